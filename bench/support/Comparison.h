@@ -1,0 +1,39 @@
+// One benchmark: our figure beside a reference measured in the same run, a row each, the ratio last.
+//
+//     Comparison bench("Reading a reply");
+//     bench.row("malformed, 2,000 characters", [&] { parse(reply); }, [&] { scan(reply); }, {.atMost =
+//     100us}); return bench.exitCode();
+#pragma once
+
+#include "base/Clock.h"
+
+#include <functional>
+#include <optional>
+
+namespace orvane {
+
+struct Goal {
+    // Ours may take at most this long, and at most this many times the reference.
+    std::optional<Duration> atMost;
+    std::optional<double> ratioAtMost;
+};
+
+class Comparison {
+public:
+    explicit Comparison(QString title);
+
+    // Runs both by turns and compares their medians, so that a noisy machine hits both alike. Gives our
+    // median.
+    Duration row(const QString& name, const std::function<void()>& ours,
+                 const std::function<void()>& reference, Goal goal = {}, int rounds = 30);
+    // For figures that were measured elsewhere.
+    void row(const QString& name, Duration ours, Duration reference, Goal goal = {});
+
+    // 1 when a goal was missed.
+    int exitCode() const { return m_missed ? 1 : 0; }
+
+private:
+    bool m_missed = false;
+};
+
+} // namespace orvane

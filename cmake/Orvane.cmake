@@ -1,0 +1,55 @@
+# The three things that a folder of this project can hold: a library, its tests, programs.
+
+# orvane_library(NAME FLOOR n [SOURCES pattern...] [USES lower folders...] [LINKS other libraries...])
+# One folder is one library. Its headers are found as "NAME/Header.h", and only by those that use it: a folder
+# that reaches for one on its own floor or above does not build.
+function(orvane_library name)
+    cmake_parse_arguments(ARG "" "FLOOR" "SOURCES;USES;LINKS" ${ARGN})
+    if(NOT ARG_SOURCES)
+        set(ARG_SOURCES *.cpp *.h)
+    endif()
+    file(GLOB sources CONFIGURE_DEPENDS RELATIVE "${CMAKE_CURRENT_SOURCE_DIR}" ${ARG_SOURCES})
+    set(headers "${CMAKE_BINARY_DIR}/include/${name}")
+    file(MAKE_DIRECTORY "${headers}")
+    file(CREATE_LINK "${CMAKE_CURRENT_SOURCE_DIR}" "${headers}/${name}" SYMBOLIC)
+
+    set(visibility PUBLIC)
+    if(sources MATCHES "\\.cpp")
+        add_library(${name} STATIC ${sources})
+        target_link_libraries(${name} PRIVATE orvane-options)
+    else()
+        set(visibility INTERFACE)
+        add_library(${name} INTERFACE)
+    endif()
+    set_target_properties(${name} PROPERTIES ORVANE_FLOOR "${ARG_FLOOR}")
+    target_include_directories(${name} ${visibility} "${headers}")
+    foreach(lower IN LISTS ARG_USES)
+        get_target_property(floor ${lower} ORVANE_FLOOR)
+        if(NOT floor LESS ARG_FLOOR)
+            message(FATAL_ERROR "${name} (floor ${ARG_FLOOR}) cannot use ${lower} (floor ${floor})")
+        endif()
+    endforeach()
+    target_link_libraries(${name} ${visibility} ${ARG_USES} ${ARG_LINKS})
+endfunction()
+
+# orvane_tests(NAME [USES folders...] [LINKS libraries...]): all *.cpp of this folder are one test program.
+function(orvane_tests name)
+    cmake_parse_arguments(ARG "" "TIMEOUT" "USES;LINKS" ${ARGN})
+    if(NOT ARG_TIMEOUT)
+        set(ARG_TIMEOUT 300)
+    endif()
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
+    add_executable(${name}-tests ${sources})
+    target_link_libraries(${name}-tests PRIVATE orvane-options test-support ${name} ${ARG_USES} ${ARG_LINKS})
+    target_compile_definitions(${name}-tests PRIVATE TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/data")
+    add_test(NAME ${name} COMMAND ${name}-tests)
+    set_tests_properties(${name} PROPERTIES TIMEOUT ${ARG_TIMEOUT}
+        ENVIRONMENT "QT_QPA_PLATFORM=offscreen;ASAN_OPTIONS=detect_leaks=0")
+endfunction()
+
+# orvane_program(NAME SOURCES files... [USES folders...] [LINKS libraries...]): lands in build/bin.
+function(orvane_program name)
+    cmake_parse_arguments(ARG "" "" "SOURCES;USES;LINKS" ${ARGN})
+    add_executable(${name} ${ARG_SOURCES})
+    target_link_libraries(${name} PRIVATE orvane-options ${ARG_USES} ${ARG_LINKS})
+endfunction()

@@ -1,0 +1,36 @@
+# How everything here is compiled: language, warnings, sanitizers, and the tools that make it quick.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/bin")
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/lib")
+set(CMAKE_ARCHIVE_OUTPUT_DIRECTORY "${CMAKE_BINARY_DIR}/lib")
+
+find_program(CCACHE ccache)
+if(CCACHE)
+    # Paths are taken relative to the source folder, so that every clone on a machine shares one cache.
+    set(CMAKE_CXX_COMPILER_LAUNCHER
+        "${CMAKE_COMMAND};-E;env;CCACHE_BASEDIR=${CMAKE_SOURCE_DIR};CCACHE_NOHASHDIR=1;${CCACHE}")
+    set(CMAKE_C_COMPILER_LAUNCHER "${CMAKE_CXX_COMPILER_LAUNCHER}")
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+    add_link_options(-fuse-ld=mold)
+endif()
+
+option(ORVANE_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
+if(ORVANE_SANITIZE)
+    add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
+    add_link_options(-fsanitize=address,undefined)
+endif()
+
+# Our own targets take these; what is built from other people's source does not.
+add_library(orvane-options INTERFACE)
+target_compile_options(orvane-options INTERFACE
+    -Wall -Wextra -Werror -Wno-missing-field-initializers
+    $<$<BOOL:${ORVANE_SANITIZE}>:-Wno-error=maybe-uninitialized>)
+target_compile_definitions(orvane-options INTERFACE QT_NO_KEYWORDS)

@@ -1,0 +1,105 @@
+#include "base/Files.h"
+
+#include "base/Error.h"
+
+#include <QDebug>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QRandomGenerator>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace orvane::Files {
+
+namespace {
+
+// An open file that closes itself.
+struct Descriptor {
+    int fd;
+    explicit Descriptor(int fd) : fd(fd) {}
+    Descriptor(const Descriptor&) = delete;
+    ~Descriptor() {
+        if (fd >= 0) ::close(fd);
+    }
+};
+
+void writeAll(int fd, QByteArrayView bytes, const QString& path) {
+    while (!bytes.isEmpty()) {
+        auto written = ::write(fd, bytes.data(), size_t(bytes.size()));
+        if (written < 0 && errno == EINTR) continue;
+        if (written < 0) throw Error::fromErrno("Could not write " + path);
+        bytes = bytes.sliced(written);
+    }
+}
+
+} // namespace
+
+std::optional<QByteArray> read(const QString& path) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) return {};
+    auto bytes = file.readAll();
+    if (file.error() != QFile::NoError) return {};
+    return bytes;
+}
+
+void write(const QString& path, const QByteArray& bytes, int rights) {
+    makeFolder(QFileInfo(path).absolutePath());
+    auto temporary = path + "." + QString::number(QRandomGenerator::global()->generate(), 16) + ".tmp";
+    auto name = QFile::encodeName(temporary);
+    {
+        Descriptor file(::open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights));
+        if (file.fd < 0) throw Error::fromErrno("Could not create " + path);
+        try {
+            writeAll(file.fd, bytes, path);
+            if (::fsync(file.fd) != 0) throw Error::fromErrno("Could not write " + path);
+            if (::rename(name, QFile::encodeName(path)) != 0)
+                throw Error::fromErrno("Could not replace " + path);
+        } catch (...) {
+            ::unlink(name);
+            throw;
+        }
+    }
+    Descriptor folder(
+        ::open(QFile::encodeName(QFileInfo(path).absolutePath()), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (folder.fd >= 0) ::fsync(folder.fd);
+}
+
+void appendLine(const QString& path, const QByteArray& line, int rights) {
+    makeFolder(QFileInfo(path).absolutePath());
+    Descriptor file(::open(QFile::encodeName(path), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, rights));
+    if (file.fd < 0) throw Error::fromErrno("Could not open " + path);
+    auto end = ::lseek(file.fd, 0, SEEK_END);
+    char last = '\n';
+    if (end > 0 && ::pread(file.fd, &last, 1, end - 1) != 1) throw Error::fromErrno("Could not read " + path);
+    writeAll(file.fd, (last == '\n' ? QByteArray() : QByteArray("\n")) + line + '\n', path);
+}
+
+void makeFolder(const QString& path) {
+    if (QFileInfo(path).isDir()) return;
+    auto parent = QFileInfo(path).absolutePath();
+    if (parent != path) makeFolder(parent);
+    if (::mkdir(QFile::encodeName(path), 0700) != 0 && errno != EEXIST) {
+        throw Error::fromErrno("Could not create the folder " + path);
+    }
+}
+
+QString setAside(const QString& path) {
+    auto aside = path + ".damaged";
+    for (int number = 2; QFileInfo::exists(aside); ++number)
+        aside = path + ".damaged-" + QString::number(number);
+    bool moved = QFile::rename(path, aside);
+    qWarning().noquote() << (moved ? "Damaged file set aside:" : "Damaged file could not be set aside:")
+                         << aside;
+    return aside;
+}
+
+bool remove(const QString& path) {
+    QFileInfo info(path);
+    if (info.isDir() && !info.isSymLink()) return QDir(path).removeRecursively();
+    return QFile::remove(path) || !(info.exists() || info.isSymLink());
+}
+
+} // namespace orvane::Files

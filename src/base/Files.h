@@ -1,0 +1,37 @@
+// Our own files: written whole or not at all, for the person's eyes only, and never overwritten when damaged.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+#include <functional>
+#include <optional>
+
+namespace orvane::Files {
+
+// Access rights as `chmod` writes them.
+constexpr int ownerOnly = 0600;
+
+// The whole file; nothing when there is none or it cannot be read.
+std::optional<QByteArray> read(const QString& path);
+
+// Puts the bytes in the file's place in one step: a temporary file with its final rights is written, flushed
+// to the disk and renamed. Creates missing folders as makeFolder does. Throws an Error; the old file is then
+// untouched.
+void write(const QString& path, const QByteArray& bytes, int rights = ownerOnly);
+
+// Adds the line and a line feed at the end. After a write that broke off, the line starts on one of its own.
+// Creates the file. Throws an Error.
+void appendLine(const QString& path, const QByteArray& line, int rights = ownerOnly);
+
+// Creates the folder, 0700, with those above it; one that exists keeps its rights. Throws an Error.
+void makeFolder(const QString& path);
+
+// Renames a damaged file to "<name>.damaged", or ".damaged-2" and on, and says so in the log. Gives the new
+// path.
+QString setAside(const QString& path);
+
+// Removes the file or the folder with all in it; true when nothing is left.
+bool remove(const QString& path);
+
+} // namespace orvane::Files

@@ -1,0 +1,102 @@
+#include "base/Settings.h"
+
+#include "base/Error.h"
+#include "base/Files.h"
+
+#include <QCoreApplication>
+#include <QDebug>
+
+namespace orvane {
+
+Settings::Settings(QString path) : m_path(std::move(path)), m_self(std::make_shared<Settings*>(this)) {
+    auto bytes = m_path.isEmpty() ? std::nullopt : Files::read(m_path);
+    if (!bytes) return;
+    auto stored = JsonValue::parse(*bytes);
+    if (stored && stored->object()) {
+        m_values = *stored->object();
+    } else {
+        Files::setAside(m_path);
+    }
+}
+
+Settings::~Settings() { flush(); }
+
+std::optional<JsonValue> Settings::value(const QString& key) const {
+    std::lock_guard lock(m_mutex);
+    auto* value = m_values.find(key);
+    return value ? std::optional(*value) : std::nullopt;
+}
+
+std::optional<QString> Settings::text(const QString& key) const {
+    return value(key).value_or(nullptr).stringValue();
+}
+std::optional<bool> Settings::boolean(const QString& key) const {
+    return value(key).value_or(nullptr).boolValue();
+}
+std::optional<qint64> Settings::integer(const QString& key) const {
+    return value(key).value_or(nullptr).intValue();
+}
+std::optional<double> Settings::number(const QString& key) const {
+    return value(key).value_or(nullptr).doubleValue();
+}
+
+void Settings::set(const QString& key, JsonValue value) {
+    {
+        std::lock_guard lock(m_mutex);
+        auto* existing = m_values.find(key);
+        if (existing && *existing == value) return;
+        m_values.set(key, std::move(value));
+    }
+    changed(key);
+}
+
+void Settings::remove(const QString& key) {
+    {
+        std::lock_guard lock(m_mutex);
+        if (!m_values.remove(key)) return;
+    }
+    changed(key);
+}
+
+void Settings::removeAll(const QString& prefix) {
+    std::vector<QString> keys;
+    {
+        std::lock_guard lock(m_mutex);
+        keys = m_values.keys();
+    }
+    for (const auto& key : keys) {
+        if (key.startsWith(prefix)) remove(key);
+    }
+}
+
+Subscription Settings::observe(std::function<void(const QString&)> observer) const {
+    return m_changed.connect(std::move(observer));
+}
+
+void Settings::changed(const QString& key) {
+    if (!std::exchange(m_unsaved, true) && !m_path.isEmpty() && QCoreApplication::instance()) {
+        QMetaObject::invokeMethod(
+            QCoreApplication::instance(),
+            [self = std::weak_ptr(m_self)] {
+                if (auto alive = self.lock()) (*alive)->flush();
+            },
+            Qt::QueuedConnection);
+    }
+    m_changed.send(key);
+}
+
+void Settings::flush() {
+    if (m_path.isEmpty() || !m_unsaved) return;
+    m_unsaved = false;
+    try {
+        std::unique_lock lock(m_mutex);
+        auto bytes = JsonValue(m_values).toJson({.sortKeys = true, .indented = true});
+        lock.unlock();
+        Files::write(m_path, bytes + '\n');
+    } catch (const Error& error) {
+        m_unsaved = true;
+        qWarning().noquote() << "Settings not saved:" << error.description;
+    }
+}
+
+} // namespace orvane

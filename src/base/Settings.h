@@ -1,0 +1,50 @@
+// The person's settings: typed values under keys ("orvane.language.mode"), kept in one JSON file. A missing
+// key and a value of another type both read as absent. Any thread reads; the main thread writes.
+//
+//     bool muted = settings.boolean("orvane.voice.muted").value_or(false);
+//     settings.set("orvane.voice.muted", true);
+#pragma once
+
+#include "base/JsonValue.h"
+#include "base/Signal.h"
+
+#include <mutex>
+
+namespace orvane {
+
+class Settings {
+public:
+    // Without a path nothing is kept, as tests want it. A damaged file is set aside.
+    explicit Settings(QString path = {});
+    ~Settings();
+
+    std::optional<QString> text(const QString& key) const;
+    std::optional<bool> boolean(const QString& key) const;
+    std::optional<qint64> integer(const QString& key) const;
+    std::optional<double> number(const QString& key) const;
+    std::optional<JsonValue> value(const QString& key) const;
+
+    // Seen by every reader at once; what is set in one turn of the event loop reaches the disk together.
+    void set(const QString& key, JsonValue value);
+    void remove(const QString& key);
+    // Every key that begins with the prefix.
+    void removeAll(const QString& prefix);
+
+    // Called with the key after its value is stored or removed.
+    Subscription observe(std::function<void(const QString& key)> observer) const;
+
+    // Writes what is not on the disk yet. Also done at the end.
+    void flush();
+
+private:
+    void changed(const QString& key);
+
+    QString m_path;
+    mutable std::mutex m_mutex;
+    JsonObject m_values;
+    bool m_unsaved = false;
+    Signal<QString> m_changed;
+    std::shared_ptr<Settings*> m_self;
+};
+
+} // namespace orvane

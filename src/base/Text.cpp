@@ -1,0 +1,144 @@
+#include "base/Text.h"
+
+#include <QTextBoundaryFinder>
+
+#include <algorithm>
+
+namespace orvane::Text {
+
+namespace {
+
+// Below the combining marks every code unit is a character of its own, but for a line break of two.
+bool isPlain(QStringView text) {
+    return std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() < 0x300 && c != u'\r'; });
+}
+
+// The code unit at which character `count` begins, or the text's end.
+qsizetype boundary(QStringView text, qsizetype count) {
+    if (count <= 0) return 0;
+    if (count >= text.size()) return text.size();
+    if (isPlain(text.first(count + 1))) return count;
+    QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text);
+    for (; count > 0; --count) {
+        if (finder.toNextBoundary() < 0) return text.size();
+    }
+    return finder.position();
+}
+
+bool isWordCharacter(char32_t c) { return QChar::isLetterOrNumber(c) || QChar::isMark(c); }
+
+} // namespace
+
+qsizetype length(const QString& text) {
+    if (isPlain(text)) return text.size();
+    QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text);
+    qsizetype count = 0;
+    while (finder.toNextBoundary() > 0) ++count;
+    return count;
+}
+
+bool isLongerThan(const QString& text, qsizetype limit) {
+    return text.size() > limit && boundary(text, limit) < text.size();
+}
+
+QString first(const QString& text, qsizetype count) {
+    auto end = boundary(text, count);
+    return end == text.size() ? text : text.first(end);
+}
+
+QString last(const QString& text, qsizetype count) {
+    if (count >= text.size()) return text;
+    if (isPlain(text)) return text.last(std::max<qsizetype>(count, 0));
+    QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text);
+    finder.toEnd();
+    for (; count > 0; --count) {
+        if (finder.toPreviousBoundary() <= 0) return text;
+    }
+    return text.sliced(finder.position());
+}
+
+QString shortened(const QString& text, qsizetype limit) {
+    return isLongerThan(text, limit) ? first(text, limit - 1) + u'…' : text;
+}
+
+QString fold(const QString& text) {
+    QString folded;
+    folded.reserve(text.size());
+    auto plain = std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() < 0x80; });
+    for (QChar c : plain ? text : text.normalized(QString::NormalizationForm_D)) {
+        switch (c.unicode()) {
+        case 0x202A:
+        case 0x202C:
+        case 0x200E:
+        case 0x200F:
+            continue;
+        case 0x00A0:
+        case 0x202F:
+            folded += u' ';
+            continue;
+        case 0x0110:
+        case 0x0111:
+            folded += u'd';
+            continue;
+        default:
+            break;
+        }
+        if (c.category() != QChar::Mark_NonSpacing) folded += c;
+    }
+    // Composed again, so that what is no accent (a Korean syllable) reads as it did.
+    folded = folded.toCaseFolded().trimmed();
+    return plain ? folded : folded.normalized(QString::NormalizationForm_C);
+}
+
+QString lower(const QString& text) { return text.toLower(); }
+
+QString trimmed(const QString& text) { return text.trimmed(); }
+
+QString trimmedSpaces(const QString& text) {
+    auto isSpace = [](QChar c) { return c == u'\t' || c.category() == QChar::Separator_Space; };
+    auto begin = std::find_if_not(text.begin(), text.end(), isSpace);
+    auto end = std::find_if_not(text.rbegin(), std::make_reverse_iterator(begin), isSpace).base();
+    return text.sliced(begin - text.begin(), end - begin);
+}
+
+QString onOneLine(const QString& text) { return text.simplified(); }
+
+std::vector<QString> words(const QString& text) {
+    std::vector<QString> words;
+    qsizetype start = -1;
+    for (qsizetype i = 0; i < text.size();) {
+        char32_t c = text[i].unicode();
+        qsizetype size = 1;
+        if (text[i].isHighSurrogate() && i + 1 < text.size() && text[i + 1].isLowSurrogate()) {
+            c = QChar::surrogateToUcs4(text[i], text[i + 1]);
+            size = 2;
+        }
+        if (isWordCharacter(c)) {
+            if (start < 0) start = i;
+        } else if (start >= 0) {
+            words.push_back(text.sliced(start, i - start));
+            start = -1;
+        }
+        i += size;
+    }
+    if (start >= 0) words.push_back(text.sliced(start));
+    return words;
+}
+
+bool hasWords(const QString& text, const QString& phrase) {
+    auto wanted = words(phrase);
+    if (wanted.empty()) return false;
+    auto all = words(text);
+    return std::search(all.begin(), all.end(), wanted.begin(), wanted.end()) != all.end();
+}
+
+QString joined(const std::vector<QString>& texts, const QString& separator) {
+    QString all;
+    for (const auto& text : texts) {
+        if (&text != &texts.front()) all += separator;
+        all += text;
+    }
+    return all;
+}
+
+} // namespace orvane::Text

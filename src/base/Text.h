@@ -1,0 +1,40 @@
+// Text as people see it. They count characters, not code units: "ế" is one, however it is encoded.
+#pragma once
+
+#include <QString>
+
+#include <vector>
+
+namespace orvane::Text {
+
+// How many characters a person sees (grapheme clusters).
+qsizetype length(const QString& text);
+// Whether there are more than `limit` characters; reads no further than it must.
+bool isLongerThan(const QString& text, qsizetype limit);
+// The first or last `count` characters.
+QString first(const QString& text, qsizetype count);
+QString last(const QString& text, qsizetype count);
+// At most `limit` characters, the last of which is "…" where something was left out.
+QString shortened(const QString& text, qsizetype limit);
+
+// The form in which texts are compared: no case, no accents ("Đã GỬI" is "da gui"), no invisible direction
+// marks, no-break spaces made plain, ends trimmed.
+QString fold(const QString& text);
+// Lower case, accents kept.
+QString lower(const QString& text);
+
+// Without white space and line breaks at the ends; `trimmedSpaces` leaves line breaks.
+QString trimmed(const QString& text);
+QString trimmedSpaces(const QString& text);
+// Every run of white space as one blank, none at the ends.
+QString onOneLine(const QString& text);
+
+// The runs of letters and digits; everything else separates them.
+std::vector<QString> words(const QString& text);
+// Whether the words of `phrase` stand next to each other, in order, among the words of `text`. Fold both for
+// a comparison without case and accents.
+bool hasWords(const QString& text, const QString& phrase);
+
+QString joined(const std::vector<QString>& texts, const QString& separator);
+
+} // namespace orvane::Text

@@ -1,0 +1,29 @@
+// The one question that every part asks before it goes online, naming its purpose.
+//
+//     if (!co_await gate.permits("download model " + id)) throw AirGapError("the model " + id);
+#pragma once
+
+#include "base/Task.h"
+
+#include <functional>
+
+namespace orvane {
+
+enum class NetworkState { online, offline, sealed };
+QString rawValue(NetworkState state);
+
+struct NetworkGate {
+    std::function<Task<bool>(QString purpose)> permits;
+
+    // For tests and for programs without a switch.
+    static NetworkGate open();
+    static NetworkGate closed();
+};
+
+// Sealed mode forbids what was asked for; `missing` names it ("the model x").
+class AirGapError : public Error {
+public:
+    explicit AirGapError(const QString& missing);
+};
+
+} // namespace orvane

@@ -1,0 +1,17 @@
+// Every decision about a file is taken on its canonical path, so that "~", "..", and links reach nothing
+// more. A file that does not exist yet is judged by the place where it would be created. Callers open only
+// the path returned.
+#pragma once
+
+#include <QString>
+
+namespace orvane::PathCanonicalizer {
+
+// Absolute, without links, "." and "..". `home` stands for a leading "~"; empty means this person's own.
+QString canonical(const QString& path, const QString& home = {});
+// Whether the first path is the second or lies below it, compared by whole components. Both canonical.
+bool isInside(const QString& path, const QString& root);
+// The home folder shown as "~", whole components only: "/home/an" does not touch "/home/anna".
+QString withTilde(const QString& text, const QString& home);
+
+} // namespace orvane::PathCanonicalizer

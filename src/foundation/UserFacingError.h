@@ -1,0 +1,31 @@
+// Failures as people read them: one of nine sentences in their language, never an internal dump.
+#pragma once
+
+#include "foundation/AppLanguage.h"
+
+#include <exception>
+
+namespace orvane::UserFacingError {
+
+enum class Category {
+    offline,
+    timeout,
+    diskFull,
+    airGapSealed,
+    checksumMismatch,
+    permissionDenied,
+    memoryPressure,
+    cancelled,
+    generic,
+};
+
+Category classify(const QString& rawReason);
+Category classify(const std::exception_ptr& error);
+
+QString localizedMessage(Category category, AppLanguage language);
+// What fits no category is shown itself, cleaned and shortened, when it reads like a sentence for people.
+QString message(const QString& rawReason, AppLanguage language);
+QString message(const std::exception_ptr& error, AppLanguage language);
+QString sanitize(const QString& text, const QString& home);
+
+} // namespace orvane::UserFacingError

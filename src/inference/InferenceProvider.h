@@ -1,0 +1,103 @@
+// The one interface through which everything talks to a language model.
+//
+//     auto events = provider.generate({.messages = conversation, .maxTokens = 800}, scope);
+//     while (auto event = co_await events.next(scope.stop)) …
+#pragma once
+
+#include "base/EventStream.h"
+#include "base/JsonValue.h"
+#include "request/RequestScope.h"
+
+namespace orvane {
+
+struct Message {
+    enum class Role { system, user, assistant, tool };
+
+    Role role = Role::user;
+    QString content;
+    // For a tool's result: the tool that gave it.
+    std::optional<QString> toolName;
+
+    static Message system(QString text) { return {Role::system, std::move(text), {}}; }
+    static Message user(QString text) { return {Role::user, std::move(text), {}}; }
+    static Message assistant(QString text) { return {Role::assistant, std::move(text), {}}; }
+    static Message toolResult(QString text, QString tool) {
+        return {Role::tool, std::move(text), std::move(tool)};
+    }
+
+    JsonValue toJson() const;
+    static std::optional<Message> fromJson(const JsonValue& json);
+    bool operator==(const Message&) const = default;
+};
+
+struct GenerateRequest {
+    // Which kept prompt prefix the request may go on from.
+    enum class PrefixSlot { orchestrator, understanding, none };
+
+    std::vector<Message> messages;
+    std::optional<QString> toolSchemasJson;
+    // A JSON schema that the reply must follow; a provider that decodes under a grammar forces it.
+    std::optional<QString> jsonSchema;
+    int maxTokens = 1024;
+    // A budget of its own for a final answer.
+    std::optional<int> answerMaxTokens;
+    // 0 takes the most likely token each time.
+    double temperature = 0;
+    // A reading pass and not a step of the agent loop.
+    bool reading = false;
+    // Absent: `understanding` for a reading pass, else `orchestrator`.
+    std::optional<PrefixSlot> prefixSlot;
+
+    PrefixSlot slot() const {
+        return prefixSlot.value_or(reading ? PrefixSlot::understanding : PrefixSlot::orchestrator);
+    }
+    bool operator==(const GenerateRequest&) const = default;
+};
+
+struct InferenceEvent {
+    enum class Kind {
+        // The next piece of the reply.
+        token,
+        // The reply is complete; the text says why: "stop", "length" or "cancelled".
+        done,
+        // Everything streamed so far is void; the reply starts again.
+        restart,
+    };
+    Kind kind = Kind::token;
+    QString text;
+    bool operator==(const InferenceEvent&) const = default;
+};
+
+class InferenceError : public Error {
+public:
+    enum class Kind { unavailable, failed };
+    InferenceError(Kind kind, const QString& text) : Error("inference", int(kind), text), kind(kind) {}
+    Kind kind;
+};
+
+class InferenceProvider {
+public:
+    virtual ~InferenceProvider() = default;
+
+    // Returns at once. Tokens and restarts, then one `done`, then the end; a failure ends the stream with its
+    // error. A reader that lets go stops the work.
+    virtual EventStream<InferenceEvent> generate(GenerateRequest request, RequestScope scope) = 0;
+    // What the model says about one picture on disk.
+    virtual Task<QString> describeImage(QString path, QString prompt, RequestScope scope) = 0;
+
+    virtual bool isReady() const = 0;
+    // Readies the model ahead of its first request.
+    virtual Task<> warmUp() { co_return; }
+    // Until nothing runs on the processor, at most for the time given.
+    virtual Task<> waitUntilIdle(Duration) { co_return; }
+
+    // What only a model in our own memory can do.
+    virtual Task<> unload() { co_return; }
+    virtual Task<> handleMemoryPressure(bool /*critical*/) { co_return; }
+    virtual void forgetPrefix() {}
+
+    // The whole reply as one text.
+    Task<QString> generateComplete(GenerateRequest request, RequestScope scope);
+};
+
+} // namespace orvane

@@ -1,0 +1,66 @@
+// Which request something belongs to. Everything that a request starts is handed its scope: the trace record,
+// what was said and read, the time spent waiting for the person, and the stop token.
+//
+//     Task<ToolResult> run(JsonObject arguments, RequestScope scope) {
+//         throwIfStopped(scope.stop);
+//         if (scope->context.isTainted()) co_return ToolResult::failed("Blocked: …");
+//         scope->part<LetterState>().drafts++;              // state of one part, gone with the request
+//     }
+#pragma once
+
+#include "foundation/RequestTrace.h"
+#include "request/PersonWaits.h"
+#include "request/RequestContext.h"
+
+#include <any>
+#include <typeindex>
+#include <unordered_map>
+
+namespace orvane {
+
+// One request, from the person's words to the answer. Main thread, but for `note`.
+class Request {
+public:
+    Request(Clock& clock, RequestTrace& trace, QString traceId)
+        : traceId(std::move(traceId)), waits(clock), m_trace(&trace) {}
+    // Work that no request started: the consolidator, a warm-up. Its notes go nowhere.
+    explicit Request(Clock& clock) : waits(clock) {}
+
+    const QString traceId;
+    RequestContext context;
+    PersonWaits waits;
+
+    void note(const QString& text) const {
+        if (m_trace) m_trace->note(traceId, text);
+    }
+    void model(RequestTrace::Model call) const {
+        if (m_trace) m_trace->model(traceId, std::move(call));
+    }
+
+    // What a higher floor keeps for as long as the request lives: made on first use, one of each type.
+    template <class Part>
+    Part& part() {
+        auto& slot = m_parts[typeid(Part)];
+        if (!slot) slot = std::make_shared<Part>();
+        return *static_cast<Part*>(slot.get());
+    }
+
+private:
+    RequestTrace* m_trace = nullptr;
+    std::unordered_map<std::type_index, std::shared_ptr<void>> m_parts;
+};
+
+struct RequestScope {
+    std::shared_ptr<Request> request;
+    std::stop_token stop;
+
+    Request* operator->() const { return request.get(); }
+    // The same request under a narrower stop: one tool run, one model step.
+    RequestScope with(std::stop_token narrower) const { return {request, std::move(narrower)}; }
+
+    static RequestScope background(Clock& clock, std::stop_token stop = {}) {
+        return {std::make_shared<Request>(clock), std::move(stop)};
+    }
+};
+
+} // namespace orvane

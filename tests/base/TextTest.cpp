@@ -1,0 +1,39 @@
+#include "base/Text.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+
+TEST(Text, countsWhatPeopleSee) {
+    EXPECT_EQ(Text::length("tiếng Việt"), 10);
+    EXPECT_EQ(Text::length(QString("tiếng Việt").normalized(QString::NormalizationForm_D)), 10);
+    EXPECT_EQ(Text::length("👩‍👩‍👧 a"), 3);
+    EXPECT_EQ(Text::length("a\r\nb"), 3);
+    EXPECT_TRUE(Text::isLongerThan("Việt", 3));
+    EXPECT_FALSE(Text::isLongerThan("Việt", 4));
+}
+
+TEST(Text, cutsBetweenCharacters) {
+    auto decomposed = QString("tiếng Việt").normalized(QString::NormalizationForm_D);
+    EXPECT_EQ(Text::first(decomposed, 3).normalized(QString::NormalizationForm_C), "tiế");
+    EXPECT_EQ(Text::last(decomposed, 2).normalized(QString::NormalizationForm_C), "ệt");
+    EXPECT_EQ(Text::shortened("abcdef", 6), "abcdef");
+    EXPECT_EQ(Text::shortened("abcdef", 5), "abcd…");
+    EXPECT_EQ(Text::first("abc", 0), "");
+    EXPECT_EQ(Text::last("abc", 9), "abc");
+}
+
+TEST(Text, foldsForComparison) {
+    EXPECT_EQ(Text::fold(QString::fromUtf8("  Đã GỬI\u00A0")), "da gui");
+    EXPECT_EQ(Text::fold(QString::fromUtf8("\u200Eđường\u202C")), "duong");
+    EXPECT_EQ(Text::fold("한국어"), "한국어");
+}
+
+TEST(Text, findsWords) {
+    EXPECT_EQ(Text::words("Nhắc tôi: 3 việc!"), (std::vector<QString>{"Nhắc", "tôi", "3", "việc"}));
+    EXPECT_TRUE(Text::hasWords("please send now, thanks", "send now"));
+    EXPECT_FALSE(Text::hasWords("resend nowhere", "send now"));
+    EXPECT_FALSE(Text::hasWords("anything", "…"));
+}
+
+} // namespace orvane

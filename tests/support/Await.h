@@ -1,0 +1,67 @@
+// Runs the event loop until a task has ended or something holds, and moves a ManualClock on the way.
+#pragma once
+
+#include "base/Clock.h"
+
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+
+namespace orvane {
+
+// Gives events their turns until the condition holds; false when it does not within the (real) limit.
+template <class Condition>
+bool runUntil(Condition condition, std::chrono::milliseconds limit = 20s) {
+    QDeadlineTimer deadline(limit);
+    while (!condition()) {
+        if (deadline.hasExpired()) return false;
+        QCoreApplication::processEvents(QEventLoop::AllEvents);
+        if (!condition())
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 5);
+    }
+    return true;
+}
+
+// Everything that is ready to run, runs.
+inline void settle() {
+    for (int turn = 0; turn < 20; ++turn) QCoreApplication::processEvents();
+}
+
+template <class T>
+Task<> keepOutcome(Task<T> task, Completion<T> ended, std::shared_ptr<bool> done) {
+    try {
+        if constexpr (std::is_void_v<T>) {
+            co_await task;
+            ended.finish();
+        } else {
+            ended.finish(co_await task);
+        }
+    } catch (...) {
+        ended.fail(std::current_exception());
+    }
+    *done = true;
+}
+
+// The task's result, or what it threw. `whileWaiting` is called between turns: move a clock there.
+template <class T>
+T await(Task<T> task, std::function<void()> whileWaiting = {}) {
+    Completion<T> ended;
+    auto done = std::make_shared<bool>(false);
+    spawn(keepOutcome(std::move(task), ended, done), "await");
+    bool inTime = runUntil([&] {
+        if (!*done && whileWaiting) whileWaiting();
+        return *done;
+    });
+    if (!inTime) throw Error("the awaited task did not end");
+    return ended.await_resume();
+}
+
+// The same, and whenever nothing else happens the clock jumps to its next timer.
+template <class T>
+T await(Task<T> task, ManualClock& clock) {
+    return await(std::move(task), [&clock] {
+        settle();
+        if (auto next = clock.nextTimer()) clock.advance(*next);
+    });
+}
+
+} // namespace orvane
