@@ -1,4 +1,5 @@
-// The computer's memory, in bytes. Any thread reads.
+// How much memory the computer has, how much of it a program could have now, and how much Orvane takes. Any
+// thread. Nothing where the system does not tell.
 #pragma once
 
 #include "base/Signal.h"
@@ -15,16 +16,16 @@ public:
 
     virtual ~Memory() = default;
 
-    virtual qint64 physical() const = 0;
-    // What a program can still take without making others swap.
-    virtual qint64 available() const = 0;
-    // What this process occupies, and all of the swap in use; nothing where the system does not say.
-    virtual std::optional<qint64> footprint() const = 0;
-    virtual std::optional<qint64> swapUsed() const = 0;
+    virtual qint64 physicalBytes() const = 0;
+    // Free, and what the system would give up for us.
+    virtual std::optional<qint64> availableBytes() const = 0;
+    // What this process occupies.
+    virtual std::optional<qint64> footprintBytes() const = 0;
+    // By all programs.
+    virtual std::optional<qint64> swapUsedBytes() const = 0;
     virtual std::optional<Pressure> pressure() const = 0;
 
-    // Programs wait for memory: `warning` or `critical`, again at most every few seconds while it lasts. Main
-    // thread.
+    // Programs wait for memory: `warning` or `critical`, again every few seconds while it lasts. Main thread.
     Signal<Pressure> pressed;
 };
 
