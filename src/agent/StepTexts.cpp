@@ -79,10 +79,10 @@ QString title(const ToolCall& call, AppLanguage language) {
 
 QString step(const QString& tool, AppLanguage language) {
     static const std::map<QString, Key> steps = {
-        {"web_answer", Key::searchingWeb},   {"read_web_page", Key::searchingWeb},
-        {"open_url", Key::openingPage},      {"play_music", Key::playingMusic},
-        {"type_text", Key::typingText},      {"read_file", Key::readingFiles},
-        {"list_files", Key::readingFiles},   {"attach_file", Key::attachingFile},
+        {"web_answer", Key::searchingWeb},  {"read_web_page", Key::searchingWeb},
+        {"open_url", Key::openingPage},     {"play_music", Key::playingMusic},
+        {"type_text", Key::typingText},     {"read_file", Key::readingFiles},
+        {"list_files", Key::readingFiles},  {"attach_file", Key::attachingFile},
         {"write_email", Key::writingEmail},
     };
     auto found = steps.find(tool);
@@ -91,7 +91,8 @@ QString step(const QString& tool, AppLanguage language) {
 
 QString preview(const ToolCall& call) {
     // A command is never cut: what is approved was read to its end.
-    if (QString command = argument(call, "command"); call.name == "run_shell" && !command.isEmpty()) return command;
+    if (QString command = argument(call, "command"); call.name == "run_shell" && !command.isEmpty())
+        return command;
     for (const char* key :
          {"summary", "text", "request", "message", "command", "content", "url", "path", "name", "query"}) {
         QString value = argument(call, key);

@@ -9,7 +9,8 @@ namespace orvane {
 class FocusMemory {
 public:
     explicit FocusMemory(Apps& apps)
-        : m_apps(apps), m_last(apps.frontmost()),
+        : m_apps(apps),
+          m_last(apps.frontmost()),
           m_activated(apps.activated.connect([this](const App& app) { m_last = app; })) {}
 
     // Nothing when no other app is in front and the last one has ended.

@@ -71,9 +71,9 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
     auto working = [&](Key key) { phase = Working{L10n::text(key, language)}; };
     // Any event but the last may be the first that is heard of a request.
     bool ends = std::holds_alternative<AgentEvent::Answer>(event)
-             || std::holds_alternative<AgentEvent::Failed>(event)
-             || std::holds_alternative<AgentEvent::AnswerDraft>(event)
-             || std::holds_alternative<AgentEvent::ToolFinished>(event);
+                || std::holds_alternative<AgentEvent::Failed>(event)
+                || std::holds_alternative<AgentEvent::AnswerDraft>(event)
+                || std::holds_alternative<AgentEvent::ToolFinished>(event);
     bool begins = !ends && !isBusy();
     if (begins) startRequest();
 
