@@ -1,0 +1,41 @@
+# What ./run, ./test and ./bench share: it installs what is missing and builds. Sourced by them.
+set -euo pipefail
+cd "$(dirname "${BASH_SOURCE[0]}")/.."
+
+# One compiler needs up to 1.5 GB, so a computer with little memory builds fewer files at a time.
+memory_gb=$(awk '/^MemTotal/ { print int($2 / 1048576) }' /proc/meminfo)
+jobs=$((memory_gb * 2 / 3))
+((jobs >= 1)) || jobs=1
+((jobs <= $(nproc))) || jobs=$(nproc)
+export CMAKE_BUILD_PARALLEL_LEVEL=${CMAKE_BUILD_PARALLEL_LEVEL:-$jobs}
+
+install_missing() {
+    if ! command -v apt-get >/dev/null; then
+        echo "This is no Debian system: install what setup/packages.txt names yourself." >&2
+        return
+    fi
+    local missing
+    missing=$(comm -13 \
+        <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort -u) \
+        <(sort -u setup/packages.txt))
+    [ -n "$missing" ] || return 0
+
+    echo "Installing Debian packages:" $missing
+    local as_root=()
+    if [ "$(id -u)" != 0 ]; then
+        command -v sudo >/dev/null || { echo "Run this once as root, or install sudo." >&2; exit 1; }
+        as_root=(sudo)
+    fi
+    local apt=("${as_root[@]}" env DEBIAN_FRONTEND=noninteractive
+        apt-get -qq -o Acquire::Retries=3 -o DPkg::Lock::Timeout=600)
+    # Older package lists may do, so a failing update alone is no reason to stop.
+    "${apt[@]}" update </dev/null || true
+    "${apt[@]}" install -y --no-install-recommends $missing </dev/null
+}
+
+# build PRESET [TARGET]
+build() {
+    install_missing
+    cmake --preset "$1" >/dev/null
+    cmake --build --preset "$1" ${2:+--target "$2"}
+}
