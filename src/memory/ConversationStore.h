@@ -1,0 +1,46 @@
+// What the client keeps about the running conversation: requests that wait while the kernel is busy, the
+// answer that is streaming in, and the last replies. Main thread.
+#pragma once
+
+#include "foundation/AppLanguage.h"
+#include "request/RequestChannel.h"
+
+#include <QUuid>
+
+#include <deque>
+#include <vector>
+
+namespace orvane {
+
+class ConversationStore {
+public:
+    struct QueuedRequest {
+        QString text;
+        RequestChannel channel = RequestChannel::typed;
+        bool operator==(const QueuedRequest&) const = default;
+    };
+
+    bool canEnqueue() const { return m_waitingRequests.size() < 3; }
+    // The request's place in the queue, from 1; nothing when the queue is full.
+    std::optional<int> enqueue(QString text, RequestChannel channel);
+    // The request that waits longest.
+    std::optional<QueuedRequest> dequeueNext();
+    void clearQueue() { m_waitingRequests.clear(); }
+    const std::deque<QueuedRequest>& waitingRequests() const { return m_waitingRequests; }
+
+    // Keeps the last five, oldest first.
+    void recordReply(QString text);
+    const std::deque<QString>& recentReplies() const { return m_recentReplies; }
+
+    // The chat line that is streaming in, and how it is read aloud. The client keeps these up to date.
+    std::optional<QUuid> draftMessageID;
+    std::vector<QString> draftSpoken;
+    AppLanguage draftLanguage = AppLanguage::en;
+    bool draftSpeaks = false;
+
+private:
+    std::deque<QueuedRequest> m_waitingRequests;
+    std::deque<QString> m_recentReplies;
+};
+
+} // namespace orvane

@@ -1,0 +1,43 @@
+// Distils finished conversation turns into lasting memory, in the background, with the machine's own model:
+// profile facts that the turns state or withdraw, and one sentence on what came of them. Main thread.
+#pragma once
+
+#include "inference/InferenceProvider.h"
+#include "memory/MemoryStore.h"
+#include "memory/ThreadStore.h"
+
+namespace orvane {
+
+class MemoryConsolidator {
+public:
+    struct ConsolidationReport {
+        int upserted = 0;
+        int invalidated = 0;
+        bool episodeStored = false;
+        // Up to where the thread is distilled now; 0 when the model was not asked or gave nothing.
+        qint64 throughMessageID = 0;
+        bool operator==(const ConsolidationReport&) const = default;
+    };
+
+    MemoryConsolidator(MemoryStore& memory, ThreadStore& threads, InferenceProvider& provider, Clock& clock,
+                       std::function<bool()> isKernelIdle);
+
+    // Runs once the time has passed, if the kernel is idle then. Replaces a run that still waits.
+    void scheduleAfterIdle(const QString& threadID, Duration delay);
+    void cancelPending();
+    // One batch of turns. Runs follow one another, never side by side.
+    Task<ConsolidationReport> consolidateNow(QString threadID, std::stop_token stop = {});
+
+    // Passwords, codes, keys: what must never be remembered.
+    static bool isSensitiveOrTransient(const QString& text);
+
+private:
+    MemoryStore& m_memory;
+    ThreadStore& m_threads;
+    InferenceProvider& m_provider;
+    Clock& m_clock;
+    std::function<bool()> m_isKernelIdle;
+    Subscription m_scheduled;
+};
+
+} // namespace orvane

@@ -1,0 +1,127 @@
+// What Orvane remembers about a person for months: short episodes of past requests, facts, and a profile in
+// slots ("preferred_language"), each slot holding one current entry. Found again by words and by meaning.
+//
+//     auto memories = co_await memory.recall(request);
+//     co_await memory.upsertProfile({.content = "Writes reports in Vietnamese", .subject = "Report
+//     language"});
+//
+// The database lives on a worker of its own; every operation is awaited on the main thread. What fails is a
+// StoreError.
+#pragma once
+
+#include "base/Clock.h"
+#include "tools/Tool.h"
+
+#include <QDateTime>
+
+namespace orvane {
+
+class StoreDatabase;
+
+class MemoryStore {
+public:
+    enum class Kind { episode, fact, profile };
+    enum class ProfileCategory { identity, preference, habit, project, workflow, contact, general };
+
+    struct Entry {
+        qint64 id = 0;
+        Kind kind = Kind::episode;
+        QString subject;
+        QString content;
+        QDateTime createdAt;
+        // When it was last stored, changed or recalled.
+        QDateTime lastUsedAt;
+        int useCount = 0;
+        ProfileCategory category = ProfileCategory::general;
+        std::optional<QString> slotKey;
+        double confidence = 1;
+        std::optional<QString> sourceThreadID;
+        // Set by the person: such an entry stays as it is until the person changes it.
+        bool pinned = false;
+        // "active", or "superseded" once the person gave the fact up.
+        QString status = "active";
+
+        bool operator==(const Entry&) const = default;
+    };
+
+    // What is to be stored.
+    struct Memory {
+        QString content;
+        QString subject;
+        Kind kind = Kind::episode;
+        ProfileCategory category = ProfileCategory::general;
+        std::optional<QString> slotKey;
+        double confidence = 1;
+        // Deleted with this conversation.
+        std::optional<QString> sourceThreadID;
+        bool pinned = false;
+        // Computed from the content when empty.
+        std::vector<double> embedding;
+    };
+
+    struct Recall {
+        int limit = 4;
+        std::optional<Kind> kind;
+        // How near in meaning a memory must be that shares no word with the query.
+        double minSimilarity = 0.45;
+        // The share of the query's words that a memory must hold; 0 takes every hit.
+        double minTermCoverage = 0.4;
+        // Computed from the query when empty.
+        std::vector<double> queryEmbedding;
+    };
+
+    struct Upsert {
+        Entry entry;
+        // False when the slot is pinned: `entry` is then what the person pinned, and nothing was stored.
+        bool stored = true;
+    };
+
+    // Opens or creates memory.sqlite in Orvane's data folder, off the main thread.
+    MemoryStore(const QString& dataRoot, Clock& clock);
+    ~MemoryStore();
+
+    // Throws when the database could not be opened; so does every other operation then.
+    Task<> opened();
+
+    Task<Entry> remember(Memory memory);
+    // Puts the fact into its slot, in place of what was there.
+    Task<Upsert> upsertProfile(Memory memory);
+    // True when something was given up.
+    Task<bool> invalidateProfile(QString slotKey);
+    // The person's own edit; false when nothing was changed.
+    Task<bool> updateEntry(qint64 id, QString content, std::optional<ProfileCategory> category = {},
+                           std::optional<bool> pinned = {});
+
+    // The memories that bear on a text, best first. They count as used from now on.
+    Task<std::vector<Entry>> recall(QString query, Recall options);
+    Task<std::vector<Entry>> recall(QString query) { return recall(std::move(query), Recall()); }
+    Task<std::vector<Entry>> profile(std::optional<ProfileCategory> category, int limit);
+    Task<std::vector<Entry>> episodes(int limit);
+
+    Task<bool> forget(qint64 id);
+    // What was drawn from a conversation, but for what the person pinned.
+    Task<int> forgetFromThread(QString threadID);
+    Task<> forgetEverything();
+    // How often the person has erased something so far. Whoever writes what it learnt a while ago compares.
+    int erasures() const { return m_erasures; }
+
+    // Folds the log back into the database file.
+    Task<> checkpointWAL();
+    Task<> close();
+
+    // "Preferred Language" is "preferred_language".
+    static QString normalizeSlotKey(const QString& text);
+    // "remember_profile": the model saves a lasting fact.
+    static Tool rememberProfileTool(MemoryStore& memory);
+
+private:
+    Clock& m_clock;
+    int m_erasures = 0;
+    std::unique_ptr<StoreDatabase> m_database;
+};
+
+QString rawValue(MemoryStore::Kind kind);
+QString rawValue(MemoryStore::ProfileCategory category);
+std::optional<MemoryStore::ProfileCategory> profileCategory(const QString& rawValue);
+
+} // namespace orvane
