@@ -19,7 +19,7 @@ enum class SystemPermission {
     calendars,
 };
 
-constexpr std::array allSystemPermissions{
+inline constexpr std::array allSystemPermissions{
     SystemPermission::accessibility,   SystemPermission::microphone,      SystemPermission::camera,
     SystemPermission::screenRecording, SystemPermission::inputMonitoring, SystemPermission::contacts,
     SystemPermission::reminders,       SystemPermission::calendars,
