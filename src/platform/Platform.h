@@ -1,11 +1,29 @@
 // Everything that Orvane asks of the computer, as one set of ports. `app/main.cpp` fills it with the back
 // ends of this desktop, tests with the simulated one. Ports are passed in and never reached through a global.
+//
+//     Tool batteryTool(Platform computer) { … computer.power.battery() … }      // copies share the ports
 #pragma once
-
-#include <memory>
 
 namespace orvane {
 
-struct Platform {};
+struct Platform {
+    class Apps& apps;
+    class Windows& windows;
+    class Clipboard& clipboard;
+    class Displays& displays;
+    class HotKeys& hotKeys;
+    class Input& input;
+    class ScreenPictures& screenPictures;
+    class Sound& sound;
+    class Power& power;
+    class Memory& memory;
+    class SystemInfo& system;
+    class WiFi& wifi;
+    class NetworkRoute& networkRoute;
+    class Permissions& permissions;
+    class LoginItem& loginItem;
+    class Processes& processes;
+    class Sandbox& sandbox;
+};
 
 } // namespace orvane

@@ -1,0 +1,24 @@
+// The folder in which programs on this computer share the models that they fetched from the hub, in its
+// published layout: models--OWNER--NAME/ with refs/, blobs/ and snapshots/COMMIT/.
+#pragma once
+
+#include <QString>
+
+#include <optional>
+#include <vector>
+
+namespace orvane {
+
+struct HubCache {
+    QString root;
+
+    // HF_HUB_CACHE, else HF_HOME/hub, else ~/.cache/huggingface/hub.
+    static HubCache standard(const QString& home);
+
+    QString repositoryFolder(const QString& repository) const;
+    // The snapshot of a commit, or of what a name such as "main" stood for when it was last fetched.
+    std::optional<QString> snapshot(const QString& repository, const QString& revision) const;
+    std::vector<QString> snapshots(const QString& repository) const;
+};
+
+} // namespace orvane

@@ -1,0 +1,78 @@
+// The language models that Orvane can run, and which of them fits this computer. Memory is counted in GiB and
+// compared with the download sizes as they stand.
+//
+//     QString model = catalogue.text();                  // the person's choice, else the automatic one
+//     if (catalogue.hardwareTier() == HardwareTier::light) …
+#pragma once
+
+#include "base/Settings.h"
+#include "platform/Memory.h"
+
+namespace orvane {
+
+class ModelCatalogue {
+public:
+    struct Choice {
+        // The model's identity everywhere: in settings, in the manifest, in the log.
+        QString id;
+        double gigabytes = 0;
+        QString note;
+        QString name;
+        // What was measured; empty when nothing was.
+        QString score;
+        bool operator==(const Choice&) const = default;
+    };
+    enum class HardwareTier { light, standard, strong };
+
+    static const Choice& compactText();
+    static const Choice& moeText();
+    static const Choice& lightText();
+    static const Choice& separateVision();
+    // What a person may choose.
+    static const std::vector<Choice>& selectable();
+
+    ModelCatalogue(Settings& settings, const Memory& memory) : m_settings(settings), m_memory(memory) {}
+
+    // The text model in use. May store the automatic choice, so that it does not change with the memory that
+    // happens to be free. Main thread.
+    Choice defaultText() const { return resolveAutomatic(true); }
+    QString text() const { return defaultText().id; }
+    // Reads pictures for a text model that cannot.
+    QString vision() const { return separateVision().id; }
+    // The same without storing anything.
+    Choice resolveAutomatic(bool persist) const;
+
+    // After critical memory pressure: one model smaller, unless the person chose one. Nothing when there is
+    // none.
+    std::optional<Choice> downgradeAutomaticIfNeeded() const;
+    // The next automatic choice is made afresh.
+    void clearResolvedAutomatic() const;
+
+    double physicalGiB() const;
+    // Infinite when the computer does not tell.
+    double availableGiB() const;
+    HardwareTier hardwareTier() const { return hardwareTier(physicalGiB()); }
+    std::vector<Choice> offered() const { return offered(physicalGiB()); }
+
+    // The rules by themselves.
+    static HardwareTier hardwareTier(double physicalGiB);
+    static bool handlesVision(const QString& id);
+    static bool fits(const Choice& choice, double physicalGiB);
+    // The selectable models that fit, smallest first.
+    static std::vector<Choice> offered(double physicalGiB);
+    static std::optional<Choice> chosen(const QString& id, double physicalGiB);
+    static Choice defaultText(double physicalGiB, double availableGiB);
+    // Pictures are read by text recognition alone, as there is no room for a model that sees.
+    static bool usesOCROnlyVision(double physicalGiB, const QString& textModel);
+
+private:
+    std::optional<Choice> cachedAutomatic(double physicalGiB) const;
+    void storeAutomatic(const QString& id, double physicalGiB) const;
+
+    Settings& m_settings;
+    const Memory& m_memory;
+};
+
+QString rawValue(ModelCatalogue::HardwareTier tier);
+
+} // namespace orvane

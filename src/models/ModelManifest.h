@@ -1,0 +1,73 @@
+// Which files are a model: where they lie on the hub, and the digests that they must have. Weights are hashed
+// once; a stamp in their folder then vouches for them as long as size and time stay the same. Any thread.
+//
+//     manifest.verify(folder, "mlx-community/Qwen3.5-4B-MLX-4bit");      // throws a VerificationError
+#pragma once
+
+#include "base/Error.h"
+
+#include <map>
+#include <optional>
+#include <vector>
+
+namespace orvane {
+
+class ModelManifest {
+public:
+    struct File {
+        // May hold one "*": then it is the first of the repository's names that fits.
+        QString name;
+        // Empty when none is known: the first one seen is the reference.
+        QString sha256;
+        bool operator==(const File&) const = default;
+    };
+    struct Entry {
+        // As in the catalogue.
+        QString id;
+        // Where the files lie that our runtime reads.
+        QString repository;
+        QString revision;
+        std::vector<File> files;
+        bool operator==(const Entry&) const = default;
+    };
+
+    explicit ModelManifest(std::vector<Entry> entries);
+    // The models of the catalogue, from Manifest.inc.
+    static const ModelManifest& standard();
+
+    const Entry* entry(const QString& id) const;
+    // "main" for a model without an entry.
+    QString revision(const QString& id) const;
+    // The model's own id when it has no entry.
+    QString repository(const QString& id) const;
+
+    // Whether the folder holds what the model needs. Reads names only, no weights.
+    bool isComplete(const QString& folder, const QString& id) const;
+    // Slow on first sight of large files: on a worker. Throws at the first failure.
+    void verify(const QString& folder, const QString& id) const;
+
+private:
+    std::map<QString, Entry> m_entries;
+};
+
+class VerificationError : public Error {
+public:
+    enum class Kind { missingFile, checksumMismatch, unreadableFile };
+    VerificationError(Kind kind, const QString& model, const QString& file, const QString& expected = {},
+                      const QString& actual = {});
+    Kind kind;
+};
+
+// A verified model on the disk, as the runtime opens it.
+struct ModelFiles {
+    QString folder;
+    // The GGUF file of the weights; the first part of a model in several.
+    QString weights;
+    // What lets the model read pictures, when it has one.
+    std::optional<QString> projector;
+
+    // Throws an Error when the folder holds no weights that we can open.
+    static ModelFiles in(const QString& folder);
+};
+
+} // namespace orvane

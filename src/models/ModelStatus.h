@@ -1,0 +1,102 @@
+// What the windows show of the models: on the disk, downloading, loading, ready or failed, and how long it
+// will still take. The provider and the set-up report to it. Main thread, but for what is marked otherwise.
+//
+//     status.observe([](const ModelStatus::State& state) { show(state.phase); });
+#pragma once
+
+#include "base/Observable.h"
+#include "foundation/L10n.h"
+#include "foundation/OrvanePaths.h"
+#include "foundation/UserFacingError.h"
+#include "models/GatedHubDownloader.h"
+#include "models/ModelCatalogue.h"
+
+namespace orvane {
+
+class ModelStatus {
+public:
+    struct Phase {
+        enum class Kind { unknown, notDownloaded, downloaded, downloading, loading, ready, failed };
+        Kind kind = Kind::unknown;
+        // Of a download: from 0 to 1, and in bytes where they are known.
+        double fraction = 0;
+        std::optional<qint64> received;
+        std::optional<qint64> total;
+        // Of a failure, as the person reads it.
+        QString message;
+        bool operator==(const Phase&) const = default;
+    };
+    struct State {
+        Phase phase;
+        std::optional<double> bytesPerSecond;
+        QString modelId;
+        double gigabytes = 0;
+        std::optional<UserFacingError::Category> lastErrorCategory;
+        bool isDownloadPaused = false;
+        // Speech models and the text model are being fetched.
+        bool isOperationActive = false;
+        bool speechDownloading = false;
+        double speechProgress = 0;
+        std::optional<L10n::Key> activeStageKey;
+        bool speechModelsReady = false;
+        bool operator==(const State&) const = default;
+    };
+    // One run of the set-up, held by the coroutine that does the work; letting go of it ends the run. Once
+    // another run has begun, or the person stopped this one, what it reports is dropped.
+    class Setup {
+    public:
+        // Requested when the person pauses or cancels.
+        std::stop_token stop() const;
+        void stage(L10n::Key key);
+        void speechProgress(double value);
+        void speechFinished();
+
+    private:
+        friend class ModelStatus;
+        struct Run;
+        std::shared_ptr<Run> m_run;
+    };
+
+    // `speechModelsInstalled` looks at the disk.
+    ModelStatus(ModelCatalogue& catalogue, GatedHubDownloader& downloader, Settings& settings, Clock& clock,
+                OrvanePaths paths, std::function<bool()> speechModelsInstalled);
+
+    const State& state() const { return m_state.get(); }
+    Subscription observe(std::function<void(const State&)> observer) const {
+        return m_state.observe(std::move(observer));
+    }
+    std::optional<double> secondsLeft() const;
+    // The failure in that language; nothing when there is none.
+    std::optional<QString> displayError(AppLanguage language) const;
+
+    // The provider's reports of the text model.
+    void loadingStarted();
+    void report(const DownloadProgress& progress);
+    void loaded();
+    void unloaded();
+    void failed(const std::exception_ptr& error);
+
+    // After the settings or the automatic choice changed.
+    void refreshSelection();
+    void refreshFromDisk();
+    void refreshSpeechStatus();
+
+    Setup beginSetupOperation(L10n::Key stage);
+    // Both end when the download has really ended. What was fetched stays after a pause and goes after a
+    // cancel.
+    Task<> pauseActiveDownload();
+    Task<> cancelActiveDownload();
+    // The caller then starts the load again.
+    void resumeActiveDownload();
+
+private:
+    ModelCatalogue& m_catalogue;
+    GatedHubDownloader& m_downloader;
+    Settings& m_settings;
+    Clock& m_clock;
+    OrvanePaths m_paths;
+    std::function<bool()> m_speechModelsInstalled;
+    Observable<State> m_state;
+};
+
+} // namespace orvane

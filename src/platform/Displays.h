@@ -1,0 +1,40 @@
+// The screens, and where the pointer is. Points are global, origin top left, y down. Any thread reads.
+#pragma once
+
+#include "base/Signal.h"
+
+#include <QRectF>
+#include <QString>
+
+#include <optional>
+#include <vector>
+
+namespace orvane {
+
+struct Display {
+    QString id;
+    QRectF bounds;
+    // Without the panels that the desktop keeps free.
+    QRectF visible;
+    // Pixels for each point.
+    double scale = 1;
+    // The camera housing at its top edge.
+    std::optional<QRectF> notch;
+    // Where the person works, else the first of the desktop's own order.
+    bool main = false;
+    bool operator==(const Display&) const = default;
+};
+
+class Displays {
+public:
+    virtual ~Displays() = default;
+
+    // Empty while no screen is connected.
+    virtual std::vector<Display> all() const = 0;
+    virtual QPointF pointer() const = 0;
+
+    // A screen came, went, moved or changed its size. Main thread.
+    Signal<> changed;
+};
+
+} // namespace orvane

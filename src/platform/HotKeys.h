@@ -1,0 +1,21 @@
+// Keys that work while another app is in front. Main thread.
+#pragma once
+
+#include "base/Subscription.h"
+
+#include <QKeyCombination>
+
+namespace orvane {
+
+class HotKeys {
+public:
+    virtual ~HotKeys() = default;
+
+    // Calls the function at each press until the subscription ends. An empty subscription when somebody has
+    // the key, or the desktop lets nobody take one.
+    //
+    //     m_chatKey = hotKeys.grab(Qt::ALT | Qt::Key_Space, [this] { openChat(); });
+    virtual Subscription grab(QKeyCombination key, std::function<void()> pressed) = 0;
+};
+
+} // namespace orvane

@@ -1,0 +1,27 @@
+// The loudness of the sound output that is in use. Main thread.
+#pragma once
+
+#include "base/Task.h"
+
+namespace orvane {
+
+class Sound {
+public:
+    struct State {
+        // 0 to 1.
+        double level = 0;
+        bool muted = false;
+        bool operator==(const State&) const = default;
+    };
+
+    virtual ~Sound() = default;
+
+    // Nothing when there is no output.
+    virtual Task<std::optional<State>> state() = 0;
+    // False when the output does not let its level, or its muting, be set. Devices may take another value
+    // than they were given: read `state` back.
+    virtual Task<bool> setLevel(double level) = 0;
+    virtual Task<bool> setMuted(bool muted) = 0;
+};
+
+} // namespace orvane

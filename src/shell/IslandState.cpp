@@ -1,0 +1,205 @@
+#include "shell/IslandState.h"
+
+#include "foundation/L10n.h"
+#include "voice/SpokenText.h"
+
+namespace orvane {
+
+namespace {
+
+using L10n::Key;
+using Status = IslandState::Step::Status;
+
+// One function for several kinds of a variant.
+template <class... Kinds>
+struct Match : Kinds... {
+    using Kinds::operator()...;
+};
+template <class... Kinds>
+Match(Kinds...) -> Match<Kinds...>;
+
+bool isOpen(const IslandState::Step& step) {
+    return step.status == Status::running || step.status == Status::waiting;
+}
+
+} // namespace
+
+void IslandState::apply(const Input& input, QDateTime now) {
+    bool approving = phaseAs<Approval>();
+    std::visit(Match{
+                   [&](const Event& event) { apply(event.event, now); },
+                   [&](const Heard& heard) {
+                       if (!phaseAs<Listening>()) return;
+                       if (heard.speech) {
+                           phase = Working{L10n::text(Key::thinking, language)};
+                       } else {
+                           phase = Idle{};
+                       }
+                   },
+                   [&](const Raise& raise) {
+                       if (std::find(notices.begin(), notices.end(), raise.notice) == notices.end())
+                           notices.push_back(raise.notice);
+                   },
+                   [&](const Clear& clear) { std::erase(notices, clear.notice); },
+                   [&](const Listen&) {
+                       if (!approving) phase = Listening{};
+                   },
+                   [&](const Dismiss&) {
+                       if (!approving) phase = Idle{};
+                   },
+                   [&](const Expire&) {
+                       if (!isBusy()) phase = Idle{};
+                   },
+                   [&](const Start&) {
+                       if (isBusy()) return;
+                       startRequest();
+                       phase = Working{L10n::text(Key::thinking, language)};
+                   },
+                   [&](const Stop&) {
+                       for (Step& step : steps) {
+                           if (isOpen(step)) step.status = Status::failed;
+                       }
+                       if (!steps.empty()) lastSteps = std::move(steps);
+                       startRequest();
+                       phase = Idle{};
+                   },
+               },
+               input);
+}
+
+void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
+    auto working = [&](Key key) { phase = Working{L10n::text(key, language)}; };
+    // Any event but the last may be the first that is heard of a request.
+    bool ends = std::holds_alternative<AgentEvent::Answer>(event)
+                || std::holds_alternative<AgentEvent::Failed>(event)
+                || std::holds_alternative<AgentEvent::AnswerDraft>(event)
+                || std::holds_alternative<AgentEvent::ToolFinished>(event);
+    bool begins = !ends && !isBusy();
+    if (begins) startRequest();
+
+    std::visit(Match{
+                   [&](const AgentEvent::Thinking&) {
+                       if (begins) working(Key::thinking);
+                   },
+                   [&](const AgentEvent::AwaitingApproval& waiting) {
+                       const ToolCall& call = waiting.call;
+                       addStep(call, Status::waiting, L10n::text(Key::waitingApproval, language));
+                       if (call.name == "propose_send") {
+                           working(Key::checkThePreview);
+                           return;
+                       }
+                       bool dangerous = isDangerous(call.name);
+                       auto pause = std::chrono::duration_cast<std::chrono::milliseconds>(deliberation);
+                       phase = Approval{waiting.approval, call, dangerous,
+                                        dangerous ? now.addMSecs(pause.count()) : now};
+                   },
+                   [&](const AgentEvent::ToolStarted& started) {
+                       if (Step* step = findOpenStep(started.call.name)) {
+                           step->status = Status::running;
+                       } else {
+                           addStep(started.call, Status::running, {});
+                       }
+                       phase = Working{StepTexts::step(started.call.name, language)};
+                   },
+                   [&](const AgentEvent::ToolFinished& finished) {
+                       const auto& [call, result] = finished;
+                       if (result.succeeded && call.name == "play_music") {
+                           if (auto title = StepTexts::trackTitle(result.output)) nowPlaying = title;
+                       }
+                       if (result.succeeded && call.name == "web_answer")
+                           sources = StepTexts::sources(result.output);
+                       if (Step* step = findOpenStep(call.name)) {
+                           step->status = result.succeeded ? Status::done : Status::failed;
+                           step->detail = StepTexts::outcome(call, result, language);
+                       }
+                       if (phaseAs<Approval>()) {
+                           working(Key::workingGeneric);
+                       } else if (phaseAs<Working>() && result.succeeded) {
+                           working(Key::stepAnswer);
+                       }
+                   },
+                   [&](const AgentEvent::AnswerDraft&) {
+                       if (phaseAs<Working>()) working(Key::stepAnswer);
+                   },
+                   [&](const AgentEvent::Answer& answer) {
+                       if (SpokenText::asksBack(answer.text)) {
+                           endRequest(Question{answer.text});
+                       } else {
+                           endRequest(Result{answer.text, sources});
+                       }
+                   },
+                   [&](const AgentEvent::Failed& failed) { endRequest(Error{failed.reason}); },
+                   [&](const AgentEvent::Progress& progress) {
+                       if (!phaseAs<Approval>()) phase = Working{progress.text};
+                   },
+               },
+               event);
+}
+
+void IslandState::startRequest() {
+    steps.clear();
+    sources.clear();
+}
+
+// The steps stay until the next request begins: the chat still shows them.
+void IslandState::endRequest(Phase outcome) {
+    phase = std::move(outcome);
+    lastSteps = steps;
+    sources.clear();
+}
+
+// The latest one: a tool that is used twice in a request has two steps.
+IslandState::Step* IslandState::findOpenStep(const QString& tool) {
+    auto found = std::find_if(steps.rbegin(), steps.rend(),
+                              [&](const Step& step) { return step.tool == tool && isOpen(step); });
+    return found == steps.rend() ? nullptr : &*found;
+}
+
+void IslandState::addStep(const ToolCall& call, Step::Status status, std::optional<QString> detail) {
+    steps.push_back({int(steps.size()), call.name, StepTexts::title(call, language), detail, status});
+}
+
+bool isDangerous(const QString& tool) { return tool == "run_shell"; }
+
+bool isApprovedInPreview(const QString& tool) { return tool == "propose_send" || tool == "confirm_click"; }
+
+namespace {
+
+struct NoticeRow {
+    IslandState::Notice notice;
+    const char* rawValue;
+    std::optional<SystemPermission> permission;
+};
+
+const NoticeRow noticeRows[] = {
+    {IslandState::Notice::keychain, "keychain", {}},
+    {IslandState::Notice::microphone, "microphone", SystemPermission::microphone},
+    {IslandState::Notice::camera, "camera", SystemPermission::camera},
+    {IslandState::Notice::screenRecording, "screenRecording", SystemPermission::screenRecording},
+    {IslandState::Notice::accessibility, "accessibility", SystemPermission::accessibility},
+    {IslandState::Notice::inputMonitoring, "inputMonitoring", SystemPermission::inputMonitoring},
+};
+
+} // namespace
+
+QString rawValue(IslandState::Notice notice) { return noticeRows[int(notice)].rawValue; }
+
+std::optional<IslandState::Notice> islandNotice(const QString& rawValue) {
+    for (const NoticeRow& row : noticeRows) {
+        if (rawValue == row.rawValue) return row.notice;
+    }
+    return std::nullopt;
+}
+
+std::optional<IslandState::Notice> notice(SystemPermission permission) {
+    for (const NoticeRow& row : noticeRows) {
+        if (row.permission == permission) return row.notice;
+    }
+    return std::nullopt;
+}
+
+std::optional<SystemPermission> permission(IslandState::Notice notice) {
+    return noticeRows[int(notice)].permission;
+}
+
+} // namespace orvane

@@ -1,0 +1,139 @@
+// What the island shows: the phase of the request, its steps, notices, the track that plays. A plain value,
+// changed only by its inputs, which touch nothing else.
+//
+//     state.apply(IslandState::Event{event}, clock.now());
+//     state.apply(IslandState::Raise{IslandState::Notice::microphone}, clock.now());
+#pragma once
+
+#include "agent/AgentEvent.h"
+#include "agent/StepTexts.h"
+#include "base/Clock.h"
+#include "platform/Permissions.h"
+
+namespace orvane {
+
+struct IslandState {
+    struct Step {
+        enum class Status { running, done, failed, waiting };
+
+        int id = 0;
+        QString tool;
+        QString title;
+        std::optional<QString> detail;
+        Status status = Status::running;
+        bool operator==(const Step&) const = default;
+    };
+    using Source = StepTexts::Source;
+
+    // What the person must allow before Orvane can do all that it offers.
+    enum class Notice { keychain, microphone, camera, screenRecording, accessibility, inputMonitoring };
+
+    struct Idle {
+        bool operator==(const Idle&) const = default;
+    };
+    struct Listening {
+        bool operator==(const Listening&) const = default;
+    };
+    struct Working {
+        QString step;
+        bool operator==(const Working&) const = default;
+    };
+    struct Result {
+        QString text;
+        std::vector<Source> sources;
+        bool operator==(const Result&) const = default;
+    };
+    struct Question {
+        QString text;
+        bool operator==(const Question&) const = default;
+    };
+    struct Approval {
+        QUuid id;
+        ToolCall call;
+        bool dangerous = false;
+        // Approving counts from this time on.
+        QDateTime readyAt;
+        bool operator==(const Approval&) const = default;
+    };
+    struct Error {
+        // As the program gave it; people are shown UserFacingError::message.
+        QString reason;
+        bool operator==(const Error&) const = default;
+    };
+    using Phase = std::variant<Idle, Listening, Working, Result, Question, Approval, Error>;
+
+    // Inputs. An event of the agent loop:
+    struct Event {
+        AgentEvent::Event event;
+    };
+    // The microphone closed again; whether what it heard goes on as a request.
+    struct Heard {
+        bool speech = false;
+    };
+    struct Raise {
+        Notice notice;
+    };
+    struct Clear {
+        Notice notice;
+    };
+    struct Listen {};
+    // The person closed the card.
+    struct Dismiss {};
+    // The card was shown long enough.
+    struct Expire {};
+    // The person sent a request.
+    struct Start {};
+    // The request was stopped.
+    struct Stop {};
+    using Input = std::variant<Event, Heard, Raise, Clear, Listen, Dismiss, Expire, Start, Stop>;
+
+    explicit IslandState(AppLanguage language = AppLanguage::en) : language(language) {}
+
+    void apply(const Input& input, QDateTime now);
+
+    template <class Kind>
+    const Kind* phaseAs() const {
+        return std::get_if<Kind>(&phase);
+    }
+    std::optional<Notice> notice() const {
+        return notices.empty() ? std::nullopt : std::optional(notices.front());
+    }
+    // A request runs, or waits for the person's approval.
+    bool isBusy() const { return phaseAs<Working>() || phaseAs<Approval>(); }
+
+    bool operator==(const IslandState&) const = default;
+
+    Phase phase;
+    std::optional<QString> nowPlaying;
+    // In the order in which they were raised, each once. The first is shown.
+    std::vector<Notice> notices;
+    // Of the request under way, and of the last one that ended.
+    std::vector<Step> steps;
+    std::vector<Step> lastSteps;
+    // Web sources found so far; the answer takes them along.
+    std::vector<Source> sources;
+    AppLanguage language;
+    // How long the person must have seen a dangerous call before an approval counts.
+    Duration deliberation = 1500ms;
+
+private:
+    void apply(const AgentEvent::Event& event, QDateTime now);
+    void startRequest();
+    void endRequest(Phase outcome);
+    Step* findOpenStep(const QString& tool);
+    void addStep(const ToolCall& call, Step::Status status, std::optional<QString> detail);
+};
+
+// Tools whose approval waits out the deliberation.
+bool isDangerous(const QString& tool);
+// Calls that only the preview of what is to be sent may approve.
+bool isApprovedInPreview(const QString& tool);
+
+// "screenRecording", as notifications carry it.
+QString rawValue(IslandState::Notice notice);
+std::optional<IslandState::Notice> islandNotice(const QString& rawValue);
+// The notice that stands for a missing permission, and back.
+std::optional<IslandState::Notice> notice(SystemPermission permission);
+std::optional<SystemPermission> permission(IslandState::Notice notice);
+
+} // namespace orvane
