@@ -50,16 +50,16 @@ Database::Database(const QString& path) : m_path(path) {
     if (file >= 0) ::close(file);
 
     sqlite3* connection = nullptr;
-    int result = sqlite3_open_v2(path.toUtf8(), &connection, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
+    int result =
+        sqlite3_open_v2(path.toUtf8(), &connection, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
     m_connection.reset(connection);
     if (result != SQLITE_OK) {
         throw DatabaseError(DatabaseError::Kind::cannotOpen,
                             connection ? sqlite3_errmsg(connection) : "sqlite error");
     }
     sqlite3_busy_timeout(connection, 5000);
-    auto pages = query("PRAGMA page_count");
     // Takes effect only before the first table exists.
-    if (pages.next() && pages.integer(0) == 0) run("PRAGMA auto_vacuum = INCREMENTAL");
+    if (integer("PRAGMA page_count") == 0) run("PRAGMA auto_vacuum = INCREMENTAL");
     runScript("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON;");
     restrictAccess();
 }
@@ -67,7 +67,8 @@ Database::Database(const QString& path) : m_path(path) {
 DatabaseRows Database::query(const QString& sql, const Values& values) {
     sqlite3_stmt* statement = nullptr;
     auto utf8 = sql.toUtf8();
-    if (sqlite3_prepare_v2(m_connection.get(), utf8, int(utf8.size()) + 1, &statement, nullptr) != SQLITE_OK) fail();
+    if (sqlite3_prepare_v2(m_connection.get(), utf8, int(utf8.size()) + 1, &statement, nullptr) != SQLITE_OK)
+        fail();
     DatabaseRows rows;
     rows.m_statement.reset(statement);
     for (int i = 0; i < int(values.size()); ++i) {
@@ -81,16 +82,23 @@ DatabaseRows Database::query(const QString& sql, const Values& values) {
             auto bytes = text->toUtf8();
             result = sqlite3_bind_text(statement, i + 1, bytes, int(bytes.size()), SQLITE_TRANSIENT);
         } else if (auto* blob = std::get_if<QByteArray>(&value)) {
-            result = sqlite3_bind_blob(statement, i + 1, blob->constData(), int(blob->size()), SQLITE_TRANSIENT);
+            result =
+                sqlite3_bind_blob(statement, i + 1, blob->constData(), int(blob->size()), SQLITE_TRANSIENT);
         }
         if (result != SQLITE_OK) fail();
     }
     return rows;
 }
 
+qint64 Database::integer(const QString& sql, const Values& values) {
+    auto rows = query(sql, values);
+    return rows.next() ? rows.integer(0) : 0;
+}
+
 int Database::run(const QString& sql, const Values& values) {
     auto rows = query(sql, values);
-    while (rows.next()) {}
+    while (rows.next()) {
+    }
     return sqlite3_changes(m_connection.get());
 }
 
@@ -103,6 +111,14 @@ qint64 Database::lastInsertedId() const { return sqlite3_last_insert_rowid(m_con
 void Database::checkpoint() {
     run("PRAGMA wal_checkpoint(TRUNCATE)");
     restrictAccess();
+}
+
+void Database::reclaimSpace() {
+    try {
+        run(integer("PRAGMA auto_vacuum") != 0 ? "PRAGMA incremental_vacuum(64)" : "VACUUM");
+    } catch (const DatabaseError& error) {
+        qDebug().noquote() << "No space reclaimed:" << error.description;
+    }
 }
 
 void Database::fail() const {

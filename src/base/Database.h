@@ -23,7 +23,8 @@ namespace orvane {
 class DatabaseError : public Error {
 public:
     enum class Kind { cannotOpen, query };
-    DatabaseError(Kind kind, const QString& description) : Error("database", int(kind), description), kind(kind) {}
+    DatabaseError(Kind kind, const QString& description)
+        : Error("database", int(kind), description), kind(kind) {}
     Kind kind;
 };
 
@@ -40,7 +41,8 @@ public:
     DatabaseValue(QByteArray value) : m_value(std::move(value)) {}
     DatabaseValue(const QDateTime& value) : m_value(double(value.toMSecsSinceEpoch()) / 1000) {}
     template <class T>
-    DatabaseValue(const std::optional<T>& value) : DatabaseValue(value ? DatabaseValue(*value) : std::nullopt) {}
+    DatabaseValue(const std::optional<T>& value)
+        : DatabaseValue(value ? DatabaseValue(*value) : std::nullopt) {}
 
 private:
     friend class Database;
@@ -78,6 +80,8 @@ public:
 
     using Values = std::vector<DatabaseValue>;
     DatabaseRows query(const QString& sql, const Values& values = {});
+    // The first column of the first row; 0 when there is none.
+    qint64 integer(const QString& sql, const Values& values = {});
     // Gives the number of rows that were inserted, changed or deleted.
     int run(const QString& sql, const Values& values = {});
     // Several statements, parted by semicolons.
@@ -86,6 +90,8 @@ public:
 
     // Moves the log's content into the database file itself.
     void checkpoint();
+    // Gives some of the space that deleted rows have left back to the disk.
+    void reclaimSpace();
 
 private:
     struct Closer {
