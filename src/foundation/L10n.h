@@ -1,4 +1,5 @@
-// The texts that people read, by key and language. They stand in Texts.inc, a row each.
+// The texts that people read, by key and language. They stand in Texts.inc, a row each; "%s" is the place of
+// a text in them, "%d" that of a whole number.
 //
 //     L10n::text(L10n::Key::menuQuit, language)
 //     L10n::format(L10n::Key::previewExpiresIn, language, {30})

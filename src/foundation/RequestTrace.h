@@ -70,12 +70,21 @@ public:
     // loop.
     std::vector<Record> records() const;
 
-    static Memory memoryNow();
-
 private:
-    struct State;
-    std::shared_ptr<State> m_state;
-    QString m_file;
+    struct Open {
+        Record record;
+        std::map<QString, QDateTime> phases;
+    };
+    // The open record of that id, else the newest; both functions under the lock.
+    Open* target(const QString& request);
+    static void endPhase(Open& open, const QString& phase, QDateTime now);
+
+    const QString m_file;
+    mutable std::mutex m_mutex;
+    // In the order in which they began.
+    std::vector<Open> m_open;
+    std::optional<Record> m_last;
+    // Writes the file.
     mutable Worker m_worker{"trace"};
 };
 

@@ -1,0 +1,41 @@
+// Phrases that are looked up in texts by whole words: "send" is in "Send now" and not in "Sender".
+//
+//     static const Phrases undo{"undo", "hoàn tác"};
+//     if (undo.isIn(request)) …
+#pragma once
+
+#include <QString>
+
+#include <initializer_list>
+#include <optional>
+#include <vector>
+
+namespace orvane {
+
+class Phrases {
+public:
+    Phrases(std::initializer_list<QString> phrases);
+
+    // The first phrase of the list, as it is written there, whose words stand next to each other in the text.
+    // Neither case nor accents count.
+    std::optional<QString> firstIn(const QString& text) const;
+    bool isIn(const QString& text) const { return firstIn(text).has_value(); }
+
+    // The same for a short label: what it writes with accents must have the phrase's own, so that "Gói" (a
+    // parcel) is not "gọi" (to call), while "Goi" is.
+    std::optional<QString> firstInLabel(const QString& label) const;
+
+    // Whether the text is one of the phrases and nothing else.
+    bool contains(const QString& text) const;
+
+private:
+    struct Phrase {
+        QString text;
+        std::vector<QString> foldedWords;
+        // The accents of each word.
+        std::vector<std::u32string> marks;
+    };
+    std::vector<Phrase> m_phrases;
+};
+
+} // namespace orvane

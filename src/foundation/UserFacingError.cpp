@@ -1,0 +1,160 @@
+#include "foundation/UserFacingError.h"
+
+#include "base/Deadline.h"
+#include "base/Text.h"
+#include "foundation/L10n.h"
+#include "foundation/NetworkGate.h"
+#include "foundation/PathCanonicalizer.h"
+
+#include <QDir>
+#include <QNetworkReply>
+#include <QRegularExpression>
+
+#include <cerrno>
+
+namespace orvane::UserFacingError {
+
+namespace {
+
+struct Phrases {
+    Category category;
+    std::vector<QString> phrases;
+};
+
+// Searched from the top: the first group with a phrase in the text decides.
+const std::vector<Phrases>& groups() {
+    static const std::vector<Phrases> groups = {
+        {Category::checksumMismatch,
+         {"checksum", "sha256", "sha-256", "digest mismatch", "integrity", "manifest"}},
+        {Category::airGapSealed, {"sealed", "airgap", "air-gap", "niêm phong"}},
+        {Category::offline,
+         {"not connected to the internet", "internet connection appears to be offline", "offline",
+          "network connection was lost", "network connection lost", "could not connect to the server",
+          "could not find host", "không có mạng", "không có kết nối"}},
+        {Category::timeout, {"timed out", "timeout", "deadline"}},
+        {Category::diskFull,
+         {"no space left", "out of space", "disk full", "not enough disk", "không đủ dung lượng"}},
+        {Category::permissionDenied,
+         {"permission denied", "not authorized", "operation not permitted", "unauthorized", "thiếu quyền"}},
+        {Category::memoryPressure,
+         {"out of memory", "memory pressure", "insufficient memory", "iogpu", "thiếu bộ nhớ"}},
+        {Category::cancelled, {"cancelled", "canceled"}},
+    };
+    return groups;
+}
+
+std::optional<Category> categoryOfCode(const Error& error) {
+    if (error.domain == "posix") {
+        switch (error.code) {
+        case EPERM:
+        case EACCES:
+            return Category::permissionDenied;
+        case ENOSPC:
+            return Category::diskFull;
+        }
+    }
+    if (error.domain == "network") {
+        switch (error.code) {
+        case QNetworkReply::ConnectionRefusedError:
+        case QNetworkReply::RemoteHostClosedError:
+        case QNetworkReply::HostNotFoundError:
+        case QNetworkReply::TemporaryNetworkFailureError:
+        case QNetworkReply::NetworkSessionFailedError:
+            return Category::offline;
+        case QNetworkReply::TimeoutError:
+            return Category::timeout;
+        case QNetworkReply::OperationCanceledError:
+            return Category::cancelled;
+        }
+    }
+    return std::nullopt;
+}
+
+// Written for developers: error structures, and names as the compiler writes them.
+bool looksLikeInternalDump(const QString& text) {
+    auto lower = Text::lower(text);
+    for (const char* mark : {"errordomain=", "error domain=", "nsunderlyingerror", "_zn", "std::"}) {
+        if (lower.contains(mark)) return true;
+    }
+    return text.startsWith("Optional(");
+}
+
+QString sentence(Category category, const QString& ownText, qsizetype limit, AppLanguage language) {
+    if (category == Category::generic) {
+        auto text = sanitize(ownText, QDir::homePath());
+        if (!text.isEmpty() && !looksLikeInternalDump(text)) return Text::shortened(text, limit);
+    }
+    return localizedMessage(category, language);
+}
+
+} // namespace
+
+Category classify(const QString& rawReason) {
+    auto text = Text::lower(rawReason).normalized(QString::NormalizationForm_C);
+    for (const auto& group : groups()) {
+        for (const auto& phrase : group.phrases) {
+            if (text.contains(phrase)) return group.category;
+        }
+    }
+    return Category::generic;
+}
+
+Category classify(const std::exception_ptr& error) {
+    try {
+        std::rethrow_exception(error);
+    } catch (const Cancelled&) {
+        return Category::cancelled;
+    } catch (const DeadlineExceeded&) {
+        return Category::timeout;
+    } catch (const AirGapError&) {
+        return Category::airGapSealed;
+    } catch (const Error& failure) {
+        return categoryOfCode(failure).value_or(classify(failure.domain + " " + failure.description));
+    } catch (...) {
+        return classify(describe(error));
+    }
+}
+
+QString localizedMessage(Category category, AppLanguage language) {
+    switch (category) {
+    case Category::offline:
+        return L10n::text(L10n::Key::errOffline, language);
+    case Category::timeout:
+        return L10n::text(L10n::Key::errTimeout, language);
+    case Category::diskFull:
+        return L10n::text(L10n::Key::errDiskFull, language);
+    case Category::airGapSealed:
+        return L10n::text(L10n::Key::errAirGapSealed, language);
+    case Category::checksumMismatch:
+        return L10n::text(L10n::Key::errModelChecksum, language);
+    case Category::permissionDenied:
+        return L10n::text(L10n::Key::errPermissionDenied, language);
+    case Category::memoryPressure:
+        return L10n::text(L10n::Key::errMemoryPressure, language);
+    case Category::cancelled:
+        return L10n::text(L10n::Key::errCancelled, language);
+    case Category::generic:
+        break;
+    }
+    return L10n::text(L10n::Key::errGeneric, language);
+}
+
+QString message(const QString& rawReason, AppLanguage language) {
+    return sentence(classify(rawReason), rawReason, 140, language);
+}
+
+QString message(const std::exception_ptr& error, AppLanguage language) {
+    return sentence(classify(error), describe(error), 120, language);
+}
+
+QString sanitize(const QString& text, const QString& home) {
+    QString line = text;
+    line = Text::trimmed(line.replace("\r\n", " ").replace('\n', ' '));
+    line = PathCanonicalizer::withTilde(line, home);
+    // Other accounts' home folders tell a name too.
+    static const QRegularExpression anyHome(R"((?<![\w.-])/(?:home|Users)/[^/\s]+)",
+                                            QRegularExpression::UseUnicodePropertiesOption);
+    return line.replace(anyHome, "~");
+}
+
+} // namespace orvane::UserFacingError

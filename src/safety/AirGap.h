@@ -1,0 +1,54 @@
+// Sealed mode: the person's switch that keeps Orvane off the network. It lasts, and the ledger has every
+// change and every use that was refused. Main thread.
+//
+//     NetworkGate gate = airGap.gate();          // what everybody who goes online is handed
+#pragma once
+
+#include "base/Observable.h"
+#include "base/Settings.h"
+#include "foundation/NetworkGate.h"
+#include "platform/NetworkRoute.h"
+#include "safety/AuditLedger.h"
+
+namespace orvane {
+
+class AirGap {
+public:
+    enum class Mode { open, sealed };
+
+    // Without a ledger nothing is written down.
+    AirGap(Settings& settings, NetworkRoute& route, AuditLedger* ledger);
+
+    Mode mode() const { return m_mode; }
+    bool isSealed() const { return m_mode == Mode::sealed; }
+    void set(Mode mode);
+
+    // Whether the network may be used now for this purpose. A missing route is no refusal.
+    bool permits(const QString& purpose);
+    // Asks this switch for as long as it exists, then what the settings say.
+    NetworkGate gate();
+
+    NetworkState networkState() const { return m_state.get(); }
+    Subscription observe(std::function<void(const NetworkState&)> observer) const {
+        return m_state.observe(std::move(observer));
+    }
+
+    // The switch as it is stored.
+    static bool storedModeIsSealed(const Settings& settings);
+
+private:
+    void record(const QString& action, JsonObject detail, AuditLedger::Outcome outcome);
+    void refresh();
+
+    Settings& m_settings;
+    NetworkRoute& m_route;
+    AuditLedger* m_ledger;
+    Mode m_mode;
+    Observable<NetworkState> m_state;
+    Subscription m_routeChanges;
+    std::shared_ptr<AirGap*> m_self;
+};
+
+QString rawValue(AirGap::Mode mode);
+
+} // namespace orvane

@@ -1,0 +1,38 @@
+// What is about to leave the computer when the assistant presses Send or Call in another app. Read off the
+// screen, shown to the person, and remembered once it went.
+#pragma once
+
+#include "base/JsonValue.h"
+#include "safety/SendGuard.h"
+
+#include <QRectF>
+
+#include <set>
+
+namespace orvane {
+
+struct OutboundDraft {
+    SendGuard::Kind kind = SendGuard::Kind::message;
+    // Addresses or names, in reading order.
+    std::vector<QString> recipients;
+    // Only for an e-mail.
+    std::optional<QString> subject;
+    QString body;
+    QString app;
+    QString window;
+    // The compose form on the screen, where it is known.
+    std::optional<QRectF> area;
+    // File names.
+    std::vector<QString> attachments;
+
+    // Of what is sent, wherever it is shown: the same message in another window has the same one.
+    QString fingerprint() const;
+    // For the send tool's call, texts only: what the person sees in the preview.
+    JsonObject arguments() const;
+    // The arguments that the send tool fills in itself: those above, and three of its own.
+    static const std::set<QString>& preparedKeys();
+
+    bool operator==(const OutboundDraft&) const = default;
+};
+
+} // namespace orvane

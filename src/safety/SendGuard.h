@@ -1,0 +1,50 @@
+// Whether a click or a key in another app would send, call, post, delete or pay. What sends happens only
+// through the two steps in which the person sees what goes out and approves it.
+//
+//     auto verdict = SendGuard::click(element.label, element.role);
+//     if (verdict.isBlocked()) co_return ToolResult::failed("Blocked: " + verdict.reason + ". …");
+#pragma once
+
+#include "base/Phrases.h"
+
+namespace orvane::SendGuard {
+
+enum class Kind { email, message, call, post };
+QString rawValue(Kind kind);
+std::optional<Kind> kind(const QString& rawValue);
+
+struct Verdict {
+    // What the action would do; absent when it is allowed.
+    std::optional<Kind> blocked;
+    // A short English reason, to stand after "Blocked: ".
+    QString reason;
+
+    bool isBlocked() const { return blocked.has_value(); }
+    bool operator==(const Verdict&) const = default;
+};
+
+Verdict click(const QString& label, const QString& role);
+
+// What has the keyboard when a key is pressed.
+struct Focus {
+    // Absent when nothing readable has it.
+    std::optional<QString> role;
+    QString label;
+    bool inToolbar = false;
+    // The window shows a control that sends.
+    bool windowHasSendControl = false;
+    // The assistant typed something there for this request.
+    bool typedHere = false;
+};
+Verdict key(const QString& key, const Focus& focus);
+
+// Such controls are pressed only after a confirmation of their own.
+bool deletes(const QString& label, const QString& role);
+bool commits(const QString& label, const QString& role);
+
+// Labels of fields in which Return searches or navigates.
+extern const Phrases searchWords;
+// Labels of fields for cards, accounts, identities and one-time codes.
+extern const Phrases guardedFieldWords;
+
+} // namespace orvane::SendGuard

@@ -1,0 +1,78 @@
+#include "foundation/UserFacingError.h"
+
+#include "base/Deadline.h"
+#include "foundation/NetworkGate.h"
+
+#include <gtest/gtest.h>
+
+#include <QNetworkReply>
+
+#include <cerrno>
+
+using namespace orvane;
+using namespace orvane::UserFacingError;
+
+namespace {
+
+TEST(UserFacingError, findsTheCategoryOfAReason) {
+    struct {
+        const char* reason;
+        Category category;
+    } cases[] = {
+        {"timed out while computing the checksum", Category::checksumMismatch},
+        {"Timeout: the server is OFFLINE", Category::offline},
+        {"permission denied, and no space left", Category::diskFull},
+        {"OPERATION NOT PERMITTED", Category::permissionDenied},
+        {"Tải xuống thất bại: KHÔNG ĐỦ DUNG LƯỢNG", Category::diskFull},
+        {"Request canceled", Category::cancelled},
+        {"the envelope was unsealed", Category::airGapSealed},
+        {"The page has no text", Category::generic},
+        {"", Category::generic},
+    };
+    for (const auto& [reason, category] : cases) EXPECT_EQ(classify(reason), category) << reason;
+    EXPECT_EQ(classify(QString("không có mạng").normalized(QString::NormalizationForm_D)), Category::offline);
+}
+
+TEST(UserFacingError, findsTheCategoryOfAnError) {
+    auto is = [](auto error, Category category) {
+        EXPECT_EQ(classify(std::make_exception_ptr(error)), category) << error.what();
+    };
+    is(Cancelled(), Category::cancelled);
+    is(DeadlineExceeded(), Category::timeout);
+    is(AirGapError("the model x"), Category::airGapSealed);
+    is(Error::fromErrno("Could not write the checksum file", ENOSPC), Category::diskFull);
+    is(Error::fromErrno("Could not read", EACCES), Category::permissionDenied);
+    is(Error("network", QNetworkReply::HostNotFoundError, "timed out"), Category::offline);
+    is(Error("network", QNetworkReply::ContentNotFoundError, "Not found"), Category::generic);
+    is(Error("network", QNetworkReply::ContentNotFoundError, "The checksum is wrong"),
+       Category::checksumMismatch);
+    is(std::runtime_error("connection timed out"), Category::timeout);
+}
+
+TEST(UserFacingError, showsOnlyWhatReadsLikeASentence) {
+    auto generic = localizedMessage(Category::generic, AppLanguage::vi);
+    auto shown = [](const QString& reason) { return message(reason, AppLanguage::vi); };
+    EXPECT_EQ(shown("The page\r\nhas no text\n"), "The page has no text");
+    EXPECT_EQ(shown("No such file: /home/someone.else/a.txt"), "No such file: ~/a.txt");
+    EXPECT_EQ(shown(" \n "), generic);
+    EXPECT_EQ(shown("Error Domain=Some Code=3"), generic);
+    EXPECT_EQ(shown("at _ZN6orvane5ErrorC1Ev"), generic);
+    EXPECT_EQ(shown("disk full"), localizedMessage(Category::diskFull, AppLanguage::vi));
+
+    // Lengths count what people see: "ế" is one character, however it is encoded.
+    auto text = QString("ế").normalized(QString::NormalizationForm_D);
+    EXPECT_EQ(shown(text.repeated(140)), text.repeated(140));
+    EXPECT_EQ(shown(text.repeated(141)), text.repeated(139) + "…");
+    auto error = [](const QString& text) { return std::make_exception_ptr(Error(text)); };
+    EXPECT_EQ(message(error(text.repeated(120)), AppLanguage::en), text.repeated(120));
+    EXPECT_EQ(message(error(text.repeated(121)), AppLanguage::en), text.repeated(119) + "…");
+}
+
+TEST(UserFacingError, hidesTheHomeFolder) {
+    EXPECT_EQ(sanitize("Cannot open /data/an/x and /data/anna/y", "/data/an"),
+              "Cannot open ~/x and /data/anna/y");
+    EXPECT_EQ(sanitize("file:///home/anna/y", ""), "file://~/y");
+    EXPECT_EQ(sanitize("/srv/home/pages", "/"), "/srv/home/pages");
+}
+
+} // namespace
