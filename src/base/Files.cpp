@@ -1,5 +1,6 @@
 #include "base/Files.h"
 
+#include "base/Descriptor.h"
 #include "base/Error.h"
 
 #include <QDebug>
@@ -15,16 +16,6 @@
 namespace orvane::Files {
 
 namespace {
-
-// An open file that closes itself.
-struct Descriptor {
-    int fd;
-    explicit Descriptor(int fd) : fd(fd) {}
-    Descriptor(const Descriptor&) = delete;
-    ~Descriptor() {
-        if (fd >= 0) ::close(fd);
-    }
-};
 
 void writeAll(int fd, QByteArrayView bytes, const QString& path) {
     while (!bytes.isEmpty()) {
