@@ -45,7 +45,7 @@ TEST(ToolCallParser, readsWhatModelsWrite) {
              {R"({"tool":"fill","arguments":{"name":"a "b" c"}})", "no object"},
              // Escapes are read once, and both halves of a character together.
              {R"({"tool":"t","arguments":{"path":"the "C:\\new\\table" \ud83d\ude00 \u1ebf \ud83d \d"}})",
-              "t {\"path\":\"the \\\"C:\\\\new\\\\table\\\" 😀 ế \\\\d �\"}"},
+              "t {\"path\":\"the \\\"C:\\\\new\\\\table\\\" 😀 ế � \\\\d\"}"},
          }) {
         EXPECT_EQ(read(reply), call) << reply;
     }
