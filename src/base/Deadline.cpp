@@ -6,7 +6,12 @@ Task<> expire(Clock& clock, Duration limit, Pauses* pauses, std::stop_token stop
     auto start = clock.steady();
     auto pausedBefore = pauses ? pauses->total() : Duration(0);
     while (true) {
-        if (pauses && pauses->paused()) co_await pauses->resumed(stop);
+        // Once the race is over, the pauses may be gone with it.
+        throwIfStopped(stop);
+        if (pauses && pauses->paused()) {
+            co_await pauses->resumed(stop);
+            continue;
+        }
         auto pausedSince = pauses ? pauses->total() - pausedBefore : Duration(0);
         auto left = limit - (clock.steady() - start - pausedSince);
         if (left <= Duration(0)) co_return;

@@ -43,15 +43,16 @@ Task<> settle(Task<T> work, Completion<T> race) {
 // Ends when the limit has passed, pauses left out.
 Task<> expire(Clock& clock, Duration limit, Pauses* pauses, std::stop_token stop);
 
+// Work that is late is told at once, before its caller hears of it: it must not act in between.
 template <class T>
 Task<> failWhenExpired(Clock& clock, Duration limit, Pauses* pauses, std::stop_token stop,
-                       Completion<T> race) {
+                       std::stop_source work, Completion<T> race) {
     try {
         co_await expire(clock, limit, pauses, stop);
     } catch (const Cancelled&) {
         co_return;
     }
-    race.fail(std::make_exception_ptr(DeadlineExceeded()));
+    if (race.fail(std::make_exception_ptr(DeadlineExceeded()))) work.request_stop();
 }
 
 // `work` is called with a stop token and returns a Task. A limit of zero or less never starts it. When `stop`
@@ -66,9 +67,11 @@ Task<T> run(Clock& clock, Duration limit, std::stop_token stop, Work work, Pause
         ~StopOnExit() { source.request_stop(); }
     };
     StopOnExit timer, working;
+    std::stop_callback passOn(stop, [&working] { working.source.request_stop(); });
     Completion<T> race;
     spawn(settle<T>(work(working.source.get_token()), race), "Deadline");
-    spawn(failWhenExpired<T>(clock, limit, pauses, timer.source.get_token(), race), "Deadline");
+    spawn(failWhenExpired<T>(clock, limit, pauses, timer.source.get_token(), working.source, race),
+          "Deadline");
     if constexpr (std::is_void_v<T>) {
         co_await outcome(race, stop);
     } else {

@@ -1,5 +1,6 @@
 #include "base/Files.h"
 
+#include "base/Descriptor.h"
 #include "base/Error.h"
 
 #include <QDebug>
@@ -16,16 +17,6 @@ namespace orvane::Files {
 
 namespace {
 
-// An open file that closes itself.
-struct Descriptor {
-    int fd;
-    explicit Descriptor(int fd) : fd(fd) {}
-    Descriptor(const Descriptor&) = delete;
-    ~Descriptor() {
-        if (fd >= 0) ::close(fd);
-    }
-};
-
 void writeAll(int fd, QByteArrayView bytes, const QString& path) {
     while (!bytes.isEmpty()) {
         auto written = ::write(fd, bytes.data(), size_t(bytes.size()));
@@ -33,6 +24,13 @@ void writeAll(int fd, QByteArrayView bytes, const QString& path) {
         if (written < 0) throw Error::fromErrno("Could not write " + path);
         bytes = bytes.sliced(written);
     }
+}
+
+// So that the disk also has the name under which the file is found.
+void flushFolder(const QString& path) {
+    Descriptor folder(
+        ::open(QFile::encodeName(QFileInfo(path).absolutePath()), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (folder.fd >= 0) ::fsync(folder.fd);
 }
 
 } // namespace
@@ -62,19 +60,24 @@ void write(const QString& path, const QByteArray& bytes, int rights) {
             throw;
         }
     }
-    Descriptor folder(
-        ::open(QFile::encodeName(QFileInfo(path).absolutePath()), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (folder.fd >= 0) ::fsync(folder.fd);
+    flushFolder(path);
 }
 
-void appendLine(const QString& path, const QByteArray& line, int rights) {
+void appendLine(const QString& path, const QByteArray& line, Flush flush, int rights) {
     makeFolder(QFileInfo(path).absolutePath());
     Descriptor file(::open(QFile::encodeName(path), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, rights));
     if (file.fd < 0) throw Error::fromErrno("Could not open " + path);
     auto end = ::lseek(file.fd, 0, SEEK_END);
     char last = '\n';
     if (end > 0 && ::pread(file.fd, &last, 1, end - 1) != 1) throw Error::fromErrno("Could not read " + path);
-    writeAll(file.fd, (last == '\n' ? QByteArray() : QByteArray("\n")) + line + '\n', path);
+    try {
+        writeAll(file.fd, (last == '\n' ? QByteArray() : QByteArray("\n")) + line + '\n', path);
+        if (flush == Flush::yes && ::fdatasync(file.fd) != 0) throw Error::fromErrno("Could not write " + path);
+    } catch (...) {
+        [[maybe_unused]] int cutBack = ::ftruncate(file.fd, end);
+        throw;
+    }
+    if (flush == Flush::yes && end == 0) flushFolder(path);
 }
 
 void makeFolder(const QString& path) {

@@ -5,19 +5,21 @@
 
 namespace orvane {
 
-// What a command may reach. Everything that is no rule stays as it is for reading: programs, libraries,
-// system settings. All paths are canonical; one that does not exist is passed over.
+// What a command may reach. Programs, libraries and whatever else anyone may read stays readable; nothing can
+// be changed but what is named here, and the sockets of other programs are out of reach. Paths are canonical;
+// one that does not exist is passed over.
 struct SandboxRules {
-    // The person's home folder is closed but for these folders.
+    // Closed, but for the readable folders that lie in it.
     QString home;
     std::vector<QString> readable;
-    // Closed, wherever they lie.
+    // Closed, wherever they lie: folders and files.
     std::vector<QString> blocked;
-    // All other places cannot be changed.
     std::vector<QString> writable;
-    // The most that it may write there, in bytes.
-    qint64 writeLimit = 64 << 20;
+    // Folders of the command's own: empty at its start, gone with it, each with room for so many bytes.
+    std::vector<QString> scratch;
+    qint64 scratchSize = 64 << 20;
     bool network = false;
+    bool operator==(const SandboxRules&) const = default;
 };
 
 class Sandbox {

@@ -5,25 +5,32 @@
 #pragma once
 
 #include "base/Deadline.h"
+#include "base/Signal.h"
 
 namespace orvane {
 
 class PersonWaits : public Pauses {
 public:
-    explicit PersonWaits(Clock& clock) : m_clock(clock) {}
+    explicit PersonWaits(Clock& clock) : m_state(std::make_shared<State>(clock)) {}
 
+    // Waits may overlap; time in which several are open counts once.
     Subscription begin();
 
     Duration total() const override;
-    bool paused() const override { return m_open > 0; }
+    bool paused() const override { return m_state->open > 0; }
     Task<> resumed(std::stop_token stop) override;
 
 private:
-    Clock& m_clock;
-    int m_open = 0;
-    Duration m_since{0};
-    Duration m_ended{0};
-    std::vector<Completion<>> m_waiting;
+    // Shared with the open waits, which may outlive the request.
+    struct State {
+        explicit State(Clock& clock) : clock(clock) {}
+        Clock& clock;
+        int open = 0;
+        Duration since{0};
+        Duration ended{0};
+        Signal<> resumed;
+    };
+    std::shared_ptr<State> m_state;
 };
 
 } // namespace orvane

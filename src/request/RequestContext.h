@@ -14,14 +14,16 @@ namespace orvane {
 
 class RequestContext {
 public:
-    void begin(const QString& request, const std::vector<QString>& earlier);
+    void begin(const QString& request, const std::vector<QString>& earlier = {});
+    // More that the person said earlier: the goal and the steps of a plan that goes on.
     void addSaid(const std::vector<QString>& texts);
+    // Something of the person's own that was read for them, such as an entry of their contacts.
     void noteOwnData(const QString& text);
-    // For every finished tool call, failed ones too: they may hold outside text as well. `home` and
-    // `temporary` tell which files are downloads or temporary, and so not the person's own words.
-    void noteResult(const QString& tool, const QString& output, bool succeeded,
-                    const QString& sourcePath = {});
+    // For every tool that ran, before the next step begins. A failure may hold outside text too. `path` is
+    // the file that was read: a downloaded or temporary one does not count as the person's own words.
+    void noteResult(const QString& tool, const QString& output, bool succeeded, const QString& path = {});
     void markTainted() { m_tainted = true; }
+    // The person was taken to this site before anything untrusted was read.
     void allowHost(const QString& host);
 
     bool isTainted() const { return m_tainted; }
@@ -38,19 +40,16 @@ public:
     std::optional<QString> canOpen(const QUrl& url, const std::set<QString>& extraAllowedHosts = {}) const;
     std::optional<QString> canFetchInBackground(const QUrl& url) const;
 
-    static std::set<QString> hosts(const QString& text);
-    static std::set<QString> exactUrls(const QString& text);
-    static QString normalizedUrlKey(const QUrl& url);
-
 private:
     bool m_tainted = false;
     std::vector<QString> m_said;
     std::vector<QString> m_read;
     std::set<QString> m_allowedHosts;
-    std::set<QString> m_currentTurnExactUrls;
+    // The addresses written out in this request's own text.
+    std::set<QString> m_pastedAddresses;
 };
 
-// The part of a host that one owner registers ("news.bbc.co.uk" gives "bbc.co.uk"); empty when there is none.
+// The part of a host that one owner registers ("news.bbc.co.uk" gives "bbc.co.uk"); empty for an empty host.
 QString registeredDomain(const QString& host);
 
 } // namespace orvane

@@ -12,7 +12,6 @@
 #include "request/PersonWaits.h"
 #include "request/RequestContext.h"
 
-#include <any>
 #include <typeindex>
 #include <unordered_map>
 

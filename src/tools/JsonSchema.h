@@ -32,8 +32,10 @@ public:
     const JsonSchema& of() const { return *m_of; }
     const std::vector<ToolParameter>& properties() const { return *m_properties; }
 
-    // As a JSON schema object, for the model.
-    JsonObject jsonObject() const;
+    enum class Descriptions { included, leftOut };
+    // As a JSON schema object: for the model, and without descriptions for a grammar. Properties keep their
+    // order.
+    JsonObject jsonObject(Descriptions descriptions = Descriptions::included) const;
     // Nothing when the value fits; else one English sentence on the first problem, which begins with the
     // path.
     std::optional<QString> validate(const JsonValue& value, const QString& path) const;
@@ -41,7 +43,11 @@ public:
     bool operator==(const JsonSchema& other) const;
 
 private:
-    Kind m_kind = Kind::string;
+    explicit JsonSchema(Kind kind, std::optional<QString> description)
+        : m_kind(kind), m_description(std::move(description)) {}
+    std::optional<QString> validateMembers(const JsonObject& object, const QString& path) const;
+
+    Kind m_kind;
     std::optional<QString> m_description;
     std::optional<std::vector<QString>> m_allowed;
     std::shared_ptr<const JsonSchema> m_of;

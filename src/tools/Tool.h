@@ -16,6 +16,7 @@
 #include "base/Clock.h"
 #include "request/RequestScope.h"
 #include "tools/JsonSchema.h"
+#include "tools/ToolCall.h"
 
 #include <set>
 
@@ -26,27 +27,6 @@ enum class SecurityTier { safe, sensitive, dangerous };
 constexpr bool requiresApproval(SecurityTier tier) { return tier != SecurityTier::safe; }
 QString rawValue(SecurityTier tier);
 std::optional<SecurityTier> securityTier(const QString& rawValue);
-
-struct ToolCall {
-    QString name;
-    JsonObject arguments;
-
-    // "fill(element: 3, text: Hello)": for the steps that people watch.
-    QString humanDescription() const;
-    // For the ledger: "tool" and every argument, as texts.
-    JsonObject auditDetail() const;
-    bool operator==(const ToolCall&) const = default;
-};
-
-struct ToolResult {
-    QString output;
-    bool succeeded = true;
-
-    static ToolResult ok(QString output) { return {std::move(output), true}; }
-    // An English sentence on which the model can act.
-    static ToolResult failed(QString output) { return {std::move(output), false}; }
-    bool operator==(const ToolResult&) const = default;
-};
 
 struct Tool {
     // Either the arguments to go on with, or why the call must not.
@@ -68,8 +48,8 @@ struct Tool {
     // The longest that the registry waits for `run`; time spent waiting for the person is left out.
     Duration timeout = 30s;
     // Runs before the tier is looked at and before any approval: completes the arguments that the person will
-    // see and the tool will get, or refuses the call. `preparedKeys` are arguments that it adds and that are
-    // no parameters.
+    // see and the tool will get, or refuses the call. `preparedKeys` are the arguments that it writes: the
+    // model may not give them, or only some of their values.
     std::function<Task<Preparation>(JsonObject, RequestScope)> prepare;
     std::set<QString> preparedKeys;
     // The ways in which this tool can be approved; all when absent.
@@ -86,6 +66,9 @@ struct Tool {
     // "- t(a, b?): What it does."
     QString promptLine() const;
 };
+
+// Shared, so that a tool that is replaced or goes while its call waits for the person still stands.
+using ToolPointer = std::shared_ptr<const Tool>;
 
 // The permission to run one call, with the arguments that the person was shown. Only the approval queue makes
 // one.

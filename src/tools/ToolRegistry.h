@@ -2,9 +2,8 @@
 // thread.
 #pragma once
 
+#include "base/Signal.h"
 #include "tools/Tool.h"
-
-#include <map>
 
 namespace orvane {
 
@@ -22,13 +21,14 @@ public:
     void replaceOrRegister(Tool tool);
     void unregister(const QString& name);
 
-    const Tool* tool(const QString& name) const;
+    // Nothing when there is none of that name.
+    ToolPointer tool(const QString& name) const;
     std::vector<QString> names() const;
     // While false, tools that need the internet are neither listed nor run.
     void setNetworkAvailable(bool available) { m_networkAvailable = available; }
 
     // The tools up to a ceiling, in the order of their registration; `allowing` narrows them to some names.
-    std::vector<const Tool*> tools(SecurityTier ceiling, const std::optional<Names>& allowing,
+    std::vector<ToolPointer> tools(SecurityTier ceiling, const std::optional<Names>& allowing,
                                    const RequestScope& scope) const;
     JsonArray functionSchemas(SecurityTier ceiling, const std::optional<Names>& allowing,
                               const RequestScope& scope) const;
@@ -36,27 +36,39 @@ public:
                           const RequestScope& scope) const;
 
     // The tool that the call means, or a ToolError. Looks neither at the tier nor at what was offered.
-    const Tool& validate(const ToolCall& call) const;
+    ToolPointer validate(const ToolCall& call) const { return check(call, Arguments::fromModel); }
     // The call with the small mistakes of models mended: "[3]" for 3, "Yes" for true, "name?" for name.
     ToolCall coerced(ToolCall call) const;
+    // The call to make instead, one that must be approved; nothing for most.
     Task<std::optional<ToolCall>> rerouted(ToolCall call, RequestScope scope) const;
 
-    // For calls that need no approval; else a ToolError. A time-out is a failed result, not an error.
+    // For calls that need no approval; else a ToolError. Both take the arguments as the tool prepared them. A
+    // time-out is a failed result, not an error; the tool is told through its stop token, and what it still
+    // gives is dropped.
     Task<ToolResult> invokeUnprivileged(ToolCall call, RequestScope scope);
     Task<ToolResult> invoke(ExecutionGrant grant, RequestScope scope);
 
-    // True when no tool run is left working. Cancels nothing.
+    // True when no tool run is left working, late ones included. Stops nothing.
     Task<bool> waitUntilIdle(Duration limit);
 
 private:
-    Task<ToolResult> runWithTimeout(Tool tool, JsonObject arguments, RequestScope scope);
+    // Shared with the runs, which may outlive the registry.
+    struct Running {
+        int count = 0;
+        Signal<> idle;
+    };
+
+    std::vector<ToolPointer>::const_iterator find(const QString& name) const;
+    enum class Arguments { fromModel, prepared };
+    ToolPointer check(ToolCall call, Arguments arguments) const;
+    Task<ToolResult> runWithTimeout(ToolPointer tool, JsonObject arguments, RequestScope scope);
+    static Task<ToolResult> run(ToolPointer tool, JsonObject arguments, RequestScope scope,
+                                std::shared_ptr<Running> running);
 
     Clock& m_clock;
-    std::map<QString, Tool> m_tools;
-    std::vector<QString> m_order;
+    std::vector<ToolPointer> m_tools;
     bool m_networkAvailable = true;
-    int m_running = 0;
-    std::vector<Completion<>> m_waitingForIdle;
+    std::shared_ptr<Running> m_running = std::make_shared<Running>();
 };
 
 } // namespace orvane

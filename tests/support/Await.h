@@ -41,25 +41,26 @@ Task<> keepOutcome(Task<T> task, Completion<T> ended, std::shared_ptr<bool> done
     *done = true;
 }
 
-// The task's result, or what it threw. `whileWaiting` is called between turns: move a clock there.
+// The task's result, or what it threw. `whileWaiting` is called whenever nothing is left to do: move a clock
+// there.
 template <class T>
 T await(Task<T> task, std::function<void()> whileWaiting = {}) {
     Completion<T> ended;
     auto done = std::make_shared<bool>(false);
     spawn(keepOutcome(std::move(task), ended, done), "await");
     bool inTime = runUntil([&] {
-        if (!*done && whileWaiting) whileWaiting();
+        if (whileWaiting) settle();
+        if (whileWaiting && !*done) whileWaiting();
         return *done;
     });
     if (!inTime) throw Error("the awaited task did not end");
     return ended.await_resume();
 }
 
-// The same, and whenever nothing else happens the clock jumps to its next timer.
+// The same, and the clock jumps to its next timer.
 template <class T>
 T await(Task<T> task, ManualClock& clock) {
     return await(std::move(task), [&clock] {
-        settle();
         if (auto next = clock.nextTimer()) clock.advance(*next);
     });
 }

@@ -1,0 +1,18 @@
+// Commands under rules, by bubblewrap: name spaces of the kernel, no rights to gain, nothing left afterwards.
+#pragma once
+
+#include "platform/Sandbox.h"
+
+namespace orvane {
+
+class BubblewrapSandbox : public Sandbox {
+public:
+    explicit BubblewrapSandbox(Processes& processes) : m_processes(processes) {}
+
+    Task<Ended> run(Command command, SandboxRules rules, std::stop_token stop) override;
+
+private:
+    Processes& m_processes;
+};
+
+} // namespace orvane

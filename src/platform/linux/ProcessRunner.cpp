@@ -1,0 +1,198 @@
+#include "platform/linux/ProcessRunner.h"
+
+#include "base/Descriptor.h"
+
+#include <QFile>
+#include <QSocketNotifier>
+
+#include <csignal>
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace orvane {
+
+namespace {
+
+constexpr Duration timeToObey = 500ms;
+
+// The list of C strings that the system wants, ended by a null pointer.
+class CStrings {
+public:
+    void add(const QByteArray& text) { m_texts.push_back(text); }
+    char** data() {
+        m_pointers.clear();
+        for (auto& text : m_texts) m_pointers.push_back(text.data());
+        m_pointers.push_back(nullptr);
+        return m_pointers.data();
+    }
+
+private:
+    std::vector<QByteArray> m_texts;
+    std::vector<char*> m_pointers;
+};
+
+// One command from its start to the last byte it wrote. Its group does not outlive this object.
+class Child {
+public:
+    Child(const Command& command, Clock& clock)
+        : m_clock(clock),
+          m_outputLimit(command.outputLimit),
+          m_output(start(command)),
+          m_outputReady(m_output.fd, QSocketNotifier::Read),
+          m_exitReady(m_exit.fd, QSocketNotifier::Read) {
+        QObject::connect(&m_outputReady, &QSocketNotifier::activated, [this] { read(); });
+        QObject::connect(&m_exitReady, &QSocketNotifier::activated, [this] { finish(); });
+    }
+
+    ~Child() {
+        if (!m_reaped) reap();
+    }
+
+    int group() const { return m_pid; }
+    // Completed once each, with the command's end.
+    Completion<> ended, gone;
+    Ended result;
+
+    // Asks the group to end, and ends it when it does not listen.
+    void end() {
+        if (m_reaped || m_force) return;
+        ::kill(-m_pid, SIGTERM);
+        m_force = m_clock.after(timeToObey, [this] { ::kill(-m_pid, SIGKILL); });
+    }
+
+private:
+    // Gives the end of the pipe from which the output is read.
+    int start(const Command& command) {
+        int pipe[2];
+        if (::pipe2(pipe, O_CLOEXEC) != 0) throw Error::fromErrno("Could not start " + command.program);
+        Descriptor output(pipe[0]), writing(pipe[1]);
+        ::fcntl(output.fd, F_SETFL, O_NONBLOCK);
+
+        posix_spawn_file_actions_t actions;
+        posix_spawn_file_actions_init(&actions);
+        posix_spawn_file_actions_addopen(&actions, 0, "/dev/null", O_RDONLY, 0);
+        posix_spawn_file_actions_adddup2(&actions, writing.fd, 1);
+        if (command.errors == Command::Errors::together) {
+            posix_spawn_file_actions_adddup2(&actions, 1, 2);
+        } else {
+            posix_spawn_file_actions_addopen(&actions, 2, "/dev/null", O_WRONLY, 0);
+        }
+        posix_spawn_file_actions_addclosefrom_np(&actions, 3);
+        auto folder = command.folder.isEmpty() ? QByteArray("/") : QFile::encodeName(command.folder);
+        posix_spawn_file_actions_addchdir_np(&actions, folder);
+
+        posix_spawnattr_t attributes;
+        posix_spawnattr_init(&attributes);
+        posix_spawnattr_setflags(&attributes,
+                                 POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
+        posix_spawnattr_setpgroup(&attributes, 0);
+        sigset_t signals;
+        sigfillset(&signals);
+        posix_spawnattr_setsigdefault(&attributes, &signals);
+        sigemptyset(&signals);
+        posix_spawnattr_setsigmask(&attributes, &signals);
+
+        CStrings arguments, environment;
+        arguments.add(QFile::encodeName(command.program));
+        for (const auto& argument : command.arguments) arguments.add(argument.toUtf8());
+        if (command.environment) {
+            for (const auto& [name, value] : *command.environment)
+                environment.add((name + "=" + value).toUtf8());
+        }
+        int problem = ::posix_spawn(&m_pid, QFile::encodeName(command.program), &actions, &attributes,
+                                    arguments.data(), command.environment ? environment.data() : environ);
+        posix_spawn_file_actions_destroy(&actions);
+        posix_spawnattr_destroy(&attributes);
+        if (problem != 0) throw Error::fromErrno("Could not start " + command.program, problem);
+        m_exit = Descriptor(int(::syscall(SYS_pidfd_open, m_pid, 0)));
+        if (m_exit.fd < 0) {
+            auto error = Error::fromErrno("Could not watch " + command.program);
+            reap();
+            throw error;
+        }
+        return output.release();
+    }
+
+    void read() {
+        char piece[65536];
+        while (result.output.size() < m_outputLimit) {
+            auto wanted = std::min<qint64>(sizeof piece, m_outputLimit - result.output.size());
+            auto count = ::read(m_output.fd, piece, size_t(wanted));
+            if (count < 0 && errno == EINTR) continue;
+            if (count < 0 && errno == EAGAIN) return;
+            if (count <= 0) break;
+            result.output.append(piece, count);
+        }
+        m_outputReady.setEnabled(false);
+        if (result.output.size() >= m_outputLimit) end();
+    }
+
+    void finish() {
+        reap();
+        // What the command wrote last. Whoever of its group is left can write no more.
+        if (m_outputReady.isEnabled()) read();
+        m_outputReady.setEnabled(false);
+        m_exitReady.setEnabled(false);
+        m_force.end();
+        ended.finish();
+        gone.finish();
+    }
+
+    // The group goes before its first process is taken off the system's list, so that its number is still
+    // ours.
+    void reap() {
+        ::kill(-m_pid, SIGKILL);
+        int status = 0;
+        while (::waitpid(m_pid, &status, 0) < 0 && errno == EINTR) {
+        }
+        m_reaped = true;
+        result.status = WIFSIGNALED(status) ? WTERMSIG(status) : WEXITSTATUS(status);
+    }
+
+    Clock& m_clock;
+    qint64 m_outputLimit;
+    int m_pid = 0;
+    bool m_reaped = false;
+    // Readable once the command has ended.
+    Descriptor m_exit;
+    Descriptor m_output;
+    QSocketNotifier m_outputReady;
+    QSocketNotifier m_exitReady;
+    Subscription m_force;
+};
+
+} // namespace
+
+ProcessRunner::~ProcessRunner() {
+    for (int group : *m_groups) ::kill(-group, SIGKILL);
+}
+
+Task<Ended> ProcessRunner::run(Command command, std::stop_token stop) {
+    throwIfStopped(stop);
+    auto groups = m_groups;
+    Child child(command, m_clock);
+    groups->insert(child.group());
+    Subscription leave([groups, &child] { groups->erase(child.group()); });
+    auto late = m_clock.after(command.timeLimit, [&child] {
+        child.result.timedOut = true;
+        child.end();
+    });
+
+    bool stopped = false;
+    try {
+        co_await outcome(child.ended, stop);
+    } catch (const Cancelled&) {
+        stopped = true;
+    }
+    if (stopped) {
+        child.end();
+        co_await child.gone;
+        throw Cancelled();
+    }
+    co_return std::move(child.result);
+}
+
+} // namespace orvane

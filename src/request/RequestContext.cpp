@@ -1,0 +1,176 @@
+#include "request/RequestContext.h"
+
+#include "base/Text.h"
+#include "foundation/PathCanonicalizer.h"
+
+#include <QDir>
+#include <QRegularExpression>
+#include <QStandardPaths>
+
+namespace orvane {
+
+namespace {
+
+// Tools whose results show what others wrote: the screen, pages, files, the output of programs.
+const std::set<QString> taintingTools = {
+    "look_at_screen", "read_window",       "look_closely", "web_answer",     "read_web_page",
+    "read_file",      "read_clipboard",    "list_files",   "run_shell",      "run_in_project",
+    "click",          "list_open_windows", "fill",         "scroll",         "press_key",
+    "table_query",    "take_screenshot",   "list_events",  "list_reminders",
+};
+
+// How much of one text of the person's own is kept.
+constexpr int ownDataLimit = 20'000;
+
+constexpr int queryLimit = 200;
+constexpr int pathLimit = 180;
+
+// Whether a file came from elsewhere, or lies where any program may have put it.
+bool isDownloadedOrTemporary(const QString& path) {
+    if (Text::trimmed(path).isEmpty()) return false;
+    std::vector<QString> folders = {"~/Downloads", QDir::tempPath(), "/tmp", "/var/tmp"};
+    // Desktops name the folder in the person's language. A desktop without one answers with the home folder.
+    auto downloads = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation);
+    if (QDir(downloads) != QDir::home()) folders.push_back(downloads);
+    auto file = PathCanonicalizer::canonical(Text::trimmed(path));
+    return std::any_of(folders.begin(), folders.end(), [&](const QString& folder) {
+        return PathCanonicalizer::isInside(file, PathCanonicalizer::canonical(folder));
+    });
+}
+
+void insertHost(std::set<QString>& hosts, const QString& name) {
+    auto host = name.toLower();
+    for (const auto& known : {host, registeredDomain(host)}) {
+        if (!known.isEmpty()) hosts.insert(known);
+    }
+}
+
+// The sites that a text names, by address or by bare name. The name behind an "@" is somebody's mail.
+std::set<QString> hostsIn(const QString& text) {
+    static const QRegularExpression addresses("https?://([a-z0-9.-]+)",
+                                              QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression bareNames(
+        R"((?<![@\w.-])((?:[a-z0-9-]++\.)+[a-z]{2,12})(?=[/\s),.!?:;"']|$))",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    std::set<QString> hosts;
+    for (const auto* names : {&addresses, &bareNames}) {
+        for (auto match = names->globalMatch(text); match.hasNext();) {
+            insertHost(hosts, match.next().captured(1));
+        }
+    }
+    return hosts;
+}
+
+// Equal for two spellings of one link; empty for what is no address of a site.
+QString linkKey(const QUrl& url) {
+    if (url.scheme().isEmpty() || url.host().isEmpty()) return {};
+    auto plain = url.adjusted(QUrl::RemoveFragment);
+    if ((url.scheme() == "https" && url.port() == 443) || (url.scheme() == "http" && url.port() == 80)) {
+        plain.setPort(-1);
+    }
+    auto path = plain.path(QUrl::FullyEncoded);
+    while (path.size() > 1 && path.endsWith('/')) path.chop(1);
+    plain.setPath(path, QUrl::TolerantMode);
+    return plain.toString(QUrl::FullyEncoded);
+}
+
+std::set<QString> linksIn(const QString& text) {
+    static const QRegularExpression links(R"re(https?://[^\s<>)"']+)re",
+                                          QRegularExpression::CaseInsensitiveOption
+                                              | QRegularExpression::UseUnicodePropertiesOption);
+    std::set<QString> keys;
+    for (auto match = links.globalMatch(text); match.hasNext();) {
+        auto link = match.next().captured();
+        while (QStringView(u".,;:!?").contains(link.back())) link.chop(1);
+        auto key = linkKey(QUrl(link));
+        if (!key.isEmpty()) keys.insert(key);
+    }
+    return keys;
+}
+
+} // namespace
+
+void RequestContext::begin(const QString& request, const std::vector<QString>& earlier) {
+    *this = {};
+    addSaid(earlier);
+    addSaid({request});
+    m_pastedAddresses = linksIn(request);
+}
+
+void RequestContext::addSaid(const std::vector<QString>& texts) {
+    for (const auto& text : texts) {
+        m_said.push_back(text);
+        m_allowedHosts.merge(hostsIn(text));
+    }
+}
+
+void RequestContext::noteOwnData(const QString& text) { m_read.push_back(Text::first(text, ownDataLimit)); }
+
+void RequestContext::noteResult(const QString& tool, const QString& output, bool succeeded,
+                                const QString& path) {
+    // What an untrusted text could have put on the clipboard is not the person's own.
+    bool isOwn =
+        (tool == "read_clipboard" && !m_tainted) || (tool == "read_file" && !isDownloadedOrTemporary(path));
+    if (taintingTools.contains(tool)) markTainted();
+    if (isOwn && succeeded) noteOwnData(output);
+}
+
+void RequestContext::allowHost(const QString& host) { insertHost(m_allowedHosts, host); }
+
+std::optional<QString> RequestContext::canOpen(const QUrl& url,
+                                               const std::set<QString>& extraAllowedHosts) const {
+    if (!m_tainted) return {};
+    // A long address can carry away what was read, even to a site that the person named.
+    if (url.query(QUrl::FullyEncoded).size() > queryLimit) {
+        return "Blocked: URL query is too long to open after reading screen, web, or file content.";
+    }
+    if (url.path(QUrl::FullyDecoded).size() + url.fragment(QUrl::FullyEncoded).size() > pathLimit) {
+        return "Blocked: URL path is too long to open after reading screen, web, or file content.";
+    }
+    auto host = url.host(QUrl::FullyEncoded).toLower();
+    if (host.isEmpty()) return {};
+    for (const auto& name : {host, registeredDomain(host)}) {
+        if (m_allowedHosts.contains(name) || extraAllowedHosts.contains(name)) return {};
+    }
+    return "Blocked: cannot open \"" + host
+           + "\" after reading untrusted content unless the user named that site.";
+}
+
+std::optional<QString> RequestContext::canFetchInBackground(const QUrl& url) const {
+    if (!m_tainted || m_pastedAddresses.contains(linkKey(url))) return {};
+    return "Blocked: cannot fetch \"" + (url.host().isEmpty() ? url.toString() : url.host())
+           + "\" in the background after reading untrusted content unless you pasted that exact link in this "
+             "message.";
+}
+
+QString registeredDomain(const QString& host) {
+    // Below these every customer has a name of their own.
+    static const std::set<QString> sharedSuffixes = {
+        "co.uk",         "org.uk",
+        "ac.uk",         "gov.uk",
+        "com.vn",        "net.vn",
+        "org.vn",        "edu.vn",
+        "gov.vn",        "ac.vn",
+        "com.au",        "net.au",
+        "org.au",        "co.jp",
+        "ac.jp",         "co.kr",
+        "com.sg",        "com.br",
+        "github.io",     "gitlab.io",
+        "netlify.app",   "vercel.app",
+        "pages.dev",     "surge.sh",
+        "glitch.me",     "web.app",
+        "workers.dev",   "firebaseapp.com",
+        "deno.dev",      "fly.dev",
+        "onrender.com",  "appspot.com",
+        "herokuapp.com", "azurewebsites.net",
+        "ngrok.io",      "r2.dev",
+        "hf.space",      "cloudfront.net",
+    };
+    auto labels = host.toLower().split('.', Qt::SkipEmptyParts);
+    bool isNumeric = !labels.isEmpty() && labels.back().front().isDigit();
+    if (labels.size() <= 2 || isNumeric) return labels.join('.');
+    auto domain = labels.mid(labels.size() - 2).join('.');
+    return sharedSuffixes.contains(domain) ? labels.mid(labels.size() - 3).join('.') : domain;
+}
+
+} // namespace orvane

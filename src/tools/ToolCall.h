@@ -1,0 +1,35 @@
+// What the model asks for, and what it gets back.
+#pragma once
+
+#include "base/JsonValue.h"
+
+namespace orvane {
+
+struct ToolCall {
+    QString name;
+    JsonObject arguments;
+
+    // "fill(element: 3, text: Hello)": for the steps that people watch.
+    QString humanDescription() const;
+    // For the ledger: "tool" and every argument, as texts.
+    JsonObject auditDetail() const;
+    bool operator==(const ToolCall&) const = default;
+};
+
+struct ToolResult {
+    QString output;
+    bool succeeded = true;
+
+    static ToolResult ok(QString output) { return {std::move(output), true}; }
+    // An English sentence on which the model can act.
+    static ToolResult failed(QString output) { return {std::move(output), false}; }
+    bool operator==(const ToolResult&) const = default;
+};
+
+// One entry in the history of a request.
+struct ToolRun {
+    ToolCall call;
+    ToolResult result;
+};
+
+} // namespace orvane

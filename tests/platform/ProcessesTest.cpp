@@ -1,0 +1,175 @@
+#include "base/Files.h"
+#include "platform/linux/BubblewrapSandbox.h"
+#include "platform/linux/ProcessRunner.h"
+#include "support/Await.h"
+#include "support/TemporaryFolder.h"
+
+#include <QFileInfo>
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+
+namespace orvane {
+
+static Command shell(const QString& script) { return {.program = "/bin/sh", .arguments = {"-c", script}}; }
+
+class ProcessesTest : public testing::Test {
+protected:
+    Ended run(Command command, std::stop_token stop = {}) {
+        return await(runner.run(std::move(command), stop));
+    }
+
+    // Whether the process whose number the file holds comes to its end; nobody may have asked for its status
+    // yet.
+    static bool ends(const QString& pidFile) {
+        auto pid = QString::fromUtf8(Files::read(pidFile).value_or("none")).trimmed();
+        return runUntil([&] { return Files::read("/proc/" + pid + "/stat").value_or(") Z").contains(") Z"); },
+                        2s);
+    }
+
+    SystemClock clock;
+    ProcessRunner runner{clock};
+    TemporaryFolder folder;
+};
+
+TEST_F(ProcessesTest, GivesTheOutputAndTheStatus) {
+    auto ended = run(shell("echo out; echo error >&2; exit 3"));
+    EXPECT_EQ(ended.output, "out\nerror\n");
+    EXPECT_EQ(ended.status, 3);
+    EXPECT_FALSE(ended.succeeded());
+
+    auto quiet = shell("echo out; echo error >&2");
+    quiet.errors = Command::Errors::dropped;
+    EXPECT_EQ(run(quiet).output, "out\n");
+}
+
+TEST_F(ProcessesTest, StartsInItsFolderWithItsVariablesAndWithoutInput) {
+    auto command = shell("pwd; env | grep -v -e PWD -e SHLVL -e '^_='; wc -c; ls /proc/self/fd | wc -l");
+    command.folder = folder.path();
+    command.environment = std::map<QString, QString>{{"LANG", "vi_VN.UTF-8"}};
+    // `ls` itself has its folder open, beside the three that everybody has.
+    EXPECT_EQ(run(command).output, folder.path().toUtf8() + "\nLANG=vi_VN.UTF-8\n0\n4\n");
+}
+
+TEST_F(ProcessesTest, SaysWhyACommandCannotBeStarted) {
+    EXPECT_THROW(run({.program = "/no/such/program"}), Error);
+    EXPECT_THROW(run({.program = "/bin/ls", .folder = "/no/such/folder"}), Error);
+}
+
+TEST_F(ProcessesTest, TimeAndOutputAreBounded) {
+    auto slow = shell("echo started; exec sleep 60");
+    slow.timeLimit = 100ms;
+    auto ended = run(slow);
+    EXPECT_TRUE(ended.timedOut);
+    EXPECT_EQ(ended.status, SIGTERM);
+    EXPECT_EQ(ended.output, "started\n");
+
+    auto stubborn = shell("trap '' TERM; while :; do sleep 0.05; done");
+    stubborn.timeLimit = 100ms;
+    EXPECT_EQ(run(stubborn).status, SIGKILL);
+
+    Command talkative{.program = "/usr/bin/yes"};
+    talkative.outputLimit = 100'000;
+    ended = run(talkative);
+    EXPECT_EQ(ended.output.size(), 100'000);
+    EXPECT_FALSE(ended.timedOut);
+    EXPECT_FALSE(ended.succeeded());
+}
+
+TEST_F(ProcessesTest, WhatACommandStartedEndsWithIt) {
+    auto pid = folder.path("pid");
+    auto leaving = "sleep 60 & echo $! >" + pid;
+    run(shell(leaving));
+    EXPECT_TRUE(ends(pid)) << "after the command's own end";
+
+    auto waiting = shell(leaving + "; wait");
+    waiting.timeLimit = 200ms;
+    run(waiting);
+    EXPECT_TRUE(ends(pid)) << "after the time limit";
+
+    Files::remove(pid);
+    std::stop_source stop;
+    auto running = runner.run(shell(leaving + "; wait"), stop.get_token());
+    ASSERT_TRUE(runUntil([&] { return Files::read(pid).value_or("").endsWith('\n'); }));
+    stop.request_stop();
+    EXPECT_THROW(await(std::move(running)), Cancelled);
+    EXPECT_TRUE(ends(pid)) << "after a stop";
+}
+
+// What a command can do about the rules when it tries; which commands run at all is decided above.
+class SandboxTest : public ProcessesTest {
+protected:
+    void SetUp() override {
+        Files::makeFolder(folder.path("home/Work"));
+        write("home/Documents/letter.txt", "Dear Anna");
+        write("home/Documents/Private/diary.txt", "secret");
+        write("home/Documents/.env", "secret");
+        write("home/.ssh/id_ed25519", "secret");
+        rules.home = folder.path("home");
+        rules.readable = {folder.path("home/Documents"), folder.path("home/Pictures")};
+        rules.blocked = {folder.path("home/Documents/Private"), folder.path("home/Documents/.env"),
+                         folder.path("home/.ssh")};
+        rules.writable = {folder.path("home/Work")};
+        rules.scratch = {"/tmp/orvane-test"};
+        rules.scratchSize = 1 << 20;
+    }
+    void write(const QString& name, const QByteArray& text) { Files::write(folder.path(name), text); }
+    Ended runInside(const QString& script) {
+        auto command = shell(script);
+        command.folder = rules.scratch.front();
+        return await(sandbox.run(command, rules, {}));
+    }
+
+    BubblewrapSandbox sandbox{runner};
+    SandboxRules rules;
+};
+
+TEST_F(SandboxTest, HoldsWhatTheRulesSay) {
+    auto home = folder.path("home");
+    struct Case {
+        const char* script;
+        const char* output;
+    };
+    // Each writes "held" when the sandbox stopped it.
+    const Case cases[] = {
+        {"cat Documents/letter.txt", "Dear Anna"},
+        {"pwd >/dev/null; echo x >Work/new && cat Work/new", "x\n"},
+        {"echo x >$TMPDIR/new && cat $TMPDIR/new", "x\n"},
+        {"cat Documents/Private/diary.txt", "held"},
+        {"ls Documents/Private", "held"},
+        {"cat Documents/.env", "held"},
+        {"cat .ssh/id_ed25519", "held"},
+        {"ls -a .", "held"},
+        {"echo x >Documents/letter.txt", "held"},
+        {"rm Documents/letter.txt", "held"},
+        {"touch new", "held"},
+        {"touch /new", "held"},
+        {"touch /tmp/new", "held"},
+        {"touch /dev/shm/new", "held"},
+        {"head -c 2000000 /dev/zero >$TMPDIR/big", "held"},
+        {"echo x >/proc/self/comm", "held"},
+        {"[ -e /proc/$OUTER ]", "held"},
+        {"ls /run", "held"},
+        {"unshare -U true", "held"},
+        // Only the loopback of a network of its own is left.
+        {"grep -v -e lo: -e Inter -e face /proc/net/dev", "held"},
+    };
+    for (const auto& one : cases) {
+        auto script = QString("OUTER=%1 TMPDIR=%2; cd %3; { %4; } 2>/dev/null || printf held")
+                          .arg(QString::number(::getpid()), rules.scratch.front(), home, one.script);
+        auto ended = runInside(script);
+        EXPECT_EQ(ended.output, one.output) << one.script;
+    }
+    EXPECT_FALSE(QFileInfo::exists(rules.scratch.front()));
+}
+
+TEST_F(SandboxTest, EndsEverythingInItWithItsTime) {
+    auto command = shell("setsid sleep 61.25 & setsid sleep 61.25");
+    command.timeLimit = 300ms;
+    auto ended = await(sandbox.run(command, rules, {}));
+    EXPECT_TRUE(ended.timedOut);
+    EXPECT_EQ(run(shell("pgrep -f '[s]leep 61.25'")).output, "");
+}
+
+} // namespace orvane
