@@ -35,6 +35,8 @@ public:
     size_t left() const { return m_replies.size(); }
 
 private:
+    // The first one that fits what was asked.
+    Reply takeReply(const QString& asked);
     Task<> play(Reply reply, EventSink<InferenceEvent> sink);
 
     Clock& m_clock;
