@@ -1,27 +1,21 @@
 #include "inference/InferenceProvider.h"
 
-#include <algorithm>
-
 namespace orvane {
 
-static const std::vector<QString>& roleNames() {
-    static const std::vector<QString> names{"system", "user", "assistant", "tool"};
-    return names;
-}
+static constexpr const char* roleNames[] = {"system", "user", "assistant", "tool"};
 
 JsonValue Message::toJson() const {
-    JsonObject json{{"role", roleNames()[size_t(role)]}, {"content", content}};
+    JsonObject json{{"role", roleNames[int(role)]}, {"content", content}};
     if (toolName) json.set("toolName", *toolName);
     return json;
 }
 
 std::optional<Message> Message::fromJson(const JsonValue& json) {
-    auto role = std::find(roleNames().begin(), roleNames().end(), json["role"].stringValue());
+    auto role = json["role"].stringValue();
     auto content = json["content"].stringValue();
-    auto toolName = json["toolName"].stringValue();
-    if (role == roleNames().end() || !content) return std::nullopt;
-    if (!toolName && !json["toolName"].isNull()) return std::nullopt;
-    return Message{Role(role - roleNames().begin()), *content, toolName};
+    auto name = std::find(std::begin(roleNames), std::end(roleNames), role);
+    if (!content || name == std::end(roleNames)) return {};
+    return Message{Role(name - roleNames), *content, json["toolName"].stringValue()};
 }
 
 Task<QString> InferenceProvider::generateComplete(GenerateRequest request, RequestScope scope) {
