@@ -85,9 +85,14 @@ private:
     };
 
     Duration deliberation(SecurityTier tier) const;
-    std::optional<Pending> take(const QUuid& id);
-    void resolve(const Pending& pending, Decision decision, const QString& written,
-                 AuditLedger::Outcome outcome);
+    ExecutionGrant grant(const Pending& pending, ExecutionGrant::Basis basis) const;
+    const Pending* find(const QUuid& id) const;
+    // Ends the wait of one request; does nothing when it was answered already.
+    void answer(const QUuid& id, Decision decision, const QString& written);
+    Completion<Decision> leave(const QUuid& id);
+    // Writes the decision down, then hands it to the one who asked.
+    void settle(const Pending& pending, Completion<Decision> decided, Decision decision,
+                const QString& written);
 
     Clock& m_clock;
     AuditLedger* m_ledger;

@@ -3,7 +3,7 @@
 //
 //     co_await ledger.record("kernel", call.name, call.auditDetail(), AuditLedger::Outcome::succeeded);
 //
-// The files, a line an entry, can be checked without Orvane: tools/verify-ledger.
+// The files, a line an entry, can be checked without Orvane: scripts/verify-ledger.
 #pragma once
 
 #include "base/Clock.h"
@@ -70,11 +70,14 @@ public:
     Task<Verification> verify();
     // Once the vault is open: gives the number of entries that joined the chain.
     Task<qint64> signHeldEntries();
-    // Forgets and removes everything.
-    Task<> resetForFactoryReset();
+    // Forgets and removes everything. False when something is left.
+    Task<bool> resetForFactoryReset();
+
+    static std::optional<Outcome> outcome(const QString& rawValue);
 
 private:
-    struct State;
+    class State;
+    Clock& m_clock;
     std::unique_ptr<State> m_state;
     Worker m_worker{"ledger"};
 };
