@@ -22,7 +22,8 @@ RealDesktop::RealDesktop() {
     qputenv("XDG_RUNTIME_DIR", m_folder.path("run").toUtf8());
     qputenv("LANGUAGE", "C");
 
-    auto& server = start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-noreset"});
+    auto& server =
+        start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-noreset"});
     qputenv("DISPLAY", ":" + firstLine(server).toUtf8());
     auto bus = firstLine(start("dbus-daemon", {"--session", "--print-address", "--nofork"})).toUtf8();
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus);

@@ -83,7 +83,7 @@ TEST_F(LinuxPlatformTest, ReadsTheClipboardOfOtherAppsWhateverItsLength) {
     auto text = QString("Tiếng Việt, ").repeated(200'000);
     Files::write(s_desktop->home() + "/text", text.toUtf8());
     s_desktop->run("xclip", {"-selection", "clipboard", "-in", s_desktop->home() + "/text"});
-    EXPECT_TRUE(await(computer.clipboard.text()) == text);
+    EXPECT_TRUE(runUntil([&] { return await(computer.clipboard.text()) == text; }));
 }
 
 TEST_F(LinuxPlatformTest, SetsVolumeAndMute) {

@@ -40,8 +40,8 @@ struct Inhibitors {
 const QString portalService = "org.freedesktop.portal.Desktop";
 
 Task<> closePortal(QString path) {
-    co_await Bus::call(QDBusConnection::sessionBus(), {portalService, path, "org.freedesktop.portal.Request"},
-                       "Close", {});
+    Bus::Object request{portalService, path, "org.freedesktop.portal.Request"};
+    co_await Bus::call(QDBusConnection::sessionBus(), request, "Close", {});
 }
 
 Task<> inhibit(std::shared_ptr<Inhibitors> held, QString reason) {
