@@ -72,7 +72,8 @@ void appendLine(const QString& path, const QByteArray& line, Flush flush, int ri
     if (end > 0 && ::pread(file.fd, &last, 1, end - 1) != 1) throw Error::fromErrno("Could not read " + path);
     try {
         writeAll(file.fd, (last == '\n' ? QByteArray() : QByteArray("\n")) + line + '\n', path);
-        if (flush == Flush::yes && ::fdatasync(file.fd) != 0) throw Error::fromErrno("Could not write " + path);
+        if (flush == Flush::yes && ::fdatasync(file.fd) != 0)
+            throw Error::fromErrno("Could not write " + path);
     } catch (...) {
         [[maybe_unused]] int cutBack = ::ftruncate(file.fd, end);
         throw;

@@ -14,26 +14,18 @@ namespace orvane {
 
 static const JsonValue absent;
 
-static bool hasRepeatedKey(const std::vector<JsonEntry>& entries) {
-    for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
-        if (std::any_of(entries.begin(), entry, [&](const JsonEntry& e) { return e.key == entry->key; }))
-            return true;
-    }
-    return false;
-}
-
 JsonObject::JsonObject() = default;
 JsonObject::JsonObject(std::initializer_list<JsonEntry> entries)
     : JsonObject(std::vector<JsonEntry>(entries)) {}
 JsonObject::JsonObject(std::vector<JsonEntry> entries) {
-    // Nearly every object is small and has each key once. A hash finds the places in the others, so that a
-    // hostile object of a hundred thousand keys takes no longer a key than a small.
-    if (entries.size() <= 16 && !hasRepeatedKey(entries)) {
-        m_entries = std::move(entries);
+    m_entries.reserve(entries.size());
+    if (entries.size() <= 16) {
+        for (auto& entry : entries) set(entry.key, std::move(entry.value));
         return;
     }
+    // A hash finds the places, so that a hostile object of a hundred thousand keys takes no longer a key than
+    // a small.
     QHash<QStringView, size_t> places;
-    m_entries.reserve(entries.size());
     for (auto& entry : entries) {
         auto place = places.constFind(entry.key);
         if (place != places.cend()) {

@@ -14,15 +14,16 @@ static std::vector<QString> titles(SimulatedDesktop& desktop) {
 TEST(SimulatedDesktopTest, AppsStartLateAskToSaveAndVanish) {
     SimulatedDesktop desktop;
     auto& slow = desktop.apps.install({.name = "Slow", .windowAfter = 2s, .quitsAfter = 1s});
-    auto& notes =
-        desktop.apps.open({.name = "Notes", .firstWindow = "List", .onQuit = SimulatedApp::OnQuit::asksToSave});
+    auto& notes = desktop.apps.open(
+        {.name = "Notes", .firstWindow = "List", .onQuit = SimulatedApp::OnQuit::asksToSave});
 
     auto started = await(desktop.apps.launch(desktop.apps.installed().front()));
     EXPECT_EQ(started.name, "Slow");
     EXPECT_EQ(titles(desktop), std::vector<QString>{"List"});
     EXPECT_EQ(desktop.apps.frontmost()->name, "Notes");
     desktop.clock.advance(2s);
-    EXPECT_EQ(titles(desktop), (std::vector<QString>{"List", "Untitled"})) << "opened behind the one in front";
+    EXPECT_EQ(titles(desktop), (std::vector<QString>{"List", "Untitled"}))
+        << "opened behind the one in front";
 
     desktop.apps.requestQuit(started);
     EXPECT_TRUE(desktop.apps.isRunning(started));
