@@ -18,6 +18,8 @@ install_missing() {
     missing=$(comm -13 \
         <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort -u) \
         <(sort -u setup/packages.txt))
+    # Fetches the model runtime's source. Often from elsewhere than Debian, whose package then does not fit.
+    command -v npm >/dev/null || missing+=" npm"
     [ -n "$missing" ] || return 0
 
     echo "Installing Debian packages:" $missing

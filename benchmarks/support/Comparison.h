@@ -1,8 +1,8 @@
 // One benchmark: our figure beside a reference measured in the same run, a row each, the ratio last.
 //
 //     Comparison bench("Reading a reply");
-//     bench.row("malformed, 2,000 characters", [&] { parse(reply); }, [&] { scan(reply); }, {.atMost =
-//     100us}); return bench.exitCode();
+//     bench.row("malformed", [&] { parse(reply); }, [&] { scan(reply); }, {.atMost = 100us});
+//     return bench.exitCode();
 #pragma once
 
 #include "base/Clock.h"

@@ -26,6 +26,13 @@ void writeAll(int fd, QByteArrayView bytes, const QString& path) {
     }
 }
 
+// So that the disk also has the name under which the file is found.
+void flushFolder(const QString& path) {
+    Descriptor folder(
+        ::open(QFile::encodeName(QFileInfo(path).absolutePath()), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (folder.fd >= 0) ::fsync(folder.fd);
+}
+
 } // namespace
 
 std::optional<QByteArray> read(const QString& path) {
@@ -53,19 +60,25 @@ void write(const QString& path, const QByteArray& bytes, int rights) {
             throw;
         }
     }
-    Descriptor folder(
-        ::open(QFile::encodeName(QFileInfo(path).absolutePath()), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (folder.fd >= 0) ::fsync(folder.fd);
+    flushFolder(path);
 }
 
-void appendLine(const QString& path, const QByteArray& line, int rights) {
+void appendLine(const QString& path, const QByteArray& line, Flush flush, int rights) {
     makeFolder(QFileInfo(path).absolutePath());
     Descriptor file(::open(QFile::encodeName(path), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, rights));
     if (file.fd < 0) throw Error::fromErrno("Could not open " + path);
     auto end = ::lseek(file.fd, 0, SEEK_END);
     char last = '\n';
     if (end > 0 && ::pread(file.fd, &last, 1, end - 1) != 1) throw Error::fromErrno("Could not read " + path);
-    writeAll(file.fd, (last == '\n' ? QByteArray() : QByteArray("\n")) + line + '\n', path);
+    try {
+        writeAll(file.fd, (last == '\n' ? QByteArray() : QByteArray("\n")) + line + '\n', path);
+        if (flush == Flush::yes && ::fdatasync(file.fd) != 0)
+            throw Error::fromErrno("Could not write " + path);
+    } catch (...) {
+        [[maybe_unused]] int cutBack = ::ftruncate(file.fd, end);
+        throw;
+    }
+    if (flush == Flush::yes && end == 0) flushFolder(path);
 }
 
 void makeFolder(const QString& path) {

@@ -20,9 +20,10 @@ std::optional<QByteArray> read(const QString& path);
 // untouched.
 void write(const QString& path, const QByteArray& bytes, int rights = ownerOnly);
 
-// Adds the line and a line feed at the end. After a write that broke off, the line starts on one of its own.
-// Creates the file. Throws an Error.
-void appendLine(const QString& path, const QByteArray& line, int rights = ownerOnly);
+// Adds the line and a line feed at the end, or nothing when it throws an Error. After a write that a crash
+// broke off, the line starts on one of its own. Creates the file. `Flush::yes` returns once the disk has it.
+enum class Flush { no, yes };
+void appendLine(const QString& path, const QByteArray& line, Flush flush = Flush::no, int rights = ownerOnly);
 
 // Creates the folder, 0700, with those above it; one that exists keeps its rights. Throws an Error.
 void makeFolder(const QString& path);

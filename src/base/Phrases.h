@@ -21,19 +21,27 @@ public:
     std::optional<QString> firstIn(const QString& text) const;
     bool isIn(const QString& text) const { return firstIn(text).has_value(); }
 
-    // The same for a short label: what it writes with accents must have the phrase's own, so that "Gói" (a
-    // parcel) is not "gọi" (to call), while "Goi" is.
+    // The same for a short label: where it writes accents, they must be the phrase's own. "Gói" (a parcel) is
+    // not "gọi" (to call), while "Goi" is.
     std::optional<QString> firstInLabel(const QString& label) const;
 
     // Whether the text is one of the phrases and nothing else.
     bool contains(const QString& text) const;
 
 private:
+    struct Word {
+        QString folded;
+        QString accents;
+    };
+    static std::vector<Word> wordsOf(const QString& label);
+    // `same` compares a word of the text with one of a phrase.
+    template <class Words, class Same>
+    std::optional<QString> first(const Words& words, Same same) const;
+
     struct Phrase {
         QString text;
-        std::vector<QString> foldedWords;
-        // The accents of each word.
-        std::vector<std::u32string> marks;
+        QString folded;
+        std::vector<Word> words;
     };
     std::vector<Phrase> m_phrases;
 };

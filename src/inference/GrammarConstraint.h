@@ -1,47 +1,69 @@
 // Guided decoding: which tokens may come next so that the reply follows a JSON schema. One constraint belongs
-// to one reply; copies go on independently and share what was computed. One thread at a time for each.
-//
-//     GrammarConstraint constraint = cache.constraint(modelId, schema, vocabulary);
-//     while (!constraint.isComplete()) {
-//         runtime.evaluate(token);
-//         const TokenMask& mask = constraint.mask();        // while the model still evaluates
-//         token = pick(runtime.logits(), mask);
-//         constraint.accept(token);
-//     }
+// to one reply; copies are cheap, go on independently and share what was computed. One thread at a time each.
 #pragma once
 
+#include "inference/JsonAutomaton.h"
 #include "inference/Vocabulary.h"
 
-#include <QString>
-
 #include <memory>
-#include <optional>
-#include <span>
+#include <mutex>
+#include <unordered_map>
 
 namespace orvane {
 
-// A set of tokens: many that are shared with other masks, and a few of its own.
-class TokenMask {
-public:
+// The tokens that may come next: most of those inside a text are shared by all masks, the others are listed.
+struct TokenMask {
+    const TokenSet* shared = nullptr;
+    std::vector<int> others;
+
     bool allows(int token) const;
-    // Clears, in a list of all tokens' logits, those that are not allowed (minus infinity).
-    void apply(std::span<float> logits) const;
-    // The allowed token with the highest logit; nothing when none is allowed.
-    std::optional<int> mostLikely(std::span<const float> logits) const;
 };
 
 class GrammarConstraint {
 public:
-    // Throws an Error for a schema that cannot be satisfied or has what we do not know.
-    GrammarConstraint(std::shared_ptr<const Vocabulary> vocabulary, const QString& jsonSchema);
+    // Compiles the schema. Throws an Error as JsonAutomaton does.
+    GrammarConstraint(std::shared_ptr<const Vocabulary> vocabulary, const QString& schema);
 
+    // No tokens once the reply is complete. Costs microseconds, nothing where the reply has been before.
     const TokenMask& mask();
-    // The token must be one that the mask allows.
+    // Goes on by a token that the mask allows.
     void accept(int token);
-    // The reply is a whole value of the schema.
-    bool isComplete() const;
-    // The tokens that complete the reply soonest, for when the budget runs out.
-    std::vector<int> ending() const;
+    // The reply is a whole value of the schema, and nothing can follow.
+    bool isComplete() const { return m_grammar->automaton.isEnd(m_state); }
+
+    // The reply is inside a text, where a model goes on as long as it likes.
+    bool isInText() const { return m_grammar->automaton.isInText(m_state); }
+    // Whether the reply can be completed with so many more tokens, this one first.
+    bool canEndAfter(int token, int tokensLeft) const;
+    // The tokens that complete the reply soonest.
+    std::vector<int> ending() const { return endingFrom(m_state); }
+
+    const Vocabulary& vocabulary() const { return *m_grammar->vocabulary; }
+
+private:
+    using State = JsonAutomaton::State;
+    struct Grammar {
+        std::shared_ptr<const Vocabulary> vocabulary;
+        JsonAutomaton automaton;
+        Grammar(std::shared_ptr<const Vocabulary> vocabulary, const QString& schema)
+            : vocabulary(std::move(vocabulary)), automaton(schema) {}
+
+        std::mutex mutex;
+        std::unordered_map<State, std::shared_ptr<const TokenMask>> masks;
+        size_t tokensInMasks = 0;
+    };
+
+    auto step() const {
+        return [&automaton = m_grammar->automaton](State state, uint8_t byte) {
+            return automaton.step(state, byte);
+        };
+    }
+    State after(int token) const;
+    std::vector<int> endingFrom(State state) const;
+
+    std::shared_ptr<Grammar> m_grammar;
+    State m_state;
+    std::shared_ptr<const TokenMask> m_mask;
 };
 
 } // namespace orvane

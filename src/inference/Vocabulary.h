@@ -1,9 +1,10 @@
 // The bytes that each of a model's tokens stands for, as a prefix tree. Made once a model; any thread.
 #pragma once
 
-#include <QByteArray>
+#include "inference/PrefixTree.h"
+#include "inference/TokenSet.h"
 
-#include <vector>
+#include <QByteArray>
 
 namespace orvane {
 
@@ -15,9 +16,27 @@ public:
 
     int size() const { return int(m_pieces.size()); }
     const QByteArray& piece(int token) const { return m_pieces[size_t(token)]; }
+    const PrefixTree& tree() const { return m_tree; }
+    // The tokens of white space alone.
+    const TokenSet& blanks() const { return m_blanks; }
+
+    // Most tokens fit inside a text, whatever the schema: they are found once for each part of the text
+    // lexer.
+    struct InText {
+        // Those that stay inside.
+        TokenSet staying;
+        // Those that close the text, by what is left of them from the quotation mark on.
+        PrefixTree leaving;
+    };
+    const InText& inText(int part) const { return m_inText[size_t(part)]; }
 
 private:
+    InText inTextFrom(int part) const;
+
     std::vector<QByteArray> m_pieces;
+    PrefixTree m_tree;
+    TokenSet m_blanks;
+    std::vector<InText> m_inText;
 };
 
 } // namespace orvane

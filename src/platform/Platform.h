@@ -24,6 +24,7 @@ struct Platform {
     class LoginItem& loginItem;
     class Processes& processes;
     class Sandbox& sandbox;
+    class Secrets& secrets;
 };
 
 } // namespace orvane

@@ -1,8 +1,7 @@
 // Where a tool call that needs the person's consent waits for it. Main thread.
 //
-//     auto decision = co_await approvals.request(call, tier, {.allowedChannels = tool.approvalChannels},
-//     stop); if (auto* grant = std::get_if<ExecutionGrant>(&decision)) co_return co_await
-//     tools.invoke(*grant, scope);
+//     auto decision = co_await approvals.request(call, tier, {.allowedChannels = channels}, scope.stop);
+//     if (auto* grant = std::get_if<ExecutionGrant>(&decision)) co_return co_await tools.invoke(*grant, scope);
 #pragma once
 
 #include "base/Observable.h"
@@ -85,9 +84,14 @@ private:
     };
 
     Duration deliberation(SecurityTier tier) const;
-    std::optional<Pending> take(const QUuid& id);
-    void resolve(const Pending& pending, Decision decision, const QString& written,
-                 AuditLedger::Outcome outcome);
+    ExecutionGrant grant(const Pending& pending, ExecutionGrant::Basis basis) const;
+    const Pending* find(const QUuid& id) const;
+    // Ends the wait of one request; does nothing when it was answered already.
+    void answer(const QUuid& id, Decision decision, const QString& written);
+    Completion<Decision> leave(const QUuid& id);
+    // Writes the decision down, then hands it to the one who asked.
+    void settle(const Pending& pending, Completion<Decision> decided, Decision decision,
+                const QString& written);
 
     Clock& m_clock;
     AuditLedger* m_ledger;

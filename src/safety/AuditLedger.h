@@ -3,7 +3,7 @@
 //
 //     co_await ledger.record("kernel", call.name, call.auditDetail(), AuditLedger::Outcome::succeeded);
 //
-// The files, a line an entry, can be checked without Orvane: tools/verify-ledger.
+// The files, a line an entry, can be checked without Orvane: scripts/verify-ledger.
 #pragma once
 
 #include "base/Clock.h"
@@ -65,16 +65,21 @@ public:
     // What `record` throws costs nothing that was to be written: it is held and tried again with the next
     // entry.
     Task<Entry> record(QString subject, QString action, JsonObject detail, Outcome outcome);
-    // The whole chain, oldest first.
+    // The same for those who do not wait for it. A failure goes to the log.
+    void note(QString subject, QString action, JsonObject detail, Outcome outcome);
+    // What can be read of the chain, oldest first. A detail that cannot be opened is empty.
     Task<std::vector<Entry>> entries();
     Task<Verification> verify();
     // Once the vault is open: gives the number of entries that joined the chain.
     Task<qint64> signHeldEntries();
-    // Forgets and removes everything.
-    Task<> resetForFactoryReset();
+    // Forgets and removes everything. False when something is left.
+    Task<bool> resetForFactoryReset();
+
+    static std::optional<Outcome> outcome(const QString& rawValue);
 
 private:
-    struct State;
+    class State;
+    Clock& m_clock;
     std::unique_ptr<State> m_state;
     Worker m_worker{"ledger"};
 };

@@ -28,35 +28,69 @@ public:
         bool operator==(const Status&) const = default;
     };
 
-    SecretVault(Secrets& keychain, Secrets& localFile, Settings& settings);
-    ~SecretVault();
+    // A build under another identifier keeps secrets of its own.
+    SecretVault(Secrets& keychain, Secrets& localFile, Settings& settings,
+                const QString& identifier = "com.orvane.os");
 
-    // Main thread.
+    // Main thread. The status changes before the tasks below end.
     const Status& status() const { return m_status.get(); }
     Subscription observe(std::function<void(const Status&)> observer) const {
         return m_status.observe(std::move(observer));
     }
 
-    // Never prompts.
+    // Never prompts. A desktop that has no keychain gets the file at its first start.
     Task<State> open();
     Task<State> openAskingPerson();
-    // Both carry the open secrets over.
+    // The open secrets move along. When the other store cannot be opened, the one in use stays.
     Task<State> useLocalFileVaultFallback();
-    // Asks the person if it must. When they refuse, the file stays in use.
     Task<State> useKeychainPrimary();
-    // Forgets and deletes every secret, in the keychain and in the file.
-    Task<> resetForFactoryReset();
+    // Deletes every secret, in the keychain and in the file. False when something could not be deleted.
+    Task<bool> resetForFactoryReset();
 
-    // For services on workers of their own. Both open the vault if they can, never prompt, and block until
-    // the store has answered. They throw a Secrets::Failure.
+    // For services on workers of their own. These open the vault if that needs nobody's leave, and block
+    // until the store has answered. They throw a Secrets::Failure.
     std::optional<QByteArray> data(const QString& name);
     // Removes the secret when there is no value.
-    void set(const QString& name, std::optional<QByteArray> value);
+    void set(const QString& name, const std::optional<QByteArray>& value);
+    // Stores the value a little later; of several for one name, the last. Blocks nobody and reports no
+    // failure.
+    void setSoon(const QString& name, const QByteArray& value);
 
 private:
-    struct Store;
-    std::shared_ptr<Store> m_store;
+    using Map = std::map<QString, QByteArray>;
+    struct Contents {
+        Status status;
+        Map secrets;
+    };
+
+    // All of these with the mutex held.
+    Secrets& store() const;
+    State load();
+    void save(Map secrets);
+    void requireOpen();
+    void fail(const Secrets::Failure& failure);
+    // Tells the main thread.
+    void announce();
+
+    State moveTo(StorageBackend backend);
+
+    Secrets& m_keychain;
+    Secrets& m_localFile;
+    Settings& m_settings;
+    const Secrets::Item m_item;
+    // Where an earlier version kept the ledger's key.
+    const Secrets::Item m_earlierKey;
+
+    // Held while a store works, but not while the person is asked: the ledger's worker then learns at once
+    // that the vault is shut.
+    std::mutex m_mutex;
+    Contents m_contents;
+
+    std::mutex m_soonMutex;
+    Map m_soon;
+
     Observable<Status> m_status;
+    std::shared_ptr<SecretVault*> m_self;
     Worker m_worker{"vault"};
 };
 

@@ -1,0 +1,23 @@
+# llama.cpp, which runs the language models, as the target `model-runtime`. A copy on the system or in
+# CMAKE_PREFIX_PATH is taken when it is complete; else setup/model-runtime builds one, once a machine.
+
+find_path(system_model_runtime llama-common/jinja/runtime.h NO_CACHE)
+if(NOT system_model_runtime)
+    execute_process(COMMAND "${CMAKE_SOURCE_DIR}/setup/model-runtime"
+        OUTPUT_VARIABLE built_model_runtime OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
+    # The copy of an earlier version must not stay in the cache.
+    set(llama_DIR "${built_model_runtime}/lib/cmake/llama" CACHE PATH "" FORCE)
+    set(ggml_DIR "${built_model_runtime}/lib/cmake/ggml" CACHE PATH "" FORCE)
+    unset(llama_LIBRARY CACHE)
+endif()
+find_package(llama 0.4 CONFIG REQUIRED)
+find_library(llama_common_library llama-common HINTS "${LLAMA_LIB_DIR}" REQUIRED NO_CACHE)
+find_library(mtmd_library mtmd HINTS "${LLAMA_LIB_DIR}" REQUIRED NO_CACHE)
+
+add_library(model-runtime INTERFACE)
+target_link_libraries(model-runtime INTERFACE llama "${llama_common_library}" "${mtmd_library}")
+target_include_directories(model-runtime SYSTEM INTERFACE "${LLAMA_INCLUDE_DIR}" "${LLAMA_INCLUDE_DIR}/llama-common")
+# Where the kernels for each kind of processor lie, and vocabularies for tests.
+target_compile_definitions(model-runtime INTERFACE
+    MODEL_RUNTIME_BACKENDS="${LLAMA_BIN_DIR}"
+    MODEL_RUNTIME_VOCABULARIES="${LLAMA_INCLUDE_DIR}/../share/vocabularies")

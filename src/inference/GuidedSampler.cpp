@@ -1,0 +1,112 @@
+#include "inference/GuidedSampler.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace orvane {
+
+// With so many tokens left, closing a text becomes more likely.
+static constexpr int completionReserve = 64;
+static constexpr float closingBias = 3;
+// A model that has lost its way writes blanks for ever. After so many tokens of white space in a row, another
+// one is not allowed.
+static constexpr int maxBlanksInARow = 3;
+
+GuidedSampler::GuidedSampler(GrammarConstraint constraint, double temperature, uint64_t seed)
+    : m_constraint(std::move(constraint)), m_temperature(temperature), m_random(seed) {}
+
+int GuidedSampler::next(std::span<const float> logits, int tokensLeft) {
+    int token;
+    if (m_ending.empty()) {
+        token = choose(logits, tokensLeft <= completionReserve);
+        if (!m_constraint.canEndAfter(token, tokensLeft)) {
+            m_ending = m_constraint.ending();
+            std::reverse(m_ending.begin(), m_ending.end());
+        }
+    }
+    if (!m_ending.empty()) {
+        token = m_ending.back();
+        m_ending.pop_back();
+    }
+    m_blanksInARow = m_constraint.vocabulary().blanks().contains(token) ? m_blanksInARow + 1 : 0;
+    m_constraint.accept(token);
+    return token;
+}
+
+// The tokens that stay inside a text are a quarter of a million. They are looked at in blocks, and one by one
+// only where it matters.
+static constexpr size_t blockSize = 64;
+
+static float highestOf(std::span<const float> block) {
+    if (block.size() < blockSize) return *std::max_element(block.begin(), block.end());
+    // Several at a time.
+    float lanes[16];
+    std::copy_n(block.data(), 16, lanes);
+    for (size_t row = 16; row < blockSize; row += 16) {
+        for (size_t lane = 0; lane < 16; ++lane) lanes[lane] = std::max(lanes[lane], block[row + lane]);
+    }
+    return *std::max_element(lanes, lanes + 16);
+}
+
+int GuidedSampler::choose(std::span<const float> logits, bool nearEnd) {
+    const TokenMask& mask = m_constraint.mask();
+    const TokenSet& blanks = m_constraint.vocabulary().blanks();
+    bool withoutBlanks = m_blanksInARow >= maxBlanksInARow;
+    float bias = nearEnd && m_constraint.isInText() ? closingBias : 0;
+
+    struct Candidate {
+        int token;
+        float logit;
+    };
+    Candidate best{-1, -std::numeric_limits<float>::infinity()};
+    std::vector<Candidate> listed;
+    for (int token : mask.others) {
+        if (withoutBlanks && blanks.contains(token)) continue;
+        listed.push_back({token, logits[size_t(token)] + bias});
+        if (listed.back().logit > best.logit) best = listed.back();
+    }
+
+    auto allowedIn = [&](size_t block) {
+        uint64_t allowed = mask.shared->words()[block];
+        return withoutBlanks ? allowed & ~blanks.words()[block] : allowed;
+    };
+    // No allowed token of the block has a higher logit.
+    std::vector<float> highest(mask.shared ? mask.shared->words().size() : 0);
+    for (size_t block = 0; block < highest.size(); ++block) {
+        size_t first = block * blockSize;
+        highest[block] = highestOf(logits.subspan(first, std::min(blockSize, logits.size() - first)));
+        if (highest[block] <= best.logit) continue;
+        highest[block] = -std::numeric_limits<float>::infinity();
+        for (uint64_t allowed = allowedIn(block); allowed; allowed &= allowed - 1) {
+            size_t token = first + size_t(std::countr_zero(allowed));
+            highest[block] = std::max(highest[block], logits[token]);
+            if (logits[token] > best.logit) best = {int(token), logits[token]};
+        }
+    }
+    if (best.token < 0)
+        throw Error("guided decoding", 0, "The model gives no chance to any token that fits.");
+    if (m_temperature <= 0.01) return best.token;
+
+    // Drawn by probability, without computing that of every token: a place in a block is drawn as if all its
+    // tokens were as likely as the highest, and taken as often as its own token deserves.
+    auto weight = [&](float logit) { return std::exp(double(logit - best.logit) / m_temperature); };
+    std::vector<double> reach;
+    double sum = 0;
+    for (const auto& candidate : listed) reach.push_back(sum += weight(candidate.logit));
+    for (float logit : highest) reach.push_back(sum += double(blockSize) * weight(logit));
+    while (true) {
+        double drawn = std::uniform_real_distribution(0.0, sum)(m_random);
+        auto at = size_t(std::upper_bound(reach.begin(), reach.end() - 1, drawn) - reach.begin());
+        if (at < listed.size()) return listed[at].token;
+        size_t block = at - listed.size();
+        double likeliest = weight(highest[block]);
+        double place = (reach[at] - drawn) / likeliest;
+        auto inBlock = std::min(size_t(place), blockSize - 1);
+        size_t token = block * blockSize + inBlock;
+        if (!(allowedIn(block) >> inBlock & 1)) continue;
+        if (place - double(inBlock) < weight(logits[token]) / likeliest) return int(token);
+    }
+}
+
+} // namespace orvane

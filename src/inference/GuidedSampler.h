@@ -1,0 +1,42 @@
+// Chooses the tokens of a guided reply: by the model's logits where the schema leaves a choice, and such that
+// the reply is whole before its budget is used up.
+//
+//     GuidedSampler sampler(constraint, temperature);
+//     while (!sampler.isComplete()) {
+//         runtime.evaluate(token);
+//         sampler.prepare();                                  // while the model still evaluates
+//         token = sampler.next(runtime.logits(), budget - position);
+//     }
+#pragma once
+
+#include "inference/GrammarConstraint.h"
+
+#include <random>
+#include <span>
+
+namespace orvane {
+
+class GuidedSampler {
+public:
+    // At a temperature of up to 0.01 the most likely token wins each time.
+    GuidedSampler(GrammarConstraint constraint, double temperature, uint64_t seed = std::random_device()());
+
+    bool isComplete() const { return m_constraint.isComplete(); }
+    // Finds out what is allowed next, so that `next` need not.
+    void prepare() { m_constraint.mask(); }
+    // The reply's next token. `tokensLeft` may still come, this one included; with so few left that the reply
+    // could not be completed otherwise, the logits no longer count.
+    int next(std::span<const float> logits, int tokensLeft);
+
+private:
+    int choose(std::span<const float> logits, bool nearEnd);
+
+    GrammarConstraint m_constraint;
+    double m_temperature;
+    std::mt19937_64 m_random;
+    int m_blanksInARow = 0;
+    // What completes the reply, once there is room for nothing else; the last token first.
+    std::vector<int> m_ending;
+};
+
+} // namespace orvane

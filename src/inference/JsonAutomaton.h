@@ -1,0 +1,106 @@
+// All texts that are valid JSON for a schema, as an automaton over bytes: one step a byte, no backtracking,
+// no memory but the state. Immutable once made; any thread.
+//
+// It knows what tools' parameters and our own prompts use: objects with their properties in order, some of
+// them optional, arrays, enumerations, texts, numbers, booleans, and a choice (anyOf) between these.
+#pragma once
+
+#include "base/Error.h"
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+namespace orvane {
+
+// A piece of JSON that looks the same wherever it stands, such as the inside of a text. It goes on for as
+// long as the next byte fits.
+struct JsonLexer {
+    static constexpr uint8_t none = 255;
+    struct Part {
+        std::array<uint8_t, 256> next;
+        // Whether the piece may be over here, and the fewest bytes until it may.
+        bool mayEnd = false;
+        uint8_t toEnd = 0;
+    };
+    std::vector<Part> parts;
+
+    // What stands between two quotation marks: well-formed UTF-8 and escapes, surrogates in pairs.
+    static const JsonLexer text;
+    // White space between two tokens: a blank, or a line break or two with up to 20 blanks, so that a model
+    // can write as it learnt to but cannot go on for ever.
+    static const JsonLexer gap;
+    // At most 16 digits before and after the point, and two in the exponent: every one of them can be read.
+    static const JsonLexer integer;
+    static const JsonLexer number;
+};
+
+class JsonAutomaton {
+public:
+    // The node in which one stands, and the part of its lexer.
+    using State = uint32_t;
+    static constexpr State dead = 0;
+
+    // Throws an Error for a schema that no value satisfies, that has what we do not know, or whose choices
+    // cannot be told apart from left to right.
+    explicit JsonAutomaton(const QString& schema);
+
+    State start() const { return m_start << 8; }
+    // `dead` when the byte does not fit.
+    State step(State state, uint8_t byte) const {
+        uint32_t node = state >> 8;
+        uint8_t part = uint8_t(state);
+        while (node) {
+            const Node& at = m_nodes[node];
+            if (at.lexer) {
+                const auto& here = at.lexer->parts[part];
+                if (here.next[byte] != JsonLexer::none) return node << 8 | here.next[byte];
+                if (!here.mayEnd) return dead;
+                node = at.then;
+                part = 0;
+            } else if (at.byte == byte) {
+                return at.then << 8;
+            } else {
+                node = at.otherwise;
+            }
+        }
+        return dead;
+    }
+    // The value is whole, and nothing can follow.
+    bool isEnd(State state) const { return state == end << 8; }
+    // The fewest bytes that make the value whole.
+    int toEnd(State state) const {
+        const Node& node = m_nodes[state >> 8];
+        return node.lexer ? node.lexer->parts[part(state)].toEnd + m_nodes[node.then].toEnd : node.toEnd;
+    }
+
+    // Whether the state lies inside a text: then `part` says where, and `after` is the state from which the
+    // closing quotation mark goes on.
+    bool isInText(State state) const { return m_nodes[state >> 8].lexer == &JsonLexer::text; }
+    // Between two characters, where the quotation mark may stand.
+    bool mayLeaveText(State state) const {
+        return isInText(state) && JsonLexer::text.parts[part(state)].mayEnd;
+    }
+    static uint8_t part(State state) { return uint8_t(state); }
+    State after(State state) const { return m_nodes[state >> 8].then << 8; }
+
+private:
+    using Index = uint32_t;
+    static constexpr Index nothing = 0, end = 1;
+
+    // Either a lexer, after which it goes on at `then`; or one byte, which leads to `then`, while every other
+    // byte is looked for in `otherwise`.
+    struct Node {
+        const JsonLexer* lexer = nullptr;
+        uint8_t byte = 0;
+        Index then = nothing;
+        Index otherwise = nothing;
+        int toEnd = 0;
+    };
+
+    friend class JsonAutomatonBuilder;
+    std::vector<Node> m_nodes;
+    Index m_start = nothing;
+};
+
+} // namespace orvane

@@ -1,0 +1,458 @@
+#include "safety/AuditLedger.h"
+
+#include "base/Crypto.h"
+#include "base/Files.h"
+#include "base/Text.h"
+#include "foundation/OrvaneLog.h"
+#include "safety/LedgerLine.h"
+#include "safety/Redactor.h"
+#include "safety/SecretVault.h"
+
+#include <QDir>
+#include <QFile>
+#include <QtConcurrentMap>
+
+namespace orvane {
+
+using Entry = AuditLedger::Entry;
+using Outcome = AuditLedger::Outcome;
+
+static constexpr auto chainKey = "audit.chain-key";
+static constexpr auto chainAnchor = "audit.chain-anchor";
+
+static constexpr const char* outcomes[] = {"succeeded", "failed", "denied", "blocked"};
+
+QString rawValue(Outcome outcome) { return outcomes[int(outcome)]; }
+
+std::optional<Outcome> AuditLedger::outcome(const QString& rawValue) {
+    auto found = std::find(std::begin(outcomes), std::end(outcomes), rawValue);
+    return found == std::end(outcomes) ? std::nullopt : std::optional(Outcome(found - std::begin(outcomes)));
+}
+
+AuditLedger::KeyAwaitingPermission::KeyAwaitingPermission()
+    : Error("ledger", 1, "The key of the audit ledger awaits the person's permission") {}
+
+namespace {
+
+// The first and the last entry of the chain. A copy lies in the vault, so that nobody can take entries away
+// at either end unseen.
+struct Anchor {
+    quint64 firstSeq = 0;
+    QString firstMac;
+    quint64 headSeq = 0;
+    QString headMac;
+
+    static std::optional<Anchor> read(const QByteArray& bytes) {
+        auto json = JsonValue::parse(bytes).value_or(nullptr);
+        auto firstSeq = json["firstSeq"].intValue(), headSeq = json["headSeq"].intValue();
+        auto firstMac = json["firstMac"].stringValue(), headMac = json["headMac"].stringValue();
+        if (!firstSeq || !headSeq || !firstMac || !headMac) return {};
+        return Anchor{quint64(*firstSeq), *firstMac, quint64(*headSeq), *headMac};
+    }
+    QByteArray toJson() const {
+        return JsonValue(JsonObject{{"firstSeq", qint64(firstSeq)},
+                                    {"firstMac", firstMac},
+                                    {"headSeq", qint64(headSeq)},
+                                    {"headMac", headMac}})
+            .toJson({.sortKeys = true});
+    }
+};
+
+// What an entry says, without its place in the chain.
+JsonObject contentOf(const Entry& entry) {
+    return {{"at", entry.at},
+            {"subject", entry.subject},
+            {"action", entry.action},
+            {"detail", entry.detail},
+            {"outcome", rawValue(entry.outcome)}};
+}
+
+std::optional<Entry> entryOf(const JsonValue& content) {
+    auto at = content["at"].stringValue(), subject = content["subject"].stringValue(),
+         action = content["action"].stringValue();
+    auto outcome = AuditLedger::outcome(content["outcome"].stringValue().value_or(""));
+    auto* detail = content["detail"].object();
+    if (!at || !subject || !action || !outcome || !detail) return {};
+    return Entry{0, *at, *subject, *action, *detail, *outcome, {}, {}};
+}
+
+// Seconds since 1970.
+QString timeText(const Clock& clock) {
+    return QString::number(double(clock.now().toMSecsSinceEpoch()) / 1000, 'f', 6);
+}
+
+QByteArray readFile(const QString& path) {
+    auto bytes = Files::read(path);
+    if (!bytes) throw Error("ledger", 2, "Could not read " + path);
+    return *bytes;
+}
+
+std::vector<QByteArrayView> linesOf(QByteArrayView bytes) {
+    std::vector<QByteArrayView> lines;
+    while (!bytes.isEmpty()) {
+        auto* end = static_cast<const char*>(memchr(bytes.data(), '\n', size_t(bytes.size())));
+        auto line = end ? bytes.first(end - bytes.data()) : bytes;
+        if (!line.isEmpty()) lines.push_back(line);
+        bytes = bytes.sliced(line.size() + (end ? 1 : 0));
+    }
+    return lines;
+}
+
+// What one line says about the chain.
+struct Link {
+    QByteArrayView line;
+    bool isEntry = false;
+    bool detailOpens = false;
+    bool matchesMac = false;
+    quint64 seq = 0;
+    QString prev;
+    QString mac;
+
+    void check(const LedgerKeys& keys) {
+        auto entry = LedgerLine::read(line);
+        if (!entry) return;
+        isEntry = true;
+        seq = entry->seq();
+        prev = entry->prev();
+        mac = entry->mac();
+        auto detail = entry->detail(keys);
+        detailOpens = detail.has_value();
+        matchesMac = detail && entry->matchesMac(*detail, keys);
+    }
+};
+
+} // namespace
+
+// What the ledger's worker works on.
+class AuditLedger::State {
+public:
+    State(Clock& clock, SecretVault& vault, QString folder);
+
+    Entry record(Entry entry);
+    std::vector<Entry> entries();
+    Verification verify();
+    qint64 signHeldEntries();
+    bool reset();
+
+private:
+    const LedgerKeys& open();
+    std::vector<Entry> chain(std::vector<Entry> entries);
+    void hold(const Entry& entry);
+    void setEarlierChainAside() const;
+    std::optional<Entry> markOfNewChain() const;
+
+    QString path(const QString& name) const { return m_folder + "/" + name; }
+    QStringList files() const { return QDir(m_folder).entryList({"audit-*.jsonl"}, QDir::Files, QDir::Name); }
+    std::optional<LedgerLine> firstLine() const;
+    std::vector<LedgerLine> lastLines(size_t count) const;
+
+    Clock& m_clock;
+    SecretVault& m_vault;
+    const QString m_folder;
+    const QString m_heldFile = path("held-unsigned.jsonl");
+
+    std::optional<LedgerKeys> m_keys;
+    // As the chain must be, whatever the files say. Nothing before the first entry.
+    std::optional<Anchor> m_anchor;
+    // What waits for the key, oldest first. Also in the held file.
+    std::vector<Entry> m_held;
+};
+
+AuditLedger::State::State(Clock& clock, SecretVault& vault, QString folder)
+    : m_clock(clock), m_vault(vault), m_folder(std::move(folder)) {
+    Files::makeFolder(m_folder);
+    QFile::setPermissions(m_folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    if (!QFileInfo(m_folder).isReadable()) throw Error("ledger", 2, "Could not read " + m_folder);
+
+    // A crash can leave half a line at the end. Nobody was told that it is written.
+    if (auto files = this->files(); !files.isEmpty()) {
+        auto newest = path(files.last());
+        auto bytes = readFile(newest);
+        auto whole = bytes.lastIndexOf('\n') + 1;
+        if (whole < bytes.size() && !LedgerLine::read(QByteArrayView(bytes).sliced(whole))
+            && !QFile::resize(newest, whole)) {
+            throw Error("ledger", 2, "Could not mend " + newest);
+        }
+    }
+    auto held = Files::read(m_heldFile).value_or(QByteArray());
+    for (auto line : linesOf(held)) {
+        if (auto entry = entryOf(JsonValue::parse(line).value_or(nullptr))) m_held.push_back(*entry);
+    }
+}
+
+// Gets the key from the vault and finds where the chain goes on.
+const LedgerKeys& AuditLedger::State::open() {
+    if (m_keys) return *m_keys;
+    auto first = firstLine();
+    auto recent = lastLines(m_held.size() + 1);
+    try {
+        auto stored = m_vault.data(chainKey);
+        LedgerKeys keys(stored ? *stored : Crypto::randomBytes(32));
+        auto isOurs = [&](const LedgerLine& line) {
+            auto detail = line.detail(keys);
+            return detail && line.matchesMac(*detail, keys);
+        };
+        bool lastIsOurs = !recent.empty() && isOurs(recent.back());
+        if (stored && (recent.empty() || lastIsOurs || isOurs(*first))) {
+            m_anchor = Anchor::read(m_vault.data(chainAnchor).value_or(QByteArray()));
+            if (lastIsOurs) {
+                // After a crash the vault can lack the newest entries. Where the files lack entries that the
+                // vault knows of, the chain goes on behind those, and the gap stays for all to see.
+                auto& last = recent.back();
+                if (!m_anchor) m_anchor = {first->seq(), first->mac(), last.seq(), last.mac()};
+                if (last.seq() > m_anchor->headSeq) {
+                    m_anchor->headSeq = last.seq();
+                    m_anchor->headMac = last.mac();
+                }
+            }
+        } else {
+            // Entries under another key can neither be read nor continued.
+            m_vault.set(chainAnchor, {});
+            if (!stored) m_vault.set(chainKey, keys.chain);
+            if (!recent.empty()) setEarlierChainAside();
+        }
+        m_keys = std::move(keys);
+    } catch (const Secrets::Failure&) {
+        throw KeyAwaitingPermission();
+    }
+
+    // What a crash left in the chain and in the held file has its place already.
+    if (!m_held.empty()) {
+        std::erase_if(m_held, [&](const Entry& held) {
+            return std::any_of(recent.begin(), recent.end(), [&](const LedgerLine& line) {
+                return contentOf(line.entry(*m_keys)) == contentOf(held);
+            });
+        });
+        if (m_held.empty()) Files::remove(m_heldFile);
+    }
+    return *m_keys;
+}
+
+Entry AuditLedger::State::record(Entry entry) {
+    try {
+        open();
+        auto waiting = m_held;
+        waiting.push_back(entry);
+        return chain(std::move(waiting)).back();
+    } catch (...) {
+        hold(entry);
+        throw;
+    }
+}
+
+// Writes the entries to the disk together, and with them ends the wait of all that was held.
+std::vector<Entry> AuditLedger::State::chain(std::vector<Entry> entries) {
+    auto& keys = open();
+    auto anchor = m_anchor;
+    if (!anchor) {
+        if (auto mark = markOfNewChain()) entries.insert(entries.begin(), *mark);
+    }
+    QByteArrayList lines;
+    for (auto& entry : entries) {
+        entry.seq = anchor ? anchor->headSeq + 1 : 0;
+        entry.prev = anchor ? anchor->headMac : LedgerLine::genesis();
+        lines += LedgerLine::write(entry, keys);
+        if (!anchor) anchor = {entry.seq, entry.mac, 0, {}};
+        anchor->headSeq = entry.seq;
+        anchor->headMac = entry.mac;
+    }
+    // A clock that was set back must not put entries before older ones.
+    auto today = "audit-" + m_clock.now().toUTC().toString("yyyy-MM-dd") + ".jsonl";
+    auto existing = files();
+    auto file = existing.isEmpty() ? today : std::max(today, existing.last());
+    Files::appendLine(path(file), lines.join('\n'), Files::Flush::yes);
+
+    m_anchor = anchor;
+    m_vault.setSoon(chainAnchor, anchor->toJson());
+    if (!std::exchange(m_held, {}).empty()) Files::remove(m_heldFile);
+    return entries;
+}
+
+void AuditLedger::State::hold(const Entry& entry) {
+    m_held.push_back(entry);
+    Files::appendLine(m_heldFile, JsonValue(contentOf(entry)).toJson({.sortKeys = true}), Files::Flush::yes);
+}
+
+std::vector<Entry> AuditLedger::State::entries() {
+    auto& keys = open();
+    std::vector<Entry> entries;
+    for (const auto& file : files()) {
+        auto bytes = readFile(path(file));
+        for (auto line : linesOf(bytes)) {
+            if (auto read = LedgerLine::read(line)) entries.push_back(read->entry(keys));
+        }
+    }
+    return entries;
+}
+
+AuditLedger::Verification AuditLedger::State::verify() {
+    auto& keys = open();
+    Verification result;
+    auto broken = [&](quint64 seq, const QString& reason) {
+        result.firstBreak = {seq, reason};
+        return result;
+    };
+    QString firstMac, mac = LedgerLine::genesis();
+    for (const auto& file : files()) {
+        auto bytes = readFile(path(file));
+        std::vector<Link> links;
+        for (auto line : linesOf(bytes)) links.push_back({line});
+        // What takes time is a matter of each line alone, and done for many at once.
+        QtConcurrent::blockingMap(links, [&](Link& link) { link.check(keys); });
+        for (const auto& link : links) {
+            auto position = quint64(result.entriesChecked);
+            if (!link.isEntry) return broken(position, "a line of " + file + " cannot be read");
+            if (!link.detailOpens) return broken(link.seq, "encrypted detail could not be authenticated");
+            if (link.seq != position) {
+                return broken(link.seq, "sequence jumped; expected " + QString::number(position));
+            }
+            if (link.prev != mac) return broken(position, "previous MAC does not match the entry before it");
+            if (!link.matchesMac) return broken(position, "content does not match its MAC");
+            mac = link.mac;
+            if (position == 0) firstMac = mac;
+            ++result.entriesChecked;
+        }
+    }
+    if (m_anchor) {
+        if (result.entriesChecked == 0) {
+            return broken(m_anchor->firstSeq, "ledger entries missing compared to vault anchor");
+        }
+        if (m_anchor->firstSeq != 0 || m_anchor->firstMac != firstMac) {
+            return broken(0, "ledger start does not match vault anchor");
+        }
+        if (qint64(m_anchor->headSeq) + 1 != result.entriesChecked || m_anchor->headMac != mac) {
+            return broken(m_anchor->headSeq, "ledger head does not match vault anchor");
+        }
+    }
+    result.heldCount = qint64(m_held.size());
+    return result;
+}
+
+qint64 AuditLedger::State::signHeldEntries() {
+    if (m_held.empty()) return 0;
+    try {
+        open();
+        auto count = m_held.size();
+        if (count > 0) chain(m_held);
+        return qint64(count);
+    } catch (const Error&) {
+        return 0;
+    }
+}
+
+bool AuditLedger::State::reset() {
+    m_held.clear();
+    m_keys.reset();
+    m_anchor.reset();
+    try {
+        m_vault.set(chainAnchor, {});
+    } catch (const Secrets::Failure&) {
+        // The vault is reset as well.
+    }
+    return Files::remove(m_folder);
+}
+
+// The files move into a folder of their own, where they stay as they are.
+void AuditLedger::State::setEarlierChainAside() const {
+    QString folder;
+    for (int number = 1; folder.isEmpty() || QFileInfo::exists(folder); ++number) {
+        folder = path("earlier-" + QString::number(number));
+    }
+    Files::makeFolder(folder);
+    for (const auto& file : files()) {
+        if (!QFile::rename(path(file), folder + "/" + file)) {
+            throw Error("ledger", 2, "Could not set aside " + path(file));
+        }
+    }
+    OrvaneLog::kernel.fault(
+        "[Security] AuditLedger: the vault has no key for the earlier entries; they are kept in " + folder
+        + " and a new chain begins.");
+}
+
+// The first entry of a chain that does not continue the one before: where that lies, and the digest of its
+// files in the order of their names.
+std::optional<Entry> AuditLedger::State::markOfNewChain() const {
+    auto earlier = QDir(m_folder).entryList({"earlier-*"}, QDir::Dirs, QDir::Time);
+    if (earlier.isEmpty()) return {};
+    Crypto::Sha256 digest;
+    QDir folder(path(earlier.first()));
+    for (const auto& file : folder.entryList(QDir::Files, QDir::Name))
+        digest.add(readFile(folder.filePath(file)));
+    return Entry{.at = timeText(m_clock),
+                 .subject = "ledger",
+                 .action = "new_chain",
+                 .detail = {{"reason", "the vault had no key for the earlier entries"},
+                            {"earlier", earlier.first()},
+                            {"sha256", QString::fromLatin1(digest.finish().toHex())}},
+                 .outcome = Outcome::failed};
+}
+
+std::optional<LedgerLine> AuditLedger::State::firstLine() const {
+    for (const auto& file : files()) {
+        auto bytes = readFile(path(file));
+        for (auto line : linesOf(bytes)) {
+            if (auto read = LedgerLine::read(line)) return read;
+        }
+    }
+    return {};
+}
+
+// In the order of the chain.
+std::vector<LedgerLine> AuditLedger::State::lastLines(size_t count) const {
+    std::vector<LedgerLine> found;
+    auto files = this->files();
+    for (auto file = files.rbegin(); file != files.rend() && found.size() < count; ++file) {
+        auto bytes = readFile(path(*file));
+        auto lines = linesOf(bytes);
+        for (auto line = lines.rbegin(); line != lines.rend() && found.size() < count; ++line) {
+            if (auto read = LedgerLine::read(*line)) found.push_back(*read);
+        }
+    }
+    std::reverse(found.begin(), found.end());
+    return found;
+}
+
+AuditLedger::AuditLedger(Clock& clock, SecretVault& vault, QString folder)
+    : m_clock(clock), m_state(std::make_unique<State>(clock, vault, std::move(folder))) {}
+
+AuditLedger::~AuditLedger() = default;
+
+Task<Entry> AuditLedger::record(QString subject, QString action, JsonObject detail, Outcome outcome) {
+    Entry entry{.at = timeText(m_clock), .subject = subject, .action = action, .outcome = outcome};
+    return m_worker.run([this, entry, detail]() mutable {
+        for (const auto& [key, value] : detail) {
+            entry.detail.set(key, Text::shortened(Redactor::redact(value.auditDescription()), 120));
+        }
+        return m_state->record(entry);
+    });
+}
+
+static Task<> finish(Task<Entry> record) {
+    try {
+        co_await record;
+    } catch (const AuditLedger::KeyAwaitingPermission&) {
+        // It is held, and nothing is lost.
+    }
+}
+
+void AuditLedger::note(QString subject, QString action, JsonObject detail, Outcome outcome) {
+    spawn(finish(record(std::move(subject), std::move(action), std::move(detail), outcome)), "AuditLedger");
+}
+
+Task<std::vector<Entry>> AuditLedger::entries() {
+    return m_worker.run([this] { return m_state->entries(); });
+}
+
+Task<AuditLedger::Verification> AuditLedger::verify() {
+    return m_worker.run([this] { return m_state->verify(); });
+}
+
+Task<qint64> AuditLedger::signHeldEntries() {
+    return m_worker.run([this] { return m_state->signHeldEntries(); });
+}
+
+Task<bool> AuditLedger::resetForFactoryReset() {
+    return m_worker.run([this] { return m_state->reset(); });
+}
+
+} // namespace orvane

@@ -1,0 +1,237 @@
+#include "safety/SecretVault.h"
+
+namespace orvane {
+
+using Failure = Secrets::Failure;
+
+static constexpr auto useLocalFile = "orvane.vault.useLocalFileVault";
+static constexpr auto ledgerKey = "audit.chain-key";
+
+static QByteArray encoded(const std::map<QString, QByteArray>& secrets) {
+    JsonObject object;
+    for (const auto& [name, secret] : secrets) object.set(name, QString::fromLatin1(secret.toBase64()));
+    return JsonValue(object).toJson({.sortKeys = true, .escapeSlashes = true});
+}
+
+// All or nothing: what was left out here would be gone with the next write.
+static std::map<QString, QByteArray> decoded(const QByteArray& stored) {
+    Failure unreadable(Failure::Kind::failed, "The stored secrets cannot be read");
+    auto json = JsonValue::parse(stored);
+    if (!json || !json->object()) throw unreadable;
+    std::map<QString, QByteArray> secrets;
+    for (const auto& [name, value] : *json->object()) {
+        auto secret = QByteArray::fromBase64Encoding(value.stringValue().value_or("?").toLatin1(),
+                                                     QByteArray::AbortOnBase64DecodingErrors);
+        if (!secret) throw unreadable;
+        secrets[name] = *secret;
+    }
+    return secrets;
+}
+
+static void askToUnlock(Secrets& store) {
+    try {
+        store.unlock();
+    } catch (const Failure&) {
+        // Opening it tells the same again, and is where it counts.
+    }
+}
+
+static bool isRemoved(Secrets& store, const Secrets::Item& item) {
+    try {
+        store.remove(item);
+        return true;
+    } catch (const Failure& failure) {
+        return failure.kind == Failure::Kind::missing;
+    }
+}
+
+SecretVault::SecretVault(Secrets& keychain, Secrets& localFile, Settings& settings, const QString& identifier)
+    : m_keychain(keychain),
+      m_localFile(localFile),
+      m_settings(settings),
+      m_item{identifier + ".vault", "secrets"},
+      m_earlierKey{identifier + ".audit", "chain-key"},
+      m_self(std::make_shared<SecretVault*>(this)) {
+    if (settings.boolean(useLocalFile).value_or(false)) {
+        m_contents.status.backend = StorageBackend::localFileVault;
+    }
+    m_status.set(m_contents.status);
+}
+
+Task<SecretVault::State> SecretVault::open() {
+    return m_worker.run([this] {
+        std::lock_guard lock(m_mutex);
+        return load();
+    });
+}
+
+Task<SecretVault::State> SecretVault::openAskingPerson() {
+    return m_worker.run([this] {
+        std::unique_lock lock(m_mutex);
+        auto& store = this->store();
+        lock.unlock();
+        askToUnlock(store);
+        lock.lock();
+        return load();
+    });
+}
+
+Task<SecretVault::State> SecretVault::useLocalFileVaultFallback() {
+    return m_worker.run([this] { return moveTo(StorageBackend::localFileVault); });
+}
+
+Task<SecretVault::State> SecretVault::useKeychainPrimary() {
+    auto state = co_await m_worker.run([this] { return moveTo(StorageBackend::keychain); });
+    if (status().backend == StorageBackend::keychain && state == State::open) {
+        // The copy in the clear goes only when the next start is sure to look into the keychain.
+        m_settings.flush();
+        co_await m_worker.run([this] { return isRemoved(m_localFile, m_item); });
+    }
+    co_return state;
+}
+
+Task<bool> SecretVault::resetForFactoryReset() {
+    bool removed = co_await m_worker.run([this] {
+        std::scoped_lock lock(m_mutex, m_soonMutex);
+        m_soon.clear();
+        m_contents = {};
+        announce();
+        return isRemoved(m_keychain, m_item) & isRemoved(m_keychain, m_earlierKey)
+               & isRemoved(m_localFile, m_item);
+    });
+    m_settings.remove(useLocalFile);
+    co_return removed;
+}
+
+std::optional<QByteArray> SecretVault::data(const QString& name) {
+    std::lock_guard lock(m_mutex);
+    requireOpen();
+    auto found = m_contents.secrets.find(name);
+    return found == m_contents.secrets.end() ? std::nullopt : std::optional(found->second);
+}
+
+void SecretVault::set(const QString& name, const std::optional<QByteArray>& value) {
+    std::lock_guard lock(m_mutex);
+    requireOpen();
+    auto secrets = m_contents.secrets;
+    if (value) {
+        secrets[name] = *value;
+    } else {
+        secrets.erase(name);
+    }
+    try {
+        save(std::move(secrets));
+    } catch (const Failure& failure) {
+        fail(failure);
+        throw;
+    }
+}
+
+void SecretVault::setSoon(const QString& name, const QByteArray& value) {
+    std::lock_guard lock(m_soonMutex);
+    bool isFirst = m_soon.empty();
+    m_soon[name] = value;
+    if (!isFirst) return;
+    m_worker.post([this] {
+        std::unique_lock lock(m_soonMutex);
+        auto values = std::exchange(m_soon, {});
+        lock.unlock();
+        try {
+            for (const auto& [name, value] : values) set(name, value);
+        } catch (const Failure&) {
+        }
+    });
+}
+
+Secrets& SecretVault::store() const {
+    return m_contents.status.backend == StorageBackend::keychain ? m_keychain : m_localFile;
+}
+
+SecretVault::State SecretVault::load() {
+    auto& status = m_contents.status;
+    if (status.state == State::open) return status.state;
+    bool inKeychain = status.backend == StorageBackend::keychain;
+    try {
+        if (auto stored = store().read(m_item)) {
+            m_contents.secrets = decoded(*stored);
+        } else {
+            Map first;
+            if (auto key = inKeychain ? m_keychain.read(m_earlierKey) : std::nullopt) first[ledgerKey] = *key;
+            save(std::move(first));
+        }
+        status = {State::open, status.backend, {}};
+        announce();
+    } catch (const Failure& failure) {
+        bool isFirstStart = !m_settings.boolean(useLocalFile);
+        if (inKeychain && failure.kind == Failure::Kind::missing && isFirstStart) {
+            status.backend = StorageBackend::localFileVault;
+            return load();
+        }
+        fail(failure);
+    }
+    return status.state;
+}
+
+void SecretVault::save(Map secrets) {
+    store().write(m_item, encoded(secrets));
+    m_contents.secrets = std::move(secrets);
+}
+
+void SecretVault::requireOpen() {
+    switch (load()) {
+    case State::open:
+        return;
+    case State::needsPermission:
+        throw Failure(Failure::Kind::needsPerson, m_contents.status.failure);
+    default:
+        throw Failure(Failure::Kind::failed, m_contents.status.failure);
+    }
+}
+
+void SecretVault::fail(const Failure& failure) {
+    bool isLocked = failure.kind == Failure::Kind::needsPerson;
+    m_contents.status.state = isLocked ? State::needsPermission : State::failed;
+    m_contents.status.failure = failure.description;
+    announce();
+}
+
+SecretVault::State SecretVault::moveTo(StorageBackend backend) {
+    if (backend == StorageBackend::keychain) askToUnlock(m_keychain);
+    std::lock_guard lock(m_mutex);
+    auto before = m_contents;
+    m_contents = {{State::closed, backend, {}}, {}};
+    if (load() == State::open) {
+        auto secrets = m_contents.secrets;
+        for (const auto& [name, secret] : before.secrets) {
+            auto& there = secrets[name];
+            // What is in use wins, but a key is never destroyed: old entries may need it.
+            if (!there.isEmpty() && there != secret) secrets[name + ".replaced"] = there;
+            there = secret;
+        }
+        try {
+            save(std::move(secrets));
+        } catch (const Failure& failure) {
+            fail(failure);
+        }
+    }
+    if (m_contents.status.state != State::open) m_contents = std::move(before);
+    announce();
+    return m_contents.status.state;
+}
+
+void SecretVault::announce() {
+    QMetaObject::invokeMethod(
+        QCoreApplication::instance(),
+        [self = std::weak_ptr(m_self), status = m_contents.status] {
+            auto alive = self.lock();
+            if (!alive) return;
+            auto& vault = **alive;
+            if (status.state == State::open) {
+                vault.m_settings.set(useLocalFile, status.backend == StorageBackend::localFileVault);
+            }
+            vault.m_status.set(status);
+        },
+        Qt::QueuedConnection);
+}
+
+} // namespace orvane

@@ -1,0 +1,20 @@
+// Which of the registered tools the model is shown for a request. Fewer tools make a small model's choice
+// easier; it can ask for more.
+#pragma once
+
+#include "tools/Tool.h"
+
+namespace orvane::ToolFocus {
+
+// Nothing stands for every tool.
+using Shown = std::optional<std::set<QString>>;
+
+// For the needs that the understanding of a request lists: "files", "web", ... or "none".
+Shown shownFor(const std::vector<QString>& needs);
+// With one more category; "all" and an unknown one show every tool.
+Shown expanded(const Shown& shown, const QString& category);
+
+// With this tool the model asks for a category. The agent loop widens what it shows when it sees the call.
+Tool expandTool();
+
+} // namespace orvane::ToolFocus

@@ -1,0 +1,53 @@
+// The button of the cards: quiet glass, or filled with its colour when it is the one to press.
+import QtQuick
+import Orvane
+
+PressArea {
+    id: button
+
+    required property string title
+    property color tint: OrvaneTheme.textPrimary
+    property bool prominent
+    property bool iconOnly
+
+    label: title
+    opacity: enabled ? 1 : 0.45
+    leftPadding: iconOnly ? 8 : 12
+    rightPadding: leftPadding
+    topPadding: 6
+    bottomPadding: 6
+
+    contentItem: Row {
+        spacing: 5
+
+        OrvaneIcon {
+            visible: button.icon.name
+            name: button.icon.name
+            size: 11
+            color: text.color
+            anchors.verticalCenter: parent.verticalCenter
+        }
+        Text {
+            id: text
+            visible: !button.iconOnly || !button.icon.name
+            text: button.title
+            textFormat: Text.PlainText
+            font: OrvaneTheme.title(12)
+            color: button.prominent ? "black" : button.tint
+        }
+    }
+    background: Item {
+        Glass {
+            visible: !button.prominent
+            anchors.fill: parent
+            tint: OrvaneTheme.faded(button.tint, 0.12)
+            lit: button.lit
+        }
+        Rectangle {
+            visible: button.prominent
+            anchors.fill: parent
+            radius: height / 2
+            color: button.down ? Qt.darker(button.tint, 1.15) : button.hovered ? Qt.lighter(button.tint, 1.06) : button.tint
+        }
+    }
+}

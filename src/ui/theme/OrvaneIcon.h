@@ -1,0 +1,46 @@
+// One of our icons, in one colour. They share a grid and a stroke; the stroke grows thinner more slowly than
+// the icon, so that small ones stay clear. Decoration: whoever shows it gives the name for screen readers.
+//
+//     OrvaneIcon { name: "arrow.up"; size: 12; weight: Font.Bold; color: OrvaneTheme.textSecondary }
+#pragma once
+
+#include "ui/theme/OrvaneTheme.h"
+
+#include <QtQuick/QQuickPaintedItem>
+
+namespace orvane {
+
+class OrvaneIcon : public QQuickPaintedItem {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(QString name MEMBER m_name WRITE setName NOTIFY changed)
+    // Of the text that it stands beside.
+    Q_PROPERTY(double size MEMBER m_size WRITE setSize NOTIFY changed)
+    Q_PROPERTY(int weight MEMBER m_weight WRITE setWeight NOTIFY changed)
+    Q_PROPERTY(QColor color MEMBER m_color WRITE setColor NOTIFY changed)
+
+public:
+    explicit OrvaneIcon(QQuickItem* parent = nullptr);
+
+    void setName(const QString& name);
+    void setSize(double size);
+    void setWeight(int weight);
+    void setColor(const QColor& color);
+
+    void paint(QPainter* painter) override;
+
+    static bool exists(const QString& name);
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    void refresh();
+
+    QString m_name;
+    double m_size = 12;
+    int m_weight = QFont::DemiBold;
+    QColor m_color = OrvaneTheme::textPrimary;
+};
+
+} // namespace orvane

@@ -1,0 +1,53 @@
+#include "ui/theme/OrvaneTheme.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+
+namespace orvane {
+
+QColor OrvaneTheme::network(NetworkState state) {
+    switch (state) {
+    case NetworkState::online:
+        return success;
+    case NetworkState::offline:
+        return sRgb(1, 1, 1, 0.45);
+    case NetworkState::sealed:
+        return approval;
+    }
+    return success;
+}
+
+// Fonts take whole pixels or fractions of a typographic point; the screen says how many of these make a
+// pixel.
+static void setSize(QFont& font, double size) {
+    QScreen* screen = QGuiApplication::primaryScreen();
+    font.setPointSizeF(size * 72 / (screen ? screen->logicalDotsPerInchY() : 96));
+}
+
+QFont OrvaneTheme::font(double size, QFont::Weight weight, double tracking) {
+    QFont font("Inter");
+    font.setWeight(weight);
+    font.setLetterSpacing(QFont::AbsoluteSpacing, tracking);
+    font.setHintingPreference(QFont::PreferNoHinting);
+    setSize(font, size);
+    return font;
+}
+
+QFont OrvaneTheme::mono(double size) {
+    QFont font(QStringList{"JetBrains Mono", "DejaVu Sans Mono"});
+    font.setWeight(QFont::Medium);
+    font.setStyleHint(QFont::Monospace);
+    font.setHintingPreference(QFont::PreferNoHinting);
+    setSize(font, size);
+    return font;
+}
+
+void OrvaneTheme::setReduceMotion(bool reduce) {
+    if (std::exchange(m_reduceMotion, reduce) != reduce) Q_EMIT changed();
+}
+
+void OrvaneTheme::setDark(bool dark) {
+    if (std::exchange(m_dark, dark) != dark) Q_EMIT changed();
+}
+
+} // namespace orvane

@@ -1,0 +1,36 @@
+// What every button is made of: pointer, keyboard, tip and name for screen readers in one place. Looks like
+// nothing by itself.
+import QtQuick
+import QtQuick.Templates as T
+import Orvane
+
+T.AbstractButton {
+    id: button
+
+    // Shown as a tip and read to those who cannot see the button.
+    required property string label
+    // For controls that answer the pointer with light.
+    readonly property real lit: !enabled ? 0 : down ? 1 : hovered ? 0.5 : 0
+
+    hoverEnabled: true
+    focusPolicy: Qt.TabFocus
+    Accessible.role: Accessible.Button
+    Accessible.name: label
+    Accessible.onPressAction: button.click()
+    Keys.onReturnPressed: button.click()
+    Keys.onEnterPressed: button.click()
+
+    implicitWidth: contentItem ? Math.ceil(contentItem.implicitWidth) + leftPadding + rightPadding : 0
+    implicitHeight: contentItem ? Math.ceil(contentItem.implicitHeight) + topPadding + bottomPadding : 0
+
+    // Only for those who move by keyboard.
+    Rectangle {
+        visible: button.visualFocus
+        anchors.fill: parent
+        anchors.margins: -2
+        radius: Math.min(width, height) / 2
+        color: "transparent"
+        border.width: 1.5
+        border.color: OrvaneTheme.faded(OrvaneTheme.listening, 0.8)
+    }
+}

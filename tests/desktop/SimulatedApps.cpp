@@ -1,0 +1,170 @@
+#include "desktop/SimulatedApps.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+SimulatedApp& SimulatedApps::install(SimulatedApp app) {
+    if (app.id.isEmpty()) app.id = app.name.toLower().replace(' ', '-');
+    return m_apps.emplace_back(std::move(app));
+}
+
+SimulatedApp& SimulatedApps::open(SimulatedApp app) {
+    auto& installed = install(std::move(app));
+    installed.pid = m_nextPid++;
+    if (installed.firstWindow) openWindow(installed, *installed.firstWindow);
+    bringToFront(&installed);
+    return installed;
+}
+
+SimulatedApp& SimulatedApps::operator[](const QString& name) {
+    for (auto& app : m_apps) {
+        if (app.name == name) return app;
+    }
+    throw Error("The simulated desktop has no app called " + name);
+}
+
+SimulatedWindow& SimulatedApps::openWindow(SimulatedApp& app, const QString& title) {
+    return app.windows.emplace_back(
+        SimulatedWindow{.title = title, .id = quint64(m_nextWindow++), .level = m_nextLevel++});
+}
+
+void SimulatedApps::bringToFront(SimulatedApp* app) {
+    m_front = app ? app->pid : 0;
+    if (!app) return;
+    for (auto& window : app->windows) window.level = m_nextLevel++;
+    activated.send(snapshot(*app));
+}
+
+void SimulatedApps::end(SimulatedApp& app) {
+    if (m_front == app.pid) m_front = 0;
+    app.pid = 0;
+    app.windows.clear();
+}
+
+App SimulatedApps::snapshot(const SimulatedApp& app) const {
+    return {.pid = app.pid,
+            .startedAt = app.timesStarted,
+            .name = app.name,
+            .id = app.id,
+            .executable = "/usr/bin/" + app.id,
+            .kind = app.kind};
+}
+
+SimulatedApp* SimulatedApps::find(int pid) {
+    for (auto& app : m_apps) {
+        if (app.pid == pid && pid != 0) return &app;
+    }
+    return nullptr;
+}
+
+std::vector<App> SimulatedApps::running() const {
+    std::vector<App> all;
+    for (const auto& app : m_apps) {
+        if (app.isRunning()) all.push_back(snapshot(app));
+    }
+    std::ranges::stable_sort(all, {}, &App::pid);
+    return all;
+}
+
+std::optional<App> SimulatedApps::frontmost() const {
+    for (const auto& app : m_apps) {
+        if (app.isRunning() && app.pid == m_front) return snapshot(app);
+    }
+    return {};
+}
+
+bool SimulatedApps::isRunning(const App& app) const { return std::ranges::count(running(), app) > 0; }
+
+static InstalledApp onDisk(const SimulatedApp& app) {
+    return {.id = app.id, .name = app.name, .file = "/usr/share/applications/" + app.id + ".desktop"};
+}
+
+std::vector<InstalledApp> SimulatedApps::installed() const {
+    std::vector<InstalledApp> all;
+    for (const auto& app : m_apps) all.push_back(onDisk(app));
+    return all;
+}
+
+std::vector<InstalledApp> SimulatedApps::appsFor(const QUrl& url) const {
+    auto wanted = url.isLocalFile() ? url.fileName().section('.', -1) : url.scheme();
+    std::vector<InstalledApp> all;
+    for (const auto& app : m_apps) {
+        if (std::ranges::count(app.opens, wanted)) all.push_back(onDisk(app));
+    }
+    return all;
+}
+
+void SimulatedApps::start(SimulatedApp& app) {
+    if (!app.isRunning()) {
+        app.pid = m_nextPid++;
+        ++app.timesStarted;
+    }
+    if (!app.firstWindow) return;
+    later(app.windowAfter, [this, &app, pid = app.pid] {
+        if (app.pid != pid) return;
+        if (app.handsOver) app.pid = m_nextPid++;
+        if (app.windows.empty()) openWindow(app, *app.firstWindow).level = 0;
+    });
+}
+
+Task<App> SimulatedApps::launch(InstalledApp wanted) {
+    auto found = std::ranges::find(m_apps, wanted.id, &SimulatedApp::id);
+    if (found == m_apps.end()) throw Error("There is no such app: " + wanted.id);
+    if (!found->startError.isEmpty()) throw Error(found->startError);
+    start(*found);
+    co_return snapshot(*found);
+}
+
+Task<> SimulatedApps::open(QUrl url) {
+    if (!openError.isEmpty()) throw Error(openError);
+    opened.push_back(url);
+    co_return;
+}
+
+void SimulatedApps::activate(const App& app) {
+    if (auto found = find(app.pid)) bringToFront(found);
+}
+
+void SimulatedApps::requestQuit(const App& asked) {
+    auto app = find(asked.pid);
+    if (!app) return;
+    if (app->onQuit == SimulatedApp::OnQuit::asksToSave) {
+        if (std::ranges::count(app->windows, "Save changes?", &SimulatedWindow::title) == 0)
+            openWindow(*app, "Save changes?");
+    }
+    if (app->onQuit != SimulatedApp::OnQuit::closes) return;
+    later(app->quitsAfter, [this, app, pid = app->pid] {
+        if (app->pid == pid) end(*app);
+    });
+}
+
+void SimulatedApps::terminate(const App& asked) {
+    if (auto app = find(asked.pid); app && !app->survivesTermination) end(*app);
+}
+
+std::vector<Window> SimulatedApps::all() const {
+    std::vector<std::pair<int, Window>> byLevel;
+    for (const auto& app : m_apps) {
+        if (app.kind == App::Kind::desktop) continue;
+        for (const auto& window : app.windows) {
+            byLevel.push_back({-window.level,
+                               {.id = window.id,
+                                .pid = app.pid,
+                                .title = window.title,
+                                .bounds = window.bounds,
+                                .onScreen = window.onScreen}});
+        }
+    }
+    std::ranges::stable_sort(byLevel, {}, &std::pair<int, Window>::first);
+    std::vector<Window> all;
+    for (auto& [level, window] : byLevel) all.push_back(std::move(window));
+    return all;
+}
+
+void SimulatedApps::later(Duration delay, std::function<void()> change) {
+    if (delay <= Duration(0)) return change();
+    m_timers.push_back(m_clock.after(delay, std::move(change)));
+}
+
+} // namespace orvane

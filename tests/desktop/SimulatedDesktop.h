@@ -1,0 +1,62 @@
+// A whole desktop in memory, behind the same ports as the real one. A test sets it up, lets Orvane work on
+// it, and reads back what became of it. Time stands still until the test moves `clock`.
+//
+//     SimulatedDesktop desktop;
+//     desktop.apps.open({.name = "Notes"});
+//     desktop.sound.output = {};                                  // nothing is plugged in
+//     MyService service(desktop.ports());
+//     …
+//     EXPECT_EQ(desktop.clipboard.contents, "copied");
+#pragma once
+
+#include "desktop/SimulatedApps.h"
+#include "desktop/SimulatedMachine.h"
+#include "platform/MemorySecrets.h"
+#include "platform/Platform.h"
+
+namespace orvane {
+
+class SimulatedDesktop {
+public:
+    ManualClock clock;
+
+    SimulatedApps apps{clock};
+    SimulatedClipboard clipboard;
+    SimulatedDisplays displays;
+    SimulatedHotKeys hotKeys;
+    SimulatedInput input;
+    SimulatedScreenPictures screenPictures;
+    SimulatedSound sound;
+    SimulatedPower power;
+    SimulatedMemory memory;
+    SimulatedSystemInfo system;
+    SimulatedWiFi wifi;
+    SimulatedNetworkRoute networkRoute;
+    SimulatedPermissions permissions;
+    SimulatedLoginItem loginItem;
+    SimulatedProcesses processes{clock};
+    MemorySecrets secrets;
+
+    Platform ports() {
+        return {.apps = apps,
+                .windows = apps,
+                .clipboard = clipboard,
+                .displays = displays,
+                .hotKeys = hotKeys,
+                .input = input,
+                .screenPictures = screenPictures,
+                .sound = sound,
+                .power = power,
+                .memory = memory,
+                .system = system,
+                .wifi = wifi,
+                .networkRoute = networkRoute,
+                .permissions = permissions,
+                .loginItem = loginItem,
+                .processes = processes,
+                .sandbox = processes,
+                .secrets = secrets};
+    }
+};
+
+} // namespace orvane

@@ -1,0 +1,243 @@
+// The rest of the simulated desktop: what each port answers is a plain value that a test sets and reads back.
+#pragma once
+
+#include "base/Clock.h"
+#include "platform/Clipboard.h"
+#include "platform/Displays.h"
+#include "platform/HotKeys.h"
+#include "platform/Input.h"
+#include "platform/LoginItem.h"
+#include "platform/Memory.h"
+#include "platform/NetworkRoute.h"
+#include "platform/Permissions.h"
+#include "platform/Power.h"
+#include "platform/Sandbox.h"
+#include "platform/ScreenPictures.h"
+#include "platform/Sound.h"
+#include "platform/SystemInfo.h"
+#include "platform/WiFi.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+struct SimulatedClipboard : Clipboard {
+    QString contents;
+
+    Task<QString> text() override { co_return QString(contents); }
+    void setText(const QString& text) override { contents = text; }
+};
+
+// One screen of 1440 by 900 points at first. Change `screens`, then send `changed`.
+struct SimulatedDisplays : Displays {
+    std::vector<Display> screens{
+        {.id = "built-in", .bounds{0, 0, 1440, 900}, .visible{0, 24, 1440, 876}, .main = true}};
+    QPointF pointerAt{720, 450};
+
+    std::vector<Display> all() const override { return screens; }
+    QPointF pointer() const override { return pointerAt; }
+};
+
+struct SimulatedHotKeys : HotKeys {
+    // Held by other apps.
+    std::vector<QKeyCombination> taken;
+
+    // The person presses the key; false when it is not ours.
+    bool press(QKeyCombination key) {
+        auto found = std::ranges::find(*m_ours, key, &Ours::value_type::first);
+        if (found == m_ours->end()) return false;
+        auto pressed = found->second;
+        pressed();
+        return true;
+    }
+
+    Subscription grab(QKeyCombination key, std::function<void()> pressed) override {
+        if (std::ranges::count(taken, key) || std::ranges::count(*m_ours, key, &Ours::value_type::first))
+            return {};
+        m_ours->push_back({key, std::move(pressed)});
+        return Subscription([ours = m_ours, key] {
+            std::erase_if(*ours, [&](const auto& one) { return one.first == key; });
+        });
+    }
+
+private:
+    using Ours = std::vector<std::pair<QKeyCombination, std::function<void()>>>;
+    std::shared_ptr<Ours> m_ours = std::make_shared<Ours>();
+};
+
+struct SimulatedInput : Input {
+    bool playerRuns = true;
+    std::vector<MediaKey> pressed;
+    Duration idle = 1h;
+
+    Task<bool> press(MediaKey key) override {
+        pressed.push_back(key);
+        co_return playerRuns;
+    }
+    Duration sinceLastInput() const override { return idle; }
+};
+
+struct SimulatedScreenPictures : ScreenPictures {
+    QByteArray picture = "PNG";
+    QString error;
+
+    Task<QByteArray> wholeScreen() override {
+        if (!error.isEmpty()) throw Error(error);
+        co_return QByteArray(picture);
+    }
+};
+
+struct SimulatedSound : Sound {
+    std::optional<State> output = State{.level = 0.5};
+    bool levelCanBeSet = true;
+    bool canBeMuted = true;
+    // Takes the order and does nothing.
+    bool stuck = false;
+
+    Task<std::optional<State>> state() override { co_return std::optional(output); }
+    Task<bool> setLevel(double level) override {
+        if (output && levelCanBeSet && !stuck) output->level = level;
+        co_return output&& levelCanBeSet;
+    }
+    Task<bool> setMuted(bool muted) override {
+        if (output && canBeMuted && !stuck) output->muted = muted;
+        co_return output&& canBeMuted;
+    }
+};
+
+struct SimulatedPower : Power {
+    std::optional<Battery> source;
+    // Why the computer may not go to sleep, at this moment.
+    std::vector<QString> awakeFor() const { return *m_awakeFor; }
+
+    std::optional<Battery> battery() const override { return source; }
+    Subscription keepAwake(const QString& reason) override {
+        m_awakeFor->push_back(reason);
+        return Subscription([reasons = m_awakeFor, reason] { std::erase(*reasons, reason); });
+    }
+
+private:
+    std::shared_ptr<std::vector<QString>> m_awakeFor = std::make_shared<std::vector<QString>>();
+};
+
+// Send `pressed` for a warning.
+struct SimulatedMemory : Memory {
+    qint64 physical = 16LL << 30;
+    std::optional<qint64> available = 8LL << 30;
+    std::optional<qint64> footprint = 100 << 20;
+    std::optional<qint64> swap = 0;
+    std::optional<Pressure> now = Pressure::normal;
+
+    qint64 physicalBytes() const override { return physical; }
+    std::optional<qint64> availableBytes() const override { return available; }
+    std::optional<qint64> footprintBytes() const override { return footprint; }
+    std::optional<qint64> swapUsedBytes() const override { return swap; }
+    std::optional<Pressure> pressure() const override { return now; }
+};
+
+struct SimulatedSystemInfo : SystemInfo {
+    ThermalState thermal = ThermalState::nominal;
+    Duration up = 1h;
+    std::optional<qint64> free = 100LL << 30;
+
+    ThermalState thermalState() const override { return thermal; }
+    Duration uptime() const override { return up; }
+    std::optional<qint64> freeSpace(const QString&) const override { return free; }
+};
+
+struct SimulatedWiFi : WiFi {
+    bool exists = true;
+    bool on = true;
+    QString error;
+
+    Task<bool> setOn(bool wanted) override {
+        if (!error.isEmpty()) throw Error(error);
+        if (exists) on = wanted;
+        co_return exists;
+    }
+};
+
+struct SimulatedNetworkRoute : NetworkRoute {
+    void set(bool available) {
+        m_available = available;
+        changed.send(available);
+    }
+    bool isAvailable() const override { return m_available; }
+
+private:
+    bool m_available = true;
+};
+
+// Everything is granted at first.
+struct SimulatedPermissions : Permissions {
+    std::map<SystemPermission, Status> statuses;
+    // What the person answers when they are asked.
+    Status answer = Status::granted;
+    std::vector<SystemPermission> requested;
+    std::vector<SystemPermission> settingsOpened;
+
+    Status status(SystemPermission permission) const override {
+        auto found = statuses.find(permission);
+        return found == statuses.end() ? Status::granted : found->second;
+    }
+    QString reason(SystemPermission permission) const override {
+        return status(permission) == Status::denied ? "The person said no." : QString();
+    }
+    Task<Status> request(SystemPermission permission) override {
+        requested.push_back(permission);
+        if (status(permission) == Status::notDetermined) statuses[permission] = answer;
+        co_return status(permission);
+    }
+    void openSettings(SystemPermission permission) override { settingsOpened.push_back(permission); }
+};
+
+struct SimulatedLoginItem : LoginItem {
+    Status state = Status::off;
+
+    Status status() const override { return state; }
+    void set(bool on) override { state = on ? Status::on : Status::off; }
+};
+
+// Commands, run under rules or without. Each is answered by the first script that fits it.
+struct SimulatedProcesses : Processes, Sandbox {
+    struct Script {
+        // The end of the program's path, and the words that the arguments begin with.
+        QString program;
+        std::vector<QString> arguments;
+        Ended ended{.status = 0};
+        Duration takes{0};
+    };
+
+    explicit SimulatedProcesses(Clock& clock) : m_clock(clock) {}
+
+    std::vector<Script> scripts;
+    std::vector<Command> started;
+    std::vector<SandboxRules> rules;
+
+    Task<Ended> run(Command command, std::stop_token stop) override {
+        started.push_back(command);
+        for (const auto& script : scripts) {
+            bool fits =
+                command.program.endsWith(script.program)
+                && command.arguments.size() >= script.arguments.size()
+                && std::equal(script.arguments.begin(), script.arguments.end(), command.arguments.begin());
+            if (fits) return play(script, command.timeLimit, stop);
+        }
+        throw Error("Could not start " + command.program + ": No such file or directory");
+    }
+    Task<Ended> run(Command command, SandboxRules under, std::stop_token stop) override {
+        rules.push_back(std::move(under));
+        return run(std::move(command), stop);
+    }
+
+private:
+    Task<Ended> play(Script script, Duration limit, std::stop_token stop) {
+        if (script.takes > Duration(0)) co_await m_clock.sleep(std::min(script.takes, limit), stop);
+        if (script.takes > limit) co_return Ended{.status = 15, .timedOut = true};
+        co_return script.ended;
+    }
+
+    Clock& m_clock;
+};
+
+} // namespace orvane
