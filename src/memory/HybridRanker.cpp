@@ -34,7 +34,7 @@ double cosineSimilarity(const Vector& a, const Vector& b) {
 std::vector<Ranked> fuseRRF(const std::vector<qint64>& lexicalOrder, const std::vector<qint64>& semanticOrder,
                             double k) {
     std::vector<Ranked> fused;
-    for (const auto* order : {&semanticOrder, &lexicalOrder}) {
+    for (const auto* order : {&lexicalOrder, &semanticOrder}) {
         for (size_t place = 0; place < order->size(); ++place) {
             qint64 id = (*order)[place];
             auto known =

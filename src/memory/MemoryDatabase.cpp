@@ -44,7 +44,8 @@ DatabaseValue storedVector(const std::vector<float>& vector) {
 }
 
 std::vector<float> meaning(MemoryStore::Kind kind, const QString& subject, const QString& content) {
-    return sentenceEmbedding(kind == MemoryStore::Kind::episode ? content : subject + ". " + content);
+    bool needsSubject = kind != MemoryStore::Kind::episode && Text::words(content).size() < 8;
+    return sentenceEmbedding(needsSubject ? subject + ". " + content : content);
 }
 
 static constexpr int schemaVersion = 2;

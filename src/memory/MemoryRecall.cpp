@@ -15,40 +15,48 @@ namespace orvane::MemoryRecall {
 
 using Entry = MemoryStore::Entry;
 
-static bool saysLittle(const QString& word) {
-    return isStopWord(Text::lower(word)) || isStopWord(Text::fold(word));
-}
+// The words to look for: at least two characters long, and not of the kind that every text has.
+struct SearchWords {
+    std::vector<QString> all, telling;
+};
 
-static std::vector<QString> longerWords(const QString& text) {
-    auto words = Text::words(text);
-    std::erase_if(words, [](const QString& word) { return Text::length(word) < 2; });
+static SearchWords searchWords(const QString& text) {
+    SearchWords words;
+    // Only in an English text: "me" typed in a Vietnamese one is "mẹ", the mother.
+    bool isEnglish = !looksVietnamese(text);
+    for (const auto& word : Text::words(text)) {
+        if (Text::length(word) < 2) continue;
+        words.all.push_back(word);
+        auto lower = Text::lower(word);
+        bool saysLittle =
+            isStopWord(lower) || isStopWord(Text::fold(word)) || (isEnglish && isEnglishParticle(lower));
+        if (!saysLittle) words.telling.push_back(word);
+    }
     return words;
 }
 
 QString searchTerms(const QString& text) {
-    auto words = longerWords(text);
-    if (!std::all_of(words.begin(), words.end(), saysLittle)) std::erase_if(words, saysLittle);
+    auto words = searchWords(text);
     QSet<QString> seen;
     std::vector<QString> terms;
     auto add = [&](const QString& term, const QString& key) {
-        if (seen.contains(key)) return;
+        if (Text::length(key) < 2 || seen.contains(key)) return;
         seen.insert(key);
         terms.push_back('"' + term + '"');
     };
-    for (const auto& word : words) {
+    for (const auto& word : words.telling.empty() ? words.all : words.telling) {
         add(word, Text::lower(word));
-        auto folded = Text::fold(word);
-        if (Text::length(folded) >= 2) add(folded, folded);
+        add(Text::fold(word), Text::fold(word));
     }
     return Text::joined(terms, " OR ");
 }
 
 std::vector<QString> contentTerms(const QString& text) {
     std::vector<QString> terms;
-    for (const auto& word : longerWords(text)) {
+    for (const auto& word : searchWords(text).telling) {
         auto folded = Text::fold(word);
-        if (saysLittle(word) || Text::length(folded) < 2) continue;
-        if (std::find(terms.begin(), terms.end(), folded) == terms.end()) terms.push_back(folded);
+        bool isNew = std::find(terms.begin(), terms.end(), folded) == terms.end();
+        if (isNew && Text::length(folded) >= 2) terms.push_back(folded);
     }
     return terms;
 }

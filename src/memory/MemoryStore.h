@@ -64,9 +64,9 @@ public:
         int limit = 4;
         std::optional<Kind> kind;
         // How near in meaning a memory must be that shares no word with the query.
-        double minSimilarity = 0.30;
+        double minSimilarity = 0.3;
         // The share of the query's words that a memory must hold; 0 takes every hit.
-        double minTermCoverage = 0.4;
+        double minTermCoverage = 0.33;
         // Computed from the query when empty.
         std::vector<float> queryEmbedding;
     };

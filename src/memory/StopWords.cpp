@@ -25,4 +25,11 @@ bool isStopWord(const QString& word) {
     return words.contains(word);
 }
 
+bool isEnglishParticle(const QString& word) {
+    static const QSet<QString> words = {"am", "an", "as", "at", "be", "by", "do", "go",
+                                        "he", "if", "in", "is", "it", "me", "my", "no",
+                                        "of", "on", "so", "to", "up", "us", "we"};
+    return words.contains(word);
+}
+
 } // namespace orvane

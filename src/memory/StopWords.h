@@ -5,7 +5,9 @@
 
 namespace orvane {
 
-// Looks for exactly this form: pass words in lower case.
+// Both look for exactly this form: pass words in lower case.
 bool isStopWord(const QString& word);
+// "my", "is", "to": too short to tell them from Vietnamese words without accents ("Mỹ", "tô").
+bool isEnglishParticle(const QString& word);
 
 } // namespace orvane

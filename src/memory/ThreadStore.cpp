@@ -81,8 +81,8 @@ ThreadStore::ThreadStore(const QString& dataRoot, Clock& clock)
     : m_clock(clock),
       m_database(std::make_unique<StoreDatabase>(
           "threads", dataRoot, "threads.sqlite",
-          StoreDatabase::Wording{"Could not open thread store: ", "Thread store query failed: ",
-                                 "thread store closed"},
+          StoreDatabase::Wording{
+              "Could not open thread store: ", "Thread store query failed: ", "thread store closed"},
           prepare)) {}
 
 ThreadStore::~ThreadStore() = default;
@@ -159,20 +159,21 @@ Task<std::optional<Thread>> ThreadStore::thread(QString id) {
 Task<std::vector<Thread>> ThreadStore::listThreads(int limit, bool includeArchived) {
     return m_database->run([=](Database& database) {
         return readThreads(database.query(threadQuery + (includeArchived ? "" : " WHERE c.is_archived = 0")
-                                          + " ORDER BY c.updated_at DESC LIMIT ?",
-                                      {std::max(limit, 1)}));
+                                              + " ORDER BY c.updated_at DESC LIMIT ?",
+                                          {std::max(limit, 1)}));
     });
 }
 
 Task<> ThreadStore::updateThreadMeta(QString id, Changes changes) {
     return m_database->run([=](Database& database) {
-        database.run(R"(
+        database.run(
+            R"(
             UPDATE conversations
             SET title = COALESCE(?, title), summary = COALESCE(?, summary),
                 active_app = COALESCE(?, active_app), is_archived = COALESCE(?, is_archived),
                 updated_at = COALESCE(?, updated_at)
             WHERE id = ?)",
-                     {changes.title, changes.summary, changes.activeApp, changes.isArchived, changes.updatedAt, id});
+            {changes.title, changes.summary, changes.activeApp, changes.isArchived, changes.updatedAt, id});
     });
 }
 
@@ -194,9 +195,10 @@ Task<StoredMessage> ThreadStore::appendMessage(QString threadID, NewMessage mess
     return m_database->run([=, now = m_clock.now()](Database& database) {
         bool givesTitle = message.role == "user" && message.verified;
         Transaction change(database);
-        database.run("INSERT INTO messages (conversation_id, role, content, tool_trace, verified, created_at) "
-                     "VALUES (?, ?, ?, ?, ?, ?)",
-                     {threadID, message.role, message.content, message.toolTrace, message.verified, now});
+        database.run(
+            "INSERT INTO messages (conversation_id, role, content, tool_trace, verified, created_at) "
+            "VALUES (?, ?, ?, ?, ?, ?)",
+            {threadID, message.role, message.content, message.toolTrace, message.verified, now});
         auto id = database.lastInsertedId();
         database.run(R"(
             UPDATE conversations
@@ -204,7 +206,7 @@ Task<StoredMessage> ThreadStore::appendMessage(QString threadID, NewMessage mess
             WHERE id = ?)",
                      {now, givesTitle ? deriveTitle(message.content) : "", threadID});
         change.commit();
-        return StoredMessage{id,   threadID, message.role, message.content, message.toolTrace, message.verified,
+        return StoredMessage{id, threadID, message.role, message.content, message.toolTrace, message.verified,
                              now};
     });
 }
@@ -221,12 +223,11 @@ Task<std::vector<StoredMessage>> ThreadStore::messages(QString threadID, int lim
 
 Task<std::vector<StoredMessage>> ThreadStore::unconsolidatedVerifiedMessages(QString threadID) {
     return m_database->run([=](Database& database) {
-        return readMessages(database.query(
-            "SELECT " + messageColumns + R"( FROM messages
+        return readMessages(database.query("SELECT " + messageColumns + R"( FROM messages
             WHERE conversation_id = ? AND verified = 1
               AND id > (SELECT consolidated_through_msg_id FROM conversations WHERE id = ?)
             ORDER BY id)",
-            {threadID, threadID}));
+                                           {threadID, threadID}));
     });
 }
 
@@ -240,14 +241,17 @@ Task<> ThreadStore::markConsolidated(QString threadID, qint64 throughMessageID) 
     });
 }
 
-QString ThreadStore::deriveTitle(const QString& request) { return Text::shortened(Text::onOneLine(request), 48); }
+QString ThreadStore::deriveTitle(const QString& request) {
+    return Text::shortened(Text::onOneLine(request), 48);
+}
 
-QString ThreadStore::buildRollingSummary(const QString& existing, const std::vector<StoredMessage>& olderMessages,
-                                         int maxChars) {
+QString ThreadStore::buildRollingSummary(const QString& existing,
+                                         const std::vector<StoredMessage>& olderMessages, int maxChars) {
     if (olderMessages.empty()) return existing;
     std::vector<QString> lines;
     auto add = [&](const QString& line) {
-        if (!line.isEmpty() && std::find(lines.begin(), lines.end(), line) == lines.end()) lines.push_back(line);
+        if (!line.isEmpty() && std::find(lines.begin(), lines.end(), line) == lines.end())
+            lines.push_back(line);
     };
     static const QRegularExpression lineBreak(R"(\R)");
     for (const auto& line : existing.split(lineBreak)) add(Text::trimmedSpaces(line));
