@@ -28,9 +28,9 @@ if(ORVANE_SANITIZE)
     add_link_options(-fsanitize=address,undefined)
 endif()
 
-# Our own targets take these; what is built from other people's source does not.
+# Our own targets take these; what is built from other people's source does not. GCC 12 takes a moved
+# std::optional for uninitialized memory, so that warning is off.
 add_library(orvane-options INTERFACE)
 target_compile_options(orvane-options INTERFACE
-    -Wall -Wextra -Werror -Wno-missing-field-initializers
-    $<$<BOOL:${ORVANE_SANITIZE}>:-Wno-error=maybe-uninitialized>)
+    -Wall -Wextra -Werror -Wno-missing-field-initializers -Wno-maybe-uninitialized)
 target_compile_definitions(orvane-options INTERFACE QT_NO_KEYWORDS)

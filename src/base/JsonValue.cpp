@@ -18,10 +18,14 @@ JsonObject::JsonObject() = default;
 JsonObject::JsonObject(std::initializer_list<JsonEntry> entries)
     : JsonObject(std::vector<JsonEntry>(entries)) {}
 JsonObject::JsonObject(std::vector<JsonEntry> entries) {
+    m_entries.reserve(entries.size());
+    if (entries.size() <= 16) {
+        for (auto& entry : entries) set(entry.key, std::move(entry.value));
+        return;
+    }
     // A hash finds the places, so that a hostile object of a hundred thousand keys takes no longer a key than
     // a small.
     QHash<QStringView, size_t> places;
-    m_entries.reserve(entries.size());
     for (auto& entry : entries) {
         auto place = places.constFind(entry.key);
         if (place != places.cend()) {

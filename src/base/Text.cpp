@@ -18,11 +18,16 @@ qsizetype boundary(QStringView text, qsizetype count) {
     if (count <= 0) return 0;
     if (count >= text.size()) return text.size();
     if (isPlain(text.first(count + 1))) return count;
-    QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text);
-    for (; count > 0; --count) {
-        if (finder.toNextBoundary() < 0) return text.size();
+    // The finder looks at all that it is given, so it gets no more than it is likely to need. What follows
+    // the beginning of a character does not move it.
+    for (auto size = 2 * count + 100;; size *= 2) {
+        auto beginning = text.first(std::min(size, text.size()));
+        QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, beginning);
+        auto left = count;
+        while (left > 0 && finder.toNextBoundary() > 0) --left;
+        if (beginning.size() == text.size()) return left > 0 ? text.size() : finder.position();
+        if (left == 0 && finder.position() + 1 < beginning.size()) return finder.position();
     }
-    return finder.position();
 }
 
 bool isWordCharacter(char32_t c) { return QChar::isLetterOrNumber(c) || QChar::isMark(c); }

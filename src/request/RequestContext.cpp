@@ -49,8 +49,9 @@ void insertHost(std::set<QString>& hosts, const QString& name) {
 std::set<QString> hostsIn(const QString& text) {
     static const QRegularExpression addresses("https?://([a-z0-9.-]+)",
                                               QRegularExpression::CaseInsensitiveOption);
+    // A name has few parts, which keeps the work bounded.
     static const QRegularExpression bareNames(
-        R"((?<![@\w.-])((?:[a-z0-9-]++\.)+[a-z]{2,12})(?=[/\s),.!?:;"']|$))",
+        R"((?<![@\w.-])((?:[a-z0-9-]++\.){1,20}[a-z]{2,12})(?=[/\s),.!?:;"']|$))",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     std::set<QString> hosts;
     for (const auto* names : {&addresses, &bareNames}) {

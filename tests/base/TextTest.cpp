@@ -21,6 +21,11 @@ TEST(Text, cutsBetweenCharacters) {
     EXPECT_EQ(Text::shortened("abcdef", 5), "abcd…");
     EXPECT_EQ(Text::first("abc", 0), "");
     EXPECT_EQ(Text::last("abc", 9), "abc");
+    // However long one character is.
+    for (int marks : {100, 101, 102, 500}) {
+        auto letter = "e" + QString(marks, QChar(0x301));
+        EXPECT_EQ(Text::first(letter + "👩‍👩‍👧x", 2), letter + "👩‍👩‍👧") << marks;
+    }
 }
 
 TEST(Text, foldsForComparison) {
