@@ -167,8 +167,11 @@ ModelFiles ModelManifest::files(const QString& folder, const QString& id) const 
     ModelFiles files{.folder = folder};
     for (const auto& name : names) {
         if (!name.endsWith(".gguf")) continue;
-        auto& place = name.startsWith("mmproj") ? files.projector : files.weights;
-        if (place.isEmpty()) place = folder + "/" + name;
+        if (name.startsWith("mmproj")) {
+            if (!files.projector) files.projector = folder + "/" + name;
+        } else if (files.weights.isEmpty()) {
+            files.weights = folder + "/" + name;
+        }
     }
     return files;
 }

@@ -17,8 +17,8 @@ struct ModelFiles {
     QString folder;
     // The GGUF file of the weights; empty when there is none.
     QString weights;
-    // What lets the model read pictures; empty when it has none.
-    QString projector;
+    // What lets the model read pictures, when it has that.
+    std::optional<QString> projector;
     bool operator==(const ModelFiles&) const = default;
 };
 
