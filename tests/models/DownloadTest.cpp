@@ -171,20 +171,22 @@ TEST_F(DownloadTest, takesNoNamesThatLeadOutOfTheCache) {
 }
 
 TEST_F(DownloadTest, endsWhenSealedAndWhenStopped) {
-    hub.stallsAfter = {1'000'000};
-    auto sealing =
-        downloader->download({.id = id, .progress = [this](const DownloadProgress&) { sealed = true; }});
-    EXPECT_THROW(await(std::move(sealing), clock), AirGapError);
+    // The file has begun to arrive, and nothing more comes.
+    auto onceUnderWay = [&](std::function<void()> act) {
+        hub.requests.clear();
+        hub.stallsAfter = {1'000'000};
+        return [this, act, done = false]() mutable {
+            settle();
+            if (hub.downloads() && !std::exchange(done, true)) act();
+            if (auto next = clock.nextTimer()) clock.advance(*next);
+        };
+    };
+    EXPECT_THROW(await(downloader->download({.id = id}), onceUnderWay([&] { sealed = true; })), AirGapError);
     EXPECT_FALSE(downloader->isDownloading());
 
     sealed = false;
-    hub.stallsAfter = {1'000'000};
-    bool stopped = false;
-    auto stopping = downloader->download({.id = id, .progress = [&](const DownloadProgress&) {
-                                              if (std::exchange(stopped, true)) return;
-                                              spawn(downloader->stopDownloads(), "test");
-                                          }});
-    EXPECT_THROW(await(std::move(stopping), clock), Cancelled);
+    auto stop = [&] { spawn(downloader->stopDownloads(), "test"); };
+    EXPECT_THROW(await(downloader->download({.id = id}), onceUnderWay(stop)), Cancelled);
     EXPECT_FALSE(downloader->isDownloading());
     EXPECT_EQ(Files::read(download().weights), hub.files["weights.gguf"]);
 }
