@@ -86,6 +86,9 @@ AgentLoop::AgentLoop(Orchestrator::Services services, Orchestrator::Goal goal, R
       m_shown(m_goal.focus) {}
 
 Task<> AgentLoop::run() {
+    m_scope->part<TaskPlan>().onProgress = [events = m_events](const QString& text) {
+        events.send(AgentEvent::Progress{text});
+    };
     writePrompt();
     m_history.insert(m_history.end(), m_goal.history.begin(), m_goal.history.end());
     m_history.push_back(Message::user(m_goal.language ? m_goal.text + "\n\n" + replyReminder(*m_goal.language)
@@ -353,16 +356,22 @@ Task<AgentLoop::Acted> AgentLoop::act(ToolCall call, ToolPointer tool) {
     co_return {call, result};
 }
 
-// What a running tool gives, written down. Everything that goes wrong is a result that the model can read.
-Task<ToolResult> AgentLoop::invoke(ToolCall call, Task<ToolResult> running) {
+// What a running tool gives, written down. Everything that goes wrong is a result that the model can read; only a
+// request that was stopped gets none.
+Task<std::optional<ToolResult>> AgentLoop::invoke(ToolCall call, Task<ToolResult> running) {
     ToolResult result;
+    bool stopped = false;
     try {
         result = co_await running;
+    } catch (const Cancelled&) {
+        stopped = m_scope.stop.stop_requested();
+        result = ToolResult::failed("cancelled");
     } catch (const std::exception& error) {
         result = ToolResult::failed(describe(error));
     }
     // From the press on, "failed" would be a lie and would have the model send it twice.
-    if (auto& press = m_scope->part<SendPress>(); std::exchange(press.pressed, false) && !result.succeeded) {
+    auto& press = m_scope->part<SendPress>();
+    if (std::exchange(press.pressed, false) && !result.succeeded) {
         result = ToolResult::ok(
             "PRESSED SEND, NOT CONFIRMED: Orvane pressed the button but saw no sign it went. Tell "
             "the person to check.");
@@ -370,7 +379,7 @@ Task<ToolResult> AgentLoop::invoke(ToolCall call, Task<ToolResult> running) {
     m_scope->context.noteResult(call.name, result.output, result.succeeded,
                                 call.arguments["path"].stringValue().value_or(""));
     co_await record(call, result.succeeded ? Outcome::succeeded : Outcome::failed, result.output);
-    co_return result;
+    co_return stopped ? std::nullopt : std::optional(result);
 }
 
 void AgentLoop::noteSend(const QString& output) {

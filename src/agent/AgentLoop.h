@@ -35,7 +35,7 @@ private:
         std::optional<ToolResult> result;
     };
     Task<Acted> act(ToolCall call, ToolPointer tool);
-    Task<ToolResult> invoke(ToolCall call, Task<ToolResult> running);
+    Task<std::optional<ToolResult>> invoke(ToolCall call, Task<ToolResult> running);
     void noteSend(const QString& output);
     void widenTools(const ToolCall& call);
 
