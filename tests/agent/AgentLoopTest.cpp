@@ -73,7 +73,9 @@ struct AgentLoopTest : testing::Test {
     }
 };
 
-void PrintTo(const Conversation& conversation, std::ostream* out) { *out << conversation.title.toStdString(); }
+void PrintTo(const Conversation& conversation, std::ostream* out) {
+    *out << conversation.title.toStdString();
+}
 
 struct Conversations : AgentLoopTest, testing::WithParamInterface<Conversation> {
     static std::vector<Conversation> all() {
