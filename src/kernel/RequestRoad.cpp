@@ -134,7 +134,8 @@ Task<QString> RequestRoad::background() {
 Task<> RequestRoad::work(QString goal) {
     const auto& kernel = m_services.kernel;
     auto app = WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus);
-    auto thread = co_await m_services.conversations.forRequest(app ? app->name : QString());
+    auto appName = app ? app->name : QString();
+    auto thread = co_await m_services.conversations.forRequest(appName);
 
     auto network = m_services.airGap.networkState();
     m_services.tools.setNetworkAvailable(network == NetworkState::online);

@@ -85,7 +85,6 @@ TEST_F(RequestRoadTest, speaksThePersonsLanguage) {
 
 TEST_F(RequestRoadTest, aPlanThatStoppedPartWayIsContinued) {
     understands(R"({"task":"","steps":["open Notes","open Mail"]})");
-    says(callOf("open_app", {{"name", "Notes"}}));
     model.add({.failure = "out of memory"});
     auto events = ask("open Notes, then Mail");
     EXPECT_TRUE(events.back().startsWith("gives up: The model did not answer: out of memory\n\n"));
