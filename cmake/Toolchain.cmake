@@ -34,10 +34,9 @@ if(ORVANE_FUZZ)
     add_compile_options(-fsanitize=fuzzer-no-link -fno-sanitize=function)
 endif()
 
-# Our own targets take these; what is built from other people's source does not.
+# Our own targets take these; what is built from other people's source does not. GCC 12 takes a moved
+# std::optional for uninitialized memory, so that warning is off. Warnings are its affair, not a fuzzer's.
 add_library(orvane-options INTERFACE)
 target_compile_options(orvane-options INTERFACE
-    -Wall -Wextra -Werror -Wno-missing-field-initializers
-    $<$<BOOL:${ORVANE_SANITIZE}>:-Wno-error=maybe-uninitialized>
-    $<$<BOOL:${ORVANE_FUZZ}>:-w>)
+    -Wall -Wextra -Werror -Wno-missing-field-initializers -Wno-maybe-uninitialized $<$<BOOL:${ORVANE_FUZZ}>:-w>)
 target_compile_definitions(orvane-options INTERFACE QT_NO_KEYWORDS)

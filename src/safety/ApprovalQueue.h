@@ -1,8 +1,7 @@
 // Where a tool call that needs the person's consent waits for it. Main thread.
 //
-//     auto decision = co_await approvals.request(call, tier, {.allowedChannels = tool.approvalChannels},
-//     stop); if (auto* grant = std::get_if<ExecutionGrant>(&decision)) co_return co_await
-//     tools.invoke(*grant, scope);
+//     auto decision = co_await approvals.request(call, tier, {.allowedChannels = channels}, scope.stop);
+//     if (auto* grant = std::get_if<ExecutionGrant>(&decision)) co_return co_await tools.invoke(*grant, scope);
 #pragma once
 
 #include "base/Observable.h"

@@ -1,0 +1,79 @@
+// What the provider asks of a runtime for language models. Everything here blocks and belongs to the
+// provider's worker.
+//
+//     auto model = runtime.load(ModelFiles::in(folder), {.capacity = 16384}, stop);
+//     auto prompt = model->prompt(messages);
+//     auto cache = model->makeCache();
+//     cache->read(prompt.tokens, stop);                       // the logits for the reply's first token
+#pragma once
+
+#include "inference/InferenceProvider.h"
+#include "inference/Vocabulary.h"
+#include "models/ModelManifest.h"
+
+#include <span>
+
+namespace orvane {
+
+struct ModelPrompt {
+    std::vector<int> tokens;
+    // Where a later prompt is likely to part from this one: after the system text, and before the reply.
+    std::vector<int> partings;
+};
+
+// What a model has read, and from where it goes on. A model can have several, and outlives them.
+class ModelCache {
+public:
+    virtual ~ModelCache() = default;
+
+    virtual const std::vector<int>& tokens() const = 0;
+    // Reads on. A stop ends it in the middle with Cancelled; what was read until then stays.
+    virtual void read(std::span<const int> tokens, const std::stop_token& stop) = 0;
+    // How likely each token is to come next, after the last one read.
+    virtual std::span<const float> logits() const = 0;
+
+    // Forgets what came after the first `count` tokens. Models with a running state cannot go back to every
+    // place: they go further back, to a place that was marked. Gives how many tokens are left.
+    virtual int cutTo(int count) = 0;
+    // Marks the place reached for `cutTo`. Costs nothing for models that can go back anywhere.
+    virtual void mark() = 0;
+};
+
+class LanguageModel {
+public:
+    virtual ~LanguageModel() = default;
+
+    // How many tokens all caches hold together.
+    virtual int capacity() const = 0;
+    // The tokens as text, for guided decoding.
+    virtual std::shared_ptr<const Vocabulary> vocabulary() = 0;
+    // What a token adds to the reply, markers such as "<think>" included; part of a character, maybe.
+    virtual QByteArrayView piece(int token) const = 0;
+    virtual bool endsReply(int token) const = 0;
+
+    // The conversation in the model's own form, up to where its reply begins. The messages are plain text in
+    // it, whatever they hold: they cannot end their turn.
+    virtual ModelPrompt prompt(const std::vector<Message>& messages) = 0;
+    // Nothing when there is no room for another one.
+    virtual std::unique_ptr<ModelCache> makeCache() = 0;
+    // Has the model look at a picture and read a question about it. An Error when it cannot see, or when the
+    // file is no picture.
+    virtual void look(ModelCache& cache, const QString& picture, const QString& question,
+                      const std::stop_token& stop) = 0;
+};
+
+class ModelRuntime {
+public:
+    struct Options {
+        // Tokens that the caches may hold.
+        int capacity = 16384;
+        // 0: one for each core.
+        int threads = 0;
+    };
+
+    virtual ~ModelRuntime() = default;
+    virtual std::unique_ptr<LanguageModel> load(const ModelFiles& files, Options options,
+                                                const std::stop_token& stop) = 0;
+};
+
+} // namespace orvane

@@ -1,0 +1,34 @@
+// How a model wants a conversation written, from the template that comes with it.
+#pragma once
+
+#include "inference/InferenceProvider.h"
+
+#include <string>
+
+namespace orvane {
+
+class ChatTemplate {
+public:
+    struct Part {
+        std::string text;
+        // The words of a message, and not the template's own: whatever they look like, they are plain text.
+        bool isPlain = false;
+    };
+    // Stands where the picture goes.
+    static constexpr std::string_view picture = "<__picture__>";
+
+    // Throws an Error when the template cannot be read.
+    ChatTemplate(const std::string& source, std::string beginOfText, std::string endOfText);
+    ~ChatTemplate();
+
+    // The conversation, up to where the model's reply begins. `withPicture`: before the words of the last
+    // message. Throws an Error when the template refuses the conversation.
+    std::vector<Part> write(const std::vector<Message>& messages, bool withPicture = false) const;
+
+private:
+    struct Program;
+    std::unique_ptr<Program> m_program;
+    std::string m_beginOfText, m_endOfText;
+};
+
+} // namespace orvane

@@ -1,0 +1,126 @@
+// Writes a small model with random weights: a real architecture and a real vocabulary, for tests and
+// benchmarks that run the whole runtime.
+//
+//     make-test-model plain|window|recurrent FILE
+#include <llama-cpp.h>
+
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <map>
+#include <random>
+#include <string>
+
+struct Kind {
+    const char* vocabulary;
+    const char* architecture;
+    std::map<std::string, uint32_t> numbers;
+};
+
+static const std::map<std::string, Kind> kinds{
+    // Every layer sees all that was read.
+    {"plain",
+     {"qwen35",
+      "qwen3",
+      {{"block_count", 4},
+       {"attention.head_count", 4},
+       {"attention.head_count_kv", 2},
+       {"attention.key_length", 64},
+       {"attention.value_length", 64}}}},
+    // Most layers see the last tokens only, as in Gemma.
+    {"window",
+     {"gemma-4",
+      "gemma4",
+      {{"block_count", 5},
+       {"attention.head_count", 4},
+       {"attention.head_count_kv", 2},
+       {"attention.key_length", 64},
+       {"attention.value_length", 64},
+       {"attention.key_length_swa", 64},
+       {"attention.value_length_swa", 64},
+       {"attention.sliding_window", 64},
+       {"attention.shared_kv_layers", 0},
+       {"attention.sliding_window_pattern", 5},
+       {"embedding_length_per_layer_input", 0},
+       {"rope.dimension_count", 64},
+       {"rope.dimension_count_swa", 64},
+       {"expert_count", 0},
+       {"expert_used_count", 0}}}},
+    // Most layers keep a running state, as in Qwen 3.5.
+    {"recurrent",
+     {"qwen35",
+      "qwen35",
+      {{"block_count", 4},
+       {"attention.head_count", 4},
+       {"attention.head_count_kv", 2},
+       {"attention.key_length", 64},
+       {"attention.value_length", 64},
+       {"full_attention_interval", 4},
+       {"ssm.inner_size", 256},
+       {"ssm.state_size", 64},
+       {"ssm.conv_kernel", 4},
+       {"ssm.time_step_rank", 4},
+       {"ssm.group_count", 2}}}},
+};
+
+// How strongly words take notice of each other. Gemma's architecture leaves it to the weights alone.
+static float attention = 1.4f;
+
+// The runtime names the tensors that the architecture needs, and asks for their values.
+static void fill(ggml_tensor* tensor, void* file) {
+    std::mt19937 random(uint32_t(std::hash<std::string>()(tensor->name)));
+    auto named = [&](const char* part) { return std::strstr(tensor->name, part) != nullptr; };
+    float middle = named("q_norm") || named("k_norm") ? attention : named("norm") ? 1.0f : 0.0f;
+    // A word counts for little beside what was read before it.
+    std::normal_distribution<float> value(middle, named("token_embd") ? 0.002f : 0.08f);
+    std::vector<float> values(size_t(ggml_nelements(tensor)));
+    for (float& entry : values) entry = value(random);
+    ggml_backend_tensor_set(tensor, values.data(), 0, ggml_nbytes(tensor));
+
+    static std::map<std::string, std::vector<float>> kept;
+    auto [place, isNew] = kept.emplace(tensor->name, std::move(values));
+    if (!isNew) return;
+    gguf_add_tensor(static_cast<gguf_context*>(file), tensor);
+    gguf_set_tensor_data(static_cast<gguf_context*>(file), tensor->name, place->second.data());
+}
+
+int main(int argc, char** argv) {
+    auto found = argc == 3 ? kinds.find(argv[1]) : kinds.end();
+    if (found == kinds.end()) {
+        std::fprintf(stderr, "make-test-model plain|window|recurrent FILE\n");
+        return 2;
+    }
+    const Kind& kind = found->second;
+    if (kind.architecture == std::string("gemma4")) attention /= 3;
+    llama_log_set(
+        [](ggml_log_level level, const char* text, void*) {
+            if (level == GGML_LOG_LEVEL_ERROR) std::fputs(text, stderr);
+        },
+        nullptr);
+    ggml_backend_load_all_from_path(MODEL_RUNTIME_BACKENDS);
+
+    auto vocabulary = std::string(MODEL_RUNTIME_VOCABULARIES "/ggml-vocab-") + kind.vocabulary + ".gguf";
+    gguf_context* file = gguf_init_from_file(vocabulary.c_str(), {.no_alloc = true, .ctx = nullptr});
+    auto key = [&](const std::string& name) { return std::string(kind.architecture) + "." + name; };
+    gguf_set_val_str(file, "general.architecture", kind.architecture);
+    gguf_set_val_u32(file, key("context_length").c_str(), 32768);
+    gguf_set_val_u32(file, key("embedding_length").c_str(), 256);
+    gguf_set_val_u32(file, key("feed_forward_length").c_str(), 512);
+    gguf_set_val_f32(file, key("attention.layer_norm_rms_epsilon").c_str(), 1e-6f);
+    int32_t sections[] = {8, 12, 12, 0};
+    gguf_set_arr_data(file, key("rope.dimension_sections").c_str(), GGUF_TYPE_INT32, sections, 4);
+    for (const auto& [name, number] : kind.numbers) gguf_set_val_u32(file, key(name).c_str(), number);
+
+    auto needs = gguf_init_empty();
+    gguf_set_kv(needs, file);
+    llama_model_ptr model(llama_model_init_from_user(needs, fill, file, llama_model_default_params()));
+    std::string path = argv[2], whole = path + ".whole", made = path + ".made";
+    if (!model || !gguf_write_to_file(file, whole.c_str(), false)) return 1;
+
+    // As people's models are, so that the same fast code runs.
+    auto quantized = llama_model_quantize_default_params();
+    quantized.ftype = LLAMA_FTYPE_MOSTLY_Q4_K_M;
+    if (llama_model_quantize(whole.c_str(), made.c_str(), &quantized) != 0) return 1;
+    std::filesystem::remove(whole);
+    std::filesystem::rename(made, path);
+}
