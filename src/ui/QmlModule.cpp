@@ -1,21 +1,30 @@
 #include "ui/QmlModule.h"
 
-#include <QFontDatabase>
+#include "ui/theme/Texts.h"
+
+#include <QQmlEngine>
 #include <QQuickWindow>
 
+#include <mutex>
+
+// Named here, or the linker would leave the registration out.
 void qml_register_types_Orvane();
 
-namespace orvane {
+namespace orvane::QmlModule {
 
-void addQmlModule(QQmlEngine&) {
-    // Named here, or the linker would leave the registration out.
-    static bool registered = [] {
+void add(QQmlEngine& engine) {
+    static std::once_flag once;
+    std::call_once(once, [] {
         qml_register_types_Orvane();
         // Letters as the desktop draws them: sharper than scaled ones at the sizes of the island.
         QQuickWindow::setTextRenderType(QQuickWindow::NativeTextRendering);
-        return true;
-    }();
-    Q_UNUSED(registered);
+    });
+    engine.setOutputWarningsToStandardError(true);
 }
 
-} // namespace orvane
+void setLanguage(QQmlEngine& engine, AppLanguage language) {
+    int texts = qmlTypeId("Orvane", 1, 0, "Texts");
+    engine.singletonInstance<Texts*>(texts)->setLanguage(language);
+}
+
+} // namespace orvane::QmlModule

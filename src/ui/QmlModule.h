@@ -1,10 +1,13 @@
-// The views of Orvane for an engine: `import Orvane` works from then on.
+// The views of Orvane for an engine: `import Orvane` works from then on, in the language that was set last.
 #pragma once
+
+#include "foundation/AppLanguage.h"
 
 class QQmlEngine;
 
-namespace orvane {
+namespace orvane::QmlModule {
 
-void addQmlModule(QQmlEngine& engine);
+void add(QQmlEngine& engine);
+void setLanguage(QQmlEngine& engine, AppLanguage language);
 
-} // namespace orvane
+} // namespace orvane::QmlModule

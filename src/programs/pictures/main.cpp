@@ -1,27 +1,235 @@
-// orvane-pictures FOLDER: draws the icons and controls, and every state of the island and the chat, into PNG
-// files, so that a change can be seen at a glance. Needs a display; QT_SCALE_FACTOR=2 shows more.
+// orvane-pictures FOLDER [WORD]: draws the icons and controls, and every state of the island and the chat, in
+// both languages, with and without a camera housing, into PNG files, so that a change can be seen at a
+// glance. With a word, only the pictures whose name holds it. Needs a display; QT_SCALE_FACTOR=2 shows more.
 #include "ui/QmlModule.h"
+#include "ui/island/IslandModel.h"
 
 #include <QDir>
 #include <QElapsedTimer>
 #include <QGuiApplication>
+#include <QQuickItem>
 #include <QQuickView>
+
+using namespace orvane;
+
+namespace {
+
+ToolCall call(const char* name, JsonObject arguments = {}) { return {name, std::move(arguments)}; }
+
+// A request that has searched, read and written by now.
+void work(IslandModel& island, bool vietnamese) {
+    auto happens = [&](AgentEvent::Event event) { island.apply(IslandState::Event{std::move(event)}); };
+    auto search =
+        call("web_answer",
+             {{"query", vietnamese ? "thời tiết ở Huế cuối tuần này" : "weather in Huế this weekend"}});
+    happens(AgentEvent::ToolStarted{search});
+    happens(AgentEvent::ToolFinished{
+        search, ToolResult::ok("[1] Dự báo — nchmf.gov.vn <https://nchmf.gov.vn/hue>\n"
+                               "[2] Weather — accuweather.com <https://accuweather.com/hue>")});
+    auto read = call("read_file", {{"path", "/home/an/Documents/trip.md"}});
+    happens(AgentEvent::ToolStarted{read});
+    happens(AgentEvent::ToolFinished{read, ToolResult::failed("")});
+    happens(AgentEvent::ToolStarted{call("write_email")});
+}
+
+struct Scene {
+    const char* name;
+    std::function<void(IslandModel&, bool vietnamese)> set;
+};
+
+const Scene islandScenes[] = {
+    {"listening",
+     [](IslandModel& island, bool) {
+         island.setListeningLevel(0.04);
+         island.apply(IslandState::Listen{});
+     }},
+    {"working-start", [](IslandModel& island, bool) { island.apply(IslandState::Start{}); }},
+    {"working", [](IslandModel& island, bool vietnamese) { work(island, vietnamese); }},
+    {"working-offline",
+     [](IslandModel& island, bool vietnamese) {
+         island.setNetwork(NetworkState::offline);
+         work(island, vietnamese);
+     }},
+    {"working-waits",
+     [](IslandModel& island, bool) {
+         island.setNetwork(NetworkState::sealed);
+         island.apply(IslandState::Event{AgentEvent::AwaitingApproval{call("propose_send"), {}}});
+     }},
+    {"working-focus",
+     [](IslandModel& island, bool vietnamese) {
+         work(island, vietnamese);
+         island.setPendingFocusRequest(IslandModel::FocusRequest{{}, "LibreOffice Writer", ""});
+     }},
+    {"approval-command",
+     [](IslandModel& island, bool) {
+         island.apply(IslandState::Event{AgentEvent::AwaitingApproval{
+             call("run_shell",
+                  {{"command", "find ~/Downloads -name '*.zip' -mtime +30 -print0 | xargs -0 du -ch | "
+                               "tail -1\ndf -h /home\nls -la ~/Downloads | head -20\necho done"}}),
+             {}}});
+     }},
+    {"approval-type",
+     [](IslandModel& island, bool vietnamese) {
+         island.setHandTracked(true);
+         island.apply(IslandState::Event{AgentEvent::AwaitingApproval{
+             call("type_text", {{"text", vietnamese ? "Chào chị Hạnh, em gửi chị bản báo cáo đã sửa."
+                                                    : "Hello Hạnh, here is the corrected report."}}),
+             {}}});
+     }},
+    {"approval-other",
+     [](IslandModel& island, bool) {
+         island.apply(IslandState::Event{AgentEvent::AwaitingApproval{
+             call("write_file", {{"path", "~/Documents/notes.md"},
+                                 {"content", "# Notes\n\n- Buy tickets\n- Call the hotel"}}),
+             {}}});
+     }},
+    {"approval-preview",
+     [](IslandModel& island, bool) {
+         island.apply(IslandState::Event{
+             AgentEvent::AwaitingApproval{call("confirm_click", {{"summary", "Delete 12 photos"}}), {}}});
+     }},
+    {"result",
+     [](IslandModel& island, bool vietnamese) {
+         work(island, vietnamese);
+         island.apply(IslandState::Event{
+             AgentEvent::Answer{vietnamese ? "Cuối tuần này ở **Huế** có mưa rào nhẹ vào chiều thứ Bảy, Chủ "
+                                             "nhật trời quang, nhiệt độ từ **24 đến 31 °C**. Nếu đi Lăng Tự "
+                                             "Đức, bạn nên đi buổi sáng và mang theo một chiếc ô nhỏ."
+                                           : "This weekend **Huế** has light showers on Saturday afternoon; "
+                                             "Sunday is clear, between **24 and 31 °C**. For the tomb of Tự "
+                                             "Đức go in the morning, and take a small umbrella."}});
+     }},
+    {"result-long",
+     [](IslandModel& island, bool vietnamese) {
+         work(island, vietnamese);
+         island.setSpeaking(true);
+         auto search = call("web_answer", {{"query", "x"}});
+         island.apply(IslandState::Event{AgentEvent::ToolStarted{search}});
+         island.apply(IslandState::Event{AgentEvent::ToolFinished{
+             search,
+             ToolResult::ok(
+                 "[1] A — vnexpress.net <https://vnexpress.net/a>\n[2] B — tuoitre.vn "
+                 "<https://tuoitre.vn>\n[3] C — en.wikipedia.org <https://en.wikipedia.org/wiki/C>\n[4] D — "
+                 "very-long-name.example-of-a-domain.org <https://d.org>")}});
+         island.apply(IslandState::Event{AgentEvent::Answer{
+             QString(vietnamese ? "Có nhiều việc phải làm trước chuyến đi, và tất cả đều đã được ghi lại. "
+                                : "There is much to do before the trip, and all of it is written down. ")
+                 .repeated(8)}});
+     }},
+    {"result-short",
+     [](IslandModel& island, bool vietnamese) {
+         island.apply(
+             IslandState::Event{AgentEvent::Answer{vietnamese ? "Bây giờ là 9 giờ 41." : "It is 9:41."}});
+     }},
+    {"question",
+     [](IslandModel& island, bool vietnamese) {
+         island.apply(IslandState::Event{AgentEvent::Answer{
+             vietnamese
+                 ? "Bạn có hai người tên *Hạnh* trong danh bạ. Gửi cho **Nguyễn Hồng Hạnh** phải không?"
+                 : "You know two people called *Hạnh*. Shall I write to **Nguyễn Hồng Hạnh**?"}});
+     }},
+    {"error",
+     [](IslandModel& island, bool) {
+         island.onExplain = [](AppLanguage) { return std::nullopt; };
+         island.apply(IslandState::Event{AgentEvent::Failed{"the request timed out"}});
+     }},
+    {"error-why",
+     [](IslandModel& island, bool vietnamese) {
+         island.onExplain = [vietnamese](AppLanguage) {
+             return vietnamese ? "Yêu cầu mất 41 giây: 3 giây để hiểu, 38 giây để làm. Mô hình được gọi 6 "
+                                 "lần, công cụ chạy 4 lần; web_answer bị lỗi."
+                               : "It took 41 s: 3 s to understand, 38 s of work. The model was called 6 "
+                                 "times and 4 tools ran; web_answer failed.";
+         };
+         island.apply(IslandState::Event{AgentEvent::Failed{"no space left on device"}});
+         island.explain();
+     }},
+    {"peek", [](IslandModel& island, bool) { island.setPeeking(true); }},
+    {"track-banner",
+     [](IslandModel& island, bool) {
+         island.apply(IslandState::Event{AgentEvent::ToolFinished{
+             call("play_music"), ToolResult::ok("Now playing: Diễm xưa — Khánh Ly")}});
+     }},
+    {"download",
+     [](IslandModel& island, bool) {
+         island.setModelDownload(IslandModel::ModelDownloadProgress{0.25, "1.0 / 4.0 GB · 2.0 MB/s", false});
+     }},
+    {"loading",
+     [](IslandModel& island, bool) {
+         island.setModelDownload(IslandModel::ModelDownloadProgress{1, "", true});
+     }},
+    {"feedback",
+     [](IslandModel& island, bool vietnamese) {
+         island.apply(IslandState::Event{AgentEvent::Answer{vietnamese ? "Xong." : "Done."}});
+         island.copy("");
+     }},
+    {"notice-keychain",
+     [](IslandModel& island, bool) { island.apply(IslandState::Raise{IslandState::Notice::keychain}); }},
+    {"notice-microphone",
+     [](IslandModel& island, bool) { island.apply(IslandState::Raise{IslandState::Notice::microphone}); }},
+    {"notice-camera",
+     [](IslandModel& island, bool) { island.apply(IslandState::Raise{IslandState::Notice::camera}); }},
+    {"notice-screen", [](IslandModel& island,
+                         bool) { island.apply(IslandState::Raise{IslandState::Notice::screenRecording}); }},
+    {"notice-accessibility",
+     [](IslandModel& island, bool) { island.apply(IslandState::Raise{IslandState::Notice::accessibility}); }},
+    {"notice-input", [](IslandModel& island,
+                        bool) { island.apply(IslandState::Raise{IslandState::Notice::inputMonitoring}); }},
+};
+
+class Studio {
+public:
+    Studio(QDir folder, QString word) : m_folder(std::move(folder)), m_word(std::move(word)) {
+        QmlModule::add(*m_view.engine());
+    }
+
+    bool wants(const QString& name) const { return name.contains(m_word); }
+
+    // Shows a view until it has come to rest, and keeps the picture.
+    void take(const QString& name, const char* view, const QVariantMap& properties, AppLanguage language) {
+        QmlModule::setLanguage(*m_view.engine(), language);
+        m_view.setInitialProperties(properties);
+        m_view.setSource(QUrl(QString("qrc:/") + view));
+        m_view.show();
+        QElapsedTimer shown;
+        shown.start();
+        while (shown.elapsed() < 900) QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        m_view.grabWindow().save(m_folder.filePath(name + ".png"));
+        m_view.setSource({});
+    }
+
+private:
+    QDir m_folder;
+    QString m_word;
+    QQuickView m_view;
+};
+
+} // namespace
 
 int main(int argc, char** argv) {
     QGuiApplication application(argc, argv);
-    if (application.arguments().size() != 2) {
-        qWarning("usage: orvane-pictures FOLDER");
+    QStringList arguments = application.arguments();
+    if (arguments.size() < 2) {
+        qWarning("usage: orvane-pictures FOLDER [WORD]");
         return 2;
     }
-    QDir folder(application.arguments().at(1));
+    QDir folder(arguments.at(1));
     folder.mkpath(".");
-    QQuickView view;
-    orvane::addQmlModule(*view.engine());
-    view.setSource(QUrl("qrc:/Gallery.qml"));
-    if (view.status() != QQuickView::Ready) return 1;
-    view.show();
-    QElapsedTimer t;
-    t.start();
-    while (t.elapsed() < 700) QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-    view.grabWindow().save(folder.filePath("gallery.png"));
+    Studio studio(folder, arguments.value(2));
+    if (studio.wants("gallery")) studio.take("gallery", "Gallery.qml", {}, AppLanguage::en);
+
+    SystemClock clock;
+    for (AppLanguage language : {AppLanguage::en, AppLanguage::vi}) {
+        for (bool notch : {false, true}) {
+            for (const Scene& scene : islandScenes) {
+                QString name =
+                    QString("island-%1-%2%3").arg(scene.name, rawValue(language), notch ? "-notch" : "");
+                if (!studio.wants(name)) continue;
+                IslandModel island(clock, language);
+                island.updateNotch(notch ? QSizeF(200, 32) : QSizeF(190, 28), notch);
+                scene.set(island, language == AppLanguage::vi);
+                studio.take(name, "Desk.qml", {{"island", QVariant::fromValue(&island)}}, language);
+            }
+        }
+    }
 }

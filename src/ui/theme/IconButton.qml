@@ -8,9 +8,11 @@ PressArea {
     property real size: 11
     property int weight: Font.DemiBold
     property color color: OrvaneTheme.textSecondary
+    // Stands on glass of its own, where nothing around it holds it.
+    property bool onGlass
 
-    width: 26
-    height: 26
+    implicitWidth: 26
+    implicitHeight: 26
     contentItem: Item {
         OrvaneIcon {
             anchors.centerIn: parent
@@ -21,10 +23,10 @@ PressArea {
             opacity: button.down ? 0.6 : 1
         }
     }
-    background: Rectangle {
-        radius: height / 2
-        color: Qt.rgba(1, 1, 1, 0.1)
-        opacity: button.lit
-        Behavior on opacity { Quick {} }
+    background: Glass {
+        tint: Qt.rgba(1, 1, 1, 1)
+        visible: button.onGlass || lit > 0
+        opacity: button.onGlass ? 1 : lit
+        lit: button.lit
     }
 }

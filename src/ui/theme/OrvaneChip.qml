@@ -8,16 +8,17 @@ Item {
     required property string text
     property color color: OrvaneTheme.textSecondary
     property string icon
+    property real lit: 0
 
-    implicitWidth: Math.ceil(content.implicitWidth) + 14
+    implicitWidth: Math.ceil(label.implicitWidth) + 14 + (icon ? 16 : 0)
     implicitHeight: Math.ceil(label.implicitHeight) + 6
 
     Glass {
         anchors.fill: parent
         tint: OrvaneTheme.faded(chip.color, 0.18)
+        lit: chip.lit
     }
     Row {
-        id: content
         anchors.centerIn: parent
         spacing: 4
 
@@ -28,10 +29,11 @@ Item {
             color: chip.color
             anchors.verticalCenter: parent.verticalCenter
         }
-        Text {
+        PlainText {
             id: label
+            // Narrower than its words when the chip is.
+            width: Math.min(implicitWidth, chip.width - 14 - (chip.icon ? 16 : 0))
             text: chip.text
-            textFormat: Text.PlainText
             font: OrvaneTheme.caption(10.5)
             color: chip.color
         }

@@ -12,8 +12,8 @@ layout(std140, binding = 0) uniform buf {
     float rim;         // the width of the line
     float rimFrom;     // its strength at the top; 1 at the bottom
     vec2 area;
-    vec4 top;
-    vec4 bottom;
+    vec4 upper;
+    vec4 lower;
     vec4 line;
 };
 
@@ -47,7 +47,7 @@ void main() {
     }
 
     float down = clamp(at.y / size.y, 0.0, 1.0);
-    vec4 body = mix(top, bottom, clamp(down * 2.0 - 1.0, 0.0, 1.0));
+    vec4 body = mix(upper, lower, clamp(down * 2.0 - 1.0, 0.0, 1.0));
     float light = (1.0 - smoothstep(rim - 0.5, rim + 0.5, inside)) * mix(rimFrom, 1.0, down);
     body = mix(body, vec4(line.rgb + body.rgb * (1.0 - line.a), max(body.a, line.a)), light);
     fragColor = body * clamp(inside + 0.5, 0.0, 1.0) * qt_Opacity;

@@ -1,0 +1,172 @@
+#include "platform/linux/DesktopEntries.h"
+
+#include "base/Files.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QLocale>
+#include <QStandardPaths>
+
+#include <algorithm>
+#include <set>
+
+namespace orvane {
+
+namespace {
+
+using Group = std::map<QString, QString>;
+
+// The entries below "[name]" in a file of the desktop's own format.
+Group readGroup(const QString& file, const QString& name) {
+    Group group;
+    bool inside = false;
+    for (const auto& line : QString::fromUtf8(Files::read(file).value_or("")).split('\n')) {
+        auto text = line.trimmed();
+        if (text.startsWith('[')) inside = text == "[" + name + "]";
+        auto equals = text.indexOf('=');
+        if (!inside || equals < 0 || text.startsWith('#')) continue;
+        group.emplace(text.first(equals).trimmed(), text.sliced(equals + 1).trimmed());
+    }
+    return group;
+}
+
+QString value(const Group& group, const QString& key) {
+    auto found = group.find(key);
+    return found == group.end() ? QString() : found->second;
+}
+
+// "Name[vi]" before "Name".
+QString localized(const Group& group, const QString& key) {
+    auto locale = QLocale::system().name();
+    for (const auto& language : {locale, locale.section('_', 0, 0)}) {
+        auto text = value(group, key + "[" + language + "]");
+        if (!text.isEmpty()) return text;
+    }
+    return value(group, key);
+}
+
+std::vector<QString> list(const QString& text) {
+    auto parts = text.split(';', Qt::SkipEmptyParts);
+    return {parts.begin(), parts.end()};
+}
+
+std::optional<DesktopEntry> readEntry(const QString& file, const QString& id) {
+    auto group = readGroup(file, "Desktop Entry");
+    auto isTrue = [&](const char* key) { return value(group, key) == "true"; };
+    if (value(group, "Type") != "Application" || value(group, "Exec").isEmpty()) return {};
+    if (isTrue("Hidden") || isTrue("NoDisplay") || isTrue("Terminal")) return {};
+    auto needs = value(group, "TryExec");
+    if (!needs.isEmpty() && QStandardPaths::findExecutable(needs).isEmpty()) return {};
+    return DesktopEntry{.app = {.id = id, .name = localized(group, "Name"), .file = file},
+                        .command = value(group, "Exec"),
+                        .folder = value(group, "Path"),
+                        .windowClass = value(group, "StartupWMClass"),
+                        .types = list(value(group, "MimeType"))};
+}
+
+QStringList applicationFolders() {
+    return QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation);
+}
+
+} // namespace
+
+std::vector<QString> DesktopEntry::commandLine(const QUrl& address) const {
+    std::vector<QString> words;
+    QString word;
+    bool quoted = false, open = false;
+    auto finish = [&] {
+        if (open) words.push_back(word);
+        word.clear();
+        open = false;
+    };
+    auto add = [&](const QString& text) {
+        word += text;
+        open |= !text.isEmpty();
+    };
+    for (qsizetype i = 0; i < command.size(); ++i) {
+        auto character = command[i];
+        bool isLast = i + 1 == command.size();
+        if (character == '\\' && !isLast) {
+            add(command[++i]);
+        } else if (character == '"') {
+            quoted = !quoted;
+            open = true;
+        } else if (character == ' ' && !quoted) {
+            finish();
+        } else if (character == '%' && !isLast) {
+            // What an app takes: a file, an address, its own name. It gets nothing for the fields that are no
+            // more.
+            auto field = command[++i].toLower();
+            if (field == '%') add(field);
+            if (field == 'c') add(app.name);
+            if (field == 'u') add(address.toString(QUrl::FullyEncoded));
+            if (field == 'f') add(address.toLocalFile());
+        } else {
+            add(character);
+        }
+    }
+    finish();
+    return quoted ? std::vector<QString>() : words;
+}
+
+const std::vector<DesktopEntry>& DesktopEntries::all() {
+    auto folders = applicationFolders();
+    std::vector<QDateTime> changed;
+    for (const auto& folder : folders) changed.push_back(QFileInfo(folder).lastModified());
+    if (changed == m_read) return m_all;
+    m_read = changed;
+    m_all.clear();
+    std::set<QString> seen;
+    for (const auto& folder : folders) {
+        std::map<QString, QString> files;
+        QDirIterator found(folder, {"*.desktop"}, QDir::Files, QDirIterator::Subdirectories);
+        while (found.hasNext()) {
+            auto file = found.next();
+            files.emplace(QDir(folder).relativeFilePath(file).chopped(8).replace('/', '-'), file);
+        }
+        for (const auto& [id, file] : files) {
+            // A file of the person's own hides one of the system, also when it says that there is no such
+            // app.
+            if (!seen.insert(id).second) continue;
+            if (auto entry = readEntry(file, id)) m_all.push_back(std::move(*entry));
+        }
+    }
+    return m_all;
+}
+
+const DesktopEntry* DesktopEntries::withId(const QString& id) {
+    auto found = std::ranges::find(all(), id, [](const DesktopEntry& entry) { return entry.app.id; });
+    return found == m_all.end() ? nullptr : &*found;
+}
+
+const DesktopEntry* DesktopEntries::forWindow(const QString& windowClass) {
+    if (windowClass.isEmpty()) return nullptr;
+    auto same = [&](const QString& text) { return text.compare(windowClass, Qt::CaseInsensitive) == 0; };
+    for (const auto& entry : all()) {
+        if (same(entry.windowClass)) return &entry;
+    }
+    // "Mousepad" belongs to "org.xfce.mousepad".
+    for (const auto& entry : m_all) {
+        if (same(entry.app.id) || same(entry.app.id.section('.', -1))) return &entry;
+    }
+    return nullptr;
+}
+
+std::vector<const DesktopEntry*> DesktopEntries::forType(const QString& type) {
+    std::vector<const DesktopEntry*> fitting;
+    auto add = [&](const DesktopEntry* entry) {
+        if (entry && !std::ranges::count(fitting, entry)) fitting.push_back(entry);
+    };
+    auto files = QStandardPaths::locateAll(QStandardPaths::ConfigLocation, "mimeapps.list")
+                 + QStandardPaths::locateAll(QStandardPaths::ApplicationsLocation, "mimeapps.list");
+    for (const auto& file : files) {
+        for (const auto& choice : list(value(readGroup(file, "Default Applications"), type)))
+            add(withId(choice.chopped(choice.endsWith(".desktop") ? 8 : 0)));
+    }
+    for (const auto& entry : all()) {
+        if (std::ranges::count(entry.types, type)) add(&entry);
+    }
+    return fitting;
+}
+
+} // namespace orvane

@@ -1,0 +1,42 @@
+// The apps that are installed for this person, from their desktop files, and which of them opens what. Main
+// thread.
+#pragma once
+
+#include "platform/Apps.h"
+
+#include <QDateTime>
+
+#include <map>
+
+namespace orvane {
+
+struct DesktopEntry {
+    InstalledApp app;
+    QString command;
+    QString folder;
+    // The class of its windows, where it says so.
+    QString windowClass;
+    std::vector<QString> types;
+
+    // The program and its arguments, with the address where the app takes one. Empty when the line is
+    // damaged.
+    std::vector<QString> commandLine(const QUrl& address = {}) const;
+};
+
+class DesktopEntries {
+public:
+    // The person's own folder first, then those of the system; only apps that a menu would show.
+    const std::vector<DesktopEntry>& all();
+    // Nothing when no app fits.
+    const DesktopEntry* withId(const QString& id);
+    const DesktopEntry* forWindow(const QString& windowClass);
+    // For a scheme ("x-scheme-handler/https") or a kind of file, the person's choice first.
+    std::vector<const DesktopEntry*> forType(const QString& type);
+
+private:
+    std::vector<DesktopEntry> m_all;
+    // The folders' times when they were read: installing and removing an app changes them.
+    std::vector<QDateTime> m_read;
+};
+
+} // namespace orvane

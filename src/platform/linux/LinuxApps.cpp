@@ -1,0 +1,189 @@
+#include "platform/linux/LinuxApps.h"
+
+#include "platform/linux/ProcessTable.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QMimeDatabase>
+#include <QProcess>
+#include <QStandardPaths>
+
+#include <algorithm>
+#include <map>
+
+#include <csignal>
+#include <unistd.h>
+
+namespace orvane {
+
+static App describe(const ProcessInfo& process, const DesktopEntry* entry) {
+    App app{.pid = process.pid, .startedAt = process.startedAt, .executable = process.executable};
+    if (entry) {
+        app.name = entry->app.name;
+        app.id = entry->app.id;
+    }
+    return app;
+}
+
+LinuxApps::LinuxApps(const XServer& server, XEvents& events) : m_server(server) {
+    if (!events.server.isConnected()) return;
+    uint32_t mask = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_change_window_attributes(events.server.connection(), events.server.root(), XCB_CW_EVENT_MASK, &mask);
+    xcb_flush(events.server.connection());
+    auto activeWindow = m_server.atom("_NET_ACTIVE_WINDOW");
+    m_watching = events.arrived.connect([this, activeWindow](const xcb_generic_event_t& event) {
+        if ((event.response_type & 0x7F) != XCB_PROPERTY_NOTIFY) return;
+        if (reinterpret_cast<const xcb_property_notify_event_t&>(event).atom == activeWindow)
+            activeWindowChanged();
+    });
+}
+
+void LinuxApps::activeWindowChanged() {
+    if (!m_launch && !activated.hasListeners()) return;
+    auto app = frontmost();
+    if (!app) return;
+    if (m_launch && m_launch->id == app->id) {
+        auto launch = *std::exchange(m_launch, std::nullopt);
+        if (!launch.recent.hasExpired()) return m_server.request("_NET_ACTIVE_WINDOW", launch.inFront);
+    }
+    activated.send(*app);
+}
+
+std::optional<App> LinuxApps::appOf(const XWindow& window) const {
+    if (window.pid <= 0 || window.pid == ::getpid()) return {};
+    auto process = ProcessTable::process(window.pid);
+    if (!process) return {};
+    auto app = describe(*process, m_entries.forWindow(window.windowClass));
+    if (app.name.isEmpty()) app.name = window.windowClass;
+    return app;
+}
+
+std::vector<App> LinuxApps::running() const {
+    std::vector<App> apps;
+    for (const auto& window : m_server.windows()) {
+        auto found = std::ranges::find(apps, window.pid, &App::pid);
+        if (found == apps.end()) {
+            auto app = appOf(window);
+            if (!app) continue;
+            app->kind = App::Kind::background;
+            found = apps.insert(apps.end(), std::move(*app));
+        }
+        if (window.kind == XWindow::Kind::panel) {
+            found->kind = App::Kind::desktop;
+        } else if (window.kind != XWindow::Kind::other && found->kind == App::Kind::background) {
+            found->kind = App::Kind::regular;
+        }
+    }
+    for (auto& app : withoutWindows(apps)) apps.push_back(std::move(app));
+    std::ranges::stable_sort(apps, {}, &App::startedAt);
+    return apps;
+}
+
+std::vector<App> LinuxApps::withoutWindows(const std::vector<App>& windowed) const {
+    std::map<QString, const DesktopEntry*> byProgram;
+    for (const auto& entry : m_entries.all()) {
+        auto program =
+            QStandardPaths::findExecutable(entry.commandLine().empty() ? "" : entry.commandLine().front());
+        if (!program.isEmpty()) byProgram.emplace(QFileInfo(program).canonicalFilePath(), &entry);
+    }
+    std::vector<App> apps;
+    for (const auto& process : ProcessTable::own()) {
+        auto entry = byProgram.find(process.executable);
+        if (entry == byProgram.end()) entry = byProgram.find(process.script);
+        if (entry == byProgram.end() || process.pid == ::getpid()) continue;
+        // The oldest process of an app stands for its helpers too.
+        auto isSame = [&](const App& app) { return app.id == entry->second->app.id; };
+        if (std::ranges::any_of(windowed, isSame) || std::ranges::any_of(apps, isSame)) continue;
+        apps.push_back(describe(process, entry->second));
+    }
+    return apps;
+}
+
+std::optional<App> LinuxApps::frontmost() const {
+    auto active = m_server.activeWindow();
+    if (active == 0) return {};
+    auto windows = m_server.windows();
+    auto window = std::ranges::find(windows, active, &XWindow::id);
+    return window == windows.end() ? std::nullopt : appOf(*window);
+}
+
+bool LinuxApps::isRunning(const App& app) const {
+    auto process = ProcessTable::process(app.pid);
+    return process && process->startedAt == app.startedAt;
+}
+
+std::vector<InstalledApp> LinuxApps::installed() const {
+    std::vector<InstalledApp> apps;
+    for (const auto& entry : m_entries.all()) apps.push_back(entry.app);
+    return apps;
+}
+
+std::vector<InstalledApp> LinuxApps::appsFor(const QUrl& url) const {
+    auto type =
+        url.isLocalFile() ? QMimeDatabase().mimeTypeForUrl(url).name() : "x-scheme-handler/" + url.scheme();
+    std::vector<InstalledApp> apps;
+    for (const auto* entry : m_entries.forType(type)) apps.push_back(entry->app);
+    return apps;
+}
+
+// Starts the app on its own: it outlives Orvane.
+static int start(const DesktopEntry& entry, const QUrl& address, bool behind) {
+    auto command = entry.commandLine(address);
+    if (command.empty()) throw Error("Its desktop file names no program.");
+    QProcess process;
+    process.setProgram(command.front());
+    process.setArguments({command.begin() + 1, command.end()});
+    process.setWorkingDirectory(entry.folder.isEmpty() ? QDir::homePath() : entry.folder);
+    process.setStandardInputFile(QProcess::nullDevice());
+    process.setStandardOutputFile(QProcess::nullDevice());
+    process.setStandardErrorFile(QProcess::nullDevice());
+    if (behind) {
+        // A start at the time 0 is older than whatever the person does now: the window manager gives it no
+        // focus.
+        auto environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("DESKTOP_STARTUP_ID", "orvane_TIME0");
+        process.setProcessEnvironment(environment);
+    }
+    qint64 pid = 0;
+    if (!process.startDetached(&pid)) throw Error(process.errorString());
+    return int(pid);
+}
+
+Task<App> LinuxApps::launch(InstalledApp wanted) {
+    const auto* entry = m_entries.withId(wanted.id);
+    if (!entry) throw Error("It is no longer installed.");
+    if (auto inFront = m_server.activeWindow()) m_launch = Launch{.id = wanted.id, .inFront = inFront};
+    auto process = ProcessTable::process(start(*entry, {}, true));
+    // One that runs already hands over to the running process and is gone at once.
+    co_return describe(process.value_or(ProcessInfo()), entry);
+}
+
+Task<> LinuxApps::open(QUrl url) {
+    auto apps = appsFor(url);
+    const auto* entry = apps.empty() ? nullptr : m_entries.withId(apps.front().id);
+    if (!entry) throw Error("No app on this computer opens " + url.toString());
+    start(*entry, url, false);
+    co_return;
+}
+
+void LinuxApps::activate(const App& app) {
+    m_launch.reset();
+    auto windows = m_server.windows();
+    auto first = std::ranges::find(windows, app.pid, &XWindow::pid);
+    if (first != windows.end()) m_server.request("_NET_ACTIVE_WINDOW", first->id);
+}
+
+void LinuxApps::requestQuit(const App& app) {
+    auto windows = m_server.windows();
+    std::erase_if(windows, [&](const XWindow& window) { return window.pid != app.pid; });
+    // A question that the app asks already is left for the person.
+    auto isDialog = [](const XWindow& window) { return window.kind == XWindow::Kind::dialog; };
+    if (!std::ranges::all_of(windows, isDialog)) std::erase_if(windows, isDialog);
+    for (const auto& window : windows) m_server.request("_NET_CLOSE_WINDOW", window.id);
+}
+
+void LinuxApps::terminate(const App& app) {
+    if (isRunning(app)) ::kill(app.pid, SIGTERM);
+}
+
+} // namespace orvane

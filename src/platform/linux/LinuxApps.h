@@ -1,0 +1,46 @@
+// Apps by their windows, their processes and their desktop files.
+#pragma once
+
+#include "base/Clock.h"
+#include "platform/linux/DesktopEntries.h"
+#include "platform/linux/XServer.h"
+
+#include <QDeadlineTimer>
+
+namespace orvane {
+
+class LinuxApps : public Apps {
+public:
+    LinuxApps(const XServer& server, XEvents& events);
+
+    std::vector<App> running() const override;
+    std::optional<App> frontmost() const override;
+    bool isRunning(const App& app) const override;
+    std::vector<InstalledApp> installed() const override;
+    std::vector<InstalledApp> appsFor(const QUrl& url) const override;
+    Task<App> launch(InstalledApp app) override;
+    Task<> open(QUrl url) override;
+    void activate(const App& app) override;
+    void requestQuit(const App& app) override;
+    void terminate(const App& app) override;
+
+private:
+    void activeWindowChanged();
+    std::optional<App> appOf(const XWindow& window) const;
+    // Installed apps that run without a window, unless one of `windowed` is the same app.
+    std::vector<App> withoutWindows(const std::vector<App>& windowed) const;
+
+    const XServer& m_server;
+    mutable DesktopEntries m_entries;
+    // An app that was started behind a window. Where the window manager puts its first window in front all
+    // the same, the other one gets its place back.
+    struct Launch {
+        QString id;
+        xcb_window_t inFront = 0;
+        QDeadlineTimer recent{10s};
+    };
+    std::optional<Launch> m_launch;
+    Subscription m_watching;
+};
+
+} // namespace orvane

@@ -1,0 +1,62 @@
+#include "platform/linux/LinuxDisplays.h"
+
+#include <QCursor>
+#include <QGuiApplication>
+#include <QScreen>
+
+namespace orvane {
+
+LinuxDisplays::LinuxDisplays() {
+    if (!qGuiApp) return;
+    QObject::connect(qGuiApp, &QGuiApplication::screenAdded, &m_watching, [this](QScreen* screen) {
+        watch(screen);
+        update();
+    });
+    QObject::connect(qGuiApp, &QGuiApplication::screenRemoved, &m_watching, [this] { update(); });
+    QObject::connect(qGuiApp, &QGuiApplication::primaryScreenChanged, &m_watching, [this] { update(); });
+    for (auto* screen : QGuiApplication::screens()) watch(screen);
+    update();
+}
+
+void LinuxDisplays::watch(QScreen* screen) {
+    QObject::connect(screen, &QScreen::geometryChanged, &m_watching, [this] { update(); });
+    QObject::connect(screen, &QScreen::availableGeometryChanged, &m_watching, [this] { update(); });
+}
+
+void LinuxDisplays::update() {
+    std::vector<Display> displays;
+    for (auto* screen : QGuiApplication::screens()) {
+        // Qt keeps one of no size and no name for its own use while nothing is connected.
+        if (screen->name().isEmpty() || screen->geometry().isEmpty()) continue;
+        displays.push_back({.id = screen->name(),
+                            .bounds = screen->geometry(),
+                            .visible = screen->availableGeometry(),
+                            .scale = screen->devicePixelRatio(),
+                            .main = screen == QGuiApplication::primaryScreen()});
+    }
+    {
+        std::lock_guard lock(m_mutex);
+        if (displays == m_displays) return;
+        m_displays = std::move(displays);
+    }
+    changed.send();
+}
+
+std::vector<Display> LinuxDisplays::all() const {
+    std::lock_guard lock(m_mutex);
+    return m_displays;
+}
+
+QPointF LinuxDisplays::pointer() const { return QCursor::pos(); }
+
+QRectF LinuxDisplays::toPoints(const QRect& pixels) const {
+    // A screen begins at the same numbers in both, and only what lies on it is scaled.
+    for (const auto& display : all()) {
+        auto origin = display.bounds.topLeft();
+        if (!QRectF(origin, display.bounds.size() * display.scale).contains(pixels.center())) continue;
+        return {origin + (pixels.topLeft() - origin) / display.scale, QSizeF(pixels.size()) / display.scale};
+    }
+    return pixels;
+}
+
+} // namespace orvane

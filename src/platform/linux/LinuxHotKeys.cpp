@@ -1,0 +1,79 @@
+#include "platform/linux/LinuxHotKeys.h"
+
+#include <xcb/xcb_keysyms.h>
+
+namespace orvane {
+
+// With Caps Lock or Num Lock on, a key is another one to the server.
+static constexpr uint16_t locks[] = {0, XCB_MOD_MASK_LOCK, XCB_MOD_MASK_2,
+                                     XCB_MOD_MASK_LOCK | XCB_MOD_MASK_2};
+static constexpr uint16_t modifierMask =
+    XCB_MOD_MASK_SHIFT | XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1 | XCB_MOD_MASK_4;
+
+static uint16_t modifiers(Qt::KeyboardModifiers modifiers) {
+    uint16_t mask = 0;
+    if (modifiers & Qt::ShiftModifier) mask |= XCB_MOD_MASK_SHIFT;
+    if (modifiers & Qt::ControlModifier) mask |= XCB_MOD_MASK_CONTROL;
+    if (modifiers & Qt::AltModifier) mask |= XCB_MOD_MASK_1;
+    if (modifiers & Qt::MetaModifier) mask |= XCB_MOD_MASK_4;
+    return mask;
+}
+
+// The key that types this letter, digit or sign; 0 when the keyboard has none.
+static xcb_keycode_t keycode(xcb_connection_t* connection, Qt::Key key) {
+    // Function keys count on from F1; letters are named by their small form.
+    constexpr xcb_keysym_t f1 = 0xFFBE;
+    xcb_keysym_t symbol = key >= Qt::Key_F1 && key <= Qt::Key_F35 ? f1 + (key - Qt::Key_F1)
+                          : key < 0x80                            ? QChar(char16_t(key)).toLower().unicode()
+                                                                  : 0;
+    auto* symbols = xcb_key_symbols_alloc(connection);
+    std::unique_ptr<xcb_keycode_t, FreeReply> codes(xcb_key_symbols_get_keycode(symbols, symbol));
+    xcb_key_symbols_free(symbols);
+    return codes ? *codes : xcb_keycode_t(0);
+}
+
+LinuxHotKeys::LinuxHotKeys(XEvents& events) : m_events(events) {
+    m_watching = events.arrived.connect([grabs = m_grabs](const xcb_generic_event_t& event) {
+        if ((event.response_type & 0x7F) != XCB_KEY_PRESS) return;
+        const auto& press = reinterpret_cast<const xcb_key_press_event_t&>(event);
+        auto found = grabs->find({press.detail, uint16_t(press.state & modifierMask)});
+        if (found == grabs->end()) return;
+        auto pressed = found->second;
+        pressed();
+    });
+}
+
+static void release(const XServer& server, xcb_keycode_t code, uint16_t mask) {
+    for (auto lock : locks) xcb_ungrab_key(server.connection(), code, server.root(), mask | lock);
+    xcb_flush(server.connection());
+}
+
+Subscription LinuxHotKeys::grab(QKeyCombination key, std::function<void()> pressed) {
+    const auto& server = m_events.server;
+    if (!server.isConnected()) return {};
+    auto code = keycode(server.connection(), key.key());
+    auto mask = modifiers(key.keyboardModifiers());
+    if (code == 0 || m_grabs->contains({code, mask})) return {};
+    bool taken = false;
+    for (auto lock : locks) {
+        auto cookie = xcb_grab_key_checked(server.connection(), true, server.root(), mask | lock, code,
+                                           XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+        XReply<xcb_generic_error_t> error(xcb_request_check(server.connection(), cookie));
+        taken |= bool(error);
+    }
+    m_events.deliverSoon();
+    if (taken) {
+        release(server, code, mask);
+        return {};
+    }
+    m_grabs->emplace(Grab(code, mask), std::move(pressed));
+    return Subscription([&server, code, mask, grabs = std::weak_ptr(m_grabs)] {
+        // The server itself lets go of a program that has ended.
+        auto alive = grabs.lock();
+        if (!alive) return;
+        alive->erase({code, mask});
+        release(server, code, mask);
+    });
+}
+
+} // namespace orvane

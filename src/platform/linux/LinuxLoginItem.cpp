@@ -1,0 +1,32 @@
+#include "platform/linux/LinuxLoginItem.h"
+
+#include "base/Error.h"
+#include "base/Files.h"
+
+#include <QFileInfo>
+
+namespace orvane {
+
+LinuxLoginItem::LinuxLoginItem(QString program, QString folder)
+    : m_program(std::move(program)), m_file(folder + "/orvane.desktop") {}
+
+LoginItem::Status LinuxLoginItem::status() const {
+    if (!QFileInfo(m_program).isExecutable()) return Status::notFound;
+    auto entry = Files::read(m_file);
+    // Desktops switch it off in their own settings by this line.
+    if (!entry || entry->contains("Hidden=true") || entry->contains("X-GNOME-Autostart-enabled=false"))
+        return Status::off;
+    return Status::on;
+}
+
+void LinuxLoginItem::set(bool on) {
+    if (!on) {
+        if (!Files::remove(m_file)) throw Error("Could not remove " + m_file);
+        return;
+    }
+    auto program = QString(m_program).replace('\\', "\\\\").replace('"', "\\\"").replace('%', "%%");
+    Files::write(m_file,
+                 ("[Desktop Entry]\nType=Application\nName=Orvane\nExec=\"" + program + "\"\n").toUtf8());
+}
+
+} // namespace orvane

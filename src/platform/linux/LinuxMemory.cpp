@@ -1,0 +1,76 @@
+#include "platform/linux/LinuxMemory.h"
+
+#include "base/Files.h"
+
+#include <cstring>
+
+#include <fcntl.h>
+
+namespace orvane {
+
+namespace {
+
+const char* const pressureFile = "/proc/pressure/memory";
+
+// In percent of the time: some program waited for memory, or all did.
+constexpr double warningShare = 10;
+constexpr double criticalShare = 30;
+
+// "MemAvailable:    16389216 kB"
+std::optional<qint64> kilobytes(const QByteArray& text, const char* name) {
+    for (const auto& line : text.split('\n')) {
+        if (!line.startsWith(name)) continue;
+        return line.mid(qsizetype(std::strlen(name))).trimmed().split(' ').front().toLongLong() * 1024;
+    }
+    return {};
+}
+
+std::optional<qint64> memoryInfo(const char* name) {
+    return kilobytes(Files::read("/proc/meminfo").value_or(""), name);
+}
+
+} // namespace
+
+LinuxMemory::LinuxMemory() {
+    watch(m_warning, "some 200000 2000000", Pressure::warning);
+    watch(m_critical, "full 600000 2000000", Pressure::critical);
+}
+
+void LinuxMemory::watch(Watch& watch, const char* trigger, Pressure pressure) {
+    watch.file = Descriptor(::open(pressureFile, O_RDWR | O_NONBLOCK | O_CLOEXEC));
+    if (watch.file.fd < 0 || ::write(watch.file.fd, trigger, std::strlen(trigger) + 1) < 0) return;
+    watch.ready = std::make_unique<QSocketNotifier>(watch.file.fd, QSocketNotifier::Exception);
+    QObject::connect(watch.ready.get(), &QSocketNotifier::activated, watch.ready.get(),
+                     [this, pressure] { pressed.send(pressure); });
+}
+
+qint64 LinuxMemory::physicalBytes() const { return memoryInfo("MemTotal:").value_or(0); }
+
+std::optional<qint64> LinuxMemory::availableBytes() const { return memoryInfo("MemAvailable:"); }
+
+std::optional<qint64> LinuxMemory::footprintBytes() const {
+    auto status = Files::read("/proc/self/status").value_or("");
+    auto resident = kilobytes(status, "VmRSS:");
+    if (!resident) return {};
+    return *resident + kilobytes(status, "VmSwap:").value_or(0);
+}
+
+std::optional<qint64> LinuxMemory::swapUsedBytes() const {
+    auto info = Files::read("/proc/meminfo").value_or("");
+    auto total = kilobytes(info, "SwapTotal:"), free = kilobytes(info, "SwapFree:");
+    if (!total || !free) return {};
+    return *total - *free;
+}
+
+std::optional<Memory::Pressure> LinuxMemory::pressure() const {
+    // "some avg10=0.12 avg60=…", then the same for "full".
+    auto lines = Files::read(pressureFile).value_or("").split('\n');
+    if (lines.size() < 2) return {};
+    auto share = [](const QByteArray& line) {
+        return line.split('=').value(1).split(' ').front().toDouble();
+    };
+    if (share(lines[1]) >= criticalShare) return Pressure::critical;
+    return share(lines[0]) >= warningShare ? Pressure::warning : Pressure::normal;
+}
+
+} // namespace orvane

@@ -1,0 +1,43 @@
+#include "platform/linux/LinuxPermissions.h"
+
+#include <QDBusConnection>
+#include <QDBusConnectionInterface>
+#include <QFileInfo>
+#include <QStandardPaths>
+
+namespace orvane {
+
+static bool accessibilityRuns() {
+    auto* bus = QDBusConnection::sessionBus().interface();
+    if (!bus) return false;
+    const QString service = "org.a11y.Bus";
+    return bus->isServiceRegistered(service) || bus->activatableServiceNames().value().contains(service);
+}
+
+static bool soundRuns() {
+    return qEnvironmentVariableIsSet("PULSE_SERVER")
+           || QFileInfo::exists(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation)
+                                + "/pulse/native");
+}
+
+QString LinuxPermissions::reason(SystemPermission permission) const {
+    bool wayland = qEnvironmentVariable("XDG_SESSION_TYPE") == "wayland";
+    switch (permission) {
+    case SystemPermission::accessibility:
+        return accessibilityRuns() ? "" : "The accessibility service (at-spi2-core) is not installed.";
+    case SystemPermission::microphone:
+        return soundRuns() ? "" : "No sound service (PipeWire or PulseAudio) runs.";
+    case SystemPermission::screenRecording:
+    case SystemPermission::inputMonitoring:
+        if (wayland) return "A Wayland session keeps this from apps; choose an X11 session when you log in.";
+        return m_server.isConnected() ? "" : "There is no display.";
+    default:
+        return "";
+    }
+}
+
+Permissions::Status LinuxPermissions::status(SystemPermission permission) const {
+    return reason(permission).isEmpty() ? Status::granted : Status::denied;
+}
+
+} // namespace orvane

@@ -1,0 +1,78 @@
+#include "platform/linux/LinuxPlatform.h"
+
+#include "platform/linux/BubblewrapSandbox.h"
+#include "platform/linux/LinuxApps.h"
+#include "platform/linux/LinuxClipboard.h"
+#include "platform/linux/LinuxHotKeys.h"
+#include "platform/linux/LinuxInput.h"
+#include "platform/linux/LinuxLoginItem.h"
+#include "platform/linux/LinuxMemory.h"
+#include "platform/linux/LinuxNetworkRoute.h"
+#include "platform/linux/LinuxPermissions.h"
+#include "platform/linux/LinuxPower.h"
+#include "platform/linux/LinuxScreenPictures.h"
+#include "platform/linux/LinuxSound.h"
+#include "platform/linux/LinuxSystemInfo.h"
+#include "platform/linux/LinuxWiFi.h"
+#include "platform/linux/LinuxWindows.h"
+#include "platform/linux/ProcessRunner.h"
+
+#include <QCoreApplication>
+#include <QStandardPaths>
+
+namespace orvane {
+
+struct LinuxPlatform::Parts {
+    explicit Parts(Clock& clock) : processes(clock) {}
+
+    XServer server;
+    XEvents events;
+
+    LinuxApps apps{server, events};
+    LinuxDisplays displays;
+    LinuxWindows windows{server, displays};
+    LinuxClipboard clipboard;
+    LinuxHotKeys hotKeys{events};
+    LinuxInput input{server};
+    LinuxScreenPictures screenPictures{server};
+    LinuxSound sound;
+    LinuxPower power;
+    LinuxMemory memory;
+    LinuxSystemInfo system;
+    LinuxWiFi wifi;
+    LinuxNetworkRoute networkRoute;
+    LinuxPermissions permissions{server};
+    LinuxLoginItem loginItem{QCoreApplication::applicationFilePath(),
+                             QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation)
+                                 + "/autostart"};
+    ProcessRunner processes;
+    BubblewrapSandbox sandbox{processes};
+};
+
+LinuxPlatform::LinuxPlatform(Clock& clock, Secrets& secrets)
+    : m_parts(std::make_unique<Parts>(clock)), m_secrets(secrets) {}
+
+LinuxPlatform::~LinuxPlatform() = default;
+
+Platform LinuxPlatform::ports() {
+    return {.apps = m_parts->apps,
+            .windows = m_parts->windows,
+            .clipboard = m_parts->clipboard,
+            .displays = m_parts->displays,
+            .hotKeys = m_parts->hotKeys,
+            .input = m_parts->input,
+            .screenPictures = m_parts->screenPictures,
+            .sound = m_parts->sound,
+            .power = m_parts->power,
+            .memory = m_parts->memory,
+            .system = m_parts->system,
+            .wifi = m_parts->wifi,
+            .networkRoute = m_parts->networkRoute,
+            .permissions = m_parts->permissions,
+            .loginItem = m_parts->loginItem,
+            .processes = m_parts->processes,
+            .sandbox = m_parts->sandbox,
+            .secrets = m_secrets};
+}
+
+} // namespace orvane

@@ -1,0 +1,74 @@
+#include "platform/linux/LinuxPower.h"
+
+#include "base/Files.h"
+#include "platform/linux/Bus.h"
+
+#include <QDBusObjectPath>
+#include <QDBusUnixFileDescriptor>
+#include <QDir>
+
+namespace orvane {
+
+std::optional<Battery> LinuxPower::battery() const {
+    for (const auto& name : QDir(m_supplies).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        auto value = [&](const QString& key) {
+            return QString::fromUtf8(Files::read(m_supplies + "/" + name + "/" + key).value_or("")).trimmed();
+        };
+        // A mouse has one too.
+        if (value("type") != "Battery" || value("scope") == "Device") continue;
+        Battery battery{.charge = value("capacity").toDouble(), .charging = value("status") == "Charging"};
+        for (const auto& unit : {QString("energy"), QString("charge")}) {
+            if (value(unit + "_full").toDouble() <= 0) continue;
+            battery.charge = value(unit + "_now").toDouble();
+            battery.full = value(unit + "_full").toDouble();
+            break;
+        }
+        return battery;
+    }
+    return {};
+}
+
+namespace {
+
+// Held until the subscription ends. The desktops differ in whom they listen to, so both are asked.
+struct Inhibitors {
+    bool ended = false;
+    QDBusUnixFileDescriptor login;
+    QString portal;
+};
+
+const QString portalService = "org.freedesktop.portal.Desktop";
+
+Task<> closePortal(QString path) {
+    Bus::Object request{portalService, path, "org.freedesktop.portal.Request"};
+    co_await Bus::call(QDBusConnection::sessionBus(), request, "Close", {});
+}
+
+Task<> inhibit(std::shared_ptr<Inhibitors> held, QString reason) {
+    Bus::Object login{"org.freedesktop.login1", "/org/freedesktop/login1", "org.freedesktop.login1.Manager"};
+    QVariantList idle{"idle", "Orvane", reason, "block"};
+    auto answer = co_await Bus::call(QDBusConnection::systemBus(), login, "Inhibit", idle);
+    if (answer && !held->ended) held->login = answer->value(0).value<QDBusUnixFileDescriptor>();
+
+    Bus::Object portal{portalService, "/org/freedesktop/portal/desktop", "org.freedesktop.portal.Inhibit"};
+    constexpr uint suspend = 4;
+    QVariantList suspending{"", suspend, QVariantMap{{"reason", reason}}};
+    auto request = co_await Bus::call(QDBusConnection::sessionBus(), portal, "Inhibit", suspending);
+    if (!request) co_return;
+    held->portal = request->value(0).value<QDBusObjectPath>().path();
+    if (held->ended) co_await closePortal(held->portal);
+}
+
+} // namespace
+
+Subscription LinuxPower::keepAwake(const QString& reason) {
+    auto held = std::make_shared<Inhibitors>();
+    spawn(inhibit(held, reason), "keep awake");
+    return Subscription([held] {
+        held->ended = true;
+        held->login = {};
+        if (!held->portal.isEmpty()) spawn(closePortal(held->portal), "keep awake");
+    });
+}
+
+} // namespace orvane

@@ -1,0 +1,29 @@
+// The processes of this computer, from /proc. Any thread.
+#pragma once
+
+#include <QString>
+
+#include <optional>
+#include <vector>
+
+namespace orvane {
+
+struct ProcessInfo {
+    int pid = 0;
+    int parent = 0;
+    // In ticks since the computer was started: tells a process from a later one with the same number.
+    qint64 startedAt = 0;
+    // Empty for a process of somebody else.
+    QString executable;
+    // What a script was started as; the executable is then its interpreter.
+    QString script;
+};
+
+namespace ProcessTable {
+// Nothing when it has ended, also while nobody has asked for its status yet.
+std::optional<ProcessInfo> process(int pid);
+// Those of this person, oldest first.
+std::vector<ProcessInfo> own();
+} // namespace ProcessTable
+
+} // namespace orvane

@@ -1,0 +1,160 @@
+#include "platform/linux/XServer.h"
+
+#include <QByteArrayView>
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+#include <mutex>
+
+namespace orvane {
+
+XServer::XServer() {
+    int screen = 0;
+    m_connection = xcb_connect(nullptr, &screen);
+    if (xcb_connection_has_error(m_connection)) return;
+    auto screens = xcb_setup_roots_iterator(xcb_get_setup(m_connection));
+    for (; screen > 0 && screens.rem > 1; --screen) xcb_screen_next(&screens);
+    m_root = screens.data->root;
+}
+
+XServer::~XServer() { xcb_disconnect(m_connection); }
+
+xcb_atom_t XServer::atom(const char* name) const {
+    // The numbers are the server's, and a program has only one server.
+    static std::mutex mutex;
+    static std::map<QByteArrayView, xcb_atom_t> known;
+    std::lock_guard lock(mutex);
+    auto found = known.find(name);
+    if (found != known.end()) return found->second;
+    auto cookie = xcb_intern_atom(m_connection, false, uint16_t(std::strlen(name)), name);
+    XReply<xcb_intern_atom_reply_t> reply(xcb_intern_atom_reply(m_connection, cookie, nullptr));
+    if (!reply) return XCB_ATOM_NONE;
+    return known.emplace(name, reply->atom).first->second;
+}
+
+static xcb_get_property_cookie_t ask(const XServer& server, xcb_window_t window, xcb_atom_t property,
+                                     int limit = 1024) {
+    return xcb_get_property(server.connection(), false, window, property, XCB_GET_PROPERTY_TYPE_ANY, 0,
+                            uint32_t(limit));
+}
+
+static QByteArray bytes(const XServer& server, xcb_get_property_cookie_t cookie) {
+    XReply<xcb_get_property_reply_t> reply(xcb_get_property_reply(server.connection(), cookie, nullptr));
+    if (!reply) return {};
+    return {static_cast<const char*>(xcb_get_property_value(reply.get())),
+            xcb_get_property_value_length(reply.get())};
+}
+
+static std::vector<quint32> numbers(const QByteArray& bytes) {
+    std::vector<quint32> all(size_t(bytes.size()) / sizeof(quint32));
+    if (!all.empty()) std::memcpy(all.data(), bytes.data(), all.size() * sizeof(quint32));
+    return all;
+}
+
+std::vector<quint32> XServer::numbers(xcb_window_t window, const char* property, int limit) const {
+    if (!isConnected()) return {};
+    return orvane::numbers(bytes(*this, ask(*this, window, atom(property), limit)));
+}
+
+xcb_window_t XServer::activeWindow() const {
+    auto active = numbers(m_root, "_NET_ACTIVE_WINDOW", 1);
+    return active.empty() ? 0 : active.front();
+}
+
+void XServer::request(const char* what, xcb_window_t window) const {
+    if (!isConnected()) return;
+    xcb_client_message_event_t message{};
+    message.response_type = XCB_CLIENT_MESSAGE;
+    message.format = 32;
+    message.window = window;
+    message.type = atom(what);
+    // For both messages that we send: when the person asked (now), and who asks (a pager, so that it is
+    // done).
+    bool activates = std::strcmp(what, "_NET_ACTIVE_WINDOW") == 0;
+    message.data.data32[0] = activates ? 2 : XCB_CURRENT_TIME;
+    message.data.data32[1] = activates ? XCB_CURRENT_TIME : 2;
+    xcb_send_event(m_connection, false, m_root,
+                   XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                   reinterpret_cast<const char*>(&message));
+    xcb_flush(m_connection);
+}
+
+std::vector<XWindow> XServer::windows() const {
+    if (!isConnected()) return {};
+    auto ids = numbers(m_root, "_NET_CLIENT_LIST_STACKING");
+    std::ranges::reverse(ids);
+    auto workspace = numbers(m_root, "_NET_CURRENT_DESKTOP", 1);
+
+    // All questions go out before the first answer is awaited: one way there and back instead of hundreds.
+    struct Questions {
+        xcb_get_property_cookie_t pid, name, oldName, windowClass, type, state, workspace;
+        xcb_get_geometry_cookie_t size;
+        xcb_translate_coordinates_cookie_t origin;
+    };
+    std::vector<Questions> asked;
+    for (auto id : ids) {
+        auto property = [&](const char* name) { return ask(*this, id, atom(name)); };
+        asked.push_back({property("_NET_WM_PID"), property("_NET_WM_NAME"), property("WM_NAME"),
+                         property("WM_CLASS"), property("_NET_WM_WINDOW_TYPE"), property("_NET_WM_STATE"),
+                         property("_NET_WM_DESKTOP"), xcb_get_geometry(m_connection, id),
+                         xcb_translate_coordinates(m_connection, id, m_root, 0, 0)});
+    }
+
+    std::vector<XWindow> windows;
+    for (size_t i = 0; i < ids.size(); ++i) {
+        const auto& questions = asked[i];
+        XWindow window{.id = ids[i]};
+        auto first = [&](xcb_get_property_cookie_t cookie) {
+            auto all = orvane::numbers(bytes(*this, cookie));
+            return all.empty() ? 0 : all.front();
+        };
+        window.pid = int(first(questions.pid));
+        auto name = bytes(*this, questions.name), oldName = bytes(*this, questions.oldName);
+        window.title = name.isEmpty() ? QString::fromLatin1(oldName) : QString::fromUtf8(name);
+        // The instance, a zero, the class, a zero.
+        window.windowClass = QString::fromUtf8(bytes(*this, questions.windowClass).split('\0').value(1));
+        auto type = first(questions.type);
+        if (type == atom("_NET_WM_WINDOW_TYPE_DOCK") || type == atom("_NET_WM_WINDOW_TYPE_DESKTOP")) {
+            window.kind = XWindow::Kind::panel;
+        } else if (type == atom("_NET_WM_WINDOW_TYPE_DIALOG")) {
+            window.kind = XWindow::Kind::dialog;
+        } else if (type != 0 && type != atom("_NET_WM_WINDOW_TYPE_NORMAL")) {
+            window.kind = XWindow::Kind::other;
+        }
+        auto states = orvane::numbers(bytes(*this, questions.state));
+        auto on = first(questions.workspace);
+        constexpr quint32 allWorkspaces = 0xFFFFFFFF;
+        window.onScreen = !std::ranges::count(states, atom("_NET_WM_STATE_HIDDEN"))
+                          && (workspace.empty() || on == workspace.front() || on == allWorkspaces);
+        XReply<xcb_get_geometry_reply_t> size(xcb_get_geometry_reply(m_connection, questions.size, nullptr));
+        XReply<xcb_translate_coordinates_reply_t> origin(
+            xcb_translate_coordinates_reply(m_connection, questions.origin, nullptr));
+        // Without them the window is gone already.
+        if (!size || !origin) continue;
+        window.pixels = {origin->dst_x, origin->dst_y, size->width, size->height};
+        windows.push_back(std::move(window));
+    }
+    return windows;
+}
+
+XEvents::XEvents() {
+    if (!server.isConnected()) return;
+    m_ready = std::make_unique<QSocketNotifier>(xcb_get_file_descriptor(server.connection()),
+                                                QSocketNotifier::Read);
+    QObject::connect(m_ready.get(), &QSocketNotifier::activated, m_ready.get(), [this] { deliver(); });
+}
+
+void XEvents::deliverSoon() {
+    if (m_ready)
+        QMetaObject::invokeMethod(
+            m_ready.get(), [this] { deliver(); }, Qt::QueuedConnection);
+}
+
+void XEvents::deliver() {
+    while (XReply<xcb_generic_event_t> event{xcb_poll_for_event(server.connection())}) arrived.send(*event);
+    // The display is gone, and with it everything that could happen there.
+    if (xcb_connection_has_error(server.connection())) m_ready->setEnabled(false);
+}
+
+} // namespace orvane

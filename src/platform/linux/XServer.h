@@ -1,0 +1,82 @@
+// The X server of this desktop and what the window manager tells about its windows. Any thread, but for
+// events. Without a display every question has an empty answer.
+#pragma once
+
+#include "base/Signal.h"
+
+#include <QRect>
+#include <QSocketNotifier>
+#include <QString>
+
+#include <cstdlib>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include <xcb/xcb.h>
+
+namespace orvane {
+
+struct FreeReply {
+    void operator()(void* reply) const { std::free(reply); }
+};
+template <class Reply>
+using XReply = std::unique_ptr<Reply, FreeReply>;
+
+struct XWindow {
+    enum class Kind { normal, dialog, panel, other };
+
+    xcb_window_t id = 0;
+    int pid = 0;
+    QString title;
+    // "Mousepad", "org.gnome.gedit": by it a window finds its desktop file.
+    QString windowClass;
+    Kind kind = Kind::normal;
+    QRect pixels;
+    bool onScreen = true;
+};
+
+class XServer {
+public:
+    XServer();
+    ~XServer();
+
+    xcb_connection_t* connection() const { return m_connection; }
+    bool isConnected() const { return m_root != 0; }
+    xcb_window_t root() const { return m_root; }
+    xcb_atom_t atom(const char* name) const;
+
+    // Front to back.
+    std::vector<XWindow> windows() const;
+    // The one that has the keyboard; 0 when none has.
+    xcb_window_t activeWindow() const;
+    // Asks the window manager to do something with a window: "_NET_CLOSE_WINDOW".
+    void request(const char* what, xcb_window_t window) const;
+
+    // The numbers in a property, at most `limit`.
+    std::vector<quint32> numbers(xcb_window_t window, const char* property, int limit = 4096) const;
+
+private:
+    xcb_connection_t* m_connection;
+    xcb_window_t m_root = 0;
+};
+
+// A connection for those who wait for something to happen. Main thread.
+class XEvents {
+public:
+    XEvents();
+
+    const XServer server;
+    Signal<xcb_generic_event_t> arrived;
+
+    // Replies can bring events with them that would otherwise wait for the next one: call this after a
+    // request.
+    void deliverSoon();
+
+private:
+    void deliver();
+
+    std::unique_ptr<QSocketNotifier> m_ready;
+};
+
+} // namespace orvane

@@ -1,0 +1,118 @@
+// What a card of the island says, as values: what a view draws and nothing more. A card that leaves keeps its
+// own, so that it does not change its words on the way out.
+#pragma once
+
+#include "shell/IslandState.h"
+
+#include <QColor>
+#include <QVariant>
+
+namespace orvane {
+
+struct StepItem {
+    Q_GADGET
+    Q_PROPERTY(QString title MEMBER title)
+    Q_PROPERTY(QString detail MEMBER detail)
+    Q_PROPERTY(QString icon MEMBER icon)
+    Q_PROPERTY(QColor color MEMBER color)
+    Q_PROPERTY(bool running MEMBER running)
+
+public:
+    QString title;
+    QString detail;
+    QString icon;
+    QColor color;
+    bool running = false;
+    bool operator==(const StepItem&) const = default;
+
+    static StepItem of(const IslandState::Step& step);
+    static QVariantList listOf(const std::vector<IslandState::Step>& steps);
+};
+
+struct ApprovalItem {
+    Q_GADGET
+    Q_PROPERTY(QUuid id MEMBER id)
+    Q_PROPERTY(QString tool MEMBER tool)
+    Q_PROPERTY(QString title MEMBER title)
+    Q_PROPERTY(QString subtitle MEMBER subtitle)
+    Q_PROPERTY(QString icon MEMBER icon)
+    Q_PROPERTY(QColor tint MEMBER tint)
+    Q_PROPERTY(QString preview MEMBER preview)
+    // A command is read to its end before it can be approved.
+    Q_PROPERTY(bool isCommand MEMBER isCommand)
+    // Otherwise the preview of what is to be sent decides.
+    Q_PROPERTY(bool approvesHere MEMBER approvesHere)
+    Q_PROPERTY(QDateTime readyAt MEMBER readyAt)
+
+public:
+    QUuid id;
+    QString tool;
+    QString title;
+    QString subtitle;
+    QString icon;
+    QColor tint;
+    QString preview;
+    bool isCommand = false;
+    bool approvesHere = true;
+    QDateTime readyAt;
+    bool operator==(const ApprovalItem&) const = default;
+
+    static ApprovalItem of(const IslandState::Approval& approval, AppLanguage language);
+};
+
+struct IslandCard {
+    Q_GADGET
+    // The name of its kind: "Result".
+    Q_PROPERTY(QString kind READ kindName)
+    Q_PROPERTY(QString key MEMBER key)
+    Q_PROPERTY(QString icon MEMBER icon)
+    Q_PROPERTY(QString title MEMBER title)
+    Q_PROPERTY(QString text MEMBER text)
+    Q_PROPERTY(QString detail MEMBER detail)
+    Q_PROPERTY(QString action MEMBER action)
+    Q_PROPERTY(double fraction MEMBER fraction)
+    Q_PROPERTY(QVariantList steps MEMBER steps)
+    Q_PROPERTY(bool waitsForPerson MEMBER waitsForPerson)
+    Q_PROPERTY(QVariantList sources MEMBER sources)
+    Q_PROPERTY(ApprovalItem approval MEMBER approval)
+
+public:
+    // The first that applies is shown.
+    enum Kind {
+        Chat,
+        Listening,
+        Working,
+        Result,
+        Question,
+        Approval,
+        Error,
+        TrackBanner,
+        Peek,
+        Notice,
+        ModelDownload,
+        Track,
+        Nothing,
+    };
+    Q_ENUM(Kind)
+
+    Kind kind = Nothing;
+    QString kindName() const;
+    // Another key is another card, though it may be of the same kind.
+    QString key;
+    QString icon;
+    QString title;
+    // The step, the answer, the question, the failure, the track: as it was written, without any markup.
+    QString text;
+    // The line below or beside it: what the download is at, how the steps went, whom the screen is for.
+    QString detail;
+    QString action;
+    double fraction = 0;
+    QVariantList steps;
+    bool waitsForPerson = false;
+    // Each with a "domain" and the "address" that it opens.
+    QVariantList sources;
+    ApprovalItem approval;
+    bool operator==(const IslandCard&) const = default;
+};
+
+} // namespace orvane

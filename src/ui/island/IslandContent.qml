@@ -1,0 +1,96 @@
+// The cards of the island. A new card comes in while the old one leaves as it was.
+import QtQuick
+import Orvane
+
+Item {
+    id: stage
+
+    required property IslandModel island
+    required property Component chat
+
+    readonly property var kinds: ({
+        Chat: chat,
+        Listening: listening,
+        Working: working,
+        Result: result,
+        Question: question,
+        Approval: approval,
+        Error: error,
+        TrackBanner: trackBanner,
+        Peek: peek,
+        Notice: notice,
+        ModelDownload: modelDownload,
+        Track: track,
+    })
+    property Place front: placeA
+
+    Connections {
+        target: stage.island
+        function onCardChanged() { stage.show(stage.island.card) }
+    }
+    Component.onCompleted: show(island.card)
+
+    function show(card) {
+        if (!front.card || front.card.key !== card.key) {
+            front.leave()
+            front = front === placeA ? placeB : placeA
+            front.enter(card)
+        } else {
+            front.card = card
+        }
+    }
+
+    component Place: Loader {
+        id: place
+
+        property var card
+        // 0 where it is read, 1 where it comes from and leaves to.
+        property real away: 1
+
+        width: stage.width
+        height: stage.height
+        opacity: 1 - away
+        scale: OrvaneTheme.reduceMotion ? 1 : 1 - 0.03 * away
+        transformOrigin: Item.Top
+        enabled: stage.front === place
+
+        layer.enabled: away > 0 && away < 1 && !OrvaneTheme.reduceMotion
+        layer.effect: ShaderEffect {
+            readonly property real blur: 6 * place.away
+            readonly property size area: Qt.size(width, height)
+            fragmentShader: "qrc:/qt-project.org/imports/Orvane/theme/shaders/soften.frag.qsb"
+        }
+
+        function enter(card) {
+            place.card = card
+            sourceComponent = stage.kinds[card.kind] ?? null
+            away = 0
+        }
+        function leave() { away = 1 }
+
+        Behavior on away {
+            NumberAnimation {
+                duration: OrvaneTheme.reduceMotion ? 150 : 260
+                easing.type: Easing.OutCubic
+                onRunningChanged: if (!running && place.away === 1) place.sourceComponent = null
+            }
+        }
+    }
+    readonly property real measured: front.item ? front.item.implicitHeight : 0
+    onMeasuredChanged: island.setCardContentHeight(measured)
+
+    Place { id: placeA }
+    Place { id: placeB }
+
+    Component { id: listening; ListeningRow { island: stage.island } }
+    Component { id: working; WorkingRow { island: stage.island; card: parent.card } }
+    Component { id: result; ResultCard { island: stage.island; card: parent.card } }
+    Component { id: question; QuestionCard { island: stage.island; card: parent.card } }
+    Component { id: approval; ApprovalCard { island: stage.island; card: parent.card } }
+    Component { id: error; ErrorRow { island: stage.island; card: parent.card } }
+    Component { id: trackBanner; TrackBanner { card: parent.card } }
+    Component { id: peek; PeekRow { island: stage.island } }
+    Component { id: notice; NoticeCard { island: stage.island; card: parent.card } }
+    Component { id: modelDownload; ModelDownloadRow { card: parent.card } }
+    Component { id: track; TrackIndicator { island: stage.island; card: parent.card } }
+}

@@ -1,0 +1,504 @@
+#include "ui/island/IslandModel.h"
+
+#include "base/Text.h"
+#include "foundation/UserFacingError.h"
+#include "ui/island/Markdown.h"
+#include "ui/theme/OrvaneTheme.h"
+
+#include <cmath>
+
+namespace orvane {
+
+using L10n::Key;
+
+QList<QColor> IslandMood::colors(Mood mood) {
+    using Theme = OrvaneTheme;
+    switch (mood) {
+    case Listening:
+        return {Theme::listening, sRgb(0.25, 0.45, 1), Theme::listening};
+    case Thinking:
+        return {Theme::thinkingA, sRgb(1, 0.45, 0.75), Theme::thinkingB, Theme::thinkingA};
+    case Approval:
+        return {Theme::approval, sRgb(1, 0.5, 0.2), Theme::approval};
+    case Question:
+        return {Theme::thinkingA, Theme::listening, Theme::thinkingA};
+    case Music:
+        return {Theme::music, sRgb(0.7, 0.3, 1), Theme::music};
+    case None:
+        return {};
+    }
+    return {};
+}
+
+double IslandMood::period(Mood mood) {
+    switch (mood) {
+    case Listening:
+        return 2.2;
+    case Thinking:
+        return 3;
+    case Approval:
+        return 1.8;
+    default:
+        return 4;
+    }
+}
+
+IslandModel::IslandModel(Clock& clock, AppLanguage language)
+    : m_clock(clock), m_state(language), m_language(language) {
+    m_card = describe();
+}
+
+template <class Value>
+void IslandModel::set(Value& member, std::type_identity_t<Value> value) {
+    if (member == value) return;
+    member = std::move(value);
+    refresh();
+}
+
+void IslandModel::apply(const IslandState::Input& input) {
+    IslandState before = m_state;
+    QString card = cardKey();
+    m_state.apply(input, m_clock.now());
+    // Another card measures itself anew.
+    if (cardKey() != card) m_cardContentHeight = 0;
+    if (m_state.nowPlaying && m_state.nowPlaying != before.nowPlaying) flashTrackBanner();
+    if (m_state.phase != before.phase) {
+        m_explanation.clear();
+        announcePhase();
+    }
+    scheduleExpiry();
+    if (m_state != before) refresh();
+}
+
+// A card that needs nothing from the person leaves by itself, but not from under their pointer.
+std::optional<Duration> IslandModel::lifetime() const {
+    if (auto* result = m_state.phaseAs<IslandState::Result>()) {
+        double reading = std::min(Text::length(result->text) / 40.0 + 7, 20.0);
+        return std::chrono::duration_cast<Duration>(std::chrono::duration<double>(reading));
+    }
+    if (m_state.phaseAs<IslandState::Question>()) return 20s;
+    if (m_state.phaseAs<IslandState::Error>()) return 7s;
+    return std::nullopt;
+}
+
+void IslandModel::scheduleExpiry() {
+    m_expiry.end();
+    auto time = lifetime();
+    if (time && !m_hovering) m_expiry = m_clock.after(*time, [this] { apply(IslandState::Expire{}); });
+}
+
+void IslandModel::setHovering(bool hovering) {
+    m_hovering = hovering;
+    scheduleExpiry();
+}
+
+void IslandModel::flashTrackBanner() {
+    m_showsTrackBanner = true;
+    m_bannerEnd = m_clock.after(5s, [this] { set(m_showsTrackBanner, false); });
+}
+
+void IslandModel::announcePhase() {
+    if (!onAnnounce) return;
+    QString text;
+    if (auto* result = m_state.phaseAs<IslandState::Result>()) {
+        text = localized(Key::answerReady) + ": " + result->text;
+    } else if (auto* question = m_state.phaseAs<IslandState::Question>()) {
+        text = question->text;
+    } else if (auto* approval = m_state.phaseAs<IslandState::Approval>()) {
+        auto item = ApprovalItem::of(*approval, m_language);
+        text = item.title + ": " + item.preview;
+    } else if (auto* error = m_state.phaseAs<IslandState::Error>()) {
+        text = UserFacingError::message(error->reason, m_language);
+    }
+    if (!text.isEmpty()) onAnnounce(text, Urgency::high);
+}
+
+void IslandModel::show(const QString& feedback) {
+    m_feedbackEnd = m_clock.after(2200ms, [this] { set(m_feedback, QString()); });
+    set(m_feedback, feedback);
+    if (onAnnounce) onAnnounce(feedback, Urgency::medium);
+}
+
+void IslandModel::updateNotch(QSizeF size, bool hasNotch) {
+    if (m_notchSize == size && m_hasNotch == hasNotch) return;
+    m_notchSize = size;
+    m_hasNotch = hasNotch;
+    refresh();
+}
+
+void IslandModel::updateScreenSize(QSizeF size) {
+    if (size.width() > 100 && size.height() > 100) set(m_screenSize, size);
+}
+
+void IslandModel::setModelDownload(std::optional<ModelDownloadProgress> progress) {
+    set(m_download, std::move(progress));
+}
+
+void IslandModel::setPendingFocusRequest(std::optional<FocusRequest> request) {
+    if (m_focusRequest != request) m_cardContentHeight = 0;
+    set(m_focusRequest, std::move(request));
+}
+
+void IslandModel::setChatOpen(bool open) {
+    if (m_chatOpen == open) return;
+    m_chatOpen = open;
+    m_cardContentHeight = 0;
+    if (open) {
+        // The chat shows the answer itself. An approval still waits when the chat closes again.
+        m_peeking = false;
+        m_state.apply(IslandState::Dismiss{}, m_clock.now());
+        m_expiry.end();
+    }
+    refresh();
+}
+
+void IslandModel::setPeeking(bool peeking) {
+    if (!m_chatOpen) set(m_peeking, peeking);
+}
+
+void IslandModel::setLanguage(AppLanguage language) {
+    if (m_language == language) return;
+    m_language = m_state.language = language;
+    refresh();
+}
+
+void IslandModel::setNetwork(NetworkState network) { set(m_network, network); }
+void IslandModel::setHandTracked(bool tracked) { set(m_handTracked, tracked); }
+void IslandModel::setSpeaking(bool speaking) { set(m_speaking, speaking); }
+
+void IslandModel::setListeningLevel(double level) {
+    if (std::exchange(m_listeningLevel, level) != level) Q_EMIT listeningLevelChanged();
+}
+
+void IslandModel::setCardContentHeight(double height) {
+    double rounded = std::clamp(std::ceil(height / 2) * 2, 0.0, 340.0);
+    if (height > 0 && std::abs(rounded - m_cardContentHeight) >= 2) set(m_cardContentHeight, rounded);
+}
+
+void IslandModel::setChatContentHeight(double height) {
+    double rounded = std::ceil(height / 8) * 8;
+    if (std::abs(rounded - m_chatContentHeight) >= 1) set(m_chatContentHeight, rounded);
+}
+
+// ---- What is shown
+
+IslandCard::Kind IslandModel::kind() const {
+    if (m_chatOpen) return IslandCard::Chat;
+    if (m_state.phaseAs<IslandState::Listening>()) return IslandCard::Listening;
+    if (m_state.phaseAs<IslandState::Working>()) return IslandCard::Working;
+    if (m_state.phaseAs<IslandState::Result>()) return IslandCard::Result;
+    if (m_state.phaseAs<IslandState::Question>()) return IslandCard::Question;
+    if (m_state.phaseAs<IslandState::Approval>()) return IslandCard::Approval;
+    if (m_state.phaseAs<IslandState::Error>()) return IslandCard::Error;
+    if (m_showsTrackBanner && m_state.nowPlaying) return IslandCard::TrackBanner;
+    if (m_peeking) return IslandCard::Peek;
+    if (m_state.notice()) return IslandCard::Notice;
+    if (m_download) return IslandCard::ModelDownload;
+    return m_state.nowPlaying ? IslandCard::Track : IslandCard::Nothing;
+}
+
+QString IslandModel::cardKey() const {
+    QString name = IslandCard{.kind = kind()}.kindName();
+    switch (kind()) {
+    case IslandCard::Notice:
+        return name + rawValue(*m_state.notice());
+    case IslandCard::Approval:
+        return name + m_state.phaseAs<IslandState::Approval>()->id.toString();
+    case IslandCard::Result:
+    case IslandCard::Question:
+    case IslandCard::Error:
+        return name + QString::number(qHash(text()));
+    default:
+        return name;
+    }
+}
+
+void IslandModel::refresh() {
+    IslandCard card = describe();
+    if (card != m_card) {
+        m_card = std::move(card);
+        Q_EMIT cardChanged();
+    }
+    Q_EMIT changed();
+}
+
+IslandCard IslandModel::describe() const {
+    IslandCard card{.kind = kind(), .key = cardKey(), .text = text()};
+    switch (card.kind) {
+    case IslandCard::Working:
+        card.steps = StepItem::listOf(m_state.steps);
+        card.waitsForPerson =
+            !m_state.steps.empty() && m_state.steps.back().status == IslandState::Step::Status::waiting;
+        if (m_focusRequest)
+            card.detail = L10n::format(Key::focusAllowPrompt, m_language, {m_focusRequest->targetAppName});
+        break;
+    case IslandCard::Result:
+        describeSteps(card);
+        for (const auto& source : m_state.phaseAs<IslandState::Result>()->sources) {
+            QString address = source.url ? source.url->toDisplayString() : source.domain;
+            card.sources.append(QVariantMap{{"domain", source.domain}, {"address", address}});
+        }
+        break;
+    case IslandCard::Approval:
+        card.approval = ApprovalItem::of(*m_state.phaseAs<IslandState::Approval>(), m_language);
+        break;
+    case IslandCard::Notice:
+        describeNotice(card);
+        break;
+    case IslandCard::ModelDownload:
+        describeDownload(card);
+        break;
+    default:
+        break;
+    }
+    return card;
+}
+
+QString IslandModel::text() const {
+    if (auto* working = m_state.phaseAs<IslandState::Working>()) return working->step;
+    if (auto* result = m_state.phaseAs<IslandState::Result>()) return result->text;
+    if (auto* question = m_state.phaseAs<IslandState::Question>()) return question->text;
+    if (auto* error = m_state.phaseAs<IslandState::Error>())
+        return UserFacingError::message(error->reason, m_language);
+    return m_state.nowPlaying.value_or(QString());
+}
+
+IslandMood::Mood IslandModel::mood() const {
+    switch (kind()) {
+    case IslandCard::Listening:
+        return IslandMood::Listening;
+    case IslandCard::Working:
+    case IslandCard::ModelDownload:
+        return IslandMood::Thinking;
+    case IslandCard::Question:
+        return IslandMood::Question;
+    case IslandCard::Approval:
+        return IslandMood::Approval;
+    default:
+        return IslandMood::None;
+    }
+}
+
+QString IslandModel::languageLabel() const { return shortLabel(m_language).toUpper(); }
+
+QString IslandModel::networkText() const {
+    return localized(m_network == NetworkState::online    ? Key::online
+                     : m_network == NetworkState::offline ? Key::offline
+                                                          : Key::sealed);
+}
+
+QString IslandModel::networkIcon() const {
+    return m_network == NetworkState::online    ? ""
+           : m_network == NetworkState::offline ? "wifi.slash"
+                                                : "lock.fill";
+}
+
+QColor IslandModel::networkColor() const { return OrvaneTheme::network(m_network); }
+
+// How the request went, in one line.
+void IslandModel::describeSteps(IslandCard& card) const {
+    using Status = IslandState::Step::Status;
+    QStringList trail;
+    int done = 0;
+    bool failed = false;
+    for (const auto& step : m_state.lastSteps) {
+        trail += step.detail ? step.title + " · " + *step.detail : step.title;
+        done += step.status == Status::done;
+        failed |= step.status == Status::failed;
+    }
+    card.steps = StepItem::listOf(m_state.lastSteps);
+    card.detail = trail.join("  →  ");
+    card.action = L10n::format(Key::stepsDone, m_language, {done});
+    card.icon = failed ? "exclamationmark.circle.fill" : "checkmark.circle.fill";
+}
+
+void IslandModel::describeNotice(IslandCard& card) const {
+    struct Texts {
+        const char* icon;
+        Key title, body, action;
+    };
+    // In the order of the notices.
+    static const Texts notices[] = {
+        {"key.fill", Key::noticeKeychainTitle, Key::noticeKeychainBody, Key::noticeKeychainAction},
+        {"mic.slash.fill", Key::noticeMicrophoneTitle, Key::noticeMicrophoneBody, Key::noticeOpenSettings},
+        {"video.slash.fill", Key::noticeCameraTitle, Key::noticeCameraBody, Key::noticeOpenSettings},
+        {"rectangle.dashed.badge.record", Key::noticeScreenTitle, Key::noticeScreenBody,
+         Key::noticeOpenSettings},
+        {"accessibility", Key::noticeAccessibilityTitle, Key::noticeAccessibilityBody,
+         Key::noticeOpenSettings},
+        {"keyboard.badge.ellipsis", Key::noticeInputTitle, Key::noticeInputBody, Key::noticeOpenSettings},
+    };
+    const Texts& texts = notices[int(*m_state.notice())];
+    card.icon = texts.icon;
+    card.title = localized(texts.title);
+    card.text = localized(texts.body);
+    card.action = localized(texts.action);
+}
+
+void IslandModel::describeDownload(IslandCard& card) const {
+    double fraction = std::isfinite(m_download->fraction) ? std::clamp(m_download->fraction, 0.0, 1.0) : 0;
+    QString percent = QString::number(std::lround(fraction * 100)) + "%";
+    card.text = m_download->isLoading ? localized(Key::stModelLoading)
+                                      : L10n::format(Key::stModelDownloading, m_language, {percent});
+    card.detail = m_download->detail;
+    card.fraction = m_download->isLoading ? 1 : fraction;
+}
+
+void IslandModel::explain() {
+    if (onExplain) set(m_explanation, onExplain(m_language).value_or(QString()));
+}
+
+// ---- Sizes
+
+// How many lines a text will take, about.
+static double lines(const QString& text, int perLine, int most) {
+    int lines = 0;
+    for (const QString& line : text.split('\n')) {
+        lines += std::max(1, int(std::ceil(double(Text::length(line)) / perLine)));
+        if (lines >= most) return most;
+    }
+    return lines;
+}
+
+double IslandModel::responsiveChatMaxContent(double screenHeight) {
+    return std::clamp(std::round(screenHeight * 0.28), 240.0, 320.0);
+}
+
+double IslandModel::responsiveChatWidth(double screenWidth) {
+    return std::min(std::max(screenWidth - 24, 340.0),
+                    std::clamp(std::round(screenWidth * 0.3), 436.0, 480.0));
+}
+
+QSizeF IslandModel::size() const {
+    double notch = m_notchSize.width();
+    // A card is as high as what it shows; until that is known, about as high.
+    auto card = [this](double width, double estimate) {
+        return QSizeF(width, topInset() + (m_cardContentHeight > 0 ? m_cardContentHeight : estimate));
+    };
+    switch (kind()) {
+    case IslandCard::Chat: {
+        double content =
+            std::clamp(m_chatContentHeight, 48.0, responsiveChatMaxContent(m_screenSize.height()));
+        return QSizeF(responsiveChatWidth(m_screenSize.width()), topInset() + 97 + content);
+    }
+    case IslandCard::Working:
+        if (m_focusRequest) return card(std::max(430.0, notch + 260), 82);
+        return QSizeF(std::max(360.0, notch + 200), topInset() + 38);
+    case IslandCard::Result:
+        return card(450, 112 + (m_state.lastSteps.empty() ? 0 : 22) + 21 * lines(text(), 48, 4));
+    case IslandCard::Question:
+        return card(450, 112 + 21 * lines(text(), 48, 4));
+    case IslandCard::Approval: {
+        QString preview = StepTexts::preview(m_state.phaseAs<IslandState::Approval>()->call);
+        return card(450, 144 + 21 * lines(preview, 46, 3));
+    }
+    case IslandCard::Error:
+        return card(std::max(380.0, notch + 220), 48);
+    case IslandCard::Notice:
+        return card(450, 148);
+    case IslandCard::TrackBanner:
+        return QSizeF(std::max(380.0, notch + 220), topInset() + 36);
+    case IslandCard::Peek:
+        return QSizeF(std::max(400.0, notch + 230), topInset() + 36);
+    case IslandCard::ModelDownload:
+        return QSizeF(std::max(370.0, notch + 210), topInset() + 38);
+    case IslandCard::Track:
+        return m_hasNotch ? QSizeF(notch + 70, m_notchSize.height()) : QSizeF(140, 32);
+    case IslandCard::Listening:
+        return QSizeF(notch + 150, m_hasNotch ? topInset() + 2 : 38);
+    case IslandCard::Nothing:
+        break;
+    }
+    return QSizeF(0, 0);
+}
+
+QSizeF IslandModel::maxSize() const {
+    double content = std::min(responsiveChatMaxContent(m_screenSize.height()), 280.0);
+    return QSizeF(std::max(responsiveChatWidth(m_screenSize.width()), 450.0) + 50,
+                  topInset() + 97 + content + 64);
+}
+
+// ---- What the person does
+
+Task<> IslandModel::report(QPointer<IslandModel> model, Task<bool> action, Key done, Key failed) {
+    bool succeeded = co_await action;
+    if (model) model->show(model->localized(succeeded ? done : failed));
+}
+
+void IslandModel::approve(QUuid approval) {
+    if (!onApprove) return show(localized(Key::tooSoonThumbsAgain));
+    spawn(report(this, onApprove(approval), Key::approved, Key::tooSoonThumbsAgain), "IslandModel::approve");
+}
+
+void IslandModel::deny(QUuid approval) {
+    if (onDeny) onDeny(approval);
+    show(localized(Key::denied));
+}
+
+void IslandModel::insert(const QString& text) {
+    if (!onInsert) return show(localized(Key::stepFailed));
+    spawn(report(this, onInsert(text), Key::inserted, Key::stepFailed), "IslandModel::insert");
+}
+
+void IslandModel::copy(const QString& text) {
+    if (onCopy) onCopy(text);
+    show(localized(Key::copied));
+}
+
+void IslandModel::openSource(int index) {
+    auto* result = m_state.phaseAs<IslandState::Result>();
+    if (!result || index < 0 || index >= int(result->sources.size())) return;
+    if (const auto& url = result->sources[index].url) openLink(url->toString());
+}
+
+void IslandModel::openLink(const QString& link) {
+    QUrl url(link, QUrl::StrictMode);
+    if (Markdown::opens(url) && onOpenLink) onOpenLink(url);
+}
+
+void IslandModel::openChat() {
+    apply(IslandState::Dismiss{});
+    if (onOpenChat) onOpenChat();
+}
+
+void IslandModel::closeChat() {
+    if (onCloseChat) onCloseChat();
+}
+
+void IslandModel::answerYes() {
+    apply(IslandState::Dismiss{});
+    if (onAnswerYes) onAnswerYes();
+}
+
+void IslandModel::stop() {
+    if (onStop) onStop();
+    apply(IslandState::Dismiss{});
+    show(localized(Key::stopped));
+}
+
+void IslandModel::stopSpeaking() {
+    if (onStopSpeaking) onStopSpeaking();
+}
+
+void IslandModel::dismiss() {
+    apply(IslandState::Dismiss{});
+    if (m_state.phaseAs<IslandState::Idle>()) set(m_state.nowPlaying, std::nullopt);
+}
+
+void IslandModel::toggleLanguage() {
+    if (onToggleLanguage) onToggleLanguage();
+}
+
+void IslandModel::putOffNotice() {
+    if (auto notice = m_state.notice()) apply(IslandState::Clear{*notice});
+}
+
+void IslandModel::actOnNotice() {
+    if (auto notice = m_state.notice(); notice && onNotice) onNotice(*notice);
+}
+
+void IslandModel::decideFocus(bool allow) {
+    if (onFocusDecision) onFocusDecision(allow);
+}
+
+} // namespace orvane

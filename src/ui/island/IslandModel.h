@@ -1,0 +1,221 @@
+// What the island shows and how large it is, decided from its state; what the person does there goes to the
+// functions that its owner sets. Main thread.
+//
+//     IslandModel island(clock, AppLanguage::vi);
+//     island.onStop = [&] { client.stopAll(); };
+//     island.apply(IslandState::Event{event});
+#pragma once
+
+#include "foundation/L10n.h"
+#include "foundation/NetworkGate.h"
+#include "ui/island/IslandCard.h"
+
+#include <QColor>
+#include <QPointer>
+#include <QSizeF>
+#include <QVariant>
+#include <QtQml/qqmlregistration.h>
+
+namespace orvane {
+
+// How the island colours what Orvane is doing.
+class IslandMood : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("an enumeration")
+
+public:
+    enum Mood { Listening, Thinking, Approval, Question, Music, None };
+    Q_ENUM(Mood)
+
+    // Around the glow and along the line; the first is the last again, so that they close.
+    static QList<QColor> colors(Mood mood);
+    // Seconds for one turn.
+    static double period(Mood mood);
+};
+
+class IslandModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("the application makes it")
+
+    Q_PROPERTY(orvane::IslandCard card READ card NOTIFY cardChanged)
+    Q_PROPERTY(QSizeF size READ size NOTIFY changed)
+    Q_PROPERTY(bool hasNotch READ hasNotch NOTIFY changed)
+    Q_PROPERTY(QSizeF notchSize READ notchSize NOTIFY changed)
+    Q_PROPERTY(double topInset READ topInset NOTIFY changed)
+    // Empty while there is no mood to show.
+    Q_PROPERTY(QList<QColor> moodColors READ moodColors NOTIFY changed)
+    Q_PROPERTY(double moodPeriod READ moodPeriod NOTIFY changed)
+    Q_PROPERTY(QString languageLabel READ languageLabel NOTIFY changed)
+    Q_PROPERTY(QString networkText READ networkText NOTIFY changed)
+    // Empty while online.
+    Q_PROPERTY(QString networkIcon READ networkIcon NOTIFY changed)
+    Q_PROPERTY(QColor networkColor READ networkColor NOTIFY changed)
+    Q_PROPERTY(QString feedback READ feedback NOTIFY changed)
+    Q_PROPERTY(bool handTracked READ handTracked NOTIFY changed)
+    Q_PROPERTY(bool speaking READ isSpeaking NOTIFY changed)
+    Q_PROPERTY(double listeningLevel READ listeningLevel NOTIFY listeningLevelChanged)
+    // Why the request that failed took its way; empty until the person asks.
+    Q_PROPERTY(QString explanation READ explanation NOTIFY changed)
+    Q_PROPERTY(bool canExplain READ canExplain NOTIFY changed)
+
+public:
+    struct ModelDownloadProgress {
+        double fraction = 0;
+        // "1.0 / 4.0 GB · 2.0 MB/s"
+        QString detail;
+        // It is being loaded into memory; the download is over.
+        bool isLoading = false;
+        bool operator==(const ModelDownloadProgress&) const = default;
+    };
+    // The assistant asks to use the screen for an action in another app.
+    struct FocusRequest {
+        QUuid id;
+        QString targetAppName;
+        QString reason;
+        bool operator==(const FocusRequest&) const = default;
+    };
+    enum class Urgency { medium, high };
+
+    IslandModel(Clock& clock, AppLanguage language);
+
+    // The owner's side. What is not set does nothing, but that approving and inserting then fail.
+    std::function<Task<bool>(QUuid approval)> onApprove;
+    std::function<void(QUuid approval)> onDeny;
+    std::function<Task<bool>(QString text)> onInsert;
+    std::function<void(QString text)> onCopy;
+    // Only web pages and letters come here.
+    std::function<void(QUrl url)> onOpenLink;
+    std::function<void()> onOpenChat, onCloseChat, onAnswerYes, onStop, onStopSpeaking, onToggleLanguage;
+    std::function<void(IslandState::Notice)> onNotice;
+    std::function<void(bool allow)> onFocusDecision;
+    std::function<void(QString text, Urgency urgency)> onAnnounce;
+    // Why the request whose failure is shown took its way, in that language; nothing while nobody knows.
+    std::function<std::optional<QString>(AppLanguage language)> onExplain;
+
+    // The one way in which the state changes.
+    void apply(const IslandState::Input& input);
+    const IslandState& state() const { return m_state; }
+
+    void updateNotch(QSizeF size, bool hasNotch);
+    void updateScreenSize(QSizeF size);
+    void setModelDownload(std::optional<ModelDownloadProgress> progress);
+    void setPendingFocusRequest(std::optional<FocusRequest> request);
+    void setChatOpen(bool open);
+    void setPeeking(bool peeking);
+    void setLanguage(AppLanguage language);
+    void setNetwork(NetworkState network);
+    void setHandTracked(bool tracked);
+    void setSpeaking(bool speaking);
+    void setListeningLevel(double level);
+    void show(const QString& feedback);
+
+    AppLanguage language() const { return m_language; }
+    NetworkState network() const { return m_network; }
+    bool chatOpen() const { return m_chatOpen; }
+    bool isPeeking() const { return m_peeking; }
+    bool isVisible() const { return !size().isNull(); }
+    QSizeF screenSize() const { return m_screenSize; }
+    double chatContentHeight() const { return m_chatContentHeight; }
+    // The largest that the island can become on this screen.
+    QSizeF maxSize() const;
+
+    // How high the middle of the chat may grow on a screen of this height, and how wide the chat is.
+    static double responsiveChatMaxContent(double screenHeight);
+    static double responsiveChatWidth(double screenWidth);
+
+    // For the views.
+    const IslandCard& card() const { return m_card; }
+    QSizeF size() const;
+    bool hasNotch() const { return m_hasNotch; }
+    QSizeF notchSize() const { return m_notchSize; }
+    // Where the content begins: below the camera housing.
+    double topInset() const { return m_hasNotch ? m_notchSize.height() : 0; }
+    IslandMood::Mood mood() const;
+    QList<QColor> moodColors() const { return IslandMood::colors(mood()); }
+    double moodPeriod() const { return IslandMood::period(mood()); }
+    QString languageLabel() const;
+    QString networkText() const;
+    QString networkIcon() const;
+    QColor networkColor() const;
+    QString feedback() const { return m_feedback; }
+    bool handTracked() const { return m_handTracked; }
+    bool isSpeaking() const { return m_speaking; }
+    double listeningLevel() const { return m_listeningLevel; }
+    QString explanation() const { return m_explanation; }
+    bool canExplain() const { return onExplain && m_explanation.isEmpty(); }
+
+    Q_INVOKABLE void setHovering(bool hovering);
+    Q_INVOKABLE void setCardContentHeight(double height);
+    Q_INVOKABLE void setChatContentHeight(double height);
+    Q_INVOKABLE void approve(QUuid approval);
+    Q_INVOKABLE void deny(QUuid approval);
+    Q_INVOKABLE void insert(const QString& text);
+    Q_INVOKABLE void copy(const QString& text);
+    Q_INVOKABLE void openSource(int index);
+    Q_INVOKABLE void openLink(const QString& link);
+    Q_INVOKABLE void openChat();
+    Q_INVOKABLE void closeChat();
+    Q_INVOKABLE void answerYes();
+    Q_INVOKABLE void stop();
+    Q_INVOKABLE void stopSpeaking();
+    Q_INVOKABLE void dismiss();
+    Q_INVOKABLE void toggleLanguage();
+    Q_INVOKABLE void putOffNotice();
+    Q_INVOKABLE void actOnNotice();
+    Q_INVOKABLE void decideFocus(bool allow);
+    Q_INVOKABLE void explain();
+
+Q_SIGNALS:
+    void cardChanged();
+    void changed();
+    void listeningLevelChanged();
+
+private:
+    template <class Value>
+    void set(Value& member, std::type_identity_t<Value> value);
+    QString localized(L10n::Key key) const { return L10n::text(key, m_language); }
+    void refresh();
+    IslandCard describe() const;
+    IslandCard::Kind kind() const;
+    QString cardKey() const;
+    QString text() const;
+    void describeSteps(IslandCard& card) const;
+    void describeNotice(IslandCard& card) const;
+    void describeDownload(IslandCard& card) const;
+    std::optional<Duration> lifetime() const;
+    void scheduleExpiry();
+    void flashTrackBanner();
+    void announcePhase();
+    // Waits for what the owner does and says how it went.
+    static Task<> report(QPointer<IslandModel> model, Task<bool> action, L10n::Key done, L10n::Key failed);
+
+    Clock& m_clock;
+
+    IslandState m_state;
+    IslandCard m_card;
+    AppLanguage m_language;
+    NetworkState m_network = NetworkState::online;
+    QSizeF m_notchSize{190, 32};
+    bool m_hasNotch = false;
+    QSizeF m_screenSize{1440, 900};
+    bool m_handTracked = false;
+    bool m_hovering = false;
+    bool m_speaking = false;
+    bool m_chatOpen = false;
+    bool m_peeking = false;
+    bool m_showsTrackBanner = false;
+    double m_listeningLevel = 0;
+    double m_cardContentHeight = 0;
+    double m_chatContentHeight = 0;
+    QString m_feedback;
+    QString m_explanation;
+    std::optional<ModelDownloadProgress> m_download;
+    std::optional<FocusRequest> m_focusRequest;
+
+    // Each ends the present phase, banner or feedback when its time is over.
+    Subscription m_expiry, m_bannerEnd, m_feedbackEnd;
+};
+
+} // namespace orvane

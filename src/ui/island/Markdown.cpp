@@ -1,0 +1,198 @@
+#include "ui/island/Markdown.h"
+
+#include "ui/theme/OrvaneTheme.h"
+
+#include <algorithm>
+#include <set>
+
+namespace orvane::Markdown {
+
+namespace {
+
+// Reads a text once from left to right. Markers that may open something wait in a list until a partner comes.
+class Reader {
+public:
+    explicit Reader(const QString& text) : m_text(text) {}
+
+    std::vector<Run> read() {
+        while (m_at < m_text.size()) {
+            qsizetype plain = m_at;
+            while (plain < m_text.size() && !QStringView(u"\\`*_~[").contains(m_text[plain])) ++plain;
+            if (plain > m_at) {
+                add(m_text.mid(m_at, plain - m_at));
+                m_at = plain;
+                continue;
+            }
+            QChar next = m_text[m_at];
+            if (next == u'\\' && m_at + 1 < m_text.size() && m_text[m_at + 1].isPunct()) {
+                add(m_text.mid(m_at + 1, 1));
+                m_at += 2;
+            } else if (next == u'`') {
+                readCode();
+            } else if (next == u'*' || next == u'_' || next == u'~') {
+                readMarker();
+            } else if (next == u'[' && readLink()) {
+                continue;
+            } else {
+                add(next);
+                ++m_at;
+            }
+        }
+        return joined();
+    }
+
+private:
+    struct Marker {
+        QChar sign;
+        // Its place among the runs, whose text is what is left of it.
+        size_t run;
+    };
+
+    void add(const QString& text) { m_runs.push_back({text}); }
+
+    qsizetype length(QChar sign, qsizetype from) const {
+        qsizetype end = from;
+        while (end < m_text.size() && m_text[end] == sign) ++end;
+        return end - from;
+    }
+
+    void readCode() {
+        qsizetype ticks = length(u'`', m_at);
+        bool mayClose = !m_unclosed.contains(ticks);
+        for (qsizetype end = mayClose ? m_text.indexOf(u'`', m_at + ticks) : -1; end >= 0;) {
+            qsizetype closing = length(u'`', end);
+            if (closing == ticks) {
+                m_runs.push_back({.text = m_text.mid(m_at + ticks, end - m_at - ticks), .code = true});
+                m_at = end + closing;
+                return;
+            }
+            end = m_text.indexOf(u'`', end + closing);
+        }
+        m_unclosed.insert(ticks);
+        add(m_text.mid(m_at, ticks));
+        m_at += ticks;
+    }
+
+    void readMarker() {
+        QChar sign = m_text[m_at];
+        qsizetype count = length(sign, m_at);
+        QChar before = m_at ? m_text[m_at - 1] : QChar(u' ');
+        QChar after = m_at + count < m_text.size() ? m_text[m_at + count] : QChar(u' ');
+        auto isWordEnd = [](QChar side) { return side.isSpace() || side.isPunct() || side.isSymbol(); };
+        bool opens = !after.isSpace() && (!after.isPunct() || isWordEnd(before));
+        bool closes = !before.isSpace() && (!before.isPunct() || isWordEnd(after));
+        // "snake_case" holds no emphasis.
+        if (sign == u'_') {
+            bool inWord = !isWordEnd(before) && !isWordEnd(after);
+            opens = opens && !inWord;
+            closes = closes && !inWord;
+        }
+        m_at += count;
+        add(QString(count, sign));
+        // "5~7" is a span of numbers.
+        if (sign == u'~' && count < 2) return;
+        size_t run = m_runs.size() - 1;
+        if (closes) close(sign, run);
+        if (opens && !m_runs[run].text.isEmpty()) m_open.push_back({sign, run});
+    }
+
+    void close(QChar sign, size_t closing) {
+        while (!m_runs[closing].text.isEmpty()) {
+            auto opening = std::find_if(m_open.rbegin(), m_open.rend(),
+                                        [&](const Marker& marker) { return marker.sign == sign; });
+            if (opening == m_open.rend()) return;
+            QString& left = m_runs[opening->run].text;
+            QString& right = m_runs[closing].text;
+            qsizetype used = std::min({left.size(), right.size(), qsizetype(2)});
+            for (size_t i = opening->run + 1; i < closing; ++i) {
+                Run& run = m_runs[i];
+                (sign == u'~' ? run.struck : used == 2 ? run.strong : run.emphasis) = true;
+            }
+            left.chop(used);
+            right.chop(used);
+            // Whatever stood open in between has no partner any more.
+            m_open.erase(left.isEmpty() ? opening.base() - 1 : opening.base(), m_open.end());
+        }
+    }
+
+    bool readLink() {
+        // Longer than any link; a text full of brackets is read no further.
+        QString ahead = m_text.mid(m_at, 2000);
+        qsizetype middle = ahead.indexOf("](");
+        qsizetype end = middle < 0 ? -1 : ahead.indexOf(u')', middle);
+        if (end < 0) return false;
+        QString label = ahead.mid(1, middle - 1);
+        QString address = ahead.mid(middle + 2, end - middle - 2);
+        bool isOne =
+            !label.contains(u'[') && !label.contains(u'\n') && !address.isEmpty()
+            && std::none_of(address.begin(), address.end(), [](QChar sign) { return sign.isSpace(); });
+        if (!isOne) return false;
+        for (Run run : Reader(label).read()) {
+            run.link = address;
+            m_runs.push_back(run);
+        }
+        m_at += end + 1;
+        return true;
+    }
+
+    // Neighbours of the same look are one run.
+    std::vector<Run> joined() const {
+        std::vector<Run> joined;
+        for (const Run& run : m_runs) {
+            if (run.text.isEmpty()) continue;
+            if (!joined.empty()) {
+                Run same = run;
+                same.text = joined.back().text;
+                if (same == joined.back()) {
+                    joined.back().text += run.text;
+                    continue;
+                }
+            }
+            joined.push_back(run);
+        }
+        return joined;
+    }
+
+    const QString& m_text;
+    qsizetype m_at = 0;
+    std::vector<Run> m_runs;
+    std::vector<Marker> m_open;
+    // Lengths of backtick rows that have no partner further on.
+    std::set<qsizetype> m_unclosed;
+};
+
+// Blanks in a row would become one.
+QString escaped(const QString& text) {
+    return text.toHtmlEscaped().replace('\n', "<br/>").replace('\t', "    ").replace("  ", "&nbsp; ");
+}
+
+} // namespace
+
+std::vector<Run> attributed(const QString& text) { return Reader(text).read(); }
+
+bool opens(const QUrl& url) {
+    static const QStringList schemes = {"http", "https", "mailto"};
+    return url.isValid() && schemes.contains(url.scheme());
+}
+
+QString plainHtml(const QString& text) { return escaped(text); }
+
+QString html(const QString& text) {
+    static const QString link = OrvaneTheme::listening.name();
+    QString html;
+    for (const Run& run : attributed(text)) {
+        QString part = escaped(run.text);
+        if (run.code) part = "<font face=\"JetBrains Mono\">" + part + "</font>";
+        if (run.strong) part = "<b>" + part + "</b>";
+        if (run.emphasis) part = "<i>" + part + "</i>";
+        if (run.struck) part = "<s>" + part + "</s>";
+        if (opens(QUrl(run.link, QUrl::StrictMode))) {
+            part = "<a href=\"" + run.link.toHtmlEscaped()
+                   + "\" style=\"text-decoration:none\"><font color=\"" + link + "\">" + part + "</font></a>";
+        }
+        html += part;
+    }
+    return html;
+}
+
+} // namespace orvane::Markdown

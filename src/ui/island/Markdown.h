@@ -1,0 +1,33 @@
+// The light markup of answers: emphasis, code and links within a line. Everything else stays as it was
+// written, line breaks and blanks included, and nothing of the text can become markup of its own.
+#pragma once
+
+#include <QString>
+#include <QUrl>
+
+#include <vector>
+
+namespace orvane::Markdown {
+
+struct Run {
+    QString text;
+    bool strong = false;
+    bool emphasis = false;
+    bool struck = false;
+    bool code = false;
+    QString link;
+    bool operator==(const Run&) const = default;
+};
+
+// Markers without a partner stay in the text, so a half-written answer reads well too.
+std::vector<Run> attributed(const QString& text);
+
+// In the few tags that every view of text knows. Only links that people can open are links.
+QString html(const QString& text);
+// The same for a text without markup, such as the person's own.
+QString plainHtml(const QString& text);
+
+// Whether a link in somebody's text may be opened: web pages and letters, nothing that starts anything.
+bool opens(const QUrl& url);
+
+} // namespace orvane::Markdown

@@ -1,0 +1,26 @@
+// How the last steps went, a dot each.
+import QtQuick
+import Orvane
+
+Row {
+    id: dots
+
+    required property var steps
+
+    spacing: 3
+    Accessible.ignored: true
+
+    Repeater {
+        model: dots.steps.slice(-5)
+        Rectangle {
+            required property var modelData
+
+            width: 5
+            height: 5
+            radius: 2.5
+            antialiasing: true
+            color: modelData.color
+            opacity: modelData.running ? 0.6 : 1
+        }
+    }
+}

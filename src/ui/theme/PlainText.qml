@@ -1,0 +1,13 @@
+// Words as they are: never markup, cut with an ellipsis where there is no room.
+import QtQuick
+import Orvane
+
+Text {
+    textFormat: Text.PlainText
+    font: OrvaneTheme.body(13)
+    color: OrvaneTheme.textPrimary
+    elide: Text.ElideRight
+    Accessible.role: Accessible.StaticText
+    Accessible.name: text
+    Accessible.ignored: !text
+}

@@ -1,0 +1,77 @@
+#include "desktop/RealDesktop.h"
+
+#include "base/Files.h"
+#include "platform/linux/XServer.h"
+#include "support/Await.h"
+
+#include <QFileInfo>
+
+#include <csignal>
+
+#include <sys/prctl.h>
+
+namespace orvane {
+
+RealDesktop::RealDesktop() {
+    Files::makeFolder(home());
+    Files::makeFolder(m_folder.path("run"));
+    qputenv("HOME", home().toUtf8());
+    for (auto name :
+         {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME", "XDG_SESSION_TYPE"})
+        qunsetenv(name);
+    qputenv("XDG_RUNTIME_DIR", m_folder.path("run").toUtf8());
+    qputenv("LANGUAGE", "C");
+
+    auto& server =
+        start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-noreset"});
+    qputenv("DISPLAY", ":" + firstLine(server).toUtf8());
+    auto bus = firstLine(start("dbus-daemon", {"--session", "--print-address", "--nofork"})).toUtf8();
+    qputenv("DBUS_SESSION_BUS_ADDRESS", bus);
+    qputenv("DBUS_SYSTEM_BUS_ADDRESS", bus);
+
+    start("openbox", {});
+    auto hasWindowManager = [] {
+        XServer server;
+        return !server.numbers(server.root(), "_NET_SUPPORTING_WM_CHECK").empty();
+    };
+    if (!runUntil(hasWindowManager)) throw Error("The window manager did not start");
+
+    start("pulseaudio", {"-n", "--daemonize=no", "--exit-idle-time=-1", "--load=module-native-protocol-unix",
+                         "--load=module-null-sink sink_name=speaker"});
+    if (!runUntil([this] { return QFileInfo::exists(m_folder.path("run/pulse/native")); }))
+        throw Error("The sound server did not start");
+}
+
+RealDesktop::~RealDesktop() {
+    // Last come, first gone, so that the programs do not complain about a missing server.
+    while (!m_processes.empty()) {
+        m_processes.back()->kill();
+        m_processes.back()->waitForFinished();
+        m_processes.pop_back();
+    }
+}
+
+QProcess& RealDesktop::start(const QString& program, const QStringList& arguments) {
+    auto& process = *m_processes.emplace_back(std::make_unique<QProcess>());
+    process.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGKILL); });
+    process.setStandardErrorFile(QProcess::nullDevice());
+    process.start(program, arguments);
+    if (!process.waitForStarted()) throw Error("Could not start " + program + ": " + process.errorString());
+    return process;
+}
+
+QString RealDesktop::run(const QString& program, const QStringList& arguments) {
+    QProcess process;
+    process.start(program, arguments);
+    process.waitForFinished();
+    return QString::fromUtf8(process.readAllStandardOutput()).trimmed();
+}
+
+QString RealDesktop::firstLine(QProcess& process) {
+    while (!process.canReadLine()) {
+        if (!process.waitForReadyRead(10'000)) throw Error(process.program() + " did not start");
+    }
+    return QString::fromUtf8(process.readLine()).trimmed();
+}
+
+} // namespace orvane

@@ -1,0 +1,190 @@
+#include "platform/linux/LinuxPlatform.h"
+#include "base/Files.h"
+#include "desktop/RealDesktop.h"
+#include "platform/Apps.h"
+#include "platform/Clipboard.h"
+#include "platform/HotKeys.h"
+#include "platform/Input.h"
+#include "platform/MemorySecrets.h"
+#include "platform/Power.h"
+#include "platform/ScreenPictures.h"
+#include "platform/Sound.h"
+#include "platform/WiFi.h"
+#include "platform/Windows.h"
+#include "support/Await.h"
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusObjectPath>
+#include <QDBusVariant>
+#include <QDBusVirtualObject>
+#include <QImage>
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace orvane {
+
+// One real desktop for all: its bus can only be joined once.
+class LinuxPlatformTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() { s_desktop = std::make_unique<RealDesktop>(); }
+    static void TearDownTestSuite() { s_desktop.reset(); }
+
+    static std::unique_ptr<RealDesktop> s_desktop;
+    SystemClock clock;
+    MemorySecrets secrets;
+    LinuxPlatform linux_{clock, secrets};
+    Platform computer = linux_.ports();
+};
+std::unique_ptr<RealDesktop> LinuxPlatformTest::s_desktop;
+
+static bool anyTitleHas(const Platform& computer, const QString& text) {
+    return std::ranges::any_of(computer.windows.all(),
+                               [&](const Window& one) { return one.title.contains(text); });
+}
+
+TEST_F(LinuxPlatformTest, OpensAnAppBehindTheOneInFrontAndClosesIt) {
+    s_desktop->start("xterm", {"-title", "In front"});
+    ASSERT_TRUE(runUntil([&] { return computer.apps.frontmost().has_value(); }));
+
+    auto installed = computer.apps.installed();
+    auto editor = std::ranges::find(installed, "org.xfce.mousepad", &InstalledApp::id);
+    ASSERT_NE(editor, installed.end());
+    EXPECT_EQ(editor->name, "Mousepad");
+    await(computer.apps.launch(*editor));
+    ASSERT_TRUE(runUntil([&] { return anyTitleHas(computer, "Mousepad"); }));
+
+    auto running = computer.apps.running();
+    auto app = std::ranges::find(running, editor->id, &App::id);
+    ASSERT_NE(app, running.end());
+    EXPECT_EQ(app->kind, App::Kind::regular);
+    EXPECT_TRUE(computer.apps.isRunning(*app));
+    auto inFront = [&] {
+        auto app = computer.apps.frontmost();
+        return app ? app->name : QString();
+    };
+    EXPECT_TRUE(runUntil([&] { return inFront() == "XTerm"; }));
+
+    QString activated;
+    auto watching = computer.apps.activated.connect([&](const App& now) { activated = now.name; });
+    computer.apps.activate(*app);
+    EXPECT_TRUE(runUntil([&] { return activated == "Mousepad" && inFront() == "Mousepad"; }));
+
+    computer.apps.requestQuit(*app);
+    EXPECT_TRUE(runUntil([&] { return !computer.apps.isRunning(*app); }));
+    EXPECT_FALSE(anyTitleHas(computer, "Mousepad"));
+}
+
+TEST_F(LinuxPlatformTest, ReadsTheClipboardOfOtherAppsWhateverItsLength) {
+    EXPECT_EQ(await(computer.clipboard.text()), "");
+    // Longer than the server takes at once.
+    auto text = QString("Tiếng Việt, ").repeated(200'000);
+    Files::write(s_desktop->home() + "/text", text.toUtf8());
+    s_desktop->run("xclip", {"-selection", "clipboard", "-in", s_desktop->home() + "/text"});
+    EXPECT_TRUE(runUntil([&] { return await(computer.clipboard.text()) == text; }));
+}
+
+TEST_F(LinuxPlatformTest, SetsVolumeAndMute) {
+    EXPECT_TRUE(await(computer.sound.setLevel(0.3)));
+    EXPECT_TRUE(await(computer.sound.setMuted(true)));
+    auto state = await(computer.sound.state());
+    ASSERT_TRUE(state);
+    EXPECT_NEAR(state->level, 0.3, 0.01);
+    EXPECT_TRUE(state->muted);
+    EXPECT_TRUE(s_desktop->run("pactl", {"get-sink-volume", "speaker"}).contains("30%"));
+}
+
+TEST_F(LinuxPlatformTest, TakesKeysThatAreFree) {
+    int presses = 0;
+    auto key = computer.hotKeys.grab(Qt::ALT | Qt::Key_Space, [&] { ++presses; });
+    EXPECT_FALSE(key) << "the window manager has this one";
+    key = computer.hotKeys.grab(Qt::ALT | Qt::SHIFT | Qt::Key_P, [&] { ++presses; });
+    ASSERT_TRUE(key);
+    EXPECT_FALSE(computer.hotKeys.grab(Qt::ALT | Qt::SHIFT | Qt::Key_P, [] {}));
+    s_desktop->run("xdotool", {"key", "alt+shift+p"});
+    EXPECT_TRUE(runUntil([&] { return presses == 1; }));
+    EXPECT_LT(computer.input.sinceLastInput(), 10s);
+    key.end();
+    EXPECT_TRUE(computer.hotKeys.grab(Qt::ALT | Qt::SHIFT | Qt::Key_P, [] {}));
+}
+
+TEST_F(LinuxPlatformTest, TakesAPictureOfTheScreen) {
+    auto picture = QImage::fromData(await(computer.screenPictures.wholeScreen()));
+    EXPECT_EQ(picture.size(), QSize(1280, 800));
+}
+
+// A service on the bus, as far as a test needs one.
+class FakeService : public QDBusVirtualObject {
+public:
+    explicit FakeService(const QString& name)
+        : m_name(name),
+          m_bus(QDBusConnection::connectToBus(qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS"), name)) {
+        m_bus.registerVirtualObject("/", this, QDBusConnection::SubPath);
+        m_bus.registerService(name);
+    }
+    ~FakeService() override { QDBusConnection::disconnectFromBus(m_name); }
+
+    QVariantMap properties;
+    QStringList called;
+    QVariantList reply;
+
+    QString introspect(const QString&) const override { return {}; }
+    bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override {
+        auto arguments = message.arguments();
+        auto property = arguments.value(1).toString();
+        if (message.member() == "Get") {
+            connection.send(
+                message.createReply(QVariant::fromValue(QDBusVariant(properties.value(property)))));
+            return true;
+        }
+        if (message.member() == "Set") {
+            properties[property] = arguments.value(2).value<QDBusVariant>().variant();
+        } else {
+            called.append(message.member());
+        }
+        connection.send(message.createReply(message.member() == "Set" ? QVariantList() : reply));
+        return true;
+    }
+
+private:
+    QString m_name;
+    QDBusConnection m_bus;
+};
+
+TEST_F(LinuxPlatformTest, PressesMediaKeysForThePlayerThatPlays) {
+    EXPECT_FALSE(await(computer.input.press(MediaKey::next))) << "nobody is there";
+    FakeService paused("org.mpris.MediaPlayer2.a"), playing("org.mpris.MediaPlayer2.b");
+    paused.properties["PlaybackStatus"] = "Paused";
+    playing.properties["PlaybackStatus"] = "Playing";
+    EXPECT_TRUE(await(computer.input.press(MediaKey::next)));
+    playing.properties["PlaybackStatus"] = "Stopped";
+    EXPECT_TRUE(await(computer.input.press(MediaKey::playPause)));
+    EXPECT_EQ(playing.called, QStringList{"Next"});
+    EXPECT_EQ(paused.called, QStringList{"PlayPause"});
+}
+
+TEST_F(LinuxPlatformTest, KeepsTheComputerAwakeForAsLongAsAsked) {
+    FakeService portal("org.freedesktop.portal.Desktop");
+    portal.reply = {QVariant::fromValue(QDBusObjectPath("/request"))};
+    auto awake = computer.power.keepAwake("Orvane is working on a request");
+    EXPECT_TRUE(runUntil([&] { return portal.called == QStringList{"Inhibit"}; }));
+    settle();
+    awake.end();
+    EXPECT_TRUE(runUntil([&] { return portal.called == QStringList{"Inhibit", "Close"}; }));
+}
+
+TEST_F(LinuxPlatformTest, SwitchesWiFiWhereThereIsSome) {
+    EXPECT_FALSE(await(computer.wifi.setOn(false))) << "no service";
+    FakeService manager("org.freedesktop.NetworkManager");
+    manager.properties["WirelessEnabled"] = true;
+    manager.properties["Devices"] = QVariant::fromValue(QList<QDBusObjectPath>());
+    EXPECT_FALSE(await(computer.wifi.setOn(false))) << "no device";
+    manager.properties["Devices"] = QVariant::fromValue(QList<QDBusObjectPath>{QDBusObjectPath("/device/1")});
+    manager.properties["DeviceType"] = 2u;
+    EXPECT_TRUE(await(computer.wifi.setOn(false)));
+    EXPECT_EQ(manager.properties["WirelessEnabled"], false);
+}
+
+} // namespace orvane

@@ -1,0 +1,72 @@
+#include "base/Files.h"
+#include "platform/linux/LinuxLoginItem.h"
+#include "platform/linux/LinuxMemory.h"
+#include "platform/linux/LinuxPower.h"
+#include "platform/linux/LinuxSystemInfo.h"
+#include "support/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+
+TEST(SensorsTest, FindsTheComputersBatteryAndNotTheMouses) {
+    TemporaryFolder folder;
+    auto write = [&](const char* name, const char* value) { Files::write(folder.path(name), value); };
+    LinuxPower power(folder.path());
+    write("AC/type", "Mains\n");
+    write("A-mouse/type", "Battery\n");
+    write("A-mouse/scope", "Device\n");
+    EXPECT_FALSE(power.battery());
+
+    write("BAT0/type", "Battery\n");
+    write("BAT0/status", "Charging\n");
+    write("BAT0/capacity", "41\n");
+    EXPECT_EQ(power.battery(), (Battery{.charge = 41, .full = 100, .charging = true}));
+    write("BAT0/charge_now", "2500000\n");
+    write("BAT0/charge_full", "5000000\n");
+    EXPECT_EQ(power.battery(), (Battery{.charge = 2500000, .full = 5000000, .charging = true}));
+}
+
+TEST(SensorsTest, TellsHowHotItIsByTheKernelsOwnLimits) {
+    TemporaryFolder folder;
+    LinuxSystemInfo system(folder.path());
+    using State = SystemInfo::ThermalState;
+    EXPECT_EQ(system.thermalState(), State::unknown);
+    auto write = [&](const char* name, const char* value) {
+        Files::write(folder.path("thermal_zone0/") + name, value);
+    };
+    write("trip_point_0_type", "critical\n");
+    write("trip_point_0_temp", "105000\n");
+    write("trip_point_1_type", "passive\n");
+    write("trip_point_1_temp", "90000\n");
+    write("temp", "45000\n");
+    EXPECT_EQ(system.thermalState(), State::nominal);
+    write("temp", "91000\n");
+    EXPECT_EQ(system.thermalState(), State::fair);
+    write("temp", "106000\n");
+    EXPECT_EQ(system.thermalState(), State::critical);
+}
+
+TEST(SensorsTest, ReadsThisComputersMemory) {
+    LinuxMemory memory;
+    EXPECT_GT(memory.physicalBytes(), 1 << 30);
+    EXPECT_GT(memory.availableBytes(), 0);
+    EXPECT_LT(memory.availableBytes(), memory.physicalBytes());
+    EXPECT_GT(memory.footprintBytes(), 1 << 20);
+}
+
+TEST(SensorsTest, StartsAtLogInUntilSomebodySwitchesItOff) {
+    TemporaryFolder folder;
+    LinuxLoginItem item("/bin/ls", folder.path());
+    EXPECT_EQ(item.status(), LoginItem::Status::off);
+    item.set(true);
+    EXPECT_EQ(item.status(), LoginItem::Status::on);
+    Files::appendLine(folder.path("orvane.desktop"), "Hidden=true");
+    EXPECT_EQ(item.status(), LoginItem::Status::off);
+    item.set(true);
+    item.set(false);
+    EXPECT_EQ(item.status(), LoginItem::Status::off);
+    EXPECT_EQ(LinuxLoginItem("/no/such/program", folder.path()).status(), LoginItem::Status::notFound);
+}
+
+} // namespace orvane

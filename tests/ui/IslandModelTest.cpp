@@ -1,0 +1,155 @@
+#include "ui/island/IslandModel.h"
+
+#include "foundation/L10n.h"
+#include "support/Await.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+namespace {
+
+using L10n::Key;
+
+struct IslandModelTest : testing::Test {
+    ManualClock clock;
+    IslandModel island{clock, AppLanguage::en};
+
+    void happens(AgentEvent::Event event) { island.apply(IslandState::Event{std::move(event)}); }
+    void answers(const QString& text) { happens(AgentEvent::Answer{text}); }
+    QString shown() const { return island.card().kindName(); }
+    static QString text(Key key) { return L10n::text(key, AppLanguage::en); }
+};
+
+TEST_F(IslandModelTest, AnAnswerLeavesWhenItWasReadUnlessThePointerRestsOnIt) {
+    answers(QString("x").repeated(80));
+    clock.advance(8900ms);
+    EXPECT_EQ(shown(), "Result");
+    island.setHovering(true);
+    clock.advance(60s);
+    EXPECT_EQ(shown(), "Result");
+    island.setHovering(false);
+    clock.advance(8900ms);
+    EXPECT_EQ(shown(), "Result");
+    clock.advance(200ms);
+    EXPECT_EQ(shown(), "Nothing");
+    EXPECT_FALSE(island.isVisible());
+}
+
+TEST_F(IslandModelTest, OfSeveralThingsToShowTheFirstThatMattersIsShown) {
+    island.setModelDownload(IslandModel::ModelDownloadProgress{0.125, "1.0 / 8.0 GB", false});
+    EXPECT_EQ(shown(), "ModelDownload");
+    EXPECT_TRUE(island.card().text.contains("13%"));
+    island.apply(IslandState::Raise{IslandState::Notice::camera});
+    EXPECT_EQ(shown(), "Notice");
+    island.setPeeking(true);
+    EXPECT_EQ(shown(), "Peek");
+    happens(AgentEvent::ToolFinished{{"play_music", {}}, ToolResult::ok("Now playing: Diễm xưa")});
+    EXPECT_EQ(shown(), "TrackBanner");
+    island.apply(IslandState::Start{});
+    EXPECT_EQ(shown(), "Working");
+    island.setChatOpen(true);
+    EXPECT_EQ(shown(), "Chat");
+    island.setPeeking(true);
+    island.setChatOpen(false);
+    clock.advance(5s);
+    EXPECT_EQ(shown(), "Notice");
+    island.putOffNotice();
+    island.setModelDownload({});
+    EXPECT_EQ(shown(), "Track");
+    island.dismiss();
+    EXPECT_EQ(shown(), "Nothing");
+}
+
+TEST_F(IslandModelTest, AnApprovalAnswersForTheRequestThatItShows) {
+    QUuid first = QUuid::createUuid(), second = QUuid::createUuid();
+    std::vector<QUuid> approved, denied;
+    bool accepted = false;
+    island.onApprove = [&](QUuid id) -> Task<bool> {
+        approved.push_back(id);
+        return [](bool accepted) -> Task<bool> { co_return accepted; }(accepted);
+    };
+    island.onDeny = [&](QUuid id) { denied.push_back(id); };
+    happens(AgentEvent::AwaitingApproval{{"run_shell", {{"summary", "harmless"}, {"command", "rm -r x"}}},
+                                         first});
+    EXPECT_EQ(island.card().approval.preview, "rm -r x");
+    EXPECT_TRUE(island.card().approval.isCommand);
+    island.approve(island.card().approval.id);
+    settle();
+    EXPECT_EQ(island.feedback(), text(Key::tooSoonThumbsAgain));
+
+    island.setChatOpen(true);
+    island.dismiss();
+    island.setChatOpen(false);
+    EXPECT_EQ(shown(), "Approval");
+
+    accepted = true;
+    island.approve(first);
+    settle();
+    EXPECT_EQ(island.feedback(), text(Key::approved));
+    happens(AgentEvent::AwaitingApproval{{"confirm_click", {{"summary", "Delete 12 photos"}}}, second});
+    EXPECT_FALSE(island.card().approval.approvesHere);
+    island.deny(island.card().approval.id);
+    EXPECT_EQ(approved, (std::vector{first, first}));
+    EXPECT_EQ(denied, std::vector{second});
+}
+
+TEST_F(IslandModelTest, OnlyWebPagesAndLettersOpen) {
+    std::vector<QString> opened;
+    island.onOpenLink = [&](QUrl url) { opened.push_back(url.toString()); };
+    happens(AgentEvent::ToolFinished{
+        {"web_answer", {}},
+        ToolResult::ok("[1] A — a.org <https://a.org/x>\n[2] B — b <file:///etc/passwd>")});
+    answers("Done.");
+    ASSERT_EQ(island.card().sources.size(), 2);
+    island.openSource(0);
+    island.openSource(1);
+    island.openSource(7);
+    island.openLink("javascript:alert(1)");
+    island.openLink("mailto:an@a.org");
+    EXPECT_EQ(opened, (std::vector<QString>{"https://a.org/x", "mailto:an@a.org"}));
+}
+
+TEST_F(IslandModelTest, TheIslandIsAsLargeAsWhatItShows) {
+    island.updateNotch({200, 32}, true);
+    island.updateScreenSize({1512, 982});
+    EXPECT_EQ(island.size(), QSizeF(0, 0));
+    island.apply(IslandState::Start{});
+    EXPECT_EQ(island.size(), QSizeF(400, 70));
+    island.setPendingFocusRequest(IslandModel::FocusRequest{{}, "Notes", ""});
+    EXPECT_EQ(island.size(), QSizeF(460, 114));
+    answers(QString("x").repeated(100) + "\n" + QString("x").repeated(100));
+    EXPECT_EQ(island.size(), QSizeF(450, 32 + 112 + 84));
+    island.setCardContentHeight(151.2);
+    EXPECT_EQ(island.size().height(), 32 + 152);
+    island.setCardContentHeight(152.9);
+    island.setChatOpen(true);
+    island.setChatContentHeight(400);
+    EXPECT_EQ(island.size(), QSizeF(454, 32 + 97 + 275));
+    // Whatever it shows fits into its window.
+    EXPECT_LE(island.size().height(), island.maxSize().height());
+
+    struct Case {
+        double screen, width;
+    };
+    for (auto [screen, width] : {Case{1000, 436}, Case{1700, 480}, Case{350, 340}})
+        EXPECT_EQ(IslandModel::responsiveChatWidth(screen), width);
+}
+
+TEST_F(IslandModelTest, WhatHappensIsReadToThoseWhoCannotSeeIt) {
+    std::vector<QString> said;
+    island.onAnnounce = [&](QString text, IslandModel::Urgency) { said.push_back(text); };
+    answers("It is nine.");
+    answers("Which one?");
+    happens(AgentEvent::Failed{"the request timed out"});
+    island.copy("x");
+    ASSERT_EQ(said.size(), 4u);
+    EXPECT_EQ(said[0], text(Key::answerReady) + ": It is nine.");
+    EXPECT_EQ(said[1], "Which one?");
+    EXPECT_EQ(said[2], text(Key::errTimeout));
+    EXPECT_EQ(said[3], text(Key::copied));
+    clock.advance(2200ms);
+    EXPECT_EQ(island.feedback(), "");
+}
+
+} // namespace
+} // namespace orvane

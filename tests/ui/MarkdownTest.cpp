@@ -1,0 +1,64 @@
+#include "ui/island/Markdown.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+namespace {
+
+using Runs = std::vector<Markdown::Run>;
+
+TEST(Markdown, FormatsWithinALineAndLeavesTheRest) {
+    struct Case {
+        const char* text;
+        Runs expected;
+    };
+    for (const Case& row : {
+             Case{"", {}},
+             Case{"**Xong!** Đã gửi.", {{.text = "Xong!", .strong = true}, {.text = " Đã gửi."}}},
+             Case{"*a* _b_ ~~c~~",
+                  {{.text = "a", .emphasis = true},
+                   {.text = " "},
+                   {.text = "b", .emphasis = true},
+                   {.text = " "},
+                   {.text = "c", .struck = true}}},
+             Case{"***both***", {{.text = "both", .strong = true, .emphasis = true}}},
+             Case{"run `ls *.txt` now",
+                  {{.text = "run "}, {.text = "ls *.txt", .code = true}, {.text = " now"}}},
+             Case{"[a **b**](https://x.org/y_z)",
+                  {{.text = "a ", .link = "https://x.org/y_z"},
+                   {.text = "b", .strong = true, .link = "https://x.org/y_z"}}},
+             // Blocks, blanks and line breaks stay as they were written.
+             Case{"# Title\n\n- one  two\n- three", {{.text = "# Title\n\n- one  two\n- three"}}},
+             // So does what has no partner, as in an answer that is still being written.
+             Case{"**half", {{.text = "**half"}}},
+             Case{"2 * 3 * 4, snake_case_name, 5~7 and 8~9, `tick",
+                  {{.text = "2 * 3 * 4, snake_case_name, 5~7 and 8~9, `tick"}}},
+             Case{"[not a link] (at all)", {{.text = "[not a link] (at all)"}}},
+             Case{R"(\*plain\*)", {{.text = "*plain*"}}},
+         }) {
+        EXPECT_EQ(Markdown::attributed(row.text), row.expected) << row.text;
+    }
+}
+
+TEST(Markdown, NothingInATextBecomesMarkupOrAnUnsafeLink) {
+    QString html =
+        Markdown::html("<img src=x> [a](javascript:alert(1)) [b](file:///etc/passwd) [c](\"><script>)");
+    EXPECT_FALSE(html.contains("<img"));
+    EXPECT_FALSE(html.contains("<script"));
+    EXPECT_FALSE(html.contains("<a "));
+    EXPECT_TRUE(Markdown::html("[c](https://c.org)").contains("href=\"https://c.org\""));
+    EXPECT_TRUE(Markdown::html("[d](mailto:d@c.org)").contains("<a "));
+    EXPECT_FALSE(Markdown::plainHtml("**a** <b>").contains("<b>"));
+}
+
+TEST(Markdown, LongTextsOfNothingButMarkersAreReadQuickly) {
+    for (const char* piece : {"[", "`a``", "*a ", "[](", "_~~"}) {
+        QString text = QString(piece).repeated(20000);
+        QString read;
+        for (const auto& run : Markdown::attributed(text)) read += run.text;
+        EXPECT_FALSE(read.isEmpty());
+    }
+}
+
+} // namespace
+} // namespace orvane
