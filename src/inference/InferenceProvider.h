@@ -25,6 +25,9 @@ struct Message {
         return {Role::tool, std::move(text), std::move(tool)};
     }
 
+    // "Result of get_time:\n…": a tool's result for models that know the two sides of a conversation alone.
+    QString asResult() const { return "Result of " + toolName.value_or("tool") + ":\n" + content; }
+
     JsonValue toJson() const;
     static std::optional<Message> fromJson(const JsonValue& json);
     bool operator==(const Message&) const = default;
@@ -88,8 +91,8 @@ public:
     virtual bool isReady() const = 0;
     // Readies the model ahead of its first request.
     virtual Task<> warmUp() { co_return; }
-    // Until nothing runs on the processor, at most for the time given.
-    virtual Task<> waitUntilIdle(Duration) { co_return; }
+    // Until no model works any more, at most for the time given.
+    virtual Task<> waitUntilIdle(Duration /*timeout*/, std::stop_token = {}) { co_return; }
 
     // What only a model in our own memory can do.
     virtual Task<> unload() { co_return; }

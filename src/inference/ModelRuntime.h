@@ -27,16 +27,16 @@ public:
     virtual ~ModelCache() = default;
 
     virtual const std::vector<int>& tokens() const = 0;
-    // Reads on. A stop ends it in the middle with Cancelled; what was read until then stays.
-    virtual void read(std::span<const int> tokens, const std::stop_token& stop) = 0;
+    // Reads on. A stop ends it in the middle with Cancelled; what was read until then stays. `partings` are places,
+    // counted from the beginning of everything, to which `cutTo` is to go back exactly.
+    virtual void read(std::span<const int> tokens, const std::stop_token& stop,
+                      std::span<const int> partings = {}) = 0;
     // How likely each token is to come next, after the last one read.
     virtual std::span<const float> logits() const = 0;
 
     // Forgets what came after the first `count` tokens. Models with a running state cannot go back to every
-    // place: they go further back, to a place that was marked. Gives how many tokens are left.
+    // place, and may have to forget more. Gives how many tokens are left.
     virtual int cutTo(int count) = 0;
-    // Marks the place reached for `cutTo`. Costs nothing for models that can go back anywhere.
-    virtual void mark() = 0;
 };
 
 class LanguageModel {

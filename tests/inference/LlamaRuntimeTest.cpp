@@ -76,8 +76,7 @@ TEST(LlamaRuntime, goesBackToAnEarlierPlace) {
         auto expected = logitsAfter(*fresh, secondRest);
 
         auto cache = model->makeCache();
-        cache->read(beginning, {});
-        cache->mark();
+        cache->read(beginning, {}, first.partings);
         auto other = logitsAfter(*cache, firstRest);
         EXPECT_EQ(cache->cutTo(int(system)), int(system));
         EXPECT_EQ(cache->tokens().size(), system);

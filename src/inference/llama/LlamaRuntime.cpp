@@ -101,11 +101,19 @@ public:
         return {llama_get_logits_ith(m_shared->context.get(), -1), m_vocabularySize};
     }
 
-    void read(std::span<const int> tokens, const std::stop_token& stop) override {
-        for (size_t from = 0; from < tokens.size(); from += batchSize) {
+    void read(std::span<const int> tokens, const std::stop_token& stop,
+              std::span<const int> partings) override {
+        while (!tokens.empty()) {
             throwIfStopped(stop);
-            readBatch(tokens.subspan(from, std::min<size_t>(batchSize, tokens.size() - from)),
-                      from + batchSize >= tokens.size(), stop);
+            auto count = std::min<size_t>(batchSize, tokens.size());
+            if (m_forgets) {
+                auto next = std::upper_bound(partings.begin(), partings.end(), int(m_tokens.size()));
+                if (next != partings.end()) count = std::min(count, size_t(*next) - m_tokens.size());
+            }
+            readBatch(tokens.first(count), count == tokens.size(), stop);
+            tokens = tokens.subspan(count);
+            if (m_forgets && std::binary_search(partings.begin(), partings.end(), int(m_tokens.size())))
+                mark();
         }
     }
 
@@ -118,19 +126,6 @@ public:
         llama_memory_seq_rm(m_shared->memory(), m_sequence, count, -1);
         keep(count);
         return count;
-    }
-
-    void mark() override {
-        int place = int(m_tokens.size());
-        if (!m_forgets || place == 0 || (!m_marks.empty() && m_marks.back().place == place)) return;
-        // The first one is where the system text ends, to which every new conversation goes back.
-        if (m_marks.size() == 3) m_marks.erase(m_marks.begin() + 1);
-        auto context = m_shared->context.get();
-        Mark mark{place, std::vector<uint8_t>(llama_state_seq_get_size_ext(
-                             context, m_sequence, LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY))};
-        llama_state_seq_get_data_ext(context, mark.state.data(), mark.state.size(), m_sequence,
-                                     LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY);
-        m_marks.push_back(std::move(mark));
     }
 
     // A part of a prompt that holds a picture.
@@ -150,6 +145,18 @@ private:
         int place;
         std::vector<uint8_t> state;
     };
+
+    void mark() {
+        int place = int(m_tokens.size());
+        // The first one is where the system text ends, to which every new conversation goes back.
+        if (m_marks.size() == 3) m_marks.erase(m_marks.begin() + 1);
+        auto context = m_shared->context.get();
+        Mark mark{place, std::vector<uint8_t>(llama_state_seq_get_size_ext(
+                             context, m_sequence, LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY))};
+        llama_state_seq_get_data_ext(context, mark.state.data(), mark.state.size(), m_sequence,
+                                     LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY);
+        m_marks.push_back(std::move(mark));
+    }
 
     void readBatch(std::span<const int> tokens, bool last, const std::stop_token& stop) {
         auto& batch = m_shared->batch;

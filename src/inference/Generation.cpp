@@ -1,0 +1,156 @@
+#include "inference/Generation.h"
+
+#include "base/Text.h"
+#include "inference/FreeSampler.h"
+#include "inference/GuidedSampler.h"
+#include "tools/ReplyCleaner.h"
+#include "tools/ToolCallParser.h"
+
+#include <QStringDecoder>
+
+namespace orvane {
+
+// Pieces of a reply that a model may spend on thinking.
+static constexpr int maxThinking = 1500;
+
+namespace {
+
+class IncompleteReply : public Error {
+public:
+    IncompleteReply() : Error("guided decoding", 1, "The reply was not complete within its budget.") {}
+};
+
+} // namespace
+
+// What tools gave comes from the person's side, as models know only two.
+static std::vector<Message> chat(std::vector<Message> messages) {
+    for (Message& message : messages) {
+        if (message.role == Message::Role::tool) message = Message::user(message.asResult());
+    }
+    return messages;
+}
+
+Generation::Generation(LoadedModel& loaded, GenerateRequest request, Options options,
+                       std::shared_ptr<const Request> trace, EventSink<InferenceEvent> sink,
+                       std::stop_token stop)
+    : m_loaded(loaded),
+      m_request(std::move(request)),
+      m_options(options),
+      m_trace(std::move(trace)),
+      m_sink(std::move(sink)),
+      m_stop(std::move(stop)),
+      m_answerMaxTokens(std::max(m_request.maxTokens, m_request.answerMaxTokens.value_or(0))) {}
+
+QString Generation::run() {
+    try {
+        m_prompt = m_loaded.model->prompt(chat(m_request.messages));
+        if (!m_options.guided || m_request.jsonSchema.value_or(QString()).isEmpty()) return free();
+        try {
+            return guided();
+        } catch (const Error& error) {
+            auto reply = ReplyCleaner::withoutThinking(m_reply);
+            bool isIncomplete = dynamic_cast<const IncompleteReply*>(&error);
+            if (isIncomplete && (ToolCallParser::parse(reply) || ToolCallParser::cutOffAnswer(reply))) {
+                m_trace->note("guided decoding salvaged partial output on " + error.description);
+                return "length";
+            }
+            if (!m_reply.isEmpty()) m_sink.send({InferenceEvent::Kind::restart, {}});
+            m_trace->note("guided decoding fallback: " + error.description);
+            return free();
+        }
+    } catch (const Cancelled&) {
+        return "cancelled";
+    }
+}
+
+ModelCache& Generation::readPrompt(const char* note) {
+    auto start = std::chrono::steady_clock::now();
+    auto slot = m_options.reusePrefix ? m_request.slot() : PromptPrefix::Slot::none;
+    auto [cache, reused] = m_loaded.prefix.read(slot, m_prompt, m_answerMaxTokens, m_stop);
+    if (reused > 0) {
+        auto time = seconds(std::chrono::steady_clock::now() - start);
+        m_trace->note(QString("%1%2 tokens (%3 s to first step)").arg(note).arg(reused).arg(time, 0, 'f', 2));
+    }
+    m_reply.clear();
+    return cache;
+}
+
+QString Generation::guided() {
+    GuidedSampler sampler(
+        m_loaded.grammars.constraint(m_loaded.id, *m_request.jsonSchema, m_loaded.model->vocabulary()),
+        m_request.temperature);
+    ModelCache& cache = readPrompt("guided prompt prefix reused: ");
+    QStringDecoder decoder(QStringDecoder::Utf8);
+    int budget = m_request.maxTokens;
+    for (int position = 0; !sampler.isComplete(); ++position) {
+        throwIfStopped(m_stop);
+        if (position >= budget || !m_loaded.prefix.makeRoom(cache, 1)) throw IncompleteReply();
+        int token = sampler.next(cache.logits(), budget - position);
+        send(decoder(m_loaded.model->piece(token)));
+        if (budget < m_answerMaxTokens && isAnswer(m_reply)) budget = m_answerMaxTokens;
+        if (!sampler.isComplete()) cache.read({&token, 1}, m_stop);
+    }
+    return "stop";
+}
+
+QString Generation::free() {
+    ModelCache& cache = readPrompt("prompt prefix reused: ");
+    FreeSampler sampler(m_request.temperature);
+    QStringDecoder decoder(QStringDecoder::Utf8);
+    int thinking = 0, answer = 0, generated = 0;
+    bool isThinking = false;
+    QString reason;
+    while (reason.isEmpty()) {
+        throwIfStopped(m_stop);
+        int token = sampler.next(cache.logits());
+        if (m_loaded.model->endsReply(token)) {
+            reason = "stop";
+            break;
+        }
+        ++generated;
+        if (QString piece = decoder(m_loaded.model->piece(token)); !piece.isEmpty()) {
+            send(piece);
+            // Every marker of thinking ends so.
+            if (piece.contains('>')) isThinking = ReplyCleaner::isInsideThinking(m_reply);
+            ++(isThinking ? thinking : answer);
+            if (thinking == maxThinking || answer >= m_answerMaxTokens) reason = "length";
+            if (!isThinking && answer == m_request.maxTokens && !isAnswer(m_reply)) reason = "length";
+        }
+        // Some tokens show nothing, and a model may write them for ever.
+        if (generated == m_answerMaxTokens + maxThinking || !m_loaded.prefix.makeRoom(cache, 1))
+            reason = "length";
+        if (reason.isEmpty()) cache.read({&token, 1}, m_stop);
+    }
+    m_trace->note(QString("tokens: prompt=%1, generated=%2").arg(m_prompt.tokens.size()).arg(generated));
+    return reason;
+}
+
+bool Generation::isAnswer(const QString& reply) const {
+    return ToolCallParser::isAnswerCall(ReplyCleaner::withoutThinking(reply));
+}
+
+QString describePicture(LoadedModel& loaded, const QString& path, const QString& question,
+                        const std::stop_token& stop) {
+    constexpr int longest = 4000, maxTokens = 1500;
+    ModelCache& cache = loaded.prefix.emptyCache();
+    loaded.model->look(cache, path, question, stop);
+    FreeSampler sampler(0);
+    QStringDecoder decoder(QStringDecoder::Utf8);
+    QString text;
+    for (int i = 0; i < maxTokens; ++i) {
+        int token = sampler.next(cache.logits());
+        if (loaded.model->endsReply(token)) break;
+        text += decoder(loaded.model->piece(token));
+        if (text.size() > longest && Text::isLongerThan(text, longest)) break;
+        cache.read({&token, 1}, stop);
+    }
+    return text;
+}
+
+void Generation::send(const QString& piece) {
+    if (piece.isEmpty()) return;
+    m_reply += piece;
+    m_sink.send({InferenceEvent::Kind::token, piece});
+}
+
+} // namespace orvane

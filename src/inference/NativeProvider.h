@@ -1,0 +1,84 @@
+// Runs the language models on this computer. Loads the chosen one when it is first needed, once for all who wait,
+// keeps it between requests, and lets go of it when asked to or when memory is short. One piece of work at a time.
+// Main thread.
+//
+//     NativeProvider provider({runtime, catalogue, downloader, status, settings, clock});
+#pragma once
+
+#include "inference/GPUGate.h"
+#include "inference/Generation.h"
+#include "models/ModelStatus.h"
+
+namespace orvane {
+
+class NativeProvider : public InferenceProvider {
+public:
+    struct Services {
+        ModelRuntime& runtime;
+        ModelCatalogue& catalogue;
+        GatedHubDownloader& downloader;
+        ModelStatus& status;
+        Settings& settings;
+        Clock& clock;
+        // Readies speech recognition along with the model.
+        std::function<Task<>()> prepareSpeech;
+    };
+    // Instead of the catalogue's.
+    struct Models {
+        std::optional<QString> text;
+        std::optional<QString> vision;
+    };
+
+    explicit NativeProvider(Services services, Models models = {});
+    // Ends the work in progress. Only after the event loop, or when idle.
+    ~NativeProvider() override;
+
+    EventStream<InferenceEvent> generate(GenerateRequest request, RequestScope scope) override;
+    Task<QString> describeImage(QString path, QString prompt, RequestScope scope) override;
+    bool isReady() const override { return m_loaded.count(textModel()); }
+    Task<> warmUp() override;
+    Task<> waitUntilIdle(Duration timeout, std::stop_token stop = {}) override;
+
+    // While it works, this happens when the work has ended.
+    Task<> unload() override;
+    Task<> handleMemoryPressure(bool critical) override;
+    void forgetPrefix() override;
+
+    // How much a model may read, by what the computer has.
+    static int maxKVTokens(ModelCatalogue::HardwareTier tier) {
+        return tier == ModelCatalogue::HardwareTier::light ? 8192 : 16384;
+    }
+
+private:
+    using Loaded = std::shared_ptr<LoadedModel>;
+    // Somebody works with the models, or is about to: they stay until nobody does.
+    class Use;
+
+    QString textModel() const;
+    QString visionModel() const;
+    // The model in memory. All who need it at the same time wait for one load.
+    Task<Loaded> loaded(QString id, std::stop_token stop);
+    Task<> load(QString id);
+    Loaded open(const QString& id, const ModelFiles& files);
+    Task<> stream(GenerateRequest request, RequestScope scope, EventSink<InferenceEvent> sink);
+
+    void unloadNow();
+    // What was put off while somebody worked or waited.
+    void unloadIfDue();
+    // On the worker, after what it does now.
+    void forEachModel(std::function<void(LoadedModel&)> act);
+
+    const Services m_services;
+    const Models m_models;
+    // The chosen one and, when that cannot see, the one for pictures.
+    std::map<QString, Loaded> m_loaded;
+    QString m_loadedText;
+    std::map<QString, std::vector<Completion<Loaded>>> m_loading;
+    int m_uses = 0;
+    bool m_unloadWhenIdle = false;
+    std::stop_source m_ending;
+    GPUGate m_gate;
+    Worker m_worker{"model"};
+};
+
+} // namespace orvane

@@ -1,0 +1,74 @@
+#include "inference/PromptPrefix.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+// With less in common, a prompt is another one, and the earlier one is worth more as it is.
+static constexpr int leastShared = 256;
+// Of a prompt that is too long, the beginning that the model leans on stays.
+static constexpr int firstTokens = 4;
+
+static int sharedBeginning(const std::vector<int>& a, const std::vector<int>& b) {
+    return int(std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin());
+}
+
+// Leaves out what is oldest, after the first tokens, until the prompt fits.
+static void shorten(ModelPrompt& prompt, int length) {
+    int excess = int(prompt.tokens.size()) - length;
+    if (excess <= 0) return;
+    auto from = prompt.tokens.begin() + firstTokens;
+    prompt.tokens.erase(from, from + excess);
+    for (int& parting : prompt.partings) parting -= excess;
+    std::erase_if(prompt.partings, [](int parting) { return parting <= firstTokens; });
+}
+
+PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTokens,
+                                      const std::stop_token& stop) {
+    int capacity = m_model.capacity();
+    shorten(prompt, capacity - std::min(replyTokens, capacity / 2));
+
+    auto best = m_kept.end();
+    // The last token is always read, as the reply begins with what it gives.
+    int shared = 0, most = int(prompt.tokens.size()) - 1;
+    for (auto kept = m_kept.begin(); kept != m_kept.end() && slot != Slot::none; ++kept) {
+        int beginning = std::min(sharedBeginning(kept->cache->tokens(), prompt.tokens), most);
+        if (kept->slot != slot || beginning < std::max(shared, leastShared)) continue;
+        best = kept;
+        shared = beginning;
+    }
+    if (best == m_kept.end()) {
+        add(slot);
+    } else {
+        std::rotate(best, best + 1, m_kept.end());
+    }
+    ModelCache& cache = *m_kept.back().cache;
+    int reused = cache.cutTo(shared);
+
+    makeRoom(cache, int(prompt.tokens.size()) - reused);
+    cache.read(std::span<const int>(prompt.tokens).subspan(size_t(reused)), stop, prompt.partings);
+    return {cache, reused};
+}
+
+PromptPrefix::Kept& PromptPrefix::add(Slot slot) {
+    // What nobody will go on from goes first.
+    std::erase_if(m_kept, [](const Kept& kept) { return kept.slot == Slot::none; });
+    auto cache = m_model.makeCache();
+    while (!cache) {
+        m_kept.erase(m_kept.begin());
+        cache = m_model.makeCache();
+    }
+    return m_kept.emplace_back(Kept{slot, std::move(cache)});
+}
+
+bool PromptPrefix::makeRoom(const ModelCache& cache, int tokens) {
+    while (true) {
+        int held = 0;
+        for (const Kept& kept : m_kept) held += int(kept.cache->tokens().size());
+        if (held + tokens <= m_model.capacity()) return true;
+        if (m_kept.front().cache.get() == &cache) return false;
+        m_kept.erase(m_kept.begin());
+    }
+}
+
+} // namespace orvane

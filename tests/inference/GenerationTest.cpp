@@ -1,0 +1,136 @@
+#include "inference/Generation.h"
+
+#include "inference/ScriptedRuntime.h"
+#include "support/Await.h"
+#include "tools/ToolCallGrammar.h"
+
+#include <gtest/gtest.h>
+
+using namespace orvane;
+
+namespace {
+
+struct Writer {
+    // The pieces of each beginning, "|" where the reply began again, and why it ended.
+    QString write(GenerateRequest request, std::stop_token stop = {}) {
+        if (request.messages.empty()) request.messages = {Message::system("Be brief."), Message::user("Go.")};
+        auto [events, sink] = makeEventStream<InferenceEvent>();
+        auto id = trace.begin("typed", clock.now());
+        auto scope = std::make_shared<Request>(clock, trace, id);
+        auto reason = Generation(loaded, std::move(request), {}, scope, sink, stop).run();
+        sink.finish();
+        notes = trace.finish(id, "answered", clock.now())->notes;
+        QString shown;
+        while (auto event = await(events.next())) {
+            shown += event->kind == InferenceEvent::Kind::restart ? "|" : event->text;
+        }
+        return shown + " " + reason;
+    }
+
+    ManualClock clock;
+    RequestTrace trace;
+    ScriptedRuntime runtime;
+    LoadedModel loaded{"model", std::make_unique<ScriptedModel>(runtime)};
+    std::vector<QString> notes;
+};
+
+const QString schema = R"({"type":"object","properties":{"tool":{"type":"string","enum":["final_answer"]},)"
+                       R"("arguments":{"type":"object","properties":{"text":{"type":"string"}},)"
+                       R"("required":["text"],"additionalProperties":false}},)"
+                       R"("required":["tool","arguments"],"additionalProperties":false})";
+const QByteArray answer = R"({"tool":"final_answer","arguments":{"text":"Xin chào"}})";
+
+} // namespace
+
+TEST(Generation, endsFreeRepliesWhereTheirBudgetDoes) {
+    QByteArray answerStart = R"({"tool":"final_answer","arguments":{"text":")";
+    struct Case {
+        const char* name;
+        QByteArray reply;
+        int maxTokens;
+        std::optional<int> answerMaxTokens;
+        QString shown;
+    };
+    for (const Case& test : {
+             Case{"by itself", "chào", 100, {}, "chào stop"},
+             Case{"at the budget", "abcdefgh", 5, {}, "abcde length"},
+             Case{"another tool", R"({"tool":"look","x":1})", 10, 20, R"({"tool":"l length)"},
+             Case{"an answer", answerStart + "abcdefgh", int(answerStart.size()) + 1,
+                  int(answerStart.size()) + 3, answerStart + "abc length"},
+             Case{"after thinking",
+                  "<think>" + QByteArray(50, 'x') + "</think>ab",
+                  12,
+                  {},
+                  "<think>" + QByteArray(50, 'x') + "</think>ab stop"},
+             Case{"in endless thinking",
+                  "<think>" + QByteArray(3000, 'x'),
+                  12,
+                  {},
+                  "<think>" + QByteArray(1500 - 1, 'x') + " length"},
+         }) {
+        Writer writer;
+        writer.runtime.replies = {test.reply};
+        EXPECT_EQ(writer.write({.maxTokens = test.maxTokens, .answerMaxTokens = test.answerMaxTokens}),
+                  test.shown)
+            << test.name;
+    }
+}
+
+TEST(Generation, holdsAReplyToItsSchema) {
+    Writer writer;
+    writer.runtime.replies = {answer};
+    EXPECT_EQ(writer.write({.jsonSchema = schema, .maxTokens = 100}), answer + " stop");
+    EXPECT_TRUE(writer.notes.empty());
+    // What the schema forbids is never written, whatever the model would like to say.
+    writer.runtime.replies = {"Sure! Here you are."};
+    auto forced = writer.write({.jsonSchema = schema, .maxTokens = 100});
+    ASSERT_TRUE(forced.endsWith(" stop"));
+    auto call = JsonValue::parse(forced.chopped(5).toUtf8());
+    ASSERT_TRUE(call) << forced.toStdString();
+    EXPECT_TRUE((*call)["arguments"]["text"].isString());
+}
+
+TEST(Generation, writesAgainWithoutTheSchemaWhenItCannotBeHeld) {
+    Writer writer;
+    // No such schema: nothing was sent, so nothing is taken back.
+    writer.runtime.replies = {"free"};
+    EXPECT_EQ(writer.write({.jsonSchema = "{\"type\":\"nonsense\"}", .maxTokens = 100}), "free stop");
+    ASSERT_FALSE(writer.notes.empty());
+    EXPECT_TRUE(writer.notes[0].startsWith("guided decoding fallback: ")) << writer.notes[0].toStdString();
+
+    // Memory ends in the middle of the call.
+    writer.runtime.capacity = 60;
+    writer.runtime.replies = {answer, "free"};
+    auto shown = writer.write({.jsonSchema = schema, .maxTokens = 100});
+    EXPECT_TRUE(shown.startsWith("{\"tool\"")) << shown.toStdString();
+    EXPECT_TRUE(shown.endsWith("|free stop")) << shown.toStdString();
+
+    // With enough of an answer, that is kept.
+    writer.runtime.capacity = 200;
+    writer.runtime.replies = {answer.chopped(3) + QByteArray(300, 'a')};
+    shown = writer.write({.jsonSchema = schema, .maxTokens = 1000});
+    EXPECT_TRUE(shown.endsWith("aaa length")) << shown.toStdString();
+    EXPECT_TRUE(writer.notes.back().startsWith("guided decoding salvaged partial output on "));
+}
+
+TEST(Generation, aStopEndsTheReplyWithinOneToken) {
+    Writer writer;
+    std::stop_source stop;
+    writer.runtime.replies = {"abc"};
+    writer.runtime.beforeReading = [&] { stop.request_stop(); };
+    EXPECT_EQ(writer.write({.maxTokens = 100}, stop.get_token()), " cancelled");
+    EXPECT_EQ(writer.write({.jsonSchema = schema, .maxTokens = 100}, stop.get_token()), " cancelled");
+}
+
+TEST(Generation, notesWhatWasReused) {
+    Writer writer;
+    writer.runtime.replies = {"a", "b"};
+    std::vector<Message> messages{Message::system(QString(300, 's')), Message::user("one")};
+    writer.write({.messages = messages, .maxTokens = 9});
+    messages.push_back(Message::assistant("a"));
+    messages.push_back(Message::toolResult("42", "get_time"));
+    writer.write({.messages = messages, .maxTokens = 9});
+    ASSERT_EQ(writer.notes.size(), 2u);
+    EXPECT_EQ(writer.notes[0], "prompt prefix reused: 303 tokens (0.00 s to first step)");
+    EXPECT_EQ(writer.notes[1], "tokens: prompt=327, generated=1");
+}

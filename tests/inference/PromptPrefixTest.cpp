@@ -1,0 +1,86 @@
+#include "inference/PromptPrefix.h"
+
+#include "inference/ScriptedRuntime.h"
+
+#include <gtest/gtest.h>
+
+using namespace orvane;
+using Slot = PromptPrefix::Slot;
+
+namespace {
+
+struct Reader {
+    explicit Reader(int capacity = 16384, bool forgets = false) {
+        runtime.capacity = capacity;
+        runtime.forgets = forgets;
+    }
+    int reused(Slot slot, const QString& system, const QString& rest) {
+        return prefix.read(slot, model.prompt({Message::system(system), Message::user(rest)}), 100, {})
+            .reused;
+    }
+
+    ScriptedRuntime runtime;
+    ScriptedModel model{runtime};
+    PromptPrefix prefix{model};
+};
+
+} // namespace
+
+TEST(PromptPrefix, readsOnlyWhatIsNew) {
+    Reader reader;
+    QString system(400, 's');
+    EXPECT_EQ(reader.reused(Slot::orchestrator, system, "one"), 0);
+    EXPECT_EQ(reader.reused(Slot::orchestrator, system, "one and two"), 403);
+    EXPECT_EQ(reader.runtime.tokensRead, 404 + 9);
+    // The same prompt once more needs its last token, which gives the reply's first one.
+    EXPECT_EQ(reader.reused(Slot::orchestrator, system, "one and two"), 411);
+
+    // Slots keep to themselves, and `none` takes part in nothing.
+    EXPECT_EQ(reader.reused(Slot::understanding, system, "one and two"), 0);
+    EXPECT_EQ(reader.reused(Slot::none, system, "one and two"), 0);
+    EXPECT_EQ(reader.reused(Slot::none, system, "one and two"), 0);
+    EXPECT_EQ(reader.reused(Slot::understanding, system, "one and two"), 411);
+
+    reader.prefix.clear();
+    EXPECT_TRUE(reader.prefix.isEmpty());
+    EXPECT_EQ(reader.reused(Slot::orchestrator, system, "one"), 0);
+}
+
+TEST(PromptPrefix, aStrangePromptLeavesTheKeptOnesAlone) {
+    Reader reader;
+    QString system(400, 's');
+    reader.reused(Slot::orchestrator, system, "one");
+    // 255 tokens in common are too few, 256 are enough.
+    EXPECT_EQ(reader.reused(Slot::orchestrator, QString(255, 's') + QString(300, 'x'), "letter"), 0);
+    EXPECT_EQ(reader.reused(Slot::orchestrator, system, "two"), 400);
+    EXPECT_EQ(reader.reused(Slot::orchestrator, QString(256, 's') + QString(300, 'y'), "letter"), 256);
+}
+
+TEST(PromptPrefix, goesBackAsFarAsTheModelMust) {
+    Reader reader(16384, true);
+    QString system(400, 's');
+    reader.reused(Slot::orchestrator, system, "one");
+    // A new conversation shares a little more than the system text, but only its end was marked.
+    EXPECT_EQ(reader.reused(Slot::orchestrator, system, "or"), 400);
+    EXPECT_EQ(reader.reused(Slot::orchestrator, system, "or more"), 402);
+}
+
+TEST(PromptPrefix, fitsIntoTheModelsMemory) {
+    Reader reader(1000);
+    QString system(400, 's');
+    reader.reused(Slot::understanding, system, "one");
+    reader.reused(Slot::orchestrator, system, "two");
+    // Both cannot stay beside this one.
+    EXPECT_EQ(reader.reused(Slot::orchestrator, system, QString(400, 'u')), 400);
+    EXPECT_EQ(reader.reused(Slot::understanding, system, "one"), 0);
+
+    // Of a prompt that is longer than all memory, the beginning and the newest stay.
+    auto prompt = reader.model.prompt({Message::system("head" + QString(2000, 'x')), Message::user("tail")});
+    ModelCache& cache = reader.prefix.read(Slot::orchestrator, prompt, 100, {}).cache;
+    std::vector<int> head(cache.tokens().begin(), cache.tokens().begin() + 5);
+    EXPECT_EQ(head, (std::vector<int>{'h', 'e', 'a', 'd', 'x'}));
+    EXPECT_EQ(cache.tokens().end()[-2], 'l');
+    EXPECT_EQ(cache.tokens().size(), 900u);
+    EXPECT_TRUE(reader.prefix.makeRoom(cache, 100));
+    EXPECT_FALSE(reader.prefix.makeRoom(cache, 101));
+}

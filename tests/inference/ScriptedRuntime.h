@@ -1,0 +1,119 @@
+// A model runtime of bytes: each byte is a token, and a model writes prepared replies, whatever it reads.
+#pragma once
+
+#include "inference/ModelRuntime.h"
+
+#include <deque>
+
+namespace orvane {
+
+struct ScriptedRuntime : ModelRuntime {
+    static constexpr int endOfReply = 256, reply = 257, tokenCount = 258;
+
+    // Given one after the other.
+    std::deque<QByteArray> replies;
+    int capacity = 16384;
+    // A model with a running state, which goes back to marked places alone.
+    bool forgets = false;
+    // What happened: models loaded and still there, and tokens read.
+    int loads = 0, models = 0;
+    int tokensRead = 0;
+    std::optional<QString> failure;
+    // Called before each read of several tokens.
+    std::function<void()> beforeReading;
+
+    std::unique_ptr<LanguageModel> load(const ModelFiles&, Options, const std::stop_token&) override;
+};
+
+class ScriptedModel : public LanguageModel {
+public:
+    explicit ScriptedModel(ScriptedRuntime& runtime) : m_runtime(runtime) {
+        for (int byte = 0; byte < 256; ++byte) m_pieces.push_back(QByteArray(1, char(byte)));
+        m_pieces.resize(ScriptedRuntime::tokenCount);
+        ++runtime.models;
+    }
+    ~ScriptedModel() override { --m_runtime.models; }
+
+    int capacity() const override { return m_runtime.capacity; }
+    std::shared_ptr<const Vocabulary> vocabulary() override {
+        return std::make_shared<const Vocabulary>(m_pieces);
+    }
+    QByteArrayView piece(int token) const override { return m_pieces[size_t(token)]; }
+    bool endsReply(int token) const override { return token == ScriptedRuntime::endOfReply; }
+
+    ModelPrompt prompt(const std::vector<Message>& messages) override {
+        ModelPrompt prompt;
+        for (const Message& message : messages) {
+            for (char byte : message.content.toUtf8()) prompt.tokens.push_back(uint8_t(byte));
+            if (prompt.partings.size() < 2) prompt.partings.push_back(int(prompt.tokens.size()));
+            prompt.partings.back() = int(prompt.tokens.size());
+        }
+        prompt.tokens.push_back(ScriptedRuntime::reply);
+        return prompt;
+    }
+
+    std::unique_ptr<ModelCache> makeCache() override {
+        if (m_caches == 3) return nullptr;
+        return std::make_unique<Cache>(*this);
+    }
+    void look(ModelCache& cache, const QString& picture, const QString& question,
+              const std::stop_token& stop) override {
+        if (picture.isEmpty()) throw Error("no picture");
+        cache.read(prompt({Message::user(question)}).tokens, stop);
+    }
+
+private:
+    struct Cache : ModelCache {
+        explicit Cache(ScriptedModel& model) : model(model) { ++model.m_caches; }
+        ~Cache() override { --model.m_caches; }
+
+        const std::vector<int>& tokens() const override { return held; }
+        void read(std::span<const int> more, const std::stop_token& stop,
+                  std::span<const int> partings) override {
+            if (more.size() > 1 && model.m_runtime.beforeReading) model.m_runtime.beforeReading();
+            throwIfStopped(stop);
+            held.insert(held.end(), more.begin(), more.end());
+            marks.assign(partings.begin(), partings.end());
+            model.m_runtime.tokensRead += int(more.size());
+            if (more.back() != ScriptedRuntime::reply) return;
+            begin = held.size();
+            text = "";
+            if (model.m_runtime.replies.empty()) return;
+            text = model.m_runtime.replies.front();
+            model.m_runtime.replies.pop_front();
+        }
+        std::span<const float> logits() const override {
+            auto at = qsizetype(held.size() - begin);
+            next.assign(ScriptedRuntime::tokenCount, 0);
+            next[at < text.size() ? uint8_t(text[at]) : size_t(ScriptedRuntime::endOfReply)] = 100;
+            return next;
+        }
+        int cutTo(int count) override {
+            if (model.m_runtime.forgets && count < int(held.size())) {
+                while (!marks.empty() && marks.back() > count) marks.pop_back();
+                count = marks.empty() ? 0 : marks.back();
+            }
+            held.resize(std::min(held.size(), size_t(count)));
+            return int(held.size());
+        }
+
+        ScriptedModel& model;
+        std::vector<int> held, marks;
+        size_t begin = 0;
+        QByteArray text;
+        mutable std::vector<float> next;
+    };
+
+    ScriptedRuntime& m_runtime;
+    std::vector<QByteArray> m_pieces;
+    int m_caches = 0;
+};
+
+inline std::unique_ptr<LanguageModel> ScriptedRuntime::load(const ModelFiles&, Options,
+                                                            const std::stop_token&) {
+    ++loads;
+    if (failure) throw Error(*failure);
+    return std::make_unique<ScriptedModel>(*this);
+}
+
+} // namespace orvane
