@@ -29,6 +29,10 @@ struct Command {
     Errors errors = Errors::together;
 };
 
+// Of Orvane's own variables only those that a command needs, without what else may stand there. The folder takes
+// its temporary files.
+std::map<QString, QString> plainEnvironment(const QString& temporary);
+
 struct Ended {
     // The exit code, or the number of the signal that ended it.
     int status = -1;

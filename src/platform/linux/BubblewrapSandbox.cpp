@@ -51,11 +51,16 @@ std::vector<QString> arguments(const Command& command, const SandboxRules& rules
 
     all.add("--ro-bind", "/", "/", "--dev", "/dev", "--remount-ro", "/dev", "--proc", "/proc", "--remount-ro",
             "/proc");
-    auto isScratch = [&](const QString& path) { return std::ranges::count(rules.scratch, path) > 0; };
+    auto contains = [](const auto& paths, const QString& path) {
+        return std::ranges::count(paths, path) > 0;
+    };
     for (const auto& place : sharedPlaces) {
-        if (QFileInfo(place).isDir() && !isScratch(place)) all.close(place);
+        if (contains(rules.scratch, place)) {
+            all.addEmpty(place, "0700", rules.scratchSize);
+        } else if (QFileInfo(place).isDir()) {
+            all.close(place);
+        }
     }
-    for (const auto& folder : rules.scratch) all.addEmpty(folder, "0700", rules.scratchSize);
     if (QFileInfo(rules.home).isDir()) all.close(rules.home);
     for (const auto& path : rules.readable) all.add("--ro-bind-try", path, path);
     for (const auto& path : rules.writable) all.add("--bind-try", path, path);
@@ -68,6 +73,9 @@ std::vector<QString> arguments(const Command& command, const SandboxRules& rules
             // A device cannot be opened where none may be: "permission denied".
             all.add("--ro-bind", "/dev/null", path);
         }
+    }
+    for (const auto& folder : rules.scratch) {
+        if (!contains(sharedPlaces, folder)) all.addEmpty(folder, "0700", rules.scratchSize);
     }
     all.seal();
 

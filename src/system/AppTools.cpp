@@ -1,0 +1,240 @@
+#include "system/AppTools.h"
+
+#include "base/Phrases.h"
+#include "base/Text.h"
+#include "platform/Windows.h"
+#include "screen/AppFinder.h"
+#include "screen/WorkingApp.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+namespace {
+
+bool hasWindow(const Platform& computer, const App& app) {
+    return std::ranges::count(computer.windows.all(), app.pid, &Window::pid) > 0;
+}
+
+// Tests a condition until it holds, with pauses between. What was begun here is always brought to its end and
+// reported, so a stop shortens the pauses and nothing else.
+Task<bool> comesTrue(std::function<bool()> condition, Clock& clock, int tests, Duration pause,
+                     std::stop_token stop) {
+    for (int test = 0; test < tests; ++test) {
+        if (condition()) co_return true;
+        try {
+            co_await clock.sleep(pause, stop);
+        } catch (const Cancelled&) {
+        }
+    }
+    co_return condition();
+}
+
+QString quoted(const QString& text) { return "\"" + text + "\""; }
+
+// ── Opening
+
+Task<Tool::Preparation> prepareOpening(Platform computer, JsonObject arguments, RequestScope scope) {
+    auto name = arguments["name"].stringValue();
+    auto app = name ? AppFinder::running(computer.apps, *name) : std::nullopt;
+    // One without a window has something to be done for it.
+    if (!app || !hasWindow(computer, *app)) co_return Tool::Preparation::ready(arguments);
+    scope->part<WorkingApp>().app = app;
+    co_return Tool::Preparation::done("DONE — " + app->name + " was already open; Orvane now works in "
+                                      + app->name
+                                      + ". This is not an error. Go on with look_at_screen to see it.");
+}
+
+// Starts the app and waits for its window, then makes it the one to work in. A launcher may hand over to another
+// process of the same app.
+Task<> startAndWait(Platform computer, Clock& clock, InstalledApp wanted, int tests, RequestScope scope) {
+    auto app = co_await computer.apps.launch(wanted);
+    auto shows = [&computer, &app, &wanted] {
+        if (!computer.apps.isRunning(app)) {
+            auto running = computer.apps.running();
+            auto successor = std::ranges::find(running, wanted.id, &App::id);
+            if (successor != running.end()) app = *successor;
+        }
+        return hasWindow(computer, app);
+    };
+    co_await comesTrue(shows, clock, tests, 150ms, scope.stop);
+    scope->part<WorkingApp>().app = app;
+}
+
+Task<ToolResult> open(Platform computer, Clock& clock, QString name, RequestScope scope) {
+    auto app = AppFinder::running(computer.apps, name);
+    auto installed = AppFinder::installed(computer.apps, app && !app->id.isEmpty() ? app->id : name);
+    if (app) {
+        scope->part<WorkingApp>().app = app;
+        if (installed && !hasWindow(computer, *app)) {
+            try {
+                co_await startAndWait(computer, clock, *installed, 20, scope);
+            } catch (const Error&) {
+                // It runs, and that is what was asked for.
+            }
+        }
+        co_return ToolResult::ok(app->name + " is already open: using it, no new copy opened.");
+    }
+    if (!installed) co_return ToolResult::failed("No application called " + quoted(name) + ".");
+    try {
+        co_await startAndWait(computer, clock, *installed, 30, scope);
+    } catch (const Error& error) {
+        co_return ToolResult::failed("Could not open " + name + ": " + error.description);
+    }
+    co_return ToolResult::ok("Opened " + installed->name);
+}
+
+// ── Closing
+
+// As a whole request, and as one entry of a list. The Vietnamese phrases for the current app are only known as a
+// whole: in a list they are looked up as names.
+const Phrases currentApp{
+    "current", "front", "this app", "active", "ứng dụng hiện tại", "trình duyệt hiện tại"};
+const Phrases currentAppInList{"current", "front", "this app", "active"};
+const Phrases browsers{"browsers", "all browsers", "trình duyệt", "tất cả trình duyệt", "các trình duyệt"};
+const Phrases browsersInList{"browsers", "all browsers", "trình duyệt", "tất cả trình duyệt"};
+
+QString identity(const App& app) { return QString::number(app.pid) + ":" + QString::number(app.startedAt); }
+
+class Closing {
+public:
+    Closing(Platform computer, Clock& clock, const FocusMemory& focus)
+        : m_computer(computer), m_clock(clock), m_focus(focus) {}
+
+    // The apps that the words mean, in order, each once. Never a part of the desktop.
+    std::vector<App> matching(const QString& request, const RequestScope& scope) const {
+        if (currentApp.contains(request)) return current(scope);
+        if (browsers.contains(request)) return runningBrowsers();
+        std::vector<App> apps;
+        for (auto piece : QString(request).replace(';', ',').split(',')) {
+            piece = Text::trimmed(piece);
+            auto meant = browsersInList.contains(piece)     ? runningBrowsers()
+                         : currentAppInList.contains(piece) ? current(scope)
+                                                            : named(piece);
+            for (const auto& app : meant) {
+                if (!std::ranges::count(apps, app)) apps.push_back(app);
+            }
+        }
+        return apps;
+    }
+
+    // Those of the given processes that still run: what the person was shown, and no others.
+    std::vector<App> running(const QStringList& processes) const {
+        auto apps = m_computer.apps.running();
+        std::erase_if(apps, [&](const App& app) { return !processes.contains(identity(app)); });
+        return apps;
+    }
+
+    // True once it has ended.
+    Task<bool> close(App app, std::stop_token stop) const {
+        auto& apps = m_computer.apps;
+        auto ended = [&apps, app] { return !apps.isRunning(app); };
+        apps.requestQuit(app);
+        bool closed = co_await comesTrue(ended, m_clock, 24, 100ms, stop);
+        if (closed || hasWindow(m_computer, app)) co_return closed;
+        apps.terminate(app);
+        co_return co_await comesTrue(ended, m_clock, 8, 100ms, stop);
+    }
+
+private:
+    std::vector<App> current(const RequestScope& scope) const {
+        auto app = WorkingApp::of(scope, m_computer.apps, m_focus);
+        if (!app || app->kind == App::Kind::desktop) return {};
+        return {*app};
+    }
+    std::vector<App> named(const QString& name) const {
+        auto app = name.isEmpty() ? std::nullopt : AppFinder::running(m_computer.apps, name);
+        return app ? std::vector{*app} : std::vector<App>();
+    }
+    std::vector<App> runningBrowsers() const {
+        auto apps = m_computer.apps.running();
+        std::erase_if(apps, [this](const App& app) {
+            return app.kind != App::Kind::regular || !AppFinder::isBrowser(m_computer.apps, app);
+        });
+        return apps;
+    }
+
+    Platform m_computer;
+    Clock& m_clock;
+    const FocusMemory& m_focus;
+};
+
+QString shownName(const App& app) {
+    return !app.name.isEmpty() ? app.name : !app.id.isEmpty() ? app.id : "App";
+}
+
+QString shownNames(const std::vector<App>& apps) {
+    std::vector<QString> names;
+    for (const auto& app : apps) names.push_back(shownName(app));
+    return Text::joined(names, ", ");
+}
+
+Task<Tool::Preparation> prepareClosing(Closing closing, JsonObject arguments, RequestScope scope) {
+    auto name = Text::trimmed(arguments["name"].stringValue().value_or(""));
+    if (name.isEmpty()) co_return Tool::Preparation::refused("Give the name of the app to close.");
+    auto apps = closing.matching(name, scope);
+    if (apps.empty()) co_return Tool::Preparation::refused("No matching app is running.");
+    std::vector<QString> processes;
+    for (const auto& app : apps) processes.push_back(identity(app));
+    arguments.set("targets", shownNames(apps));
+    arguments.set("summary", "Quit " + shownNames(apps));
+    arguments.set("processes", Text::joined(processes, ","));
+    co_return Tool::Preparation::ready(arguments);
+}
+
+Task<ToolResult> close(Closing closing, JsonObject arguments, RequestScope scope) {
+    auto name = Text::trimmed(arguments["name"].stringValue().value_or(""));
+    if (name.isEmpty()) co_return ToolResult::failed("name is required");
+    auto approved = arguments["processes"].stringValue();
+    auto apps = approved ? closing.running(approved->split(',')) : closing.matching(name, scope);
+    if (apps.empty()) co_return ToolResult::failed("No matching app is running.");
+
+    std::vector<App> closed, open;
+    for (const auto& app : apps) {
+        bool ended = co_await closing.close(app, scope.stop);
+        (ended ? closed : open).push_back(app);
+    }
+    if (closed.empty()) {
+        co_return ToolResult::failed("Could not close " + shownNames(open)
+                                     + " (it may have an unsaved prompt open).");
+    }
+    auto report = "Closed: " + shownNames(closed) + ".";
+    if (!open.empty()) report += " Still open: " + shownNames(open) + ".";
+    co_return ToolResult::ok(report);
+}
+
+Task<ToolResult> nameRequired() { co_return ToolResult::failed("name is required"); }
+
+} // namespace
+
+Tool AppTools::openApplication(Platform computer, Clock& clock) {
+    return {.name = "open_app",
+            .description = "Opens a macOS application by name, or uses it if it is already open",
+            .parameters = {{"name", JsonSchema::string("Application name, e.g. Safari")}},
+            .tier = SecurityTier::sensitive,
+            .prepare = [computer](JsonObject arguments,
+                                  RequestScope scope) { return prepareOpening(computer, arguments, scope); },
+            .run =
+                [computer, &clock](JsonObject arguments, RequestScope scope) {
+                    auto name = arguments["name"].stringValue();
+                    return name ? open(computer, clock, *name, scope) : nameRequired();
+                }};
+}
+
+Tool AppTools::closeApplication(Platform computer, Clock& clock, const FocusMemory& focus) {
+    Closing closing(computer, clock, focus);
+    return {
+        .name = "close_app",
+        .description = "Quits one or more running macOS applications by name (comma-separated), or pass "
+                       "\"current\" for the active app or \"browsers\" for all open web browsers.",
+        .parameters = {{"name", JsonSchema::string("App name(s) e.g. \"Safari\", \"Safari, Google Chrome\", "
+                                                   "\"current\", or \"browsers\"")}},
+        .tier = SecurityTier::sensitive,
+        .prepare = [closing](JsonObject arguments,
+                             RequestScope scope) { return prepareClosing(closing, arguments, scope); },
+        .preparedKeys = {"summary", "targets", "processes"},
+        .run = [closing](JsonObject arguments,
+                         RequestScope scope) { return close(closing, arguments, scope); }};
+}
+
+} // namespace orvane

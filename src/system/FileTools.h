@@ -1,0 +1,58 @@
+// The person's files as the model may use them: listing a folder, reading a file in parts, writing text.
+#pragma once
+
+#include "base/Worker.h"
+#include "safety/PathPolicy.h"
+#include "tools/Tool.h"
+
+namespace orvane {
+
+struct DocumentText {
+    QString name;
+    // "text", "PDF", "Word" …
+    QString kind;
+    QString text;
+};
+
+// What `read_file` needs of others. What it lacks it does without: it then reads text files by their path.
+struct FileReading {
+    // A document of any format; nothing when it holds no text. Called off the main thread.
+    std::function<std::optional<DocumentText>(QString path)> document;
+
+    // The file that the person means by a name: its path, or a text that tells the model why there is none.
+    struct Located {
+        QString path;
+        QString refusal;
+    };
+    std::function<Task<Located>(QString name, RequestScope scope)> find;
+
+    // What the request has read already, with its path.
+    struct Material {
+        DocumentText text;
+        QString path;
+    };
+    std::function<std::optional<Material>(QString name, const RequestScope& scope)> alreadyRead;
+};
+
+class FileTools {
+public:
+    FileTools(const PathPolicy& paths, PersonFolders folders, FileReading reading);
+
+    // list_files, read_file, write_file. They share this object for as long as they live.
+    static std::vector<Tool> all(std::shared_ptr<FileTools> files);
+
+    // The Desktop without a folder.
+    Task<ToolResult> list(std::optional<QString> folder);
+    Task<ToolResult> read(QString pathOrName, qint64 part, RequestScope scope);
+    Task<ToolResult> write(QString path, QString content);
+
+private:
+    Task<ToolResult> readDocument(QString path, qint64 part);
+
+    const PathPolicy& m_paths;
+    PersonFolders m_folders;
+    FileReading m_reading;
+    Worker m_worker{"files"};
+};
+
+} // namespace orvane

@@ -1,0 +1,134 @@
+#include "system/InspectionShell.h"
+
+#include "base/Text.h"
+#include "foundation/PathCanonicalizer.h"
+#include "system/ShellOptions.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QUuid>
+
+#include <algorithm>
+#include <filesystem>
+
+namespace orvane {
+
+namespace {
+
+const std::set<QString> nonFileExecutables{"echo", "date", "uname", "whoami", "pwd", "basename", "dirname"};
+
+// Where in an argument a file may be named: at its start, after "--option=", after "-o". Nothing when it is an
+// option alone.
+std::optional<qsizetype> fileStart(const QString& argument) {
+    if (!argument.startsWith('-')) return 0;
+    if (auto equals = argument.indexOf('='); equals >= 0) return equals + 1;
+    if (argument.startsWith("--") || argument.size() < 3) return {};
+    auto value = argument.mid(2);
+    return QString("/~.").contains(value.front()) || value.contains('/') ? std::optional<qsizetype>(2)
+                                                                         : std::nullopt;
+}
+
+bool looksLikePath(const QString& text) {
+    return text.startsWith('/') || text.startsWith('~') || text.contains('/');
+}
+
+// Commands that open the files in a folder although nobody named them.
+bool readsFolders(const QString& executable) {
+    return executable == "grep" || executable == "diff"
+           || ShellPolicy::developerExecutables().contains(executable);
+}
+
+// Files of passwords and keys (".env", ".env.local") below the folders. No sandbox knows them by name, so they
+// are closed one by one.
+std::vector<QString> secretFiles(const std::vector<QString>& folders, std::stop_token stop) {
+    namespace fs = std::filesystem;
+    std::vector<QString> found;
+    for (const auto& folder : folders) {
+        std::error_code error;
+        fs::recursive_directory_iterator entry(QFile::encodeName(folder).toStdString(),
+                                               fs::directory_options::skip_permission_denied, error);
+        for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
+            if (stop.stop_requested()) return found;
+            auto name = QFile::decodeName(entry->path().filename().c_str()).toLower();
+            if (name == ".env" || name.startsWith(".env."))
+                found.push_back(QFile::decodeName(entry->path().c_str()));
+        }
+    }
+    return found;
+}
+
+} // namespace
+
+// The argument with the path that was judged in place of the one that was written. Relative ones count from the
+// command's own folder, where there is nothing to protect.
+QString InspectionShell::checked(const QString& argument, const QString& scratch) const {
+    auto start = fileStart(argument);
+    auto path = start ? argument.mid(*start) : QString();
+    if (!looksLikePath(path)) return argument;
+    if (!path.startsWith('/') && !path.startsWith('~')) {
+        path = QDir::cleanPath(scratch + "/" + path);
+        if (PathCanonicalizer::isInside(path, scratch)) return argument;
+    }
+    try {
+        return argument.first(*start) + m_paths.check(path, PathPolicy::Operation::read);
+    } catch (const PathPolicy::Refusal& refusal) {
+        throw ShellPolicy::Refusal(refusal.description);
+    }
+}
+
+Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::stop_token stop) {
+    auto arguments = ShellPolicy::split(line);
+    if (arguments.empty()) throw ShellPolicy::Refusal("The command was empty.");
+    auto name = arguments.front();
+    arguments.erase(arguments.begin());
+
+    if (!policy.allowedExecutables.contains(name)) {
+        std::vector<QString> allowed(policy.allowedExecutables.begin(), policy.allowedExecutables.end());
+        throw ShellPolicy::Refusal(
+            name + " is not on the list of permitted commands: " + Text::joined(allowed, ", "));
+    }
+    bool isDeveloperTool = ShellPolicy::developerExecutables().contains(name);
+    if (isDeveloperTool) {
+        bool permitted = co_await m_gate.permits("run_shell (" + name + ")");
+        if (!permitted) throw ShellPolicy::Refusal(AirGapError("developer command " + name).description);
+    }
+    if (auto refusal = ShellOptions::refusal(name, arguments))
+        throw ShellPolicy::Refusal(*refusal + ", and this tool only looks.");
+
+    auto scratch = PathCanonicalizer::canonical(QDir::tempPath()) + "/orvane-shell-"
+                   + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
+    if (!nonFileExecutables.contains(name)) {
+        for (auto& argument : arguments) argument = checked(argument, scratch);
+    }
+    auto program = ShellPolicy::locate(name);
+    if (!program) throw ShellPolicy::Refusal(name + " is not installed.");
+
+    auto rules = ShellPolicy::sandboxRules(m_paths, m_home, scratch, isDeveloperTool);
+    if (readsFolders(name)) {
+        auto folders = isDeveloperTool ? rules.readable : arguments;
+        std::erase_if(folders,
+                      [](const QString& path) { return !path.startsWith('/') || !QFileInfo(path).isDir(); });
+        auto secrets = co_await m_worker.run([folders, stop] { return secretFiles(folders, stop); }, stop);
+        rules.blocked.insert(rules.blocked.end(), secrets.begin(), secrets.end());
+    }
+
+    Command command{.program = *program,
+                    .arguments = arguments,
+                    .environment = plainEnvironment(scratch),
+                    .folder = scratch,
+                    .timeLimit = policy.timeout,
+                    .outputLimit = std::max<qint64>(4 * policy.outputLimit + 4096, 131'072)};
+    auto ended = co_await m_sandbox.run(command, rules, stop);
+
+    auto output = QString::fromUtf8(ended.output);
+    if (Text::isLongerThan(output, policy.outputLimit)) {
+        output = Text::first(output, policy.outputLimit) + "\n… truncated at "
+                 + QString::number(policy.outputLimit) + " characters";
+    }
+    if (output.isEmpty()) output = "(no output)";
+    if (ended.succeeded()) co_return ToolResult::ok(output);
+    co_return ToolResult::failed("Exited with status " + QString::number(ended.status) + ":\n" + output);
+}
+
+} // namespace orvane

@@ -1,0 +1,137 @@
+#include "system/MacControlTools.h"
+
+#include "base/Files.h"
+#include "foundation/OrvaneLog.h"
+#include "platform/Input.h"
+#include "platform/Permissions.h"
+#include "platform/ScreenPictures.h"
+#include "platform/Sound.h"
+#include "platform/WiFi.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+#include <cmath>
+
+namespace orvane {
+
+namespace {
+
+constexpr double tolerance = 0.08;
+
+Task<> setMuted(Sound& sound, bool muted) {
+    auto before = co_await sound.state();
+    if (!before) throw Error("No sound output found.");
+    bool done = co_await sound.setMuted(muted);
+    if (!done) throw Error("This output cannot be muted from the Mac.");
+    auto now = co_await sound.state();
+    if (now && now->muted != muted) throw Error("Mute state readback did not match requested state.");
+}
+
+Task<> setLevel(Sound& sound, double level) {
+    auto before = co_await sound.state();
+    if (!before) throw Error("No sound output found.");
+    bool done = co_await sound.setLevel(level);
+    if (!done)
+        throw Error("This output's volume cannot be set from the Mac (an external speaker sets its own).");
+    auto now = co_await sound.state();
+    if (now && std::abs(now->level - level) > tolerance) {
+        auto percent = [](double level) { return QString::number(int(level * 100)) + "%"; };
+        throw Error("Volume readback (" + percent(now->level) + ") did not match requested level ("
+                    + percent(level) + ").");
+    }
+    // Who asks for a level wants to hear it.
+    if (level > 0) co_await sound.setMuted(false);
+}
+
+Task<ToolResult> changeSound(Sound& sound, JsonObject arguments) {
+    if (auto mute = arguments["mute"].boolValue()) {
+        co_await setMuted(sound, *mute);
+        co_return ToolResult::ok(*mute ? "Muted." : "Unmuted.");
+    }
+    auto level = arguments["level"].intValue();
+    if (!level) co_return ToolResult::failed("Give a level from 0 to 100, or mute.");
+    auto percent = std::clamp<qint64>(*level, 0, 100);
+    co_await setLevel(sound, double(percent) / 100);
+    co_return ToolResult::ok("Volume set to " + QString::number(percent) + "%.");
+}
+
+Task<ToolResult> press(Input& input, QString action) {
+    static const std::map<QString, MediaKey> keys{
+        {"play_pause", MediaKey::playPause}, {"next", MediaKey::next}, {"previous", MediaKey::previous}};
+    auto key = keys.find(action);
+    if (key == keys.end()) co_return ToolResult::failed("action must be play_pause, next or previous.");
+    bool heard = co_await input.press(key->second);
+    if (!heard) co_return ToolResult::failed("No app is open that media keys could reach.");
+    co_return ToolResult::ok("Pressed " + action.replace('_', '/') + ".");
+}
+
+Task<ToolResult> takeScreenshot(Platform computer, const Clock& clock, PersonFolders folders) {
+    if (computer.permissions.status(SystemPermission::screenRecording) != Permissions::Status::granted)
+        throw Error("Orvane may not record the screen. Allow Screen Recording in Settings › Permissions.");
+    auto picture = co_await computer.screenPictures.wholeScreen();
+    if (picture.isEmpty()) throw Error("The screenshot was not saved.");
+    auto name = "Orvane " + clock.now().toString(Qt::ISODate).replace(':', '.') + ".png";
+    auto folder = QFileInfo(folders.desktop).isDir() ? folders.desktop : folders.home;
+    auto path = folder + "/" + name;
+    Files::write(path, picture);
+    OrvaneLog::automation.info("[Screenshot] Saved " + QString::number(picture.size()) + " bytes to "
+                               + personal(name));
+    co_return ToolResult::ok("Saved the screenshot to " + path + " (tell the user this file path).");
+}
+
+Task<ToolResult> switchWiFi(WiFi& wifi, std::optional<bool> on) {
+    if (!on) co_return ToolResult::failed("on is required.");
+    bool exists = co_await wifi.setOn(*on);
+    if (!exists) throw Error("This Mac has no Wi-Fi.");
+    co_return ToolResult::ok(*on ? "Wi-Fi is on." : "Wi-Fi is off.");
+}
+
+} // namespace
+
+Tool MacControlTools::volume(Platform computer) {
+    return {.name = "set_volume",
+            .description = "Sets the Mac's sound: a level from 0 to 100, or mute / unmute.",
+            .parameters = {{"level", JsonSchema::integer("0 to 100; leave out to mute or unmute"), false},
+                           {"mute", JsonSchema::boolean("true to mute, false to unmute"), false}},
+            .run = [&sound = computer.sound](JsonObject arguments, RequestScope) {
+                return changeSound(sound, arguments);
+            }};
+}
+
+Tool MacControlTools::media(Platform computer) {
+    return {.name = "media_key",
+            .description =
+                "Plays or pauses whatever is playing, or skips to the next or previous track — in any app.",
+            .parameters = {{"action", JsonSchema::choice({"play_pause", "next", "previous"},
+                                                         "play_pause, next or previous")}},
+            .run = [&input = computer.input](JsonObject arguments, RequestScope) {
+                return press(input, arguments["action"].stringValue().value_or(""));
+            }};
+}
+
+Tool MacControlTools::screenshot(Platform computer, const Clock& clock, PersonFolders folders) {
+    return {.name = "take_screenshot",
+            .description = "Takes a picture of the whole screen and saves it on the Desktop.",
+            .tier = SecurityTier::sensitive,
+            .run = [computer, &clock, folders](JsonObject, RequestScope) {
+                return takeScreenshot(computer, clock, folders);
+            }};
+}
+
+Tool MacControlTools::wifi(Platform computer) {
+    return {.name = "set_wifi",
+            .description =
+                "Turns Wi-Fi on or off. Off cuts the Mac from the internet until it is turned on again.",
+            .parameters = {{"on", JsonSchema::boolean("true to turn Wi-Fi on, false to turn it off")}},
+            .tier = SecurityTier::sensitive,
+            .run = [&wifi = computer.wifi](JsonObject arguments, RequestScope) {
+                return switchWiFi(wifi, arguments["on"].boolValue());
+            }};
+}
+
+std::vector<Tool> MacControlTools::all(Platform computer, const Clock& clock, const PersonFolders& folders) {
+    return {volume(computer), media(computer), screenshot(computer, clock, folders), wifi(computer)};
+}
+
+} // namespace orvane

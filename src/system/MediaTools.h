@@ -1,0 +1,23 @@
+// Music on the person's own site, and the automations that they made themselves.
+#pragma once
+
+#include "base/Settings.h"
+#include "foundation/NetworkGate.h"
+#include "platform/Processes.h"
+#include "tools/Tool.h"
+
+#include <QUrl>
+
+namespace orvane::MediaTools {
+
+// Opens a web page for the person, by all the rules that hold for that.
+using OpenUrl = std::function<Task<ToolResult>(QUrl url, RequestScope scope)>;
+
+// Only of use while a music site is configured.
+Tool playMusic(const Settings& settings, OpenUrl openUrl);
+Tool runShortcut(NetworkGate gate, Processes& processes);
+
+// The one shortcut that the words mean: its whole name, or a part that fits no other.
+std::optional<QString> match(const QString& wanted, const std::vector<QString>& names);
+
+} // namespace orvane::MediaTools

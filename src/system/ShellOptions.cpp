@@ -1,0 +1,95 @@
+#include "system/ShellOptions.h"
+
+#include <algorithm>
+#include <set>
+
+namespace orvane {
+
+namespace {
+
+const char* const writes = "writes files";
+const char* const readsLists = "reads files that the command does not name";
+const char* const startsPrograms = "starts other programs";
+
+struct Option {
+    const char* executable;
+    // 0 when there is only the long form.
+    char letter;
+    const char* name;
+    const char* does;
+};
+
+constexpr Option refused[] = {
+    {"sort", 'o', "--output", writes},         {"sort", 0, "--compress-program", startsPrograms},
+    {"sort", 0, "--files0-from", readsLists},  {"wc", 0, "--files0-from", readsLists},
+    {"du", 0, "--files0-from", readsLists},    {"file", 'C', "--compile", writes},
+    {"file", 'f', "--files-from", readsLists}, {"date", 'f', "--file", readsLists},
+    {"date", 's', "--set", "sets the clock"},
+};
+
+// Letters that take the rest of their word, or the next word, as a value: what follows is no option.
+QString lettersWithValue(const QString& executable) {
+    if (executable == "sort") return "kStT";
+    if (executable == "file") return "eFmP";
+    if (executable == "date") return "drI";
+    if (executable == "uniq") return "fsw";
+    return {};
+}
+
+const std::set<QString> findActions{"-delete", "-exec",    "-execdir", "-ok", "-okdir",
+                                    "-fprint", "-fprint0", "-fprintf", "-fls"};
+
+// Long options may be shortened: "--out" is "--output".
+bool isLong(const QString& word, const Option& option) {
+    auto name = word.section('=', 0, 0);
+    return name.size() > 2 && name.startsWith("--") && QString(option.name).startsWith(name);
+}
+
+// "-ro" is "-r -o", while the "o" in "-ko" belongs to "-k".
+bool hasLetter(const QString& word, const Option& option) {
+    if (option.letter == 0 || word.startsWith("--") || !word.startsWith('-')) return false;
+    auto valued = lettersWithValue(option.executable);
+    for (auto letter : word.mid(1)) {
+        if (letter == QChar(option.letter)) return true;
+        if (valued.contains(letter)) return false;
+    }
+    return false;
+}
+
+// "uniq IN OUT" writes to the second file.
+bool hasOutputFile(const std::vector<QString>& arguments) {
+    auto valued = lettersWithValue("uniq");
+    int files = 0;
+    bool isValue = false, onlyFiles = false;
+    for (const auto& word : arguments) {
+        if (std::exchange(isValue, false)) continue;
+        if (word == "--" && !onlyFiles) {
+            onlyFiles = true;
+        } else if (word.size() < 2 || !word.startsWith('-') || onlyFiles) {
+            ++files;
+        } else {
+            isValue = !word.startsWith("--") && valued.contains(word.back());
+        }
+    }
+    return files > 1;
+}
+
+} // namespace
+
+std::optional<QString> ShellOptions::refusal(const QString& executable,
+                                             const std::vector<QString>& arguments) {
+    for (const auto& word : arguments) {
+        if (executable == "find" && findActions.contains(word)) return "find " + word + " changes files";
+        if (executable == "find" && word == "-files0-from") return "find " + word + " " + readsLists;
+        for (const auto& option : refused) {
+            if (executable != option.executable || (!isLong(word, option) && !hasLetter(word, option)))
+                continue;
+            auto name = option.letter ? "-" + QString(QChar(option.letter)) : QString(option.name);
+            return executable + " " + name + " " + option.does;
+        }
+    }
+    if (executable == "uniq" && hasOutputFile(arguments)) return "uniq with a second file writes to it";
+    return {};
+}
+
+} // namespace orvane

@@ -1,0 +1,46 @@
+// The tools with which the model reads the computer's state and acts on files, apps and, when allowed, an
+// inspection shell.
+//
+//     for (auto& tool : SystemTools::all(services)) registry.add(std::move(tool));
+#pragma once
+
+#include "foundation/NetworkGate.h"
+#include "platform/Platform.h"
+#include "system/FileTools.h"
+#include "system/ShellPolicy.h"
+
+namespace orvane {
+
+class FocusMemory;
+
+// What these tools stand on. Everything referred to outlives them.
+struct SystemServices {
+    Platform computer;
+    Clock& clock;
+    const PathPolicy& paths;
+    PersonFolders folders;
+    NetworkGate gate;
+    const FocusMemory& focus;
+
+    // Without a policy there is no shell. It is asked anew for each command.
+    std::function<ShellPolicy()> shellPolicy;
+    FileReading reading;
+    // Lines about the open tabs of the browsers, for the list of open windows.
+    std::function<Task<std::vector<QString>>()> browserTabs;
+};
+
+namespace SystemTools {
+
+std::vector<Tool> all(const SystemServices& services);
+
+Tool currentTime(const Clock& clock);
+Tool readClipboard(Platform computer);
+Tool frontmostApplication(const FocusMemory& focus);
+Tool listOpenWindows(Platform computer, const FocusMemory& focus,
+                     std::function<Task<std::vector<QString>>()> browserTabs);
+Tool batteryStatus(Platform computer);
+Tool systemStats(Platform computer, QString home);
+Tool runShell(const SystemServices& services);
+
+} // namespace SystemTools
+} // namespace orvane
