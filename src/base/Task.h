@@ -5,10 +5,10 @@
 //         co_return "Good morning";
 //     }
 //
-// Four habits keep coroutines safe with this compiler: take parameters by value (or references to services
+// Five habits keep coroutines safe with this compiler: take parameters by value (or references to services
 // that outlive the task); write no capturing lambda that is itself a coroutine; put no co_await inside a
 // conditional expression, a braced list or a condition with temporaries; touch no member after an await
-// without knowing that its owner still lives.
+// without knowing that its owner still lives; `co_return` a copy of a member, for it empties what it names.
 #pragma once
 
 #include "base/Completion.h"

@@ -24,7 +24,7 @@ namespace orvane {
 struct SimulatedClipboard : Clipboard {
     QString contents;
 
-    Task<QString> text() override { co_return contents; }
+    Task<QString> text() override { co_return QString(contents); }
     void setText(const QString& text) override { contents = text; }
 };
 
@@ -83,7 +83,7 @@ struct SimulatedScreenPictures : ScreenPictures {
 
     Task<QByteArray> wholeScreen() override {
         if (!error.isEmpty()) throw Error(error);
-        co_return picture;
+        co_return QByteArray(picture);
     }
 };
 
@@ -94,7 +94,7 @@ struct SimulatedSound : Sound {
     // Takes the order and does nothing.
     bool stuck = false;
 
-    Task<std::optional<State>> state() override { co_return output; }
+    Task<std::optional<State>> state() override { co_return std::optional(output); }
     Task<bool> setLevel(double level) override {
         if (output && levelCanBeSet && !stuck) output->level = level;
         co_return output&& levelCanBeSet;
