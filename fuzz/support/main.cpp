@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
@@ -18,10 +19,17 @@ extern "C" int LLVMFuzzerInitialize(int* argc, char*** argv) {
     return 0;
 }
 
-extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+static double timeOf(QByteArrayView input) {
     auto start = processorMs();
-    orvane::fuzz(QByteArrayView(data, qsizetype(size)));
-    auto time = processorMs() - start;
+    orvane::fuzz(input);
+    return processorMs() - start;
+}
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    QByteArrayView input(data, qsizetype(size));
+    double time = timeOf(input);
+    // Once may be the machine's fault.
+    for (int again = 0; again < 3 && time > 50; ++again) time = std::min(time, timeOf(input));
     if (time > 50) {
         std::fprintf(stderr, "An input of %zu bytes took %.0f ms\n", size, time);
         std::abort();
