@@ -5,10 +5,12 @@
 //         co_return "Good morning";
 //     }
 //
-// Five habits keep coroutines safe with this compiler: take parameters by value (or references to services
-// that outlive the task); write no capturing lambda that is itself a coroutine; put no co_await inside a
-// conditional expression, a braced list or a condition with temporaries; touch no member after an await
-// without knowing that its owner still lives; `co_return` a copy of a member, for it empties what it names.
+// Six habits keep coroutines safe with this compiler: take parameters by value (or references to services that
+// outlive the task); write no capturing lambda that is itself a coroutine; put no co_await inside a conditional
+// expression, a braced list or a condition with temporaries; name a lambda that captures by value, and
+// {.options = …}, in a statement before the co_await that uses them (what they hold is destroyed twice
+// otherwise); touch no member after an await without knowing that its owner still lives; `co_return` a copy of
+// a member, for it empties what it names.
 #pragma once
 
 #include "base/Completion.h"

@@ -1,7 +1,8 @@
 // A named serial queue off the main thread, for work that computes or blocks: SQLite, hashing, the model.
 //
 //     Worker worker("memory");
-//     int rows = co_await worker.run([=] { return database->count(); });
+//     auto count = [database] { return database->rows(); };
+//     int rows = co_await worker.run(count);
 #pragma once
 
 #include "base/Task.h"

@@ -109,7 +109,8 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
         auto folders = isDeveloperTool ? rules.readable : arguments;
         std::erase_if(folders,
                       [](const QString& path) { return !path.startsWith('/') || !QFileInfo(path).isDir(); });
-        auto secrets = co_await m_worker.run([folders, stop] { return secretFiles(folders, stop); }, stop);
+        auto search = [folders, stop] { return secretFiles(folders, stop); };
+        auto secrets = co_await m_worker.run(search, stop);
         rules.blocked.insert(rules.blocked.end(), secrets.begin(), secrets.end());
     }
 
