@@ -54,6 +54,26 @@ struct IslandWindowTest : testing::Test {
     }
 };
 
+TEST_F(IslandWindowTest, TheIslandComesWithTheFirstScreenAndOutOfItsNotch) {
+    desktop.displays.screens.clear();
+    IslandController late(island, chat,
+                          {engine, desktop.displays, desktop.apps, focus, notifications, language, airGap});
+    EXPECT_FALSE(late.window());
+    late.openChat();
+    late.closeChat();
+
+    const QRectF notch(540, 0, 200, 32);
+    desktop.displays.screens = {{.bounds = {0, 0, 1280, 800}, .visible = {0, 32, 1280, 768}, .notch = notch}};
+    desktop.displays.changed.send();
+    ASSERT_TRUE(late.window());
+    late.pointerMoved(notch.center() + QPointF(120, 0));
+    EXPECT_TRUE(island.isPeeking());
+    late.pointerMoved({640, 60});
+    EXPECT_TRUE(island.isPeeking());
+    late.pointerMoved({640, 90});
+    EXPECT_FALSE(island.isPeeking());
+}
+
 // A window of somebody else, which counts the clicks that reach it.
 struct Beneath : QRasterWindow {
     int clicks = 0;
