@@ -101,6 +101,15 @@ TEST_F(IslandWindowTest, TheIslandTakesNoFocusAndOnlyTheClicksThatAreItsOwn) {
     click(middle - QPointF(island.size().width() / 2 + 10, 0));
     EXPECT_TRUE(runUntil([&] { return beneath.clicks == 2; }));
 
+    // The button on the row is not the row.
+    int stopped = 0;
+    island.onStop = [&] { ++stopped; };
+    click(middle + QPointF(island.size().width() / 2 - 26, 0));
+    EXPECT_TRUE(runUntil([&] { return stopped == 1; }));
+    island.apply(IslandState::Start{});
+    comeToRest();
+    EXPECT_EQ(opened, 0);
+
     click(middle - QPointF(100, 0));
     EXPECT_TRUE(runUntil([&] { return opened == 1; }));
     EXPECT_EQ(beneath.clicks, 2);
