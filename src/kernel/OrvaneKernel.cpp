@@ -116,8 +116,9 @@ bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::opti
     m_stop = std::stop_source();
     static constexpr const char* channels[] = {"typed", "voice", "scheduled"};
     auto traceId = m_services.trace.begin(channels[int(channel)], m_services.clock.now());
-    RequestScope scope{std::make_shared<Request>(m_services.clock, m_services.trace, traceId),
-                       m_stop.get_token()};
+    RequestScope scope{
+        std::make_shared<Request>(m_services.clock, m_services.trace, traceId, m_services.folders),
+        m_stop.get_token()};
     scope->context.begin(request, m_conversations.earlierRequests());
     scope->part<WorkingApp>().app = std::move(workingIn);
     spawn(walk(request, channel, std::move(scope)), "Request");

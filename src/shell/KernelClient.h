@@ -20,6 +20,9 @@ public:
         bool operator==(const CurrentRequest&) const = default;
     };
 
+    // A line of Orvane's own.
+    void say(const QString& text) { add(ChatMessage::MessageRole::assistant, text); }
+
     KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& settings, NotificationCenter& notifications);
 
     // Oldest first. The last one may still be growing.

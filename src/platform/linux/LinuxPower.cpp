@@ -9,6 +9,12 @@
 
 namespace orvane {
 
+LinuxPower::LinuxPower(QString supplies) : m_supplies(std::move(supplies)) {
+    QDBusConnection::systemBus().connect("org.freedesktop.login1", "/org/freedesktop/login1",
+                                         "org.freedesktop.login1.Manager", "PrepareForSleep", this,
+                                         SLOT(sleeps(bool)));
+}
+
 std::optional<Battery> LinuxPower::battery() const {
     for (const auto& name : QDir(m_supplies).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         auto value = [&](const QString& key) {

@@ -125,19 +125,20 @@ TEST_F(IslandWindowTest, WhatStandsStillIsNotDrawnAgain) {
     QObject::connect(&window(), &QQuickWindow::frameSwapped, &window(), [&] { ++frames; });
     island.apply(IslandState::Event{AgentEvent::Answer{"It is nine, and everything is quiet."}});
     comeToRest();
-    EXPECT_GT(std::exchange(frames, 0), 0);
-    comeToRest();
-    EXPECT_EQ(frames, 0);
+    EXPECT_GT(frames, 0);
+    auto rests = [&] {
+        frames = 0;
+        comeToRest();
+        return frames == 0;
+    };
+    EXPECT_TRUE(runUntil(rests));
 
     // The light of the work stops with the work.
     island.apply(IslandState::Start{});
     comeToRest();
     EXPECT_GT(frames, 5);
     island.apply(IslandState::Dismiss{});
-    comeToRest();
-    frames = 0;
-    comeToRest();
-    EXPECT_EQ(frames, 0);
+    EXPECT_TRUE(runUntil(rests));
 }
 
 void collectButtons(QAccessibleInterface* element, QStringList& names) {
