@@ -39,6 +39,8 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
 
 OrvaneCore::~OrvaneCore() = default;
 
+bool OrvaneCore::hasModel() const { return &provider != &m_native || downloader.isCached(catalogue.text()); }
+
 static Task<bool> permits(std::optional<OrvaneKernel>& kernel, const Settings& settings, QString purpose) {
     co_return kernel ? kernel->airGap().permits(purpose) : !AirGap::storedModeIsSealed(settings);
 }
