@@ -54,8 +54,9 @@ Item {
 
             x: 16
             width: ListView.view.width - 32
+            // The roles arrive one after another.
             sourceComponent: kind === "user" ? user : kind === "assistant" ? assistant
-                : kind === "approval" ? approvalRow : working
+                : kind === "approval" && approval ? approvalRow : working
 
             Component { id: user; UserMessage { row: parent } }
             Component { id: assistant; AssistantMessage { row: parent; island: transcript.island; chat: transcript.chat } }

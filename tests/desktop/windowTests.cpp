@@ -1,9 +1,9 @@
-// The windows of Orvane on a desktop of their own, with other apps beside them.
+// The main program of tests with real windows, on a desktop of their own.
 #include "desktop/RealDesktop.h"
 
 #include <gtest/gtest.h>
 
-#include <QGuiApplication>
+#include <QApplication>
 
 int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
@@ -12,6 +12,6 @@ int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "xcb");
     // As if a screen reader ran.
     qputenv("QT_LINUX_ACCESSIBILITY_ALWAYS_ON", "1");
-    QGuiApplication application(argc, argv);
+    QApplication application(argc, argv);
     return RUN_ALL_TESTS();
 }
