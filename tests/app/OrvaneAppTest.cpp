@@ -56,7 +56,7 @@ struct OrvaneAppTest : testing::Test {
     static QAccessibleInterface* button(const QString& name) {
         return find([&](QAccessibleInterface& element) {
             return element.role() == QAccessible::Button && element.text(QAccessible::Name) == name
-                   && !element.state().disabled;
+                   && element.object()->property("enabled").toBool();
         });
     }
     static bool sees(const QString& text) {

@@ -61,14 +61,14 @@ Item {
             sourceComponent: kind === "user" ? user : kind === "assistant" ? assistant
                 : kind === "approval" && approval ? approvalRow : working
 
+            // Not a transition of the list, which forgets rows that grow meanwhile.
+            ListView.onAdd: if (!OrvaneTheme.reduceMotion) appearing.start()
+            NumberAnimation { id: appearing; target: row; property: "opacity"; from: 0; to: 1; duration: 180 }
+
             Component { id: user; UserMessage { row: parent } }
             Component { id: assistant; AssistantMessage { row: parent; island: transcript.island; chat: transcript.chat } }
             Component { id: approvalRow; InlineApproval { approval: parent.shownApproval; island: transcript.island } }
             Component { id: working; WorkingTimeline { row: parent } }
-        }
-        add: Transition {
-            enabled: !OrvaneTheme.reduceMotion
-            NumberAnimation { property: "opacity"; from: 0; to: 1; duration: 180 }
         }
     }
     function follow() {
