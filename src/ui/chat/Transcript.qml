@@ -51,10 +51,6 @@ Item {
             required property var steps
             required property string summary
             required property var approval
-            // A row that turns into another one asks for nothing any more, but is drawn once again.
-            property var shownApproval: approval
-            onApprovalChanged: if (approval) shownApproval = approval
-
             x: 16
             width: ListView.view.width - 32
             // The roles arrive one after another.
@@ -67,7 +63,7 @@ Item {
 
             Component { id: user; UserMessage { row: parent } }
             Component { id: assistant; AssistantMessage { row: parent; island: transcript.island; chat: transcript.chat } }
-            Component { id: approvalRow; InlineApproval { approval: parent.shownApproval; island: transcript.island } }
+            Component { id: approvalRow; InlineApproval { approval: parent.approval; island: transcript.island } }
             Component { id: working; WorkingTimeline { row: parent } }
         }
     }
