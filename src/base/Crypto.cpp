@@ -24,6 +24,12 @@ void require(bool ok) {
     if (!ok) throw Error("crypto", 1, "A cryptographic operation failed");
 }
 
+// Looked up once: each look-up costs as much as the work on a short text.
+const EVP_CIPHER* chacha20Poly1305() {
+    static const EVP_CIPHER* const cipher = EVP_CIPHER_fetch(nullptr, "ChaCha20-Poly1305", nullptr);
+    return cipher;
+}
+
 struct CipherContext {
     EVP_CIPHER_CTX* context = EVP_CIPHER_CTX_new();
     ~CipherContext() { EVP_CIPHER_CTX_free(context); }
@@ -38,10 +44,17 @@ QByteArray sha256(QByteArrayView bytes) {
 }
 
 QByteArray hmacSha256(QByteArrayView key, QByteArrayView bytes) {
+    static EVP_MAC* const hmac = EVP_MAC_fetch(nullptr, "HMAC", nullptr);
+    std::unique_ptr<EVP_MAC_CTX, decltype(&EVP_MAC_CTX_free)> context(EVP_MAC_CTX_new(hmac),
+                                                                      EVP_MAC_CTX_free);
+    char digest[] = "SHA256";
+    OSSL_PARAM parameters[] = {OSSL_PARAM_construct_utf8_string(OSSL_MAC_PARAM_DIGEST, digest, 0),
+                               OSSL_PARAM_construct_end()};
     QByteArray mac(32, 0);
     size_t size = 0;
-    require(EVP_Q_mac(nullptr, "HMAC", nullptr, "SHA256", nullptr, key.data(), size_t(key.size()), raw(bytes),
-                      size_t(bytes.size()), raw(mac), size_t(mac.size()), &size));
+    require(EVP_MAC_init(context.get(), raw(key), size_t(key.size()), parameters)
+            && EVP_MAC_update(context.get(), raw(bytes), size_t(bytes.size()))
+            && EVP_MAC_final(context.get(), raw(mac), &size, size_t(mac.size())));
     return mac;
 }
 
@@ -102,8 +115,7 @@ QByteArray seal(QByteArrayView plain, QByteArrayView key, QByteArrayView authent
     QByteArray tag(tagSize, 0);
     CipherContext c;
     int size = 0;
-    require(EVP_EncryptInit_ex(c.context, EVP_chacha20_poly1305(), nullptr, raw(QByteArrayView(key)),
-                               raw(nonce)));
+    require(EVP_EncryptInit_ex(c.context, chacha20Poly1305(), nullptr, raw(QByteArrayView(key)), raw(nonce)));
     if (!authenticated.isEmpty()) {
         require(EVP_EncryptUpdate(c.context, nullptr, &size, raw(authenticated), int(authenticated.size())));
     }
@@ -120,7 +132,7 @@ std::optional<QByteArray> open(QByteArrayView sealed, QByteArrayView key, QByteA
     QByteArray plain(cipher.size(), 0);
     CipherContext c;
     int size = 0;
-    require(EVP_DecryptInit_ex(c.context, EVP_chacha20_poly1305(), nullptr, raw(key), raw(sealed)));
+    require(EVP_DecryptInit_ex(c.context, chacha20Poly1305(), nullptr, raw(key), raw(sealed)));
     require(EVP_CIPHER_CTX_ctrl(c.context, EVP_CTRL_AEAD_SET_TAG, tagSize, tag.data()));
     if (!authenticated.isEmpty()) {
         require(EVP_DecryptUpdate(c.context, nullptr, &size, raw(authenticated), int(authenticated.size())));

@@ -37,7 +37,6 @@ public:
     static bool storedModeIsSealed(const Settings& settings);
 
 private:
-    void record(const QString& action, JsonObject detail, AuditLedger::Outcome outcome);
     void refresh();
 
     Settings& m_settings;

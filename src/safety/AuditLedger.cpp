@@ -10,6 +10,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QtConcurrentMap>
 
 namespace orvane {
 
@@ -96,6 +97,29 @@ std::vector<QByteArrayView> linesOf(QByteArrayView bytes) {
     }
     return lines;
 }
+
+// What one line says about the chain.
+struct Link {
+    QByteArrayView line;
+    bool isEntry = false;
+    bool detailOpens = false;
+    bool matchesMac = false;
+    quint64 seq = 0;
+    QString prev;
+    QString mac;
+
+    void check(const LedgerKeys& keys) {
+        auto entry = LedgerLine::read(line);
+        if (!entry) return;
+        isEntry = true;
+        seq = entry->seq();
+        prev = entry->prev();
+        mac = entry->mac();
+        auto detail = entry->detail(keys);
+        detailOpens = detail.has_value();
+        matchesMac = detail && entry->matchesMac(*detail, keys);
+    }
+};
 
 } // namespace
 
@@ -268,24 +292,23 @@ AuditLedger::Verification AuditLedger::State::verify() {
         result.firstBreak = {seq, reason};
         return result;
     };
-    auto mac = LedgerLine::genesis();
-    QString firstMac;
+    QString firstMac, mac = LedgerLine::genesis();
     for (const auto& file : files()) {
         auto bytes = readFile(path(file));
-        for (auto text : linesOf(bytes)) {
+        std::vector<Link> links;
+        for (auto line : linesOf(bytes)) links.push_back({line});
+        // What takes time is a matter of each line alone, and done for many at once.
+        QtConcurrent::blockingMap(links, [&](Link& link) { link.check(keys); });
+        for (const auto& link : links) {
             auto position = quint64(result.entriesChecked);
-            auto line = LedgerLine::read(text);
-            if (!line) return broken(position, "a line of " + file + " cannot be read");
-            auto detail = line->detail(keys);
-            if (!detail) return broken(line->seq(), "encrypted detail could not be authenticated");
-            if (line->seq() != position) {
-                return broken(line->seq(), "sequence jumped; expected " + QString::number(position));
+            if (!link.isEntry) return broken(position, "a line of " + file + " cannot be read");
+            if (!link.detailOpens) return broken(link.seq, "encrypted detail could not be authenticated");
+            if (link.seq != position) {
+                return broken(link.seq, "sequence jumped; expected " + QString::number(position));
             }
-            if (line->prev() != mac) {
-                return broken(position, "previous MAC does not match the entry before it");
-            }
-            if (!line->matchesMac(*detail, keys)) return broken(position, "content does not match its MAC");
-            mac = line->mac();
+            if (link.prev != mac) return broken(position, "previous MAC does not match the entry before it");
+            if (!link.matchesMac) return broken(position, "content does not match its MAC");
+            mac = link.mac;
             if (position == 0) firstMac = mac;
             ++result.entriesChecked;
         }
@@ -402,6 +425,18 @@ Task<Entry> AuditLedger::record(QString subject, QString action, JsonObject deta
         }
         return m_state->record(entry);
     });
+}
+
+static Task<> finish(Task<Entry> record) {
+    try {
+        co_await record;
+    } catch (const AuditLedger::KeyAwaitingPermission&) {
+        // It is held, and nothing is lost.
+    }
+}
+
+void AuditLedger::note(QString subject, QString action, JsonObject detail, Outcome outcome) {
+    spawn(finish(record(std::move(subject), std::move(action), std::move(detail), outcome)), "AuditLedger");
 }
 
 Task<std::vector<Entry>> AuditLedger::entries() {

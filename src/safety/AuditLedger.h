@@ -65,7 +65,9 @@ public:
     // What `record` throws costs nothing that was to be written: it is held and tried again with the next
     // entry.
     Task<Entry> record(QString subject, QString action, JsonObject detail, Outcome outcome);
-    // The whole chain, oldest first.
+    // The same for those who do not wait for it. A failure goes to the log.
+    void note(QString subject, QString action, JsonObject detail, Outcome outcome);
+    // What can be read of the chain, oldest first. A detail that cannot be opened is empty.
     Task<std::vector<Entry>> entries();
     Task<Verification> verify();
     // Once the vault is open: gives the number of entries that joined the chain.

@@ -1,0 +1,55 @@
+#include "safety/AirGap.h"
+
+namespace orvane {
+
+static constexpr auto settingsKey = "orvane.airgap.mode";
+
+QString rawValue(AirGap::Mode mode) { return mode == AirGap::Mode::sealed ? "sealed" : "open"; }
+
+AirGap::AirGap(Settings& settings, NetworkRoute& route, AuditLedger* ledger)
+    : m_settings(settings),
+      m_route(route),
+      m_ledger(ledger),
+      m_mode(storedModeIsSealed(settings) ? Mode::sealed : Mode::open),
+      m_self(std::make_shared<AirGap*>(this)) {
+    refresh();
+    m_routeChanges = route.changed.connect([this](bool) { refresh(); });
+}
+
+void AirGap::set(Mode mode) {
+    if (mode == m_mode) return;
+    m_mode = mode;
+    m_settings.set(settingsKey, rawValue(mode));
+    if (m_ledger) {
+        m_ledger->note("airgap", isSealed() ? "sealed" : "opened", {{"mode", rawValue(mode)}},
+                       AuditLedger::Outcome::succeeded);
+    }
+    refresh();
+}
+
+bool AirGap::permits(const QString& purpose) {
+    if (!isSealed()) return true;
+    if (m_ledger) {
+        m_ledger->note("airgap", "blocked_network", {{"purpose", purpose}}, AuditLedger::Outcome::blocked);
+    }
+    return false;
+}
+
+static Task<bool> answer(bool permitted) { co_return permitted; }
+
+NetworkGate AirGap::gate() {
+    return {[self = std::weak_ptr(m_self), &settings = m_settings](const QString& purpose) {
+        auto alive = self.lock();
+        return answer(alive ? (*alive)->permits(purpose) : !storedModeIsSealed(settings));
+    }};
+}
+
+void AirGap::refresh() {
+    m_state.set(isSealed()              ? NetworkState::sealed
+                : m_route.isAvailable() ? NetworkState::online
+                                        : NetworkState::offline);
+}
+
+bool AirGap::storedModeIsSealed(const Settings& settings) { return settings.text(settingsKey) == "sealed"; }
+
+} // namespace orvane

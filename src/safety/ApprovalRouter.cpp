@@ -1,0 +1,30 @@
+#include "safety/ApprovalRouter.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+bool ApprovalRouter::approvePreviewButton(const QUuid& id) {
+    return !m_cameraUsable && m_approvals.approve(id, "preview button (camera unavailable)");
+}
+
+ApprovalRouter::ThumbsUpOutcome ApprovalRouter::routeThumbsUp(const ThumbsUpContext& context) {
+    using Outcome = ThumbsUpOutcome;
+    if (context.testingThumbsInSetup) return Outcome::capturedBySetupTest;
+    if (context.previewRequest) {
+        if (!context.previewVisibleToPerson) return Outcome::ignoredPreviewNotVisible;
+        bool approved = m_approvals.approve(*context.previewRequest, "thumbs-up gesture");
+        return approved ? Outcome::approvedSend : Outcome::tooSoonForSend;
+    }
+    const auto& pending = m_approvals.pending();
+    if (pending.empty()) return context.isShowingQuestion ? Outcome::answeredQuestion : Outcome::noOp;
+    // A gesture that was meant for nothing in particular approves nothing that needs a look first.
+    auto ordinary = std::find_if(pending.begin(), pending.end(), [](const ApprovalQueue::Pending& request) {
+        return !request.allowedChannels && request.tier < SecurityTier::dangerous;
+    });
+    bool approved =
+        ordinary != pending.end() && m_approvals.approve(ordinary->id, "thumbs-up gesture (no preview)");
+    return approved ? Outcome::approvedOrdinary : Outcome::tooSoonForOrdinary;
+}
+
+} // namespace orvane

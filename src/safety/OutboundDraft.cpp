@@ -1,0 +1,43 @@
+#include "safety/OutboundDraft.h"
+
+#include "base/Crypto.h"
+#include "base/Text.h"
+
+namespace orvane {
+
+QString OutboundDraft::fingerprint() const {
+    // Characters that no field holds keep the fields and the names in them apart.
+    const QString unit(QChar(0x1F)), record(QChar(0x1E));
+    auto content = Text::joined({rawValue(kind), Text::joined(recipients, unit), subject.value_or(""), body,
+                                 Text::joined(attachments, unit)},
+                                record);
+    return QString::fromLatin1(Crypto::sha256(content.toUtf8()).toHex());
+}
+
+JsonObject OutboundDraft::arguments() const {
+    JsonObject arguments{{"recipients", Text::joined(recipients, ", ")},
+                         {"body", body},
+                         {"app", app},
+                         {"window", window},
+                         {"fingerprint", fingerprint()},
+                         {"kind", rawValue(kind)}};
+    if (subject) arguments.set("subject", *subject);
+    if (!attachments.empty()) arguments.set("attachments", Text::joined(attachments, "\n"));
+    if (area) {
+        std::vector<QString> numbers;
+        for (double number : {area->x(), area->y(), area->width(), area->height()}) {
+            numbers.push_back(QString::number(qint64(number)));
+        }
+        arguments.set("area", Text::joined(numbers, ","));
+    }
+    return arguments;
+}
+
+const std::set<QString>& OutboundDraft::preparedKeys() {
+    static const std::set<QString> keys{"recipients",   "body",       "app",          "window",
+                                        "fingerprint",  "subject",    "area",         "attachments",
+                                        "already_sent", "first_time", "airgap_sealed"};
+    return keys;
+}
+
+} // namespace orvane

@@ -1,0 +1,106 @@
+#include "safety/PathPolicy.h"
+
+#include "base/Text.h"
+#include "foundation/PathCanonicalizer.h"
+
+#include <QStringList>
+
+#include <algorithm>
+
+namespace orvane {
+
+using PathCanonicalizer::isInside;
+
+static QString nameOf(const QString& path) { return path.section('/', -1, -1, QString::SectionSkipEmpty); }
+
+PathPolicy::Refusal::Refusal(const QString& path, const QString& reason)
+    : Error("paths", 1, path + ": " + reason), path(path), reason(reason) {}
+
+PathPolicy::PathPolicy(Roots roots, QString home) : m_roots(std::move(roots)), m_home(std::move(home)) {
+    m_canonical = m_roots;
+    for (auto* list : {&m_canonical.readable, &m_canonical.writable, &m_canonical.blocked}) {
+        for (auto& root : *list) root = PathCanonicalizer::canonical(root, m_home);
+    }
+}
+
+PathPolicy PathPolicy::standard(const PersonFolders& folders, const OrvanePaths& paths) {
+    auto inHome = [&](std::initializer_list<const char*> names) {
+        std::vector<QString> all;
+        for (auto name : names) all.push_back(folders.home + "/" + name);
+        return all;
+    };
+    auto add = [](std::vector<QString>& roots, const std::vector<QString>& more) {
+        roots.insert(roots.end(), more.begin(), more.end());
+    };
+
+    Roots roots;
+    roots.writable = {folders.desktop, folders.documents, folders.downloads, folders.pictures,
+                      folders.movies,  folders.music,     "/tmp/orvane"};
+    roots.readable = roots.writable;
+    add(roots.readable, inHome({"Workspace", "Developer", "Projects"}));
+    add(roots.readable, {folders.temporary, "/tmp"});
+
+    roots.blocked = {paths.dataRoot, paths.logsRoot};
+    // Keys and passwords.
+    add(roots.blocked, inHome({".ssh", ".gnupg", ".pki", ".password-store", ".aws", ".kube", ".docker",
+                               ".netrc", ".npmrc", ".pypirc", ".pgpass", ".git-credentials", ".env"}));
+    // What shells and databases were told.
+    add(roots.blocked, inHome({".bash_history", ".zsh_history", ".python_history", ".node_repl_history",
+                               ".psql_history", ".mysql_history", ".sqlite_history"}));
+    // Settings and data of other programs: browser profiles, key rings, mail.
+    add(roots.blocked, inHome({".config", ".local/share", ".local/state", ".cache", ".mozilla",
+                               ".thunderbird", ".var/app", "snap"}));
+    add(roots.blocked, {"/usr", "/bin", "/sbin", "/lib", "/etc", "/boot", "/dev", "/proc", "/sys", "/run",
+                        "/var/lib", "/opt", "/snap"});
+    return PathPolicy(std::move(roots), folders.home);
+}
+
+std::vector<QString> PathPolicy::projectRoots(const PersonFolders& folders) {
+    return {folders.home + "/Workspace",
+            folders.home + "/Developer",
+            folders.home + "/Projects",
+            folders.documents,
+            folders.desktop,
+            folders.temporary,
+            "/tmp"};
+}
+
+QString PathPolicy::check(const QString& path, Operation operation) const {
+    auto canonical = PathCanonicalizer::canonical(path, m_home);
+    if (auto reason = this->reason(canonical, operation)) throw Refusal(path, *reason);
+    return canonical;
+}
+
+std::optional<PathPolicy::Refusal> PathPolicy::refusal(const QString& path, Operation operation) const {
+    auto reason = this->reason(PathCanonicalizer::canonical(path, m_home), operation);
+    return reason ? std::optional(Refusal(path, *reason)) : std::nullopt;
+}
+
+std::optional<PathPolicy::Refusal> PathPolicy::blockedRefusal(const QString& path) const {
+    auto reason = blockedReason(PathCanonicalizer::canonical(path, m_home));
+    return reason ? std::optional(Refusal(path, *reason)) : std::nullopt;
+}
+
+std::optional<QString> PathPolicy::blockedReason(const QString& canonical) const {
+    for (size_t i = 0; i < m_canonical.blocked.size(); ++i) {
+        if (isInside(canonical, m_canonical.blocked[i])) return nameOf(m_roots.blocked[i]) + " is off limits";
+    }
+    auto name = nameOf(canonical);
+    if (name.toLower() == ".env" || name.toLower().startsWith(".env.")) return name + " is off limits";
+    if (canonical.split('/').contains(".git")) return QString(".git metadata is off limits");
+    return {};
+}
+
+std::optional<QString> PathPolicy::reason(const QString& canonical, Operation operation) const {
+    if (auto blocked = blockedReason(canonical)) return blocked;
+    bool isWrite = operation == Operation::write;
+    const auto& roots = isWrite ? m_canonical.writable : m_canonical.readable;
+    if (std::any_of(roots.begin(), roots.end(), [&](auto& root) { return isInside(canonical, root); }))
+        return {};
+    if (!isWrite) return QString("reading is only allowed under user folders");
+    std::vector<QString> names;
+    for (const auto& root : m_roots.writable) names.push_back(nameOf(root));
+    return "writing is only allowed under " + Text::joined(names, ", ");
+}
+
+} // namespace orvane
