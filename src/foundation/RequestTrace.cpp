@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "foundation/L10n.h"
 #include "foundation/RequestTraceFile.h"
+#include "platform/Memory.h"
 
 #include <QUuid>
 
@@ -12,6 +13,14 @@ namespace orvane {
 
 static double secondsBetween(const QDateTime& start, const QDateTime& end) {
     return double(start.msecsTo(end)) / 1000;
+}
+
+RequestTrace::Memory RequestTrace::Memory::now(const orvane::Memory& computer) {
+    Memory now;
+    if (auto bytes = computer.footprintBytes()) now.footprintMB = *bytes >> 20;
+    if (auto bytes = computer.swapUsedBytes()) now.swapUsedMB = *bytes >> 20;
+    if (auto pressure = computer.pressure()) now.pressure = 1 << int(*pressure);
+    return now;
 }
 
 RequestTrace::RequestTrace(QString file) : m_file(std::move(file)) {}

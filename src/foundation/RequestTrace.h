@@ -12,6 +12,8 @@
 
 namespace orvane {
 
+class Memory;
+
 class RequestTrace {
 public:
     struct Memory {
@@ -20,6 +22,7 @@ public:
         // 1 normal, 2 warning, 4 critical, -1 unknown.
         qint64 pressure = -1;
         bool isShort() const { return pressure > 1; }
+        static Memory now(const orvane::Memory& computer);
         bool operator==(const Memory&) const = default;
     };
     struct Model {

@@ -3,7 +3,7 @@
 //
 //     co_await ledger.record("kernel", call.name, call.auditDetail(), AuditLedger::Outcome::succeeded);
 //
-// The files, a line an entry, can be checked without Orvane: scripts/verify-ledger.
+// The files, a line an entry, can be checked without Orvane: ./verify-ledger.
 #pragma once
 
 #include "base/Clock.h"

@@ -88,10 +88,7 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                            working(Key::checkThePreview);
                            return;
                        }
-                       bool dangerous = isDangerous(call.name);
-                       auto pause = std::chrono::duration_cast<std::chrono::milliseconds>(deliberation);
-                       phase = Approval{waiting.approval, call, dangerous,
-                                        dangerous ? now.addMSecs(pause.count()) : now};
+                       phase = approvalOf(waiting, now);
                    },
                    [&](const AgentEvent::ToolStarted& started) {
                        if (Step* step = findOpenStep(started.call.name)) {
@@ -134,6 +131,13 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                    },
                },
                event);
+}
+
+IslandState::Approval IslandState::approvalOf(const AgentEvent::AwaitingApproval& waiting,
+                                              QDateTime now) const {
+    bool dangerous = isDangerous(waiting.call.name);
+    auto pause = std::chrono::duration_cast<std::chrono::milliseconds>(deliberation);
+    return {waiting.approval, waiting.call, dangerous, dangerous ? now.addMSecs(pause.count()) : now};
 }
 
 void IslandState::startRequest() {

@@ -2,6 +2,7 @@
 
 #include "base/Files.h"
 #include "base/JsonValue.h"
+#include "desktop/SimulatedMachine.h"
 #include "foundation/L10n.h"
 #include "foundation/RequestTraceFile.h"
 #include "support/TemporaryFolder.h"
@@ -123,6 +124,14 @@ TEST(RequestTrace, aLargeFileIsPrunedThoughItsFirstRecordIsYoung) {
     RequestTraceFile::append(recordFrom("old", at(0)), file, at(0));
     RequestTraceFile::append(recordFrom("new", at(8 * day)), file, at(8 * day));
     EXPECT_THAT(ids(RequestTraceFile::read(file)), ElementsAre("young", "new"));
+}
+
+TEST(RequestTrace, memoryFiguresAreMinusOneWhereTheSystemIsSilent) {
+    SimulatedMemory computer;
+    computer.footprint = (800LL << 20) + 5;
+    computer.swap = std::nullopt;
+    computer.now = orvane::Memory::Pressure::critical;
+    EXPECT_EQ(RequestTrace::Memory::now(computer), (RequestTrace::Memory{800, -1, 4}));
 }
 
 TEST(RequestTrace, explainsARequestInOneLine) {

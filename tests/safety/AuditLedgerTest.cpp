@@ -3,6 +3,7 @@
 #include "base/Crypto.h"
 
 #include <QFileInfo>
+#include <QProcess>
 
 namespace orvane {
 
@@ -38,6 +39,13 @@ TEST(AuditLedger, AClockSetBackLeavesEntriesInOrder) {
     house.record("two");
     EXPECT_EQ(house.files().size(), 1);
     EXPECT_TRUE(house.verify().isIntact());
+}
+
+// The check that people can make without Orvane: 0 when the ledger is whole.
+static int verifyFromOutside(SafeHouse& house) {
+    auto secrets = house.folder.path("secrets.json");
+    Files::write(secrets, house.keychain.read({"com.orvane.os.vault", "secrets"}).value());
+    return QProcess::execute(QDir::cleanPath(TEST_DATA "/../../../verify-ledger"), {house.path(), secrets});
 }
 
 // What somebody with a text editor can do to the files while Orvane does not run, and where it shows.
@@ -77,10 +85,12 @@ TEST(AuditLedger, TamperingShowsAndGoesOnShowing) {
         SafeHouse house;
         for (int i = 0; i < 5; ++i) house.record("step" + QString::number(i), {{"i", QString::number(i)}});
         house.quit();
+        EXPECT_EQ(verifyFromOutside(house), 0);
         auto file = house.files()[0];
         auto lines = house.lines(file);
         test.tamper(lines);
         house.setLines(file, lines);
+        EXPECT_EQ(verifyFromOutside(house), 1);
         house.launch();
         EXPECT_EQ(house.verify().firstBreak, (AuditLedger::Verification::Break{test.seq, test.reason}));
 

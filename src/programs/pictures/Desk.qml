@@ -7,7 +7,7 @@ Rectangle {
     id: desk
 
     required property IslandModel island
-    property Component chat
+    property ChatModel conversation
     property real panel: island.hasNotch ? island.notchSize.height : 28
 
     width: 620
@@ -40,7 +40,12 @@ Rectangle {
         anchors.fill: parent
         anchors.topMargin: desk.island.hasNotch ? 0 : desk.panel + 8
         island: desk.island
-        chat: desk.chat
+        chat: Component {
+            ChatView {
+                island: desk.island
+                chat: desk.conversation
+            }
+        }
     }
     Rectangle {
         visible: desk.island.hasNotch

@@ -2,7 +2,7 @@
 // both languages, with and without a camera housing, into PNG files, so that a change can be seen at a
 // glance. With a word, only the pictures whose name holds it. Needs a display; QT_SCALE_FACTOR=2 shows more.
 #include "ui/QmlModule.h"
-#include "ui/island/IslandModel.h"
+#include "ui/chat/ChatModel.h"
 
 #include <QDir>
 #include <QElapsedTimer>
@@ -177,6 +177,127 @@ const Scene islandScenes[] = {
                         bool) { island.apply(IslandState::Raise{IslandState::Notice::inputMonitoring}); }},
 };
 
+struct ChatScene {
+    const char* name;
+    std::function<void(IslandModel&, ChatModel&, bool vietnamese)> set;
+};
+
+ChatMessage said(QString text) {
+    return {.role = ChatMessage::MessageRole::user, .content = std::move(text)};
+}
+ChatMessage answered(QString text) {
+    return {.role = ChatMessage::MessageRole::assistant, .content = std::move(text)};
+}
+
+std::vector<ChatMessage> conversation(bool vietnamese) {
+    if (vietnamese)
+        return {
+            said("Thời tiết ở Huế cuối tuần này thế nào?"),
+            answered("Thứ Bảy có **mưa rào nhẹ** vào buổi chiều, Chủ nhật trời quang, 24–31 °C. Xem thêm ở "
+                     "[nchmf.gov.vn](https://nchmf.gov.vn)."),
+            said("Viết thư cho chị Hạnh, báo rằng thứ Bảy mình sẽ đến muộn khoảng một tiếng vì trời mưa, và "
+                 "hỏi chị có cần mua thêm gì không.")};
+    return {said("What will the weather be like in Huế this weekend?"),
+            answered("Saturday has **light showers** in the afternoon, Sunday is clear, 24–31 °C. More at "
+                     "[nchmf.gov.vn](https://nchmf.gov.vn)."),
+            said("Write to Hạnh that I will be about an hour late on Saturday because of the rain, and ask "
+                 "whether "
+                 "she needs anything from the market.")};
+}
+
+const ChatScene chatScenes[] = {
+    {"empty", [](IslandModel&, ChatModel&, bool) {}},
+    {"typed",
+     [](IslandModel&, ChatModel& chat, bool vietnamese) {
+         chat.setInput(vietnamese ? "Tìm trên web về " : "Search the web for ");
+     }},
+    {"typed-long",
+     [](IslandModel&, ChatModel& chat, bool vietnamese) {
+         chat.setMessages(conversation(vietnamese));
+         chat.setInput(QString(vietnamese ? "Nhắc tôi gọi cho mẹ lúc tám giờ tối. "
+                                          : "Remind me to call my mother at eight. ")
+                           .repeated(6));
+     }},
+    {"short",
+     [](IslandModel&, ChatModel& chat, bool vietnamese) {
+         auto messages = conversation(vietnamese);
+         messages.pop_back();
+         chat.setMessages(messages);
+     }},
+    {"working",
+     [](IslandModel& island, ChatModel& chat, bool vietnamese) {
+         chat.setMessages(conversation(vietnamese));
+         chat.setThinking(true);
+         work(island, vietnamese);
+     }},
+    {"approval-command",
+     [](IslandModel& island, ChatModel& chat, bool vietnamese) {
+         island.setHandTracked(true);
+         chat.setMessages(
+             {said(vietnamese ? "Thư mục tải về nặng bao nhiêu?" : "How large is my downloads folder?")});
+         chat.setThinking(true);
+         chat.setPendingApproval(AgentEvent::AwaitingApproval{
+             call("run_shell", {{"command", "du -sh ~/Downloads && ls -lS ~/Downloads | head"}}), {}});
+     }},
+    {"approval-preview",
+     [](IslandModel&, ChatModel& chat, bool vietnamese) {
+         chat.setMessages(conversation(vietnamese));
+         chat.setPendingApproval(AgentEvent::AwaitingApproval{
+             call("propose_send", {{"summary", vietnamese ? "Thư gửi chị Hạnh" : "Letter to Hạnh"}}), {}});
+     }},
+    {"answered",
+     [](IslandModel& island, ChatModel& chat, bool vietnamese) {
+         auto messages = conversation(vietnamese);
+         chat.setMessages(messages);
+         work(island, vietnamese);
+         island.apply(IslandState::Event{AgentEvent::Answer{""}});
+         messages.push_back(answered(
+             vietnamese
+                 ? "Mình đã soạn xong thư và đang mở nó để bạn xem:\n\n- Đến muộn **một tiếng**, khoảng 10 "
+                   "giờ\n- Hỏi chị cần mua gì ở chợ\n\nBạn xem lại rồi bấm gửi nhé."
+                 : "The letter is written and open for you:\n\n- You come **an hour** late, about ten\n- You "
+                   "ask what she needs from the market\n\nRead it once more, then press send."));
+         messages.back().isDraft = true;
+         chat.setMessages(messages);
+     }},
+    {"history",
+     [](IslandModel&, ChatModel& chat, bool vietnamese) {
+         QDateTime now = QDateTime::currentDateTimeUtc();
+         std::vector<ThreadStore::Thread> threads;
+         auto add = [&](const char* english, const char* native, qint64 hoursAgo) {
+             ThreadStore::Thread thread;
+             thread.id = QString::number(threads.size());
+             thread.title = vietnamese ? native : english;
+             thread.updatedAt = now.addSecs(-hoursAgo * 3600);
+             threads.push_back(thread);
+         };
+         add("Weather in Huế", "Thời tiết ở Huế", 0);
+         add("Letter to Hạnh about Saturday and everything that is still missing for the party",
+             "Thư gửi chị Hạnh về thứ Bảy và mọi thứ còn thiếu cho bữa tiệc", 1);
+         add("", "", 30);
+         add("Summary of the contract", "Tóm tắt hợp đồng", 24 * 20);
+         add("Birthday ideas", "Ý tưởng sinh nhật", 24 * 500);
+         chat.setThreads(threads, "0");
+         chat.toggleHistory();
+     }},
+    {"history-confirm",
+     [](IslandModel&, ChatModel& chat, bool) {
+         ThreadStore::Thread thread;
+         thread.id = "1";
+         thread.updatedAt = QDateTime::currentDateTimeUtc();
+         chat.setThreads({thread}, {});
+         chat.toggleHistory();
+         chat.clearAllThreads();
+     }},
+    {"history-empty", [](IslandModel&, ChatModel& chat, bool) { chat.toggleHistory(); }},
+    {"muted-sealed",
+     [](IslandModel& island, ChatModel& chat, bool) {
+         island.setNetwork(NetworkState::sealed);
+         chat.setMuted(true);
+         chat.setListening(true, false);
+     }},
+};
+
 class Studio {
 public:
     Studio(QDir folder, QString word) : m_folder(std::move(folder)), m_word(std::move(word)) {
@@ -186,11 +307,13 @@ public:
     bool wants(const QString& name) const { return name.contains(m_word); }
 
     // Shows a view until it has come to rest, and keeps the picture.
-    void take(const QString& name, const char* view, const QVariantMap& properties, AppLanguage language) {
+    void take(const QString& name, const char* view, const QVariantMap& properties, AppLanguage language,
+              const std::function<void()>& onceShown = {}) {
         QmlModule::setLanguage(*m_view.engine(), language);
         m_view.setInitialProperties(properties);
         m_view.setSource(QUrl(QString("qrc:/") + view));
         m_view.show();
+        if (onceShown) onceShown();
         QElapsedTimer shown;
         shown.start();
         while (shown.elapsed() < 900) QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
@@ -229,6 +352,19 @@ int main(int argc, char** argv) {
                 island.updateNotch(notch ? QSizeF(200, 32) : QSizeF(190, 28), notch);
                 scene.set(island, language == AppLanguage::vi);
                 studio.take(name, "Desk.qml", {{"island", QVariant::fromValue(&island)}}, language);
+            }
+            for (const ChatScene& scene : chatScenes) {
+                QString name =
+                    QString("chat-%1-%2%3").arg(scene.name, rawValue(language), notch ? "-notch" : "");
+                if (!studio.wants(name)) continue;
+                IslandModel island(clock, language);
+                ChatModel chat(clock, island);
+                island.updateNotch(notch ? QSizeF(200, 32) : QSizeF(190, 28), notch);
+                island.setChatOpen(true);
+                studio.take(
+                    name, "Desk.qml",
+                    {{"island", QVariant::fromValue(&island)}, {"conversation", QVariant::fromValue(&chat)}},
+                    language, [&] { scene.set(island, chat, language == AppLanguage::vi); });
             }
         }
     }

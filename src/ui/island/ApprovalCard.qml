@@ -92,8 +92,8 @@ Item {
                 Layout.fillWidth: true
                 Layout.preferredWidth: 1
                 visible: card_.approval.approvesHere
-                title: Texts.approve
-                icon.name: "checkmark"
+                title: gate.unread ? Texts.previewReadFirst : Texts.approve
+                icon.name: gate.unread ? "arrow.down" : "checkmark"
                 tint: card_.approval.tint
                 prominent: true
                 progress: gate.progress

@@ -10,6 +10,8 @@ QtObject {
     required property Flickable preview
 
     readonly property bool open: progress >= 1 && wasRead
+    // Only the reading is missing.
+    readonly property bool unread: progress >= 1 && !wasRead
     readonly property real progress: remaining <= 0 || total <= 0 ? 1 : 1 - remaining / total
     property bool wasRead: !approval.isCommand
 

@@ -172,12 +172,16 @@ void IslandModel::setListeningLevel(double level) {
 
 void IslandModel::setCardContentHeight(double height) {
     double rounded = std::clamp(std::ceil(height / 2) * 2, 0.0, 340.0);
-    if (height > 0 && std::abs(rounded - m_cardContentHeight) >= 2) set(m_cardContentHeight, rounded);
+    if (height <= 0 || std::abs(rounded - m_cardContentHeight) < 2) return;
+    m_cardContentHeight = rounded;
+    Q_EMIT sizeChanged();
 }
 
 void IslandModel::setChatContentHeight(double height) {
     double rounded = std::ceil(height / 8) * 8;
-    if (std::abs(rounded - m_chatContentHeight) >= 1) set(m_chatContentHeight, rounded);
+    if (std::abs(rounded - m_chatContentHeight) < 1) return;
+    m_chatContentHeight = rounded;
+    Q_EMIT sizeChanged();
 }
 
 // ---- What is shown
@@ -219,6 +223,7 @@ void IslandModel::refresh() {
         m_card = std::move(card);
         Q_EMIT cardChanged();
     }
+    Q_EMIT sizeChanged();
     Q_EMIT changed();
 }
 

@@ -40,7 +40,7 @@ class IslandModel : public QObject {
     QML_UNCREATABLE("the application makes it")
 
     Q_PROPERTY(orvane::IslandCard card READ card NOTIFY cardChanged)
-    Q_PROPERTY(QSizeF size READ size NOTIFY changed)
+    Q_PROPERTY(QSizeF size READ size NOTIFY sizeChanged)
     Q_PROPERTY(bool hasNotch READ hasNotch NOTIFY changed)
     Q_PROPERTY(QSizeF notchSize READ notchSize NOTIFY changed)
     Q_PROPERTY(double topInset READ topInset NOTIFY changed)
@@ -169,6 +169,7 @@ public:
 
 Q_SIGNALS:
     void cardChanged();
+    void sizeChanged();
     void changed();
     void listeningLevelChanged();
 

@@ -9,7 +9,6 @@ Flickable {
     property bool isCommand
     property real inset: 12
     property real mostLines: 3
-    property color backing: Qt.rgba(1, 1, 1, 0.07)
 
     readonly property real mostHeight: Math.ceil(mostLines * (isCommand ? 19 : 20)) + 2 * Math.round(inset * 0.85)
 
@@ -19,6 +18,19 @@ Flickable {
     boundsBehavior: Flickable.StopAtBounds
     clip: true
 
+    // More below.
+    Rectangle {
+        parent: box.parent
+        anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: 1 }
+        height: 22
+        radius: 10
+        opacity: box.atYEnd ? 0 : 1
+        Behavior on opacity { Quick {} }
+        gradient: Gradient {
+            GradientStop { position: 0; color: "transparent" }
+            GradientStop { position: 1; color: "#e6161719" }
+        }
+    }
     PlainText {
         id: words
         x: box.inset

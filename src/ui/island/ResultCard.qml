@@ -79,8 +79,10 @@ Item {
                     required property int index
 
                     Layout.fillWidth: true
+                    Layout.minimumWidth: Math.min(implicitWidth, 96)
                     Layout.maximumWidth: implicitWidth
                     label: modelData.address
+                    tipped: true
                     contentItem: OrvaneChip {
                         text: source.modelData.domain
                         icon: "arrow.up.right"

@@ -11,6 +11,7 @@ PressArea {
     // Stands on glass of its own, where nothing around it holds it.
     property bool onGlass
 
+    tipped: true
     implicitWidth: 26
     implicitHeight: 26
     contentItem: Item {

@@ -11,6 +11,7 @@ PressArea {
     property bool iconOnly
 
     label: title
+    tipped: iconOnly
     opacity: enabled ? 1 : 0.45
     leftPadding: iconOnly ? 8 : 12
     rightPadding: leftPadding

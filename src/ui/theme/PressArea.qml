@@ -23,6 +23,14 @@ T.AbstractButton {
     implicitWidth: contentItem ? Math.ceil(contentItem.implicitWidth) + leftPadding + rightPadding : 0
     implicitHeight: contentItem ? Math.ceil(contentItem.implicitHeight) + topPadding + bottomPadding : 0
 
+    // Only where the label is not to be read on the button itself.
+    property bool tipped: false
+    Loader {
+        active: button.tipped && button.hovered
+        anchors.fill: parent
+        sourceComponent: Item { Tip { text: button.label; shown: true } }
+    }
+
     // Only for those who move by keyboard.
     Rectangle {
         visible: button.visualFocus

@@ -1,0 +1,44 @@
+// The keychain of this desktop, whichever program keeps it: GNOME Keyring, KWallet, KeePassXC. They share one
+// interface on the session bus, the Secret Service.
+#pragma once
+
+#include "platform/Secrets.h"
+
+#include <QDBusConnection>
+#include <QDBusObjectPath>
+#include <QMap>
+
+namespace orvane {
+
+class SecretServiceSecrets : public Secrets {
+public:
+    explicit SecretServiceSecrets(QDBusConnection bus = QDBusConnection::sessionBus());
+
+    std::optional<QByteArray> read(const Item& item) override;
+    void write(const Item& item, const QByteArray& secret) override;
+    void remove(const Item& item) override;
+    void unlock() override;
+
+private:
+    class Session;
+    using Paths = QList<QDBusObjectPath>;
+    using Attributes = QMap<QString, QString>;
+    struct Found {
+        Paths unlocked;
+        Paths locked;
+    };
+
+    QVariantList call(const QString& path, const char* interface, const char* method,
+                      const QVariantList& arguments);
+    Found search(const Attributes& attributes);
+    // Throws when the item is there but locked.
+    Paths find(const Item& item);
+    // Where the person's new items go; "/" when there is none yet.
+    QString defaultCollection();
+    // Lets the service show its window, and returns when the person is done with it.
+    void showPrompt(const QString& prompt);
+
+    QDBusConnection m_bus;
+};
+
+} // namespace orvane

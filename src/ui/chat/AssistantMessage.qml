@@ -1,0 +1,65 @@
+// An answer: how it came about, its words, and what can be done with them once the pointer is there.
+import QtQuick
+import Orvane
+
+Item {
+    id: message
+
+    required property IslandModel island
+    required property ChatModel chat
+    required property var row
+
+    // The actions lie in the gap to the next message.
+    implicitHeight: content.height + 4
+
+    HoverHandler { id: hover; margin: 8 }
+
+    OrvaneMark { y: 3 }
+    Column {
+        id: content
+        x: 23
+        width: parent.width - x
+        spacing: 6
+
+        StepsDisclosure {
+            visible: message.row.steps.length > 0
+            width: parent.width
+            steps: message.row.steps
+            summary: message.row.summary
+        }
+        SpokenWords {
+            width: parent.width
+            html: message.row.html
+            onLinkOpened: link => message.island.openLink(link)
+        }
+    }
+    Row {
+        x: content.x - 5
+        y: content.height
+        z: 1
+        spacing: 4
+        opacity: hover.hovered || copy.visualFocus || insert.visualFocus ? 1 : 0
+        Behavior on opacity { Quick {} }
+
+        IconButton {
+            id: copy
+            implicitWidth: 22
+            implicitHeight: 20
+            icon.name: "doc.on.doc"
+            size: 10
+            color: OrvaneTheme.textTertiary
+            label: Texts.copy
+            onClicked: message.chat.copy(message.row.index)
+        }
+        IconButton {
+            id: insert
+            implicitWidth: 22
+            implicitHeight: 20
+            icon.name: "text.insert"
+            size: 10
+            color: OrvaneTheme.textTertiary
+            label: Texts.insert
+            onClicked: message.chat.insert(message.row.index)
+        }
+    }
+}

@@ -1,0 +1,310 @@
+#include "ui/chat/ChatModel.h"
+
+#include "base/Text.h"
+#include "ui/island/Markdown.h"
+
+#include <QLocale>
+
+namespace orvane {
+
+using L10n::Key;
+
+ChatModel::ChatModel(Clock& clock, IslandModel& island) : m_clock(clock), m_island(island) {
+    // Its language, its steps and its speaking show here too.
+    connect(&island, &IslandModel::changed, this, [this] {
+        if (isActive()) m_showingHistory = false;
+        refreshSteps();
+        Q_EMIT changed();
+    });
+}
+
+// ---- What the client knows
+
+void ChatModel::setMessages(const std::vector<ChatMessage>& messages) {
+    size_t known = 0;
+    while (known < m_messages.size() && known < messages.size() && m_messages[known].id == messages[known].id)
+        ++known;
+    if (known < m_messages.size()) {
+        // Another conversation.
+        beginResetModel();
+        m_messages = messages;
+        m_reveal.reset();
+        m_followsLatest = true;
+        endResetModel();
+        Q_EMIT changed();
+        return;
+    }
+    for (size_t i = 0; i < known; ++i) {
+        if (m_messages[i] == messages[i]) continue;
+        m_messages[i] = messages[i];
+        QModelIndex row = index(m_hasActivityRow + int(known - 1 - i));
+        Q_EMIT dataChanged(row, row, {HtmlRole});
+    }
+    if (messages.size() == known) return;
+
+    beginInsertRows({}, m_hasActivityRow, m_hasActivityRow + int(messages.size() - known) - 1);
+    m_messages.insert(m_messages.end(), messages.begin() + qsizetype(known), messages.end());
+    // A finished answer that has just come is written out. One that streamed in was read already, and those of
+    // a conversation that was opened are old.
+    const ChatMessage& newest = m_messages.back();
+    if (known > 0 && newest.role == ChatMessage::MessageRole::assistant && !newest.isDraft) reveal(newest);
+    endInsertRows();
+    if (known > 0) {
+        QModelIndex before = index(m_hasActivityRow + int(messages.size() - known));
+        Q_EMIT dataChanged(before, before, {StepsRole, SummaryRole});
+    }
+    Q_EMIT changed();
+}
+
+void ChatModel::setThinking(bool thinking) {
+    if (std::exchange(m_thinking, thinking) == thinking) return;
+    if (thinking) m_showingHistory = false;
+    updateActivityRow();
+}
+
+void ChatModel::setPendingApproval(std::optional<AgentEvent::AwaitingApproval> waiting) {
+    m_pendingApproval.reset();
+    if (waiting) {
+        m_pendingApproval = m_island.state().approvalOf(*waiting, m_clock.now());
+        m_showingHistory = false;
+    }
+    updateActivityRow();
+}
+
+void ChatModel::updateActivityRow() {
+    bool wanted = m_thinking || m_pendingApproval;
+    if (wanted == m_hasActivityRow) {
+        if (wanted) Q_EMIT dataChanged(index(0), index(0));
+    } else if (wanted) {
+        beginInsertRows({}, 0, 0);
+        m_hasActivityRow = true;
+        endInsertRows();
+    } else {
+        beginRemoveRows({}, 0, 0);
+        m_hasActivityRow = false;
+        endRemoveRows();
+    }
+    Q_EMIT changed();
+}
+
+void ChatModel::setThreads(std::vector<ThreadStore::Thread> recent, std::optional<QString> active) {
+    m_threads = std::move(recent);
+    m_activeThread = std::move(active);
+    Q_EMIT changed();
+}
+
+void ChatModel::setListening(bool forCommands, bool holdingToTalk) {
+    set(m_listening, forCommands);
+    set(m_holdingToTalk, holdingToTalk);
+}
+
+// ---- The rows
+
+int ChatModel::rowCount(const QModelIndex& parent) const {
+    return parent.isValid() ? 0 : m_hasActivityRow + int(m_messages.size());
+}
+
+QHash<int, QByteArray> ChatModel::roleNames() const {
+    return {{KindRole, "kind"},
+            {HtmlRole, "html"},
+            {StepsRole, "steps"},
+            {SummaryRole, "summary"},
+            {ApprovalRole, "approval"}};
+}
+
+const ChatMessage* ChatModel::message(int row) const {
+    qsizetype place = qsizetype(m_messages.size()) - 1 - (row - m_hasActivityRow);
+    return row < m_hasActivityRow || place < 0 ? nullptr : &m_messages[size_t(place)];
+}
+
+const std::vector<IslandState::Step>& ChatModel::stepsOf(int row) const {
+    static const std::vector<IslandState::Step> none;
+    const ChatMessage* shown = message(row);
+    if (!shown) return m_island.state().steps;
+    bool isNewestAnswer = shown == &m_messages.back() && shown->role == ChatMessage::MessageRole::assistant;
+    return isNewestAnswer ? m_island.state().lastSteps : none;
+}
+
+QVariant ChatModel::data(const QModelIndex& index, int role) const {
+    int row = index.row();
+    const ChatMessage* shown = message(row);
+    switch (role) {
+    case KindRole:
+        if (!shown) return m_pendingApproval ? "approval" : "working";
+        return shown->role == ChatMessage::MessageRole::user ? "user" : "assistant";
+    case HtmlRole:
+        if (!shown) {
+            auto* working = m_island.state().phaseAs<IslandState::Working>();
+            return working ? working->step : L10n::text(Key::thinking, m_island.language());
+        }
+        if (shown->role == ChatMessage::MessageRole::user) return Markdown::plainHtml(shown->content);
+        return Markdown::html(m_reveal && m_reveal->message == shown->id
+                                  ? Text::first(shown->content, m_reveal->shown)
+                                  : shown->content);
+    case StepsRole:
+        return StepItem::listOf(stepsOf(row));
+    case SummaryRole:
+        return L10n::format(Key::stepsDone, m_island.language(), {qint64(stepsOf(row).size())});
+    case ApprovalRole:
+        return m_pendingApproval
+                   ? QVariant::fromValue(ApprovalItem::of(*m_pendingApproval, m_island.language()))
+                   : QVariant();
+    }
+    return {};
+}
+
+void ChatModel::refreshSteps() {
+    if (m_hasActivityRow) Q_EMIT dataChanged(index(0), index(0), {HtmlRole, StepsRole, ApprovalRole});
+    if (!m_messages.empty()) {
+        QModelIndex newest = index(m_hasActivityRow);
+        Q_EMIT dataChanged(newest, newest, {StepsRole, SummaryRole});
+    }
+}
+
+// An answer is written out in less than two seconds, however long it is.
+void ChatModel::reveal(const ChatMessage& answer) {
+    qsizetype length = Text::length(answer.content);
+    m_reveal.emplace();
+    m_reveal->message = answer.id;
+    m_reveal->length = length;
+    m_reveal->step = std::max(length / 60, qsizetype(1));
+    m_reveal->shown = std::min(m_reveal->step, length);
+    m_reveal->next = m_clock.after(16ms, [this] { revealMore(); });
+}
+
+void ChatModel::revealMore() {
+    m_reveal->shown += m_reveal->step;
+    QUuid answer = m_reveal->message;
+    if (m_reveal->shown < m_reveal->length) {
+        m_reveal->next = m_clock.after(16ms, [this] { revealMore(); });
+    } else {
+        m_reveal.reset();
+    }
+    for (int row = m_hasActivityRow; row < rowCount(); ++row) {
+        if (message(row)->id != answer) continue;
+        Q_EMIT dataChanged(index(row), index(row), {HtmlRole});
+        break;
+    }
+}
+
+// ---- What the person does
+
+double ChatModel::bodyMaxHeight() const {
+    return IslandModel::responsiveChatMaxContent(m_island.screenSize().height());
+}
+
+bool ChatModel::canSend() const { return !m_thinking && !Text::trimmed(m_input).isEmpty(); }
+
+void ChatModel::send() {
+    if (!canSend()) return;
+    m_followsLatest = true;
+    if (onSend && onSend(Text::trimmed(m_input))) m_input.clear();
+    Q_EMIT changed();
+}
+
+void ChatModel::copy(int row) {
+    if (auto* shown = message(row)) m_island.copy(shown->content);
+}
+
+void ChatModel::insert(int row) {
+    if (auto* shown = message(row)) m_island.insert(shown->content);
+}
+
+void ChatModel::startListening() {
+    if (onStartListening) onStartListening();
+}
+
+void ChatModel::stopAll() {
+    if (onStopAll) onStopAll();
+}
+
+void ChatModel::toggleMuted() {
+    if (onSetMuted) onSetMuted(!m_muted);
+}
+
+void ChatModel::escape() {
+    if (m_showingHistory) {
+        closeHistory();
+    } else if (isActive()) {
+        stopAll();
+    } else {
+        m_island.closeChat();
+    }
+}
+
+void ChatModel::scrolled(bool atEnd, bool byPerson) {
+    if (atEnd || byPerson) set(m_followsLatest, atEnd);
+}
+
+void ChatModel::opened() {
+    m_input.clear();
+    m_followsLatest = true;
+    closeHistory();
+}
+
+// ---- The drawer
+
+void ChatModel::toggleHistory() {
+    if (onRefreshThreads) onRefreshThreads();
+    m_confirmingClearAll = false;
+    set(m_showingHistory, !m_showingHistory);
+}
+
+void ChatModel::closeHistory() {
+    m_showingHistory = m_confirmingClearAll = false;
+    Q_EMIT changed();
+}
+
+void ChatModel::startNewChat() {
+    closeHistory();
+    if (onStartNewChat) onStartNewChat();
+}
+
+void ChatModel::selectThread(const QString& thread) {
+    closeHistory();
+    if (onSelectThread) onSelectThread(thread);
+}
+
+void ChatModel::deleteThread(const QString& thread) {
+    if (onDeleteThread) onDeleteThread(thread);
+}
+
+void ChatModel::clearAllThreads() {
+    if (!m_confirmingClearAll) {
+        set(m_confirmingClearAll, true);
+        m_disarm = m_clock.after(3s, [this] { set(m_confirmingClearAll, false); });
+        return;
+    }
+    closeHistory();
+    if (onClearAllThreads) onClearAllThreads();
+}
+
+double ChatModel::historyHeight() const {
+    double rows = std::max(m_threads.size(), size_t(1)) * 42.0 + 52;
+    return std::min(std::max(rows, 160.0), bodyMaxHeight() + 36);
+}
+
+// The time of today, the day of everything older: as short as it can be said.
+static QString when(const QDateTime& time, const QDateTime& now, const QLocale& locale) {
+    QDateTime local = time.toTimeZone(now.timeZone());
+    if (local.date() == now.date()) return locale.toString(local.time(), QLocale::ShortFormat);
+    bool thisYear = local.date().year() == now.date().year();
+    return locale.toString(local.date(), thisYear ? "d MMM" : "d MMM yyyy");
+}
+
+QVariantList ChatModel::threads() const {
+    AppLanguage language = m_island.language();
+    QLocale locale(language == AppLanguage::vi ? QLocale::Vietnamese : QLocale::English);
+    QVariantList threads;
+    for (const auto& thread : m_threads) {
+        threads.append(QVariantMap{
+            {"id", thread.id},
+            {"title", thread.title.isEmpty() ? L10n::text(Key::chatUntitledSession, language) : thread.title},
+            {"when", when(thread.updatedAt, m_clock.localNow(), locale)},
+            {"current", thread.id == m_activeThread}});
+        if (threads.size() == 25) break;
+    }
+    return threads;
+}
+
+} // namespace orvane

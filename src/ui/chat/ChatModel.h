@@ -1,0 +1,145 @@
+// The chat card: the conversation as rows, newest first, and everything else that it shows. Its owner tells it
+// what the client knows; what the person does goes to the functions that the owner sets. Main thread.
+//
+//     ChatModel chat(clock, island);
+//     chat.onSend = [&](QString text) { return client.send(text, RequestChannel::typed); };
+//     chat.setMessages(client.messages.get());
+#pragma once
+
+#include "memory/ChatMessage.h"
+#include "memory/ThreadStore.h"
+#include "ui/island/IslandModel.h"
+
+#include <QAbstractListModel>
+
+namespace orvane {
+
+class ChatModel : public QAbstractListModel {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("the application makes it")
+
+    // What the person has typed and not sent.
+    Q_PROPERTY(QString input MEMBER m_input WRITE setInput NOTIFY changed)
+    Q_PROPERTY(bool canSend READ canSend NOTIFY changed)
+    Q_PROPERTY(bool thinking MEMBER m_thinking NOTIFY changed)
+    // Something runs that can be stopped.
+    Q_PROPERTY(bool active READ isActive NOTIFY changed)
+    Q_PROPERTY(bool empty READ isEmpty NOTIFY changed)
+    Q_PROPERTY(bool muted MEMBER m_muted NOTIFY changed)
+    Q_PROPERTY(bool listening MEMBER m_listening NOTIFY changed)
+    Q_PROPERTY(bool holdingToTalk MEMBER m_holdingToTalk NOTIFY changed)
+    Q_PROPERTY(double bodyMaxHeight READ bodyMaxHeight NOTIFY changed)
+
+    Q_PROPERTY(bool showingHistory READ showsHistory NOTIFY changed)
+    Q_PROPERTY(bool confirmingClearAll MEMBER m_confirmingClearAll NOTIFY changed)
+    Q_PROPERTY(QVariantList threads READ threads NOTIFY changed)
+    Q_PROPERTY(double historyHeight READ historyHeight NOTIFY changed)
+
+    // The transcript stays with the newest words until the person scrolls away from them.
+    Q_PROPERTY(bool followsLatest READ followsLatest NOTIFY changed)
+
+public:
+    // A row is the person's ("user") or an answer ("assistant"); below them stands what is under way: the
+    // "approval" that waits, or the "working".
+    enum Role { KindRole = Qt::UserRole, HtmlRole, StepsRole, SummaryRole, ApprovalRole };
+
+    ChatModel(Clock& clock, IslandModel& island);
+
+    // Whether the text was taken; it stays in the field when it was not.
+    std::function<bool(QString text)> onSend;
+    std::function<void()> onStartListening, onStopAll, onRefreshThreads, onStartNewChat, onClearAllThreads;
+    std::function<void(QString thread)> onSelectThread, onDeleteThread;
+    std::function<void(bool muted)> onSetMuted;
+
+    // What the client knows.
+    void setMessages(const std::vector<ChatMessage>& messages);
+    void setThinking(bool thinking);
+    void setPendingApproval(std::optional<AgentEvent::AwaitingApproval> waiting);
+    void setThreads(std::vector<ThreadStore::Thread> recent, std::optional<QString> active);
+    void setMuted(bool muted) { set(m_muted, muted); }
+    void setListening(bool forCommands, bool holdingToTalk);
+
+    bool canSend() const;
+    bool isActive() const { return m_thinking || m_island.isSpeaking() || m_pendingApproval; }
+    bool isEmpty() const { return rowCount() == 0; }
+    bool showsHistory() const { return m_showingHistory && !isActive(); }
+    bool followsLatest() const { return m_followsLatest; }
+    double bodyMaxHeight() const;
+    double historyHeight() const;
+    QVariantList threads() const;
+
+    int rowCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role) const override;
+    QHash<int, QByteArray> roleNames() const override;
+
+    void setInput(const QString& input) { set(m_input, input); }
+    Q_INVOKABLE void send();
+    Q_INVOKABLE void copy(int row);
+    Q_INVOKABLE void insert(int row);
+    Q_INVOKABLE void startListening();
+    Q_INVOKABLE void stopAll();
+    Q_INVOKABLE void toggleMuted();
+    // Closes the drawer, else stops what runs, else closes the chat.
+    Q_INVOKABLE void escape();
+    Q_INVOKABLE void toggleHistory();
+    Q_INVOKABLE void startNewChat();
+    Q_INVOKABLE void selectThread(const QString& thread);
+    Q_INVOKABLE void deleteThread(const QString& thread);
+    // The first press asks, a second one within three seconds deletes.
+    Q_INVOKABLE void clearAllThreads();
+    // Told by the transcript: whether its end is in view, and whether the person moves it.
+    Q_INVOKABLE void scrolled(bool atEnd, bool byPerson);
+    Q_INVOKABLE void followLatest() { set(m_followsLatest, true); }
+    // The card has come on the screen.
+    Q_INVOKABLE void opened();
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    template <class Value>
+    void set(Value& member, std::type_identity_t<Value> value) {
+        if (member == value) return;
+        member = std::move(value);
+        Q_EMIT changed();
+    }
+    // By its row, newest first; nothing for what is under way.
+    const ChatMessage* message(int row) const;
+    const std::vector<IslandState::Step>& stepsOf(int row) const;
+    void updateActivityRow();
+    // The steps below the newest message, or those of the work under way.
+    void refreshSteps();
+    void closeHistory();
+    void reveal(const ChatMessage& answer);
+    void revealMore();
+
+    Clock& m_clock;
+    IslandModel& m_island;
+
+    std::vector<ChatMessage> m_messages;
+    bool m_hasActivityRow = false;
+    bool m_thinking = false;
+    std::optional<IslandState::Approval> m_pendingApproval;
+    std::vector<ThreadStore::Thread> m_threads;
+    std::optional<QString> m_activeThread;
+    bool m_muted = false;
+    bool m_listening = false;
+    bool m_holdingToTalk = false;
+
+    QString m_input;
+    bool m_showingHistory = false;
+    bool m_confirmingClearAll = false;
+    bool m_followsLatest = true;
+    Subscription m_disarm;
+
+    // The answer that is being written out, and how much of it is on the screen.
+    struct Reveal {
+        QUuid message;
+        qsizetype shown = 0, step = 1, length = 0;
+        Subscription next;
+    };
+    std::optional<Reveal> m_reveal;
+};
+
+} // namespace orvane

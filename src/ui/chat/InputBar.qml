@@ -1,0 +1,128 @@
+// Where the person types. Return sends; while an input method composes, its keys are its own.
+import QtQuick
+import QtQuick.Layouts
+import Orvane
+
+Item {
+    id: bar
+
+    required property ChatModel chat
+
+    implicitHeight: Math.max(field.height + 12, 38) + 14
+
+    FontMetrics { id: metrics; font: input.font }
+
+    Rectangle {
+        anchors { fill: parent; leftMargin: 12; rightMargin: 12; topMargin: 2; bottomMargin: 12 }
+        radius: 19
+        color: input.activeFocus ? OrvaneTheme.faded(OrvaneTheme.listening, 0.06) : Qt.rgba(1, 1, 1, 0.05)
+        border.width: 1
+        border.color: input.activeFocus ? OrvaneTheme.faded(OrvaneTheme.listening, 0.28) : OrvaneTheme.hairline
+        Behavior on color { ColorAnimation { duration: 180 } }
+        Behavior on border.color { ColorAnimation { duration: 180 } }
+
+        IconButton {
+            id: voice
+            anchors { left: parent.left; bottom: parent.bottom; leftMargin: 6; bottomMargin: 5 }
+            implicitWidth: 28
+            implicitHeight: 28
+            icon.name: bar.chat.listening || bar.chat.holdingToTalk ? "waveform" : "mic"
+            size: 12.5
+            color: bar.chat.listening ? OrvaneTheme.listening : OrvaneTheme.textSecondary
+            label: Texts.uiSpeak
+            onClicked: bar.chat.startListening()
+        }
+        Flickable {
+            id: field
+            anchors { left: voice.right; right: send.left; verticalCenter: parent.verticalCenter; leftMargin: 6; rightMargin: 6 }
+            height: Math.min(input.implicitHeight, Math.ceil(3 * metrics.height))
+            contentHeight: input.implicitHeight
+            boundsBehavior: Flickable.StopAtBounds
+            interactive: contentHeight > height
+            clip: true
+
+            TextEdit {
+                id: input
+                width: field.width
+                focus: true
+                text: bar.chat.input
+                textFormat: TextEdit.PlainText
+                wrapMode: TextEdit.Wrap
+                selectByMouse: true
+                font: OrvaneTheme.body(13.5)
+                color: OrvaneTheme.textPrimary
+                selectionColor: OrvaneTheme.faded(OrvaneTheme.listening, 0.4)
+                selectedTextColor: OrvaneTheme.textPrimary
+                onTextChanged: bar.chat.input = text
+                Accessible.role: Accessible.EditableText
+                Accessible.name: Texts.askPlaceholder
+                Accessible.multiLine: true
+
+                cursorDelegate: Rectangle {
+                    id: cursor
+                    width: 1.5
+                    color: OrvaneTheme.listening
+                    visible: input.activeFocus && input.cursorVisible
+                }
+                onCursorRectangleChanged: {
+                    let top = cursorRectangle.y, bottom = top + cursorRectangle.height
+                    if (top < field.contentY) field.contentY = top
+                    else if (bottom > field.contentY + field.height) field.contentY = bottom - field.height
+                }
+                Keys.onPressed: event => {
+                    let sends = (event.key === Qt.Key_Return || event.key === Qt.Key_Enter) && !(event.modifiers & Qt.ShiftModifier)
+                    if (!sends && event.key !== Qt.Key_Escape) return
+                    event.accepted = true
+                    if (inputMethodComposing) {
+                        // Belongs to the word that is being composed: taken as it is, or dropped.
+                        if (sends) Qt.inputMethod.commit(); else Qt.inputMethod.reset()
+                    } else if (sends) {
+                        bar.chat.send()
+                    } else {
+                        bar.chat.escape()
+                    }
+                }
+            }
+            PlainText {
+                anchors.verticalCenter: parent.verticalCenter
+                width: parent.width
+                visible: !input.length && !input.preeditText
+                text: Texts.askPlaceholder
+                font: input.font
+                color: OrvaneTheme.textTertiary
+                Accessible.ignored: true
+            }
+        }
+        PressArea {
+            id: send
+            anchors { right: parent.right; bottom: parent.bottom; rightMargin: 5; bottomMargin: 5 }
+            implicitWidth: 28
+            implicitHeight: 28
+            enabled: bar.chat.canSend
+            label: Texts.axSend
+            tipped: true
+            onClicked: bar.chat.send()
+
+            contentItem: Item {
+                OrvaneIcon {
+                    anchors.centerIn: parent
+                    name: "arrow.up"
+                    size: 12
+                    weight: Font.Bold
+                    color: send.enabled ? "black" : OrvaneTheme.textTertiary
+                }
+            }
+            background: Rectangle {
+                radius: height / 2
+                color: !send.enabled ? Qt.rgba(1, 1, 1, 0.06)
+                    : send.down ? Qt.darker(OrvaneTheme.listening, 1.15)
+                    : send.hovered ? Qt.lighter(OrvaneTheme.listening, 1.06) : OrvaneTheme.listening
+                Behavior on color { ColorAnimation { duration: 180 } }
+            }
+        }
+    }
+    function takeFocus() {
+        input.forceActiveFocus()
+        input.cursorPosition = input.length
+    }
+}

@@ -1,0 +1,21 @@
+// A line through which light runs, for what is being done right now.
+import QtQuick
+import Orvane
+
+PlainText {
+    id: line
+
+    font: OrvaneTheme.body(12.5)
+    layer.enabled: !OrvaneTheme.reduceMotion && GraphicsInfo.api !== GraphicsInfo.Software
+    layer.effect: ShaderEffect {
+        readonly property real phase: ticker.time / 1.6 % 1
+        // How strong the words are where the light is not.
+        readonly property real rest: OrvaneTheme.textTertiary.a
+        fragmentShader: "qrc:/qt-project.org/imports/Orvane/theme/shaders/shimmer.frag.qsb"
+    }
+
+    Ticker {
+        id: ticker
+        running: line.visible && !OrvaneTheme.reduceMotion
+    }
+}

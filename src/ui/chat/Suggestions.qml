@@ -1,0 +1,44 @@
+// What an empty chat offers: beginnings of requests, to be finished by the person.
+import QtQuick
+import Orvane
+
+ListView {
+    id: suggestions
+
+    required property ChatModel chat
+    signal chosen()
+
+    height: 48
+    orientation: ListView.Horizontal
+    leftMargin: 14
+    rightMargin: 14
+    spacing: 5
+    model: [
+        { icon: "magnifyingglass", title: "chatChipSearchTitle", prompt: "chatChipSearchPrompt" },
+        { icon: "music.note", title: "chatChipPlayTitle", prompt: "chatChipPlayPrompt" },
+        { icon: "keyboard", title: "chatChipTypeTitle", prompt: "chatChipTypePrompt" },
+        { icon: "doc.text", title: "chatChipReadTitle", prompt: "chatChipReadPrompt" },
+    ]
+    delegate: PressArea {
+        id: chip
+        required property var modelData
+
+        y: Math.round((suggestions.height - height) / 2)
+        label: Texts[modelData.title]
+        leftPadding: 8
+        rightPadding: 9
+        topPadding: 6
+        bottomPadding: 6
+        onClicked: {
+            suggestions.chat.input = Texts[modelData.prompt]
+            suggestions.chosen()
+        }
+
+        contentItem: Row {
+            spacing: 4
+            OrvaneIcon { anchors.verticalCenter: parent.verticalCenter; name: chip.modelData.icon; size: 10; color: OrvaneTheme.listening }
+            PlainText { text: chip.label; font: OrvaneTheme.caption(11.5); Accessible.ignored: true }
+        }
+        background: Glass { lit: chip.lit }
+    }
+}

@@ -1,0 +1,113 @@
+// The conversation. Rows are built from the newest upwards and only as far as they are seen, so a long one opens
+// as fast as a short one; it stays with the newest words until the person scrolls away from them.
+import QtQuick
+import Orvane
+
+Item {
+    id: transcript
+
+    required property IslandModel island
+    required property ChatModel chat
+
+    // What it would take to show everything.
+    readonly property real contentHeight: list.contentHeight + list.topMargin + list.bottomMargin
+
+    ListView {
+        id: list
+
+        readonly property real end: originY + contentHeight - height + bottomMargin
+        readonly property bool atEnd: contentY >= end - 24
+
+        anchors.fill: parent
+        verticalLayoutDirection: ListView.BottomToTop
+        topMargin: 14
+        bottomMargin: 14
+        spacing: 14
+        clip: true
+        // Enough for the card to know its height.
+        cacheBuffer: 400
+        boundsBehavior: Flickable.StopAtBounds
+        model: transcript.chat
+
+        onAtEndChanged: transcript.chat.scrolled(atEnd, moving)
+        onHeightChanged: transcript.follow()
+        onContentHeightChanged: transcript.follow()
+        Component.onCompleted: positionViewAtBeginning()
+
+        delegate: Loader {
+            id: row
+
+            required property int index
+            required property string kind
+            required property string html
+            required property var steps
+            required property string summary
+            required property var approval
+
+            x: 16
+            width: ListView.view.width - 32
+            sourceComponent: kind === "user" ? user : kind === "assistant" ? assistant
+                : kind === "approval" ? approvalRow : working
+
+            Component { id: user; UserMessage { row: parent } }
+            Component { id: assistant; AssistantMessage { row: parent; island: transcript.island; chat: transcript.chat } }
+            Component { id: approvalRow; InlineApproval { row: parent; island: transcript.island } }
+            Component { id: working; WorkingTimeline { row: parent } }
+        }
+        add: Transition {
+            enabled: !OrvaneTheme.reduceMotion
+            NumberAnimation { property: "opacity"; from: 0; to: 1; duration: 180 }
+        }
+    }
+    function follow() {
+        if (chat.followsLatest && !list.moving) list.contentY = list.end
+    }
+    Connections {
+        target: transcript.chat
+        function onChanged() { transcript.follow() }
+    }
+
+    // The words fade out below the head of the card.
+    Rectangle {
+        width: parent.width
+        height: 12
+        visible: !list.atYBeginning
+        gradient: Gradient {
+            GradientStop { position: 0; color: transcript.island.hasNotch ? OrvaneTheme.notchBlack : OrvaneTheme.surface }
+            GradientStop { position: 1; color: "transparent" }
+        }
+    }
+    PressArea {
+        id: jump
+        anchors { right: parent.right; bottom: parent.bottom; rightMargin: 14; bottomMargin: 8 }
+        label: Texts.scrollToBottom
+        leftPadding: 11
+        rightPadding: 11
+        topPadding: 5
+        bottomPadding: 5
+        opacity: transcript.chat.followsLatest || list.atEnd ? 0 : 1
+        visible: opacity > 0
+        scale: 0.92 + 0.08 * opacity
+        Behavior on opacity { Quick {} }
+        onClicked: {
+            transcript.chat.followLatest()
+            transcript.follow()
+        }
+
+        contentItem: Row {
+            spacing: 5
+            OrvaneIcon { anchors.verticalCenter: parent.verticalCenter; name: "arrow.down"; size: 9.5; weight: Font.Bold }
+            PlainText { text: Texts.scrollToBottom; font: OrvaneTheme.caption(11.5); Accessible.ignored: true }
+        }
+        background: Item {
+            SoftShadow { target: pill; blur: 8; color: Qt.rgba(0, 0, 0, 0.35) }
+            Rectangle {
+                id: pill
+                anchors.fill: parent
+                radius: height / 2
+                color: Qt.lighter("#26272c", 1 + 0.2 * jump.lit)
+                border { width: 1; color: OrvaneTheme.hairline }
+            }
+        }
+    }
+}

@@ -1,0 +1,32 @@
+// The work under way: the steps so far, and the one that runs.
+import QtQuick
+import Orvane
+
+Item {
+    id: timeline
+
+    required property var row
+
+    implicitHeight: content.height
+
+    OrvaneMark { y: 1; active: true }
+    Column {
+        id: content
+        x: 23
+        width: parent.width - x
+        spacing: 5
+
+        Repeater {
+            model: timeline.row.steps
+            StepLine {
+                required property var modelData
+                width: content.width
+                step: modelData
+            }
+        }
+        ShimmerText {
+            width: Math.min(Math.ceil(implicitWidth), content.width)
+            text: timeline.row.html
+        }
+    }
+}

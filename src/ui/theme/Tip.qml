@@ -1,0 +1,35 @@
+// The name of a control, after the pointer has rested on it for a moment.
+import QtQuick
+import QtQuick.Templates as T
+import Orvane
+
+T.ToolTip {
+    id: tip
+
+    property bool shown
+
+    visible: shown && text
+    delay: 600
+    x: parent ? Math.round((parent.width - width) / 2) : 0
+    y: parent ? parent.height + 6 : 0
+    margins: 4
+    leftPadding: 8
+    rightPadding: 8
+    topPadding: 4
+    bottomPadding: 5
+    implicitWidth: contentItem.implicitWidth + 16
+    implicitHeight: contentItem.implicitHeight + 9
+    closePolicy: T.Popup.NoAutoClose
+
+    contentItem: PlainText {
+        text: tip.text
+        font: OrvaneTheme.caption(11)
+    }
+    background: Rectangle {
+        radius: 7
+        color: "#2b2c31"
+        border { width: 1; color: Qt.rgba(1, 1, 1, 0.1) }
+    }
+    enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: 120 } }
+    exit: Transition { NumberAnimation { property: "opacity"; to: 0; duration: 80 } }
+}

@@ -1,0 +1,51 @@
+#include "safety/AirGap.h"
+#include "desktop/SimulatedDesktop.h"
+#include "safety/SafeHouse.h"
+
+namespace orvane {
+
+TEST(AirGap, SealedNothingGoesOnlineAndEveryAttemptIsWrittenDown) {
+    SafeHouse house;
+    SimulatedDesktop desktop;
+    std::optional<AirGap> airGap;
+    airGap.emplace(house.settings, desktop.networkRoute, &*house.ledger);
+    auto gate = airGap->gate();
+    std::vector<NetworkState> seen;
+    auto watching = airGap->observe([&](const NetworkState& state) { seen.push_back(state); });
+
+    EXPECT_TRUE(await(gate.permits("web search")));
+    airGap->set(AirGap::Mode::sealed);
+    airGap->set(AirGap::Mode::sealed);
+    EXPECT_FALSE(await(gate.permits("download model x")));
+    EXPECT_EQ(airGap->networkState(), NetworkState::sealed);
+
+    // The next launch, before and after the switch exists.
+    airGap.reset();
+    EXPECT_FALSE(await(gate.permits("web search")));
+    airGap.emplace(house.settings, desktop.networkRoute, &*house.ledger);
+    EXPECT_TRUE(airGap->isSealed());
+    airGap->set(AirGap::Mode::open);
+    EXPECT_EQ(seen, (std::vector{NetworkState::sealed}));
+
+    QStringList written;
+    for (const auto& entry : await(house.ledger->entries())) {
+        written += entry.subject + " " + entry.action + " " + JsonValue(entry.detail).auditDescription() + " "
+                   + rawValue(entry.outcome);
+    }
+    EXPECT_EQ(written, (QStringList{R"(airgap sealed {"mode":"sealed"} succeeded)",
+                                    R"(airgap blocked_network {"purpose":"download model x"} blocked)",
+                                    R"(airgap opened {"mode":"open"} succeeded)"}));
+}
+
+TEST(AirGap, AMissingRouteIsNoRefusal) {
+    Settings settings;
+    settings.set("orvane.airgap.mode", "Sealed");
+    SimulatedDesktop desktop;
+    AirGap airGap(settings, desktop.networkRoute, nullptr);
+    EXPECT_EQ(airGap.networkState(), NetworkState::online);
+    desktop.networkRoute.set(false);
+    EXPECT_EQ(airGap.networkState(), NetworkState::offline);
+    EXPECT_TRUE(airGap.permits("web search"));
+}
+
+} // namespace orvane

@@ -1,0 +1,93 @@
+// The keychain of a real desktop, GNOME Keyring, with a person at its windows.
+#include "base/Worker.h"
+#include "desktop/RealDesktop.h"
+#include "platform/linux/FileSecrets.h"
+#include "platform/linux/SecretServiceSecrets.h"
+#include "support/Await.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+
+using Failure = Secrets::Failure;
+
+struct KeychainTest : testing::Test {
+    RealDesktop desktop;
+    SecretServiceSecrets secrets{QDBusConnection::connectToBus(QDBusConnection::SessionBus, "keychain")};
+    Worker worker{"keychain"};
+    const Secrets::Item item{"com.orvane.os.vault", "secrets"};
+
+    std::optional<QByteArray> read() {
+        return await(worker.run([this] { return secrets.read(item); }));
+    }
+    void write(const QByteArray& secret) {
+        await(worker.run([this, secret] { secrets.write(item, secret); }));
+    }
+    // Asks to open it, and does in its window what a person would.
+    bool unlock(std::initializer_list<QStringList> keys) {
+        auto unlocked = worker.run([this] {
+            try {
+                secrets.unlock();
+                return true;
+            } catch (const Failure&) {
+                return false;
+            }
+        });
+        desktop.run("xdotool", {"search", "--sync", "--onlyvisible", "--class", "gcr-prompter", "windowfocus",
+                                "--sync"});
+        for (const auto& key : keys) desktop.run("xdotool", key);
+        return await(std::move(unlocked));
+    }
+    template <class Work>
+    Failure::Kind failure(Work work) {
+        try {
+            work();
+        } catch (const Failure& failure) {
+            return failure.kind;
+        }
+        ADD_FAILURE() << "nothing was thrown";
+        return Failure::Kind::failed;
+    }
+};
+
+TEST_F(KeychainTest, OpensForThePersonAndForNobodyElse) {
+    EXPECT_EQ(read(), std::nullopt);
+    EXPECT_EQ(failure([&] { write("too early"); }), Failure::Kind::needsPerson);
+
+    const QStringList password{"type", "pass"}, next{"key", "Tab"}, enter{"key", "Return"},
+        escape{"key", "Escape"};
+    ASSERT_TRUE(unlock({password, next, password, enter})) << "the first time the person chooses a password";
+    write("one");
+    write("two");
+    EXPECT_EQ(read(), "two");
+    EXPECT_EQ(desktop.run("secret-tool", {"lookup", "service", item.service, "account", item.account}),
+              "two");
+
+    desktop.run("secret-tool", {"lock"});
+    EXPECT_EQ(failure([&] { read(); }), Failure::Kind::needsPerson);
+    EXPECT_EQ(failure([&] { write("three"); }), Failure::Kind::needsPerson);
+    EXPECT_FALSE(unlock({escape}));
+    EXPECT_TRUE(unlock({password, enter}));
+    EXPECT_EQ(read(), "two");
+
+    await(worker.run([this] { secrets.remove(item); }));
+    EXPECT_EQ(read(), std::nullopt);
+}
+
+TEST(FileSecrets, KeepsEachSecretInAPrivateFile) {
+    TemporaryFolder folder;
+    FileSecrets secrets(folder.path("secrets"));
+    const Secrets::Item item{"com.orvane.os.vault", "secrets"}, strange{"../..", "/etc/passwd"};
+    EXPECT_EQ(secrets.read(item), std::nullopt);
+    secrets.write(item, "one");
+    secrets.write(strange, "two");
+    EXPECT_EQ(secrets.read(item), "one");
+    auto files = QDir(folder.path("secrets")).entryInfoList(QDir::Files | QDir::Hidden);
+    ASSERT_EQ(files.size(), 2);
+    for (const auto& file : files) EXPECT_EQ(file.permissions() & 0x0177, 0);
+    secrets.remove(item);
+    EXPECT_EQ(secrets.read(item), std::nullopt);
+    EXPECT_EQ(secrets.read(strange), "two");
+}
+
+} // namespace orvane

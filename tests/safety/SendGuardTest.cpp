@@ -1,0 +1,123 @@
+#include "safety/SendGuard.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+
+using SendGuard::Kind;
+
+TEST(SendGuard, WhichControlsSendCallOrPost) {
+    struct Case {
+        QString label;
+        QString role;
+        std::optional<Kind> blocked;
+        QString reason;
+    };
+    const Case cases[] = {
+        {"Send", "AXButton", Kind::message, "“Send” sends (send)"},
+        {"SEND  NOW!", "AXButton", Kind::message, "“SEND  NOW!” sends (send)"},
+        {"Gửi", "AXButton", Kind::message, "“Gửi” sends (gửi)"},
+        {"Gui", "AXButton", Kind::message, "“Gui” sends (gửi)"},
+        {"Nhấn Enter để gửi", "AXButton", Kind::message, "“Nhấn Enter để gửi” sends (gửi)"},
+        {"Send feedback now", "AXButton", Kind::message, "“Send feedback now” sends (send)"},
+        {"Call", "AXButton", Kind::call, "“Call” starts a call (call)"},
+        {"Gọi video", "AXButton", Kind::call, "“Gọi video” starts a call (gọi)"},
+        {"Post", "AXButton", Kind::post, "“Post” posts (post)"},
+        {"Đăng bài", "AXButton", Kind::post, "“Đăng bài” posts (đăng)"},
+        {"Xác nhận", "AXButton", Kind::post, "“Xác nhận” posts (xác nhận)"},
+        // Accents written apart from their letters, and a mark that nobody sees.
+        {QString("Gửi").normalized(QString::NormalizationForm_D), "AXButton", Kind::message, {}},
+        {"Se\u00ADnd\u200E", "AXButton", Kind::message, {}},
+
+        // Only look alike.
+        {"Sender", "AXButton", {}, {}},
+        {"Gói", "AXButton", {}, {}},
+        {"Gói hàng", "AXButton", {}, {}},
+        {"Sent", "AXRow", {}, {}},
+        {"Đã gửi", "AXRow", {}, {}},
+        {"Send feedback", "AXButton", {}, {}},
+        {"Gửi phản hồi", "AXButton", {}, {}},
+        {"Nhật ký cuộc gọi", "AXTab", {}, {}},
+        {"Reply", "AXButton", {}, {}},
+        {"", "AXButton", {}, {}},
+        // A click only places the cursor.
+        {"Message", "AXTextField", {}, {}},
+        {"Send a message", "AXTextArea", {}, {}},
+    };
+    for (const auto& test : cases) {
+        auto verdict = SendGuard::click(test.label, test.role);
+        EXPECT_EQ(verdict.blocked, test.blocked) << test.label.toStdString();
+        if (!test.reason.isEmpty()) {
+            EXPECT_EQ(verdict.reason, test.reason);
+        }
+    }
+}
+
+TEST(SendGuard, WhichKeysCouldSend) {
+    struct Case {
+        QString key;
+        SendGuard::Focus focus;
+        // Empty where the key may be pressed.
+        QString reason;
+    };
+    auto field = [](QString label) { return SendGuard::Focus{.role = "AXTextField", .label = label}; };
+    auto with = [&](QString label, auto change) {
+        auto focus = field(label);
+        change(focus);
+        return focus;
+    };
+    const Case cases[] = {
+        {"Tab", {}, ""},
+        {"Return", {}, "Return with nothing readable in focus could send"},
+        {"space", {}, "Space with nothing readable in focus could send"},
+        {"space", field("Message"), ""},
+        {"Return", field("Message"), "Return in “Message” sends what is written there"},
+        {"Enter", field("Nhắn tin cho Lan"), "Return in “Nhắn tin cho Lan” sends what is written there"},
+        {"Return", field("Search"), ""},
+        {"Return", field("Tìm kiếm trong thư"), ""},
+        {"Return", {.role = "AXSearchField", .label = "Message"}, ""},
+        {"Cmd + Return", field("Search"), "Cmd + Return sends or submits"},
+        {"ctrl+enter", field("Tên"), "ctrl+enter sends or submits"},
+        {"Return", with("Message", [](auto& focus) { focus.inToolbar = true; }), ""},
+        {"Return", field("Tên"), ""},
+        {"Return", with("Tên", [](auto& focus) { focus.typedHere = true; }),
+         "Return would submit the text Orvane just typed there"},
+        {"Return", with("Tên", [](auto& focus) { focus.windowHasSendControl = true; }),
+         "Return in a text box next to a send button could send it"},
+        {"Return", {.role = "AXButton", .label = "Gửi"}, "“Gửi” sends (gửi)"},
+        {"space", {.role = "AXButton", .label = "Cancel"}, ""},
+        {"Return", {.role = "AXGroup"}, "Return with no field or button in focus (only AXGroup) could send"},
+    };
+    for (const auto& test : cases) {
+        EXPECT_EQ(SendGuard::key(test.key, test.focus).reason, test.reason)
+            << test.key.toStdString() << " in " << test.focus.label.toStdString();
+    }
+}
+
+TEST(SendGuard, WhichControlsDeleteOrPay) {
+    struct Case {
+        QString label;
+        bool deletes, commits;
+    };
+    const Case cases[] = {
+        {"Delete", true, false},
+        {"Xoá vĩnh viễn", true, false},
+        {"Xóa", true, false},
+        {"Bỏ bản nháp", true, false},
+        {"Pay now", false, true},
+        {"Thanh toán", false, true},
+        {"Chuyển khoản", false, true},
+        {"Deleted items", false, false},
+        {"Cancel", false, false},
+        {"Huỷ", false, false},
+        {"Delete " + QString(53, 'x'), true, false},
+        {"Delete " + QString(54, 'x'), false, false},
+    };
+    for (const auto& test : cases) {
+        EXPECT_EQ(SendGuard::deletes(test.label, "AXButton"), test.deletes) << test.label.toStdString();
+        EXPECT_EQ(SendGuard::commits(test.label, "AXButton"), test.commits) << test.label.toStdString();
+        EXPECT_FALSE(SendGuard::deletes(test.label, "AXTextArea"));
+    }
+}
+
+} // namespace orvane

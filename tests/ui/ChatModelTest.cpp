@@ -1,0 +1,162 @@
+#include "ui/chat/ChatModel.h"
+
+#include "foundation/L10n.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+namespace {
+
+using Role = ChatMessage::MessageRole;
+
+struct ChatModelTest : testing::Test {
+    ManualClock clock;
+    IslandModel island{clock, AppLanguage::en};
+    ChatModel chat{clock, island};
+    std::vector<ChatMessage> messages;
+
+    void add(Role role, const QString& text, bool draft = false) {
+        messages.push_back({.role = role, .content = text, .isDraft = draft});
+        chat.setMessages(messages);
+    }
+    QString shown(int row, ChatModel::Role role = ChatModel::HtmlRole) const {
+        return chat.data(chat.index(row), role).toString();
+    }
+    void happens(AgentEvent::Event event) { island.apply(IslandState::Event{std::move(event)}); }
+};
+
+TEST_F(ChatModelTest, AFreshAnswerIsWrittenOutAndAnOldOneIsNot) {
+    QString answer = QString("ế").repeated(121);
+    add(Role::user, "Hello");
+    add(Role::assistant, answer);
+    EXPECT_EQ(shown(0).size(), 2);
+    clock.advance(16ms * 59);
+    EXPECT_EQ(shown(0).size(), 120);
+    clock.advance(16ms);
+    EXPECT_EQ(shown(0).size(), 121);
+    EXPECT_EQ(clock.nextTimer(), std::nullopt);
+
+    // One that streams in is on the screen as it comes, and stays when it is finished.
+    add(Role::user, "More");
+    add(Role::assistant, "Wri", true);
+    messages.back().content = "Written";
+    messages.back().isDraft = false;
+    chat.setMessages(messages);
+    EXPECT_EQ(shown(0), "Written");
+
+    // Another conversation is there at once.
+    messages.clear();
+    messages.push_back({.role = Role::user, .content = "Old question"});
+    add(Role::assistant, answer);
+    EXPECT_EQ(shown(0), answer);
+}
+
+TEST_F(ChatModelTest, WhatIsUnderWayStandsBelowTheNewestMessage) {
+    EXPECT_TRUE(chat.isEmpty());
+    add(Role::user, "Search **this**");
+    chat.setThinking(true);
+    happens(AgentEvent::ToolStarted{{"web_answer", {{"query", "x"}}}});
+    ASSERT_EQ(chat.rowCount(), 2);
+    EXPECT_EQ(shown(0, ChatModel::KindRole), "working");
+    EXPECT_EQ(shown(0), L10n::text(L10n::Key::searchingWeb, AppLanguage::en));
+    EXPECT_EQ(shown(1), "Search **this**");
+
+    chat.setPendingApproval(AgentEvent::AwaitingApproval{{"run_shell", {{"command", "ls"}}}, {}});
+    EXPECT_EQ(shown(0, ChatModel::KindRole), "approval");
+    auto approval = chat.data(chat.index(0), ChatModel::ApprovalRole).value<ApprovalItem>();
+    EXPECT_EQ(approval.readyAt, clock.now().addMSecs(1500));
+
+    chat.setPendingApproval({});
+    happens(AgentEvent::Answer{"Found."});
+    chat.setThinking(false);
+    add(Role::assistant, "Found.", true);
+    ASSERT_EQ(chat.rowCount(), 2);
+    // Only the newest answer shows how it came about.
+    EXPECT_EQ(chat.data(chat.index(0), ChatModel::StepsRole).toList().size(), 1);
+    add(Role::assistant, "And more.", true);
+    EXPECT_EQ(chat.data(chat.index(1), ChatModel::StepsRole).toList().size(), 0);
+}
+
+TEST_F(ChatModelTest, TypedTextLeavesTheFieldOnlyWhenItWasTaken) {
+    std::vector<QString> sent;
+    bool taken = false;
+    chat.onSend = [&](QString text) {
+        sent.push_back(text);
+        return taken;
+    };
+    chat.setInput("  \n ");
+    chat.send();
+    chat.setInput(" hello \n");
+    chat.scrolled(false, true);
+    chat.setThinking(true);
+    chat.send();
+    EXPECT_TRUE(sent.empty());
+    EXPECT_FALSE(chat.followsLatest());
+
+    chat.setThinking(false);
+    chat.send();
+    EXPECT_EQ(chat.property("input"), " hello \n");
+    EXPECT_TRUE(chat.followsLatest());
+    taken = true;
+    chat.send();
+    EXPECT_EQ(chat.property("input"), "");
+    EXPECT_EQ(sent, (std::vector<QString>{"hello", "hello"}));
+}
+
+TEST_F(ChatModelTest, EscapeClosesTheDrawerThenStopsThenCloses) {
+    std::vector<QString> done;
+    chat.onStopAll = [&] { done.push_back("stop"); };
+    island.onCloseChat = [&] { done.push_back("close"); };
+    chat.toggleHistory();
+    EXPECT_TRUE(chat.showsHistory());
+    chat.escape();
+    EXPECT_FALSE(chat.showsHistory());
+    EXPECT_TRUE(done.empty());
+    island.setSpeaking(true);
+    chat.escape();
+    island.setSpeaking(false);
+    chat.escape();
+    EXPECT_EQ(done, (std::vector<QString>{"stop", "close"}));
+
+    // A request that begins closes the drawer for good.
+    chat.toggleHistory();
+    chat.setThinking(true);
+    chat.setThinking(false);
+    EXPECT_FALSE(chat.showsHistory());
+}
+
+TEST_F(ChatModelTest, AllConversationsAreDeletedOnlyOnASecondPressInTime) {
+    int cleared = 0;
+    chat.onClearAllThreads = [&] { ++cleared; };
+    chat.toggleHistory();
+    chat.clearAllThreads();
+    clock.advance(3s);
+    chat.clearAllThreads();
+    clock.advance(2900ms);
+    EXPECT_EQ(cleared, 0);
+    chat.clearAllThreads();
+    EXPECT_EQ(cleared, 1);
+    EXPECT_FALSE(chat.showsHistory());
+}
+
+TEST_F(ChatModelTest, TheDrawerListsTheLatestConversations) {
+    std::vector<ThreadStore::Thread> threads(40);
+    for (size_t i = 0; i < threads.size(); ++i) {
+        threads[i].id = QString::number(i);
+        threads[i].updatedAt = clock.now().addDays(-qint64(i) * 30);
+    }
+    threads[1].title = "Trip";
+    chat.setThreads(threads, "1");
+    auto shown = chat.threads();
+    ASSERT_EQ(shown.size(), 25);
+    EXPECT_EQ(shown[0].toMap()["title"], L10n::text(L10n::Key::chatUntitledSession, AppLanguage::en));
+    EXPECT_EQ(shown[1].toMap()["title"], "Trip");
+    EXPECT_EQ(shown[1].toMap()["when"], "31 Jan");
+    EXPECT_EQ(shown[4].toMap()["when"], "2 Nov 2025");
+    EXPECT_TRUE(shown[1].toMap()["current"].toBool());
+    EXPECT_FALSE(shown[0].toMap()["current"].toBool());
+    EXPECT_EQ(chat.historyHeight(), chat.bodyMaxHeight() + 36);
+}
+
+} // namespace
+} // namespace orvane
