@@ -7,7 +7,8 @@
 //
 // Five habits keep coroutines safe with this compiler: take parameters by value (or references to services
 // that outlive the task); write no capturing lambda that is itself a coroutine; put no co_await inside a
-// conditional expression, a braced list or a condition with temporaries; touch no member after an await
+// conditional expression or a condition with temporaries, and no lambda with captures or braced value into what is
+// awaited, but name it first (tests/awaits watches over that); touch no member after an await
 // without knowing that its owner still lives; `co_return` a copy of a member, for it empties what it names.
 #pragma once
 

@@ -1,7 +1,8 @@
 // A named serial queue off the main thread, for work that computes or blocks: SQLite, hashing, the model.
 //
 //     Worker worker("memory");
-//     int rows = co_await worker.run([=] { return database->count(); });
+//     auto counting = worker.run([=] { return database->count(); });
+//     int rows = co_await counting;
 #pragma once
 
 #include "base/Task.h"

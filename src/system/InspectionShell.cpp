@@ -125,8 +125,8 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
     if (!isDeveloperTool) add(rules.readable, named);
     if (readsFolders(name)) {
         auto searched = isDeveloperTool ? rules.readable : named;
-        auto secrets = co_await m_worker.run([searched, stop] { return secretFiles(searched, stop); }, stop);
-        add(rules.blocked, secrets);
+        auto searching = m_worker.run([searched, stop] { return secretFiles(searched, stop); }, stop);
+        add(rules.blocked, co_await searching);
     }
 
     Command command{.program = *program,
