@@ -55,6 +55,8 @@ void write(Priority priority, const char* category, const QString& message) {
     auto text = message.toUtf8();
     journal.write(priority, category, text);
     if (!toStderr) return;
+    // Further lines are indented, so that none can pass for a message of its own.
+    text.replace("\n", "\n    ");
     auto line = QTime::currentTime().toString("HH:mm:ss.zzz ").toUtf8() + category
                 + (priority == critical  ? " FAULT "
                    : priority == warning ? " warning "

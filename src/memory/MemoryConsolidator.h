@@ -22,22 +22,32 @@ public:
     MemoryConsolidator(MemoryStore& memory, ThreadStore& threads, InferenceProvider& provider, Clock& clock,
                        std::function<bool()> isKernelIdle);
 
-    // Runs once the time has passed, if the kernel is idle then. Replaces a run that still waits.
+    ~MemoryConsolidator();
+
+    // Runs once the time has passed, if the kernel is idle then. Replaces a run that waits or works.
     void scheduleAfterIdle(const QString& threadID, Duration delay);
     void cancelPending();
-    // One batch of turns. Runs follow one another, never side by side.
+    // One batch of turns. While another run works, nothing happens.
     Task<ConsolidationReport> consolidateNow(QString threadID, std::stop_token stop = {});
 
-    // Passwords, codes, keys: what must never be remembered.
+    // Passwords, codes, keys: what must never be remembered. True for an empty text as well.
     static bool isSensitiveOrTransient(const QString& text);
+    static std::vector<Message> consolidationPrompt(const std::vector<ThreadStore::StoredMessage>& turns,
+                                                    const std::vector<MemoryStore::Entry>& existingProfile);
 
 private:
+    Task<> runScheduled(QString threadID, std::stop_token stop);
+    Task<ConsolidationReport> consolidate(QString threadID, std::stop_token stop);
+
     MemoryStore& m_memory;
     ThreadStore& m_threads;
     InferenceProvider& m_provider;
     Clock& m_clock;
     std::function<bool()> m_isKernelIdle;
     Subscription m_scheduled;
+    std::stop_source m_scheduledStop;
+    // Shared with the run, which may end after the consolidator.
+    std::shared_ptr<bool> m_isRunning = std::make_shared<bool>(false);
 };
 
 } // namespace orvane

@@ -16,6 +16,7 @@
 
 namespace orvane {
 
+class Database;
 class StoreDatabase;
 
 class MemoryStore {
@@ -56,18 +57,18 @@ public:
         std::optional<QString> sourceThreadID;
         bool pinned = false;
         // Computed from the content when empty.
-        std::vector<double> embedding;
+        std::vector<float> embedding;
     };
 
     struct Recall {
         int limit = 4;
         std::optional<Kind> kind;
         // How near in meaning a memory must be that shares no word with the query.
-        double minSimilarity = 0.45;
+        double minSimilarity = 0.3;
         // The share of the query's words that a memory must hold; 0 takes every hit.
-        double minTermCoverage = 0.4;
+        double minTermCoverage = 0.33;
         // Computed from the query when empty.
-        std::vector<double> queryEmbedding;
+        std::vector<float> queryEmbedding;
     };
 
     struct Upsert {
@@ -115,12 +116,17 @@ public:
     static Tool rememberProfileTool(MemoryStore& memory);
 
 private:
+    Entry insert(Database& database, const Memory& memory, const QDateTime& now);
+
     Clock& m_clock;
     int m_erasures = 0;
+    // On the worker.
+    int m_writesSincePrune = 0;
     std::unique_ptr<StoreDatabase> m_database;
 };
 
 QString rawValue(MemoryStore::Kind kind);
+std::optional<MemoryStore::Kind> memoryKind(const QString& rawValue);
 QString rawValue(MemoryStore::ProfileCategory category);
 std::optional<MemoryStore::ProfileCategory> profileCategory(const QString& rawValue);
 

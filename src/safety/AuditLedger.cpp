@@ -1,6 +1,7 @@
 #include "safety/AuditLedger.h"
 
 #include "base/Crypto.h"
+#include "base/Descriptor.h"
 #include "base/Files.h"
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
@@ -11,6 +12,9 @@
 #include <QDir>
 #include <QFile>
 #include <QtConcurrentMap>
+
+#include <fcntl.h>
+#include <sys/file.h>
 
 namespace orvane {
 
@@ -77,8 +81,8 @@ std::optional<Entry> entryOf(const JsonValue& content) {
 }
 
 // Seconds since 1970.
-QString timeText(const Clock& clock) {
-    return QString::number(double(clock.now().toMSecsSinceEpoch()) / 1000, 'f', 6);
+QString timeText(const QDateTime& time) {
+    return QString::number(double(time.toMSecsSinceEpoch()) / 1000, 'f', 6);
 }
 
 QByteArray readFile(const QString& path) {
@@ -126,29 +130,30 @@ struct Link {
 // What the ledger's worker works on.
 class AuditLedger::State {
 public:
-    State(Clock& clock, SecretVault& vault, QString folder);
+    State(SecretVault& vault, QString folder);
 
-    Entry record(Entry entry);
+    Entry record(Entry entry, const QDateTime& now);
     std::vector<Entry> entries();
     Verification verify();
-    qint64 signHeldEntries();
+    qint64 signHeldEntries(const QDateTime& now);
     bool reset();
 
 private:
     const LedgerKeys& open();
-    std::vector<Entry> chain(std::vector<Entry> entries);
+    std::vector<Entry> chain(std::vector<Entry> entries, const QDateTime& now);
     void hold(const Entry& entry);
     void setEarlierChainAside() const;
-    std::optional<Entry> markOfNewChain() const;
+    std::optional<Entry> markOfNewChain(const QDateTime& now) const;
 
     QString path(const QString& name) const { return m_folder + "/" + name; }
     QStringList files() const { return QDir(m_folder).entryList({"audit-*.jsonl"}, QDir::Files, QDir::Name); }
     std::optional<LedgerLine> firstLine() const;
     std::vector<LedgerLine> lastLines(size_t count) const;
 
-    Clock& m_clock;
     SecretVault& m_vault;
     const QString m_folder;
+    // Two writers would break each other's chain. Let go when the process ends, however it does.
+    Descriptor m_lock;
     const QString m_heldFile = path("held-unsigned.jsonl");
 
     std::optional<LedgerKeys> m_keys;
@@ -158,20 +163,23 @@ private:
     std::vector<Entry> m_held;
 };
 
-AuditLedger::State::State(Clock& clock, SecretVault& vault, QString folder)
-    : m_clock(clock), m_vault(vault), m_folder(std::move(folder)) {
+AuditLedger::State::State(SecretVault& vault, QString folder) : m_vault(vault), m_folder(std::move(folder)) {
     Files::makeFolder(m_folder);
     QFile::setPermissions(m_folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    if (!QFileInfo(m_folder).isReadable()) throw Error("ledger", 2, "Could not read " + m_folder);
+    m_lock = ::open(QFile::encodeName(m_folder), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (m_lock.fd < 0) throw Error::fromErrno("Could not read " + m_folder);
+    if (::flock(m_lock.fd, LOCK_EX | LOCK_NB) != 0) {
+        throw Error("ledger", 3, "Another Orvane is writing the ledger in " + m_folder);
+    }
 
     // A crash can leave half a line at the end. Nobody was told that it is written.
     if (auto files = this->files(); !files.isEmpty()) {
         auto newest = path(files.last());
         auto bytes = readFile(newest);
         auto whole = bytes.lastIndexOf('\n') + 1;
-        if (whole < bytes.size() && !LedgerLine::read(QByteArrayView(bytes).sliced(whole))
-            && !QFile::resize(newest, whole)) {
-            throw Error("ledger", 2, "Could not mend " + newest);
+        if (whole < bytes.size() && !LedgerLine::read(QByteArrayView(bytes).sliced(whole))) {
+            OrvaneLog::kernel.warning("[Security] AuditLedger: cut half a line off the end of " + newest);
+            if (!QFile::resize(newest, whole)) throw Error("ledger", 2, "Could not mend " + newest);
         }
     }
     auto held = Files::read(m_heldFile).value_or(QByteArray());
@@ -228,12 +236,12 @@ const LedgerKeys& AuditLedger::State::open() {
     return *m_keys;
 }
 
-Entry AuditLedger::State::record(Entry entry) {
+Entry AuditLedger::State::record(Entry entry, const QDateTime& now) {
     try {
         open();
         auto waiting = m_held;
         waiting.push_back(entry);
-        return chain(std::move(waiting)).back();
+        return chain(std::move(waiting), now).back();
     } catch (...) {
         hold(entry);
         throw;
@@ -241,11 +249,11 @@ Entry AuditLedger::State::record(Entry entry) {
 }
 
 // Writes the entries to the disk together, and with them ends the wait of all that was held.
-std::vector<Entry> AuditLedger::State::chain(std::vector<Entry> entries) {
+std::vector<Entry> AuditLedger::State::chain(std::vector<Entry> entries, const QDateTime& now) {
     auto& keys = open();
     auto anchor = m_anchor;
     if (!anchor) {
-        if (auto mark = markOfNewChain()) entries.insert(entries.begin(), *mark);
+        if (auto mark = markOfNewChain(now)) entries.insert(entries.begin(), *mark);
     }
     QByteArrayList lines;
     for (auto& entry : entries) {
@@ -257,7 +265,7 @@ std::vector<Entry> AuditLedger::State::chain(std::vector<Entry> entries) {
         anchor->headMac = entry.mac;
     }
     // A clock that was set back must not put entries before older ones.
-    auto today = "audit-" + m_clock.now().toUTC().toString("yyyy-MM-dd") + ".jsonl";
+    auto today = "audit-" + now.toUTC().toString("yyyy-MM-dd") + ".jsonl";
     auto existing = files();
     auto file = existing.isEmpty() ? today : std::max(today, existing.last());
     Files::appendLine(path(file), lines.join('\n'), Files::Flush::yes);
@@ -328,12 +336,12 @@ AuditLedger::Verification AuditLedger::State::verify() {
     return result;
 }
 
-qint64 AuditLedger::State::signHeldEntries() {
+qint64 AuditLedger::State::signHeldEntries(const QDateTime& now) {
     if (m_held.empty()) return 0;
     try {
         open();
         auto count = m_held.size();
-        if (count > 0) chain(m_held);
+        if (count > 0) chain(m_held, now);
         return qint64(count);
     } catch (const Error&) {
         return 0;
@@ -371,14 +379,14 @@ void AuditLedger::State::setEarlierChainAside() const {
 
 // The first entry of a chain that does not continue the one before: where that lies, and the digest of its
 // files in the order of their names.
-std::optional<Entry> AuditLedger::State::markOfNewChain() const {
+std::optional<Entry> AuditLedger::State::markOfNewChain(const QDateTime& now) const {
     auto earlier = QDir(m_folder).entryList({"earlier-*"}, QDir::Dirs, QDir::Time);
     if (earlier.isEmpty()) return {};
     Crypto::Sha256 digest;
     QDir folder(path(earlier.first()));
     for (const auto& file : folder.entryList(QDir::Files, QDir::Name))
         digest.add(readFile(folder.filePath(file)));
-    return Entry{.at = timeText(m_clock),
+    return Entry{.at = timeText(now),
                  .subject = "ledger",
                  .action = "new_chain",
                  .detail = {{"reason", "the vault had no key for the earlier entries"},
@@ -413,17 +421,18 @@ std::vector<LedgerLine> AuditLedger::State::lastLines(size_t count) const {
 }
 
 AuditLedger::AuditLedger(Clock& clock, SecretVault& vault, QString folder)
-    : m_clock(clock), m_state(std::make_unique<State>(clock, vault, std::move(folder))) {}
+    : m_clock(clock), m_state(std::make_unique<State>(vault, std::move(folder))) {}
 
 AuditLedger::~AuditLedger() = default;
 
 Task<Entry> AuditLedger::record(QString subject, QString action, JsonObject detail, Outcome outcome) {
-    Entry entry{.at = timeText(m_clock), .subject = subject, .action = action, .outcome = outcome};
-    return m_worker.run([this, entry, detail]() mutable {
+    auto now = m_clock.now();
+    Entry entry{.at = timeText(now), .subject = subject, .action = action, .outcome = outcome};
+    return m_worker.run([this, entry, detail, now]() mutable {
         for (const auto& [key, value] : detail) {
             entry.detail.set(key, Text::shortened(Redactor::redact(value.auditDescription()), 120));
         }
-        return m_state->record(entry);
+        return m_state->record(entry, now);
     });
 }
 
@@ -448,7 +457,7 @@ Task<AuditLedger::Verification> AuditLedger::verify() {
 }
 
 Task<qint64> AuditLedger::signHeldEntries() {
-    return m_worker.run([this] { return m_state->signHeldEntries(); });
+    return m_worker.run([this, now = m_clock.now()] { return m_state->signHeldEntries(now); });
 }
 
 Task<bool> AuditLedger::resetForFactoryReset() {

@@ -58,15 +58,23 @@ SecretVault::SecretVault(Secrets& keychain, Secrets& localFile, Settings& settin
     m_status.set(m_contents.status);
 }
 
+// Ends after everybody was told what changed.
+template <class Work>
+auto SecretVault::run(Work work) -> Task<std::invoke_result_t<Work>> {
+    auto result = co_await m_worker.run(std::move(work));
+    co_await nextTurn();
+    co_return result;
+}
+
 Task<SecretVault::State> SecretVault::open() {
-    return m_worker.run([this] {
+    return run([this] {
         std::lock_guard lock(m_mutex);
         return load();
     });
 }
 
 Task<SecretVault::State> SecretVault::openAskingPerson() {
-    return m_worker.run([this] {
+    return run([this] {
         std::unique_lock lock(m_mutex);
         auto& store = this->store();
         lock.unlock();
@@ -77,21 +85,21 @@ Task<SecretVault::State> SecretVault::openAskingPerson() {
 }
 
 Task<SecretVault::State> SecretVault::useLocalFileVaultFallback() {
-    return m_worker.run([this] { return moveTo(StorageBackend::localFileVault); });
+    return run([this] { return moveTo(StorageBackend::localFileVault); });
 }
 
 Task<SecretVault::State> SecretVault::useKeychainPrimary() {
-    auto state = co_await m_worker.run([this] { return moveTo(StorageBackend::keychain); });
+    auto state = co_await run([this] { return moveTo(StorageBackend::keychain); });
     if (status().backend == StorageBackend::keychain && state == State::open) {
         // The copy in the clear goes only when the next start is sure to look into the keychain.
         m_settings.flush();
-        co_await m_worker.run([this] { return isRemoved(m_localFile, m_item); });
+        co_await run([this] { return isRemoved(m_localFile, m_item); });
     }
     co_return state;
 }
 
 Task<bool> SecretVault::resetForFactoryReset() {
-    bool removed = co_await m_worker.run([this] {
+    bool removed = co_await run([this] {
         std::scoped_lock lock(m_mutex, m_soonMutex);
         m_soon.clear();
         m_contents = {};
@@ -112,12 +120,40 @@ std::optional<QByteArray> SecretVault::data(const QString& name) {
 
 void SecretVault::set(const QString& name, const std::optional<QByteArray>& value) {
     std::lock_guard lock(m_mutex);
+    {
+        std::lock_guard soon(m_soonMutex);
+        m_soon.erase(name);
+    }
+    change({{name, value}});
+}
+
+void SecretVault::setSoon(const QString& name, const QByteArray& value) {
+    std::lock_guard lock(m_soonMutex);
+    bool isQueued = !m_soon.empty();
+    m_soon[name] = value;
+    if (isQueued) return;
+    m_worker.post([this] {
+        std::lock_guard lock(m_mutex);
+        std::unique_lock soon(m_soonMutex);
+        auto changes = std::exchange(m_soon, {});
+        soon.unlock();
+        try {
+            if (!changes.empty()) change(changes);
+        } catch (const Failure&) {
+            // The status tells, and the next value comes soon.
+        }
+    });
+}
+
+void SecretVault::change(const Changes& changes) {
     requireOpen();
     auto secrets = m_contents.secrets;
-    if (value) {
-        secrets[name] = *value;
-    } else {
-        secrets.erase(name);
+    for (const auto& [name, value] : changes) {
+        if (value) {
+            secrets[name] = *value;
+        } else {
+            secrets.erase(name);
+        }
     }
     try {
         save(std::move(secrets));
@@ -125,22 +161,6 @@ void SecretVault::set(const QString& name, const std::optional<QByteArray>& valu
         fail(failure);
         throw;
     }
-}
-
-void SecretVault::setSoon(const QString& name, const QByteArray& value) {
-    std::lock_guard lock(m_soonMutex);
-    bool isFirst = m_soon.empty();
-    m_soon[name] = value;
-    if (!isFirst) return;
-    m_worker.post([this] {
-        std::unique_lock lock(m_soonMutex);
-        auto values = std::exchange(m_soon, {});
-        lock.unlock();
-        try {
-            for (const auto& [name, value] : values) set(name, value);
-        } catch (const Failure&) {
-        }
-    });
 }
 
 Secrets& SecretVault::store() const {

@@ -58,15 +58,20 @@ public:
 
 private:
     using Map = std::map<QString, QByteArray>;
+    using Changes = std::map<QString, std::optional<QByteArray>>;
     struct Contents {
         Status status;
         Map secrets;
     };
 
+    template <class Work>
+    auto run(Work work) -> Task<std::invoke_result_t<Work>>;
+
     // All of these with the mutex held.
     Secrets& store() const;
     State load();
     void save(Map secrets);
+    void change(const Changes& changes);
     void requireOpen();
     void fail(const Secrets::Failure& failure);
     // Tells the main thread.
@@ -87,7 +92,7 @@ private:
     Contents m_contents;
 
     std::mutex m_soonMutex;
-    Map m_soon;
+    Changes m_soon;
 
     Observable<Status> m_status;
     std::shared_ptr<SecretVault*> m_self;

@@ -40,7 +40,7 @@ Rectangle {
         anchors.fill: parent
         anchors.topMargin: desk.island.hasNotch ? 0 : desk.panel + 8
         island: desk.island
-        chat: Component {
+        chatCard: Component {
             ChatView {
                 island: desk.island
                 chat: desk.conversation

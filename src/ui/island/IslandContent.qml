@@ -26,9 +26,9 @@ Item {
 
     Connections {
         target: stage.island
-        function onCardChanged() { stage.show(stage.island.card) }
+        function onCardChanged() { stage.show(stage.island.currentCard()) }
     }
-    Component.onCompleted: show(island.card)
+    Component.onCompleted: show(island.currentCard())
 
     function show(card) {
         if (!front.card || front.card.key !== card.key) {

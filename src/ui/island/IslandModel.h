@@ -39,7 +39,6 @@ class IslandModel : public QObject {
     QML_ELEMENT
     QML_UNCREATABLE("the application makes it")
 
-    Q_PROPERTY(orvane::IslandCard card READ card NOTIFY cardChanged)
     Q_PROPERTY(QSizeF size READ size NOTIFY sizeChanged)
     Q_PROPERTY(bool hasNotch READ hasNotch NOTIFY changed)
     Q_PROPERTY(QSizeF notchSize READ notchSize NOTIFY changed)
@@ -127,6 +126,9 @@ public:
 
     // For the views.
     const IslandCard& card() const { return m_card; }
+    // A function, since a view that reads a property of this kind goes on seeing its present value: a card that
+    // leaves must keep its own.
+    Q_INVOKABLE QVariant currentCard() const { return QVariant::fromValue(m_card); }
     QSizeF size() const;
     bool hasNotch() const { return m_hasNotch; }
     QSizeF notchSize() const { return m_notchSize; }

@@ -7,10 +7,14 @@ Item {
     id: view
 
     required property IslandModel island
-    property Component chat
+    property Component chatCard
+    // The desktop blurs what lies behind the island, so that more of it may show through.
+    property bool blursBehind
 
     readonly property size size: island.size
     readonly property bool shown: size.width > 0 || size.height > 0
+    // Something is to be seen, if only for the moment in which it leaves.
+    readonly property bool present: shown || body.visible || feedback.active
     readonly property bool expanded: size.height > island.topInset + 4
 
     Item {
@@ -41,6 +45,7 @@ Item {
             id: shape
             anchors.fill: parent
             hasNotch: view.island.hasNotch
+            cover: view.blursBehind ? 0.84 : 0.95
             expanded: view.expanded
             radius: !hasNotch ? 20 : expanded ? 22 : view.island.notchSize.height / 2
             rim: view.island.moodColors.length && !hasNotch ? 1.25 : 0.75
@@ -80,7 +85,7 @@ Item {
                 width: view.size.width
                 height: view.size.height - y
                 island: view.island
-                chat: view.chat
+                chat: view.chatCard
             }
         }
     }

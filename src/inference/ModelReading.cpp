@@ -1,0 +1,52 @@
+#include "inference/ModelReading.h"
+
+#include "base/Deadline.h"
+#include "base/Text.h"
+#include "foundation/OrvaneLog.h"
+#include "tools/ReplyCleaner.h"
+#include "tools/ToolCallParser.h"
+
+namespace orvane::ModelReading {
+
+static Task<QString> wholeReply(InferenceProvider& provider, GenerateRequest request, RequestScope scope) {
+    try {
+        co_return co_await provider.generateComplete(std::move(request), std::move(scope));
+    } catch (const Error&) {
+        co_return QString();
+    }
+}
+
+Task<QString> reply(InferenceProvider& provider, Clock& clock, GenerateRequest request, Duration limit,
+                    RequestScope scope) {
+    auto started = clock.steady();
+    request.reading = true;
+    qint64 charsIn = 0;
+    for (const auto& message : request.messages) charsIn += Text::length(message.content);
+
+    auto text = co_await Deadline::tryRun(clock, limit, scope.stop, [=, &provider](std::stop_token stop) {
+        return wholeReply(provider, request, scope.with(stop));
+    });
+    double elapsed = seconds(clock.steady() - started);
+    auto time = QString::number(elapsed, 'f', 1) + " s";
+    if (!text) {
+        OrvaneLog::kernel.warning(
+            QString("[Understand] model read TIMED OUT after %1, %2 chars in").arg(time).arg(charsIn));
+        scope->note("understanding timed out after " + time);
+        co_return QString();
+    }
+    qint64 charsOut = Text::length(*text);
+    OrvaneLog::kernel.info(
+        QString("[Understand] model read in %1, %2 chars in, %3 out").arg(time).arg(charsIn).arg(charsOut));
+    scope->model({.purpose = "understand", .seconds = elapsed, .charsIn = charsIn, .charsOut = charsOut});
+    co_return *text;
+}
+
+std::optional<JsonObject> json(const QString& reply) {
+    auto text = ReplyCleaner::withoutThinking(reply);
+    auto first = text.indexOf('{'), last = text.lastIndexOf('}');
+    if (first < 0 || last < first) return {};
+    auto value = ToolCallParser::decode(text.sliced(first, last - first + 1));
+    return value && value->object() ? std::optional(std::move(*value->object())) : std::nullopt;
+}
+
+} // namespace orvane::ModelReading

@@ -1,0 +1,28 @@
+// Vectors as they are stored, how alike they are, and one ranking made of two.
+#pragma once
+
+#include <QByteArray>
+
+#include <vector>
+
+namespace orvane::HybridRanker {
+
+using Vector = std::vector<float>;
+
+// 32-bit floats, little-endian.
+QByteArray encodeVector(const Vector& vector);
+Vector decodeVector(const QByteArray& bytes);
+
+// From -1 to 1; 0 for vectors of different lengths.
+double cosineSimilarity(const Vector& a, const Vector& b);
+
+struct Ranked {
+    qint64 id = 0;
+    double score = 0;
+};
+// Reciprocal rank fusion: what is high in either list is high in the result, what is high in both comes
+// first. A small k favours the first places of each list. Of equal scores the lexical one comes first.
+std::vector<Ranked> fuseRRF(const std::vector<qint64>& lexicalOrder, const std::vector<qint64>& semanticOrder,
+                            double k = 60);
+
+} // namespace orvane::HybridRanker

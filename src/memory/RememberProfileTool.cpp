@@ -1,0 +1,61 @@
+#include "base/Text.h"
+#include "memory/MemoryConsolidator.h"
+
+namespace orvane {
+
+static Task<ToolResult> rememberProfile(MemoryStore& memory, JsonObject arguments, RequestScope scope) {
+    if (scope->context.isTainted()) {
+        co_return ToolResult::failed(
+            "Blocked: remember_profile cannot run after reading untrusted screen, web, or file content.");
+    }
+    auto argument = [&](const char* name, const char* otherwise) {
+        return Text::trimmed(arguments[name].stringValue().value_or(otherwise));
+    };
+    auto subject = argument("subject", "user");
+    auto fact = argument("fact", "");
+    auto category = profileCategory(Text::lower(argument("category", "general")));
+    if (fact.isEmpty()) co_return ToolResult::failed("fact is required.");
+    if (subject.isEmpty()) subject = "user";
+    if (MemoryConsolidator::isSensitiveOrTransient(fact)
+        || MemoryConsolidator::isSensitiveOrTransient(subject)) {
+        co_return ToolResult::failed(
+            "Refused: sensitive secrets or transient tokens are not stored in profile memory.");
+    }
+    MemoryStore::Memory profile{
+        .content = fact,
+        .subject = subject,
+        .category = category.value_or(MemoryStore::ProfileCategory::general),
+        .slotKey = subject,
+        .confidence = 0.9,
+    };
+    try {
+        auto [entry, stored] = co_await memory.upsertProfile(profile);
+        auto shown = "(#" + QString::number(entry.id) + "): " + entry.subject + " — " + entry.content;
+        if (stored) co_return ToolResult::ok("Saved to profile memory " + shown);
+        co_return ToolResult::failed(
+            "Not saved: the person pinned what is remembered here, and it stays as it is " + shown);
+    } catch (const Error& error) {
+        co_return ToolResult::failed("Could not save profile memory: " + error.description);
+    }
+}
+
+Tool MemoryStore::rememberProfileTool(MemoryStore& memory) {
+    return {
+        .name = "remember_profile",
+        .description =
+            "Saves or updates a lasting fact or habit about the person (identity, preference, habit, "
+            "project, workflow, contact) to local profile memory.",
+        .parameters = {{"subject", JsonSchema::string("Short topic label / slot key, e.g. \"name\", "
+                                                      "\"preferred_language\", \"default_browser\"")},
+                       {"fact",
+                        JsonSchema::string("The concrete personal fact, habit, or preference to remember")},
+                       {"category",
+                        JsonSchema::string("Optional category: identity, preference, habit, project, "
+                                           "workflow, contact"),
+                        false}},
+        .run = [&memory](JsonObject arguments,
+                         RequestScope scope) { return rememberProfile(memory, arguments, scope); },
+    };
+}
+
+} // namespace orvane

@@ -1,0 +1,157 @@
+#include "memory/RoutineBook.h"
+
+#include "base/Files.h"
+#include "base/Text.h"
+#include "foundation/OrvaneLog.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
+namespace orvane {
+
+using Routine = RoutineBook::Routine;
+
+static constexpr size_t mostSteps = 15;
+
+static std::optional<Routine> routineFrom(const JsonValue& json) {
+    Routine routine{json["name"].stringValue().value_or(""), {}, {}};
+    routine.created = QDateTime::fromString(json["created"].stringValue().value_or(""), Qt::ISODate).toUTC();
+    auto* steps = json["steps"].array();
+    if (routine.name.isEmpty() || !routine.created.isValid() || !steps || steps->empty()) return {};
+    for (const auto& step : *steps) {
+        if (!step.isString()) return {};
+        routine.steps.push_back(*step.stringValue());
+    }
+    return routine;
+}
+
+RoutineBook::RoutineBook(QString file, Clock& clock) : m_file(std::move(file)), m_clock(clock) {
+    auto bytes = m_file.isEmpty() ? std::nullopt : Files::read(m_file);
+    if (!bytes) return;
+    auto json = JsonValue::parse(*bytes);
+    auto* stored = json ? json->array() : nullptr;
+    std::vector<Routine> routines;
+    for (const auto& entry : stored ? *stored : JsonArray()) {
+        if (auto routine = routineFrom(entry)) routines.push_back(*routine);
+    }
+    bool isDamaged = !stored || routines.size() < stored->size();
+    m_routines.set(std::move(routines));
+    if (!isDamaged) return;
+    Files::setAside(m_file);
+    try {
+        write();
+    } catch (const Error& error) {
+        OrvaneLog::kernel.warning("[Routines] Good entries not stored again: " + error.description);
+    }
+}
+
+static QString withoutPunctuationAround(const QString& text) {
+    auto isText = [](QChar c) { return !c.isSpace() && !c.isPunct(); };
+    auto first = std::find_if(text.begin(), text.end(), isText);
+    auto last = std::find_if(text.rbegin(), std::make_reverse_iterator(first), isText).base();
+    return text.sliced(first - text.begin(), last - first);
+}
+
+std::optional<Routine> RoutineBook::match(const QString& request) const {
+    auto asked = withoutPunctuationAround(Text::fold(request));
+    auto padded = " " + asked + " ";
+    static const QString cues[] = {"quy trinh", "routine", "chay ", "lam ", "run "};
+    bool hasCue = std::any_of(std::begin(cues), std::end(cues),
+                              [&](const QString& cue) { return padded.contains(cue); });
+
+    const Routine* longest = nullptr;
+    for (const auto& routine : m_routines.get()) {
+        auto name = Text::fold(routine.name);
+        bool matches = name == asked || (hasCue && padded.contains(" " + name + " "));
+        if (matches && (!longest || Text::length(routine.name) > Text::length(longest->name)))
+            longest = &routine;
+    }
+    return longest ? std::optional(*longest) : std::nullopt;
+}
+
+std::optional<Routine> RoutineBook::save(const QString& name, const std::vector<QString>& steps) {
+    Routine routine{Text::trimmed(name), {}, m_clock.now()};
+    for (const auto& step : steps) {
+        auto text = Text::trimmed(step);
+        if (!text.isEmpty() && routine.steps.size() < mostSteps) routine.steps.push_back(text);
+    }
+    if (routine.name.isEmpty() || routine.steps.empty()) return {};
+    m_routines.update([&](std::vector<Routine>& routines) {
+        std::erase_if(routines,
+                      [&](const Routine& old) { return Text::fold(old.name) == Text::fold(routine.name); });
+        routines.push_back(routine);
+    });
+    write();
+    return routine;
+}
+
+void RoutineBook::remove(const QString& name) {
+    m_routines.update([&](std::vector<Routine>& routines) {
+        std::erase_if(routines, [&](const Routine& routine) { return routine.name == name; });
+    });
+    write();
+}
+
+void RoutineBook::write() const {
+    if (m_file.isEmpty()) return;
+    JsonArray json;
+    for (const auto& routine : m_routines.get()) {
+        json.push_back(JsonObject{{"created", routine.created.toString(Qt::ISODate)},
+                                  {"name", routine.name},
+                                  {"steps", routine.steps}});
+    }
+    Files::write(m_file, JsonValue(json).toJson({.escapeSlashes = true, .indented = true}));
+}
+
+static Task<ToolResult> saveRoutine(RoutineBook& book, JsonObject arguments, RequestScope scope,
+                                    std::function<std::vector<QString>()> lastPlan) {
+    auto name = arguments["name"].stringValue().value_or("");
+    if (name.isEmpty()) co_return ToolResult::failed("name is required.");
+    if (scope->context.isTainted()) {
+        co_return ToolResult::failed(
+            "Blocked: cannot save a routine from untrusted screen, file, or web content.");
+    }
+    static const QRegularExpression lineBreak(R"(\R)");
+    auto given = arguments["steps"].stringValue().value_or("").split(lineBreak, Qt::SkipEmptyParts);
+    std::vector<QString> steps(given.begin(), given.end());
+    if (steps.empty()) steps = lastPlan();
+
+    std::optional<Routine> saved;
+    try {
+        saved = book.save(name, steps);
+    } catch (const Error& error) {
+        co_return ToolResult::failed(
+            "Not saved: the routine works until Orvane quits, but it could not be written. "
+            + error.description);
+    }
+    if (!saved) {
+        co_return ToolResult::failed(
+            "Nothing to save: no steps were given and no request had a plan. Ask the person for the steps.");
+    }
+    auto text =
+        "SAVED routine \"" + saved->name + "\" with " + QString::number(saved->steps.size()) + " steps:\n";
+    int number = 0;
+    for (const auto& step : saved->steps) text += QString::number(++number) + ". " + step + "\n";
+    co_return ToolResult::ok(text + "The person runs it by saying “chạy quy trình " + saved->name + "”.");
+}
+
+Tool RoutineBook::saveTool(std::function<std::vector<QString>()> lastPlan) {
+    return {
+        .name = "save_routine",
+        .description =
+            "Saves a chain of actions as a routine with a name, to run again by that name: the steps "
+            "the person gives, or else those of the last request with a plan. Say the steps back to "
+            "them.",
+        .parameters = {{"name", JsonSchema::string("The routine's name, as the person said it")},
+                       {"steps",
+                        JsonSchema::string("The actions in order, one per line; left out, the last plan's"),
+                        false}},
+        .tier = SecurityTier::sensitive,
+        .run = [this,
+                lastPlan](JsonObject arguments,
+                          RequestScope scope) { return saveRoutine(*this, arguments, scope, lastPlan); },
+    };
+}
+
+} // namespace orvane

@@ -1,0 +1,17 @@
+// The meaning of a text as a vector: texts that say the same in other words have similar ones. Only for
+// English; Vietnamese is found by its words.
+#pragma once
+
+#include <QString>
+
+#include <vector>
+
+namespace orvane {
+
+// Empty when the text is Vietnamese, or holds no English word.
+std::vector<float> sentenceEmbedding(const QString& text);
+
+// Also true without accents ("toi thich ca phe").
+bool looksVietnamese(const QString& text);
+
+} // namespace orvane

@@ -1,0 +1,72 @@
+// The island on the screen: its window, which screen it is on, where it takes clicks, and when it has the
+// keyboard. Feeds the model with what happens around it. Main thread.
+//
+//     IslandController controller(island, chat, {engine, platform, focus, notifications, language, airGap, models});
+//     hotKeys.grab(Qt::ALT | Qt::Key_Space, [&] { controller.toggleChat(); });
+#pragma once
+
+#include "foundation/LanguageMode.h"
+#include "models/ModelStatus.h"
+#include "platform/Platform.h"
+#include "safety/AirGap.h"
+#include "screen/FocusMemory.h"
+#include "ui/chat/ChatModel.h"
+#include "ui/island/NotchGeometry.h"
+#include "ui/window/KeyablePanel.h"
+
+class QQmlEngine;
+
+namespace orvane {
+
+class IslandController : public QObject {
+public:
+    // All of it outlives the controller.
+    struct Surroundings {
+        QQmlEngine& engine;
+        Displays& displays;
+        Apps& apps;
+        FocusMemory& focus;
+        NotificationCenter& notifications;
+        LanguageMode& language;
+        AirGap& airGap;
+        // Nothing shows downloads without it.
+        ModelStatus* models = nullptr;
+    };
+
+    // Posted before Orvane works in another app, which then needs the keyboard.
+    static constexpr const char* releaseKeyboard = "orvaneReleaseKeyboard";
+
+    IslandController(IslandModel& island, ChatModel& chat, Surroundings surroundings);
+
+    // On the screen where the pointer is, with the keyboard.
+    void openChat();
+    // Gives the keyboard back to the app that the person works in.
+    void closeChat();
+    void toggleChat();
+
+    // For desktops that tell where the pointer goes: calls the island out of the notch, and to another screen.
+    void pointerMoved(QPointF pointer);
+
+    const std::optional<NotchGeometry>& geometry() const { return m_geometry; }
+    // Nothing while there is no screen.
+    KeyablePanel* window() const { return m_window.get(); }
+
+    static std::optional<IslandModel::ModelDownloadProgress> progress(const ModelStatus::State& models);
+
+private:
+    void relayout(std::optional<QPointF> pointer);
+    void buildWindow();
+    // Only on the island itself.
+    void takeClicks();
+    // In its window, as it will be when it has come to rest.
+    QRectF islandRect() const;
+
+    IslandModel& m_island;
+    ChatModel& m_chat;
+    Surroundings m_around;
+    std::optional<NotchGeometry> m_geometry;
+    std::unique_ptr<KeyablePanel> m_window;
+    std::vector<Subscription> m_subscriptions;
+};
+
+} // namespace orvane
