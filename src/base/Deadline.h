@@ -1,8 +1,8 @@
 // Bounds work in time: its result if it comes within the limit, else DeadlineExceeded, without waiting for
 // the work to notice. Work that is late is told through its stop token, and its result is dropped.
 //
-//     auto asking = Deadline::run(clock, 30s, stop, [=](std::stop_token stop) { return ask(stop); });
-//     auto reply = co_await asking;
+//     auto work = [this](std::stop_token stop) { return ask(stop); };
+//     auto reply = co_await Deadline::run(clock, 30s, stop, work);
 #pragma once
 
 #include "base/Clock.h"

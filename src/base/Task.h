@@ -5,11 +5,12 @@
 //         co_return "Good morning";
 //     }
 //
-// Five habits keep coroutines safe with this compiler: take parameters by value (or references to services
-// that outlive the task); write no capturing lambda that is itself a coroutine; put no co_await inside a
-// conditional expression or a condition with temporaries, and no lambda with captures or braced value into what is
-// awaited, but name it first (tests/awaits watches over that); touch no member after an await
-// without knowing that its owner still lives; `co_return` a copy of a member, for it empties what it names.
+// Six habits keep coroutines safe with this compiler: take parameters by value (or references to services that
+// outlive the task); write no capturing lambda that is itself a coroutine; put no co_await inside a conditional
+// expression, a braced list or a condition with temporaries; name a lambda that captures by value, and
+// {.options = …}, in a statement before the co_await that uses them (what they hold is destroyed twice
+// otherwise); touch no member after an await without knowing that its owner still lives; `co_return` a copy of
+// a member, for it empties what it names.
 #pragma once
 
 #include "base/Completion.h"
@@ -28,6 +29,23 @@ using Task = QCoro::Task<T>;
 inline void throwIfStopped(const std::stop_token& stop) {
     if (stop.stop_requested()) throw Cancelled();
 }
+
+// Stops when either of two others does.
+class EitherStop {
+public:
+    EitherStop(std::stop_token first, std::stop_token second)
+        : m_first(std::move(first), Pass{&m_source}), m_second(std::move(second), Pass{&m_source}) {}
+
+    std::stop_token token() const { return m_source.get_token(); }
+
+private:
+    struct Pass {
+        std::stop_source* to;
+        void operator()() const { to->request_stop(); }
+    };
+    std::stop_source m_source;
+    std::stop_callback<Pass> m_first, m_second;
+};
 
 // Lets a task run on by itself. What it throws goes to the log under the given name; a stop does not.
 void spawn(Task<> task, const char* name);

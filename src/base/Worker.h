@@ -1,8 +1,8 @@
 // A named serial queue off the main thread, for work that computes or blocks: SQLite, hashing, the model.
 //
 //     Worker worker("memory");
-//     auto counting = worker.run([=] { return database->count(); });
-//     int rows = co_await counting;
+//     auto count = [database] { return database->rows(); };
+//     int rows = co_await worker.run(count);
 #pragma once
 
 #include "base/Task.h"

@@ -23,10 +23,10 @@ Task<QString> reply(InferenceProvider& provider, Clock& clock, GenerateRequest r
     qint64 charsIn = 0;
     for (const auto& message : request.messages) charsIn += Text::length(message.content);
 
-    auto reading = Deadline::tryRun(clock, limit, scope.stop, [=, &provider](std::stop_token stop) {
+    auto read = [&provider, request, scope](std::stop_token stop) {
         return wholeReply(provider, request, scope.with(stop));
-    });
-    auto text = co_await reading;
+    };
+    auto text = co_await Deadline::tryRun(clock, limit, scope.stop, read);
     double elapsed = seconds(clock.steady() - started);
     auto time = QString::number(elapsed, 'f', 1) + " s";
     if (!text) {

@@ -1,7 +1,7 @@
 // What the provider asks of a runtime for language models. Everything here blocks and belongs to the
 // provider's worker.
 //
-//     auto model = runtime.load(ModelFiles::in(folder), {.capacity = 16384}, stop);
+//     auto model = runtime.load(files, {.capacity = 16384}, stop);
 //     auto prompt = model->prompt(messages);
 //     auto cache = model->makeCache();
 //     cache->read(prompt.tokens, stop);                       // the logits for the reply's first token

@@ -1,15 +1,17 @@
 // How model files reach the disk: from the hub's cache where they are there already, else over the network if
 // the gate allows it, and never unverified. Main thread.
 //
-//     QString folder = co_await downloader.download({.id = catalogue.text(), .progress = show}, stop);
-//     ModelFiles files = ModelFiles::in(folder);
+//     GatedHubDownloader::Request request{.id = catalogue.text(), .progress = show};
+//     ModelFiles files = co_await downloader.download(request, stop);
+//     runtime.load(files.weights);
 #pragma once
 
-#include "base/Clock.h"
-#include "base/Worker.h"
+#include "base/Signal.h"
 #include "foundation/NetworkGate.h"
 #include "models/HubClient.h"
 #include "models/ModelManifest.h"
+
+#include <list>
 
 namespace orvane {
 
@@ -25,27 +27,42 @@ public:
         bool useLatest = false;
         std::function<void(const DownloadProgress&)> progress;
     };
+    class DownloadError : public Error {
+    public:
+        explicit DownloadError(const QString& id) : Error("models", 0, "Not a repository id: " + id) {}
+    };
 
     GatedHubDownloader(NetworkGate gate, HubClient& hub, Clock& clock,
                        const ModelManifest& manifest = ModelManifest::standard());
 
-    // The folder of the verified snapshot. Sealing the assistant ends a running download with AirGapError.
-    Task<QString> download(Request request, std::stop_token stop = {});
+    // The verified files. Sealing the assistant ends a running download with an AirGapError.
+    Task<ModelFiles> download(Request request, std::stop_token stop = {});
     // Whether the whole model is on the disk. Reads names only.
     bool isCached(const QString& id) const;
 
-    // Ends every running download and returns when none writes any more.
+    bool isDownloading() const { return !m_running.empty(); }
+    // Stops every running download, and returns when none writes any more.
     Task<> stopDownloads();
 
     const HubCache& cache() const { return m_hub.cache(); }
     const ModelManifest& manifest() const { return m_manifest; }
 
 private:
+    Task<ModelFiles> downloadNow(Request request, std::stop_token stop);
+    // Over the network; nothing when the gate refuses.
+    Task<std::optional<HubClient::Snapshot>> fetch(Request request, QString revision, QString purpose,
+                                                   std::stop_token stop);
+    std::optional<HubClient::Snapshot> onDisk(const Request& request, const QString& revision) const;
+    std::vector<HubClient::File> wanted(const std::vector<HubClient::File>& files,
+                                        const Request& request) const;
+
     NetworkGate m_gate;
     HubClient& m_hub;
     Clock& m_clock;
     const ModelManifest& m_manifest;
     Worker m_verifying{"models"};
+    std::list<std::stop_source> m_running;
+    Signal<> m_ended;
 };
 
 } // namespace orvane

@@ -15,6 +15,14 @@ struct HubCache {
     // HF_HUB_CACHE, else HF_HOME/hub, else ~/.cache/huggingface/hub.
     static HubCache standard(const QString& home);
 
+    // Whether a file name from outside stays inside its folder: relative, without "..", nothing hidden in it.
+    static bool isPlainName(const QString& name);
+
+    // Whether a name fits a pattern, in which "*" stands for anything, slashes included.
+    static bool matches(const QString& name, const QString& pattern);
+    // The names of all files below a folder, in order.
+    static std::vector<QString> filesIn(const QString& folder);
+
     QString repositoryFolder(const QString& repository) const;
     // The snapshot of a commit, or of what a name such as "main" stood for when it was last fetched.
     std::optional<QString> snapshot(const QString& repository, const QString& revision) const;

@@ -66,8 +66,8 @@ public:
     static bool usesOCROnlyVision(double physicalGiB, const QString& textModel);
 
 private:
-    std::optional<Choice> cachedAutomatic(double physicalGiB) const;
-    void storeAutomatic(const QString& id, double physicalGiB) const;
+    std::optional<Choice> keptAutomatic(double physicalGiB) const;
+    void keepAutomatic(const QString& id, double physicalGiB) const;
 
     Settings& m_settings;
     const Memory& m_memory;

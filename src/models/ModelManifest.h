@@ -12,6 +12,16 @@
 
 namespace orvane {
 
+// A model on the disk, as the runtime opens it.
+struct ModelFiles {
+    QString folder;
+    // The GGUF file of the weights; empty when there is none.
+    QString weights;
+    // What lets the model read pictures, when it has that.
+    std::optional<QString> projector;
+    bool operator==(const ModelFiles&) const = default;
+};
+
 class ModelManifest {
 public:
     struct File {
@@ -41,10 +51,16 @@ public:
     // The model's own id when it has no entry.
     QString repository(const QString& id) const;
 
+    // Everything that we may have fetched.
+    std::vector<QString> repositories() const;
+
     // Whether the folder holds what the model needs. Reads names only, no weights.
     bool isComplete(const QString& folder, const QString& id) const;
-    // Slow on first sight of large files: on a worker. Throws at the first failure.
-    void verify(const QString& folder, const QString& id) const;
+    ModelFiles files(const QString& folder, const QString& id) const;
+    // Slow on first sight of large files: on a worker. Throws at the first failure. `hashed` spares files
+    // that were hashed on their way to the disk: their digests by name.
+    void verify(const QString& folder, const QString& id,
+                const std::map<QString, QString>& hashed = {}) const;
 
 private:
     std::map<QString, Entry> m_entries;
@@ -56,18 +72,6 @@ public:
     VerificationError(Kind kind, const QString& model, const QString& file, const QString& expected = {},
                       const QString& actual = {});
     Kind kind;
-};
-
-// A verified model on the disk, as the runtime opens it.
-struct ModelFiles {
-    QString folder;
-    // The GGUF file of the weights; the first part of a model in several.
-    QString weights;
-    // What lets the model read pictures, when it has one.
-    std::optional<QString> projector;
-
-    // Throws an Error when the folder holds no weights that we can open.
-    static ModelFiles in(const QString& folder);
 };
 
 } // namespace orvane

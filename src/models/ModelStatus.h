@@ -6,10 +6,10 @@
 
 #include "base/Observable.h"
 #include "foundation/L10n.h"
-#include "foundation/OrvanePaths.h"
 #include "foundation/UserFacingError.h"
 #include "models/GatedHubDownloader.h"
 #include "models/ModelCatalogue.h"
+#include "models/ModelStorage.h"
 
 namespace orvane {
 
@@ -41,25 +41,27 @@ public:
         bool speechModelsReady = false;
         bool operator==(const State&) const = default;
     };
-    // One run of the set-up, held by the coroutine that does the work; letting go of it ends the run. Once
+    // One run of the set-up, held by the coroutine that does the work; it ends when the last copy goes. Once
     // another run has begun, or the person stopped this one, what it reports is dropped.
     class Setup {
     public:
         // Requested when the person pauses or cancels.
         std::stop_token stop() const;
-        void stage(L10n::Key key);
-        void speechProgress(double value);
-        void speechFinished();
+        void stage(L10n::Key key) const;
+        void speechProgress(double value) const;
+        void speechFinished() const;
 
     private:
         friend class ModelStatus;
         struct Run;
+        explicit Setup(std::shared_ptr<Run> run) : m_run(std::move(run)) {}
         std::shared_ptr<Run> m_run;
     };
 
     // `speechModelsInstalled` looks at the disk.
-    ModelStatus(ModelCatalogue& catalogue, GatedHubDownloader& downloader, Settings& settings, Clock& clock,
-                OrvanePaths paths, std::function<bool()> speechModelsInstalled);
+    ModelStatus(ModelCatalogue& catalogue, GatedHubDownloader& downloader, ModelStorage& storage,
+                Settings& settings, Clock& clock, std::function<bool()> speechModelsInstalled);
+    ~ModelStatus();
 
     const State& state() const { return m_state.get(); }
     Subscription observe(std::function<void(const State&)> observer) const {
@@ -81,8 +83,9 @@ public:
     void refreshFromDisk();
     void refreshSpeechStatus();
 
+    // A run that is still under way is stopped.
     Setup beginSetupOperation(L10n::Key stage);
-    // Both end when the download has really ended. What was fetched stays after a pause and goes after a
+    // Both end when nothing is written any more. What was fetched stays after a pause, and goes after a
     // cancel.
     Task<> pauseActiveDownload();
     Task<> cancelActiveDownload();
@@ -90,13 +93,36 @@ public:
     void resumeActiveDownload();
 
 private:
+    struct Sample {
+        Duration time;
+        qint64 received;
+    };
+
+    Phase phaseOnDisk(const QString& model) const;
+    void settle(Phase phase, std::optional<UserFacingError::Category> error = {});
+    static void noSetup(State& state) {
+        state.isOperationActive = state.speechDownloading = false;
+        state.activeStageKey.reset();
+    }
+    void stopSetup();
+    Task<> allStopped();
+    void ended(const Setup::Run* run);
+
     ModelCatalogue& m_catalogue;
     GatedHubDownloader& m_downloader;
+    ModelStorage& m_storage;
     Settings& m_settings;
     Clock& m_clock;
-    OrvanePaths m_paths;
     std::function<bool()> m_speechModelsInstalled;
     Observable<State> m_state;
+    // Of the last seconds, for the speed.
+    std::deque<Sample> m_samples;
+    // The run whose reports count, and how many still work.
+    Setup::Run* m_setup = nullptr;
+    int m_setupsRunning = 0;
+    Signal<> m_setupEnded;
+    Worker m_disk{"model status"};
+    std::shared_ptr<ModelStatus*> m_self;
 };
 
 } // namespace orvane

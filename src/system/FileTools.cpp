@@ -68,8 +68,7 @@ FileTools::FileTools(const PathPolicy& paths, PersonFolders folders, FileReading
 
 Task<ToolResult> FileTools::list(std::optional<QString> folder) {
     auto path = m_paths.check(folder.value_or(m_folders.desktop), PathPolicy::Operation::read);
-    auto listing = m_worker.run([path] { return visibleNames(path); });
-    auto names = co_await listing;
+    auto names = co_await m_worker.run([&] { return visibleNames(path); });
     if (names.empty()) co_return ToolResult::ok(path + " is empty.");
     auto more = names.size() > mostNames ? names.size() - mostNames : 0;
     names.resize(names.size() - more);
@@ -94,8 +93,8 @@ Task<ToolResult> FileTools::read(QString asked, qint64 part, RequestScope scope)
     if (m_reading.alreadyRead) {
         if (auto material = m_reading.alreadyRead(asked, scope)) {
             if (part <= 1) {
-                auto framing = m_worker.run([text = material->text] { return framed(text, 1); });
-                co_return ToolResult::ok(co_await framing);
+                auto answer = co_await m_worker.run([&] { return framed(material->text, 1); });
+                co_return ToolResult::ok(answer);
             }
             co_return co_await readDocument(material->path, part);
         }
@@ -109,13 +108,12 @@ Task<ToolResult> FileTools::read(QString asked, qint64 part, RequestScope scope)
 }
 
 Task<ToolResult> FileTools::readDocument(QString path, qint64 part) {
-    auto reading = m_worker.run([path, part, read = m_reading.document]() -> std::optional<QString> {
-        auto document = read(path);
+    auto answer = co_await m_worker.run([&]() -> std::optional<QString> {
+        auto document = m_reading.document(path);
         if (!document) return {};
         bool isPlain = document->kind == "text" && !Text::isLongerThan(document->text, partSize);
         return isPlain ? document->text : framed(*document, part);
     });
-    auto answer = co_await reading;
     if (answer) co_return ToolResult::ok(*answer);
     co_return ToolResult::failed("Could not read " + QFileInfo(path).fileName()
                                  + ": it holds no text that can be read.");
@@ -135,8 +133,7 @@ static void writeText(const QString& path, const QByteArray& bytes) {
 
 Task<ToolResult> FileTools::write(QString asked, QString content) {
     auto path = m_paths.check(asked, PathPolicy::Operation::write);
-    auto writing = m_worker.run([path, bytes = content.toUtf8()] { writeText(path, bytes); });
-    co_await writing;
+    co_await m_worker.run([&] { writeText(path, content.toUtf8()); });
     co_return ToolResult::ok("Wrote " + QString::number(Text::length(content)) + " characters to " + path);
 }
 

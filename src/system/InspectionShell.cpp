@@ -125,8 +125,9 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
     if (!isDeveloperTool) add(rules.readable, named);
     if (readsFolders(name)) {
         auto searched = isDeveloperTool ? rules.readable : named;
-        auto searching = m_worker.run([searched, stop] { return secretFiles(searched, stop); }, stop);
-        add(rules.blocked, co_await searching);
+        auto search = [searched, stop] { return secretFiles(searched, stop); };
+        auto secrets = co_await m_worker.run(search, stop);
+        add(rules.blocked, secrets);
     }
 
     Command command{.program = *program,

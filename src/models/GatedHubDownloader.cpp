@@ -1,0 +1,140 @@
+#include "models/GatedHubDownloader.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
+namespace orvane {
+
+GatedHubDownloader::GatedHubDownloader(NetworkGate gate, HubClient& hub, Clock& clock,
+                                       const ModelManifest& manifest)
+    : m_gate(std::move(gate)), m_hub(hub), m_clock(clock), m_manifest(manifest) {}
+
+Task<ModelFiles> GatedHubDownloader::download(Request request, std::stop_token stop) {
+    static const QRegularExpression owned(R"(^\w[\w.-]*/\w[\w.-]*$)");
+    if (!owned.match(request.id).hasMatch()) throw DownloadError(request.id);
+
+    struct Running {
+        GatedHubDownloader& downloader;
+        std::list<std::stop_source>::iterator source;
+        ~Running() {
+            downloader.m_running.erase(source);
+            downloader.m_ended.send();
+        }
+    } running{*this, m_running.emplace(m_running.end())};
+    std::stop_callback pass(stop, [source = *running.source]() mutable { source.request_stop(); });
+    co_return co_await downloadNow(std::move(request), running.source->get_token());
+}
+
+Task<> GatedHubDownloader::stopDownloads() {
+    for (auto source : m_running) source.request_stop();
+    while (!m_running.empty()) {
+        Completion<> ended;
+        auto subscription = m_ended.connect([ended] { ended.finish(); });
+        co_await ended;
+    }
+}
+
+Task<ModelFiles> GatedHubDownloader::downloadNow(Request request, std::stop_token stop) {
+    const auto id = request.id;
+    const auto revision =
+        request.revision.value_or("main") == "main" ? m_manifest.revision(id) : *request.revision;
+    std::optional<HubClient::Snapshot> snapshot;
+    if (request.useLatest) snapshot = co_await fetch(request, revision, "check for updates to " + id, stop);
+    if (!snapshot) snapshot = onDisk(request, revision);
+    if (!snapshot) snapshot = co_await fetch(request, revision, "download model " + id, stop);
+    if (!snapshot) throw AirGapError("the model " + id);
+    auto verify = [&manifest = m_manifest, found = *snapshot, id] {
+        manifest.verify(found.folder, id, found.hashed);
+    };
+    co_await m_verifying.run(verify, stop);
+    co_return m_manifest.files(snapshot->folder, id);
+}
+
+// Asks the gate again and again, as sealing must end what it permitted before.
+static Task<> stopWhenSealed(NetworkGate gate, Clock& clock, QString purpose, std::stop_source download,
+                             std::shared_ptr<bool> sealed) {
+    while (true) {
+        co_await clock.sleep(1s, download.get_token());
+        bool permitted = co_await gate.permits(purpose);
+        if (permitted) continue;
+        *sealed = true;
+        download.request_stop();
+    }
+}
+
+Task<std::optional<HubClient::Snapshot>> GatedHubDownloader::fetch(Request request, QString revision,
+                                                                   QString purpose, std::stop_token stop) {
+    bool permitted = co_await m_gate.permits(purpose);
+    if (!permitted) co_return std::nullopt;
+
+    struct Ending : std::stop_source {
+        ~Ending() { request_stop(); }
+    } download;
+    std::stop_callback pass(stop, [&download] { download.request_stop(); });
+    auto sealed = std::make_shared<bool>(false);
+    spawn(stopWhenSealed(m_gate, m_clock, purpose, download, sealed), "GatedHubDownloader");
+    try {
+        auto listing = co_await m_hub.list(m_manifest.repository(request.id), revision, download.get_token());
+        listing.files = wanted(listing.files, request);
+        co_return co_await m_hub.fetch(listing, request.progress, download.get_token());
+    } catch (const Cancelled&) {
+        if (!*sealed) throw;
+    }
+    throw AirGapError("the model " + request.id);
+}
+
+// Of what the hub has, the files that the model needs. One that cannot be the right one is not even fetched.
+std::vector<HubClient::File> GatedHubDownloader::wanted(const std::vector<HubClient::File>& files,
+                                                        const Request& request) const {
+    std::vector<HubClient::File> wanted;
+    const auto* entry = m_manifest.entry(request.id);
+    if (!entry) {
+        std::ranges::copy_if(files, std::back_inserter(wanted), [&](const HubClient::File& file) {
+            return request.matching.empty()
+                   || std::ranges::any_of(request.matching, [&](const QString& pattern) {
+                          return HubCache::matches(file.name, pattern);
+                      });
+        });
+        return wanted;
+    }
+    using Kind = VerificationError::Kind;
+    for (const auto& needed : entry->files) {
+        auto file = std::ranges::find_if(
+            files, [&](const HubClient::File& file) { return HubCache::matches(file.name, needed.name); });
+        if (file == files.end()) throw VerificationError(Kind::missingFile, request.id, needed.name);
+        if (!needed.sha256.isEmpty() && !file->sha256.isEmpty() && needed.sha256 != file->sha256) {
+            throw VerificationError(Kind::checksumMismatch, request.id, file->name, needed.sha256,
+                                    file->sha256);
+        }
+        wanted.push_back(*file);
+    }
+    return wanted;
+}
+
+std::optional<HubClient::Snapshot> GatedHubDownloader::onDisk(const Request& request,
+                                                              const QString& revision) const {
+    auto folder = cache().snapshot(m_manifest.repository(request.id), revision);
+    if (!folder) return {};
+    bool complete = m_manifest.isComplete(*folder, request.id);
+    if (!m_manifest.entry(request.id) && !request.matching.empty()) {
+        auto names = HubCache::filesIn(*folder);
+        complete = std::ranges::all_of(request.matching, [&](const QString& pattern) {
+            return std::ranges::any_of(names,
+                                       [&](const QString& name) { return HubCache::matches(name, pattern); });
+        });
+    }
+    if (!complete) return {};
+    return HubClient::Snapshot{*folder, {}};
+}
+
+bool GatedHubDownloader::isCached(const QString& id) const {
+    auto complete = [&](const QString& folder) { return m_manifest.isComplete(folder, id); };
+    if (const auto* entry = m_manifest.entry(id)) {
+        auto folder = cache().snapshot(entry->repository, entry->revision);
+        return folder && complete(*folder);
+    }
+    return std::ranges::any_of(cache().snapshots(id), complete);
+}
+
+} // namespace orvane

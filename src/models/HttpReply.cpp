@@ -1,0 +1,39 @@
+#include "models/HttpReply.h"
+
+namespace orvane {
+
+HttpReply::~HttpReply() {
+    m_reply->abort();
+    m_reply->deleteLater();
+}
+
+Task<> HttpReply::readable(std::stop_token stop) {
+    throwIfStopped(stop);
+    if (m_reply->bytesAvailable() || m_reply->isFinished()) co_return;
+    Completion<> change;
+    QObject meanwhile;
+    QObject::connect(m_reply, &QNetworkReply::readyRead, &meanwhile, [change] { change.finish(); });
+    QObject::connect(m_reply, &QNetworkReply::finished, &meanwhile, [change] { change.finish(); });
+    co_await outcome(change, stop);
+}
+
+Task<> HttpReply::finished(std::stop_token stop) {
+    throwIfStopped(stop);
+    if (m_reply->isFinished()) co_return;
+    Completion<> end;
+    QObject meanwhile;
+    QObject::connect(m_reply, &QNetworkReply::finished, &meanwhile, [end] { end.finish(); });
+    co_await outcome(end, stop);
+}
+
+std::optional<int> HttpReply::status() const {
+    auto status = m_reply->attribute(QNetworkRequest::HttpStatusCodeAttribute);
+    if (!status.isValid()) return {};
+    return status.toInt();
+}
+
+void HttpReply::throwNetworkError() const {
+    if (m_reply->error()) throw Error("network", m_reply->error(), m_reply->errorString());
+}
+
+} // namespace orvane

@@ -1,0 +1,127 @@
+#include "models/HubClient.h"
+
+#include "base/Descriptor.h"
+#include "base/Files.h"
+#include "base/JsonValue.h"
+#include "models/HttpReply.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include <fcntl.h>
+#include <sys/file.h>
+
+namespace orvane {
+
+QUrl HubClient::standardEndpoint() { return qEnvironmentVariable("HF_ENDPOINT", "https://huggingface.co"); }
+
+HubClient::HubClient(HubCache cache, Clock& clock, QUrl endpoint)
+    : m_cache(std::move(cache)), m_clock(clock), m_endpoint(std::move(endpoint)), m_downloader(clock) {}
+
+static QUrl below(const QUrl& endpoint, const QString& path) {
+    QUrl url = endpoint.adjusted(QUrl::StripTrailingSlash);
+    url.setPath(url.path() + path);
+    return url;
+}
+
+Task<HubClient::Listing> HubClient::list(QString repository, QString revision, std::stop_token stop) {
+    // With "blobs" the hub also tells sizes and digests.
+    QUrl url = below(m_endpoint, "/api/models/" + repository + "/revision/" + revision);
+    url.setQuery("blobs=true");
+    QNetworkRequest request(url);
+    request.setTransferTimeout(60'000);
+    HttpReply reply(m_network.get(request));
+    co_await reply.finished(stop);
+    // The hub does not say whether a repository is missing or private.
+    if (reply.status() == 404 || reply.status() == 401) {
+        throw Error("models", 404, "The hub has no repository " + repository + " at " + revision + ".");
+    }
+    reply.throwNetworkError();
+
+    auto answer = JsonValue::parse(reply->readAll()).value_or(JsonValue());
+    Listing listing{repository, revision, answer["sha"].stringValue().value_or(""), {}};
+    const auto* files = answer["siblings"].array();
+    const Error unreadable("models", 0, "The hub's answer for " + repository + " cannot be read.");
+    if (!HubCache::isPlainName(listing.commit) || !files) throw unreadable;
+    for (const auto& entry : *files) {
+        auto sha256 = entry["lfs"]["sha256"].stringValue().value_or("");
+        File file{entry["rfilename"].stringValue().value_or(""), entry["size"].intValue().value_or(0), sha256,
+                  sha256.isEmpty() ? entry["blobId"].stringValue().value_or("") : sha256};
+        if (!HubCache::isPlainName(file.name)) continue;
+        if (!HubCache::isPlainName(file.blob)) throw unreadable;
+        listing.files.push_back(std::move(file));
+    }
+    co_return listing;
+}
+
+Task<HubClient::Snapshot> HubClient::fetch(Listing listing,
+                                           std::function<void(const DownloadProgress&)> progress,
+                                           std::stop_token stop) {
+    const auto repository = m_cache.repositoryFolder(listing.repository);
+    Snapshot snapshot{repository + "/snapshots/" + listing.commit, {}};
+    qint64 total = 0, before = 0;
+    for (const auto& file : listing.files) total += file.size;
+
+    for (const auto& file : listing.files) {
+        auto report = [&](const DownloadProgress& part) {
+            if (progress) progress({before + part.received, total, part.bytesPerSecond});
+        };
+        if (!QFileInfo::exists(repository + "/blobs/" + file.blob)) {
+            snapshot.hashed[file.name] = co_await fetchBlob(listing, file, report, stop);
+        }
+        before += file.size;
+        // The snapshot is a folder of links, so that revisions share what they have in common.
+        auto link = snapshot.folder + "/" + file.name;
+        Files::makeFolder(QFileInfo(link).absolutePath());
+        Files::remove(link);
+        if (!QFile::link("../../" + QString("../").repeated(file.name.count('/')) + "blobs/" + file.blob,
+                         link)) {
+            throw Error::fromErrno("Could not create " + link);
+        }
+    }
+    if (listing.revision != listing.commit) {
+        Files::write(repository + "/refs/" + listing.revision, listing.commit.toUtf8());
+    }
+    co_return snapshot;
+}
+
+Task<QString> HubClient::fetchBlob(const Listing& listing, const File& file,
+                                   std::function<void(const DownloadProgress&)> progress,
+                                   std::stop_token stop) {
+    const auto repository = m_cache.repositoryFolder(listing.repository);
+    const auto destination = repository + "/blobs/" + file.blob;
+
+    // Other programs fetch into this cache too, and keep off each other's files with these locks.
+    const auto lockPath =
+        m_cache.root + "/.locks/" + QFileInfo(repository).fileName() + "/" + file.blob + ".lock";
+    Files::makeFolder(QFileInfo(lockPath).absolutePath());
+    Descriptor lock(::open(QFile::encodeName(lockPath), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+    while (lock.fd >= 0 && ::flock(lock.fd, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
+        co_await m_clock.sleep(1s, stop);
+    }
+
+    ResumableDownloader::Request request{
+        .source =
+            below(m_endpoint, "/" + listing.repository + "/resolve/" + listing.commit + "/" + file.name),
+        .destination = destination,
+        .expectedSize = file.size,
+        .expectedSha256 = file.sha256,
+        .onProgress = std::move(progress),
+    };
+    auto arrived = [&] { return QFileInfo(ResumableDownloader::incompletePath(destination)).size(); };
+    for (int fruitless = 0;;) {
+        qint64 before = arrived();
+        std::exception_ptr broken;
+        try {
+            co_return co_await m_downloader.download(request, stop);
+        } catch (const Error& error) {
+            if (error.domain != "network") throw;
+            broken = std::current_exception();
+        }
+        fruitless = arrived() > before ? 0 : fruitless + 1;
+        if (fruitless == 3) std::rethrow_exception(broken);
+        co_await m_clock.sleep(1s * (1 << fruitless), stop);
+    }
+}
+
+} // namespace orvane

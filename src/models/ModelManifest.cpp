@@ -1,0 +1,227 @@
+#include "models/ModelManifest.h"
+
+#include "base/Crypto.h"
+#include "base/Files.h"
+#include "base/JsonValue.h"
+#include "models/HubCache.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QtEndian>
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace orvane {
+
+static const QString stampName = ".orvane-shard-digests.json";
+static const QString indexName = "model.safetensors.index.json";
+
+ModelManifest::ModelManifest(std::vector<Entry> entries) {
+    for (auto& entry : entries) {
+        auto id = entry.id;
+        m_entries.emplace(id, std::move(entry));
+    }
+}
+
+const ModelManifest& ModelManifest::standard() {
+    static const ModelManifest manifest({
+#define ORVANE_MODEL(id, repository, ...) {id, repository, "main", __VA_ARGS__},
+#include "models/Manifest.inc"
+#undef ORVANE_MODEL
+    });
+    return manifest;
+}
+
+const ModelManifest::Entry* ModelManifest::entry(const QString& id) const {
+    auto found = m_entries.find(id);
+    return found == m_entries.end() ? nullptr : &found->second;
+}
+
+QString ModelManifest::revision(const QString& id) const {
+    const auto* known = entry(id);
+    return known ? known->revision : "main";
+}
+
+QString ModelManifest::repository(const QString& id) const {
+    const auto* known = entry(id);
+    return known ? known->repository : id;
+}
+
+std::vector<QString> ModelManifest::repositories() const {
+    std::vector<QString> repositories;
+    for (const auto& [id, entry] : m_entries) repositories.push_back(entry.repository);
+    return repositories;
+}
+
+VerificationError::VerificationError(Kind kind, const QString& model, const QString& file,
+                                     const QString& expected, const QString& actual)
+    : Error("models", int(kind),
+            kind == Kind::missingFile      ? "Missing model file '" + file + "' for " + model + "."
+            : kind == Kind::unreadableFile ? "Cannot inspect model file '" + file + "' for " + model + "."
+                                           : "SHA-256 mismatch for '" + file + "' in " + model + ": expected "
+                                                 + expected + ", got " + actual + "."),
+      kind(kind) {}
+
+namespace {
+
+// The weights that a repository's own index lists; nothing without a usable index.
+std::optional<std::set<QString>> indexedShards(const QString& folder) {
+    auto bytes = Files::read(folder + "/" + indexName);
+    auto index = bytes ? JsonValue::parse(*bytes) : std::nullopt;
+    const auto* map = index ? (*index)["weight_map"].object() : nullptr;
+    if (!map) return {};
+    std::set<QString> shards;
+    for (const auto& tensor : *map) {
+        auto shard = tensor.value.stringValue();
+        if (!shard) return {};
+        if (!shard->isEmpty()) shards.insert(*shard);
+    }
+    return shards;
+}
+
+// What was true of a file when it was last hashed.
+struct Stamp {
+    qint64 size = 0;
+    double modified = 0;
+    QString sha256;
+
+    bool stillHolds(const Stamp& now) const {
+        return size == now.size && std::abs(modified - now.modified) <= 0.001;
+    }
+};
+
+std::map<QString, Stamp> readStamps(const QString& folder) {
+    auto bytes = Files::read(folder + "/" + stampName);
+    auto json = bytes ? JsonValue::parse(*bytes) : std::nullopt;
+    if (!json || !json->object()) return {};
+    std::map<QString, Stamp> stamps;
+    for (const auto& [name, value] : *json->object()) {
+        auto size = value["size"].intValue();
+        auto modified = value["mtime"].doubleValue();
+        auto sha256 = value["sha256"].stringValue();
+        if (!size || !modified || !sha256) return {};
+        stamps[name] = {*size, *modified, *sha256};
+    }
+    return stamps;
+}
+
+void writeStamps(const QString& folder, const std::map<QString, Stamp>& stamps) {
+    JsonObject json;
+    for (const auto& [name, stamp] : stamps) {
+        json.set(name, JsonObject{{"size", stamp.size}, {"mtime", stamp.modified}, {"sha256", stamp.sha256}});
+    }
+    try {
+        Files::write(folder + "/" + stampName, JsonValue(json).toJson());
+    } catch (const Error&) {
+        // The model is as good without; it is hashed again next time.
+    }
+}
+
+// Safetensors begin with the length of their header, which must lie inside the file.
+bool hasPlausibleHeader(const QString& path, const QString& name, qint64 size) {
+    if (!name.endsWith(".safetensors", Qt::CaseInsensitive) || size < 8) return true;
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) return false;
+    auto bytes = file.read(8);
+    if (bytes.size() < 8) return false;
+    auto length = qFromLittleEndian<quint64>(bytes.constData());
+    return length > 0 && length <= 100'000'000 && length <= quint64(size - 8);
+}
+
+bool sameDigest(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
+
+} // namespace
+
+// The name on the disk of a file that is listed by its name or by a pattern.
+static std::optional<QString> nameIn(const QString& folder, const QString& pattern) {
+    if (!pattern.contains('*'))
+        return QFileInfo::exists(folder + "/" + pattern) ? std::optional(pattern) : std::nullopt;
+    for (const auto& name : HubCache::filesIn(folder)) {
+        if (HubCache::matches(name, pattern)) return name;
+    }
+    return {};
+}
+
+bool ModelManifest::isComplete(const QString& folder, const QString& id) const {
+    auto exists = [&](const QString& name) { return nameIn(folder, name).has_value(); };
+    if (const auto* known = entry(id)) {
+        return std::ranges::all_of(known->files, [&](const File& file) { return exists(file.name); });
+    }
+    if (!exists("config.json")) return false;
+    auto shards = indexedShards(folder);
+    if (!shards) return exists("*.safetensors");
+    return !shards->empty() && std::ranges::all_of(*shards, [&](const QString& shard) {
+        return HubCache::isPlainName(shard) && exists(shard);
+    });
+}
+
+ModelFiles ModelManifest::files(const QString& folder, const QString& id) const {
+    std::vector<QString> names;
+    if (const auto* known = entry(id)) {
+        for (const auto& file : known->files) names.push_back(nameIn(folder, file.name).value_or(""));
+    } else {
+        names = HubCache::filesIn(folder);
+    }
+    ModelFiles files{.folder = folder};
+    for (const auto& name : names) {
+        if (!name.endsWith(".gguf")) continue;
+        if (name.startsWith("mmproj")) {
+            if (!files.projector) files.projector = folder + "/" + name;
+        } else if (files.weights.isEmpty()) {
+            files.weights = folder + "/" + name;
+        }
+    }
+    return files;
+}
+
+void ModelManifest::verify(const QString& folder, const QString& id,
+                           const std::map<QString, QString>& hashed) const {
+    using Kind = VerificationError::Kind;
+    // The files to look at, with the digests that they must have where these are known.
+    std::map<QString, QString> expected;
+    if (const auto* known = entry(id)) {
+        for (const auto& file : known->files) {
+            auto name = nameIn(folder, file.name);
+            if (!name) throw VerificationError(Kind::missingFile, id, file.name);
+            expected[*name] = file.sha256;
+        }
+    } else if (auto shards = indexedShards(folder)) {
+        for (const auto& shard : *shards) expected[shard];
+    } else if (nameIn(folder, "model.safetensors")) {
+        expected["model.safetensors"];
+    }
+
+    auto stamps = readStamps(folder);
+    bool changed = false;
+    for (const auto& [name, pinned] : expected) {
+        if (!HubCache::isPlainName(name)) throw VerificationError(Kind::unreadableFile, id, name);
+        // The snapshot holds links; times and sizes are those of the files behind them.
+        QFileInfo file(QFileInfo(folder + "/" + name).canonicalFilePath());
+        if (!file.exists()) throw VerificationError(Kind::missingFile, id, name);
+        if (!hasPlausibleHeader(file.filePath(), name, file.size())) {
+            throw VerificationError(Kind::unreadableFile, id, name);
+        }
+        Stamp now{file.size(), double(file.lastModified().toMSecsSinceEpoch()) / 1000, {}};
+        auto stamp = stamps.find(name);
+        // Without a pinned digest the first one seen is the reference.
+        auto reference = pinned.isEmpty() && stamp != stamps.end() ? stamp->second.sha256 : pinned;
+        if (stamp != stamps.end() && stamp->second.stillHolds(now)
+            && sameDigest(stamp->second.sha256, reference)) {
+            continue;
+        }
+        auto known = hashed.find(name);
+        auto digest = known == hashed.end() ? Crypto::sha256OfFile(file.filePath()) : known->second;
+        if (!digest) throw VerificationError(Kind::unreadableFile, id, name);
+        if (!reference.isEmpty() && !sameDigest(*digest, reference)) {
+            throw VerificationError(Kind::checksumMismatch, id, name, reference, *digest);
+        }
+        now.sha256 = *digest;
+        stamps[name] = now;
+        changed = true;
+    }
+    if (changed) writeStamps(folder, stamps);
+}
+
+} // namespace orvane

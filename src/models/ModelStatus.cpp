@@ -1,0 +1,238 @@
+#include "models/ModelStatus.h"
+
+#include "foundation/LanguageMode.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using Kind = ModelStatus::Phase::Kind;
+
+// One run of the set-up.
+
+struct ModelStatus::Setup::Run {
+    explicit Run(std::shared_ptr<ModelStatus*> status) : status(status) { ++(*status)->m_setupsRunning; }
+    ~Run() {
+        if (auto alive = status.lock()) (*alive)->ended(this);
+    }
+    // Nothing once this run no longer counts.
+    ModelStatus* current() const {
+        auto alive = status.lock();
+        return alive && (*alive)->m_setup == this ? *alive : nullptr;
+    }
+
+    std::weak_ptr<ModelStatus*> status;
+    std::stop_source stop;
+};
+
+std::stop_token ModelStatus::Setup::stop() const { return m_run->stop.get_token(); }
+
+void ModelStatus::Setup::stage(L10n::Key key) const {
+    if (auto* status = m_run->current()) {
+        status->m_state.update([&](State& state) {
+            state.activeStageKey = key;
+            state.lastErrorCategory.reset();
+        });
+    }
+}
+
+void ModelStatus::Setup::speechProgress(double value) const {
+    if (auto* status = m_run->current()) {
+        status->m_state.update([&](State& state) {
+            state.speechDownloading = true;
+            state.speechProgress = value > 0 ? std::min(value, 1.0) : 0;
+        });
+    }
+}
+
+void ModelStatus::Setup::speechFinished() const {
+    if (auto* status = m_run->current()) {
+        status->m_state.update([&](State& state) {
+            state.speechDownloading = false;
+            state.speechProgress = 1;
+        });
+        status->refreshSpeechStatus();
+    }
+}
+
+ModelStatus::Setup ModelStatus::beginSetupOperation(L10n::Key stage) {
+    stopSetup();
+    auto run = std::make_shared<Setup::Run>(m_self);
+    m_setup = run.get();
+    m_state.update([&](State& state) {
+        state.isOperationActive = true;
+        state.isDownloadPaused = false;
+        state.activeStageKey = stage;
+        state.lastErrorCategory.reset();
+    });
+    return Setup(std::move(run));
+}
+
+void ModelStatus::ended(const Setup::Run* run) {
+    --m_setupsRunning;
+    if (m_setup == run) {
+        m_setup = nullptr;
+        m_state.update(noSetup);
+        refreshSpeechStatus();
+        refreshFromDisk();
+    }
+    m_setupEnded.send();
+}
+
+void ModelStatus::stopSetup() {
+    if (auto* run = std::exchange(m_setup, nullptr)) run->stop.request_stop();
+}
+
+// The rest
+
+ModelStatus::ModelStatus(ModelCatalogue& catalogue, GatedHubDownloader& downloader, ModelStorage& storage,
+                         Settings& settings, Clock& clock, std::function<bool()> speechModelsInstalled)
+    : m_catalogue(catalogue),
+      m_downloader(downloader),
+      m_storage(storage),
+      m_settings(settings),
+      m_clock(clock),
+      m_speechModelsInstalled(std::move(speechModelsInstalled)),
+      m_self(std::make_shared<ModelStatus*>(this)) {
+    refreshSelection();
+    refreshSpeechStatus();
+}
+
+ModelStatus::~ModelStatus() = default;
+
+ModelStatus::Phase ModelStatus::phaseOnDisk(const QString& model) const {
+    return {m_downloader.isCached(model) ? Kind::downloaded : Kind::notDownloaded};
+}
+
+void ModelStatus::refreshSelection() {
+    auto model = m_catalogue.defaultText();
+    if (model.id == state().modelId) return;
+    m_state.update([&](State& state) {
+        state.modelId = model.id;
+        state.gigabytes = model.gigabytes;
+        state.phase = phaseOnDisk(model.id);
+    });
+}
+
+void ModelStatus::refreshFromDisk() {
+    auto kind = state().phase.kind;
+    if (kind == Kind::downloading || kind == Kind::loading || kind == Kind::ready) return;
+    m_state.update([&](State& state) { state.phase = phaseOnDisk(state.modelId); });
+}
+
+void ModelStatus::refreshSpeechStatus() {
+    m_state.update([&](State& state) { state.speechModelsReady = m_speechModelsInstalled(); });
+}
+
+void ModelStatus::loadingStarted() {
+    m_state.update([&](State& state) {
+        state.lastErrorCategory.reset();
+        state.isDownloadPaused = false;
+        if (state.phase.kind == Kind::ready) return;
+        state.phase = {m_downloader.isCached(state.modelId) ? Kind::loading : Kind::downloading};
+    });
+}
+
+void ModelStatus::report(const DownloadProgress& progress) {
+    // What comes while the model is ready belongs to the vision model, or comes late.
+    if (state().isDownloadPaused || state().phase.kind == Kind::ready) return;
+    m_state.update([&](State& state) {
+        state.lastErrorCategory.reset();
+        if (progress.total && progress.received >= *progress.total) {
+            state.phase = {Kind::loading};
+            return;
+        }
+        double fraction = progress.total ? double(progress.received) / double(*progress.total) : 0;
+        state.phase = {Kind::downloading, fraction, progress.received, progress.total};
+
+        // The average of the last five seconds, once there is half a second to measure.
+        auto now = m_clock.steady();
+        m_samples.push_back({now, progress.received});
+        while (now - m_samples.front().time > 5s) m_samples.pop_front();
+        auto span = now - m_samples.front().time;
+        if (span > 500ms)
+            state.bytesPerSecond = double(progress.received - m_samples.front().received) / seconds(span);
+    });
+}
+
+std::optional<double> ModelStatus::secondsLeft() const {
+    const auto& phase = state().phase;
+    double speed = state().bytesPerSecond.value_or(0);
+    if (phase.kind != Kind::downloading || !phase.received || !phase.total || speed <= 0) return {};
+    return double(*phase.total - *phase.received) / speed;
+}
+
+void ModelStatus::settle(Phase phase, std::optional<UserFacingError::Category> error) {
+    m_samples.clear();
+    m_state.update([&](State& state) {
+        state.phase = std::move(phase);
+        state.lastErrorCategory = error;
+        state.bytesPerSecond.reset();
+    });
+}
+
+void ModelStatus::loaded() { settle({Kind::ready}); }
+void ModelStatus::unloaded() { settle({Kind::downloaded}); }
+
+void ModelStatus::failed(const std::exception_ptr& error) {
+    auto category = UserFacingError::classify(error);
+    if (category != UserFacingError::Category::cancelled) {
+        auto message = UserFacingError::message(error, LanguageMode::stored(m_settings));
+        settle({.kind = Kind::failed, .message = message}, category);
+    } else if (!state().isDownloadPaused) {
+        // Somebody stopped the load, which is no failure.
+        settle(phaseOnDisk(state().modelId));
+    }
+}
+
+std::optional<QString> ModelStatus::displayError(AppLanguage language) const {
+    if (state().phase.kind != Kind::failed) return {};
+    auto category = state().lastErrorCategory.value_or(UserFacingError::Category::generic);
+    if (category == UserFacingError::Category::generic) {
+        return UserFacingError::message(state().phase.message, language);
+    }
+    return UserFacingError::localizedMessage(category, language);
+}
+
+Task<> ModelStatus::pauseActiveDownload() {
+    stopSetup();
+    m_state.update([](State& state) {
+        noSetup(state);
+        state.isDownloadPaused = true;
+        state.bytesPerSecond.reset();
+    });
+    co_await allStopped();
+}
+
+void ModelStatus::resumeActiveDownload() {
+    m_state.update([](State& state) { state.isDownloadPaused = false; });
+}
+
+Task<> ModelStatus::cancelActiveDownload() {
+    stopSetup();
+    m_samples.clear();
+    m_state.update([](State& state) {
+        noSetup(state);
+        state.isDownloadPaused = false;
+        state.speechProgress = 0;
+        state.bytesPerSecond.reset();
+        if (state.phase.kind == Kind::downloading || state.phase.kind == Kind::loading) state.phase = {};
+    });
+    refreshFromDisk();
+    refreshSpeechStatus();
+    co_await allStopped();
+    // One that began meanwhile goes on from what is there.
+    if (m_setup || m_downloader.isDownloading()) co_return;
+    co_await m_disk.run([&storage = m_storage] { storage.removeIncompleteDownloads(); });
+}
+
+Task<> ModelStatus::allStopped() {
+    co_await m_downloader.stopDownloads();
+    while (m_setupsRunning) {
+        Completion<> ended;
+        auto subscription = m_setupEnded.connect([ended] { ended.finish(); });
+        co_await ended;
+    }
+}
+
+} // namespace orvane

@@ -1,0 +1,204 @@
+#include "models/ResumableDownloader.h"
+
+#include "base/Crypto.h"
+#include "base/Files.h"
+#include "models/HttpReply.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QStorageInfo>
+
+#include <unistd.h>
+
+namespace orvane {
+
+using Kind = ResumableDownloaderError::Kind;
+
+// A full disk is one for people too, whoever noticed it.
+ResumableDownloaderError::ResumableDownloaderError(Kind kind, const QString& description)
+    : Error(kind == Kind::insufficientDiskSpace ? "posix" : "download",
+            kind == Kind::insufficientDiskSpace ? ENOSPC : int(kind), description),
+      kind(kind) {}
+
+// What has arrived so far, with its digest. Touched by the worker while it writes, else by the main thread.
+class ResumableDownloader::PartialFile {
+public:
+    // Goes on with the file as an earlier attempt left it.
+    PartialFile(const QString& path, const std::stop_token& stop) : m_file(path) {
+        if (!m_file.open(QIODevice::ReadWrite | QIODevice::Unbuffered)) fail();
+        QByteArray piece(1 << 20, Qt::Uninitialized);
+        while (m_file.pos() < m_file.size()) {
+            throwIfStopped(stop);
+            auto count = m_file.read(piece.data(), piece.size());
+            if (count <= 0) fail();
+            m_digest->add(QByteArrayView(piece).first(count));
+        }
+    }
+
+    qint64 size() const { return m_file.size(); }
+
+    void startAgain() {
+        if (!m_file.resize(0) || !m_file.seek(0)) fail();
+        m_digest.emplace();
+    }
+    void add(const QByteArray& bytes) {
+        if (m_file.write(bytes) != bytes.size()) fail();
+        m_digest->add(bytes);
+    }
+    // The digest of the whole file, which has reached the disk then.
+    QString finish() {
+        if (::fsync(m_file.handle()) != 0) throw Error::fromErrno("Could not write " + m_file.fileName());
+        return QString::fromLatin1(m_digest->finish().toHex());
+    }
+
+private:
+    [[noreturn]] void fail() const {
+        throw Error("download", 0, "Could not write " + m_file.fileName() + ": " + m_file.errorString());
+    }
+
+    QFile m_file;
+    std::optional<Crypto::Sha256> m_digest{std::in_place};
+};
+
+namespace {
+
+void checkSpace(const QString& destination, qint64 required) {
+    auto available = ResumableDownloader::availableDiskBytes(destination);
+    if (!available || *available >= required) return;
+    throw ResumableDownloaderError(
+        Kind::insufficientDiskSpace,
+        QString("Insufficient disk space: need %1 bytes, available %2 bytes.").arg(required).arg(*available));
+}
+
+bool sameDigest(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
+
+// The digest of a finished file that need not be fetched again, or what is known without one.
+std::optional<QString> finishedBefore(const ResumableDownloader::Request& request) {
+    if (!QFileInfo::exists(request.destination)) return {};
+    if (request.expectedSha256.isEmpty()) {
+        return QFileInfo(request.destination).size() == request.expectedSize ? std::optional<QString>("")
+                                                                             : std::nullopt;
+    }
+    auto digest = Crypto::sha256OfFile(request.destination);
+    if (digest && sameDigest(*digest, request.expectedSha256)) return digest;
+    Files::remove(request.destination);
+    return {};
+}
+
+// Where the body goes on in the file, and how long the whole will be where the server tells.
+struct Body {
+    qint64 start = 0;
+    std::optional<qint64> total;
+};
+
+Body bodyOf(const HttpReply& reply, qint64 existing) {
+    auto status = reply.status();
+    if (!status) reply.throwNetworkError();
+    if (!status) throw ResumableDownloaderError(Kind::invalidResponse, "Invalid HTTP response.");
+
+    auto length = reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
+    if (status == 200) return {0, length > 0 ? std::optional(length) : std::nullopt};
+    if (status != 206) {
+        throw ResumableDownloaderError(Kind::httpStatus, QString("HTTP status %1.").arg(*status));
+    }
+    static const QRegularExpression form(R"(^bytes (\d+)-\d*/\s*(\d*))");
+    auto range = form.match(QString::fromLatin1(reply->rawHeader("Content-Range")));
+    if (range.hasMatch() && range.captured(1).toLongLong() != existing) {
+        throw ResumableDownloaderError(Kind::invalidResponse, "Invalid HTTP response.");
+    }
+    if (!range.captured(2).isEmpty()) return {existing, range.captured(2).toLongLong()};
+    return {existing, length > 0 ? std::optional(existing + length) : std::nullopt};
+}
+
+} // namespace
+
+std::optional<qint64> ResumableDownloader::availableDiskBytes(const QString& path) {
+    QStorageInfo disk(QFileInfo::exists(path) ? path : QFileInfo(path).absolutePath());
+    if (!disk.isValid() || disk.bytesAvailable() < 0) return {};
+    return disk.bytesAvailable();
+}
+
+Task<QString> ResumableDownloader::download(Request request, std::stop_token stop) {
+    const auto partialPath = incompletePath(request.destination);
+    std::optional<QString> before;
+    std::shared_ptr<PartialFile> file;
+    co_await m_disk.run([&] {
+        Files::makeFolder(QFileInfo(request.destination).absolutePath());
+        before = finishedBefore(request);
+        if (!before) file = std::make_shared<PartialFile>(partialPath, stop);
+    });
+    if (before) co_return *before;
+
+    // An earlier attempt may have ended between the last byte and the renaming.
+    if (request.expectedSize && file->size() > *request.expectedSize) file->startAgain();
+    if (file->size() == 0 || file->size() != request.expectedSize) co_await fetch(request, file, stop);
+
+    qint64 size = file->size();
+    if (size != request.expectedSize.value_or(size)) {
+        throw ResumableDownloaderError(
+            Kind::sizeMismatch,
+            QString("Size mismatch: expected %1 bytes, got %2 bytes.").arg(*request.expectedSize).arg(size));
+    }
+    auto digest = co_await m_disk.run([&] { return file->finish(); });
+    if (!request.expectedSha256.isEmpty() && !sameDigest(digest, request.expectedSha256)) {
+        Files::remove(partialPath);
+        throw ResumableDownloaderError(Kind::checksumMismatch, "Checksum mismatch: expected "
+                                                                   + request.expectedSha256 + ", got "
+                                                                   + digest + ".");
+    }
+    if (::rename(QFile::encodeName(partialPath), QFile::encodeName(request.destination)) != 0) {
+        throw Error::fromErrno("Could not replace " + request.destination);
+    }
+    co_return digest;
+}
+
+Task<> ResumableDownloader::fetch(const Request& request, std::shared_ptr<PartialFile> file,
+                                  std::stop_token stop) {
+    const qint64 existing = file->size();
+    if (request.expectedSize) {
+        checkSpace(request.destination, request.reserveHeadroomBytes + *request.expectedSize - existing);
+    }
+    QNetworkRequest wanted(request.source);
+    wanted.setTransferTimeout(60'000);
+    // The bytes as they lie on the server, so that a range means the same each time.
+    wanted.setRawHeader("Accept-Encoding", "identity");
+    if (existing) wanted.setRawHeader("Range", "bytes=" + QByteArray::number(existing) + "-");
+    HttpReply reply(m_network.get(wanted));
+    reply->setReadBufferSize(8 << 20);
+    co_await reply.readable(stop);
+
+    Body body;
+    try {
+        body = bodyOf(reply, existing);
+    } catch (const ResumableDownloaderError&) {
+        // The next attempt begins at the beginning.
+        if (existing && reply.status() == 416) file->startAgain();
+        throw;
+    }
+    if (!body.total) body.total = request.expectedSize;
+    if (body.start != existing) file->startAgain();
+    if (body.total) checkSpace(request.destination, request.reserveHeadroomBytes + *body.total - body.start);
+
+    const auto started = m_clock.steady();
+    auto reported = started;
+    auto report = [&] {
+        reported = m_clock.steady();
+        if (!request.onProgress) return;
+        qint64 received = file->size();
+        double rate = double(received - body.start) / std::max(seconds(reported - started), 0.05);
+        request.onProgress({.received = received, .total = body.total, .bytesPerSecond = rate});
+    };
+    while (true) {
+        co_await reply.readable(stop);
+        auto bytes = reply->read(1 << 20);
+        if (bytes.isEmpty() && reply->isFinished()) break;
+        // Not stopped half-way: when this ends, nobody writes any more.
+        co_await m_disk.run([&] { file->add(bytes); });
+        if (m_clock.steady() - reported >= 150ms) report();
+    }
+    reply.throwNetworkError();
+    report();
+}
+
+} // namespace orvane

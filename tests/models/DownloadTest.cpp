@@ -1,0 +1,194 @@
+#include "SmallHub.h"
+
+#include "base/Files.h"
+#include "foundation/UserFacingError.h"
+#include "models/GatedHubDownloader.h"
+#include "support/Await.h"
+#include "support/TemporaryFolder.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+
+struct DownloadTest : testing::Test {
+    TemporaryFolder folder;
+    ManualClock clock;
+    SmallHub hub;
+    HubCache cache{folder.path("hub")};
+    HubClient client{cache, clock, hub.url()};
+    bool sealed = false;
+    std::vector<QString> purposes;
+    NetworkGate gate{[this](QString purpose) { return permits(purpose); }};
+    QString id = "catalogue/model";
+    std::optional<ModelManifest> manifest;
+    std::optional<GatedHubDownloader> downloader;
+    std::vector<DownloadProgress> progress;
+
+    Task<bool> permits(QString purpose) {
+        purposes.push_back(purpose);
+        co_return !sealed;
+    }
+
+    void SetUp() override {
+        hub.files["weights.gguf"] = Crypto::randomBytes(3'000'000);
+        hub.files["mmproj-weights.gguf"] = Crypto::randomBytes(5'000);
+        hub.files["README.md"] = "not needed";
+        pin({{"weights.gguf", hub.sha256("weights.gguf")}, {"mmproj-*.gguf", ""}});
+    }
+
+    void pin(std::vector<ModelManifest::File> files) {
+        downloader.reset();
+        manifest.emplace(std::vector<ModelManifest::Entry>{{id, "owner/model", "main", std::move(files)}});
+        downloader.emplace(gate, client, clock, *manifest);
+    }
+
+    ModelFiles download() {
+        auto keep = [this](const DownloadProgress& step) { progress.push_back(step); };
+        return await(downloader->download({.id = id, .progress = keep}), clock);
+    }
+
+    // What the person would read.
+    UserFacingError::Category failure() {
+        try {
+            download();
+        } catch (...) {
+            return UserFacingError::classify(std::current_exception());
+        }
+        ADD_FAILURE() << "the download succeeded";
+        return UserFacingError::Category::generic;
+    }
+
+    QString blob(const QString& file) const {
+        return cache.repositoryFolder("owner/model") + "/blobs/" + hub.sha256(file);
+    }
+};
+
+TEST_F(DownloadTest, fetchesAModelIntoTheSharedCache) {
+    EXPECT_FALSE(downloader->isCached(id));
+    auto files = download();
+
+    auto repository = folder.path("hub/models--owner--model");
+    EXPECT_EQ(files.folder, repository + "/snapshots/" + hub.commit);
+    EXPECT_EQ(files.weights, files.folder + "/weights.gguf");
+    EXPECT_EQ(files.projector, files.folder + "/mmproj-weights.gguf");
+    EXPECT_EQ(Files::read(files.weights), hub.files["weights.gguf"]);
+    // As every program reads this cache.
+    EXPECT_EQ(Files::read(repository + "/refs/main"), hub.commit.toUtf8());
+    EXPECT_EQ(QFile::symLinkTarget(files.weights), blob("weights.gguf"));
+    EXPECT_FALSE(QFileInfo::exists(files.folder + "/README.md"));
+    EXPECT_EQ(progress.back().received, 3'005'000);
+    EXPECT_EQ(progress.back().total, 3'005'000);
+
+    // From now on without the network, and without being asked for it.
+    EXPECT_TRUE(downloader->isCached(id));
+    sealed = true;
+    purposes.clear();
+    hub.requests.clear();
+    EXPECT_EQ(download(), files);
+    EXPECT_TRUE(purposes.empty());
+    EXPECT_TRUE(hub.requests.empty());
+}
+
+TEST_F(DownloadTest, goesOnWhereTheConnectionBroke) {
+    hub.breaksAfter = {1'000'000, 500'000, 0, 0};
+    auto files = download();
+    EXPECT_EQ(Files::read(files.weights), hub.files["weights.gguf"]);
+    EXPECT_TRUE(std::ranges::count(hub.requests, "GET /cdn/owner/model/x/weights.gguf from 1500000"))
+        << hub.requests.size();
+}
+
+TEST_F(DownloadTest, givesUpWhenNothingComesAndResumesNextTime) {
+    hub.breaksAfter = {1'000'000, 0, 0, 0};
+    EXPECT_EQ(failure(), UserFacingError::Category::offline);
+    EXPECT_FALSE(downloader->isCached(id));
+    EXPECT_EQ(QFileInfo(blob("weights.gguf") + ".incomplete").size(), 1'000'000);
+    EXPECT_EQ(Files::read(download().weights), hub.files["weights.gguf"]);
+}
+
+TEST_F(DownloadTest, countsNoFileWithAWrongDigest) {
+    auto right = hub.files["weights.gguf"];
+    hub.claimedSha256["weights.gguf"] = hub.sha256("weights.gguf");
+    hub.files["weights.gguf"][1'234'567] = char(hub.files["weights.gguf"][1'234'567] ^ 1);
+    EXPECT_EQ(failure(), UserFacingError::Category::checksumMismatch);
+    EXPECT_FALSE(downloader->isCached(id));
+
+    hub.files["weights.gguf"] = right;
+    EXPECT_EQ(Files::read(download().weights), right);
+
+    // Another file than the one we know is not even fetched.
+    pin({{"weights.gguf", QString("ab").repeated(32)}});
+    Files::remove(folder.path("hub"));
+    hub.requests.clear();
+    EXPECT_EQ(failure(), UserFacingError::Category::checksumMismatch);
+    EXPECT_EQ(hub.downloads(), 0);
+}
+
+TEST_F(DownloadTest, saysThatTheDiskIsFull) {
+    hub.claimedSize["weights.gguf"] = qint64(1) << 60;
+    EXPECT_EQ(failure(), UserFacingError::Category::diskFull);
+    EXPECT_EQ(hub.downloads(), 0);
+
+    // It fills up on the way.
+    hub.claimedSize.clear();
+    auto partial = blob("weights.gguf") + ".incomplete";
+    Files::remove(partial);
+    ASSERT_TRUE(QFile::link("/dev/full", partial));
+    EXPECT_EQ(failure(), UserFacingError::Category::diskFull);
+    EXPECT_FALSE(downloader->isCached(id));
+}
+
+TEST_F(DownloadTest, saysWhatIsMissing) {
+    auto describeFailure = [&](const QString& id) {
+        try {
+            await(downloader->download({.id = id}), clock);
+        } catch (const Error& error) {
+            return error.description;
+        }
+        return QString();
+    };
+    EXPECT_EQ(describeFailure("owner/other"), "The hub has no repository owner/other at main.");
+    EXPECT_EQ(describeFailure("no repository"), "Not a repository id: no repository");
+    EXPECT_EQ(describeFailure("../.."), "Not a repository id: ../..");
+    sealed = true;
+    EXPECT_EQ(describeFailure(id),
+              "Air-gapped: the model catalogue/model is not on this Mac, and sealed mode does "
+              "not allow downloading it.");
+    EXPECT_EQ(purposes.back(), "download model catalogue/model");
+}
+
+TEST_F(DownloadTest, takesNoNamesThatLeadOutOfTheCache) {
+    hub.files["../../../stolen"] = "x";
+    hub.files["/tmp/stolen"] = "x";
+    hub.files["sub/../../stolen"] = "x";
+    hub.files["sub/fine"] = "y";
+    auto files = await(downloader->download({.id = "owner/model"}), clock);
+    EXPECT_EQ(HubCache::filesIn(files.folder),
+              (std::vector<QString>{"README.md", "mmproj-weights.gguf", "sub/fine", "weights.gguf"}));
+    EXPECT_EQ(Files::read(files.folder + "/sub/fine"), "y");
+}
+
+TEST_F(DownloadTest, endsWhenSealedAndWhenStopped) {
+    // The file has begun to arrive, and nothing more comes.
+    auto onceUnderWay = [&](std::function<void()> act) {
+        hub.requests.clear();
+        hub.stallsAfter = {1'000'000};
+        return [this, act, done = false]() mutable {
+            settle();
+            if (hub.downloads() && !std::exchange(done, true)) act();
+            if (auto next = clock.nextTimer()) clock.advance(*next);
+        };
+    };
+    EXPECT_THROW(await(downloader->download({.id = id}), onceUnderWay([&] { sealed = true; })), AirGapError);
+    EXPECT_FALSE(downloader->isDownloading());
+
+    sealed = false;
+    auto stop = [&] { spawn(downloader->stopDownloads(), "test"); };
+    EXPECT_THROW(await(downloader->download({.id = id}), onceUnderWay(stop)), Cancelled);
+    EXPECT_FALSE(downloader->isDownloading());
+    EXPECT_EQ(Files::read(download().weights), hub.files["weights.gguf"]);
+}
+
+} // namespace orvane

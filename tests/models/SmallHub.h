@@ -1,0 +1,114 @@
+// A hub for model files on this computer's loopback, with the troubles that real ones have.
+#pragma once
+
+#include "base/Crypto.h"
+#include "base/JsonValue.h"
+
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QUrl>
+
+#include <deque>
+#include <map>
+
+namespace orvane {
+
+class SmallHub {
+public:
+    const QString commit = "0123456789abcdef0123456789abcdef01234567";
+    // Of the one repository "owner/model".
+    std::map<QString, QByteArray> files;
+    // What it claims about a file instead of its real size or digest.
+    std::map<QString, qint64> claimedSize;
+    std::map<QString, QString> claimedSha256;
+    // The next downloads break off after so many bytes of their body.
+    std::deque<qint64> breaksAfter;
+    // The next downloads send so many bytes, and then nothing.
+    std::deque<qint64> stallsAfter;
+    // "GET /path", with the range where one was asked for.
+    std::vector<QString> requests;
+
+    SmallHub() {
+        m_server.listen(QHostAddress::LocalHost);
+        QObject::connect(&m_server, &QTcpServer::newConnection, [this] {
+            auto* socket = m_server.nextPendingConnection();
+            QObject::connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
+            QObject::connect(socket, &QTcpSocket::readyRead, [this, socket] {
+                auto request = socket->peek(100'000);
+                if (!request.contains("\r\n\r\n")) return;
+                socket->readAll();
+                answer(*socket, QString::fromLatin1(request));
+            });
+        });
+    }
+
+    QUrl url() const { return "http://127.0.0.1:" + QString::number(m_server.serverPort()); }
+    QString sha256(const QString& file) const {
+        return QString::fromLatin1(Crypto::sha256(files.at(file)).toHex());
+    }
+    int downloads() const {
+        return int(std::ranges::count_if(requests,
+                                         [](const QString& request) { return request.contains("/cdn/"); }));
+    }
+
+private:
+    void answer(QTcpSocket& socket, const QString& request) {
+        auto path = request.section(' ', 1, 1);
+        auto range =
+            request.section("range: bytes=", 1, 1, QString::SectionCaseInsensitiveSeps).section("-", 0, 0);
+        requests.push_back("GET " + path + (range.isEmpty() ? "" : " from " + range));
+        if (path == "/api/models/owner/model/revision/main?blobs=true")
+            return send(socket, "200 OK", listing());
+        // Large files lie elsewhere, as on the real hub.
+        auto file = path.section('/', 5);
+        if (path.startsWith("/owner/model/resolve/" + commit + "/")) {
+            return send(socket, "302 Found", "", "Location: /cdn/owner/model/x/" + file.toLatin1() + "\r\n");
+        }
+        if (!path.startsWith("/cdn/") || !files.contains(path.section('/', 5))) {
+            return send(socket, "404 Not Found", "{}");
+        }
+        const auto& contents = files.at(path.section('/', 5));
+        qint64 from = range.toLongLong();
+        if (from >= contents.size() && from > 0) return send(socket, "416 Range Not Satisfiable", "");
+        if (range.isEmpty()) return send(socket, "200 OK", contents);
+        auto header = QString("Content-Range: bytes %1-%2/%3\r\n")
+                          .arg(from)
+                          .arg(contents.size() - 1)
+                          .arg(contents.size());
+        send(socket, "206 Partial Content", contents.mid(from), header.toLatin1());
+    }
+
+    QByteArray listing() const {
+        JsonArray siblings;
+        for (const auto& [name, contents] : files) {
+            auto size = claimedSize.contains(name) ? claimedSize.at(name) : contents.size();
+            auto digest = claimedSha256.contains(name) ? claimedSha256.at(name) : sha256(name);
+            siblings.push_back(
+                JsonObject{{"rfilename", name}, {"size", size}, {"lfs", JsonObject{{"sha256", digest}}}});
+        }
+        return JsonValue(JsonObject{{"sha", commit}, {"siblings", siblings}}).toJson();
+    }
+
+    void send(QTcpSocket& socket, const QByteArray& status, const QByteArray& body,
+              const QByteArray& headers = {}) {
+        socket.write("HTTP/1.1 " + status + "\r\n" + headers + "Connection: close\r\nContent-Length: "
+                     + QByteArray::number(body.size()) + "\r\n\r\n");
+        bool isFile = status.startsWith("20") && !body.startsWith("{");
+        if (isFile && !stallsAfter.empty()) {
+            socket.write(body.first(stallsAfter.front()));
+            stallsAfter.pop_front();
+            return;
+        }
+        if (isFile && !breaksAfter.empty()) {
+            socket.write(body.first(std::min(breaksAfter.front(), body.size())));
+            breaksAfter.pop_front();
+        } else {
+            socket.write(body);
+        }
+        socket.disconnectFromHost();
+    }
+
+    QTcpServer m_server;
+};
+
+} // namespace orvane
