@@ -2,6 +2,7 @@
 // and closed.
 #include "desktop/RealDesktop.h"
 #include "platform/MemorySecrets.h"
+#include "platform/Windows.h"
 #include "platform/linux/LinuxPlatform.h"
 #include "safety/ApprovalQueue.h"
 #include "screen/FocusMemory.h"
