@@ -378,7 +378,8 @@ Task<std::optional<ToolResult>> AgentLoop::invoke(ToolCall call, Task<ToolResult
     }
     m_scope->context.noteResult(call.name, result.output, result.succeeded,
                                 call.arguments["path"].stringValue().value_or(""));
-    co_await record(call, result.succeeded ? Outcome::succeeded : Outcome::failed, result.output);
+    auto outcome = result.succeeded ? Outcome::succeeded : Outcome::failed;
+    co_await record(call, outcome, result.output);
     co_return stopped ? std::nullopt : std::optional(result);
 }
 

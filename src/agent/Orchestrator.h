@@ -11,6 +11,7 @@
 #include "base/EventStream.h"
 #include "inference/InferenceProvider.h"
 #include "safety/ApprovalQueue.h"
+#include "tools/TaskPlan.h"
 #include "tools/ToolFocus.h"
 #include "tools/ToolRegistry.h"
 
@@ -36,6 +37,9 @@ public:
         int maxSteps = 16;
         // Time spent waiting for the person does not count.
         Duration maxDuration = 300s;
+
+        // More for a plan of several steps.
+        static Budget forPlan(const std::optional<TaskPlan::Plan>& plan);
         bool operator==(const Budget&) const = default;
     };
 
