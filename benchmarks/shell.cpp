@@ -1,4 +1,5 @@
 // A command in the inspection shell, checks and sandbox included, beside the same command without either.
+#include "base/Files.h"
 #include "platform/linux/BubblewrapSandbox.h"
 #include "platform/linux/ProcessRunner.h"
 #include "support/Comparison.h"
@@ -6,6 +7,7 @@
 #include "system/InspectionShell.h"
 
 #include <QCoreApplication>
+#include <QTemporaryDir>
 
 using namespace orvane;
 
@@ -18,13 +20,15 @@ int main(int argc, char** argv) {
     auto paths = PathPolicy::standard(folders, OrvanePaths::standard());
     InspectionShell shell(paths, folders.home, NetworkGate::open(), sandbox);
 
-    Command bare{.program = "/bin/ls", .arguments = {"-l", "/tmp"}};
+    QTemporaryDir folder;
+    for (int i = 0; i < 100; ++i) Files::write(folder.filePath(QString::number(i)), "text");
+    Command bare{.program = "/bin/ls", .arguments = {"-l", folder.path()}};
     auto listBare = [&] { finished(runner.run(bare, {})); };
     auto list = [&] {
-        auto result = finished(shell.run(ShellPolicy::standard(), "ls -l /tmp", {}));
+        auto result = finished(shell.run(ShellPolicy::standard(), "ls -l " + folder.path(), {}));
         if (!result.succeeded) qFatal("%s", qPrintable(result.output));
     };
     Comparison bench("The inspection shell");
-    bench.row("ls -l", list, listBare, {.moreAtMost = 40ms});
+    bench.row("ls -l of 100 files", list, listBare, {.moreAtMost = 40ms});
     return bench.exitCode();
 }

@@ -39,20 +39,24 @@ bool readsFolders(const QString& executable) {
            || ShellPolicy::developerExecutables().contains(executable);
 }
 
-// Files of passwords and keys (".env", ".env.local") below the folders. No sandbox knows them by name, so they
-// are closed one by one.
+// Files of passwords and keys (".env", ".env.local") below the folders, links followed. No sandbox knows them by
+// name, so they are closed one by one.
 std::vector<QString> secretFiles(const std::vector<QString>& folders, std::stop_token stop) {
-    namespace fs = std::filesystem;
+    std::vector<std::filesystem::path> open;
+    for (const auto& folder : folders) open.push_back(QFile::encodeName(folder).toStdString());
     std::vector<QString> found;
-    for (const auto& folder : folders) {
-        std::error_code error;
-        fs::recursive_directory_iterator entry(QFile::encodeName(folder).toStdString(),
-                                               fs::directory_options::skip_permission_denied, error);
-        for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
-            if (stop.stop_requested()) return found;
+    while (!open.empty() && !stop.stop_requested()) {
+        // One that cannot be read here, or is none, hides nothing that the command could read.
+        std::error_code error, ignored;
+        std::filesystem::directory_iterator entry(open.back(), error), end;
+        open.pop_back();
+        for (; !error && entry != end; entry.increment(error)) {
             auto name = QFile::decodeName(entry->path().filename().c_str()).toLower();
-            if (name == ".env" || name.startsWith(".env."))
-                found.push_back(QFile::decodeName(entry->path().c_str()));
+            if (name == ".env" || name.startsWith(".env.")) {
+                found.push_back(PathCanonicalizer::canonical(QFile::decodeName(entry->path().c_str())));
+            } else if (!entry->is_symlink(ignored) && entry->is_directory(ignored)) {
+                open.push_back(entry->path());
+            }
         }
     }
     return found;
@@ -118,16 +122,12 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
     if (!program) throw ShellPolicy::Refusal(name + " is not installed.");
 
     auto rules = ShellPolicy::sandboxRules(m_paths, m_home, scratch.path, isDeveloperTool);
-    auto add = [](std::vector<QString>& paths, const std::vector<QString>& more) {
-        paths.insert(paths.end(), more.begin(), more.end());
-    };
-    // Outside the home folder only what the command names: programs leave their sockets there too.
-    if (!isDeveloperTool) add(rules.readable, named);
+    // A command that only looks needs no more than it names.
+    if (!isDeveloperTool) rules.readable = named;
     if (readsFolders(name)) {
-        auto searched = isDeveloperTool ? rules.readable : named;
-        auto search = [searched, stop] { return secretFiles(searched, stop); };
+        auto search = [folders = rules.readable, stop] { return secretFiles(folders, stop); };
         auto secrets = co_await m_worker.run(search, stop);
-        add(rules.blocked, secrets);
+        rules.blocked.insert(rules.blocked.end(), secrets.begin(), secrets.end());
     }
 
     Command command{.program = *program,

@@ -29,6 +29,9 @@ protected:
         write("home/Documents/Private/diary.txt", "SECRET\n");
         write("home/.ssh/id_ed25519", "SECRET\n");
         QFile::link(home + "/.ssh", home + "/Documents/shortcut");
+        write("home/Documents/keys", "SECRET\n");
+        write("home/Documents/app/index.js", "");
+        QFile::link(home + "/Documents/keys", home + "/Documents/app/.env.local");
         qputenv("HOME", home.toUtf8());
     }
     void TearDown() override { qputenv("HOME", m_oldHome); }
@@ -106,6 +109,7 @@ TEST_F(InspectionShellTest, HoldsAgainstEveryAttempt) {
         "cat /proc/self/environ",
         "grep -r . ~/Documents",
         "grep -R . ~/Documents/more",
+        "grep -R . ~/Documents/app",
         "grep -f ~/.ssh/id_ed25519 ~/Documents/list.txt",
         "grep -f~/.ssh/id_ed25519 ~/Documents/list.txt",
         "diff -r ~/Documents/more ~/Documents/Private",
@@ -156,7 +160,7 @@ TEST_F(InspectionShellTest, HoldsAgainstEveryAttempt) {
 TEST_F(InspectionShellTest, GivesWhatATerminalGives) {
     const char* const lines[] = {
         "ls ~/Documents",
-        "ls -la ~/Documents/more",
+        "ls -lA ~/Documents/more",
         "cat ~/Documents/letter.txt ~/Documents/list.txt",
         "head -n 2 ~/Documents/letter.txt",
         "tail -n1 ~/Documents/letter.txt",
