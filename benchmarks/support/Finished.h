@@ -1,4 +1,4 @@
-// Runs the event loop until a task has ended, and gives its result.
+// Runs the event loop until a task has ended, without any wait of its own.
 #pragma once
 
 #include "base/Task.h"
@@ -17,7 +17,7 @@ template <class T>
 T finished(Task<T> task) {
     QEventLoop loop;
     std::optional<T> result;
-    spawn(quitAfter(std::move(task), &loop, &result), "finished");
+    spawn(quitAfter(std::move(task), &loop, &result), "benchmark");
     if (!result) loop.exec();
     return std::move(*result);
 }
