@@ -7,6 +7,8 @@
 #include <gtest/gtest.h>
 
 #include <QAccessible>
+#include <QDBusConnection>
+#include <QDBusMessage>
 #include <QProcess>
 #include <QQmlEngine>
 #include <QQuickItem>
@@ -100,6 +102,15 @@ TEST_F(IslandWindowTest, TheIslandTakesNoFocusAndOnlyTheClicksThatAreItsOwn) {
     EXPECT_TRUE(runUntil([&] { return beneath.clicks == 1; }));
     click(middle - QPointF(island.size().width() / 2 + 10, 0));
     EXPECT_TRUE(runUntil([&] { return beneath.clicks == 2; }));
+
+    // The button on the row is not the row.
+    int stopped = 0;
+    island.onStop = [&] { ++stopped; };
+    click(middle + QPointF(island.size().width() / 2 - 26, 0));
+    EXPECT_TRUE(runUntil([&] { return stopped == 1; }));
+    island.apply(IslandState::Start{});
+    comeToRest();
+    EXPECT_EQ(opened, 0);
 
     click(middle - QPointF(100, 0));
     EXPECT_TRUE(runUntil([&] { return opened == 1; }));
@@ -221,8 +232,24 @@ void collectButtons(QAccessibleInterface* element, QStringList& names) {
     for (int i = 0; i < element->childCount(); ++i) collectButtons(element->child(i), names);
 }
 
+TEST_F(IslandWindowTest, AScreenReaderIsToldWhatAppears) {
+    auto ask = QDBusMessage::createMethodCall("org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress");
+    QString bus = QDBusConnection::sessionBus().call(ask).arguments().value(0).toString();
+    ASSERT_FALSE(bus.isEmpty());
+    QProcess reader;
+    reader.start("dbus-monitor", {"--address", bus, "member='Announcement'"});
+    QByteArray heard;
+    QObject::connect(&reader, &QProcess::readyRead, &reader, [&] { heard += reader.readAll(); });
+    EXPECT_TRUE(runUntil([&] {
+        island.show("Copied");
+        comeToRest();
+        return heard.contains("Copied");
+    }));
+    reader.kill();
+    reader.waitForFinished();
+}
+
 TEST_F(IslandWindowTest, EveryButtonHasANameInBothLanguages) {
-    QAccessible::setActive(true);
     chat.setMessages({{.role = ChatMessage::MessageRole::user, .content = "Hello"},
                       {.role = ChatMessage::MessageRole::assistant, .content = "Hello."}});
     QStringList english;
