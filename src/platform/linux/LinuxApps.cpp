@@ -86,10 +86,11 @@ std::vector<App> LinuxApps::withoutWindows(const std::vector<App>& windowed) con
     for (const auto& process :
          ProcessTable::running([&](const QString& executable) { return byProgram.contains(executable); })) {
         const auto* entry = byProgram[process.executable];
-        // The oldest process of an app stands for its helpers too.
+        // The oldest process of an app stands for its helpers too. The person may use it on another display.
         auto isSame = [&](const App& app) { return app.id == entry->app.id; };
-        if (process.pid == ::getpid() || std::ranges::any_of(windowed, isSame)
-            || std::ranges::any_of(apps, isSame))
+        if (std::ranges::any_of(windowed, isSame) || std::ranges::any_of(apps, isSame)
+            || ProcessTable::display(process.pid) != qEnvironmentVariable("DISPLAY")
+            || process.pid == ::getpid())
             continue;
         apps.push_back(describe(process, entry));
     }

@@ -28,6 +28,14 @@ std::optional<ProcessInfo> ProcessTable::process(int pid) {
     return ProcessInfo{.pid = pid, .startedAt = fields[19].toLongLong(), .executable = executableOf(folder)};
 }
 
+QString ProcessTable::display(int pid) {
+    for (const auto& variable :
+         Files::read("/proc/" + QString::number(pid) + "/environ").value_or("").split('\0')) {
+        if (variable.startsWith("DISPLAY=")) return QString::fromUtf8(variable.mid(8));
+    }
+    return {};
+}
+
 std::vector<ProcessInfo> ProcessTable::running(const std::function<bool(const QString&)>& isWanted) {
     std::vector<ProcessInfo> all;
     std::error_code error;
