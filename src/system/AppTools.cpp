@@ -5,6 +5,7 @@
 #include "platform/Windows.h"
 #include "screen/AppFinder.h"
 #include "screen/WorkingApp.h"
+#include "tools/TaskPlan.h"
 
 #include <algorithm>
 
@@ -36,9 +37,10 @@ Task<Tool::Preparation> prepareOpening(Platform computer, JsonObject arguments, 
     // One without a window has something to be done for it.
     if (!app || !hasWindow(computer, *app)) co_return Tool::Preparation::ready(arguments);
     scope->part<WorkingApp>().app = app;
-    co_return Tool::Preparation::done("DONE — " + app->name + " was already open; Orvane now works in "
-                                      + app->name
-                                      + ". This is not an error. Go on with look_at_screen to see it.");
+    scope->part<TaskPlan>().noteAlreadyDone();
+    co_return Tool::Preparation::refused("DONE — " + app->name + " was already open; Orvane now works in "
+                                         + app->name
+                                         + ". This is not an error. Go on with look_at_screen to see it.");
 }
 
 // Starts the app and waits for its window, then makes it the one to work in. A launcher may hand over to another

@@ -62,12 +62,13 @@ TEST_F(DesktopToolsTest, OpensSeesAndClosesATextEditor) {
     EXPECT_EQ(use("open_app", {{"name", "mousepad"}}), "Opened Mousepad");
     EXPECT_TRUE(comes("list_open_windows", {}, "Mousepad (\"Untitled 1 - Mousepad\")"));
 
-    auto answer = use("take_screenshot");
-    auto path = answer.section("Saved the screenshot to ", 1).section(" (tell", 0, 0);
-    QImage picture(path);
-    ASSERT_EQ(picture.size(), QSize(1280, 800)) << qPrintable(answer);
-    auto window = computer.windows.all().front().bounds.toRect();
-    EXPECT_EQ(picture.pixelColor(window.center()), QColor(Qt::white)) << "the editor's empty page";
+    auto page = computer.windows.all().front().bounds.center().toPoint();
+    auto showsTheEditor = [&] {
+        auto path = use("take_screenshot").section("Saved the screenshot to ", 1).section(" (tell", 0, 0);
+        QImage picture(path);
+        return picture.size() == QSize(1280, 800) && picture.pixelColor(page) == QColor(Qt::white);
+    };
+    EXPECT_TRUE(runUntil(showsTheEditor)) << "an empty page";
 
     EXPECT_TRUE(comes("close_app", {{"name", "Mousepad"}}, "No matching app is running."));
 
