@@ -112,7 +112,7 @@ int main(int argc, char** argv) {
 
     SystemClock usual;
     QuickClock quick;
-    Clock& clock = parser.isSet("script") ? quick : usual;
+    Clock& clock = parser.isSet("script") ? static_cast<Clock&>(quick) : usual;
     ScriptedProvider script(clock);
     OrvaneCore::Options options{.provider = parser.isSet("script") ? &script : nullptr};
     options.kernel.approvalDeliberation = 0s;
