@@ -67,8 +67,9 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
         core.vault.observe([this](const SecretVault::Status& status) { showVault(status); }));
     spawn(openVault(), "Opening the vault");
     m_client.loadThreadHistory();
+    offerModel();
     m_kernel.jobs().begin([this](const JobQueue::Job& job) {
-        return !m_kernel.isBusy() && m_client.send(job.request, RequestChannel::scheduled);
+        return !m_kernel.isBusy() && send(job.request, RequestChannel::scheduled);
     });
     m_subscriptions.push_back(m_kernel.jobs().missed.connect([this](const JobQueue::Job& job) {
         auto language = m_kernel.languageMode().language();
@@ -111,7 +112,7 @@ void OrvaneApp::connectIsland() {
 }
 
 void OrvaneApp::connectChat() {
-    m_chat.onSend = [this](const QString& text) { return m_client.send(text, RequestChannel::typed); };
+    m_chat.onSend = [this](const QString& text) { return send(text, RequestChannel::typed); };
     m_chat.onStopAll = [this] { m_client.stopAll(); };
     m_chat.onStartNewChat = [this] { m_client.startNewChat(); };
     m_chat.onSelectThread = [this](const QString& thread) { m_client.selectThread(thread); };
@@ -151,7 +152,9 @@ void OrvaneApp::grabChatKey() {
 }
 
 void OrvaneApp::act(IslandState::Notice notice) {
-    if (notice == IslandState::Notice::keychain) {
+    if (notice == IslandState::Notice::languageModel) {
+        spawn(loadModel(), "Loading the model");
+    } else if (notice == IslandState::Notice::keychain) {
         spawn([](Task<SecretVault::State> opening) -> Task<> { co_await opening; }(
                                                        m_core.vault.openAskingPerson()),
               "Opening the vault");
@@ -190,10 +193,30 @@ void OrvaneApp::showVault(const SecretVault::Status& status) {
     }
 }
 
+bool OrvaneApp::send(const QString& text, RequestChannel channel) {
+    if (m_core.hasModel()) return m_client.send(text, channel);
+    offerModel();
+    return false;
+}
+
+void OrvaneApp::offerModel() {
+    if (m_core.hasModel() || m_core.models.state().isOperationActive) return;
+    m_island.apply(IslandState::Raise{IslandState::Notice::languageModel});
+}
+
 Task<> OrvaneApp::loadModel() {
-    if (m_core.models.state().isOperationActive) co_return;
-    auto setup = m_core.models.beginSetupOperation(L10n::Key::stDownloadingModel);
-    co_await m_core.provider.warmUp();
+    auto& models = m_core.models;
+    if (models.state().isOperationActive) co_return;
+    m_island.apply(IslandState::Clear{IslandState::Notice::languageModel});
+    {
+        auto setup = models.beginSetupOperation(L10n::Key::stDownloadingModel);
+        co_await m_core.provider.warmUp();
+        if (auto failure = models.displayError(m_kernel.languageMode().language())) {
+            m_client.say("⚠️ " + *failure);
+            m_island.apply(IslandState::Event{AgentEvent::Failed{*failure}});
+        }
+    }
+    offerModel();
 }
 
 void OrvaneApp::quit() {

@@ -28,6 +28,9 @@ private:
     Task<> askForPermission(SystemPermission permission);
     Task<> openVault();
     void showVault(const SecretVault::Status& status);
+    // Takes a request; without a model it offers the download instead.
+    bool send(const QString& text, RequestChannel channel);
+    void offerModel();
     Task<> loadModel();
     Task<> shutDown();
 

@@ -54,16 +54,18 @@ Task<> askPerson(OrvaneKernel& kernel, QUuid id) {
 }
 
 // True when the request was answered.
-bool ask(OrvaneKernel& kernel, const QString& request, std::deque<Conversation::Decision> decisions,
-         bool scripted) {
+bool ask(OrvaneKernel& kernel, const QString& request, const Conversation* script) {
+    std::deque<Conversation::Decision> decisions;
+    if (script) decisions.assign(script->decisions.begin(), script->decisions.end());
     bool answered = false;
     auto watching = kernel.events.connect([&](const AgentEvent::Event& event) {
         auto text = describe(event);
         if (!text.isEmpty()) out << "- " << text << Qt::endl;
         answered |= std::holds_alternative<AgentEvent::Answer>(event);
+        if (script && text == script->stopsAt) return kernel.cancel();
         auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
         if (!waiting) return;
-        if (!scripted) return spawn(askPerson(kernel, waiting->approval), "Approval");
+        if (!script) return spawn(askPerson(kernel, waiting->approval), "Approval");
         bool approves =
             !decisions.empty() && decisions.front().kind == Conversation::Decision::Kind::approves;
         auto reason = decisions.empty() ? QString() : decisions.front().reason;
@@ -82,6 +84,7 @@ bool ask(OrvaneKernel& kernel, const QString& request, std::deque<Conversation::
 }
 
 Task<> shutDown(OrvaneKernel& kernel, QEventLoop& loop) {
+    co_await nextTurn();
     co_await kernel.shutDown();
     loop.quit();
 }
@@ -128,15 +131,14 @@ int main(int argc, char** argv) {
 
     bool allAnswered = true;
     if (!words.isEmpty() && !conversations.empty()) conversations.resize(1);
-    if (conversations.empty()) allAnswered = ask(*core.kernel, words, {}, false);
+    if (conversations.empty()) allAnswered = ask(*core.kernel, words, nullptr);
     for (const auto& conversation : conversations) {
         out << "== " << conversation.title << Qt::endl;
         script.replace({conversation.understanding()});
         for (const auto& reply : conversation.model) script.add(reply);
         for (auto& tool : conversation.tools(clock)) core.kernel->tools().replaceOrRegister(std::move(tool));
-        auto& decisions = conversation.decisions;
         auto request = words.isEmpty() ? conversation.person : words;
-        allAnswered &= ask(*core.kernel, request, {decisions.begin(), decisions.end()}, true);
+        allAnswered &= ask(*core.kernel, request, &conversation);
     }
 
     QEventLoop ending;

@@ -182,6 +182,7 @@ const NoticeRow noticeRows[] = {
     {IslandState::Notice::screenRecording, "screenRecording", SystemPermission::screenRecording},
     {IslandState::Notice::accessibility, "accessibility", SystemPermission::accessibility},
     {IslandState::Notice::inputMonitoring, "inputMonitoring", SystemPermission::inputMonitoring},
+    {IslandState::Notice::languageModel, "languageModel", {}},
 };
 
 } // namespace

@@ -26,7 +26,15 @@ struct IslandState {
     using Source = StepTexts::Source;
 
     // What the person must allow before Orvane can do all that it offers.
-    enum class Notice { keychain, microphone, camera, screenRecording, accessibility, inputMonitoring };
+    enum class Notice {
+        keychain,
+        microphone,
+        camera,
+        screenRecording,
+        accessibility,
+        inputMonitoring,
+        languageModel
+    };
 
     struct Idle {
         bool operator==(const Idle&) const = default;

@@ -47,6 +47,8 @@ InferenceProvider* OrvaneCore::understandingReader() {
     return system ? &m_systemReader : nullptr;
 }
 
+bool OrvaneCore::hasModel() const { return &provider != &m_native || downloader.isCached(catalogue.text()); }
+
 static Task<bool> permits(std::optional<OrvaneKernel>& kernel, const Settings& settings, QString purpose) {
     co_return kernel ? kernel->airGap().permits(purpose) : !AirGap::storedModeIsSealed(settings);
 }

@@ -24,6 +24,9 @@ public:
     // Shut the kernel down first.
     ~OrvaneCore();
 
+    // The chosen model is on the disk. Until then a request would begin with a download of gigabytes.
+    bool hasModel() const;
+
     const OrvanePaths paths;
     const PersonFolders folders;
     Clock& clock;
