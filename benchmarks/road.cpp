@@ -57,7 +57,7 @@ struct House {
             if (state == OrvaneKernel::State::idle) loop.quit();
         });
         if (!core->kernel->ask("When is the car service in October?", RequestChannel::typed)) std::abort();
-        loop.exec();
+        if (core->kernel->isBusy()) loop.exec();
         return firstStep - start;
     }
     void quit() {
