@@ -195,7 +195,9 @@ void OrvaneApp::showVault(const SecretVault::Status& status) {
 
 bool OrvaneApp::send(const QString& text, RequestChannel channel) {
     if (m_core.hasModel()) return m_client.send(text, channel);
+    // What was typed stays in the field; the offer, or how far the download is, comes into view.
     offerModel();
+    m_controller.closeChat();
     return false;
 }
 

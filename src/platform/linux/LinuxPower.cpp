@@ -10,9 +10,11 @@
 namespace orvane {
 
 LinuxPower::LinuxPower(QString supplies) : m_supplies(std::move(supplies)) {
-    QDBusConnection::systemBus().connect("org.freedesktop.login1", "/org/freedesktop/login1",
-                                         "org.freedesktop.login1.Manager", "PrepareForSleep", this,
-                                         SLOT(sleeps(bool)));
+    auto bus = QDBusConnection::systemBus();
+    // Listening on a bus that is gone would end the program.
+    if (!bus.isConnected()) return;
+    bus.connect("org.freedesktop.login1", "/org/freedesktop/login1", "org.freedesktop.login1.Manager",
+                "PrepareForSleep", this, SLOT(sleeps(bool)));
 }
 
 std::optional<Battery> LinuxPower::battery() const {

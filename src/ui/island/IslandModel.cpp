@@ -334,14 +334,14 @@ void IslandModel::describeNotice(IslandCard& card) const {
         {"accessibility", Key::noticeAccessibilityTitle, Key::noticeAccessibilityBody,
          Key::noticeOpenSettings},
         {"keyboard.badge.ellipsis", Key::noticeInputTitle, Key::noticeInputBody, Key::noticeOpenSettings},
-        {"arrow.down", Key::noticeModelTitle, Key::noticeModelBody, Key::stModelDownload},
+        {"arrow.down", Key::suModelTitle, Key::suModelSubtitle, Key::stModelDownload},
     };
     const Texts& texts = notices[int(*m_state.notice())];
     card.icon = texts.icon;
     card.title = localized(texts.title);
-    card.text = m_state.notice() == IslandState::Notice::languageModel
-                    ? L10n::format(texts.body, m_language, {QString::number(m_modelGigabytes, 'f', 1)})
-                    : localized(texts.body);
+    if (m_state.notice() == IslandState::Notice::languageModel)
+        card.title += QString(" · %1 GB").arg(m_modelGigabytes, 0, 'f', 1);
+    card.text = localized(texts.body);
     card.action = localized(texts.action);
 }
 
