@@ -49,18 +49,39 @@ constexpr int maxCaches = 4;
 // Tokens that are read at once. More make long prompts no faster, and cost memory.
 constexpr int batchSize = 512;
 
+// Threads that stay, in place of new ones for each token.
+struct Threads {
+    explicit Threads(int count) {
+        auto params = ggml_threadpool_params_default(count);
+        // Awake just long enough for the next token to be chosen.
+        params.poll = 1;
+        pool = call<decltype(&ggml_threadpool_new)>("ggml_threadpool_new")(&params);
+    }
+    Threads(const Threads&) = delete;
+    ~Threads() { call<decltype(&ggml_threadpool_free)>("ggml_threadpool_free")(pool); }
+
+    ggml_threadpool_t pool;
+
+private:
+    // The library for this processor was chosen at run time, so nothing links to it.
+    template <class Function>
+    static Function call(const char* name) {
+        auto processor = ggml_backend_dev_by_type(GGML_BACKEND_DEVICE_TYPE_CPU);
+        return Function(ggml_backend_reg_get_proc_address(ggml_backend_dev_backend_reg(processor), name));
+    }
+};
+
 // The memory that all caches of a model share, each as one sequence in it. Made with the first and gone with
 // the last of them, as it is large.
 struct SharedMemory {
     SharedMemory(llama_model* model, ModelRuntime::Options options)
-        : batch(llama_batch_init(batchSize, 0, 1)) {
-        int threads = options.threads > 0 ? options.threads : physicalCores();
+        : threads(options.threads), batch(llama_batch_init(batchSize, 0, 1)) {
         auto params = llama_context_default_params();
         params.n_ctx = uint32_t(options.capacity);
         params.n_batch = params.n_ubatch = batchSize;
         params.n_seq_max = maxCaches;
         params.n_outputs_max = maxCaches;
-        params.n_threads = params.n_threads_batch = threads;
+        params.n_threads = params.n_threads_batch = options.threads;
         params.kv_unified = true;
         params.swa_full = false;
         params.abort_callback = [](void* stop) {
@@ -70,11 +91,13 @@ struct SharedMemory {
         params.abort_callback_data = &stop;
         context.reset(llama_init_from_model(model, params));
         if (!context) throw failure("There is not enough memory for the model to read.");
+        llama_attach_threadpool(context.get(), threads.pool, threads.pool);
     }
     ~SharedMemory() { llama_batch_free(batch); }
 
     llama_memory_t memory() const { return llama_get_memory(context.get()); }
 
+    Threads threads;
     llama_context_ptr context;
     llama_batch batch;
     const std::stop_token* stop = nullptr;
@@ -331,7 +354,7 @@ void LlamaModel::look(ModelCache& cache, const QString& picture, const QString& 
     if (!m_files.projector) throw Error("model runtime", 0, "The model cannot read pictures.");
     if (!m_eyes) {
         auto params = mtmd_context_params_default();
-        params.n_threads = m_options.threads > 0 ? m_options.threads : physicalCores();
+        params.n_threads = m_options.threads;
         params.print_timings = false;
         params.warmup = false;
         m_eyes.reset(
@@ -387,6 +410,7 @@ LlamaRuntime::LlamaRuntime() {
 
 std::unique_ptr<LanguageModel> LlamaRuntime::load(const ModelFiles& files, Options options,
                                                   const std::stop_token& stop) {
+    if (options.threads <= 0) options.threads = physicalCores();
     auto params = llama_model_default_params();
     params.progress_callback = [](float, void* stop) {
         return !static_cast<const std::stop_token*>(stop)->stop_requested();
