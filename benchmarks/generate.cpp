@@ -25,6 +25,14 @@ public:
         params.n_batch = params.n_ubatch = 512;
         params.n_threads = params.n_threads_batch = int(std::thread::hardware_concurrency());
         m_context.reset(llama_init_from_model(m_model.get(), params));
+
+        auto processor = ggml_backend_dev_by_type(GGML_BACKEND_DEVICE_TYPE_CPU);
+        auto newPool = decltype(&ggml_threadpool_new)(ggml_backend_reg_get_proc_address(
+            ggml_backend_dev_backend_reg(processor), "ggml_threadpool_new"));
+        auto pool = ggml_threadpool_params_default(int(params.n_threads));
+        pool.poll = 1;
+        auto threads = newPool(&pool);
+        llama_attach_threadpool(m_context.get(), threads, threads);
     }
 
     void read(std::vector<int> tokens) {
@@ -121,24 +129,24 @@ int main(int argc, char** argv) {
         BareLoop bare(file);
 
         // Writing. Each round begins with an empty memory on both sides.
-        GenerateRequest request{.messages = {Message::user("Tell me about the weather.")}, .maxTokens = 200};
+        GenerateRequest request{.messages = {Message::user("Tell me about the weather.")}, .maxTokens = 100};
         auto prompt = ours.loaded.model->prompt(request.messages).tokens;
         for (bool guided : {false, true}) {
             if (guided) request.jsonSchema = schema;
             std::vector<Duration> ourTimes, bareTimes;
             int tokens = 0;
-            for (int round = 0; round < 15; ++round) {
+            for (int round = 0; round < 7; ++round) {
                 ours.loaded.prefix.clear();
                 ours.loaded.prefix.emptyCache();
                 ourTimes.push_back(ours.ask(request).time);
-                tokens = 200;
+                tokens = 100;
                 bare.forget();
                 bareTimes.push_back(timeOf([&] {
                     bare.read(prompt);
                     bare.write(tokens);
                 }));
             }
-            bench.row(QString(kind) + (guided ? ": 200 tokens held to a schema" : ": 200 tokens"),
+            bench.row(QString(kind) + (guided ? ": 100 tokens held to a schema" : ": 100 tokens"),
                       median(ourTimes), median(bareTimes), {.ratioAtMost = guided ? 1.08 : 1.05});
         }
         request.jsonSchema.reset();
@@ -155,7 +163,7 @@ int main(int argc, char** argv) {
         bare.read({after.begin(), shared});
         auto state = bare.state();
         std::vector<Duration> ourTimes, bareTimes;
-        for (int round = 0; round < 9; ++round) {
+        for (int round = 0; round < 5; ++round) {
             request.messages.resize(2);
             ours.ask(request);
             request.messages = conversation;

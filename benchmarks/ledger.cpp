@@ -7,29 +7,14 @@
 #include "safety/LedgerLine.h"
 #include "safety/SecretVault.h"
 #include "support/Comparison.h"
+#include "support/Finished.h"
 
-#include <QEventLoop>
 #include <QTemporaryDir>
 
 #include <fcntl.h>
 #include <unistd.h>
 
 using namespace orvane;
-
-template <class T>
-static Task<> quitAfter(Task<T> task, QEventLoop* loop, std::optional<T>* result) {
-    result->emplace(co_await task);
-    loop->quit();
-}
-
-template <class T>
-static T finished(Task<T> task) {
-    QEventLoop loop;
-    std::optional<T> result;
-    spawn(quitAfter(std::move(task), &loop, &result), "ledger");
-    if (!result) loop.exec();
-    return *result;
-}
 
 int main(int argc, char** argv) {
     QCoreApplication application(argc, argv);

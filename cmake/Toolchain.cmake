@@ -28,9 +28,15 @@ if(ORVANE_SANITIZE)
     add_link_options(-fsanitize=address,undefined)
 endif()
 
+option(ORVANE_FUZZ "Build the fuzzers of fuzz/, with clang" OFF)
+if(ORVANE_FUZZ)
+    # Clang's check of function types cannot read coroutines.
+    add_compile_options(-fsanitize=fuzzer-no-link -fno-sanitize=function)
+endif()
+
 # Our own targets take these; what is built from other people's source does not. GCC 12 takes a moved
-# std::optional for uninitialized memory, so that warning is off.
+# std::optional for uninitialized memory, so that warning is off. Warnings are its affair, not a fuzzer's.
 add_library(orvane-options INTERFACE)
 target_compile_options(orvane-options INTERFACE
-    -Wall -Wextra -Werror -Wno-missing-field-initializers -Wno-maybe-uninitialized)
+    -Wall -Wextra -Werror -Wno-missing-field-initializers -Wno-maybe-uninitialized $<$<BOOL:${ORVANE_FUZZ}>:-w>)
 target_compile_definitions(orvane-options INTERFACE QT_NO_KEYWORDS)

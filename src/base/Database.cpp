@@ -31,16 +31,22 @@ QString DatabaseRows::text(int column) const {
     return QString::fromUtf8(text, sqlite3_column_bytes(m_statement.get(), column));
 }
 
-QByteArray DatabaseRows::blob(int column) const {
+QByteArrayView DatabaseRows::blob(int column) const {
     auto* bytes = static_cast<const char*>(sqlite3_column_blob(m_statement.get(), column));
-    return QByteArray(bytes, sqlite3_column_bytes(m_statement.get(), column));
+    return {bytes, sqlite3_column_bytes(m_statement.get(), column)};
 }
 
 QDateTime DatabaseRows::time(int column) const {
     return QDateTime::fromMSecsSinceEpoch(qRound64(real(column) * 1000), Qt::UTC);
 }
 
-void DatabaseRows::Finalizer::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
+void DatabaseRows::Return::operator()(sqlite3_stmt* statement) const {
+    sqlite3_reset(statement);
+    sqlite3_clear_bindings(statement);
+    database->m_idle[sql].reset(statement);
+}
+
+void Database::Finalizer::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
 void Database::Closer::operator()(sqlite3* connection) const { sqlite3_close_v2(connection); }
 
 Database::Database(const QString& path) : m_path(path) {
@@ -60,17 +66,26 @@ Database::Database(const QString& path) : m_path(path) {
     sqlite3_busy_timeout(connection, 5000);
     // Takes effect only before the first table exists.
     if (integer("PRAGMA page_count") == 0) run("PRAGMA auto_vacuum = INCREMENTAL");
-    runScript("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON;");
+    // With 16 MB kept in memory, a search over all rows need not go back to the file.
+    runScript("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON;"
+              "PRAGMA cache_size = -16000;");
     restrictAccess();
 }
 
 DatabaseRows Database::query(const QString& sql, const Values& values) {
     sqlite3_stmt* statement = nullptr;
-    auto utf8 = sql.toUtf8();
-    if (sqlite3_prepare_v2(m_connection.get(), utf8, int(utf8.size()) + 1, &statement, nullptr) != SQLITE_OK)
-        fail();
+    auto idle = m_idle.find(sql);
+    if (idle != m_idle.end()) statement = idle->second.release();
+    if (!statement) {
+        auto utf8 = sql.toUtf8();
+        if (sqlite3_prepare_v3(m_connection.get(), utf8, int(utf8.size()) + 1, SQLITE_PREPARE_PERSISTENT,
+                               &statement, nullptr)
+            != SQLITE_OK) {
+            fail();
+        }
+    }
     DatabaseRows rows;
-    rows.m_statement.reset(statement);
+    rows.m_statement = {statement, DatabaseRows::Return{this, sql}};
     for (int i = 0; i < int(values.size()); ++i) {
         const auto& value = values[size_t(i)].m_value;
         int result = SQLITE_OK;

@@ -12,6 +12,7 @@
 
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <variant>
 #include <vector>
 
@@ -19,6 +20,8 @@ struct sqlite3;
 struct sqlite3_stmt;
 
 namespace orvane {
+
+class Database;
 
 class DatabaseError : public Error {
 public:
@@ -61,15 +64,19 @@ public:
     qint64 integer(int column) const;
     double real(int column) const;
     QString text(int column) const;
-    QByteArray blob(int column) const;
+    // Only until the next row.
+    QByteArrayView blob(int column) const;
     QDateTime time(int column) const;
 
 private:
     friend class Database;
-    struct Finalizer {
+    // Gives the statement back to its database, which uses it again for the same SQL.
+    struct Return {
+        Database* database;
+        QString sql;
         void operator()(sqlite3_stmt* statement) const;
     };
-    std::unique_ptr<sqlite3_stmt, Finalizer> m_statement;
+    std::unique_ptr<sqlite3_stmt, Return> m_statement;
 };
 
 class Database {
@@ -77,6 +84,7 @@ public:
     // Opens or creates the file, readable by its owner alone. Every change is on the disk's way when `run`
     // returns, and survives the end of the process.
     explicit Database(const QString& path);
+    Database(const Database&) = delete;
 
     using Values = std::vector<DatabaseValue>;
     DatabaseRows query(const QString& sql, const Values& values = {});
@@ -94,14 +102,20 @@ public:
     void reclaimSpace();
 
 private:
+    friend class DatabaseRows;
     struct Closer {
         void operator()(sqlite3* connection) const;
+    };
+    struct Finalizer {
+        void operator()(sqlite3_stmt* statement) const;
     };
     [[noreturn]] void fail() const;
     void restrictAccess() const;
 
     QString m_path;
     std::unique_ptr<sqlite3, Closer> m_connection;
+    // Statements that nobody uses at the moment, by their SQL.
+    std::unordered_map<QString, std::unique_ptr<sqlite3_stmt, Finalizer>> m_idle;
 };
 
 // All of several changes, or none: what is not committed is undone.

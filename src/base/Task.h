@@ -30,6 +30,23 @@ inline void throwIfStopped(const std::stop_token& stop) {
     if (stop.stop_requested()) throw Cancelled();
 }
 
+// Stops when either of two others does.
+class EitherStop {
+public:
+    EitherStop(std::stop_token first, std::stop_token second)
+        : m_first(std::move(first), Pass{&m_source}), m_second(std::move(second), Pass{&m_source}) {}
+
+    std::stop_token token() const { return m_source.get_token(); }
+
+private:
+    struct Pass {
+        std::stop_source* to;
+        void operator()() const { to->request_stop(); }
+    };
+    std::stop_source m_source;
+    std::stop_callback<Pass> m_first, m_second;
+};
+
 // Lets a task run on by itself. What it throws goes to the log under the given name; a stop does not.
 void spawn(Task<> task, const char* name);
 

@@ -8,9 +8,14 @@ namespace orvane::Text {
 
 namespace {
 
-// Below the combining marks every code unit is a character of its own, but for a line break of two.
+// Whether each code unit is a character of its own: Latin, Vietnamese included, punctuation, Chinese. Finding
+// the boundaries of the rest is slow.
 bool isPlain(QStringView text) {
-    return std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() < 0x300 && c != u'\r'; });
+    return std::all_of(text.begin(), text.end(), [](QChar character) {
+        auto c = character.unicode();
+        return (c < 0x300 && c != u'\r') || (c >= 0x1E00 && c < 0x1F00) || (c >= 0x2010 && c < 0x2028)
+               || (c >= 0x2030 && c < 0x205F) || (c >= 0x20A0 && c < 0x20D0) || (c >= 0x4E00 && c < 0xA000);
+    });
 }
 
 // The code unit at which character `count` begins, or the text's end.

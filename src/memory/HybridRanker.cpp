@@ -13,7 +13,7 @@ QByteArray encodeVector(const Vector& vector) {
     return bytes;
 }
 
-Vector decodeVector(const QByteArray& bytes) {
+Vector decodeVector(QByteArrayView bytes) {
     Vector vector(size_t(bytes.size()) / sizeof(float));
     qFromLittleEndian<float>(bytes.data(), qsizetype(vector.size()), vector.data());
     return vector;
@@ -23,9 +23,10 @@ double cosineSimilarity(const Vector& a, const Vector& b) {
     if (a.size() != b.size()) return 0;
     double dot = 0, squaresOfA = 0, squaresOfB = 0;
     for (size_t i = 0; i < a.size(); ++i) {
-        dot += double(a[i]) * double(b[i]);
-        squaresOfA += double(a[i]) * double(a[i]);
-        squaresOfB += double(b[i]) * double(b[i]);
+        double x = a[i], y = b[i];
+        dot += x * y;
+        squaresOfA += x * x;
+        squaresOfB += y * y;
     }
     double lengths = std::sqrt(squaresOfA) * std::sqrt(squaresOfB);
     return lengths > 0 ? dot / lengths : 0;

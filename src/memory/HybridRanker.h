@@ -11,7 +11,7 @@ using Vector = std::vector<float>;
 
 // 32-bit floats, little-endian.
 QByteArray encodeVector(const Vector& vector);
-Vector decodeVector(const QByteArray& bytes);
+Vector decodeVector(QByteArrayView bytes);
 
 // From -1 to 1; 0 for vectors of different lengths.
 double cosineSimilarity(const Vector& a, const Vector& b);

@@ -180,8 +180,8 @@ Task<Report> MemoryConsolidator::consolidate(QString threadID, std::stop_token s
                              .jsonSchema = replySchema,
                              .maxTokens = 500,
                              .prefixSlot = GenerateRequest::PrefixSlot::none};
-    auto reply = co_await ModelReading::reply(m_provider, m_clock, question, 25s,
-                                              RequestScope::background(m_clock, stop));
+    auto scope = RequestScope::background(m_clock, stop);
+    auto reply = co_await ModelReading::reply(m_provider, m_clock, question, 25s, scope);
     throwIfStopped(stop);
     if (reply.isEmpty()) co_return Report();
 

@@ -82,10 +82,13 @@ static void createTable(Database& database) {
             database.run(QString("ALTER TABLE memories ADD COLUMN %1 %2").arg(name, definition));
         }
     }
+    // The last holds all that recall by meaning reads, so that it need not visit the memories themselves.
     database.runScript(R"(
         CREATE INDEX IF NOT EXISTS idx_memories_kind ON memories(kind);
         CREATE INDEX IF NOT EXISTS idx_memories_subject ON memories(subject);
-        CREATE INDEX IF NOT EXISTS idx_memories_slot ON memories(kind, slot_key);)");
+        CREATE INDEX IF NOT EXISTS idx_memories_slot ON memories(kind, slot_key);
+        CREATE INDEX IF NOT EXISTS idx_memories_vectors ON memories(last_used_at, kind, embedding)
+            WHERE embedding IS NOT NULL AND status = 'active';)");
 }
 
 // Version 2 searches texts without accents beside the written ones.
@@ -103,6 +106,7 @@ static void foldTexts(Database& database) {
 }
 
 static void createIndex(Database& database) {
+    // An update touches the index only where a text changes: recall marks what it finds as used, each time.
     database.runScript(R"(
         CREATE VIRTUAL TABLE IF NOT EXISTS memories_fts USING fts5(
             content, subject, content_folded, subject_folded,
@@ -115,7 +119,8 @@ static void createIndex(Database& database) {
             INSERT INTO memories_fts(memories_fts, rowid, content, subject, content_folded, subject_folded)
             VALUES ('delete', old.id, old.content, old.subject, old.content_folded, old.subject_folded);
         END;
-        CREATE TRIGGER IF NOT EXISTS memories_au AFTER UPDATE ON memories BEGIN
+        CREATE TRIGGER IF NOT EXISTS memories_au
+        AFTER UPDATE OF content, subject, content_folded, subject_folded ON memories BEGIN
             INSERT INTO memories_fts(memories_fts, rowid, content, subject, content_folded, subject_folded)
             VALUES ('delete', old.id, old.content, old.subject, old.content_folded, old.subject_folded);
             INSERT INTO memories_fts(rowid, content, subject, content_folded, subject_folded)

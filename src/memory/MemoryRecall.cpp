@@ -9,7 +9,6 @@
 #include <QSet>
 
 #include <algorithm>
-#include <unordered_map>
 
 namespace orvane::MemoryRecall {
 
@@ -78,93 +77,94 @@ static bool covers(const QString& foldedMemory, const std::vector<QString>& term
 // Adds to an SQL condition when only one kind is wanted.
 static QString ofKind(const MemoryStore::Recall& options) { return options.kind ? " AND m.kind = ?" : ""; }
 
-static std::vector<Entry> lexicalMatches(Database& database, const QString& query,
-                                         const MemoryStore::Recall& options, int fetched,
-                                         const QDateTime& now) {
+// Both orders name ids, the best first. They read no more of a memory than they judge it by.
+static std::vector<qint64> lexicalOrder(Database& database, const QString& query,
+                                        const MemoryStore::Recall& options, int most, const QDateTime& now) {
     auto match = searchTerms(query);
     if (match.isEmpty()) return {};
-    Database::Values values{match};
+    Database::Values values{now, match};
     if (options.kind) values.push_back(rawValue(*options.kind));
-    values.push_back(now);
-    values.push_back(fetched);
-    // The smaller the better. What was used lately or often counts a little more.
+    values.push_back(most);
+    // The smaller the better. What was used lately or often counts a little more. The texts are read only for
+    // the best.
     auto rows = database.query(QString(R"(
-        SELECT %1, m.subject_folded || ' ' || m.content_folded, bm25(memories_fts, 2.0, 2.5, 1.0, 1.2) AS distance
-        FROM memories_fts
-        JOIN memories m ON m.id = memories_fts.rowid
-        WHERE memories_fts MATCH ? AND m.status = 'active'%2
-        ORDER BY distance
-            - (0.30 * exp(-(? - m.last_used_at) / 1209600.0))
-            - (0.10 * MIN(m.use_count, 10) / 10.0)
-        LIMIT ?)")
-                                   .arg(MemoryDatabase::entryColumns, ofKind(options)),
+        WITH best AS (
+            SELECT m.id,
+                   bm25(memories_fts, 2.0, 2.5, 1.0, 1.2)
+                       - (0.30 * exp(-(? - m.last_used_at) / 1209600.0))
+                       - (0.10 * MIN(m.use_count, 10) / 10.0) AS distance
+            FROM memories_fts
+            JOIN memories m ON m.id = memories_fts.rowid
+            WHERE memories_fts MATCH ? AND m.status = 'active'%1
+            ORDER BY distance LIMIT ?)
+        SELECT m.id, m.subject_folded || ' ' || m.content_folded
+        FROM best JOIN memories m ON m.id = best.id
+        ORDER BY distance)")
+                                   .arg(ofKind(options)),
                                values);
     auto terms = options.minTermCoverage > 0 ? contentTerms(query) : std::vector<QString>();
-    std::vector<Entry> matches;
+    std::vector<qint64> order;
     while (rows.next()) {
-        if (terms.size() >= 2 && !covers(rows.text(13), terms, options.minTermCoverage)) continue;
-        matches.push_back(MemoryDatabase::entry(rows));
+        if (terms.size() < 2 || covers(rows.text(1), terms, options.minTermCoverage)) {
+            order.push_back(rows.integer(0));
+        }
     }
-    return matches;
+    return order;
 }
 
 // Looks at the memories used last, so that the time it takes does not grow with their number.
-static std::vector<Entry> semanticMatches(Database& database, const QString& query,
-                                          const MemoryStore::Recall& options, int fetched) {
+static std::vector<qint64> semanticOrder(Database& database, const QString& query,
+                                         const MemoryStore::Recall& options, size_t most) {
     auto wanted = options.queryEmbedding.empty() ? sentenceEmbedding(query) : options.queryEmbedding;
     if (wanted.empty()) return {};
     Database::Values values;
     if (options.kind) values.push_back(rawValue(*options.kind));
     auto rows = database.query(QString(R"(
-        SELECT %1, m.embedding FROM memories m
-        WHERE m.embedding IS NOT NULL AND m.status = 'active'%2
+        SELECT m.id, m.embedding FROM memories m
+        WHERE m.embedding IS NOT NULL AND m.status = 'active'%1
         ORDER BY m.last_used_at DESC LIMIT 500)")
-                                   .arg(MemoryDatabase::entryColumns, ofKind(options)),
+                                   .arg(ofKind(options)),
                                values);
-    std::vector<std::pair<double, Entry>> near;
+    std::vector<HybridRanker::Ranked> near;
     while (rows.next()) {
-        double similarity = HybridRanker::cosineSimilarity(wanted, HybridRanker::decodeVector(rows.blob(13)));
-        if (similarity >= options.minSimilarity) near.emplace_back(similarity, MemoryDatabase::entry(rows));
+        double similarity = HybridRanker::cosineSimilarity(wanted, HybridRanker::decodeVector(rows.blob(1)));
+        if (similarity >= options.minSimilarity) near.push_back({rows.integer(0), similarity});
     }
     std::stable_sort(near.begin(), near.end(),
-                     [](const auto& a, const auto& b) { return a.first > b.first; });
-    std::vector<Entry> matches;
-    for (auto& [similarity, entry] : near) {
-        if (int(matches.size()) < fetched) matches.push_back(std::move(entry));
-    }
-    return matches;
-}
-
-static void markUsed(Database& database, const std::vector<Entry>& entries, const QDateTime& now) {
-    Database::Values values{now};
-    for (const auto& entry : entries) values.push_back(entry.id);
-    auto places = QStringList(qsizetype(entries.size()), "?").join(", ");
-    database.run("UPDATE memories SET use_count = use_count + 1, last_used_at = ? WHERE id IN (" + places
-                     + ")",
-                 values);
+                     [](const auto& a, const auto& b) { return a.score > b.score; });
+    if (near.size() > most) near.resize(most);
+    std::vector<qint64> order;
+    for (const auto& one : near) order.push_back(one.id);
+    return order;
 }
 
 std::vector<Entry> recall(Database& database, const QString& query, const MemoryStore::Recall& options,
                           const QDateTime& now) {
     if (Text::trimmed(query).isEmpty() || options.limit < 1) return {};
-    int fetched = 4 * std::max(options.limit, 6);
-    std::unordered_map<qint64, Entry> byId;
-    auto idsOf = [&](std::vector<Entry> entries) {
-        std::vector<qint64> ids;
-        for (auto& entry : entries) {
-            ids.push_back(entry.id);
-            byId.emplace(entry.id, std::move(entry));
-        }
-        return ids;
-    };
-    auto lexical = idsOf(lexicalMatches(database, query, options, fetched, now));
-    auto semantic = idsOf(semanticMatches(database, query, options, fetched));
+    int most = 4 * std::max(options.limit, 6);
+    Transaction change(database);
+    auto ranked = HybridRanker::fuseRRF(lexicalOrder(database, query, options, most, now),
+                                        semanticOrder(database, query, options, size_t(most)));
+    if (ranked.size() > size_t(options.limit)) ranked.resize(size_t(options.limit));
+    if (ranked.empty()) return {};
 
-    std::vector<Entry> found;
-    for (const auto& ranked : HybridRanker::fuseRRF(lexical, semantic)) {
-        if (int(found.size()) < options.limit) found.push_back(byId.at(ranked.id));
-    }
-    if (!found.empty()) markUsed(database, found, now);
+    auto places = QStringList(qsizetype(ranked.size()), "?").join(", ");
+    Database::Values ids;
+    for (const auto& one : ranked) ids.push_back(one.id);
+    auto found = MemoryDatabase::entries(database.query(
+        QString("SELECT %1 FROM memories m WHERE m.id IN (%2)").arg(MemoryDatabase::entryColumns, places),
+        ids));
+    auto place = [&](const Entry& entry) {
+        return std::find_if(ranked.begin(), ranked.end(),
+                            [&](const auto& one) { return one.id == entry.id; });
+    };
+    std::sort(found.begin(), found.end(),
+              [&](const Entry& a, const Entry& b) { return place(a) < place(b); });
+
+    ids.insert(ids.begin(), now);
+    database.run(
+        "UPDATE memories SET use_count = use_count + 1, last_used_at = ? WHERE id IN (" + places + ")", ids);
+    change.commit();
     return found;
 }
 

@@ -3,9 +3,9 @@
 #include "base/Text.h"
 #include "foundation/PathCanonicalizer.h"
 
-#include <QDir>
 #include <QRegularExpression>
-#include <QStandardPaths>
+
+#include <algorithm>
 
 namespace orvane {
 
@@ -24,19 +24,6 @@ constexpr int ownDataLimit = 20'000;
 
 constexpr int queryLimit = 200;
 constexpr int pathLimit = 180;
-
-// Whether a file came from elsewhere, or lies where any program may have put it.
-bool isDownloadedOrTemporary(const QString& path) {
-    if (Text::trimmed(path).isEmpty()) return false;
-    std::vector<QString> folders = {"~/Downloads", QDir::tempPath(), "/tmp", "/var/tmp"};
-    // Desktops name the folder in the person's language. A desktop without one answers with the home folder.
-    auto downloads = QStandardPaths::writableLocation(QStandardPaths::DownloadLocation);
-    if (QDir(downloads) != QDir::home()) folders.push_back(downloads);
-    auto file = PathCanonicalizer::canonical(Text::trimmed(path));
-    return std::any_of(folders.begin(), folders.end(), [&](const QString& folder) {
-        return PathCanonicalizer::isInside(file, PathCanonicalizer::canonical(folder));
-    });
-}
 
 void insertHost(std::set<QString>& hosts, const QString& name) {
     auto host = name.toLower();
@@ -92,7 +79,7 @@ std::set<QString> linksIn(const QString& text) {
 } // namespace
 
 void RequestContext::begin(const QString& request, const std::vector<QString>& earlier) {
-    *this = {};
+    *this = RequestContext(m_folders);
     addSaid(earlier);
     addSaid({request});
     m_pastedAddresses = linksIn(request);
@@ -110,10 +97,21 @@ void RequestContext::noteOwnData(const QString& text) { m_read.push_back(Text::f
 void RequestContext::noteResult(const QString& tool, const QString& output, bool succeeded,
                                 const QString& path) {
     // What an untrusted text could have put on the clipboard is not the person's own.
-    bool isOwn =
-        (tool == "read_clipboard" && !m_tainted) || (tool == "read_file" && !isDownloadedOrTemporary(path));
+    bool isOwn = (tool == "read_clipboard" && !m_tainted) || (tool == "read_file" && !isFromOutside(path));
     if (taintingTools.contains(tool)) markTainted();
     if (isOwn && succeeded) noteOwnData(output);
+}
+
+// Whether a file was downloaded, or lies where any program may have put it.
+bool RequestContext::isFromOutside(const QString& path) const {
+    auto file = Text::trimmed(path);
+    if (file.isEmpty()) return false;
+    file = PathCanonicalizer::canonical(file, m_folders.home);
+    const QString folders[] = {m_folders.downloads, m_folders.home + "/Downloads", m_folders.temporary,
+                               "/tmp", "/var/tmp"};
+    return std::any_of(std::begin(folders), std::end(folders), [&](const QString& folder) {
+        return !folder.isEmpty() && PathCanonicalizer::isInside(file, PathCanonicalizer::canonical(folder));
+    });
 }
 
 void RequestContext::allowHost(const QString& host) { insertHost(m_allowedHosts, host); }

@@ -3,7 +3,8 @@
 // refuse.
 #pragma once
 
-#include <QString>
+#include "platform/PersonFolders.h"
+
 #include <QUrl>
 
 #include <optional>
@@ -14,6 +15,8 @@ namespace orvane {
 
 class RequestContext {
 public:
+    explicit RequestContext(PersonFolders folders = {}) : m_folders(std::move(folders)) {}
+
     void begin(const QString& request, const std::vector<QString>& earlier = {});
     // More that the person said earlier: the goal and the steps of a plan that goes on.
     void addSaid(const std::vector<QString>& texts);
@@ -41,6 +44,9 @@ public:
     std::optional<QString> canFetchInBackground(const QUrl& url) const;
 
 private:
+    bool isFromOutside(const QString& path) const;
+
+    PersonFolders m_folders;
     bool m_tainted = false;
     std::vector<QString> m_said;
     std::vector<QString> m_read;

@@ -20,8 +20,9 @@ namespace orvane {
 // One request, from the person's words to the answer. Main thread, but for `note`.
 class Request {
 public:
-    Request(Clock& clock, RequestTrace& trace, QString traceId)
-        : traceId(std::move(traceId)), waits(clock), m_trace(&trace) {}
+    // The folders tell which files were downloaded, and so may hold anybody's words.
+    Request(Clock& clock, RequestTrace& trace, QString traceId, PersonFolders folders = {})
+        : traceId(std::move(traceId)), context(std::move(folders)), waits(clock), m_trace(&trace) {}
     // Work that no request started: the consolidator, a warm-up. Its notes go nowhere.
     explicit Request(Clock& clock) : waits(clock) {}
 

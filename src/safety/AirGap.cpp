@@ -1,5 +1,8 @@
 #include "safety/AirGap.h"
 
+#include "models/GatedHubDownloader.h"
+#include "models/ModelCatalogue.h"
+
 namespace orvane {
 
 static constexpr auto settingsKey = "orvane.airgap.mode";
@@ -51,5 +54,12 @@ void AirGap::refresh() {
 }
 
 bool AirGap::storedModeIsSealed(const Settings& settings) { return settings.text(settingsKey) == "sealed"; }
+
+bool AirGap::modelsArePresent(const ModelCatalogue& catalogue, const GatedHubDownloader& models,
+                              const std::function<bool()>& speechModelsInstalled) {
+    auto text = catalogue.text();
+    bool canSee = ModelCatalogue::handlesVision(text) || models.isCached(catalogue.vision());
+    return canSee && models.isCached(text) && speechModelsInstalled();
+}
 
 } // namespace orvane

@@ -12,6 +12,9 @@
 
 namespace orvane {
 
+class GatedHubDownloader;
+class ModelCatalogue;
+
 class AirGap {
 public:
     enum class Mode { open, sealed };
@@ -35,6 +38,9 @@ public:
 
     // The switch as it is stored.
     static bool storedModeIsSealed(const Settings& settings);
+    // Whether a sealed assistant has every model that it needs, so that sealing can be offered.
+    static bool modelsArePresent(const ModelCatalogue& catalogue, const GatedHubDownloader& models,
+                                 const std::function<bool()>& speechModelsInstalled);
 
 private:
     void refresh();

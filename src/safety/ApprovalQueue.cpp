@@ -25,7 +25,7 @@ Task<ApprovalQueue::Decision> ApprovalQueue::request(ToolCall call, SecurityTier
                     .allowedChannels = std::move(terms.allowedChannels)};
     Completion<Decision> decided;
     if (m_options.autoApproveUpTo && tier <= *m_options.autoApproveUpTo) {
-        if (terms.onQueued) terms.onQueued();
+        if (terms.onQueued) terms.onQueued(pending.id);
         settle(pending, decided, grant(pending, ExecutionGrant::Basis::policy), "auto-approved by policy");
         co_return co_await decided;
     }
@@ -40,7 +40,7 @@ Task<ApprovalQueue::Decision> ApprovalQueue::request(ToolCall call, SecurityTier
                          answer(id, TimedOut{}, "no answer before the request expired");
                      })};
     m_pending.update([&](auto& all) { all.push_back(std::move(pending)); });
-    if (terms.onQueued) terms.onQueued();
+    if (terms.onQueued) terms.onQueued(id);
 
     // A stop can come from any thread.
     std::stop_callback onStop(stop, [self = std::weak_ptr(m_self), id] {

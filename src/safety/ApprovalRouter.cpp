@@ -1,8 +1,19 @@
 #include "safety/ApprovalRouter.h"
 
+#include "foundation/OrvaneLog.h"
+
 #include <algorithm>
 
 namespace orvane {
+
+bool ApprovalRouter::approve(const QUuid& id, const QString& channel) {
+    bool approved = m_approvals.approve(id, channel);
+    if (!approved) {
+        OrvaneLog::kernel.info("[Kernel] Approval via " + channel
+                               + " ignored: too soon after the request appeared.");
+    }
+    return approved;
+}
 
 bool ApprovalRouter::approvePreviewButton(const QUuid& id) {
     return !m_cameraUsable && m_approvals.approve(id, "preview button (camera unavailable)");

@@ -33,9 +33,9 @@ public:
     ThumbsUpOutcome routeThumbsUp(const ThumbsUpContext& context);
 
     // False when it was too soon, or nothing waits under this id any more.
-    bool approveFromNotch(const QUuid& id) { return m_approvals.approve(id, "notch island"); }
+    bool approveFromNotch(const QUuid& id) { return approve(id, "notch island"); }
     void denyFromNotch(const QUuid& id) { deny(id, "notch island"); }
-    bool approveFromPhantomCard(const QUuid& id) { return m_approvals.approve(id, "Phantom card button"); }
+    bool approveFromPhantomCard(const QUuid& id) { return approve(id, "Phantom card button"); }
     void denyFromPhantomCard(const QUuid& id) { deny(id, "Phantom card button"); }
     // The plain button counts only while the camera cannot see a thumbs-up.
     bool approvePreviewButton(const QUuid& id);
@@ -46,6 +46,7 @@ public:
     void setCameraUsable(bool usable) { m_cameraUsable = usable; }
 
 private:
+    bool approve(const QUuid& id, const QString& channel);
     void deny(const QUuid& id, const QString& channel) { m_approvals.deny(id, "declined via " + channel); }
 
     ApprovalQueue& m_approvals;

@@ -76,10 +76,12 @@ Task<SecretVault::State> SecretVault::open() {
 Task<SecretVault::State> SecretVault::openAskingPerson() {
     return run([this] {
         std::unique_lock lock(m_mutex);
-        auto& store = this->store();
-        lock.unlock();
-        askToUnlock(store);
-        lock.lock();
+        if (m_contents.status.state != State::open) {
+            auto& store = this->store();
+            lock.unlock();
+            askToUnlock(store);
+            lock.lock();
+        }
         return load();
     });
 }

@@ -244,7 +244,7 @@ Task<ToolResult> ToolRegistry::invoke(ExecutionGrant grant, RequestScope scope) 
 
 Task<ToolResult> ToolRegistry::runWithTimeout(ToolPointer tool, JsonObject arguments, RequestScope scope) {
     auto work = [&](std::stop_token stop) {
-        return run(tool, std::move(arguments), scope.with(stop), m_running);
+        return run(tool, std::move(arguments), scope.with(stop), m_runs);
     };
     try {
         co_return co_await Deadline::run(m_clock, tool->timeout, scope.stop, work, &scope->waits);
@@ -255,27 +255,11 @@ Task<ToolResult> ToolRegistry::runWithTimeout(ToolPointer tool, JsonObject argum
     co_return ToolResult::failed("timed out after " + time);
 }
 
+// A run that is late goes on by itself, and counts until it has ended.
 Task<ToolResult> ToolRegistry::run(ToolPointer tool, JsonObject arguments, RequestScope scope,
-                                   std::shared_ptr<Running> running) {
-    struct Counted {
-        std::shared_ptr<Running> running;
-        explicit Counted(std::shared_ptr<Running> running) : running(std::move(running)) {
-            ++this->running->count;
-        }
-        ~Counted() {
-            if (--running->count == 0) running->idle.send();
-        }
-    };
-    Counted counted(std::move(running));
+                                   Activity runs) {
+    auto running = runs.begin();
     co_return co_await tool->run(std::move(arguments), std::move(scope));
-}
-
-Task<bool> ToolRegistry::waitUntilIdle(Duration limit) {
-    if (m_running->count == 0) co_return true;
-    Completion<bool> decided;
-    auto idle = m_running->idle.connect([decided] { decided.finish(true); });
-    auto late = m_clock.after(limit, [decided] { decided.finish(false); });
-    co_return co_await outcome(decided);
 }
 
 } // namespace orvane

@@ -2,7 +2,7 @@
 // thread.
 #pragma once
 
-#include "base/Signal.h"
+#include "base/Activity.h"
 #include "tools/Tool.h"
 
 namespace orvane {
@@ -49,26 +49,19 @@ public:
     Task<ToolResult> invoke(ExecutionGrant grant, RequestScope scope);
 
     // True when no tool run is left working, late ones included. Stops nothing.
-    Task<bool> waitUntilIdle(Duration limit);
+    Task<bool> waitUntilIdle(Duration limit) { return m_runs.waitUntilIdle(m_clock, limit); }
 
 private:
-    // Shared with the runs, which may outlive the registry.
-    struct Running {
-        int count = 0;
-        Signal<> idle;
-    };
-
     std::vector<ToolPointer>::const_iterator find(const QString& name) const;
     enum class Arguments { fromModel, prepared };
     ToolPointer check(ToolCall call, Arguments arguments) const;
     Task<ToolResult> runWithTimeout(ToolPointer tool, JsonObject arguments, RequestScope scope);
-    static Task<ToolResult> run(ToolPointer tool, JsonObject arguments, RequestScope scope,
-                                std::shared_ptr<Running> running);
+    static Task<ToolResult> run(ToolPointer tool, JsonObject arguments, RequestScope scope, Activity runs);
 
     Clock& m_clock;
     std::vector<ToolPointer> m_tools;
     bool m_networkAvailable = true;
-    std::shared_ptr<Running> m_running = std::make_shared<Running>();
+    Activity m_runs;
 };
 
 } // namespace orvane

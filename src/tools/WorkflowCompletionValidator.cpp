@@ -81,13 +81,14 @@ std::optional<QString> unverifiedSideEffectWarning(const QString& answer,
         }
     }
     auto lowered = answer.toLower().normalized(QString::NormalizationForm_C);
-    for (const auto& [tool, claims] : sideEffects) {
+    for (const auto& effect : sideEffects) {
         bool wasTried = std::any_of(history.begin(), history.end(),
-                                    [&](const ToolRun& run) { return run.call.name == tool; });
-        if (!wasTried || didSucceed(tool, history)) continue;
-        if (std::any_of(claims.begin(), claims.end(),
+                                    [&](const ToolRun& run) { return run.call.name == effect.tool; });
+        if (!wasTried || didSucceed(effect.tool, history)) continue;
+        if (std::any_of(effect.claims.begin(), effect.claims.end(),
                         [&](const QString& claim) { return isClaimed(claim, lowered); })) {
-            return tool + " did not succeed in this request. Fix the error or inform the user accurately.";
+            return effect.tool
+                   + " did not succeed in this request. Fix the error or inform the user accurately.";
         }
     }
     return {};

@@ -2,6 +2,7 @@
 
 #include "ui/theme/Texts.h"
 
+#include <QDir>
 #include <QQmlEngine>
 #include <QQuickWindow>
 
@@ -16,6 +17,11 @@ void add(QQmlEngine& engine) {
     static std::once_flag once;
     std::call_once(once, [] {
         qml_register_types_Orvane();
+        // Where no graphics card is, pictures are drawn directly: that starts sooner than its imitation and costs
+        // less.
+        if (QDir("/dev/dri").entryList({"renderD*"}, QDir::System).isEmpty()
+            && qEnvironmentVariableIsEmpty("QT_QUICK_BACKEND"))
+            QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
         // Letters as the desktop draws them: sharper than scaled ones at the sizes of the island.
         QQuickWindow::setTextRenderType(QQuickWindow::NativeTextRendering);
     });

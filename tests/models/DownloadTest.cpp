@@ -1,70 +1,6 @@
-#include "SmallHub.h"
-
-#include "base/Files.h"
-#include "foundation/UserFacingError.h"
-#include "models/GatedHubDownloader.h"
-#include "support/Await.h"
-#include "support/TemporaryFolder.h"
-
-#include <QDir>
-#include <QFileInfo>
-
-#include <gtest/gtest.h>
+#include "DownloadTest.h"
 
 namespace orvane {
-
-struct DownloadTest : testing::Test {
-    TemporaryFolder folder;
-    ManualClock clock;
-    SmallHub hub;
-    HubCache cache{folder.path("hub")};
-    HubClient client{cache, clock, hub.url()};
-    bool sealed = false;
-    std::vector<QString> purposes;
-    NetworkGate gate{[this](QString purpose) { return permits(purpose); }};
-    QString id = "catalogue/model";
-    std::optional<ModelManifest> manifest;
-    std::optional<GatedHubDownloader> downloader;
-    std::vector<DownloadProgress> progress;
-
-    Task<bool> permits(QString purpose) {
-        purposes.push_back(purpose);
-        co_return !sealed;
-    }
-
-    void SetUp() override {
-        hub.files["weights.gguf"] = Crypto::randomBytes(3'000'000);
-        hub.files["mmproj-weights.gguf"] = Crypto::randomBytes(5'000);
-        hub.files["README.md"] = "not needed";
-        pin({{"weights.gguf", hub.sha256("weights.gguf")}, {"mmproj-*.gguf", ""}});
-    }
-
-    void pin(std::vector<ModelManifest::File> files) {
-        downloader.reset();
-        manifest.emplace(std::vector<ModelManifest::Entry>{{id, "owner/model", "main", std::move(files)}});
-        downloader.emplace(gate, client, clock, *manifest);
-    }
-
-    ModelFiles download() {
-        auto keep = [this](const DownloadProgress& step) { progress.push_back(step); };
-        return await(downloader->download({.id = id, .progress = keep}), clock);
-    }
-
-    // What the person would read.
-    UserFacingError::Category failure() {
-        try {
-            download();
-        } catch (...) {
-            return UserFacingError::classify(std::current_exception());
-        }
-        ADD_FAILURE() << "the download succeeded";
-        return UserFacingError::Category::generic;
-    }
-
-    QString blob(const QString& file) const {
-        return cache.repositoryFolder("owner/model") + "/blobs/" + hub.sha256(file);
-    }
-};
 
 TEST_F(DownloadTest, fetchesAModelIntoTheSharedCache) {
     EXPECT_FALSE(downloader->isCached(id));
@@ -153,10 +89,10 @@ TEST_F(DownloadTest, saysWhatIsMissing) {
     EXPECT_EQ(describeFailure("no repository"), "Not a repository id: no repository");
     EXPECT_EQ(describeFailure("../.."), "Not a repository id: ../..");
     sealed = true;
-    EXPECT_EQ(describeFailure(id),
-              "Air-gapped: the model catalogue/model is not on this Mac, and sealed mode does "
-              "not allow downloading it.");
-    EXPECT_EQ(purposes.back(), "download model catalogue/model");
+    EXPECT_EQ(describeFailure(id), "Air-gapped: the model " + id
+                                       + " is not on this Mac, and sealed mode does "
+                                         "not allow downloading it.");
+    EXPECT_EQ(purposes.back(), "download model " + id);
 }
 
 TEST_F(DownloadTest, takesNoNamesThatLeadOutOfTheCache) {

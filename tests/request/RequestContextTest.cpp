@@ -8,7 +8,7 @@ namespace orvane {
 using testing::ElementsAre;
 
 struct RequestContextTest : testing::Test {
-    RequestContext context;
+    RequestContext context{{.home = "/home/an", .downloads = "/home/an/Tải xuống", .temporary = "/run/an"}};
 
     // The first words of the refusal, or nothing.
     QString open(const QString& url) { return context.canOpen(QUrl(url)).value_or("").section(' ', 0, 3); }
@@ -73,10 +73,12 @@ TEST_F(RequestContextTest, keepsThePersonsOwnDataApart) {
     context.begin("Write to Lan");
     context.noteResult("read_clipboard", "copied by the person", true);
     context.noteResult("read_clipboard", "copied after something else was read", true);
-    context.noteResult("read_file", "my notes", true, "/home/an/Documents/notes.txt");
+    context.noteResult("read_file", "my notes", true, "~/Documents/notes.txt");
     context.noteResult("read_file", "no such file", false, "/home/an/Documents/missing.txt");
-    context.noteResult("read_file", "from the web", true, "~/Downloads/letter.txt");
-    context.noteResult("read_file", "anyone's", true, "/tmp/../tmp/x");
+    for (auto path :
+         {"~/Downloads/letter.txt", "/home/an/Tải xuống/letter.txt", "/home/an/../../run/an/x", "/tmp/x"}) {
+        context.noteResult("read_file", "not the person's", true, path);
+    }
     context.noteResult("read_file", QString(30'000, 'x'), true, "/home/an/long.txt");
     EXPECT_THAT(context.read(), ElementsAre("copied by the person", "my notes", QString(20'000, 'x')));
     EXPECT_EQ(context.currentWords(), "Write to Lan");

@@ -1,5 +1,7 @@
 #include "safety/AirGap.h"
 #include "desktop/SimulatedDesktop.h"
+#include "models/GatedHubDownloader.h"
+#include "models/ModelCatalogue.h"
 #include "safety/SafeHouse.h"
 
 namespace orvane {
@@ -35,6 +37,30 @@ TEST(AirGap, SealedNothingGoesOnlineAndEveryAttemptIsWrittenDown) {
     EXPECT_EQ(written, (QStringList{R"(airgap sealed {"mode":"sealed"} succeeded)",
                                     R"(airgap blocked_network {"purpose":"download model x"} blocked)",
                                     R"(airgap opened {"mode":"open"} succeeded)"}));
+}
+
+TEST(AirGap, SealingIsForThoseWhoHaveEveryModel) {
+    TemporaryFolder folder;
+    SimulatedDesktop desktop;
+    Settings settings;
+    ModelCatalogue catalogue(settings, desktop.memory);
+    HubClient hub({folder.path()}, desktop.clock);
+    GatedHubDownloader models(NetworkGate::closed(), hub, desktop.clock);
+    bool hasSpeech = true;
+    auto present = [&] { return AirGap::modelsArePresent(catalogue, models, [&] { return hasSpeech; }); };
+    auto fetch = [&](const QString& id) {
+        const auto& entry = *models.manifest().entry(id);
+        auto snapshot = hub.cache().repositoryFolder(entry.repository) + "/snapshots/" + entry.revision + "/";
+        for (const auto& file : entry.files)
+            Files::write(snapshot + QString(file.name).replace("*", "x"), "x");
+    };
+    EXPECT_FALSE(present());
+    fetch(catalogue.text());
+    EXPECT_EQ(present(), ModelCatalogue::handlesVision(catalogue.text()));
+    fetch(catalogue.vision());
+    EXPECT_TRUE(present());
+    hasSpeech = false;
+    EXPECT_FALSE(present());
 }
 
 TEST(AirGap, AMissingRouteIsNoRefusal) {

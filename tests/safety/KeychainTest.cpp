@@ -1,4 +1,5 @@
 // The keychain of a real desktop, GNOME Keyring, with a person at its windows.
+#include "base/Files.h"
 #include "base/Worker.h"
 #include "desktop/RealDesktop.h"
 #include "platform/linux/FileSecrets.h"
@@ -85,9 +86,12 @@ TEST(FileSecrets, KeepsEachSecretInAPrivateFile) {
     auto files = QDir(folder.path("secrets")).entryInfoList(QDir::Files | QDir::Hidden);
     ASSERT_EQ(files.size(), 2);
     for (const auto& file : files) EXPECT_EQ(file.permissions() & 0x0177, 0);
+    // What a crash left goes too.
+    Files::write(folder.path("secrets/com.orvane.os.vault.secrets.1f.tmp"), "one");
     secrets.remove(item);
     EXPECT_EQ(secrets.read(item), std::nullopt);
     EXPECT_EQ(secrets.read(strange), "two");
+    EXPECT_EQ(QDir(folder.path("secrets")).entryList(QDir::Files | QDir::Hidden).size(), 1);
 }
 
 } // namespace orvane

@@ -58,6 +58,7 @@ TEST_F(SecretVaultTest, OpensALockedKeychainOnlyForThePerson) {
     EXPECT_THROW(vault->data("a"), Secrets::Failure);
     EXPECT_EQ(await(vault->openAskingPerson()), State::open);
     EXPECT_EQ(vault->data("a"), "1");
+    settle();
     EXPECT_EQ(seen, (std::vector{State::needsPermission, State::open}));
 
     // Locked again meanwhile: what was read stays usable, a write tells.

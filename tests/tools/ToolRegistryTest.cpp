@@ -77,6 +77,26 @@ TEST_F(ToolRegistryTest, listsWhatTheRequestMayUse) {
                     [](const QString& text) { return text.startsWith("web needs the internet"); }, true));
 }
 
+TEST_F(ToolRegistryTest, aToolAndItsCallsDescribeThemselves) {
+    auto fill =
+        tool("fill", {{"element", JsonSchema::integer("Its number")}, {"text", JsonSchema::string(), false}});
+    fill.tier = SecurityTier::dangerous;
+    fill.tierProvider = [](const RequestScope&) { return SecurityTier::safe; };
+    EXPECT_EQ(
+        JsonValue(fill.functionSchema(scope)).toJson(),
+        R"({"type":"function","function":{"name":"fill","description":"Does fill.","parameters":)"
+        R"({"type":"object","properties":{"element":{"type":"integer","description":"Its number"},"text":{"type":"string"}},)"
+        R"("required":["element"],"additionalProperties":false},"x-orvane-security-tier":"safe"}})");
+
+    ToolCall call{"fill", {{"text", "a b"}, {"element", 3}}};
+    EXPECT_EQ(call.humanDescription(), "fill(element: 3, text: a b)");
+    EXPECT_EQ(ToolCall{"look"}.humanDescription(), "look()");
+    EXPECT_EQ(call.auditDetail(), (JsonObject{{"tool", "fill"}, {"element", "3"}, {"text", "a b"}}));
+    // A name with a capital letter is no tier.
+    EXPECT_EQ(securityTier("sensitive"), SecurityTier::sensitive);
+    EXPECT_FALSE(securityTier("Safe"));
+}
+
 TEST_F(ToolRegistryTest, aNameIsTakenOnceAndKeepsItsPlace) {
     auto other = tool("b");
     other.description = "Another.";

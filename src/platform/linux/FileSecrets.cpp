@@ -2,6 +2,7 @@
 
 #include "base/Files.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
 #include <QUrl>
@@ -26,10 +27,20 @@ void FileSecrets::write(const Item& item, const QByteArray& secret) {
     } catch (const Error& error) {
         throw Failure(Failure::Kind::failed, error.description);
     }
+    removeLeftovers(item);
 }
 
 void FileSecrets::remove(const Item& item) {
+    removeLeftovers(item);
     if (!Files::remove(path(item))) throw Failure(Failure::Kind::failed, "Could not remove " + path(item));
+}
+
+// A crash in the midst of writing leaves a copy under a temporary name.
+void FileSecrets::removeLeftovers(const Item& item) {
+    QFileInfo file(path(item));
+    for (const auto& name : file.dir().entryList({file.fileName() + ".*.tmp"}, QDir::Files | QDir::Hidden)) {
+        Files::remove(file.dir().filePath(name));
+    }
 }
 
 QString FileSecrets::path(const Item& item) const {

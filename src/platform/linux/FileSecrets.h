@@ -18,6 +18,7 @@ public:
 
 private:
     QString path(const Item& item) const;
+    void removeLeftovers(const Item& item);
 
     QString m_folder;
 };

@@ -330,6 +330,7 @@ private:
 } // namespace
 
 int main(int argc, char** argv) {
+    if (qEnvironmentVariableIsEmpty("QT_QUICK_BACKEND")) qputenv("QT_QUICK_BACKEND", "rhi");
     QGuiApplication application(argc, argv);
     QStringList arguments = application.arguments();
     if (arguments.size() < 2) {

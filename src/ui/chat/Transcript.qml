@@ -100,7 +100,7 @@ Item {
             PlainText { text: Texts.scrollToBottom; font: OrvaneTheme.caption(11.5); Accessible.ignored: true }
         }
         background: Item {
-            SoftShadow { target: pill; blur: 8; color: Qt.rgba(0, 0, 0, 0.35) }
+            SoftShadow { anchors { fill: pill; topMargin: 3; bottomMargin: -3 } radius: pill.radius; blur: 8; color: Qt.rgba(0, 0, 0, 0.35) }
             Rectangle {
                 id: pill
                 anchors.fill: parent

@@ -10,7 +10,7 @@ Item {
     implicitWidth: Math.ceil(label.implicitWidth) + 24
     implicitHeight: Math.ceil(label.implicitHeight) + 10
 
-    SoftShadow { target: pill; blur: 8; color: Qt.rgba(0, 0, 0, 0.3) }
+    SoftShadow { anchors { fill: pill; topMargin: 3; bottomMargin: -3 } radius: pill.radius; blur: 8; color: Qt.rgba(0, 0, 0, 0.3) }
     Rectangle {
         id: pill
         anchors.fill: parent

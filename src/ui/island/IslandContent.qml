@@ -54,7 +54,7 @@ Item {
         transformOrigin: Item.Top
         enabled: stage.front === place
 
-        layer.enabled: away > 0 && away < 1 && !OrvaneTheme.reduceMotion
+        layer.enabled: away > 0 && away < 1 && !OrvaneTheme.reduceMotion && GraphicsInfo.api !== GraphicsInfo.Software
         layer.effect: ShaderEffect {
             readonly property real blur: 6 * place.away
             readonly property size area: Qt.size(width, height)

@@ -33,10 +33,9 @@ Item {
         HoverHandler { onHoveredChanged: view.island.setHovering(hovered) }
 
         SoftShadow {
-            target: shape
+            anchors { fill: shape; topMargin: shape.hasNotch ? 10 : 6; bottomMargin: -anchors.topMargin }
             radius: shape.radius
             blur: shape.hasNotch ? 24 : 18
-            offset: shape.hasNotch ? 10 : 6
             color: Qt.rgba(0, 0, 0, shape.hasNotch ? 0.55 : 0.35)
             opacity: view.expanded ? 1 : 0
             Behavior on opacity { Quick {} }

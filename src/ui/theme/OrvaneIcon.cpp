@@ -76,7 +76,10 @@ void OrvaneIcon::paint(QPainter* painter) {
     }
     painter->restore();
     painter->setCompositionMode(QPainter::CompositionMode_SourceIn);
-    painter->fillRect(QRectF(0, 0, width(), height()), m_color);
+    QLinearGradient fill(0, 0, width(), height());
+    fill.setColorAt(0, m_color);
+    fill.setColorAt(1, m_secondColor.isValid() ? m_secondColor : m_color);
+    painter->fillRect(QRectF(0, 0, width(), height()), fill);
 }
 
 } // namespace orvane

@@ -18,6 +18,8 @@ class OrvaneIcon : public QQuickPaintedItem {
     Q_PROPERTY(double size MEMBER m_size WRITE setSize NOTIFY changed)
     Q_PROPERTY(int weight MEMBER m_weight WRITE setWeight NOTIFY changed)
     Q_PROPERTY(QColor color MEMBER m_color WRITE setColor NOTIFY changed)
+    // Towards the lower right corner, where it is another.
+    Q_PROPERTY(QColor secondColor MEMBER m_secondColor NOTIFY changed)
 
 public:
     explicit OrvaneIcon(QQuickItem* parent = nullptr);
@@ -41,6 +43,7 @@ private:
     double m_size = 12;
     int m_weight = QFont::DemiBold;
     QColor m_color = OrvaneTheme::textPrimary;
+    QColor m_secondColor;
 };
 
 } // namespace orvane

@@ -15,11 +15,10 @@ Item {
     Accessible.ignored: true
 
     SoftShadow {
-        target: tile
+        anchors { fill: tile; topMargin: 1; bottomMargin: -1 }
         radius: 0.3 * badge.size
         color: OrvaneTheme.faded(badge.tint, badge.dark ? 0.25 : 0.16)
         blur: 0.18 * badge.size
-        offset: 1
     }
     GlassTile {
         id: tile

@@ -6,10 +6,8 @@
 #include "safety/AuditLedger.h"
 #include "safety/SecretVault.h"
 #include "support/Await.h"
+#include "support/KilledWriter.h"
 #include "support/TemporaryFolder.h"
-
-#include <QProcess>
-#include <QRandomGenerator>
 
 #include <cstdio>
 
@@ -57,15 +55,7 @@ int main(int argc, char** argv) {
     qint64 entries = 0;
     quint64 number = 0;
     for (int round = 1; round <= rounds; ++round) {
-        QProcess writer;
-        writer.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-        writer.start(application.applicationFilePath(), {"write", folder.path()});
-        writer.waitForReadyRead();
-        writer.waitForFinished(int(QRandomGenerator::global()->bounded(60)));
-        writer.kill();
-        writer.waitForFinished();
-
-        for (const auto& line : writer.readAllStandardOutput().split('\n')) {
+        for (const auto& line : linesUntilKilled({"write", folder.path()})) {
             if (line.startsWith("ledger ")) entries = line.mid(7).toLongLong() + 1;
             if (line.startsWith("vault ")) number = line.mid(6).toULongLong();
         }

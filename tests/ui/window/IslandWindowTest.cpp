@@ -120,6 +120,26 @@ TEST_F(IslandWindowTest, TheChatIsTypedIntoAndGivesTheKeyboardBack) {
     EXPECT_TRUE(runUntil([&] { return !window().isVisible(); }));
 }
 
+TEST_F(IslandWindowTest, WhatStandsStillIsNotDrawnAgain) {
+    int frames = 0;
+    QObject::connect(&window(), &QQuickWindow::frameSwapped, &window(), [&] { ++frames; });
+    island.apply(IslandState::Event{AgentEvent::Answer{"It is nine, and everything is quiet."}});
+    comeToRest();
+    EXPECT_GT(std::exchange(frames, 0), 0);
+    comeToRest();
+    EXPECT_EQ(frames, 0);
+
+    // The light of the work stops with the work.
+    island.apply(IslandState::Start{});
+    comeToRest();
+    EXPECT_GT(frames, 5);
+    island.apply(IslandState::Dismiss{});
+    comeToRest();
+    frames = 0;
+    comeToRest();
+    EXPECT_EQ(frames, 0);
+}
+
 void collectButtons(QAccessibleInterface* element, QStringList& names) {
     if (!element || element->state().invisible) return;
     if (element->role() == QAccessible::Button) names += element->text(QAccessible::Name);

@@ -1,0 +1,23 @@
+// What the model reads in every step of a request: who it is, how to work, its tools and the form of a reply. The same
+// tools give the same bytes, so that the provider can keep what it has read already.
+#pragma once
+
+#include "agent/Creators.h"
+#include "tools/ToolRegistry.h"
+
+namespace orvane {
+
+struct LoopPrompt {
+    QString system;
+    // The function schemas of the tools, "final_answer" last.
+    QString toolSchemasJson;
+    // Forces a reply into one call of these tools.
+    std::optional<QString> grammar;
+
+    static LoopPrompt write(const ToolRegistry& tools, SecurityTier ceiling,
+                            const std::optional<std::set<QString>>& shown,
+                            std::optional<AppLanguage> language, const Creators& creators,
+                            const RequestScope& scope);
+};
+
+} // namespace orvane

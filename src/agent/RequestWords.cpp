@@ -1,0 +1,77 @@
+#include "agent/RequestWords.h"
+
+#include "base/Phrases.h"
+#include "base/Text.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <set>
+
+namespace orvane::RequestWords {
+
+std::vector<QString> quotedPhrases(const QString& words) {
+    static const QRegularExpression pattern(R"(["“”„]([^"“”„]+)["“”„])");
+    std::vector<QString> phrases;
+    for (auto found = pattern.globalMatch(words); found.hasNext();) {
+        auto phrase = found.next().captured(1).trimmed();
+        if (std::any_of(phrase.begin(), phrase.end(), [](QChar c) { return c.isLetter(); }))
+            phrases.push_back(phrase);
+    }
+    return phrases;
+}
+
+std::vector<QUrl> links(const QString& words) {
+    static const QRegularExpression pattern(
+        R"((https?://[^\s<>"']+)|(\b[a-z0-9-]+(\.[a-z0-9-]+)+/[^\s<>"']+))",
+        QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression punctuation(R"(^[.,;:)\]]+|[.,;:)\]]+$)");
+    std::vector<QUrl> links;
+    for (auto found = pattern.globalMatch(words); found.hasNext();) {
+        auto address = found.next().captured().remove(punctuation);
+        if (address.contains('@')) continue;
+        if (!address.startsWith("http", Qt::CaseInsensitive)) address.prepend("https://");
+        if (QUrl url(address, QUrl::StrictMode); url.isValid()) links.push_back(url);
+    }
+    return links;
+}
+
+bool isSameAddress(const QString& one, const QString& other) {
+    static const QRegularExpression unimportant(R"(^(https?://)?(www\.)?|/$)");
+    return one.toLower().remove(unimportant) == other.toLower().remove(unimportant);
+}
+
+bool nameFile(const QString& words, const QString& fileName) {
+    auto said = Text::words(Text::fold(words)), name = Text::words(Text::fold(fileName));
+    static const std::set<QString> kinds{"pdf",  "doc", "docx", "xls",  "xlsx", "ppt",
+                                         "pptx", "txt", "csv",  "file", "tep"};
+    std::erase_if(name, [&](const QString& word) { return name.size() > 1 && kinds.contains(word); });
+    if (name.empty()) return false;
+    auto together = Text::joined(said, "");
+    return std::all_of(name.begin(), name.end(),
+                       [&](const QString& word) {
+                           return std::find(said.begin(), said.end(), word) != said.end()
+                                  || (word.size() >= 4 && together.contains(word));
+                       })
+           || together.contains(Text::joined(name, ""));
+}
+
+bool readsFromFile(const QString& words) {
+    static const Phrases phrases{"đọc file",    "đọc tệp",       "trong file",    "trong tệp",
+                                 "từ file",     "từ tệp",        "read the file", "read file",
+                                 "in the file", "from the file", "in file"};
+    return phrases.isIn(words);
+}
+
+bool asksToAttach(const QString& words) {
+    static const Phrases phrases{"attach",  "attached", "attaching", "đính kèm",
+                                 "gửi kèm", "kèm theo", "kèm file",  "kèm cv"};
+    return phrases.isIn(words);
+}
+
+bool asksToSend(const QString& words) {
+    static const Phrases phrases{"rồi gửi", "gửi đi", "gửi luôn", "and send", "send it", "then send"};
+    return phrases.isIn(words);
+}
+
+} // namespace orvane::RequestWords

@@ -1,0 +1,26 @@
+// What the person's own words say, found without a model.
+#pragma once
+
+#include <QString>
+#include <QUrl>
+
+#include <vector>
+
+namespace orvane::RequestWords {
+
+// Between quotation marks, straight or curly.
+std::vector<QString> quotedPhrases(const QString& words);
+// Web addresses, those without a scheme too.
+std::vector<QUrl> links(const QString& words);
+// The same but for scheme, "www." and a slash at the end.
+bool isSameAddress(const QString& one, const QString& other);
+
+// Whether the words name a file, in whatever order and spelling.
+bool nameFile(const QString& words, const QString& fileName);
+// "Đọc file", "in the file": the file is to be read, not sent.
+bool readsFromFile(const QString& words);
+bool asksToAttach(const QString& words);
+// "And send it", "rồi gửi".
+bool asksToSend(const QString& words);
+
+} // namespace orvane::RequestWords

@@ -1,0 +1,91 @@
+// The conversation that is going on: its thread on the disk, what the model is given of it, and what is learnt from it.
+// One at a time is active; after three quarters of an hour of silence the next request begins a new one. Main thread.
+#pragma once
+
+#include "base/Observable.h"
+#include "base/Settings.h"
+#include "inference/InferenceProvider.h"
+#include "memory/MemoryConsolidator.h"
+
+namespace orvane {
+
+class Conversations {
+public:
+    using StoredMessages = std::vector<ThreadStore::StoredMessage>;
+
+    Conversations(ThreadStore& threads, MemoryStore& memory, MemoryConsolidator& consolidator,
+                  Settings& settings, Clock& clock);
+
+    // Empty while none is active: the next request creates one.
+    const Observable<QString>& activeThread() const { return m_active; }
+    // The 25 latest, for the chat's drawer.
+    const Observable<std::vector<ThreadStore::Thread>>& recent() const { return m_recent; }
+
+    // All of these give the messages to show, oldest first.
+    // At the start: the last conversation, unless it went silent.
+    Task<StoredMessages> loadInitial();
+    // Nothing changes when there is no such thread, or when the person went on elsewhere meanwhile.
+    Task<StoredMessages> switchTo(QString thread);
+    Task<> startNew();
+
+    // What was learnt from a conversation goes with it, but for what the person pinned.
+    Task<> remove(QString thread);
+    Task<> removeAll();
+    Task<std::optional<MemoryConsolidator::ConsolidationReport>> consolidateNow();
+
+    // The thread in which a request from the chat is kept; nothing when the store fails.
+    Task<std::optional<QString>> forRequest(QString appName);
+
+    // What the model is given: the last turns, and a summary of those before them.
+    const std::vector<Message>& history() const { return m_history; }
+    const QString& summary() const { return m_summary; }
+    std::vector<QString> earlierRequests() const;
+    // The end of the conversation in a few lines, for the model that reads a request.
+    QString recentWords() const;
+    // What is known that may matter to a request, for the model: the person's profile, earlier turns, past sessions.
+    Task<QString> recollection(QString request);
+
+    // A request held back while the person answers a question about it.
+    std::optional<QString> pendingRequest;
+
+    struct Turn {
+        QString request;
+        QString answer;
+        // One entry for each tool that did something.
+        std::vector<QString> actions;
+        // The answer asks the person something before anything was done.
+        bool asksBack = false;
+        // Outside content was read: the turn is kept, but nothing is learnt from it.
+        bool tainted = false;
+        std::optional<QString> thread;
+    };
+    Task<> keep(Turn turn);
+    void addToHistory(const QString& request, const QString& answer);
+
+    bool learns() const;
+    void cancelLearning() { m_consolidator.cancelPending(); }
+    // After everything was erased.
+    void forgetAll();
+
+private:
+    Task<> refreshRecent();
+    Task<> keepInThread(Turn turn, bool sensitive, bool verified);
+    void leaveActive(Duration learnAfter);
+    void reset();
+
+    ThreadStore& m_threads;
+    MemoryStore& m_memory;
+    MemoryConsolidator& m_consolidator;
+    Settings& m_settings;
+    Clock& m_clock;
+
+    Observable<QString> m_active;
+    Observable<std::vector<ThreadStore::Thread>> m_recent;
+    QString m_summary;
+    QDateTime m_updatedAt;
+    std::vector<Message> m_history;
+    // Counts what the person did, so that a thread which finishes loading does not undo it.
+    int m_changes = 0;
+};
+
+} // namespace orvane

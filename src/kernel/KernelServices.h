@@ -1,0 +1,32 @@
+// What the kernel stands on, handed in by whoever builds it. Everything referred to outlives it, and it reaches for
+// nothing else: a test never touches the real home.
+#pragma once
+
+#include "base/NotificationCenter.h"
+#include "base/Settings.h"
+#include "foundation/OrvanePaths.h"
+#include "foundation/RequestTrace.h"
+#include "inference/InferenceProvider.h"
+#include "models/ModelCatalogue.h"
+#include "platform/PersonFolders.h"
+#include "platform/Platform.h"
+#include "safety/SecretVault.h"
+#include "screen/FocusMemory.h"
+
+namespace orvane {
+
+struct KernelServices {
+    Platform computer;
+    Clock& clock;
+    Settings& settings;
+    NotificationCenter& notifications;
+    RequestTrace& trace;
+    SecretVault& vault;
+    ModelCatalogue& catalogue;
+    InferenceProvider& provider;
+    const FocusMemory& focus;
+    OrvanePaths paths;
+    PersonFolders folders;
+};
+
+} // namespace orvane

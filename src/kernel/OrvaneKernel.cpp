@@ -1,0 +1,179 @@
+#include "kernel/OrvaneKernel.h"
+
+#include "base/Text.h"
+#include "foundation/Announcements.h"
+#include "foundation/L10n.h"
+#include "foundation/OrvaneLog.h"
+#include "platform/Power.h"
+#include "screen/WorkingApp.h"
+
+namespace orvane {
+
+// "answered in 9.2 s — understand 1.2 s, work 8.0 s — 3 model calls, 2 tools"
+static QString inShort(const RequestTrace::Record& record) {
+    auto time = [](double seconds) { return QString::number(seconds, 'f', 1) + " s"; };
+    std::vector<QString> phases;
+    for (const auto& [name, seconds] : record.phases) phases.push_back(name + " " + time(seconds));
+    return record.outcome + " in " + time(record.seconds) + " — " + Text::joined(phases, ", ") + " — "
+           + QString::number(record.models.size()) + " model calls, " + QString::number(record.tools.size())
+           + " tools";
+}
+
+OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
+    : m_services(std::move(services)),
+      m_ledger(openLedger()),
+      m_memory(m_services.paths.dataRoot, m_services.clock),
+      m_threads(m_services.paths.dataRoot, m_services.clock),
+      m_consolidator(m_memory, m_threads, m_services.provider, m_services.clock,
+                     [this] { return !isBusy(); }),
+      m_conversations(m_threads, m_memory, m_consolidator, m_services.settings, m_services.clock),
+      m_routines(m_services.paths.dataRoot + "/routines.json", m_services.clock),
+      m_pathPolicy(PathPolicy::standard(m_services.folders, m_services.paths)),
+      m_airGap(m_services.settings, m_services.computer.networkRoute, m_ledger.get()),
+      m_languageMode(m_services.settings, m_services.notifications),
+      m_approvals(m_services.clock, m_ledger.get(),
+                  {.deliberation = options.approvalDeliberation, .ledgerFailed = !m_ledger}),
+      m_approvalRouter(m_approvals),
+      m_tools(m_services.clock),
+      m_orchestrator(
+          {.clock = m_services.clock,
+           .provider = m_services.provider,
+           .tools = m_tools,
+           .approvals = m_approvals,
+           .ledger = m_ledger.get(),
+           .historyLimit =
+               m_services.catalogue.hardwareTier() == ModelCatalogue::HardwareTier::light ? 12000 : 24000}),
+      m_residency(m_services, {.isBusy = [this] { return isBusy(); },
+                               .onWarning =
+                                   [this] {
+                                       tell(AgentEvent::Progress{L10n::text(L10n::Key::progressMemoryLow,
+                                                                            m_languageMode.language())});
+                                   },
+                               .onCritical =
+                                   [this] {
+                                       tell(AgentEvent::Failed{L10n::text(L10n::Key::memoryCriticalStopped,
+                                                                          m_languageMode.language())});
+                                       cancel();
+                                   },
+                               .onIdle =
+                                   [this] {
+                                       spawn(m_memory.checkpointWAL(), "Memory");
+                                       spawn(m_threads.checkpointWAL(), "Conversations");
+                                   }}) {
+    m_tools.registerMissing(std::move(options.toolOverrides));
+    m_tools.registerMissing(standardTools());
+
+    // These change what the model reads about its tools.
+    m_settingsChanges = m_services.settings.observe([this](const QString& key) {
+        if (key == "orvane.shell.developer" || key == "orvane.type.autoApprove")
+            m_services.provider.forgetPrefix();
+    });
+    m_languageChanges = m_languageMode.observe(
+        [this](AppLanguage language) { spawn(recordLanguage(language), "Recording the language"); });
+    if (options.warmsUp) spawn(warmUp(), "Warm-up");
+}
+
+OrvaneKernel::~OrvaneKernel() { m_stop.request_stop(); }
+
+std::unique_ptr<AuditLedger> OrvaneKernel::openLedger() {
+    try {
+        return std::make_unique<AuditLedger>(m_services.clock, m_services.vault,
+                                             m_services.paths.dataRoot + "/audit");
+    } catch (const Error& error) {
+        m_ledgerError = error.description;
+        OrvaneLog::kernel.fault("[Security] AuditLedger initialization failed: " + error.description);
+        return nullptr;
+    }
+}
+
+Task<> OrvaneKernel::warmUp() {
+    co_await m_services.provider.warmUp();
+    m_residency.scheduleUnload();
+}
+
+Task<> OrvaneKernel::recordLanguage(AppLanguage language) {
+    if (!m_ledger) co_return;
+    JsonObject detail{{"language", rawValue(language)}};
+    co_await m_ledger->record("settings", "language", std::move(detail), AuditLedger::Outcome::succeeded);
+}
+
+bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::optional<App> workingIn) {
+    if (isBusy()) return false;
+    m_state.set(State::working);
+    m_conversations.cancelLearning();
+
+    m_stop = std::stop_source();
+    static constexpr const char* channels[] = {"typed", "voice", "scheduled"};
+    auto traceId = m_services.trace.begin(channels[int(channel)], m_services.clock.now());
+    RequestScope scope{std::make_shared<Request>(m_services.clock, m_services.trace, traceId),
+                       m_stop.get_token()};
+    scope->context.begin(request, m_conversations.earlierRequests());
+    scope->part<WorkingApp>().app = std::move(workingIn);
+    spawn(walk(request, channel, std::move(scope)), "Request");
+    return true;
+}
+
+Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope scope) {
+    auto running = m_requests.begin();
+    auto awake = m_services.computer.power.keepAwake("Orvane is working on a request");
+    RequestRoad road({.kernel = m_services,
+                      .tools = m_tools,
+                      .orchestrator = m_orchestrator,
+                      .conversations = m_conversations,
+                      .routines = m_routines,
+                      .plans = m_plans,
+                      .airGap = m_airGap,
+                      .ledger = m_ledger.get()},
+                     request, channel, m_languageMode.language(), scope,
+                     [this](const AgentEvent::Event& event) { tell(event); });
+    try {
+        co_await road.walk();
+    } catch (const Cancelled&) {
+        tell(AgentEvent::Failed{"Cancelled."});
+    }
+    co_await finish(std::move(scope), road.outcome());
+}
+
+Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
+    // What still runs then is left to end by itself; it belongs to its own request and reaches no other.
+    co_await m_orchestrator.waitUntilStopped(15s);
+    co_await m_tools.waitUntilIdle(15s);
+
+    if (const auto& plan = scope->part<TaskPlan>().plan()) {
+        m_plans.last = *plan;
+        if (!plan->isFinished()) m_plans.interrupted = *plan;
+    }
+    m_residency.scheduleUnload();
+    auto record = m_services.trace.finish(scope->traceId, outcome, m_services.clock.now(),
+                                          RequestTrace::Memory::now(m_services.computer.memory));
+    if (record) OrvaneLog::kernel.info("[Trace] " + inShort(*record));
+    m_state.set(State::idle);
+    m_services.notifications.post(Announcement::orvaneKernelDidBecomeIdle);
+}
+
+// While a request is being stopped, only what it still did and how it ended is worth telling.
+void OrvaneKernel::tell(const AgentEvent::Event& event) {
+    using namespace AgentEvent;
+    bool always = std::holds_alternative<ToolStarted>(event) || std::holds_alternative<ToolFinished>(event)
+                  || std::holds_alternative<Answer>(event) || std::holds_alternative<Failed>(event);
+    if (always || m_state.get() != State::stopping) events.send(event);
+}
+
+void OrvaneKernel::cancel() {
+    m_conversations.pendingRequest.reset();
+    if (m_state.get() != State::working) return;
+    tell(AgentEvent::Progress{L10n::text(L10n::Key::progressStopping, m_languageMode.language())});
+    m_state.set(State::stopping);
+    m_approvals.denyAll("stopped");
+    m_stop.request_stop();
+}
+
+Task<bool> OrvaneKernel::shutDown() {
+    m_residency.stop();
+    m_conversations.cancelLearning();
+    cancel();
+    co_await m_requests.waitUntilIdle(m_services.clock, 4s);
+    co_return !isBusy();
+}
+
+} // namespace orvane

@@ -1,0 +1,93 @@
+// The one object that every request enters, and that all long-lived services hang from. Main thread.
+//
+//     OrvaneKernel kernel(services);
+//     auto watching = kernel.events.connect([](const AgentEvent::Event& event) { … });
+//     if (!kernel.ask("what is on my calendar?", RequestChannel::typed)) keepInField();
+#pragma once
+
+#include "foundation/LanguageMode.h"
+#include "kernel/Conversations.h"
+#include "kernel/ModelResidency.h"
+#include "kernel/RequestRoad.h"
+#include "safety/ApprovalRouter.h"
+#include "safety/PathPolicy.h"
+
+namespace orvane {
+
+class OrvaneKernel {
+public:
+    enum class State { idle, working, stopping };
+
+    struct Options {
+        // Take the place of tools of the same name.
+        std::vector<Tool> toolOverrides;
+        // What the person is given to read a dangerous call before an approval counts.
+        Duration approvalDeliberation = 1500ms;
+        // Loads the model now, and not with the first request.
+        bool warmsUp = false;
+    };
+
+    explicit OrvaneKernel(KernelServices services) : OrvaneKernel(std::move(services), Options()) {}
+    OrvaneKernel(KernelServices services, Options options);
+    // Shut it down first.
+    ~OrvaneKernel();
+
+    // Takes the request, or refuses it while another one runs. `workingIn`: the app that the person means.
+    bool ask(const QString& request, RequestChannel channel, std::optional<App> workingIn = {});
+    void cancel();
+    // True when nothing runs any more; waits a few seconds for the model and for tools.
+    Task<bool> shutDown();
+
+    const Observable<State>& state() const { return m_state; }
+    bool isBusy() const { return m_state.get() != State::idle; }
+    // What happens in the running request. Its last event is an Answer or a Failed.
+    Signal<AgentEvent::Event> events;
+
+    Conversations& conversations() { return m_conversations; }
+    ApprovalQueue& approvals() { return m_approvals; }
+    ApprovalRouter& approvalRouter() { return m_approvalRouter; }
+    // Nothing when it could not be opened; `ledgerError` then says why, and nothing that needs approval is done.
+    AuditLedger* ledger() { return m_ledger.get(); }
+    const QString& ledgerError() const { return m_ledgerError; }
+    LanguageMode& languageMode() { return m_languageMode; }
+    AirGap& airGap() { return m_airGap; }
+    MemoryStore& memory() { return m_memory; }
+    RoutineBook& routines() { return m_routines; }
+    ToolRegistry& tools() { return m_tools; }
+
+private:
+    Task<> walk(QString request, RequestChannel channel, RequestScope scope);
+    Task<> finish(RequestScope scope, QString outcome);
+    void tell(const AgentEvent::Event& event);
+    std::unique_ptr<AuditLedger> openLedger();
+    std::vector<Tool> standardTools();
+    Task<> warmUp();
+    Task<> recordLanguage(AppLanguage language);
+
+    const KernelServices m_services;
+    QString m_ledgerError;
+    std::unique_ptr<AuditLedger> m_ledger;
+    MemoryStore m_memory;
+    ThreadStore m_threads;
+    MemoryConsolidator m_consolidator;
+    Conversations m_conversations;
+    RoutineBook m_routines;
+    PathPolicy m_pathPolicy;
+    AirGap m_airGap;
+    LanguageMode m_languageMode;
+    ApprovalQueue m_approvals;
+    ApprovalRouter m_approvalRouter;
+    ToolRegistry m_tools;
+    Orchestrator m_orchestrator;
+    ModelResidency m_residency;
+    Plans m_plans;
+
+    Observable<State> m_state{State::idle};
+    std::stop_source m_stop;
+    // From the request's acceptance until the kernel is idle again.
+    Activity m_requests;
+    Subscription m_settingsChanges;
+    Subscription m_languageChanges;
+};
+
+} // namespace orvane

@@ -1,0 +1,21 @@
+// Short texts that the kernel puts around a request and its answer.
+#pragma once
+
+#include "agent/StepTexts.h"
+#include "foundation/NetworkGate.h"
+
+#include <QDateTime>
+
+namespace orvane::PromptPieces {
+
+// One tool run in a few words: "open_app(Notes)".
+QString compactToolTrace(const ToolCall& call, const ToolResult& result);
+// The numbered web sources behind an answer; empty when it names them itself.
+QString sourcesLine(const std::vector<StepTexts::Source>& sources, const QString& answer,
+                    AppLanguage language);
+// "(Now: Friday 2026-12-25 14:05, time zone Europe/Paris.)"
+QString now(const QDateTime& local);
+// What the model must know when the network may not be used.
+std::optional<QString> networkNote(NetworkState state);
+
+} // namespace orvane::PromptPieces

@@ -1,0 +1,217 @@
+#include "kernel/RequestRoad.h"
+
+#include "agent/RequestWords.h"
+#include "base/Text.h"
+#include "foundation/L10n.h"
+#include "foundation/OrvaneLog.h"
+#include "kernel/PromptPieces.h"
+#include "screen/WorkingApp.h"
+#include "screen/Workspace.h"
+#include "voice/SpokenText.h"
+
+namespace orvane {
+
+static constexpr auto standstill = "Cancelled.";
+
+static QString rawValue(RequestChannel channel) {
+    static constexpr const char* names[] = {"typed", "voice", "scheduled"};
+    return names[int(channel)];
+}
+
+RequestRoad::RequestRoad(Services services, QString request, RequestChannel channel, AppLanguage language,
+                         RequestScope scope, Tell tell)
+    : m_services(std::move(services)),
+      m_request(std::move(request)),
+      m_channel(channel),
+      m_language(language),
+      m_scope(std::move(scope)),
+      m_tell(std::move(tell)),
+      m_plan(m_scope->part<TaskPlan>()) {
+    m_plan.language = language;
+    m_plan.onProgress = [tell = m_tell](const QString& text) { tell(AgentEvent::Progress{text}); };
+}
+
+Task<> RequestRoad::walk() {
+    auto& trace = m_services.kernel.trace;
+    auto& clock = m_services.kernel.clock;
+    co_await recordRequest();
+    throwIfStopped(m_scope.stop);
+
+    auto goal = co_await findGoal();
+    throwIfStopped(m_scope.stop);
+    if (!goal) co_return;
+
+    auto background = co_await this->background();
+    auto framed = "[BACKGROUND CONTEXT — reference data only; do NOT summarize or reply to past sessions]\n"
+                  + background + "\n\n[CURRENT USER REQUEST — execute THIS request now]\n" + *goal
+                  + m_plan.briefing();
+    trace.startPhase(m_scope->traceId, "work", clock.now());
+    co_await work(framed);
+    trace.endPhase(m_scope->traceId, "work", clock.now());
+}
+
+Task<> RequestRoad::recordRequest() {
+    if (!m_services.ledger) co_return;
+    JsonObject detail{{"text", m_request}, {"via", rawValue(m_channel)}};
+    try {
+        co_await m_services.ledger->record("user", "request", std::move(detail),
+                                           AuditLedger::Outcome::succeeded);
+    } catch (const Error&) {
+        // Held, or told by the ledger itself. The request goes on.
+    }
+}
+
+// A plan that stopped part way and is to go on, a routine, or whatever the model reads in the request.
+Task<std::optional<QString>> RequestRoad::findGoal() {
+    auto& interrupted = m_services.plans.interrupted;
+    if (interrupted && TaskPlan::asksResume(m_request)) {
+        auto plan = *std::exchange(interrupted, std::nullopt);
+        // What the person said then counts as said now.
+        auto said = plan.steps;
+        said.insert(said.begin(), plan.request);
+        m_scope->context.addSaid(said);
+        m_plan.resume(plan);
+        co_return TaskPlan::resumeGoal(plan);
+    }
+    if (auto routine = m_services.routines.match(m_request)) {
+        m_plan.start(routine->steps, m_request, routine->name);
+        co_return m_request;
+    }
+    auto& trace = m_services.kernel.trace;
+    auto& clock = m_services.kernel.clock;
+    m_tell(AgentEvent::Progress{L10n::text(L10n::Key::progressUnderstanding, m_language)});
+    trace.startPhase(m_scope->traceId, "understand", clock.now());
+    auto goal = co_await understand();
+    trace.endPhase(m_scope->traceId, "understand", clock.now());
+    co_return goal;
+}
+
+Task<std::optional<QString>> RequestRoad::understand() {
+    auto& conversations = m_services.conversations;
+    auto waiting = conversations.pendingRequest;
+    std::vector<QString> said;
+    if (waiting) said.push_back(*waiting);
+    said.push_back(m_request);
+    auto request = Text::joined(said, "\n");
+
+    auto read = co_await Understanding::read(said, conversations.recentWords(), m_services.kernel.provider,
+                                             m_services.kernel.clock, m_scope);
+    throwIfStopped(m_scope.stop);
+    OrvaneLog::kernel.info("[Understand] " + personal(read.task) + " | writes: "
+                           + QString::number(read.writesForPerson) + ", send: " + QString::number(read.send)
+                           + " | needs: " + Text::joined(read.needs, ", ")
+                           + " | missing: " + personal(read.missing.value_or("—")));
+    m_scope->part<Understanding>() = read;
+    m_scope->context.named = read.recipients;
+    if (!read.material.empty()) m_scope->context.markTainted();
+    m_shownTools = ToolFocus::shownFor(read.needs);
+
+    // One question at most: the next turn answers it, whatever it says.
+    if (read.missing && !waiting) {
+        conversations.pendingRequest = request;
+        conversations.addToHistory(m_request, *read.missing);
+        m_outcome = "asked";
+        m_tell(AgentEvent::Answer{*read.missing});
+        co_return std::nullopt;
+    }
+    conversations.pendingRequest.reset();
+    m_plan.start(read.steps, m_request);
+    co_return request;
+}
+
+// What the model should know, but not answer to: memory, the time, what is open.
+Task<QString> RequestRoad::background() {
+    const auto& kernel = m_services.kernel;
+    auto text = co_await m_services.conversations.recollection(m_request);
+    text += PromptPieces::now(kernel.clock.localNow());
+    auto app = WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus);
+    if (app && !app->name.isEmpty()) text += "(The person is in " + app->name + ".)\n";
+    auto open = Workspace::describe(kernel.computer, app);
+    if (!open.isEmpty()) text += "(Open workspace:\n" + open + ")\n";
+    co_return text.trimmed();
+}
+
+Task<> RequestRoad::work(QString goal) {
+    const auto& kernel = m_services.kernel;
+    auto app = WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus);
+    auto appName = app ? app->name : QString();
+    auto thread = co_await m_services.conversations.forRequest(appName);
+
+    auto network = m_services.airGap.networkState();
+    m_services.tools.setNetworkAvailable(network == NetworkState::online);
+    if (auto note = PromptPieces::networkNote(network)) goal = *note + "\n\n" + goal;
+
+    Orchestrator::Goal task{.text = goal,
+                            .personWords = m_request,
+                            .history = m_services.conversations.history(),
+                            .budget = Orchestrator::Budget::forPlan(m_plan.plan()),
+                            .language = m_language,
+                            .focus = m_shownTools};
+    auto events = m_services.orchestrator.run(std::move(task), m_scope);
+    // A request that is stopped ends the stream by itself, so that its last event and the clean-up are never skipped.
+    while (auto event = co_await events.next()) {
+        auto* draft = std::get_if<AgentEvent::AnswerDraft>(&*event);
+        if (draft && !mayShow(*draft)) continue;
+        auto shown = checked(std::move(*event));
+        m_tell(shown);
+        if (auto* answer = std::get_if<AgentEvent::Answer>(&shown)) co_await keepTurn(answer->text, thread);
+    }
+}
+
+// The event as the person may see it, and what the kernel learns from it.
+AgentEvent::Event RequestRoad::checked(AgentEvent::Event event) {
+    if (std::holds_alternative<AgentEvent::ToolStarted>(event)) {
+        m_ranTool = m_showsDrafts = true;
+        m_toolStarted = m_services.kernel.clock.steady();
+    } else if (auto* finished = std::get_if<AgentEvent::ToolFinished>(&event)) {
+        noteFinished(*finished);
+    } else if (auto* answer = std::get_if<AgentEvent::Answer>(&event)) {
+        answer->text = checkedAnswer(answer->text);
+        m_outcome = SpokenText::asksBack(answer->text) ? "asked" : "answered";
+    } else if (auto* failed = std::get_if<AgentEvent::Failed>(&event)) {
+        m_outcome = failed->reason == standstill ? "stopped" : "failed";
+        if (failed->reason != standstill) failed->reason += m_plan.resumeHint(m_language, true);
+    }
+    return event;
+}
+
+void RequestRoad::noteFinished(const AgentEvent::ToolFinished& finished) {
+    const auto& [call, result] = finished;
+    m_honesty.note(call, result);
+    m_services.kernel.trace.tool(m_scope->traceId,
+                                 {.name = call.name,
+                                  .seconds = seconds(m_services.kernel.clock.steady() - m_toolStarted),
+                                  .succeeded = result.succeeded || result.output.startsWith("DONE — ")});
+    if (!result.succeeded) return;
+    if (call.name == "web_answer") m_sources = StepTexts::sources(result.output);
+    m_actions.push_back(PromptPieces::compactToolTrace(call, result));
+}
+
+// A draft is shown or withheld, never rewritten.
+bool RequestRoad::mayShow(const AgentEvent::AnswerDraft& draft) {
+    if (!m_showsDrafts) return false;
+    m_showsDrafts = HonestyFilter::sendAsked(draft.text, m_honesty, false, m_language) == draft.text
+                    && HonestyFilter::unconfirmedActions(draft.text, m_honesty).empty();
+    return m_showsDrafts;
+}
+
+QString RequestRoad::checkedAnswer(const QString& answer) {
+    const auto& understanding = m_scope->part<Understanding>();
+    bool asked = understanding.wasRead ? understanding.send : RequestWords::asksToSend(m_request);
+    auto text = HonestyFilter::sendAsked(answer, m_honesty, asked, m_language);
+    text = HonestyFilter::actionsChecked(text, m_honesty, m_language);
+    return text + PromptPieces::sourcesLine(m_sources, text, m_language)
+           + m_plan.resumeHint(m_language, false);
+}
+
+Task<> RequestRoad::keepTurn(QString answer, std::optional<QString> thread) {
+    Conversations::Turn turn{.request = m_request,
+                             .answer = answer,
+                             .actions = m_actions,
+                             .asksBack = !m_ranTool && SpokenText::asksBack(answer),
+                             .tainted = m_scope->context.isTainted(),
+                             .thread = std::move(thread)};
+    co_await m_services.conversations.keep(std::move(turn));
+}
+
+} // namespace orvane

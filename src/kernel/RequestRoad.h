@@ -1,0 +1,78 @@
+// One request on its way from the person's words to the answer that they read. `walk` tells the story.
+#pragma once
+
+#include "agent/HonestyFilter.h"
+#include "agent/Orchestrator.h"
+#include "agent/StepTexts.h"
+#include "agent/Understanding.h"
+#include "kernel/Conversations.h"
+#include "kernel/KernelServices.h"
+#include "memory/RoutineBook.h"
+#include "request/RequestChannel.h"
+#include "safety/AirGap.h"
+#include "tools/TaskPlan.h"
+
+namespace orvane {
+
+// Plans outlive their requests: the person can have one continued, or saved as a routine.
+struct Plans {
+    std::optional<TaskPlan::Plan> last;
+    std::optional<TaskPlan::Plan> interrupted;
+};
+
+class RequestRoad {
+public:
+    struct Services {
+        const KernelServices& kernel;
+        ToolRegistry& tools;
+        Orchestrator& orchestrator;
+        Conversations& conversations;
+        RoutineBook& routines;
+        Plans& plans;
+        AirGap& airGap;
+        AuditLedger* ledger = nullptr;
+    };
+    using Tell = std::function<void(AgentEvent::Event)>;
+
+    RequestRoad(Services services, QString request, RequestChannel channel, AppLanguage language,
+                RequestScope scope, Tell tell);
+
+    Task<> walk();
+    // "answered", "asked", "failed" or "stopped".
+    const QString& outcome() const { return m_outcome; }
+
+private:
+    Task<> recordRequest();
+    // What the loop is to work on; nothing when the request was answered with a question.
+    Task<std::optional<QString>> findGoal();
+    Task<std::optional<QString>> understand();
+    Task<QString> background();
+    Task<> work(QString goal);
+
+    AgentEvent::Event checked(AgentEvent::Event event);
+    bool mayShow(const AgentEvent::AnswerDraft& draft);
+    QString checkedAnswer(const QString& answer);
+    void noteFinished(const AgentEvent::ToolFinished& finished);
+    Task<> keepTurn(QString answer, std::optional<QString> thread);
+
+    const Services m_services;
+    const QString m_request;
+    const RequestChannel m_channel;
+    const AppLanguage m_language;
+    const RequestScope m_scope;
+    const Tell m_tell;
+    TaskPlan& m_plan;
+
+    ToolFocus::Shown m_shownTools;
+    QString m_outcome = "stopped";
+
+    // What the tools did, for the answer to be held against and for the turn to be kept with.
+    HonestyFilter::Ledger m_honesty;
+    std::vector<StepTexts::Source> m_sources;
+    std::vector<QString> m_actions;
+    bool m_ranTool = false;
+    bool m_showsDrafts = true;
+    Duration m_toolStarted{0};
+};
+
+} // namespace orvane

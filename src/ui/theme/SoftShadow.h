@@ -1,0 +1,34 @@
+// A soft shadow under a rounded rectangle: one small picture for each look, stretched between its corners. Lies
+// in the same parent as what casts it, and below it.
+#pragma once
+
+#include <QColor>
+#include <QtQuick/QQuickItem>
+
+namespace orvane {
+
+class SoftShadow : public QQuickItem {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(double radius MEMBER m_radius NOTIFY changed)
+    // How far it reaches beyond what casts it.
+    Q_PROPERTY(double blur MEMBER m_blur NOTIFY changed)
+    Q_PROPERTY(QColor color MEMBER m_color NOTIFY changed)
+
+public:
+    explicit SoftShadow(QQuickItem* parent = nullptr);
+
+Q_SIGNALS:
+    void changed();
+
+protected:
+    QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData*) override;
+
+private:
+    double m_radius = 12;
+    double m_blur = 12;
+    QColor m_color = QColor(0, 0, 0, 90);
+    bool m_pictureIsOld = true;
+};
+
+} // namespace orvane

@@ -1,0 +1,76 @@
+// A kernel with all that it stands on: a scripted model, a simulated desktop, and a home of its own. It can be started
+// again, as the next launch does.
+#pragma once
+
+#include "desktop/SimulatedDesktop.h"
+#include "inference/ScriptedProvider.h"
+#include "kernel/OrvaneKernel.h"
+#include "support/Await.h"
+#include "support/TemporaryFolder.h"
+
+#include "agent/ConversationScript.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+
+struct KernelHouse {
+    TemporaryFolder home;
+    SimulatedDesktop desktop;
+    ManualClock& clock = desktop.clock;
+    Settings settings;
+    NotificationCenter notifications;
+    MemorySecrets localFile;
+    SecretVault vault{desktop.secrets, localFile, settings};
+    ModelCatalogue catalogue{settings, desktop.memory};
+    FocusMemory focus{desktop.apps};
+    OrvanePaths paths = OrvanePaths::below(home.path());
+    RequestTrace trace{paths.logsRoot + "/requests.jsonl"};
+    ScriptedProvider model{clock};
+
+    std::optional<OrvaneKernel> kernel;
+    std::vector<QString> events;
+    Subscription watching;
+
+    KernelHouse() { launch(); }
+    ~KernelHouse() { quit(); }
+
+    void launch(OrvaneKernel::Options options = {.approvalDeliberation = 0s}) {
+        kernel.emplace(KernelServices{.computer = desktop.ports(),
+                                      .clock = clock,
+                                      .settings = settings,
+                                      .notifications = notifications,
+                                      .trace = trace,
+                                      .vault = vault,
+                                      .catalogue = catalogue,
+                                      .provider = model,
+                                      .focus = focus,
+                                      .paths = paths,
+                                      .folders = PersonFolders::below(home.path("home"))},
+                       std::move(options));
+        watching = kernel->events.connect([this](const AgentEvent::Event& event) {
+            if (auto text = describe(event); !text.isEmpty()) events.push_back(text);
+        });
+    }
+    void quit() {
+        if (!kernel) return;
+        EXPECT_TRUE(await(kernel->shutDown()));
+        kernel.reset();
+    }
+
+    // What the model makes of a request before it works on it.
+    void understands(const QString& reply = R"({"task":"","needs":[]})") {
+        model.add({.text = reply, .when = "say, as JSON, what the request needs"});
+    }
+    void says(const QString& text) { model.add({.text = text}); }
+
+    // Asks, and lets everything happen until the kernel is idle again.
+    std::vector<QString> ask(const QString& request, RequestChannel channel = RequestChannel::typed) {
+        events.clear();
+        EXPECT_TRUE(kernel->ask(request, channel));
+        EXPECT_TRUE(runUntil([&] { return !kernel->isBusy(); }));
+        return events;
+    }
+};
+
+} // namespace orvane

@@ -1,0 +1,99 @@
+// A request on its whole road, with nothing faked but the model and the desktop.
+#include "kernel/KernelHouse.h"
+
+#include "foundation/L10n.h"
+
+namespace orvane {
+
+struct RequestRoadTest : testing::Test, KernelHouse {
+    ThreadStore::StoredMessage lastMessage() {
+        auto messages = await(kernel->conversations().switchTo(kernel->conversations().activeThread().get()));
+        return messages.empty() ? ThreadStore::StoredMessage() : messages.back();
+    }
+};
+
+TEST_F(RequestRoadTest, goesFromTheWordsToAnAnswerThatIsKept) {
+    desktop.apps.open({.name = "Notes"});
+    understands(R"({"task":"Tell the battery's charge","needs":["system"]})");
+    says(callOf("get_battery"));
+    says(answerOf("The battery is nearly full."));
+    auto events = ask("how full is my battery?");
+    ASSERT_GE(events.size(), 4u);
+    EXPECT_EQ(events[1], "starts get_battery()");
+    EXPECT_EQ(events.back(), "answers: The battery is nearly full.");
+
+    // What the model was given: where the person is, then the request.
+    auto goal = model.requests().at(1).messages.back().content;
+    EXPECT_TRUE(goal.contains("(The person is in Notes.)")) << goal.toStdString();
+    EXPECT_TRUE(goal.contains("[CURRENT USER REQUEST — execute THIS request now]\nhow full is my battery?"));
+
+    // What stays: a line in the trace, a chain in the ledger, a thread in the store.
+    auto record = trace.records().at(0);
+    EXPECT_EQ(record.outcome, "answered");
+    EXPECT_EQ(record.models.size(), 3u);
+    EXPECT_EQ(record.tools.size(), 1u);
+    EXPECT_TRUE(await(kernel->ledger()->verify()).isIntact());
+    EXPECT_EQ(await(kernel->ledger()->entries()).size(), 3u);
+    EXPECT_EQ(lastMessage().content, "The battery is nearly full.");
+    EXPECT_EQ(lastMessage().toolTrace, "get_battery");
+}
+
+TEST_F(RequestRoadTest, aConversationGoesOnAfterARestart) {
+    understands();
+    says(answerOf("Hue is in the middle of Vietnam."));
+    ask("where is Hue?");
+    quit();
+    launch();
+    EXPECT_EQ(await(kernel->conversations().loadInitial()).size(), 2u);
+    understands();
+    says(answerOf("About half a million."));
+    ask("how many people live there?");
+    auto& messages = model.requests().back().messages;
+    ASSERT_EQ(messages.size(), 4u);
+    EXPECT_EQ(messages[1].content, "where is Hue?");
+
+    // Three quarters of an hour later it is another one.
+    clock.advance(45min);
+    understands();
+    says(answerOf("Hello."));
+    ask("hello");
+    EXPECT_EQ(model.requests().back().messages.size(), 2u);
+    EXPECT_EQ(kernel->conversations().recent().get().size(), 2u);
+}
+
+TEST_F(RequestRoadTest, takesOneRequestAtATimeAndCanBeStoppedAnywhere) {
+    model.add({.text = "{}", .when = "say, as JSON, what the request needs", .always = true});
+    model.add({.text = answerOf("Hello."), .always = true});
+    for (int turns = 0; turns < 60; turns += 3) {
+        ASSERT_TRUE(kernel->ask("hello", RequestChannel::typed));
+        EXPECT_FALSE(kernel->ask("hello again", RequestChannel::typed));
+        for (int turn = 0; turn < turns; ++turn) QCoreApplication::processEvents();
+        kernel->cancel();
+        ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }, 1s)) << turns;
+    }
+    EXPECT_EQ(ask("hello").back(), "answers: Hello.");
+}
+
+TEST_F(RequestRoadTest, speaksThePersonsLanguage) {
+    settings.set("orvane.language.mode", "vi");
+    kernel->languageMode().set(AppLanguage::vi);
+    understands();
+    says(answerOf("Xong."));
+    EXPECT_EQ(ask("xin chào").front(),
+              "reports: " + L10n::text(L10n::Key::progressUnderstanding, AppLanguage::vi));
+}
+
+TEST_F(RequestRoadTest, aPlanThatStoppedPartWayIsContinued) {
+    understands(R"({"task":"","steps":["open Notes","open Mail"]})");
+    model.add({.failure = "out of memory"});
+    auto events = ask("open Notes, then Mail");
+    EXPECT_TRUE(events.back().startsWith("gives up: The model did not answer: out of memory\n\n"));
+
+    says(answerOf("Mail is open too, and I could not do more."));
+    says(answerOf("Mail is open too, and I could not do more."));
+    ask("continue");
+    EXPECT_TRUE(model.requests().back().messages[1].content.contains(
+        "Carry on with this request, which stopped part way: open Notes, then Mail"));
+}
+
+} // namespace orvane

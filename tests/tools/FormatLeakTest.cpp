@@ -1,0 +1,27 @@
+#include "tools/FormatLeak.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+
+TEST(FormatLeak, isTalkAboutTheFormatThatNobodyAskedFor) {
+    struct Case {
+        const char* reply;
+        const char* goal;
+        bool isLeak;
+    };
+    const Case cases[] = {
+        {"", "", false},
+        {"Sure! I will format my response as JSON.", "what time is it", true},
+        {"Sure! I will format my response as JSON.", "show me a JSON example", false},
+        {"That was not a tool call.", "explain json", true},
+        {R"({"tool": "final_answer", )", "explain json", true},
+        {"The JSON file has 3 entries.", "", false},
+        {"Here is the output in JSON", "", true},
+        {"Tôi sẽ trả lời theo ĐỊNH DẠNG JSON", "mấy giờ rồi", true},
+    };
+    for (const auto& [reply, goal, isLeak] : cases)
+        EXPECT_EQ(looksLikeFormatLeak(reply, goal), isLeak) << reply;
+}
+
+} // namespace orvane
