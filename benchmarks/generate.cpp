@@ -1,17 +1,19 @@
-// Our whole road of a reply beside a bare loop over the runtime, with a small model of random weights. The smaller
-// the model, the more our part counts.
+// Our whole road of a reply beside a bare loop over the runtime, with a small model of random weights: the smaller the
+// model, the more our part counts. On one thread each, so that other programs disturb little.
 #include "inference/Generation.h"
 #include "inference/llama/LlamaRuntime.h"
 
-#include "support/Await.h"
 #include "support/Comparison.h"
+#include "support/Finished.h"
 
+#include <QCoreApplication>
 #include <QFile>
 
 #include <llama-cpp.h>
 
 #include <algorithm>
 #include <cstdio>
+#include <thread>
 
 using namespace orvane;
 
@@ -23,16 +25,8 @@ public:
         auto params = llama_context_default_params();
         params.n_ctx = 16384;
         params.n_batch = params.n_ubatch = 512;
-        params.n_threads = params.n_threads_batch = int(std::thread::hardware_concurrency());
+        params.n_threads = params.n_threads_batch = 1;
         m_context.reset(llama_init_from_model(m_model.get(), params));
-
-        auto processor = ggml_backend_dev_by_type(GGML_BACKEND_DEVICE_TYPE_CPU);
-        auto newPool = decltype(&ggml_threadpool_new)(ggml_backend_reg_get_proc_address(
-            ggml_backend_dev_backend_reg(processor), "ggml_threadpool_new"));
-        auto pool = ggml_threadpool_params_default(int(params.n_threads));
-        pool.poll = 1;
-        auto threads = newPool(&pool);
-        llama_attach_threadpool(m_context.get(), threads, threads);
     }
 
     void read(std::vector<int> tokens) {
@@ -69,7 +63,8 @@ private:
 // The road of a reply, but for the model's choice: a worker writes, the main loop reads.
 class Ours {
 public:
-    explicit Ours(const QString& file) : loaded("model", LlamaRuntime().load({.weights = file}, {}, {})) {}
+    explicit Ours(const QString& file)
+        : loaded("model", LlamaRuntime().load({.weights = file}, {.threads = 1}, {})) {}
 
     struct Reply {
         QString text;
@@ -86,7 +81,7 @@ public:
             sink.finish();
         });
         Reply reply;
-        while (auto event = await(events.next())) {
+        while (auto event = finished(events.next())) {
             reply.text += event->text;
             ++reply.pieces;
         }
@@ -129,24 +124,25 @@ int main(int argc, char** argv) {
         BareLoop bare(file);
 
         // Writing. Each round begins with an empty memory on both sides.
-        GenerateRequest request{.messages = {Message::user("Tell me about the weather.")}, .maxTokens = 100};
+        GenerateRequest request{.messages = {Message::user("Tell me about the weather.")},
+                                .maxTokens = 100,
+                                .prefixSlot = GenerateRequest::PrefixSlot::none};
         auto prompt = ours.loaded.model->prompt(request.messages).tokens;
         for (bool guided : {false, true}) {
             if (guided) request.jsonSchema = schema;
             std::vector<Duration> ourTimes, bareTimes;
             int tokens = 0;
-            for (int round = 0; round < 7; ++round) {
-                ours.loaded.prefix.clear();
-                ours.loaded.prefix.emptyCache();
-                ourTimes.push_back(ours.ask(request).time);
-                tokens = 100;
+            for (int round = 0; round < 15; ++round) {
+                auto reply = ours.ask(request);
+                ourTimes.push_back(reply.time);
+                tokens = reply.pieces;
                 bare.forget();
                 bareTimes.push_back(timeOf([&] {
                     bare.read(prompt);
                     bare.write(tokens);
                 }));
             }
-            bench.row(QString(kind) + (guided ? ": 100 tokens held to a schema" : ": 100 tokens"),
+            bench.row(QString("%1: %2 tokens%3").arg(kind).arg(tokens).arg(guided ? " held to a schema" : ""),
                       median(ourTimes), median(bareTimes), {.ratioAtMost = guided ? 1.08 : 1.05});
         }
         request.jsonSchema.reset();
@@ -180,5 +176,36 @@ int main(int argc, char** argv) {
                       .arg(after.size()),
                   median(ourTimes), median(bareTimes), {.ratioAtMost = 1.1});
     }
-    return bench.exitCode();
+
+    // A stop in the middle of a reply, beside the time of one token.
+    Ours ours(TEST_MODELS "/plain.gguf");
+    GenerateRequest endless{.messages = {Message::user("Tell me about the weather.")}, .maxTokens = 100'000};
+    std::vector<Duration> stopTimes, tokenTimes;
+    for (int round = 0; round < 15; ++round) {
+        std::stop_source stop;
+        std::chrono::steady_clock::time_point stopped;
+        std::thread person([&] {
+            std::this_thread::sleep_for(100ms);
+            stopped = std::chrono::steady_clock::now();
+            stop.request_stop();
+        });
+        auto reply = ours.ask(endless, stop.get_token());
+        stopTimes.push_back(std::chrono::steady_clock::now() - stopped);
+        tokenTimes.push_back(reply.time / std::max(reply.pieces, 1));
+        person.join();
+    }
+    bench.row("from a stop to the end, beside one token", median(stopTimes), median(tokenTimes),
+              {.ratioAtMost = 1});
+
+    // What 200 loads leave behind.
+    auto loadAndUnload = [](int times) {
+        for (int i = 0; i < times; ++i)
+            Ours(TEST_MODELS "/plain.gguf").ask({.messages = {Message::user("Hi")}, .maxTokens = 1});
+        QFile status("/proc/self/statm");
+        return status.open(QFile::ReadOnly) ? status.readAll().split(' ')[1].toLongLong() * 4 / 1024 : 0;
+    };
+    auto before = loadAndUnload(10), after = loadAndUnload(200);
+    std::printf("memory after 10 loads %lld MiB, after 200 more %lld MiB%s\n", before, after,
+                after > before + 20 ? "  MISSED" : "");
+    return after > before + 20 ? 1 : bench.exitCode();
 }

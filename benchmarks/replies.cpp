@@ -4,7 +4,7 @@
 #include "inference/SampleTools.h"
 #include "inference/llama/LlamaRuntime.h"
 
-#include "support/Await.h"
+#include "support/Finished.h"
 
 #include <cstdio>
 
@@ -33,7 +33,7 @@ int main(int argc, char** argv) {
             auto reason = Generation(loaded, request, {}, trace, sink, {}).run();
             sink.finish();
             QString reply;
-            while (auto event = await(events.next())) reply += event->text;
+            while (auto event = finished(events.next())) reply += event->text;
             ++written;
             auto fault = tools.fault(reply);
             if (!fault && reason != "stop") fault = reason;

@@ -9,6 +9,7 @@
 #include <mtmd-helper.h>
 
 #include <algorithm>
+#include <map>
 #include <mutex>
 #include <set>
 #include <thread>
@@ -286,7 +287,8 @@ public:
         size_t beforeReply = 0;
         for (const auto& part : m_template->write(messages)) {
             if (part.isPlain && ++plainParts == 2) prompt.partings.push_back(int(prompt.tokens.size()));
-            addTokens(prompt.tokens, part);
+            const auto& tokens = tokensOf(part);
+            prompt.tokens.insert(prompt.tokens.end(), tokens.begin(), tokens.end());
             if (part.isPlain) beforeReply = prompt.tokens.size();
         }
         if (beforeReply > 0) prompt.partings.push_back(int(beforeReply));
@@ -312,8 +314,16 @@ private:
         return llama_vocab_get_attr(m_vocab, token) & LLAMA_TOKEN_ATTR_USER_DEFINED;
     }
 
-    void addTokens(std::vector<int>& tokens, const ChatTemplate::Part& part) const {
-        if (!part.isPlain) return addTokens(tokens, part.text, true);
+    // Step by step most of a conversation stays the same, so its parts are remembered for a while.
+    const std::vector<int>& tokensOf(const ChatTemplate::Part& part) {
+        if (m_tokens.size() > 200) m_tokens.clear();
+        auto [place, isNew] = m_tokens.try_emplace({part.isPlain, part.text});
+        std::vector<int>& tokens = place->second;
+        if (!isNew) return tokens;
+        if (!part.isPlain) {
+            addTokens(tokens, part.text, true);
+            return tokens;
+        }
         // The tokenizer would still see the markers in plain text; cut in two, they are none.
         size_t from = 0;
         for (size_t open = part.text.find('<'); open != std::string::npos;
@@ -326,6 +336,7 @@ private:
             }
         }
         addTokens(tokens, std::string_view(part.text).substr(from), false);
+        return tokens;
     }
 
     void addTokens(std::vector<int>& tokens, std::string_view text, bool withControlTokens) const {
@@ -343,6 +354,7 @@ private:
     std::optional<ChatTemplate> m_template;
     std::vector<QByteArray> m_pieces;
     std::vector<std::string> m_markers;
+    std::map<std::pair<bool, std::string>, std::vector<int>> m_tokens;
     std::shared_ptr<const Vocabulary> m_vocabulary;
     std::weak_ptr<SharedMemory> m_shared;
     // Reads pictures; opened with the first one.
