@@ -134,7 +134,7 @@ std::vector<Source> sources(const QString& output) {
         qsizetype close = source.domain.lastIndexOf('>');
         if (open >= 0 && close > open) {
             QUrl url(source.domain.mid(open + 1, close - open - 1), QUrl::StrictMode);
-            if (url.isValid() && !url.isEmpty()) source.url = url;
+            if (url.scheme() == "https" || url.scheme() == "http") source.url = url;
             source.domain = Text::trimmed(source.domain.first(open));
         }
         bool known = std::any_of(sources.begin(), sources.end(),

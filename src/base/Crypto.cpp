@@ -95,17 +95,22 @@ QByteArray Sha256::finish() {
     return digest;
 }
 
-std::optional<QString> sha256OfFile(const QString& path) {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered)) return {};
-    Sha256 digest;
+bool Sha256::addRest(QIODevice& file, const std::stop_token& stop) {
     QByteArray piece(1 << 20, Qt::Uninitialized);
-    while (true) {
+    while (!file.atEnd()) {
+        if (stop.stop_requested()) throw Cancelled();
         auto count = file.read(piece.data(), piece.size());
-        if (count < 0) return {};
-        if (count == 0) return QString::fromLatin1(digest.finish().toHex());
-        digest.add(QByteArrayView(piece).first(count));
+        if (count <= 0) return false;
+        add(QByteArrayView(piece).first(count));
     }
+    return true;
+}
+
+std::optional<QString> sha256OfFile(const QString& path, const std::stop_token& stop) {
+    QFile file(path);
+    Sha256 digest;
+    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) || !digest.addRest(file, stop)) return {};
+    return QString::fromLatin1(digest.finish().toHex());
 }
 
 QByteArray seal(QByteArrayView plain, QByteArrayView key, QByteArrayView authenticated) {

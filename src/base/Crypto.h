@@ -6,6 +6,9 @@
 
 #include <memory>
 #include <optional>
+#include <stop_token>
+
+class QIODevice;
 
 namespace orvane::Crypto {
 
@@ -19,6 +22,8 @@ public:
     Sha256();
     ~Sha256();
     void add(QByteArrayView bytes);
+    // Reads a file on to its end; false when it cannot be read. A stop ends it with Cancelled.
+    bool addRest(QIODevice& file, const std::stop_token& stop = {});
     QByteArray finish();
 
 private:
@@ -26,7 +31,7 @@ private:
     std::unique_ptr<Context> m_context;
 };
 // Lower-case hexadecimal digest; nothing when the file cannot be read. Slow for large files: on a worker.
-std::optional<QString> sha256OfFile(const QString& path);
+std::optional<QString> sha256OfFile(const QString& path, const std::stop_token& stop = {});
 
 // ChaCha20-Poly1305 with a 32-byte key. Sealed: 12 bytes of nonce, the ciphertext, 16 bytes of tag.
 QByteArray seal(QByteArrayView plain, QByteArrayView key, QByteArrayView authenticated = {});

@@ -88,7 +88,10 @@ QString Generation::guided() {
         int token = sampler.next(cache.logits(), budget - position);
         send(decoder(m_loaded.model->piece(token)));
         if (budget < m_answerMaxTokens && isAnswer(m_reply)) budget = m_answerMaxTokens;
-        if (!sampler.isComplete()) cache.read({&token, 1}, m_stop);
+        if (sampler.isComplete()) break;
+        cache.read({&token, 1}, m_stop);
+        // A graphics processor is still at it.
+        sampler.prepare();
     }
     return "stop";
 }

@@ -10,28 +10,33 @@ PrefixTree::PrefixTree(std::vector<Entry> entries) {
               [](const Entry& a, const Entry& b) { return a.bytes < b.bytes; });
     m_tokens.reserve(entries.size());
 
-    // The nodes from the root to the last one added.
-    std::vector<uint32_t> path;
-    auto closeFrom = [&](size_t depth) {
-        for (; path.size() > depth; path.pop_back()) m_nodes[path.back()].next = uint32_t(m_nodes.size());
+    // For each node the entries that begin with its bytes.
+    struct Range {
+        uint32_t first, last;
     };
-    std::string_view last;
-    for (const auto& entry : entries) {
-        auto shared =
-            size_t(std::mismatch(last.begin(), last.end(), entry.bytes.begin(), entry.bytes.end()).first
-                   - last.begin());
-        closeFrom(shared);
-        auto token = uint32_t(m_tokens.size());
-        for (size_t depth = shared; depth < entry.bytes.size(); ++depth) {
-            path.push_back(uint32_t(m_nodes.size()));
-            m_nodes.push_back({0, token, token, uint16_t(depth), uint8_t(entry.bytes[depth])});
+    std::vector<Range> nodes{{0, uint32_t(entries.size())}};
+    m_byte.push_back(0);
+    size_t depth = 0, nextLevel = 1;
+    for (size_t node = 0; node < nodes.size(); ++node) {
+        if (node == nextLevel) {
+            ++depth;
+            nextLevel = nodes.size();
         }
-        m_tokens.push_back(entry.token);
-        m_nodes[path.back()].lastToken = token + 1;
-        m_depth = std::max(m_depth, entry.bytes.size());
-        last = entry.bytes;
+        auto [first, last] = nodes[node];
+        m_firstChild.push_back(uint32_t(nodes.size()));
+        m_firstToken.push_back(uint32_t(m_tokens.size()));
+        for (; first < last && entries[first].bytes.size() == depth; ++first)
+            m_tokens.push_back(entries[first].token);
+        while (first < last) {
+            char byte = entries[first].bytes[depth];
+            uint32_t from = first;
+            while (first < last && entries[first].bytes[depth] == byte) ++first;
+            m_byte.push_back(uint8_t(byte));
+            nodes.push_back({from, first});
+        }
     }
-    closeFrom(0);
+    m_firstChild.push_back(uint32_t(nodes.size()));
+    m_firstToken.push_back(uint32_t(m_tokens.size()));
 }
 
 } // namespace orvane

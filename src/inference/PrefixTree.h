@@ -22,35 +22,29 @@ public:
     // Follows the bytes of every token at once. `step(state, byte)` gives the next state; a state that is
     // false ends the branch. `found(token, state)` is called for each token that is followed to its end.
     template <class State, class Step, class Found>
-    void walk(State start, Step step, Found found) const {
-        std::vector<State> path(m_depth + 1);
-        path[0] = start;
-        for (uint32_t at = 0, count = uint32_t(m_nodes.size()); at < count;) {
-            const Node& node = m_nodes[at];
-            State state = step(path[node.depth], node.byte);
-            if (!state) {
-                at = node.next;
-                continue;
-            }
-            path[node.depth + 1] = state;
-            for (uint32_t token = node.firstToken; token < node.lastToken; ++token)
-                found(m_tokens[token], state);
-            ++at;
-        }
+    void walk(State start, const Step& step, const Found& found) const {
+        if (!m_tokens.empty()) walkFrom(0, start, step, found);
     }
 
 private:
-    // In the order of their bytes: a node's children stand right behind it.
-    struct Node {
-        // The first node that is no descendant.
-        uint32_t next;
-        uint32_t firstToken, lastToken;
-        uint16_t depth;
-        uint8_t byte;
-    };
-    std::vector<Node> m_nodes;
+    template <class State, class Step, class Found>
+    void walkFrom(uint32_t node, State state, const Step& step, const Found& found) const {
+        for (uint32_t child = m_firstChild[node]; child < m_firstChild[node + 1]; ++child) {
+            State next = step(state, m_byte[child]);
+            if (!next) continue;
+            for (uint32_t at = m_firstToken[child]; at < m_firstToken[child + 1]; ++at)
+                found(m_tokens[at], next);
+            walkFrom(child, next, step, found);
+        }
+    }
+
+    // The root first, then level by level, so that all children of a node stand side by side: the model's work
+    // has driven the tree out of the processor's cache each time, and what counts is how much of it is touched.
+    // A node's children and tokens end where those of the next one begin.
+    std::vector<uint8_t> m_byte;
+    std::vector<uint32_t> m_firstChild;
+    std::vector<uint32_t> m_firstToken;
     std::vector<int> m_tokens;
-    size_t m_depth = 0;
 };
 
 } // namespace orvane

@@ -28,8 +28,8 @@ std::vector<MemoryStore::Entry> entries(DatabaseRows rows);
 inline constexpr auto givenVector = "given";
 // An empty one is NULL.
 DatabaseValue storedVector(const std::vector<float>& vector);
-// The meaning of a memory. A fact means little without its subject ("default browser": "Firefox"); an
-// episode's only says where it comes from.
+// The meaning of a memory. A short fact says little without its subject ("default browser": "Firefox"). An
+// episode's subject only says where it comes from.
 std::vector<float> meaning(MemoryStore::Kind kind, const QString& subject, const QString& content);
 
 } // namespace orvane::MemoryDatabase

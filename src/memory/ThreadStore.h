@@ -1,8 +1,8 @@
 // The conversations with Orvane: threads of requests and answers, each with a title, a rolling summary of its
 // older turns, and a mark up to which it was distilled into long-term memory.
 //
-// The database lives on a worker of its own; every operation is awaited on the main thread. What fails is a
-// StoreError.
+// The database lives on a worker of its own; every operation is awaited on the main thread, and throws a
+// DatabaseError when it fails.
 #pragma once
 
 #include "base/Clock.h"

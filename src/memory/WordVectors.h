@@ -24,7 +24,7 @@ public:
 
     // Each number in one byte, scaled for each word.
     static QByteArray pack(std::vector<Word> words);
-    // Reads packed bytes where they lie; they must stay.
+    // Reads packed bytes where they lie: they must stay, and begin at a multiple of 4.
     explicit WordVectors(QByteArrayView packed);
 
     // Adds the word's vector to the sum; false when the word is not known.

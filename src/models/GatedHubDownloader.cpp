@@ -11,7 +11,7 @@ GatedHubDownloader::GatedHubDownloader(NetworkGate gate, HubClient& hub, Clock& 
     : m_gate(std::move(gate)), m_hub(hub), m_clock(clock), m_manifest(manifest) {}
 
 Task<ModelFiles> GatedHubDownloader::download(Request request, std::stop_token stop) {
-    static const QRegularExpression owned(R"(^\w[\w.-]*/\w[\w.-]*$)");
+    static const QRegularExpression owned(R"(\A\w[\w.-]*/\w[\w.-]*\z)");
     if (!owned.match(request.id).hasMatch()) throw DownloadError(request.id);
 
     struct Running {
@@ -44,8 +44,8 @@ Task<ModelFiles> GatedHubDownloader::downloadNow(Request request, std::stop_toke
     if (!snapshot) snapshot = onDisk(request, revision);
     if (!snapshot) snapshot = co_await fetch(request, revision, "download model " + id, stop);
     if (!snapshot) throw AirGapError("the model " + id);
-    auto verify = [&manifest = m_manifest, found = *snapshot, id] {
-        manifest.verify(found.folder, id, found.hashed);
+    auto verify = [&manifest = m_manifest, found = *snapshot, id, stop] {
+        manifest.verify(found.folder, id, found.hashed, stop);
     };
     co_await m_verifying.run(verify, stop);
     co_return m_manifest.files(snapshot->folder, id);

@@ -44,11 +44,13 @@ Task<HubClient::Listing> HubClient::list(QString repository, QString revision, s
     const Error unreadable("models", 0, "The hub's answer for " + repository + " cannot be read.");
     if (!HubCache::isPlainName(listing.commit) || !files) throw unreadable;
     for (const auto& entry : *files) {
-        auto sha256 = entry["lfs"]["sha256"].stringValue().value_or("");
-        File file{entry["rfilename"].stringValue().value_or(""), entry["size"].intValue().value_or(0), sha256,
-                  sha256.isEmpty() ? entry["blobId"].stringValue().value_or("") : sha256};
+        File file{.name = entry["rfilename"].stringValue().value_or(""),
+                  .sha256 = entry["lfs"]["sha256"].stringValue().value_or("")};
         if (!HubCache::isPlainName(file.name)) continue;
-        if (!HubCache::isPlainName(file.blob)) throw unreadable;
+        auto size = entry["size"].intValue();
+        file.blob = file.sha256.isEmpty() ? entry["blobId"].stringValue().value_or("") : file.sha256;
+        if (!size || !HubCache::isPlainName(file.blob)) throw unreadable;
+        file.size = *size;
         listing.files.push_back(std::move(file));
     }
     co_return listing;

@@ -176,8 +176,8 @@ ModelFiles ModelManifest::files(const QString& folder, const QString& id) const 
     return files;
 }
 
-void ModelManifest::verify(const QString& folder, const QString& id,
-                           const std::map<QString, QString>& hashed) const {
+void ModelManifest::verify(const QString& folder, const QString& id, const std::map<QString, QString>& hashed,
+                           const std::stop_token& stop) const {
     using Kind = VerificationError::Kind;
     // The files to look at, with the digests that they must have where these are known.
     std::map<QString, QString> expected;
@@ -212,7 +212,7 @@ void ModelManifest::verify(const QString& folder, const QString& id,
             continue;
         }
         auto known = hashed.find(name);
-        auto digest = known == hashed.end() ? Crypto::sha256OfFile(file.filePath()) : known->second;
+        auto digest = known == hashed.end() ? Crypto::sha256OfFile(file.filePath(), stop) : known->second;
         if (!digest) throw VerificationError(Kind::unreadableFile, id, name);
         if (!reference.isEmpty() && !sameDigest(*digest, reference)) {
             throw VerificationError(Kind::checksumMismatch, id, name, reference, *digest);

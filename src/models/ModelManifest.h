@@ -8,6 +8,7 @@
 
 #include <map>
 #include <optional>
+#include <stop_token>
 #include <vector>
 
 namespace orvane {
@@ -59,8 +60,8 @@ public:
     ModelFiles files(const QString& folder, const QString& id) const;
     // Slow on first sight of large files: on a worker. Throws at the first failure. `hashed` spares files
     // that were hashed on their way to the disk: their digests by name.
-    void verify(const QString& folder, const QString& id,
-                const std::map<QString, QString>& hashed = {}) const;
+    void verify(const QString& folder, const QString& id, const std::map<QString, QString>& hashed = {},
+                const std::stop_token& stop = {}) const;
 
 private:
     std::map<QString, Entry> m_entries;

@@ -98,8 +98,6 @@ ModelStatus::ModelStatus(ModelCatalogue& catalogue, GatedHubDownloader& download
     refreshSpeechStatus();
 }
 
-ModelStatus::~ModelStatus() = default;
-
 ModelStatus::Phase ModelStatus::phaseOnDisk(const QString& model) const {
     return {m_downloader.isCached(model) ? Kind::downloaded : Kind::notDownloaded};
 }

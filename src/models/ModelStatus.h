@@ -1,5 +1,5 @@
 // What the windows show of the models: on the disk, downloading, loading, ready or failed, and how long it
-// will still take. The provider and the set-up report to it. Main thread, but for what is marked otherwise.
+// will still take. The provider and the set-up report to it. Main thread.
 //
 //     status.observe([](const ModelStatus::State& state) { show(state.phase); });
 #pragma once
@@ -61,7 +61,6 @@ public:
     // `speechModelsInstalled` looks at the disk.
     ModelStatus(ModelCatalogue& catalogue, GatedHubDownloader& downloader, ModelStorage& storage,
                 Settings& settings, Clock& clock, std::function<bool()> speechModelsInstalled);
-    ~ModelStatus();
 
     const State& state() const { return m_state.get(); }
     Subscription observe(std::function<void(const State&)> observer) const {

@@ -26,14 +26,8 @@ class ResumableDownloader::PartialFile {
 public:
     // Goes on with the file as an earlier attempt left it.
     PartialFile(const QString& path, const std::stop_token& stop) : m_file(path) {
-        if (!m_file.open(QIODevice::ReadWrite | QIODevice::Unbuffered)) fail();
-        QByteArray piece(1 << 20, Qt::Uninitialized);
-        while (m_file.pos() < m_file.size()) {
-            throwIfStopped(stop);
-            auto count = m_file.read(piece.data(), piece.size());
-            if (count <= 0) fail();
-            m_digest->add(QByteArrayView(piece).first(count));
-        }
+        if (!m_file.open(QIODevice::ReadWrite | QIODevice::Unbuffered) || !m_digest->addRest(m_file, stop))
+            fail();
     }
 
     qint64 size() const { return m_file.size(); }
@@ -74,13 +68,14 @@ void checkSpace(const QString& destination, qint64 required) {
 bool sameDigest(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
 
 // The digest of a finished file that need not be fetched again, or what is known without one.
-std::optional<QString> finishedBefore(const ResumableDownloader::Request& request) {
+std::optional<QString> finishedBefore(const ResumableDownloader::Request& request,
+                                      const std::stop_token& stop) {
     if (!QFileInfo::exists(request.destination)) return {};
     if (request.expectedSha256.isEmpty()) {
         return QFileInfo(request.destination).size() == request.expectedSize ? std::optional<QString>("")
                                                                              : std::nullopt;
     }
-    auto digest = Crypto::sha256OfFile(request.destination);
+    auto digest = Crypto::sha256OfFile(request.destination, stop);
     if (digest && sameDigest(*digest, request.expectedSha256)) return digest;
     Files::remove(request.destination);
     return {};
@@ -125,7 +120,7 @@ Task<QString> ResumableDownloader::download(Request request, std::stop_token sto
     std::shared_ptr<PartialFile> file;
     co_await m_disk.run([&] {
         Files::makeFolder(QFileInfo(request.destination).absolutePath());
-        before = finishedBefore(request);
+        before = finishedBefore(request, stop);
         if (!before) file = std::make_shared<PartialFile>(partialPath, stop);
     });
     if (before) co_return *before;

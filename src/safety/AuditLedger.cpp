@@ -136,6 +136,7 @@ public:
     std::vector<Entry> entries();
     Verification verify();
     qint64 signHeldEntries(const QDateTime& now);
+    void storeAnchor() const;
     bool reset();
 
 private:
@@ -271,7 +272,6 @@ std::vector<Entry> AuditLedger::State::chain(std::vector<Entry> entries, const Q
     Files::appendLine(path(file), lines.join('\n'), Files::Flush::yes);
 
     m_anchor = anchor;
-    m_vault.setSoon(chainAnchor, anchor->toJson());
     if (!std::exchange(m_held, {}).empty()) Files::remove(m_heldFile);
     return entries;
 }
@@ -346,6 +346,10 @@ qint64 AuditLedger::State::signHeldEntries(const QDateTime& now) {
     } catch (const Error&) {
         return 0;
     }
+}
+
+void AuditLedger::State::storeAnchor() const {
+    if (m_anchor) m_vault.setSoon(chainAnchor, m_anchor->toJson());
 }
 
 bool AuditLedger::State::reset() {
@@ -423,9 +427,22 @@ std::vector<LedgerLine> AuditLedger::State::lastLines(size_t count) const {
 AuditLedger::AuditLedger(Clock& clock, SecretVault& vault, QString folder)
     : m_clock(clock), m_state(std::make_unique<State>(vault, std::move(folder))) {}
 
-AuditLedger::~AuditLedger() = default;
+AuditLedger::~AuditLedger() {
+    m_worker.post([this] { m_state->storeAnchor(); });
+}
+
+// A keychain takes longer to store the anchor than a disk to take an entry, so entries that come together share
+// one. Until it is stored the anchor in memory counts.
+void AuditLedger::storeAnchorSoon() {
+    if (m_anchorTimer) return;
+    m_anchorTimer = m_clock.after(100ms, [this] {
+        m_anchorTimer.end();
+        m_worker.post([this] { m_state->storeAnchor(); });
+    });
+}
 
 Task<Entry> AuditLedger::record(QString subject, QString action, JsonObject detail, Outcome outcome) {
+    storeAnchorSoon();
     auto now = m_clock.now();
     Entry entry{.at = timeText(now), .subject = subject, .action = action, .outcome = outcome};
     return m_worker.run([this, entry, detail, now]() mutable {
@@ -457,6 +474,7 @@ Task<AuditLedger::Verification> AuditLedger::verify() {
 }
 
 Task<qint64> AuditLedger::signHeldEntries() {
+    storeAnchorSoon();
     return m_worker.run([this, now = m_clock.now()] { return m_state->signHeldEntries(now); });
 }
 

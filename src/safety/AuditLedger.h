@@ -78,9 +78,12 @@ public:
     static std::optional<Outcome> outcome(const QString& rawValue);
 
 private:
+    void storeAnchorSoon();
+
     class State;
     Clock& m_clock;
     std::unique_ptr<State> m_state;
+    Subscription m_anchorTimer;
     Worker m_worker{"ledger"};
 };
 

@@ -58,9 +58,9 @@ QString withBreaksEscaped(QStringView json) {
         bool isFree = quotes.inside && !quotes.escaped;
         quotes.take(c);
         if (isFree && c == '\n') {
-            escaped += "\\n";
+            escaped += u"\\n";
         } else if (isFree && c == '\t') {
-            escaped += "\\t";
+            escaped += u"\\t";
         } else if (!isFree || c != '\r') {
             escaped += c;
         }

@@ -88,6 +88,7 @@ TEST_F(DownloadTest, saysWhatIsMissing) {
     EXPECT_EQ(describeFailure("owner/other"), "The hub has no repository owner/other at main.");
     EXPECT_EQ(describeFailure("no repository"), "Not a repository id: no repository");
     EXPECT_EQ(describeFailure("../.."), "Not a repository id: ../..");
+    EXPECT_EQ(describeFailure("owner/model\n"), "Not a repository id: owner/model\n");
     sealed = true;
     EXPECT_EQ(describeFailure(id), "Air-gapped: the model " + id
                                        + " is not on this Mac, and sealed mode does "

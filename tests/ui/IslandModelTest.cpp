@@ -137,7 +137,7 @@ TEST_F(IslandModelTest, TheIslandIsAsLargeAsWhatItShows) {
 
 TEST_F(IslandModelTest, WhatHappensIsReadToThoseWhoCannotSeeIt) {
     std::vector<QString> said;
-    island.onAnnounce = [&](QString text, IslandModel::Urgency) { said.push_back(text); };
+    island.onAnnounce = [&](QString text, AccessibilityAnnouncer::Priority) { said.push_back(text); };
     answers("It is nine.");
     answers("Which one?");
     happens(AgentEvent::Failed{"the request timed out"});

@@ -4,7 +4,7 @@ import Orvane
 
 Rectangle {
     width: 1200
-    height: 1500
+    height: 990
     color: OrvaneTheme.surface
 
     readonly property var names: ["sparkles", "sparkle", "music.note", "play.fill", "stop.fill", "exclamationmark.triangle.fill", "exclamationmark.circle.fill", "checkmark.circle.fill", "hand.thumbsup.fill", "hand.raised.fill", "lock.fill", "key.fill", "wifi.slash", "macwindow.on.rectangle", "rectangle.dashed.badge.record", "accessibility", "keyboard", "keyboard.fill", "keyboard.badge.ellipsis", "mic", "mic.fill", "mic.slash.fill", "video.slash.fill", "waveform", "speaker.wave.2.fill", "speaker.slash.fill", "bubble.left", "bubble.left.and.bubble.right", "questionmark.bubble.fill", "doc.on.doc", "doc.text", "text.insert", "square.and.pencil", "clock.arrow.circlepath", "trash", "magnifyingglass", "circle.dotted", "checkmark", "xmark", "arrow.up", "arrow.down", "arrow.up.right", "chevron.up", "chevron.right"]
@@ -60,6 +60,21 @@ Rectangle {
             ThinkingRing { width: 40; height: 40 }
             LiveWaveBars { level: 0.05; color: OrvaneTheme.listening }
             EqualizerBars { color: OrvaneTheme.music }
+        }
+        Repeater {
+            model: [true, false]
+            Item {
+                required property bool modelData
+                width: 700; height: 130
+                OrvaneGlassCanvasBackground { anchors.fill: parent; dark: modelData }
+                Row {
+                    x: 20; y: 20; spacing: 16
+                    OrvaneGlassCard { dark: modelData; width: 180; height: 90 }
+                    OrvaneGlassCard { dark: modelData; width: 180; height: 90; highlighted: true }
+                    OrvaneGlassButton { dark: modelData; title: "Continue"; prominent: true }
+                    OrvaneGlassButton { dark: modelData; title: "Để sau" }
+                }
+            }
         }
         Row {
             spacing: 30

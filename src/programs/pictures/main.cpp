@@ -9,6 +9,7 @@
 #include <QGuiApplication>
 #include <QQuickItem>
 #include <QQuickView>
+#include <QTimer>
 
 using namespace orvane;
 
@@ -177,6 +178,14 @@ const Scene islandScenes[] = {
                         bool) { island.apply(IslandState::Raise{IslandState::Notice::inputMonitoring}); }},
 };
 
+// What a hand does once the scene stands, in the middle of the conversation.
+void later(std::function<void(QWindow&, QPointF middle)> act) {
+    QTimer::singleShot(700, qGuiApp, [act = std::move(act)] {
+        QWindow& window = *QGuiApplication::topLevelWindows().first();
+        act(window, QPointF(window.width() / 2.0, 140));
+    });
+}
+
 struct ChatScene {
     const char* name;
     std::function<void(IslandModel&, ChatModel&, bool vietnamese)> set;
@@ -290,6 +299,28 @@ const ChatScene chatScenes[] = {
          chat.clearAllThreads();
      }},
     {"history-empty", [](IslandModel&, ChatModel& chat, bool) { chat.toggleHistory(); }},
+    {"scrolled",
+     [](IslandModel&, ChatModel& chat, bool vietnamese) {
+         auto messages = conversation(vietnamese);
+         for (auto& message : conversation(vietnamese)) messages.push_back(message);
+         chat.setMessages(messages);
+         later([](QWindow& window, QPointF middle) {
+             QWheelEvent turn(middle, window.mapToGlobal(middle), {}, {0, 240}, {}, {}, Qt::NoScrollPhase,
+                              false);
+             QCoreApplication::sendEvent(&window, &turn);
+         });
+     }},
+    {"pointed-at",
+     [](IslandModel&, ChatModel& chat, bool vietnamese) {
+         auto messages = conversation(vietnamese);
+         messages.pop_back();
+         chat.setMessages(messages);
+         later([](QWindow& window, QPointF middle) {
+             QMouseEvent move(QEvent::MouseMove, middle, window.mapToGlobal(middle), Qt::NoButton,
+                              Qt::NoButton, Qt::NoModifier);
+             QCoreApplication::sendEvent(&window, &move);
+         });
+     }},
     {"muted-sealed",
      [](IslandModel& island, ChatModel& chat, bool) {
          island.setNetwork(NetworkState::sealed);
@@ -316,7 +347,7 @@ public:
         if (onceShown) onceShown();
         QElapsedTimer shown;
         shown.start();
-        while (shown.elapsed() < 900) QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        while (shown.elapsed() < 1500) QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
         m_view.grabWindow().save(m_folder.filePath(name + ".png"));
         m_view.setSource({});
     }

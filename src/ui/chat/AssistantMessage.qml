@@ -10,7 +10,7 @@ Item {
     required property var row
 
     // The actions lie in the gap to the next message.
-    implicitHeight: content.height + 4
+    implicitHeight: content.height + 6
 
     HoverHandler { id: hover; margin: 8 }
 

@@ -69,6 +69,8 @@ Item {
                     if (top < field.contentY) field.contentY = top
                     else if (bottom > field.contentY + field.height) field.contentY = bottom - field.height
                 }
+                Keys.onTabPressed: nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+                Keys.onBacktabPressed: nextItemInFocusChain(false).forceActiveFocus(Qt.BacktabFocusReason)
                 Keys.onPressed: event => {
                     let sends = (event.key === Qt.Key_Return || event.key === Qt.Key_Enter) && !(event.modifiers & Qt.ShiftModifier)
                     if (!sends && event.key !== Qt.Key_Escape) return

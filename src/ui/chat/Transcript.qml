@@ -29,6 +29,14 @@ Item {
         boundsBehavior: Flickable.StopAtBounds
         model: transcript.chat
 
+        // The message that is being read, and where: what grows below it must not push it away.
+        property Item read
+        property real readAt
+        onContentYChanged: if (moving) {
+            read = itemAt(width / 2, contentY + height / 2) ?? read
+            readAt = read ? read.y - contentY : 0
+        }
+
         onAtEndChanged: transcript.chat.scrolled(atEnd, moving)
         onHeightChanged: transcript.follow()
         onContentHeightChanged: transcript.follow()
@@ -63,20 +71,27 @@ Item {
         if (chat.followsLatest && !list.moving) list.contentY = list.end
     }
     Connections {
+        target: list.read
+        function onYChanged() {
+            if (!transcript.chat.followsLatest && !list.moving) list.contentY = list.read.y - list.readAt
+        }
+    }
+    Connections {
         target: transcript.chat
-        function onChanged() { transcript.follow() }
+        function onChanged() { Qt.callLater(transcript.follow) }
     }
 
-    // The words fade out below the head of the card.
-    Rectangle {
-        width: parent.width
+    // The words fade out towards the head of the card and the field below.
+    component Shade: Rectangle {
+        width: transcript.width
         height: 12
-        visible: !list.atYBeginning
         gradient: Gradient {
             GradientStop { position: 0; color: transcript.island.hasNotch ? OrvaneTheme.notchBlack : OrvaneTheme.surface }
             GradientStop { position: 1; color: "transparent" }
         }
     }
+    Shade { visible: !list.atYBeginning }
+    Shade { visible: !list.atYEnd; anchors.bottom: parent.bottom; rotation: 180 }
     PressArea {
         id: jump
         anchors { right: parent.right; bottom: parent.bottom; rightMargin: 14; bottomMargin: 8 }

@@ -12,6 +12,7 @@ IslandController::IslandController(IslandModel& island, ChatModel& chat, Surroun
     : m_island(island), m_chat(chat), m_around(surroundings) {
     island.onToggleLanguage = [this] { m_around.language.toggle(); };
     island.onCloseChat = [this] { closeChat(); };
+    island.onAnnounce = AccessibilityAnnouncer::announce;
     connect(&island, &IslandModel::sizeChanged, this, [this] { takeClicks(); });
 
     auto setLanguage = [this](AppLanguage language) {

@@ -8,6 +8,7 @@ MoodLight {
     required property real notchFraction
 
     readonly property real margin: 16
+    readonly property real pixel: 1 / Screen.devicePixelRatio
     readonly property real from: Math.min(notchFraction * 0.9, 0.9)
     readonly property real to: Math.min(notchFraction * 0.9 + 0.3, 1)
 

@@ -110,13 +110,13 @@ void IslandModel::announcePhase() {
     } else if (auto* error = m_state.phaseAs<IslandState::Error>()) {
         text = UserFacingError::message(error->reason, m_language);
     }
-    if (!text.isEmpty()) onAnnounce(text, Urgency::high);
+    if (!text.isEmpty()) onAnnounce(text, AccessibilityAnnouncer::Priority::high);
 }
 
 void IslandModel::show(const QString& feedback) {
     m_feedbackEnd = m_clock.after(2200ms, [this] { set(m_feedback, QString()); });
     set(m_feedback, feedback);
-    if (onAnnounce) onAnnounce(feedback, Urgency::medium);
+    if (onAnnounce) onAnnounce(feedback, AccessibilityAnnouncer::Priority::medium);
 }
 
 void IslandModel::updateNotch(QSizeF size, bool hasNotch) {

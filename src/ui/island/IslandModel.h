@@ -9,6 +9,7 @@
 #include "foundation/L10n.h"
 #include "foundation/NetworkGate.h"
 #include "ui/island/IslandCard.h"
+#include "ui/window/AccessibilityAnnouncer.h"
 
 #include <QColor>
 #include <QPointer>
@@ -75,7 +76,6 @@ public:
         QString reason;
         bool operator==(const FocusRequest&) const = default;
     };
-    enum class Urgency { medium, high };
 
     IslandModel(Clock& clock, AppLanguage language);
 
@@ -89,7 +89,7 @@ public:
     std::function<void()> onOpenChat, onCloseChat, onAnswerYes, onStop, onStopSpeaking, onToggleLanguage;
     std::function<void(IslandState::Notice)> onNotice;
     std::function<void(bool allow)> onFocusDecision;
-    std::function<void(QString text, Urgency urgency)> onAnnounce;
+    std::function<void(QString text, AccessibilityAnnouncer::Priority priority)> onAnnounce;
     // Why the request whose failure is shown took its way, in that language; nothing while nobody knows.
     std::function<std::optional<QString>(AppLanguage language)> onExplain;
 

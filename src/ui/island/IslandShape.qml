@@ -20,6 +20,7 @@ Item {
         // A parabola that passes where the circle of the radius would.
         readonly property real corner: Math.min(shape.width / 4, shape.height / 2, shape.radius * 1.17)
         readonly property real rim: shape.rim
+        readonly property real pixel: 1 / Screen.devicePixelRatio
         readonly property real rimFrom: shape.hasNotch ? 0 : 1
         readonly property size area: Qt.size(width, height)
         readonly property color upper: shape.hasNotch ? OrvaneTheme.notchBlack : OrvaneTheme.faded(OrvaneTheme.surface, shape.cover)

@@ -11,8 +11,11 @@ T.ToolTip {
     visible: shown && text
     delay: 600
     x: parent ? Math.round((parent.width - width) / 2) : 0
-    y: parent ? parent.height + 6 : 0
-    margins: 4
+    // Below the controls at the top, above all others: a card ends soon below its last row.
+    y: !parent ? 0 : parent.mapToItem(null, 0, 0).y < 60 ? parent.height + 6 : -height - 6
+    // Stays on the card, beyond which some desktops show nothing.
+    leftMargin: 36
+    rightMargin: 36
     leftPadding: 8
     rightPadding: 8
     topPadding: 4

@@ -7,8 +7,11 @@
 #include <gtest/gtest.h>
 
 #include <QAccessible>
+#include <QDBusConnection>
+#include <QDBusMessage>
 #include <QProcess>
 #include <QQmlEngine>
+#include <QQuickItem>
 #include <QRasterWindow>
 
 namespace orvane {
@@ -53,6 +56,26 @@ struct IslandWindowTest : testing::Test {
     }
 };
 
+TEST_F(IslandWindowTest, TheIslandComesWithTheFirstScreenAndOutOfItsNotch) {
+    desktop.displays.screens.clear();
+    IslandController late(island, chat,
+                          {engine, desktop.displays, desktop.apps, focus, notifications, language, airGap});
+    EXPECT_FALSE(late.window());
+    late.openChat();
+    late.closeChat();
+
+    const QRectF notch(540, 0, 200, 32);
+    desktop.displays.screens = {{.bounds = {0, 0, 1280, 800}, .visible = {0, 32, 1280, 768}, .notch = notch}};
+    desktop.displays.changed.send();
+    ASSERT_TRUE(late.window());
+    late.pointerMoved(notch.center() + QPointF(120, 0));
+    EXPECT_TRUE(island.isPeeking());
+    late.pointerMoved({640, 60});
+    EXPECT_TRUE(island.isPeeking());
+    late.pointerMoved({640, 90});
+    EXPECT_FALSE(island.isPeeking());
+}
+
 // A window of somebody else, which counts the clicks that reach it.
 struct Beneath : QRasterWindow {
     int clicks = 0;
@@ -79,6 +102,15 @@ TEST_F(IslandWindowTest, TheIslandTakesNoFocusAndOnlyTheClicksThatAreItsOwn) {
     EXPECT_TRUE(runUntil([&] { return beneath.clicks == 1; }));
     click(middle - QPointF(island.size().width() / 2 + 10, 0));
     EXPECT_TRUE(runUntil([&] { return beneath.clicks == 2; }));
+
+    // The button on the row is not the row.
+    int stopped = 0;
+    island.onStop = [&] { ++stopped; };
+    click(middle + QPointF(island.size().width() / 2 - 26, 0));
+    EXPECT_TRUE(runUntil([&] { return stopped == 1; }));
+    island.apply(IslandState::Start{});
+    comeToRest();
+    EXPECT_EQ(opened, 0);
 
     click(middle - QPointF(100, 0));
     EXPECT_TRUE(runUntil([&] { return opened == 1; }));
@@ -140,14 +172,84 @@ TEST_F(IslandWindowTest, WhatStandsStillIsNotDrawnAgain) {
     EXPECT_EQ(frames, 0);
 }
 
+// Where on the screen a message stands; nothing while it is not built.
+std::optional<double> placeOf(QQuickItem* item, const QString& text) {
+    QString words;
+    if (item->property("readOnly").toBool())
+        QMetaObject::invokeMethod(item, "getText", Q_RETURN_ARG(QString, words), Q_ARG(int, 0),
+                                  Q_ARG(int, 99));
+    if (words.startsWith(text)) return item->mapToScene({0, 0}).y();
+    for (QQuickItem* child : item->childItems()) {
+        if (auto place = placeOf(child, text)) return place;
+    }
+    return std::nullopt;
+}
+
+TEST_F(IslandWindowTest, TheTranscriptStaysWithTheNewestUnlessThePersonReadsAbove) {
+    std::vector<ChatMessage> messages;
+    auto add = [&](const QString& text) {
+        messages.push_back({.role = ChatMessage::MessageRole::assistant, .content = text, .isDraft = true});
+        chat.setMessages(messages);
+    };
+    controller->openChat();
+    for (int i = 0; i < 30; ++i) add(QString("Line %1. ").arg(i) + QString("More words. ").repeated(10));
+    comeToRest();
+    auto place = [&](const QString& text) { return placeOf(window().contentItem(), text).value_or(-1); };
+    double bottom = island.size().height() - 54;
+
+    // A growing answer stays in view to its last word.
+    add("Answer");
+    for (int i = 0; i < 12; ++i) {
+        messages.back().content += "\nAnother line";
+        chat.setMessages(messages);
+    }
+    comeToRest();
+    double grown = place("Answer");
+    EXPECT_GT(grown, 0);
+    EXPECT_LT(grown, bottom - 12 * 15);
+
+    click(middleOfIsland());
+    for (int i = 0; i < 3; ++i) tool({"click", "4"});
+    for (double before = 0; std::exchange(before, place("Line 28")) != before;) comeToRest();
+    EXPECT_FALSE(chat.followsLatest());
+    // What is being read does not move, whatever happens below.
+    double read = place("Line 28");
+    ASSERT_GT(read, 0);
+    messages.back().content += QString("\nAnd more").repeated(5);
+    chat.setMessages(messages);
+    add("Another answer");
+    comeToRest();
+    EXPECT_NEAR(place("Line 28"), read, 1);
+
+    chat.followLatest();
+    comeToRest();
+    EXPECT_GT(place("Another answer"), bottom - 60);
+}
+
 void collectButtons(QAccessibleInterface* element, QStringList& names) {
     if (!element || element->state().invisible) return;
     if (element->role() == QAccessible::Button) names += element->text(QAccessible::Name);
     for (int i = 0; i < element->childCount(); ++i) collectButtons(element->child(i), names);
 }
 
+TEST_F(IslandWindowTest, AScreenReaderIsToldWhatAppears) {
+    auto ask = QDBusMessage::createMethodCall("org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress");
+    QString bus = QDBusConnection::sessionBus().call(ask).arguments().value(0).toString();
+    ASSERT_FALSE(bus.isEmpty());
+    QProcess reader;
+    reader.start("dbus-monitor", {"--address", bus, "member='Announcement'"});
+    QByteArray heard;
+    QObject::connect(&reader, &QProcess::readyRead, &reader, [&] { heard += reader.readAll(); });
+    EXPECT_TRUE(runUntil([&] {
+        island.show("Copied");
+        comeToRest();
+        return heard.contains("Copied");
+    }));
+    reader.kill();
+    reader.waitForFinished();
+}
+
 TEST_F(IslandWindowTest, EveryButtonHasANameInBothLanguages) {
-    QAccessible::setActive(true);
     chat.setMessages({{.role = ChatMessage::MessageRole::user, .content = "Hello"},
                       {.role = ChatMessage::MessageRole::assistant, .content = "Hello."}});
     QStringList english;

@@ -10,6 +10,8 @@ int main(int argc, char** argv) {
     // It must stand before the application joins it.
     orvane::RealDesktop desktop;
     qputenv("QT_QPA_PLATFORM", "xcb");
+    // As if a screen reader ran.
+    qputenv("QT_LINUX_ACCESSIBILITY_ALWAYS_ON", "1");
     QGuiApplication application(argc, argv);
     return RUN_ALL_TESTS();
 }

@@ -12,6 +12,7 @@ layout(std140, binding = 0) uniform buf {
     float from;        // where it fades in, of the height with its margin
     float to;
     float count;       // of the colours
+    float pixel;       // in points
     vec2 area;
     vec4 first;
     vec4 second;
@@ -32,7 +33,7 @@ void main() {
     vec2 beyond = abs(at) - size * 0.5 + corner;
     float off = abs(length(max(beyond, 0.0)) + min(max(beyond.x, beyond.y), 0.0) - corner);
 
-    float line = 0.75 * clamp(0.9 - off, 0.0, 1.0);
+    float line = 0.75 * clamp((0.4 - off) / pixel + 0.5, 0.0, 1.0);
     float halo = 0.7 * 0.28 * exp(-off * off / 40.0);
     float around = fract(atan(at.y, at.x) / 6.2831853 - turn);
     fragColor = colorAt(around) * min(line + halo, 1.0) * smoothstep(from, to, qt_TexCoord0.y) * qt_Opacity;

@@ -11,6 +11,7 @@ layout(std140, binding = 0) uniform buf {
     float corner;
     float rim;         // the width of the line
     float rimFrom;     // its strength at the top; 1 at the bottom
+    float pixel;       // in points
     vec2 area;
     vec4 upper;
     vec4 lower;
@@ -20,7 +21,8 @@ layout(std140, binding = 0) uniform buf {
 // How far a point lies inside the parabola that cuts the corner of the unit square at (1, 1); near enough to a
 // distance where it matters, at the edge.
 float insideCorner(vec2 from, float size) {
-    vec2 rest = sqrt(max(1.0 - from / size, vec2(0.00001)));
+    if (max(from.x, from.y) >= size) return size - max(from.x, from.y);
+    vec2 rest = sqrt(1.0 - from / size);
     float value = rest.x + rest.y - 1.0;
     vec2 slope = 0.5 / (rest * size);
     return value / length(slope);
@@ -48,7 +50,7 @@ void main() {
 
     float down = clamp(at.y / size.y, 0.0, 1.0);
     vec4 body = mix(upper, lower, clamp(down * 2.0 - 1.0, 0.0, 1.0));
-    float light = (1.0 - smoothstep(rim - 0.5, rim + 0.5, inside)) * mix(rimFrom, 1.0, down);
+    float light = (1.0 - smoothstep(rim - 0.5 * pixel, rim + 0.5 * pixel, inside)) * mix(rimFrom, 1.0, down);
     body = mix(body, vec4(line.rgb + body.rgb * (1.0 - line.a), max(body.a, line.a)), light);
-    fragColor = body * clamp(inside + 0.5, 0.0, 1.0) * qt_Opacity;
+    fragColor = body * clamp(inside / pixel + 0.5, 0.0, 1.0) * qt_Opacity;
 }

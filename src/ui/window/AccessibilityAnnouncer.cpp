@@ -1,0 +1,26 @@
+#include "ui/window/AccessibilityAnnouncer.h"
+
+#include "base/Text.h"
+
+#include <QAccessible>
+#include <QDBusArgument>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusObjectPath>
+#include <QDBusVariant>
+
+namespace orvane {
+
+void AccessibilityAnnouncer::announce(const QString& message, Priority priority) {
+    QString text = Text::trimmed(message);
+    if (text.isEmpty() || !QAccessible::isActive()) return;
+    // Qt has no event for it yet: the signal goes out beside its own, on its connection to the screen readers.
+    auto signal = QDBusMessage::createSignal("/org/a11y/atspi/accessible/root", "org.a11y.atspi.Event.Object",
+                                             "Announcement");
+    // 1 is polite, 2 interrupts what is being read.
+    int urgency = priority == Priority::high ? 2 : 1;
+    signal << QString() << urgency << 0 << QVariant::fromValue(QDBusVariant(text)) << QVariantMap();
+    QDBusConnection("a11y").send(signal);
+}
+
+} // namespace orvane
