@@ -411,10 +411,10 @@ void LlamaModel::look(ModelCache& cache, const QString& picture, const QString& 
 } // namespace
 
 LlamaRuntime::LlamaRuntime() {
+    llama_log_set(takeLog, nullptr);
+    mtmd_helper_log_set(takeLog, nullptr);
     static std::once_flag once;
     std::call_once(once, [] {
-        llama_log_set(takeLog, nullptr);
-        mtmd_helper_log_set(takeLog, nullptr);
         ggml_backend_load_all_from_path(MODEL_RUNTIME_BACKENDS);
         llama_backend_init();
     });
