@@ -25,7 +25,10 @@ RealDesktop::RealDesktop() {
     auto& server =
         start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-noreset"});
     qputenv("DISPLAY", ":" + firstLine(server).toUtf8());
-    auto bus = firstLine(start("dbus-daemon", {"--session", "--print-address", "--nofork"})).toUtf8();
+    auto address = "unix:path=" + m_folder.path("run/bus");
+    auto bus =
+        firstLine(start("dbus-daemon", {"--session", "--address=" + address, "--print-address", "--nofork"}))
+            .toUtf8();
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus);
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", bus);
 
