@@ -51,7 +51,6 @@ Item {
             required property var steps
             required property string summary
             required property var approval
-
             x: 16
             width: ListView.view.width - 32
             sourceComponent: kind === "user" ? user : kind === "assistant" ? assistant
@@ -59,7 +58,7 @@ Item {
 
             Component { id: user; UserMessage { row: parent } }
             Component { id: assistant; AssistantMessage { row: parent; island: transcript.island; chat: transcript.chat } }
-            Component { id: approvalRow; InlineApproval { row: parent; island: transcript.island } }
+            Component { id: approvalRow; InlineApproval { approval: parent.approval; island: transcript.island } }
             Component { id: working; WorkingTimeline { row: parent } }
         }
         add: Transition {

@@ -5,6 +5,12 @@
 
 #include <QGuiApplication>
 
+// A view that complains has a fault, though it may show something.
+static void failOnComplaint(QtMsgType, const QMessageLogContext&, const QString& message) {
+    std::fprintf(stderr, "%s\n", qPrintable(message));
+    if (message.contains("qrc:/")) ADD_FAILURE() << qPrintable(message);
+}
+
 int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
     // It must stand before the application joins it.
@@ -13,5 +19,6 @@ int main(int argc, char** argv) {
     // As if a screen reader ran.
     qputenv("QT_LINUX_ACCESSIBILITY_ALWAYS_ON", "1");
     QGuiApplication application(argc, argv);
+    qInstallMessageHandler(failOnComplaint);
     return RUN_ALL_TESTS();
 }
