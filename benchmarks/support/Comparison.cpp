@@ -44,7 +44,8 @@ Duration Comparison::row(const QString& name, const std::function<void()>& ours,
 
 void Comparison::row(const QString& name, Duration ours, Duration reference, Goal goal) {
     double ratio = double(ours.count()) / double(std::max<long long>(reference.count(), 1));
-    bool missed = (goal.atMost && ours > *goal.atMost) || (goal.ratioAtMost && ratio > *goal.ratioAtMost);
+    bool missed = (goal.atMost && ours > *goal.atMost) || (goal.ratioAtMost && ratio > *goal.ratioAtMost)
+                  || (goal.moreAtMost && ours - reference > *goal.moreAtMost);
     std::printf("%-52s %12s %12s %7.2fx%s\n", qPrintable(name), shown(ours).c_str(), shown(reference).c_str(),
                 ratio, missed ? "  MISSED" : "");
     std::fflush(stdout);

@@ -16,6 +16,8 @@ struct Goal {
     // Ours may take at most this long, and at most this many times the reference.
     std::optional<Duration> atMost;
     std::optional<double> ratioAtMost;
+    // And at most so much longer than it.
+    std::optional<Duration> moreAtMost;
 };
 
 class Comparison {
