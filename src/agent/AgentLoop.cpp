@@ -336,10 +336,11 @@ Task<AgentLoop::Acted> AgentLoop::act(ToolCall call, ToolPointer tool) {
     }
 
     auto waiting = m_scope->waits.begin();
-    ApprovalQueue::Terms terms{.allowedChannels = tool->approvalChannels,
-                               .onQueued = [=, this](const QUuid& id) {
-                                   m_events.send(AgentEvent::AwaitingApproval{call, id});
-                               }};
+    ApprovalQueue::Terms terms{
+        .allowedChannels = tool->approvalChannels, .onQueued = [this](const ApprovalQueue::Pending& pending) {
+            m_events.send(AgentEvent::AwaitingApproval{pending.call, pending.id,
+                                                       pending.readyAt - m_services.clock.steady()});
+        }};
     auto decision = co_await m_services.approvals.request(call, tier, std::move(terms), m_scope.stop);
     waiting.end();
 

@@ -1,5 +1,6 @@
 #include "kernel/OrvaneKernel.h"
 
+#include "base/Files.h"
 #include "base/Text.h"
 #include "foundation/Announcements.h"
 #include "foundation/L10n.h"
@@ -19,6 +20,15 @@ static QString inShort(const RequestTrace::Record& record) {
            + " tools";
 }
 
+static Task<bool> succeeds(Task<> work) {
+    try {
+        co_await work;
+        co_return true;
+    } catch (const Error&) {
+        co_return false;
+    }
+}
+
 OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
     : m_services(std::move(services)),
       m_ledger(openLedger()),
@@ -28,6 +38,7 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
                      [this] { return !isBusy(); }),
       m_conversations(m_threads, m_memory, m_consolidator, m_services.settings, m_services.clock),
       m_routines(m_services.paths.dataRoot + "/routines.json", m_services.clock),
+      m_jobs(m_services.paths.dataRoot + "/jobs.json", m_services.clock),
       m_pathPolicy(PathPolicy::standard(m_services.folders, m_services.paths)),
       m_airGap(m_services.settings, m_services.computer.networkRoute, m_ledger.get()),
       m_languageMode(m_services.settings, m_services.notifications),
@@ -98,15 +109,16 @@ Task<> OrvaneKernel::recordLanguage(AppLanguage language) {
 }
 
 bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::optional<App> workingIn) {
-    if (isBusy()) return false;
+    if (isBusy() || m_isErased) return false;
     m_state.set(State::working);
     m_conversations.cancelLearning();
 
     m_stop = std::stop_source();
     static constexpr const char* channels[] = {"typed", "voice", "scheduled"};
     auto traceId = m_services.trace.begin(channels[int(channel)], m_services.clock.now());
-    RequestScope scope{std::make_shared<Request>(m_services.clock, m_services.trace, traceId),
-                       m_stop.get_token()};
+    RequestScope scope{
+        std::make_shared<Request>(m_services.clock, m_services.trace, traceId, m_services.folders),
+        m_stop.get_token()};
     scope->context.begin(request, m_conversations.earlierRequests());
     scope->part<WorkingApp>().app = std::move(workingIn);
     spawn(walk(request, channel, std::move(scope)), "Request");
@@ -174,6 +186,38 @@ Task<bool> OrvaneKernel::shutDown() {
     cancel();
     co_await m_requests.waitUntilIdle(m_services.clock, 4s);
     co_return !isBusy();
+}
+
+Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
+    m_isErased = true;
+    std::vector<QString> left;
+    auto erased = [&left](const QString& name, bool done) {
+        if (!done) left.push_back(name);
+    };
+    co_await shutDown();
+
+    // The stores first, while they are open: what is only in memory must not be written again later.
+    erased("memory", co_await succeeds(m_memory.forgetEverything()));
+    erased("conversations", co_await succeeds(m_threads.deleteAll()));
+    co_await succeeds(m_memory.close());
+    co_await succeeds(m_threads.close());
+    m_conversations.forgetAll();
+    if (m_ledger) erased("audit log", co_await m_ledger->resetForFactoryReset());
+    erased("secrets", co_await m_services.vault.resetForFactoryReset());
+    if (reset.removeModels) {
+        auto models = reset.removeModels();
+        left.insert(left.end(), models.begin(), models.end());
+    }
+    if (reset.removeSettings) {
+        m_services.settings.removeAll("orvane.");
+        m_services.settings.flush();
+    }
+
+    const auto& paths = m_services.paths;
+    erased(paths.dataRoot, Files::remove(paths.dataRoot));
+    erased(paths.logsRoot, Files::remove(paths.logsRoot));
+    Files::makeFolder(paths.dataRoot);
+    co_return left;
 }
 
 } // namespace orvane

@@ -34,9 +34,7 @@ RequestRoad::RequestRoad(Services services, QString request, RequestChannel chan
 Task<> RequestRoad::walk() {
     auto& trace = m_services.kernel.trace;
     auto& clock = m_services.kernel.clock;
-    co_await recordRequest();
-    throwIfStopped(m_scope.stop);
-
+    recordRequest();
     auto goal = co_await findGoal();
     throwIfStopped(m_scope.stop);
     if (!goal) co_return;
@@ -50,15 +48,11 @@ Task<> RequestRoad::walk() {
     trace.endPhase(m_scope->traceId, "work", clock.now());
 }
 
-Task<> RequestRoad::recordRequest() {
-    if (!m_services.ledger) co_return;
-    JsonObject detail{{"text", m_request}, {"via", rawValue(m_channel)}};
-    try {
-        co_await m_services.ledger->record("user", "request", std::move(detail),
-                                           AuditLedger::Outcome::succeeded);
-    } catch (const Error&) {
-        // Held, or told by the ledger itself. The request goes on.
-    }
+// The ledger writes in the order in which it is told: nothing has to wait here for a keychain that is slow to answer.
+void RequestRoad::recordRequest() {
+    if (!m_services.ledger) return;
+    m_services.ledger->note("user", "request", {{"text", m_request}, {"via", rawValue(m_channel)}},
+                            AuditLedger::Outcome::succeeded);
 }
 
 // A plan that stopped part way and is to go on, a routine, or whatever the model reads in the request.
@@ -75,7 +69,7 @@ Task<std::optional<QString>> RequestRoad::findGoal() {
     }
     if (auto routine = m_services.routines.match(m_request)) {
         m_plan.start(routine->steps, m_request, routine->name);
-        co_return m_request;
+        co_return QString(m_request);
     }
     auto& trace = m_services.kernel.trace;
     auto& clock = m_services.kernel.clock;

@@ -42,7 +42,7 @@ public:
     const QString& outcome() const { return m_outcome; }
 
 private:
-    Task<> recordRequest();
+    void recordRequest();
     // What the loop is to work on; nothing when the request was answered with a question.
     Task<std::optional<QString>> findGoal();
     Task<std::optional<QString>> understand();

@@ -4,6 +4,7 @@
 #include "platform/linux/XServer.h"
 #include "support/Await.h"
 
+#include <QDBusConnection>
 #include <QFileInfo>
 
 #include <csignal>
@@ -52,6 +53,8 @@ RealDesktop::~RealDesktop() {
         m_processes.back()->waitForFinished();
         m_processes.pop_back();
     }
+    // A call on a connection that is just being lost ends the process.
+    runUntil([] { return !QDBusConnection::systemBus().isConnected(); });
 }
 
 QProcess& RealDesktop::start(const QString& program, const QStringList& arguments) {

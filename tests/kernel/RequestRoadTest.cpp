@@ -3,6 +3,8 @@
 
 #include "foundation/L10n.h"
 
+#include <QDir>
+
 namespace orvane {
 
 struct RequestRoadTest : testing::Test, KernelHouse {
@@ -94,6 +96,22 @@ TEST_F(RequestRoadTest, aPlanThatStoppedPartWayIsContinued) {
     ask("continue");
     EXPECT_TRUE(model.requests().back().messages[1].content.contains(
         "Carry on with this request, which stopped part way: open Notes, then Mail"));
+}
+
+TEST_F(RequestRoadTest, aResetLeavesNothingOfThePerson) {
+    understands();
+    says(answerOf("Nice to meet you, An."));
+    ask("my name is An");
+    settings.set("orvane.letter.name", "An");
+    EXPECT_TRUE(await(kernel->performFactoryReset({.removeSettings = true})).empty());
+    EXPECT_FALSE(kernel->ask("hello", RequestChannel::typed));
+    quit();
+    EXPECT_TRUE(QDir(paths.dataRoot).isEmpty());
+    EXPECT_FALSE(QDir(paths.logsRoot).exists());
+    EXPECT_FALSE(settings.text("orvane.letter.name"));
+    launch();
+    EXPECT_TRUE(await(kernel->conversations().loadInitial()).empty());
+    EXPECT_TRUE(await(kernel->memory().episodes(10)).empty());
 }
 
 } // namespace orvane

@@ -176,6 +176,11 @@ const Scene islandScenes[] = {
      [](IslandModel& island, bool) { island.apply(IslandState::Raise{IslandState::Notice::accessibility}); }},
     {"notice-input", [](IslandModel& island,
                         bool) { island.apply(IslandState::Raise{IslandState::Notice::inputMonitoring}); }},
+    {"notice-model",
+     [](IslandModel& island, bool) {
+         island.setModelSize(6.8);
+         island.apply(IslandState::Raise{IslandState::Notice::languageModel});
+     }},
 };
 
 // What a hand does once the scene stands, in the middle of the conversation.

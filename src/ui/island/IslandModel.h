@@ -94,6 +94,8 @@ public:
     void updateNotch(QSizeF size, bool hasNotch);
     void updateScreenSize(QSizeF size);
     void setModelDownload(std::optional<ModelDownloadProgress> progress);
+    // How much there is to fetch.
+    void setModelSize(double gigabytes);
     void setPendingFocusRequest(std::optional<FocusRequest> request);
     void setChatOpen(bool open);
     void setPeeking(bool peeking);
@@ -207,6 +209,7 @@ private:
     QString m_feedback;
     QString m_explanation;
     std::optional<ModelDownloadProgress> m_download;
+    double m_modelGigabytes = 0;
     std::optional<FocusRequest> m_focusRequest;
 
     // Each ends the present phase, banner or feedback when its time is over.

@@ -1,9 +1,9 @@
-// The windows of Orvane on a desktop of their own, with other apps beside them.
+// The main program of tests with real windows, on a desktop of their own.
 #include "desktop/RealDesktop.h"
 
 #include <gtest/gtest.h>
 
-#include <QGuiApplication>
+#include <QApplication>
 
 // A view that complains has a fault, though it may show something.
 static void failOnComplaint(QtMsgType, const QMessageLogContext&, const QString& message) {
@@ -18,7 +18,7 @@ int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "xcb");
     // As if a screen reader ran.
     qputenv("QT_LINUX_ACCESSIBILITY_ALWAYS_ON", "1");
-    QGuiApplication application(argc, argv);
+    QApplication application(argc, argv);
     qInstallMessageHandler(failOnComplaint);
     return RUN_ALL_TESTS();
 }
