@@ -3,10 +3,12 @@
 #include "foundation/Announcements.h"
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
+#include "platform/Appearance.h"
 #include "platform/Clipboard.h"
 #include "platform/HotKeys.h"
 #include "platform/Power.h"
 #include "ui/QmlModule.h"
+#include "ui/theme/OrvaneTheme.h"
 
 #include <QDesktopServices>
 #include <QGuiApplication>
@@ -45,6 +47,7 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
                          airGap.set(airGap.isSealed() ? AirGap::Mode::open : AirGap::Mode::sealed);
                      },
                  .onQuit = [this] { quit(); }}) {
+    followDesktop();
     connectKernel();
     connectIsland();
     connectChat();
@@ -77,6 +80,14 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
         m_client.say(L10n::format(L10n::Key::jobMissed, language, {job.request, when}));
     }));
     m_subscriptions.push_back(core.computer.power.woke.connect([this] { m_kernel.jobs().tick(); }));
+}
+
+void OrvaneApp::followDesktop() {
+    auto& appearance = m_core.computer.appearance;
+    auto& theme = QmlModule::theme(m_engine);
+    m_subscriptions.push_back(
+        appearance.reducesMotion.observe([&theme](bool reduces) { theme.setReduceMotion(reduces); }));
+    m_subscriptions.push_back(appearance.isDark.observe([&theme](bool dark) { theme.setDark(dark); }));
 }
 
 void OrvaneApp::connectKernel() {

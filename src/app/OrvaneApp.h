@@ -22,6 +22,7 @@ public:
 private:
     void connectIsland();
     void connectChat();
+    void followDesktop();
     void connectKernel();
     void grabChatKey();
     void act(IslandState::Notice notice);

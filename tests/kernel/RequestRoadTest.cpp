@@ -143,8 +143,11 @@ TEST_F(RequestRoadTest, anIdleKernelSleeps) {
     understands();
     says(answerOf("Hello."));
     ask("hello");
-    settle();
-    EXPECT_GE(clock.nextTimer().value_or(24h), 1min);
+    // What is left to write down is written first.
+    EXPECT_TRUE(runUntil([&] {
+        clock.advance(100ms);
+        return clock.nextTimer().value_or(24h) >= 1min;
+    }));
 }
 
 TEST_F(RequestRoadTest, speaksThePersonsLanguage) {
