@@ -69,7 +69,7 @@ Task<std::optional<QString>> RequestRoad::findGoal() {
     }
     if (auto routine = m_services.routines.match(m_request)) {
         m_plan.start(routine->steps, m_request, routine->name);
-        co_return m_request;
+        co_return QString(m_request);
     }
     auto& trace = m_services.kernel.trace;
     auto& clock = m_services.kernel.clock;
