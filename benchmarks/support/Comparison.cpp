@@ -55,6 +55,7 @@ void Comparison::row(const QString& name, Duration ours, Duration reference, Goa
                   || (goal.moreAtMost && ours - reference > *goal.moreAtMost);
     std::printf("%-52s %12s %12s %7.2fx%s\n", qPrintable(name), shown(ours).c_str(), shown(reference).c_str(),
                 ratio, missed ? "  MISSED" : "");
+    std::fflush(stdout);
     m_missed |= missed;
 }
 

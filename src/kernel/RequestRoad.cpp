@@ -82,7 +82,7 @@ Task<std::optional<QString>> RequestRoad::findGoal() {
     }
     if (auto routine = m_services.routines.match(m_request)) {
         startPlan(routine->steps, routine->name);
-        co_return m_request;
+        co_return QString(m_request);
     }
     auto& trace = m_services.kernel.trace;
     auto& clock = m_services.kernel.clock;
@@ -128,7 +128,7 @@ Task<std::optional<QString>> RequestRoad::understand() {
     }
     conversations.pendingRequest.reset();
     startPlan(read.steps);
-    co_return m_asked;
+    co_return QString(m_asked);
 }
 
 void RequestRoad::startPlan(const std::vector<QString>& steps, std::optional<QString> routine) {

@@ -7,6 +7,8 @@
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <map>
 #include <random>
 #include <string>
@@ -15,6 +17,8 @@ struct Kind {
     const char* vocabulary;
     const char* architecture;
     std::map<std::string, uint32_t> numbers;
+    // In place of the vocabulary's own.
+    const char* chatTemplate = nullptr;
 };
 
 static const std::map<std::string, Kind> kinds{
@@ -60,7 +64,8 @@ static const std::map<std::string, Kind> kinds{
        {"ssm.state_size", 64},
        {"ssm.conv_kernel", 4},
        {"ssm.time_step_rank", 4},
-       {"ssm.group_count", 2}}}},
+       {"ssm.group_count", 2}},
+      "Qwen3.5-4B.jinja"}},
 };
 
 // How strongly words take notice of each other. Gemma's architecture leaves it to the weights alone.
@@ -107,6 +112,11 @@ int main(int argc, char** argv) {
     gguf_set_val_u32(file, key("embedding_length").c_str(), 256);
     gguf_set_val_u32(file, key("feed_forward_length").c_str(), 512);
     gguf_set_val_f32(file, key("attention.layer_norm_rms_epsilon").c_str(), 1e-6f);
+    if (kind.chatTemplate) {
+        std::ifstream text(std::string(MODEL_RUNTIME_VOCABULARIES "/") + kind.chatTemplate);
+        std::string whole((std::istreambuf_iterator<char>(text)), {});
+        gguf_set_val_str(file, "tokenizer.chat_template", whole.c_str());
+    }
     int32_t sections[] = {8, 12, 12, 0};
     gguf_set_arr_data(file, key("rope.dimension_sections").c_str(), GGUF_TYPE_INT32, sections, 4);
     for (const auto& [name, number] : kind.numbers) gguf_set_val_u32(file, key(name).c_str(), number);
