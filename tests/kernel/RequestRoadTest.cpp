@@ -143,6 +143,9 @@ TEST_F(RequestRoadTest, anIdleKernelSleeps) {
     understands();
     says(answerOf("Hello."));
     ask("hello");
+    // What is still to be tidied up after a request takes a moment.
+    settle();
+    clock.advance(10s);
     settle();
     EXPECT_GE(clock.nextTimer().value_or(24h), 1min);
 }
