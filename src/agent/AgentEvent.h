@@ -20,6 +20,8 @@ struct AwaitingApproval {
     ToolCall call;
     // The approval queue's name for it: whoever approves or denies says which one.
     QUuid approval;
+    // What the person is given to read it: no approval counts before.
+    Duration readyIn{0};
     bool operator==(const AwaitingApproval&) const = default;
 };
 struct ToolStarted {

@@ -99,6 +99,11 @@ std::vector<Conversation> Conversation::read(const QString& script) {
     return all;
 }
 
+ScriptedProvider::Reply Conversation::understanding() const {
+    JsonValue reading(JsonObject{{"task", person}, {"steps", plan}});
+    return {.text = QString::fromUtf8(reading.toJson()), .when = "say, as JSON, what the request needs"};
+}
+
 std::vector<Tool> Conversation::tools(Clock& clock) const {
     std::vector<Tool> tools;
     for (const auto& [name, scripted] : m_tools) {

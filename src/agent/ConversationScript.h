@@ -44,6 +44,8 @@ struct Conversation {
     Orchestrator::Budget budget;
     std::vector<QString> plan;
 
+    // What the model reads in the request before it works on it.
+    ScriptedProvider::Reply understanding() const;
     // The tools that the script speaks of. Each gives its results in turn, the last one again and again.
     std::vector<Tool> tools(Clock& clock) const;
 

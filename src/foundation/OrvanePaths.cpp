@@ -14,11 +14,12 @@ OrvanePaths OrvanePaths::standard(const QString& identifier) {
     bool released = identifier.isEmpty() || identifier == "com.orvane.os";
     QString name = released ? "OrvaneOS" : "OrvaneOS-" + identifier;
     return {baseFolder("XDG_DATA_HOME", ".local/share") + "/" + name,
-            baseFolder("XDG_STATE_HOME", ".local/state") + "/" + name + "/logs", QDir::homePath()};
+            baseFolder("XDG_STATE_HOME", ".local/state") + "/" + name + "/logs", QDir::homePath(),
+            baseFolder("XDG_CONFIG_HOME", ".config") + "/" + name + "/settings.json"};
 }
 
 OrvanePaths OrvanePaths::below(const QString& folder) {
-    return {folder + "/data", folder + "/logs", folder + "/home"};
+    return {folder + "/data", folder + "/logs", folder + "/home", folder + "/settings.json"};
 }
 
 } // namespace orvane

@@ -12,6 +12,8 @@ struct OrvanePaths {
     QString logsRoot;
     // The person's home folder.
     QString home;
+    // "~/.config/OrvaneOS/settings.json".
+    QString settingsFile;
 
     // Where they lie for this person. Creates nothing: each writer makes the folder that it needs.
     static OrvanePaths standard(const QString& identifier = "com.orvane.os");

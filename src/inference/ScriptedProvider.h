@@ -39,6 +39,8 @@ public:
         : m_clock(clock), m_replies(std::move(replies)) {}
 
     void add(Reply reply) { m_replies.push_back(std::move(reply)); }
+    // In place of what is left.
+    void replace(std::vector<Reply> replies) { m_replies = std::move(replies); }
     // Everything that was asked so far, in order.
     const std::vector<GenerateRequest>& requests() const { return m_requests; }
     // The replies that nobody asked for yet, those for every request left out.

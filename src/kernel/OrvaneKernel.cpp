@@ -1,5 +1,6 @@
 #include "kernel/OrvaneKernel.h"
 
+#include "base/Files.h"
 #include "base/Text.h"
 #include "foundation/Announcements.h"
 #include "foundation/L10n.h"
@@ -19,8 +20,18 @@ static QString inShort(const RequestTrace::Record& record) {
            + " tools";
 }
 
+static Task<bool> succeeds(Task<> work) {
+    try {
+        co_await work;
+        co_return true;
+    } catch (const Error&) {
+        co_return false;
+    }
+}
+
 OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
     : m_services(std::move(services)),
+      m_reader(options.understandingReader ? *options.understandingReader : m_services.provider),
       m_ledger(openLedger()),
       m_memory(m_services.paths.dataRoot, m_services.clock),
       m_threads(m_services.paths.dataRoot, m_services.clock),
@@ -28,6 +39,7 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
                      [this] { return !isBusy(); }),
       m_conversations(m_threads, m_memory, m_consolidator, m_services.settings, m_services.clock),
       m_routines(m_services.paths.dataRoot + "/routines.json", m_services.clock),
+      m_jobs(m_services.paths.dataRoot + "/jobs.json", m_services.clock),
       m_pathPolicy(PathPolicy::standard(m_services.folders, m_services.paths)),
       m_airGap(m_services.settings, m_services.computer.networkRoute, m_ledger.get()),
       m_languageMode(m_services.settings, m_services.notifications),
@@ -70,7 +82,10 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
     });
     m_languageChanges = m_languageMode.observe(
         [this](AppLanguage language) { spawn(recordLanguage(language), "Recording the language"); });
-    if (options.warmsUp) spawn(warmUp(), "Warm-up");
+    if (options.warmsUp) {
+        m_residency.scheduleUnload();
+        spawn(m_services.provider.warmUp(), "Warm-up");
+    }
 }
 
 OrvaneKernel::~OrvaneKernel() { m_stop.request_stop(); }
@@ -86,11 +101,6 @@ std::unique_ptr<AuditLedger> OrvaneKernel::openLedger() {
     }
 }
 
-Task<> OrvaneKernel::warmUp() {
-    co_await m_services.provider.warmUp();
-    m_residency.scheduleUnload();
-}
-
 Task<> OrvaneKernel::recordLanguage(AppLanguage language) {
     if (!m_ledger) co_return;
     JsonObject detail{{"language", rawValue(language)}};
@@ -98,15 +108,15 @@ Task<> OrvaneKernel::recordLanguage(AppLanguage language) {
 }
 
 bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::optional<App> workingIn) {
-    if (isBusy()) return false;
+    if (isBusy() || m_isErased) return false;
     m_state.set(State::working);
     m_conversations.cancelLearning();
 
     m_stop = std::stop_source();
-    static constexpr const char* channels[] = {"typed", "voice", "scheduled"};
-    auto traceId = m_services.trace.begin(channels[int(channel)], m_services.clock.now());
-    RequestScope scope{std::make_shared<Request>(m_services.clock, m_services.trace, traceId),
-                       m_stop.get_token()};
+    auto traceId = m_services.trace.begin(rawValue(channel), m_services.clock.now());
+    RequestScope scope{
+        std::make_shared<Request>(m_services.clock, m_services.trace, traceId, m_services.folders),
+        m_stop.get_token()};
     scope->context.begin(request, m_conversations.earlierRequests());
     scope->part<WorkingApp>().app = std::move(workingIn);
     spawn(walk(request, channel, std::move(scope)), "Request");
@@ -117,6 +127,7 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
     auto running = m_requests.begin();
     auto awake = m_services.computer.power.keepAwake("Orvane is working on a request");
     RequestRoad road({.kernel = m_services,
+                      .reader = m_reader,
                       .tools = m_tools,
                       .orchestrator = m_orchestrator,
                       .conversations = m_conversations,
@@ -130,6 +141,8 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
         co_await road.walk();
     } catch (const Cancelled&) {
         tell(AgentEvent::Failed{"Cancelled."});
+    } catch (const std::exception& error) {
+        tell(AgentEvent::Failed{"The request broke off: " + describe(error)});
     }
     co_await finish(std::move(scope), road.outcome());
 }
@@ -143,7 +156,7 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
         m_plans.last = *plan;
         if (!plan->isFinished()) m_plans.interrupted = *plan;
     }
-    m_residency.scheduleUnload();
+    if (!m_isErased) m_residency.scheduleUnload();
     auto record = m_services.trace.finish(scope->traceId, outcome, m_services.clock.now(),
                                           RequestTrace::Memory::now(m_services.computer.memory));
     if (record) OrvaneLog::kernel.info("[Trace] " + inShort(*record));
@@ -164,8 +177,8 @@ void OrvaneKernel::cancel() {
     if (m_state.get() != State::working) return;
     tell(AgentEvent::Progress{L10n::text(L10n::Key::progressStopping, m_languageMode.language())});
     m_state.set(State::stopping);
-    m_approvals.denyAll("stopped");
     m_stop.request_stop();
+    m_approvals.denyAll("stopped");
 }
 
 Task<bool> OrvaneKernel::shutDown() {
@@ -174,6 +187,40 @@ Task<bool> OrvaneKernel::shutDown() {
     cancel();
     co_await m_requests.waitUntilIdle(m_services.clock, 4s);
     co_return !isBusy();
+}
+
+Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
+    m_isErased = true;
+    std::vector<QString> left;
+    auto erased = [&left](const QString& name, bool done) {
+        if (!done) left.push_back(name);
+    };
+    co_await shutDown();
+
+    // The stores first, while they are open: what is only in memory must not be written again later.
+    erased("memory", co_await succeeds(m_memory.forgetEverything()));
+    erased("conversations", co_await succeeds(m_threads.deleteAll()));
+    co_await succeeds(m_memory.close());
+    co_await succeeds(m_threads.close());
+    m_conversations.forgetAll();
+    m_jobs.forgetAll();
+    m_plans = {};
+    if (m_ledger) erased("audit log", co_await m_ledger->resetForFactoryReset());
+    erased("secrets", co_await m_services.vault.resetForFactoryReset());
+    if (reset.removeModels) {
+        auto models = reset.removeModels();
+        left.insert(left.end(), models.begin(), models.end());
+    }
+    if (reset.removeSettings) {
+        m_services.settings.removeAll("orvane.");
+        m_services.settings.flush();
+    }
+
+    const auto& paths = m_services.paths;
+    erased(paths.dataRoot, Files::remove(paths.dataRoot));
+    erased(paths.logsRoot, Files::remove(paths.logsRoot));
+    Files::makeFolder(paths.dataRoot);
+    co_return left;
 }
 
 } // namespace orvane

@@ -7,6 +7,7 @@
 
 #include "foundation/LanguageMode.h"
 #include "kernel/Conversations.h"
+#include "kernel/JobQueue.h"
 #include "kernel/ModelResidency.h"
 #include "kernel/RequestRoad.h"
 #include "safety/ApprovalRouter.h"
@@ -23,6 +24,8 @@ public:
         std::vector<Tool> toolOverrides;
         // What the person is given to read a dangerous call before an approval counts.
         Duration approvalDeliberation = 1500ms;
+        // Reads requests in place of the kernel's provider, which takes over where it fails.
+        InferenceProvider* understandingReader = nullptr;
         // Loads the model now, and not with the first request.
         bool warmsUp = false;
     };
@@ -37,6 +40,15 @@ public:
     void cancel();
     // True when nothing runs any more; waits a few seconds for the model and for tools.
     Task<bool> shutDown();
+
+    struct Reset {
+        // Removes the downloaded models; gives what could not be removed.
+        std::function<std::vector<QString>()> removeModels;
+        bool removeSettings = false;
+    };
+    // Erases all that is stored about the person, and takes no request any more: the program ends after it, or starts
+    // anew. Gives the names of what is still there.
+    Task<std::vector<QString>> performFactoryReset(Reset reset);
 
     const Observable<State>& state() const { return m_state; }
     bool isBusy() const { return m_state.get() != State::idle; }
@@ -54,6 +66,8 @@ public:
     MemoryStore& memory() { return m_memory; }
     RoutineBook& routines() { return m_routines; }
     ToolRegistry& tools() { return m_tools; }
+    // Whoever builds the kernel begins it.
+    JobQueue& jobs() { return m_jobs; }
 
 private:
     Task<> walk(QString request, RequestChannel channel, RequestScope scope);
@@ -61,10 +75,10 @@ private:
     void tell(const AgentEvent::Event& event);
     std::unique_ptr<AuditLedger> openLedger();
     std::vector<Tool> standardTools();
-    Task<> warmUp();
     Task<> recordLanguage(AppLanguage language);
 
     const KernelServices m_services;
+    InferenceProvider& m_reader;
     QString m_ledgerError;
     std::unique_ptr<AuditLedger> m_ledger;
     MemoryStore m_memory;
@@ -72,6 +86,7 @@ private:
     MemoryConsolidator m_consolidator;
     Conversations m_conversations;
     RoutineBook m_routines;
+    JobQueue m_jobs;
     PathPolicy m_pathPolicy;
     AirGap m_airGap;
     LanguageMode m_languageMode;
@@ -83,6 +98,7 @@ private:
     Plans m_plans;
 
     Observable<State> m_state{State::idle};
+    bool m_isErased = false;
     std::stop_source m_stop;
     // From the request's acceptance until the kernel is idle again.
     Activity m_requests;

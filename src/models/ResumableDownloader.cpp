@@ -171,9 +171,9 @@ Task<> ResumableDownloader::fetch(const Request& request, std::shared_ptr<Partia
         if (existing && reply.status() == 416) file->startAgain();
         throw;
     }
-    if (!body.total) body.total = request.expectedSize;
     if (body.start != existing) file->startAgain();
-    if (body.total) checkSpace(request.destination, request.reserveHeadroomBytes + *body.total - body.start);
+    const auto total = body.total ? body.total : request.expectedSize;
+    if (total) checkSpace(request.destination, request.reserveHeadroomBytes + *total - body.start);
 
     const auto started = m_clock.steady();
     auto reported = started;
@@ -182,7 +182,7 @@ Task<> ResumableDownloader::fetch(const Request& request, std::shared_ptr<Partia
         if (!request.onProgress) return;
         qint64 received = file->size();
         double rate = double(received - body.start) / std::max(seconds(reported - started), 0.05);
-        request.onProgress({.received = received, .total = body.total, .bytesPerSecond = rate});
+        request.onProgress({.received = received, .total = total, .bytesPerSecond = rate});
     };
     while (true) {
         co_await reply.readable(stop);
@@ -193,6 +193,10 @@ Task<> ResumableDownloader::fetch(const Request& request, std::shared_ptr<Partia
         if (m_clock.steady() - reported >= 150ms) report();
     }
     reply.throwNetworkError();
+    // Whether a connection that broke off counts as an error is a matter of luck.
+    if (file->size() < body.total.value_or(0)) {
+        throw Error("network", QNetworkReply::RemoteHostClosedError, "Connection closed");
+    }
     report();
 }
 

@@ -20,7 +20,7 @@ struct Display {
     double scale = 1;
     // The camera housing at its top edge.
     std::optional<QRectF> notch;
-    // Where the person works, else the first of the desktop's own order.
+    // The one that the desktop prefers.
     bool main = false;
     bool operator==(const Display&) const = default;
 };

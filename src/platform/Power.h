@@ -1,7 +1,7 @@
 // The battery, and keeping the computer awake. Main thread.
 #pragma once
 
-#include "base/Subscription.h"
+#include "base/Signal.h"
 
 #include <QString>
 
@@ -26,6 +26,9 @@ public:
 
     // The computer does not go to sleep by itself until the subscription ends. The screen may turn off.
     virtual Subscription keepAwake(const QString& reason) = 0;
+
+    // The computer has slept and is awake again.
+    Signal<> woke;
 };
 
 } // namespace orvane

@@ -12,7 +12,8 @@ struct SandboxRules {
     // Closed, but for the readable folders that lie in it.
     QString home;
     std::vector<QString> readable;
-    // Closed, wherever they lie: folders and files.
+    // Closed, wherever they lie: folders and files. Only the system's own stay open, since nothing runs without
+    // them.
     std::vector<QString> blocked;
     std::vector<QString> writable;
     // Folders of the command's own: empty at its start, gone with it, each with room for so many bytes.

@@ -25,7 +25,7 @@ Task<ApprovalQueue::Decision> ApprovalQueue::request(ToolCall call, SecurityTier
                     .allowedChannels = std::move(terms.allowedChannels)};
     Completion<Decision> decided;
     if (m_options.autoApproveUpTo && tier <= *m_options.autoApproveUpTo) {
-        if (terms.onQueued) terms.onQueued(pending.id);
+        if (terms.onQueued) terms.onQueued(pending);
         settle(pending, decided, grant(pending, ExecutionGrant::Basis::policy), "auto-approved by policy");
         co_return co_await decided;
     }
@@ -39,8 +39,8 @@ Task<ApprovalQueue::Decision> ApprovalQueue::request(ToolCall call, SecurityTier
     m_waiting[id] = {decided, m_clock.after(timeout, [this, id] {
                          answer(id, TimedOut{}, "no answer before the request expired");
                      })};
-    m_pending.update([&](auto& all) { all.push_back(std::move(pending)); });
-    if (terms.onQueued) terms.onQueued(id);
+    m_pending.update([&](auto& all) { all.push_back(pending); });
+    if (terms.onQueued) terms.onQueued(pending);
 
     // A stop can come from any thread.
     std::stop_callback onStop(stop, [self = std::weak_ptr(m_self), id] {

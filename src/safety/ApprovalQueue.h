@@ -56,7 +56,7 @@ public:
         std::optional<Duration> timeout;
         std::optional<std::set<QString>> allowedChannels;
         // Called when the call begins to wait, and before an approval without the person.
-        std::function<void(const QUuid& id)> onQueued;
+        std::function<void(const Pending&)> onQueued;
     };
 
     // Without a ledger nothing is written down.

@@ -46,6 +46,8 @@ public:
 
     // As they were given.
     const Roots& roots() const { return m_roots; }
+    // With links followed.
+    const Roots& canonicalRoots() const { return m_canonical; }
     // Where project edits may go.
     static std::vector<QString> projectRoots(const PersonFolders& folders);
 

@@ -50,9 +50,13 @@ std::optional<InstalledApp> AppFinder::installed(const Apps& apps, const QString
     return found == all.end() ? std::nullopt : std::optional(*found);
 }
 
-bool AppFinder::isBrowser(const Apps& apps, const App& app) {
+std::vector<App> AppFinder::runningBrowsers(const Apps& apps) {
     auto browsers = apps.appsFor(QUrl("https://example.com"));
-    return !app.id.isEmpty() && std::ranges::count(browsers, app.id, &InstalledApp::id) > 0;
+    auto all = apps.running();
+    std::erase_if(all, [&](const App& app) {
+        return app.kind != App::Kind::regular || !std::ranges::count(browsers, app.id, &InstalledApp::id);
+    });
+    return all;
 }
 
 } // namespace orvane

@@ -11,6 +11,7 @@ std::optional<App> running(const Apps& apps, const QString& name);
 // In full: no word of a name is enough to start something.
 std::optional<InstalledApp> installed(const Apps& apps, const QString& name);
 
-bool isBrowser(const Apps& apps, const App& app);
+// Those that open web pages.
+std::vector<App> runningBrowsers(const Apps& apps);
 
 } // namespace orvane::AppFinder

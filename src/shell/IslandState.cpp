@@ -136,8 +136,8 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
 IslandState::Approval IslandState::approvalOf(const AgentEvent::AwaitingApproval& waiting,
                                               QDateTime now) const {
     bool dangerous = isDangerous(waiting.call.name);
-    auto pause = std::chrono::duration_cast<std::chrono::milliseconds>(deliberation);
-    return {waiting.approval, waiting.call, dangerous, dangerous ? now.addMSecs(pause.count()) : now};
+    auto pause = std::max(waiting.readyIn, dangerous ? deliberation : Duration(0));
+    return {waiting.approval, waiting.call, dangerous, now.addMSecs(pause / 1ms)};
 }
 
 void IslandState::startRequest() {
@@ -182,6 +182,7 @@ const NoticeRow noticeRows[] = {
     {IslandState::Notice::screenRecording, "screenRecording", SystemPermission::screenRecording},
     {IslandState::Notice::accessibility, "accessibility", SystemPermission::accessibility},
     {IslandState::Notice::inputMonitoring, "inputMonitoring", SystemPermission::inputMonitoring},
+    {IslandState::Notice::languageModel, "languageModel", {}},
 };
 
 } // namespace

@@ -26,7 +26,15 @@ struct IslandState {
     using Source = StepTexts::Source;
 
     // What the person must allow before Orvane can do all that it offers.
-    enum class Notice { keychain, microphone, camera, screenRecording, accessibility, inputMonitoring };
+    enum class Notice {
+        keychain,
+        microphone,
+        camera,
+        screenRecording,
+        accessibility,
+        inputMonitoring,
+        languageModel
+    };
 
     struct Idle {
         bool operator==(const Idle&) const = default;
@@ -98,7 +106,7 @@ struct IslandState {
     std::optional<Notice> notice() const {
         return notices.empty() ? std::nullopt : std::optional(notices.front());
     }
-    // The call that waits, as of now: a dangerous one can be approved after the deliberation only.
+    // The call that waits, and from when on it can be approved.
     Approval approvalOf(const AgentEvent::AwaitingApproval& waiting, QDateTime now) const;
     // A request runs, or waits for the person's approval.
     bool isBusy() const { return phaseAs<Working>() || phaseAs<Approval>(); }

@@ -5,6 +5,7 @@
 #include "platform/Windows.h"
 #include "screen/AppFinder.h"
 #include "screen/WorkingApp.h"
+#include "tools/TaskPlan.h"
 
 #include <algorithm>
 
@@ -16,16 +17,12 @@ bool hasWindow(const Platform& computer, const App& app) {
     return std::ranges::count(computer.windows.all(), app.pid, &Window::pid) > 0;
 }
 
-// Tests a condition until it holds, with pauses between. What was begun here is always brought to its end and
-// reported, so a stop shortens the pauses and nothing else.
-Task<bool> comesTrue(std::function<bool()> condition, Clock& clock, int tests, Duration pause,
-                     std::stop_token stop) {
+// Tests a condition until it holds, with pauses between. No stop cuts this short: an app that was started or asked
+// to quit does what it does, and gets the time that it needs.
+Task<bool> comesTrue(std::function<bool()> condition, Clock& clock, int tests, Duration pause) {
     for (int test = 0; test < tests; ++test) {
         if (condition()) co_return true;
-        try {
-            co_await clock.sleep(pause, stop);
-        } catch (const Cancelled&) {
-        }
+        co_await clock.sleep(pause);
     }
     co_return condition();
 }
@@ -40,9 +37,10 @@ Task<Tool::Preparation> prepareOpening(Platform computer, JsonObject arguments, 
     // One without a window has something to be done for it.
     if (!app || !hasWindow(computer, *app)) co_return Tool::Preparation::ready(arguments);
     scope->part<WorkingApp>().app = app;
-    co_return Tool::Preparation::done("DONE — " + app->name + " was already open; Orvane now works in "
-                                      + app->name
-                                      + ". This is not an error. Go on with look_at_screen to see it.");
+    scope->part<TaskPlan>().noteAlreadyDone();
+    co_return Tool::Preparation::refused("DONE — " + app->name + " was already open; Orvane now works in "
+                                         + app->name
+                                         + ". This is not an error. Go on with look_at_screen to see it.");
 }
 
 // Starts the app and waits for its window, then makes it the one to work in. A launcher may hand over to another
@@ -57,7 +55,7 @@ Task<> startAndWait(Platform computer, Clock& clock, InstalledApp wanted, int te
         }
         return hasWindow(computer, app);
     };
-    co_await comesTrue(shows, clock, tests, 150ms, scope.stop);
+    co_await comesTrue(shows, clock, tests, 150ms);
     scope->part<WorkingApp>().app = app;
 }
 
@@ -129,11 +127,13 @@ public:
     Task<bool> close(App app, std::stop_token stop) const {
         auto& apps = m_computer.apps;
         auto ended = [&apps, app] { return !apps.isRunning(app); };
+        throwIfStopped(stop);
         apps.requestQuit(app);
-        bool closed = co_await comesTrue(ended, m_clock, 24, 100ms, stop);
+        bool closed = co_await comesTrue(ended, m_clock, 24, 100ms);
         if (closed || hasWindow(m_computer, app)) co_return closed;
+        throwIfStopped(stop);
         apps.terminate(app);
-        co_return co_await comesTrue(ended, m_clock, 8, 100ms, stop);
+        co_return co_await comesTrue(ended, m_clock, 8, 100ms);
     }
 
 private:
@@ -146,13 +146,7 @@ private:
         auto app = name.isEmpty() ? std::nullopt : AppFinder::running(m_computer.apps, name);
         return app ? std::vector{*app} : std::vector<App>();
     }
-    std::vector<App> runningBrowsers() const {
-        auto apps = m_computer.apps.running();
-        std::erase_if(apps, [this](const App& app) {
-            return app.kind != App::Kind::regular || !AppFinder::isBrowser(m_computer.apps, app);
-        });
-        return apps;
-    }
+    std::vector<App> runningBrowsers() const { return AppFinder::runningBrowsers(m_computer.apps); }
 
     Platform m_computer;
     Clock& m_clock;

@@ -1,12 +1,12 @@
 #include "system/InspectionShell.h"
 
+#include "base/Files.h"
 #include "base/Text.h"
 #include "foundation/PathCanonicalizer.h"
 #include "system/ShellOptions.h"
 
 #include <QDir>
 #include <QFile>
-#include <QFileInfo>
 #include <QUuid>
 
 #include <algorithm>
@@ -39,39 +39,54 @@ bool readsFolders(const QString& executable) {
            || ShellPolicy::developerExecutables().contains(executable);
 }
 
-// Files of passwords and keys (".env", ".env.local") below the folders. No sandbox knows them by name, so they
-// are closed one by one.
+// Files of passwords and keys (".env", ".env.local") below the folders, links followed. No sandbox knows them by
+// name, so they are closed one by one.
 std::vector<QString> secretFiles(const std::vector<QString>& folders, std::stop_token stop) {
-    namespace fs = std::filesystem;
+    std::vector<std::filesystem::path> open;
+    for (const auto& folder : folders) open.push_back(QFile::encodeName(folder).toStdString());
     std::vector<QString> found;
-    for (const auto& folder : folders) {
-        std::error_code error;
-        fs::recursive_directory_iterator entry(QFile::encodeName(folder).toStdString(),
-                                               fs::directory_options::skip_permission_denied, error);
-        for (; !error && entry != fs::recursive_directory_iterator(); entry.increment(error)) {
-            if (stop.stop_requested()) return found;
+    while (!open.empty() && !stop.stop_requested()) {
+        // One that cannot be read here, or is none, hides nothing that the command could read.
+        std::error_code error, ignored;
+        std::filesystem::directory_iterator entry(open.back(), error), end;
+        open.pop_back();
+        for (; !error && entry != end; entry.increment(error)) {
             auto name = QFile::decodeName(entry->path().filename().c_str()).toLower();
-            if (name == ".env" || name.startsWith(".env."))
-                found.push_back(QFile::decodeName(entry->path().c_str()));
+            if (name == ".env" || name.startsWith(".env.")) {
+                found.push_back(PathCanonicalizer::canonical(QFile::decodeName(entry->path().c_str())));
+            } else if (!entry->is_symlink(ignored) && entry->is_directory(ignored)) {
+                open.push_back(entry->path());
+            }
         }
     }
     return found;
 }
 
+// The command's own folder. Here it is only a name: what the command writes there stays in the sandbox's memory.
+struct ScratchFolder {
+    QString path = PathCanonicalizer::canonical(QDir::tempPath()) + "/orvane-shell-"
+                   + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
+    ScratchFolder() { Files::makeFolder(path); }
+    ScratchFolder(const ScratchFolder&) = delete;
+    ~ScratchFolder() { Files::remove(path); }
+};
+
 } // namespace
 
-// The argument with the path that was judged in place of the one that was written. Relative ones count from the
+// Puts the path that was judged in place of the one that was written, and gives it. Relative ones count from the
 // command's own folder, where there is nothing to protect.
-QString InspectionShell::checked(const QString& argument, const QString& scratch) const {
+std::optional<QString> InspectionShell::check(QString& argument, const QString& scratch) const {
     auto start = fileStart(argument);
     auto path = start ? argument.mid(*start) : QString();
-    if (!looksLikePath(path)) return argument;
+    if (!looksLikePath(path)) return {};
     if (!path.startsWith('/') && !path.startsWith('~')) {
         path = QDir::cleanPath(scratch + "/" + path);
-        if (PathCanonicalizer::isInside(path, scratch)) return argument;
+        if (PathCanonicalizer::isInside(path, scratch)) return {};
     }
     try {
-        return argument.first(*start) + m_paths.check(path, PathPolicy::Operation::read);
+        auto canonical = m_paths.check(path, PathPolicy::Operation::read);
+        argument = argument.first(*start) + canonical;
+        return canonical;
     } catch (const PathPolicy::Refusal& refusal) {
         throw ShellPolicy::Refusal(refusal.description);
     }
@@ -96,28 +111,29 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
     if (auto refusal = ShellOptions::refusal(name, arguments))
         throw ShellPolicy::Refusal(*refusal + ", and this tool only looks.");
 
-    auto scratch = PathCanonicalizer::canonical(QDir::tempPath()) + "/orvane-shell-"
-                   + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
+    ScratchFolder scratch;
+    std::vector<QString> named;
     if (!nonFileExecutables.contains(name)) {
-        for (auto& argument : arguments) argument = checked(argument, scratch);
+        for (auto& argument : arguments) {
+            if (auto path = check(argument, scratch.path)) named.push_back(*path);
+        }
     }
     auto program = ShellPolicy::locate(name);
     if (!program) throw ShellPolicy::Refusal(name + " is not installed.");
 
-    auto rules = ShellPolicy::sandboxRules(m_paths, m_home, scratch, isDeveloperTool);
+    auto rules = ShellPolicy::sandboxRules(m_paths, m_home, scratch.path, isDeveloperTool);
+    // A command that only looks needs no more than it names.
+    if (!isDeveloperTool) rules.readable = named;
     if (readsFolders(name)) {
-        auto folders = isDeveloperTool ? rules.readable : arguments;
-        std::erase_if(folders,
-                      [](const QString& path) { return !path.startsWith('/') || !QFileInfo(path).isDir(); });
-        auto search = [folders, stop] { return secretFiles(folders, stop); };
+        auto search = [folders = rules.readable, stop] { return secretFiles(folders, stop); };
         auto secrets = co_await m_worker.run(search, stop);
         rules.blocked.insert(rules.blocked.end(), secrets.begin(), secrets.end());
     }
 
     Command command{.program = *program,
                     .arguments = arguments,
-                    .environment = plainEnvironment(scratch),
-                    .folder = scratch,
+                    .environment = plainEnvironment(scratch.path),
+                    .folder = scratch.path,
                     .timeLimit = policy.timeout,
                     .outputLimit = std::max<qint64>(4 * policy.outputLimit + 4096, 131'072)};
     auto ended = co_await m_sandbox.run(command, rules, stop);

@@ -18,7 +18,7 @@ public:
     Task<ToolResult> run(ShellPolicy policy, QString line, std::stop_token stop);
 
 private:
-    QString checked(const QString& argument, const QString& scratch) const;
+    std::optional<QString> check(QString& argument, const QString& scratch) const;
 
     const PathPolicy& m_paths;
     QString m_home;

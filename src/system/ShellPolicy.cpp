@@ -85,16 +85,15 @@ std::optional<QString> ShellPolicy::locate(const QString& executable) {
 
 SandboxRules ShellPolicy::sandboxRules(const PathPolicy& paths, const QString& home, const QString& scratch,
                                        bool allowTempWrites) {
-    auto canonical = [&](const QString& path) { return PathCanonicalizer::canonical(path, home); };
-    SandboxRules rules{.home = canonical(home), .scratch = {canonical(scratch)}};
-    for (const auto* roots : {&paths.roots().readable, &paths.roots().writable}) {
-        for (const auto& root : *roots) {
-            auto path = canonical(root);
-            if (PathCanonicalizer::isInside(path, rules.home)) rules.readable.push_back(path);
+    const auto& roots = paths.canonicalRoots();
+    SandboxRules rules{
+        .home = PathCanonicalizer::canonical(home), .blocked = roots.blocked, .scratch = {scratch}};
+    for (const auto* list : {&roots.readable, &roots.writable}) {
+        for (const auto& root : *list) {
+            if (PathCanonicalizer::isInside(root, rules.home)) rules.readable.push_back(root);
         }
     }
-    for (const auto& root : paths.roots().blocked) rules.blocked.push_back(canonical(root));
-    if (allowTempWrites) rules.scratch.push_back(canonical(QDir::tempPath()));
+    if (allowTempWrites) rules.scratch.push_back(PathCanonicalizer::canonical(QDir::tempPath()));
     return rules;
 }
 

@@ -33,12 +33,9 @@ struct Tool {
     struct Preparation {
         JsonObject arguments;
         std::optional<QString> refusal;
-        // There is nothing left to do: the "refusal" reports that, and counts as an action taken.
-        bool alreadyDone = false;
 
         static Preparation ready(JsonObject arguments) { return {std::move(arguments), {}}; }
         static Preparation refused(QString reason) { return {{}, std::move(reason)}; }
-        static Preparation done(QString report) { return {{}, std::move(report), true}; }
     };
 
     QString name;

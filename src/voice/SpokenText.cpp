@@ -1,6 +1,61 @@
 #include "voice/SpokenText.h"
 
+#include "base/Text.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <set>
+
 namespace orvane::SpokenText {
+
+namespace {
+
+const std::set<QString>& stopWords() {
+    static const std::set<QString> words{"stop",   "dừng",  "im",      "thôi", "câm",
+                                         "enough", "quiet", "silence", "hush", "ngừng"};
+    return words;
+}
+
+const std::set<QString>& stopPhrases() {
+    static const std::set<QString> phrases{
+        "stop",         "dừng",        "dừng lại",        "im đi",         "im lặng",
+        "đừng nói nữa", "keep silent", "shut up",         "be quiet",      "ngừng",
+        "thôi đi",      "ngậm miệng",  "đủ rồi",          "hush",          "stop talking",
+        "ngưng nói",    "stop it",     "be quiet please", "silence please"};
+    return phrases;
+}
+
+// Nothing but words that stop, and those that people put around them.
+bool isBareStop(const QString& text) {
+    static const std::set<QString> fillers{"orvane", "hey", "ok", "okay", "please", "now", "right", "just",
+                                           "and",    "ơi",  "đi", "nào",  "ngay",   "nhé", "nha",   "luôn",
+                                           "mau",    "đã",  "à",  "ạ",    "giùm",   "giúp"};
+    auto words = Text::words(text.toLower());
+    std::erase_if(words, [](const QString& word) { return fillers.contains(word); });
+    if (words.empty() || words.size() > 4) return false;
+    for (size_t i = 0; i < words.size(); ++i) {
+        bool again = i > 0 && words[i] == "lại" && words[i - 1] == "dừng";
+        if (!again && !stopWords().contains(words[i])) return false;
+    }
+    return true;
+}
+
+} // namespace
+
+QString normalized(const QString& text) {
+    static const QRegularExpression ends(R"(^[\s.,!?…;:"'“”‘’]+|[\s.,!?…;:"'“”‘’]+$)");
+    return text.toLower().remove(ends);
+}
+
+bool isStop(const QString& text) {
+    auto words = normalized(text);
+    if (words.count(' ') < 3 && (stopWords().contains(words) || stopPhrases().contains(words))) return true;
+    return isBareStop(text)
+           || std::any_of(stopPhrases().begin(), stopPhrases().end(), [&](const QString& phrase) {
+                  return phrase.contains(' ') && words.contains(phrase);
+              });
+}
 
 bool asksBack(const QString& answer) {
     // A question is often quoted, bracketed or emphasised: "**Which one?**".

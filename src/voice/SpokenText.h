@@ -5,6 +5,10 @@
 
 namespace orvane::SpokenText {
 
+// Lower case, without punctuation and blanks at the ends.
+QString normalized(const QString& text);
+// Whether the text asks Orvane to stop, and nothing else: "stop", "ok dừng lại đi".
+bool isStop(const QString& text);
 // Whether an answer ends by asking the person something.
 bool asksBack(const QString& answer);
 

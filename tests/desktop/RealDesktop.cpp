@@ -4,6 +4,7 @@
 #include "platform/linux/XServer.h"
 #include "support/Await.h"
 
+#include <QDBusConnection>
 #include <QFileInfo>
 
 #include <csignal>
@@ -25,7 +26,10 @@ RealDesktop::RealDesktop() {
     auto& server =
         start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-noreset"});
     qputenv("DISPLAY", ":" + firstLine(server).toUtf8());
-    auto bus = firstLine(start("dbus-daemon", {"--session", "--print-address", "--nofork"})).toUtf8();
+    auto address = "unix:path=" + m_folder.path("run/bus");
+    auto bus =
+        firstLine(start("dbus-daemon", {"--session", "--address=" + address, "--print-address", "--nofork"}))
+            .toUtf8();
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus);
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", bus);
 
@@ -49,6 +53,8 @@ RealDesktop::~RealDesktop() {
         m_processes.back()->waitForFinished();
         m_processes.pop_back();
     }
+    // A call on a connection that is just being lost ends the process.
+    runUntil([] { return !QDBusConnection::systemBus().isConnected(); });
 }
 
 QProcess& RealDesktop::start(const QString& program, const QStringList& arguments) {

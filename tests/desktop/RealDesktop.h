@@ -1,6 +1,6 @@
-// A real desktop for one test program: an X server without a screen, a window manager, a session bus that
-// also stands for the system's, a sound output that nobody hears, and an empty home. Made before anything
-// uses them; gone with this object.
+// A real desktop for one test program: an X server without a screen, a window manager, a session bus that also
+// stands for the system's, a sound output that nobody hears, and an empty home. Made once, before anything uses
+// them; gone with this object.
 #pragma once
 
 #include "support/TemporaryFolder.h"

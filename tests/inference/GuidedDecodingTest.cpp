@@ -184,6 +184,53 @@ TEST(GuidedSampler, givesAValidReplyWithinItsBudgetWhateverTheModelWants) {
     EXPECT_EQ(called.size(), tools().size());
 }
 
+// Any parameters that a tool could declare, nested up to `depth` times.
+static JsonSchema anySchema(std::mt19937& random, int depth) {
+    auto upTo = [&](size_t most) { return random() % (most + 1); };
+    switch (upTo(depth ? 6 : 4)) {
+    case 0:
+        return JsonSchema::string();
+    case 1:
+        return JsonSchema::integer();
+    case 2:
+        return JsonSchema::number();
+    case 3:
+        return JsonSchema::boolean();
+    case 4:
+        return JsonSchema::choice({"a", "ab", "a\"b/\\", "é😀\n", ""});
+    case 5:
+        return JsonSchema::array(anySchema(random, depth - 1));
+    }
+    std::vector<ToolParameter> properties;
+    for (size_t i = 0, count = upTo(4); i < count; ++i) {
+        // Names that begin alike, or even with one another.
+        auto name = QString("name").first(1 + int(upTo(3))) + QString::number(i);
+        properties.push_back({name, anySchema(random, depth - 1), upTo(1) == 0});
+    }
+    return JsonSchema::object(std::move(properties));
+}
+
+TEST(GuidedSampler, holdsRepliesToWhateverToolsDeclare) {
+    auto vocabulary = smallVocabulary();
+    std::mt19937 random(11);
+    std::vector<float> logits(size_t(vocabulary->size()));
+    for (int round = 0; round < 300; ++round) {
+        auto schema = JsonSchema::object({{"arguments", anySchema(random, 3)}});
+        GrammarConstraint constraint(vocabulary, JsonValue(schema.jsonObject()).toJson());
+        for (int reply = 0; reply < 3; ++reply) {
+            GuidedSampler sampler(constraint, 1, random());
+            QByteArray text;
+            for (int left = 500; left > 0 && !sampler.isComplete(); --left) {
+                for (auto& logit : logits) logit = float(random() % 1000) / 100;
+                text += vocabulary->piece(sampler.next(logits, left));
+            }
+            auto value = JsonValue::parse(text);
+            ASSERT_TRUE(value) << text.toStdString();
+            EXPECT_EQ(schema.validate(*value, "reply"), std::nullopt) << text.toStdString();
+        }
+    }
+}
+
 TEST(GuidedSampler, drawsByProbability) {
     auto vocabulary = smallVocabulary();
     GrammarConstraint constraint(vocabulary, R"({"type":"string"})");

@@ -30,17 +30,15 @@ TEST_F(DownloadTest, fetchesAModelIntoTheSharedCache) {
 
 TEST_F(DownloadTest, goesOnWhereTheConnectionBroke) {
     hub.breaksAfter = {1'000'000, 500'000, 0, 0};
-    auto files = download();
-    EXPECT_EQ(Files::read(files.weights), hub.files["weights.gguf"]);
-    EXPECT_TRUE(std::ranges::count(hub.requests, "GET /cdn/owner/model/x/weights.gguf from 1500000"))
-        << hub.requests.size();
+    EXPECT_EQ(Files::read(download().weights), hub.files["weights.gguf"]);
+    EXPECT_TRUE(std::ranges::count(hub.requests, "GET /cdn/owner/model/x/weights.gguf from 1500000"));
 }
 
 TEST_F(DownloadTest, givesUpWhenNothingComesAndResumesNextTime) {
     hub.breaksAfter = {1'000'000, 0, 0, 0};
     EXPECT_EQ(failure(), UserFacingError::Category::offline);
     EXPECT_FALSE(downloader->isCached(id));
-    EXPECT_EQ(QFileInfo(blob("weights.gguf") + ".incomplete").size(), 1'000'000);
+    EXPECT_EQ(partialSize(), 1'000'000);
     EXPECT_EQ(Files::read(download().weights), hub.files["weights.gguf"]);
 }
 

@@ -40,6 +40,7 @@ struct DownloadTest : testing::Test {
         hub.files["weights.gguf"] = Crypto::randomBytes(3'000'000);
         hub.files["mmproj-weights.gguf"] = Crypto::randomBytes(5'000);
         hub.files["README.md"] = "not needed";
+        hub.hasArrived = [this](qint64 length) { return partialSize() >= length; };
         pin({{"weights.gguf", hub.sha256("weights.gguf")}, {"mmproj-*.gguf", ""}});
     }
 
@@ -65,6 +66,8 @@ struct DownloadTest : testing::Test {
         return UserFacingError::Category::generic;
     }
 
+    // How much of the weights has reached the disk.
+    qint64 partialSize() const { return QFileInfo(blob("weights.gguf") + ".incomplete").size(); }
     QString blob(const QString& file) const {
         return cache.repositoryFolder("owner/model") + "/blobs/" + hub.sha256(file);
     }

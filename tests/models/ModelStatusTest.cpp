@@ -46,8 +46,7 @@ struct ModelStatusTest : DownloadTest {
     void stall(Task<> work) {
         hub.stallsAfter = {1'000'000};
         spawn(std::move(work), "test");
-        auto partial = blob("weights.gguf") + ".incomplete";
-        ASSERT_TRUE(runUntil([&] { return QFileInfo(partial).size() == 1'000'000; }));
+        ASSERT_TRUE(runUntil([&] { return partialSize() == 1'000'000; }));
     }
 };
 
@@ -104,7 +103,7 @@ TEST_F(ModelStatusTest, pausesAndCancelsForGood) {
     status->resumeActiveDownload();
     hub.stallsAfter = {500'000};
     spawn(load(), "test");
-    ASSERT_TRUE(runUntil([&] { return QFileInfo(partial).size() == 1'500'000; }));
+    ASSERT_TRUE(runUntil([&] { return partialSize() == 1'500'000; }));
     await(status->cancelActiveDownload());
     EXPECT_FALSE(downloader->isDownloading());
     EXPECT_EQ(phase(), Kind::notDownloaded);

@@ -6,6 +6,7 @@
 
 #include <QTcpServer>
 #include <QTcpSocket>
+#include <QTimer>
 #include <QUrl>
 
 #include <deque>
@@ -21,8 +22,10 @@ public:
     // What it claims about a file instead of its real size or digest.
     std::map<QString, qint64> claimedSize;
     std::map<QString, QString> claimedSha256;
-    // The next downloads break off after so many bytes of their body.
+    // The next downloads break off after so many bytes, once `hasArrived` says that the file is so long: what
+    // is still on its way is lost with a connection.
     std::deque<qint64> breaksAfter;
+    std::function<bool(qint64 length)> hasArrived;
     // The next downloads send so many bytes, and then nothing.
     std::deque<qint64> stallsAfter;
     // "GET /path", with the range where one was asked for.
@@ -70,12 +73,32 @@ private:
         const auto& contents = files.at(path.section('/', 5));
         qint64 from = range.toLongLong();
         if (from >= contents.size() && from > 0) return send(socket, "416 Range Not Satisfiable", "");
-        if (range.isEmpty()) return send(socket, "200 OK", contents);
         auto header = QString("Content-Range: bytes %1-%2/%3\r\n")
                           .arg(from)
                           .arg(contents.size() - 1)
                           .arg(contents.size());
-        send(socket, "206 Partial Content", contents.mid(from), header.toLatin1());
+        sendHead(socket, range.isEmpty() ? "200 OK" : "206 Partial Content", contents.size() - from,
+                 header.toLatin1());
+        if (!stallsAfter.empty()) {
+            socket.write(contents.mid(from, take(stallsAfter)));
+        } else if (!breaksAfter.empty()) {
+            qint64 length = from + take(breaksAfter);
+            socket.write(contents.mid(from, length - from));
+            auto* timer = new QTimer(&socket);
+            QObject::connect(timer, &QTimer::timeout, &socket, [this, length, &socket] {
+                if (hasArrived(length)) socket.disconnectFromHost();
+            });
+            timer->start(1);
+        } else {
+            socket.write(contents.mid(from));
+            socket.disconnectFromHost();
+        }
+    }
+
+    static qint64 take(std::deque<qint64>& queue) {
+        auto first = queue.front();
+        queue.pop_front();
+        return first;
     }
 
     QByteArray listing() const {
@@ -89,22 +112,15 @@ private:
         return JsonValue(JsonObject{{"sha", commit}, {"siblings", siblings}}).toJson();
     }
 
+    void sendHead(QTcpSocket& socket, const QByteArray& status, qint64 length,
+                  const QByteArray& headers = {}) {
+        socket.write("HTTP/1.1 " + status + "\r\n" + headers
+                     + "Connection: close\r\nContent-Length: " + QByteArray::number(length) + "\r\n\r\n");
+    }
     void send(QTcpSocket& socket, const QByteArray& status, const QByteArray& body,
               const QByteArray& headers = {}) {
-        socket.write("HTTP/1.1 " + status + "\r\n" + headers + "Connection: close\r\nContent-Length: "
-                     + QByteArray::number(body.size()) + "\r\n\r\n");
-        bool isFile = status.startsWith("20") && !body.startsWith("{");
-        if (isFile && !stallsAfter.empty()) {
-            socket.write(body.first(stallsAfter.front()));
-            stallsAfter.pop_front();
-            return;
-        }
-        if (isFile && !breaksAfter.empty()) {
-            socket.write(body.first(std::min(breaksAfter.front(), body.size())));
-            breaksAfter.pop_front();
-        } else {
-            socket.write(body);
-        }
+        sendHead(socket, status, body.size(), headers);
+        socket.write(body);
         socket.disconnectFromHost();
     }
 

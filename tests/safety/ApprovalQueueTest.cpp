@@ -119,7 +119,7 @@ TEST_F(ApprovalQueueTest, AStopEndsAllWaitsInOneChange) {
 TEST_F(ApprovalQueueTest, PolicyApprovesWhatItCoversWithoutAsking) {
     open({.autoApproveUpTo = SecurityTier::sensitive});
     int queued = 0;
-    auto covered = ask(SecurityTier::sensitive, {.onQueued = [&](const QUuid&) { ++queued; }});
+    auto covered = ask(SecurityTier::sensitive, {.onQueued = [&](auto&) { ++queued; }});
     ASSERT_TRUE(isDecided(covered));
     EXPECT_EQ(std::get<ExecutionGrant>(**covered).basis(), ExecutionGrant::Basis::policy);
     EXPECT_EQ(queued, 1);

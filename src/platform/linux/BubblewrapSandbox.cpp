@@ -3,6 +3,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <set>
 
 namespace orvane {
 
@@ -12,6 +13,22 @@ const QString bubblewrap = "/usr/bin/bwrap";
 
 // Where programs leave their sockets and temporary files.
 const std::vector<QString> sharedPlaces{"/run", "/tmp", "/var/tmp"};
+
+// Without these no program starts.
+bool isOfTheSystem(const QString& path) {
+    static const std::set<QString> places{"usr",   "bin", "sbin", "lib",  "lib32",
+                                          "lib64", "etc", "dev",  "proc", "sys"};
+    return places.contains(path.section('/', 1, 1));
+}
+
+bool isInside(const QString& path, const QString& folder) { return (path + "/").startsWith(folder + "/"); }
+
+// In the closed home folder, apart from all that was opened there.
+bool isHidden(const QString& path, const SandboxRules& rules) {
+    auto touches = [&](const QString& open) { return isInside(path, open) || isInside(open, path); };
+    return !rules.home.isEmpty() && isInside(path, rules.home)
+           && std::ranges::none_of(rules.readable, touches) && std::ranges::none_of(rules.writable, touches);
+}
 
 class Arguments {
 public:
@@ -65,6 +82,7 @@ std::vector<QString> arguments(const Command& command, const SandboxRules& rules
     for (const auto& path : rules.readable) all.add("--ro-bind-try", path, path);
     for (const auto& path : rules.writable) all.add("--bind-try", path, path);
     for (const auto& path : rules.blocked) {
+        if (isOfTheSystem(path) || isHidden(path, rules)) continue;
         QFileInfo info(path);
         if (info.isDir()) {
             all.addEmpty(path, "0000");

@@ -57,11 +57,15 @@ std::optional<DesktopEntry> readEntry(const QString& file, const QString& id) {
     if (isTrue("Hidden") || isTrue("NoDisplay") || isTrue("Terminal")) return {};
     auto needs = value(group, "TryExec");
     if (!needs.isEmpty() && QStandardPaths::findExecutable(needs).isEmpty()) return {};
-    return DesktopEntry{.app = {.id = id, .name = localized(group, "Name"), .file = file},
-                        .command = value(group, "Exec"),
-                        .folder = value(group, "Path"),
-                        .windowClass = value(group, "StartupWMClass"),
-                        .types = list(value(group, "MimeType"))};
+    DesktopEntry entry{.app = {.id = id, .name = localized(group, "Name"), .file = file},
+                       .command = value(group, "Exec"),
+                       .folder = value(group, "Path"),
+                       .windowClass = value(group, "StartupWMClass"),
+                       .types = list(value(group, "MimeType"))};
+    auto command = entry.commandLine();
+    auto program = command.empty() ? QString() : QStandardPaths::findExecutable(command.front());
+    if (!program.isEmpty()) entry.program = QFileInfo(program).canonicalFilePath();
+    return entry;
 }
 
 QStringList applicationFolders() {
@@ -134,9 +138,14 @@ const std::vector<DesktopEntry>& DesktopEntries::all() {
     return m_all;
 }
 
-const DesktopEntry* DesktopEntries::withId(const QString& id) {
-    auto found = std::ranges::find(all(), id, [](const DesktopEntry& entry) { return entry.app.id; });
+const DesktopEntry* DesktopEntries::find(const QString& id) const {
+    auto found = std::ranges::find(m_all, id, [](const DesktopEntry& entry) { return entry.app.id; });
     return found == m_all.end() ? nullptr : &*found;
+}
+
+const DesktopEntry* DesktopEntries::withId(const QString& id) {
+    all();
+    return find(id);
 }
 
 const DesktopEntry* DesktopEntries::forWindow(const QString& windowClass) {
@@ -153,6 +162,7 @@ const DesktopEntry* DesktopEntries::forWindow(const QString& windowClass) {
 }
 
 std::vector<const DesktopEntry*> DesktopEntries::forType(const QString& type) {
+    all();
     std::vector<const DesktopEntry*> fitting;
     auto add = [&](const DesktopEntry* entry) {
         if (entry && !std::ranges::count(fitting, entry)) fitting.push_back(entry);
@@ -161,9 +171,9 @@ std::vector<const DesktopEntry*> DesktopEntries::forType(const QString& type) {
                  + QStandardPaths::locateAll(QStandardPaths::ApplicationsLocation, "mimeapps.list");
     for (const auto& file : files) {
         for (const auto& choice : list(value(readGroup(file, "Default Applications"), type)))
-            add(withId(choice.chopped(choice.endsWith(".desktop") ? 8 : 0)));
+            add(find(choice.endsWith(".desktop") ? choice.chopped(8) : choice));
     }
-    for (const auto& entry : all()) {
+    for (const auto& entry : m_all) {
         if (std::ranges::count(entry.types, type)) add(&entry);
     }
     return fitting;

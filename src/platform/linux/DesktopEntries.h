@@ -13,6 +13,8 @@ namespace orvane {
 struct DesktopEntry {
     InstalledApp app;
     QString command;
+    // The executable that the command starts; empty when there is none.
+    QString program;
     QString folder;
     // The class of its windows, where it says so.
     QString windowClass;
@@ -25,7 +27,8 @@ struct DesktopEntry {
 
 class DesktopEntries {
 public:
-    // The person's own folder first, then those of the system; only apps that a menu would show.
+    // The person's own folder first, then those of the system; only apps that a menu would show. What was given
+    // before is void when an app was installed or removed since.
     const std::vector<DesktopEntry>& all();
     // Nothing when no app fits.
     const DesktopEntry* withId(const QString& id);
@@ -34,6 +37,8 @@ public:
     std::vector<const DesktopEntry*> forType(const QString& type);
 
 private:
+    const DesktopEntry* find(const QString& id) const;
+
     std::vector<DesktopEntry> m_all;
     // The folders' times when they were read: installing and removing an app changes them.
     std::vector<QDateTime> m_read;

@@ -3,10 +3,8 @@
 #include "platform/linux/ProcessTable.h"
 
 #include <QDir>
-#include <QFileInfo>
 #include <QMimeDatabase>
 #include <QProcess>
-#include <QStandardPaths>
 
 #include <algorithm>
 #include <map>
@@ -82,19 +80,19 @@ std::vector<App> LinuxApps::running() const {
 std::vector<App> LinuxApps::withoutWindows(const std::vector<App>& windowed) const {
     std::map<QString, const DesktopEntry*> byProgram;
     for (const auto& entry : m_entries.all()) {
-        auto program =
-            QStandardPaths::findExecutable(entry.commandLine().empty() ? "" : entry.commandLine().front());
-        if (!program.isEmpty()) byProgram.emplace(QFileInfo(program).canonicalFilePath(), &entry);
+        if (!entry.program.isEmpty()) byProgram.emplace(entry.program, &entry);
     }
     std::vector<App> apps;
-    for (const auto& process : ProcessTable::own()) {
-        auto entry = byProgram.find(process.executable);
-        if (entry == byProgram.end()) entry = byProgram.find(process.script);
-        if (entry == byProgram.end() || process.pid == ::getpid()) continue;
-        // The oldest process of an app stands for its helpers too.
-        auto isSame = [&](const App& app) { return app.id == entry->second->app.id; };
-        if (std::ranges::any_of(windowed, isSame) || std::ranges::any_of(apps, isSame)) continue;
-        apps.push_back(describe(process, entry->second));
+    for (const auto& process :
+         ProcessTable::running([&](const QString& executable) { return byProgram.contains(executable); })) {
+        const auto* entry = byProgram[process.executable];
+        // The oldest process of an app stands for its helpers too. The person may use it on another display.
+        auto isSame = [&](const App& app) { return app.id == entry->app.id; };
+        if (std::ranges::any_of(windowed, isSame) || std::ranges::any_of(apps, isSame)
+            || ProcessTable::display(process.pid) != qEnvironmentVariable("DISPLAY")
+            || process.pid == ::getpid())
+            continue;
+        apps.push_back(describe(process, entry));
     }
     return apps;
 }
@@ -102,9 +100,8 @@ std::vector<App> LinuxApps::withoutWindows(const std::vector<App>& windowed) con
 std::optional<App> LinuxApps::frontmost() const {
     auto active = m_server.activeWindow();
     if (active == 0) return {};
-    auto windows = m_server.windows();
-    auto window = std::ranges::find(windows, active, &XWindow::id);
-    return window == windows.end() ? std::nullopt : appOf(*window);
+    auto windows = m_server.describe({active});
+    return windows.empty() ? std::nullopt : appOf(windows.front());
 }
 
 bool LinuxApps::isRunning(const App& app) const {

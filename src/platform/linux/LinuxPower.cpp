@@ -9,6 +9,14 @@
 
 namespace orvane {
 
+LinuxPower::LinuxPower(QString supplies) : m_supplies(std::move(supplies)) {
+    auto bus = QDBusConnection::systemBus();
+    // Listening on a bus that is gone would end the program.
+    if (!bus.isConnected()) return;
+    bus.connect("org.freedesktop.login1", "/org/freedesktop/login1", "org.freedesktop.login1.Manager",
+                "PrepareForSleep", this, SLOT(sleeps(bool)));
+}
+
 std::optional<Battery> LinuxPower::battery() const {
     for (const auto& name : QDir(m_supplies).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         auto value = [&](const QString& key) {

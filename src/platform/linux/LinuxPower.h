@@ -3,14 +3,23 @@
 
 #include "platform/Power.h"
 
+#include <QObject>
+
 namespace orvane {
 
-class LinuxPower : public Power {
+class LinuxPower : public QObject, public Power {
+    Q_OBJECT
+
 public:
-    explicit LinuxPower(QString supplies = "/sys/class/power_supply") : m_supplies(std::move(supplies)) {}
+    explicit LinuxPower(QString supplies = "/sys/class/power_supply");
 
     std::optional<Battery> battery() const override;
     Subscription keepAwake(const QString& reason) override;
+
+private Q_SLOTS:
+    void sleeps(bool begins) {
+        if (!begins) woke.send();
+    }
 
 private:
     QString m_supplies;

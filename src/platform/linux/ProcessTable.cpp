@@ -2,35 +2,50 @@
 
 #include "base/Files.h"
 
-#include <QDir>
+#include <QFile>
 
 #include <algorithm>
+#include <climits>
+#include <filesystem>
 
 #include <sys/stat.h>
 #include <unistd.h>
 
 namespace orvane {
 
+static QString executableOf(const std::string& folder) {
+    char target[PATH_MAX];
+    auto length = ::readlink((folder + "/exe").c_str(), target, sizeof target);
+    return length > 0 ? QFile::decodeName(QByteArray(target, length)) : QString();
+}
+
 std::optional<ProcessInfo> ProcessTable::process(int pid) {
-    auto folder = "/proc/" + QString::number(pid);
-    auto state = Files::read(folder + "/stat").value_or("");
+    auto folder = "/proc/" + std::to_string(pid);
+    auto state = Files::read(QString::fromStdString(folder) + "/stat").value_or("");
     // The name stands in brackets and may hold brackets itself; the state follows.
     auto fields = state.mid(state.lastIndexOf(')') + 2).split(' ');
     if (fields.size() < 20 || fields[0] == "Z" || fields[0] == "X") return {};
-    ProcessInfo info{.pid = pid, .parent = fields[1].toInt(), .startedAt = fields[19].toLongLong()};
-    info.executable = QFile::symLinkTarget(folder + "/exe");
-    auto arguments = Files::read(folder + "/cmdline").value_or("").split('\0');
-    if (arguments.value(1).startsWith('/')) info.script = QFile::decodeName(arguments[1]);
-    return info;
+    return ProcessInfo{.pid = pid, .startedAt = fields[19].toLongLong(), .executable = executableOf(folder)};
 }
 
-std::vector<ProcessInfo> ProcessTable::own() {
+QString ProcessTable::display(int pid) {
+    for (const auto& variable :
+         Files::read("/proc/" + QString::number(pid) + "/environ").value_or("").split('\0')) {
+        if (variable.startsWith("DISPLAY=")) return QString::fromUtf8(variable.mid(8));
+    }
+    return {};
+}
+
+std::vector<ProcessInfo> ProcessTable::running(const std::function<bool(const QString&)>& isWanted) {
     std::vector<ProcessInfo> all;
-    for (const auto& name : QDir("/proc").entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        int pid = name.toInt();
+    std::error_code error;
+    // There are hundreds, so each is asked for no more than it takes to pass it over.
+    for (std::filesystem::directory_iterator entry("/proc", error), end; !error && entry != end;
+         entry.increment(error)) {
+        int pid = std::atoi(entry->path().filename().c_str());
         struct stat owner {};
-        if (pid <= 0 || ::stat("/proc/" + name.toLatin1(), &owner) != 0 || owner.st_uid != ::getuid())
-            continue;
+        if (pid <= 0 || ::stat(entry->path().c_str(), &owner) != 0 || owner.st_uid != ::getuid()) continue;
+        if (!isWanted(executableOf(entry->path()))) continue;
         if (auto info = process(pid)) all.push_back(std::move(*info));
     }
     std::ranges::stable_sort(all, {}, &ProcessInfo::startedAt);

@@ -3,6 +3,7 @@
 
 #include <QString>
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -10,20 +11,19 @@ namespace orvane {
 
 struct ProcessInfo {
     int pid = 0;
-    int parent = 0;
     // In ticks since the computer was started: tells a process from a later one with the same number.
     qint64 startedAt = 0;
     // Empty for a process of somebody else.
     QString executable;
-    // What a script was started as; the executable is then its interpreter.
-    QString script;
 };
 
 namespace ProcessTable {
 // Nothing when it has ended, also while nobody has asked for its status yet.
 std::optional<ProcessInfo> process(int pid);
-// Those of this person, oldest first.
-std::vector<ProcessInfo> own();
+// On which display it shows its windows, as it was told at its start: ":0".
+QString display(int pid);
+// Those of this person whose executable is wanted, oldest first.
+std::vector<ProcessInfo> running(const std::function<bool(const QString& executable)>& isWanted);
 } // namespace ProcessTable
 
 } // namespace orvane

@@ -176,6 +176,11 @@ const Scene islandScenes[] = {
      [](IslandModel& island, bool) { island.apply(IslandState::Raise{IslandState::Notice::accessibility}); }},
     {"notice-input", [](IslandModel& island,
                         bool) { island.apply(IslandState::Raise{IslandState::Notice::inputMonitoring}); }},
+    {"notice-model",
+     [](IslandModel& island, bool) {
+         island.setModelSize(6.8);
+         island.apply(IslandState::Raise{IslandState::Notice::languageModel});
+     }},
 };
 
 // What a hand does once the scene stands, in the middle of the conversation.
@@ -345,9 +350,14 @@ public:
         m_view.setSource(QUrl(QString("qrc:/") + view));
         m_view.show();
         if (onceShown) onceShown();
-        QElapsedTimer shown;
+        // Until nothing has moved for a while; what never rests is taken in its movement.
+        QElapsedTimer shown, still;
         shown.start();
-        while (shown.elapsed() < 1500) QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        still.start();
+        auto drawn = QObject::connect(&m_view, &QQuickView::frameSwapped, &m_view, [&] { still.restart(); });
+        while (shown.elapsed() < 1000 || (still.elapsed() < 300 && shown.elapsed() < 2500))
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        QObject::disconnect(drawn);
         m_view.grabWindow().save(m_folder.filePath(name + ".png"));
         m_view.setSource({});
     }

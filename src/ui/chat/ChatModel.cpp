@@ -146,9 +146,9 @@ QVariant ChatModel::data(const QModelIndex& index, int role) const {
     case SummaryRole:
         return L10n::format(Key::stepsDone, m_island.language(), {qint64(stepsOf(row).size())});
     case ApprovalRole:
-        return m_pendingApproval
-                   ? QVariant::fromValue(ApprovalItem::of(*m_pendingApproval, m_island.language()))
-                   : QVariant();
+        // Never nothing: a row that is about to change is drawn once more.
+        return QVariant::fromValue(
+            m_pendingApproval ? ApprovalItem::of(*m_pendingApproval, m_island.language()) : ApprovalItem());
     }
     return {};
 }

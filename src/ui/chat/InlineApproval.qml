@@ -7,9 +7,7 @@ Item {
     id: inline
 
     required property IslandModel island
-    required property var row
-    // Stays while the row leaves.
-    property var approval: row.approval
+    required property var approval
 
     implicitHeight: content.implicitHeight + 26
 

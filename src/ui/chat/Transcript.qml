@@ -51,20 +51,20 @@ Item {
             required property var steps
             required property string summary
             required property var approval
-
             x: 16
             width: ListView.view.width - 32
+            // The roles arrive one after another.
             sourceComponent: kind === "user" ? user : kind === "assistant" ? assistant
-                : kind === "approval" ? approvalRow : working
+                : kind === "approval" && approval ? approvalRow : working
+
+            // Not a transition of the list, which forgets rows that grow meanwhile.
+            ListView.onAdd: if (!OrvaneTheme.reduceMotion) appearing.start()
+            NumberAnimation { id: appearing; target: row; property: "opacity"; from: 0; to: 1; duration: 180 }
 
             Component { id: user; UserMessage { row: parent } }
             Component { id: assistant; AssistantMessage { row: parent; island: transcript.island; chat: transcript.chat } }
-            Component { id: approvalRow; InlineApproval { row: parent; island: transcript.island } }
+            Component { id: approvalRow; InlineApproval { approval: parent.approval; island: transcript.island } }
             Component { id: working; WorkingTimeline { row: parent } }
-        }
-        add: Transition {
-            enabled: !OrvaneTheme.reduceMotion
-            NumberAnimation { property: "opacity"; from: 0; to: 1; duration: 180 }
         }
     }
     function follow() {

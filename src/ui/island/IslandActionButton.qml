@@ -53,6 +53,9 @@ PressArea {
         Rectangle {
             visible: button.prominent
             width: Math.max(parent.width * button.progress, height)
+            // Time enough has passed, and something else is missing.
+            opacity: button.enabled || button.progress < 1 ? 1 : 0.3
+            Behavior on opacity { Quick {} }
             height: parent.height
             radius: height / 2
             color: button.down ? Qt.darker(button.tint, 1.12) : button.hovered ? Qt.lighter(button.tint, 1.06) : button.tint

@@ -29,7 +29,10 @@ IslandController::IslandController(IslandModel& island, ChatModel& chat, Surroun
         if (m_window && m_window->isActive()) closeChat();
     }));
     if (m_around.models) {
-        auto show = [this](const ModelStatus::State& models) { m_island.setModelDownload(progress(models)); };
+        auto show = [this](const ModelStatus::State& models) {
+            m_island.setModelSize(models.gigabytes);
+            m_island.setModelDownload(progress(models));
+        };
         show(m_around.models->state());
         m_subscriptions.push_back(m_around.models->observe(show));
     }

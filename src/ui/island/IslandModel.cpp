@@ -134,6 +134,8 @@ void IslandModel::setModelDownload(std::optional<ModelDownloadProgress> progress
     set(m_download, std::move(progress));
 }
 
+void IslandModel::setModelSize(double gigabytes) { set(m_modelGigabytes, gigabytes); }
+
 void IslandModel::setPendingFocusRequest(std::optional<FocusRequest> request) {
     if (m_focusRequest != request) m_cardContentHeight = 0;
     set(m_focusRequest, std::move(request));
@@ -332,10 +334,13 @@ void IslandModel::describeNotice(IslandCard& card) const {
         {"accessibility", Key::noticeAccessibilityTitle, Key::noticeAccessibilityBody,
          Key::noticeOpenSettings},
         {"keyboard.badge.ellipsis", Key::noticeInputTitle, Key::noticeInputBody, Key::noticeOpenSettings},
+        {"arrow.down", Key::suModelTitle, Key::suModelSubtitle, Key::stModelDownload},
     };
     const Texts& texts = notices[int(*m_state.notice())];
     card.icon = texts.icon;
     card.title = localized(texts.title);
+    if (m_state.notice() == IslandState::Notice::languageModel)
+        card.title += QString(" · %1 GB").arg(m_modelGigabytes, 0, 'f', 1);
     card.text = localized(texts.body);
     card.action = localized(texts.action);
 }

@@ -9,6 +9,7 @@ IslandView {
 
     anchors.fill: parent
     // An empty window costs nothing only when it is gone.
+    onBadgeChanged: if (Window.window) Window.window.badge = badge
     onPresentChanged: if (Window.window) Window.window.visible = present
 
     chatCard: Component {

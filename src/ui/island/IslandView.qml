@@ -15,6 +15,8 @@ Item {
     readonly property bool shown: size.width > 0 || size.height > 0
     // Something is to be seen, if only for the moment in which it leaves.
     readonly property bool present: shown || body.visible || feedback.active
+    // Where the passing word stands below the island.
+    readonly property rect badge: feedback.active ? Qt.rect(feedback.x, feedback.y, feedback.width, feedback.height) : Qt.rect(0, 0, 0, 0)
     readonly property bool expanded: size.height > island.topInset + 4
 
     Item {

@@ -82,6 +82,10 @@ void KeyablePanel::setSolidArea(const QRectF& area, double radius) {
     applySolidArea();
 }
 
+void KeyablePanel::setBadge(const QRectF& badge) {
+    if (std::exchange(m_badge, badge) != badge) applySolidArea();
+}
+
 bool KeyablePanel::event(QEvent* event) {
     bool created = event->type() == QEvent::PlatformSurface
                    && static_cast<QPlatformSurfaceEvent*>(event)->surfaceEventType()
@@ -110,7 +114,8 @@ void KeyablePanel::applySolidArea() {
                          xcb_window_t(winId()), 0, 0, area.isEmpty() ? 0 : 1, &clicks);
     if (!isComposited()) {
         // Nothing is transparent on this desktop: only the panel itself may be seen.
-        setMask(area.isEmpty() ? QRegion(0, 0, 1, 1) : rounded(m_solid, m_radius));
+        QRegion seen = rounded(m_solid, m_radius) + rounded(m_badge, m_badge.height() / 2);
+        setMask(seen.isEmpty() ? QRegion(0, 0, 1, 1) : seen);
     } else if (blursBehind()) {
         std::vector<quint32> numbers;
         for (const QRect& part : rounded(pixels, m_radius * scale)) {

@@ -12,6 +12,8 @@ namespace orvane {
 
 class KeyablePanel : public QQuickWindow {
     Q_OBJECT
+    // Something to be seen beside the solid area, which takes no clicks.
+    Q_PROPERTY(QRectF badge MEMBER m_badge WRITE setBadge)
 
 public:
     KeyablePanel();
@@ -23,6 +25,7 @@ public:
     // The part that takes clicks and, where the desktop can, shows what lies behind it blurred. In points of
     // the window; `radius` is that of its corners.
     void setSolidArea(const QRectF& area, double radius);
+    void setBadge(const QRectF& badge);
     // Whether the desktop blurs what lies behind our windows.
     static bool blursBehind();
 
@@ -40,6 +43,7 @@ private:
     void applySolidArea();
 
     QRectF m_solid;
+    QRectF m_badge;
     double m_radius = 0;
 };
 

@@ -17,6 +17,13 @@
 namespace orvane {
 namespace {
 
+// What a screen reader finds to press.
+void collectButtons(QAccessibleInterface* element, std::vector<QAccessibleInterface*>& buttons) {
+    if (!element || element->state().invisible) return;
+    if (element->role() == QAccessible::Button) buttons.push_back(element);
+    for (int i = 0; i < element->childCount(); ++i) collectButtons(element->child(i), buttons);
+}
+
 struct IslandWindowTest : testing::Test {
     SystemClock clock;
     // The person's other apps are simulated, the screen is real.
@@ -45,6 +52,19 @@ struct IslandWindowTest : testing::Test {
     static void tool(const QStringList& arguments) { QProcess::execute("xdotool", arguments); }
     void click(QPointF at) {
         tool({"mousemove", QString::number(at.x()), QString::number(at.y()), "click", "1"});
+    }
+    std::vector<QAccessibleInterface*> buttons() {
+        std::vector<QAccessibleInterface*> buttons;
+        collectButtons(QAccessible::queryAccessibleInterface(&window()), buttons);
+        return buttons;
+    }
+    // Clicks on the button of that name.
+    void press(L10n::Key name) {
+        for (auto* button : buttons()) {
+            if (button->text(QAccessible::Name) == L10n::text(name, island.language()))
+                return click(button->rect().center());
+        }
+        ADD_FAILURE() << "no button " << qPrintable(L10n::name(name));
     }
     // Everything that moves has moved.
     static void comeToRest() {
@@ -155,21 +175,67 @@ TEST_F(IslandWindowTest, TheChatIsTypedIntoAndGivesTheKeyboardBack) {
 TEST_F(IslandWindowTest, WhatStandsStillIsNotDrawnAgain) {
     int frames = 0;
     QObject::connect(&window(), &QQuickWindow::frameSwapped, &window(), [&] { ++frames; });
+    // Movements take their time on a busy machine; what never ends would go on here.
+    auto rests = [&] {
+        for (int i = 0; i < 6; ++i) {
+            comeToRest();
+            if (std::exchange(frames, 0) == 0) return true;
+        }
+        return false;
+    };
     island.apply(IslandState::Event{AgentEvent::Answer{"It is nine, and everything is quiet."}});
     comeToRest();
-    EXPECT_GT(std::exchange(frames, 0), 0);
-    comeToRest();
-    EXPECT_EQ(frames, 0);
+    EXPECT_GT(frames, 0);
+    EXPECT_TRUE(rests());
 
     // The light of the work stops with the work.
     island.apply(IslandState::Start{});
-    comeToRest();
-    EXPECT_GT(frames, 5);
+    EXPECT_FALSE(rests());
     island.apply(IslandState::Dismiss{});
+    EXPECT_TRUE(rests());
+}
+
+TEST_F(IslandWindowTest, ARequestIsWatchedApprovedAndReadInTheChat) {
+    std::vector<ChatMessage> messages;
+    auto say = [&](ChatMessage::MessageRole role, const QString& text) {
+        messages.push_back({.role = role, .content = text});
+        chat.setMessages(messages);
+        comeToRest();
+    };
+    const ToolCall command{"run_shell", {{"command", "ls"}}};
+    QUuid id = QUuid::createUuid(), approved;
+    island.onApprove = [&](QUuid approval) -> Task<bool> {
+        approved = approval;
+        co_return true;
+    };
+    controller->openChat();
+    say(ChatMessage::MessageRole::user, "How many files are here?");
+    chat.setThinking(true);
+    island.apply(IslandState::Start{});
     comeToRest();
-    frames = 0;
+    AgentEvent::AwaitingApproval waiting{command, id};
+    island.apply(IslandState::Event{waiting});
+    chat.setPendingApproval(waiting);
     comeToRest();
-    EXPECT_EQ(frames, 0);
+
+    // It works once the time to think is over.
+    press(L10n::Key::approve);
+    comeToRest();
+    EXPECT_TRUE(approved.isNull());
+    comeToRest();
+    comeToRest();
+    press(L10n::Key::approve);
+    EXPECT_TRUE(runUntil([&] { return approved == id; }));
+
+    chat.setPendingApproval({});
+    island.apply(IslandState::Event{AgentEvent::ToolStarted{command}});
+    comeToRest();
+    island.apply(IslandState::Event{AgentEvent::ToolFinished{command, ToolResult::ok("a b c")}});
+    island.apply(IslandState::Event{AgentEvent::Answer{"Three."}});
+    chat.setThinking(false);
+    say(ChatMessage::MessageRole::assistant, "Three.");
+    controller->closeChat();
+    comeToRest();
 }
 
 // Where on the screen a message stands; nothing while it is not built.
@@ -226,12 +292,6 @@ TEST_F(IslandWindowTest, TheTranscriptStaysWithTheNewestUnlessThePersonReadsAbov
     EXPECT_GT(place("Another answer"), bottom - 60);
 }
 
-void collectButtons(QAccessibleInterface* element, QStringList& names) {
-    if (!element || element->state().invisible) return;
-    if (element->role() == QAccessible::Button) names += element->text(QAccessible::Name);
-    for (int i = 0; i < element->childCount(); ++i) collectButtons(element->child(i), names);
-}
-
 TEST_F(IslandWindowTest, AScreenReaderIsToldWhatAppears) {
     auto ask = QDBusMessage::createMethodCall("org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress");
     QString bus = QDBusConnection::sessionBus().call(ask).arguments().value(0).toString();
@@ -258,7 +318,7 @@ TEST_F(IslandWindowTest, EveryButtonHasANameInBothLanguages) {
         QStringList names;
         auto look = [&] {
             comeToRest();
-            collectButtons(QAccessible::queryAccessibleInterface(&window()), names);
+            for (auto* button : buttons()) names += button->text(QAccessible::Name);
         };
         controller->openChat();
         look();

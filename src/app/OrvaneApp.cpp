@@ -1,0 +1,251 @@
+#include "app/OrvaneApp.h"
+
+#include "foundation/Announcements.h"
+#include "foundation/L10n.h"
+#include "foundation/OrvaneLog.h"
+#include "platform/Appearance.h"
+#include "platform/Clipboard.h"
+#include "platform/HotKeys.h"
+#include "platform/Power.h"
+#include "ui/QmlModule.h"
+#include "ui/theme/OrvaneTheme.h"
+
+#include <QDesktopServices>
+#include <QGuiApplication>
+#include <QMimeData>
+
+#include <unistd.h>
+
+namespace orvane {
+
+static QQmlEngine& withViews(QQmlEngine& engine) {
+    QmlModule::add(engine);
+    return engine;
+}
+
+OrvaneApp::OrvaneApp(OrvaneCore& core)
+    : m_core(core),
+      m_kernel(*core.kernel),
+      m_client(m_kernel, core.clock, core.settings, core.notifications),
+      m_island(core.clock, m_kernel.languageMode().language()),
+      m_chat(core.clock, m_island),
+      m_controller(m_island, m_chat,
+                   {.engine = withViews(m_engine),
+                    .displays = core.computer.displays,
+                    .apps = core.computer.apps,
+                    .focus = core.focus,
+                    .notifications = core.notifications,
+                    .language = m_kernel.languageMode(),
+                    .airGap = m_kernel.airGap(),
+                    .models = &core.models}),
+      m_menuBar(m_kernel.languageMode(),
+                {.onOpenChat = [this] { m_controller.toggleChat(); },
+                 .isSealed = [this] { return m_kernel.airGap().isSealed(); },
+                 .onToggleSealed =
+                     [this] {
+                         auto& airGap = m_kernel.airGap();
+                         airGap.set(airGap.isSealed() ? AirGap::Mode::open : AirGap::Mode::sealed);
+                     },
+                 .onQuit = [this] { quit(); }}) {
+    followDesktop();
+    connectKernel();
+    connectIsland();
+    connectChat();
+    grabChatKey();
+
+    auto hears = [this](const char* name, std::function<void(const JsonObject&)> act) {
+        m_subscriptions.push_back(m_core.notifications.observe(name, std::move(act)));
+    };
+    hears(Announcement::orvaneOpenChat, [this](auto&) { m_controller.toggleChat(); });
+    hears(Announcement::orvaneStopped, [this](auto&) { m_island.apply(IslandState::Stop{}); });
+    hears(Announcement::orvaneShutdown, [this](auto&) { quit(); });
+    hears(Announcement::orvaneLoadModel, [this](auto&) { spawn(loadModel(), "Loading the model"); });
+    hears(Announcement::orvaneNeedsPermission, [this](const JsonObject& details) {
+        if (auto notice = islandNotice(details["notice"].stringValue().value_or(""))) {
+            m_island.apply(IslandState::Raise{*notice});
+        }
+    });
+
+    m_subscriptions.push_back(
+        core.vault.observe([this](const SecretVault::Status& status) { showVault(status); }));
+    openVault(core.vault.open());
+    m_client.loadThreadHistory();
+    offerModel();
+    m_kernel.jobs().begin([this](const JobQueue::Job& job) {
+        return !m_kernel.isBusy() && send(job.request, RequestChannel::scheduled);
+    });
+    m_subscriptions.push_back(m_kernel.jobs().missed.connect([this](const JobQueue::Job& job) {
+        auto language = m_kernel.languageMode().language();
+        auto when = QLocale(rawValue(language)).toString(job.at.toLocalTime(), QLocale::ShortFormat);
+        m_client.say(L10n::format(L10n::Key::jobMissed, language, {job.request, when}));
+    }));
+    m_subscriptions.push_back(core.computer.power.woke.connect([this] { m_kernel.jobs().tick(); }));
+}
+
+void OrvaneApp::followDesktop() {
+    auto& appearance = m_core.computer.appearance;
+    auto& theme = QmlModule::theme(m_engine);
+    m_subscriptions.push_back(
+        appearance.reducesMotion.observe([&theme](bool reduces) { theme.setReduceMotion(reduces); }));
+    m_subscriptions.push_back(appearance.isDark.observe([&theme](bool dark) { theme.setDark(dark); }));
+}
+
+void OrvaneApp::connectKernel() {
+    m_subscriptions.push_back(m_kernel.events.connect(
+        [this](const AgentEvent::Event& event) { m_island.apply(IslandState::Event{event}); }));
+    m_subscriptions.push_back(m_kernel.state().observe([this](const OrvaneKernel::State& state) {
+        bool idle = state == OrvaneKernel::State::idle;
+        if (state == OrvaneKernel::State::working) m_island.apply(IslandState::Start{});
+        // A request that ended without a word leaves no card behind.
+        if (idle && m_island.state().isBusy()) m_island.apply(IslandState::Stop{});
+    }));
+}
+
+static Task<bool> answered(bool value) { co_return value; }
+
+void OrvaneApp::connectIsland() {
+    auto& router = m_kernel.approvalRouter();
+    m_island.onApprove = [&router](QUuid id) { return answered(router.approveFromNotch(id)); };
+    m_island.onDeny = [&router](QUuid id) { router.denyFromNotch(id); };
+    m_island.onCopy = [this](const QString& text) { m_core.computer.clipboard.setText(text); };
+    m_island.onOpenLink = [](const QUrl& url) { QDesktopServices::openUrl(url); };
+    m_island.onOpenChat = [this] { m_controller.openChat(); };
+    m_island.onStop = [this] { m_client.stopAll(); };
+    m_island.onAnswerYes = [this] {
+        m_client.send(L10n::text(L10n::Key::uiYes, m_kernel.languageMode().language()),
+                      RequestChannel::typed);
+    };
+    m_island.onNotice = [this](IslandState::Notice notice) { act(notice); };
+    m_island.onExplain = [this](AppLanguage language) -> std::optional<QString> {
+        auto record = m_core.trace.last();
+        return record ? std::optional(record->summary(language)) : std::nullopt;
+    };
+}
+
+void OrvaneApp::connectChat() {
+    m_chat.onSend = [this](const QString& text) { return send(text, RequestChannel::typed); };
+    m_chat.onStopAll = [this] { m_client.stopAll(); };
+    m_chat.onStartNewChat = [this] { m_client.startNewChat(); };
+    m_chat.onSelectThread = [this](const QString& thread) { m_client.selectThread(thread); };
+    m_chat.onDeleteThread = [this](const QString& thread) { m_client.deleteThread(thread); };
+    m_chat.onClearAllThreads = [this] { m_client.clearAllThreads(); };
+    m_chat.onSetMuted = [this](bool muted) {
+        m_core.settings.set("orvane.voice.muted", muted);
+        m_client.isMuted.set(muted);
+    };
+
+    auto& conversations = m_kernel.conversations();
+    auto showThreads = [this, &conversations] {
+        auto active = conversations.activeThread().get();
+        m_chat.setThreads(conversations.recent().get(),
+                          active.isEmpty() ? std::nullopt : std::optional(active));
+    };
+    auto watch = [this](Subscription subscription) { m_subscriptions.push_back(std::move(subscription)); };
+    watch(conversations.recent().observe([showThreads](auto&) { showThreads(); }));
+    watch(conversations.activeThread().observe([showThreads](auto&) { showThreads(); }));
+    watch(m_client.messages.observe([this](auto& messages) { m_chat.setMessages(messages); }));
+    watch(m_client.isThinking.observe([this](bool thinking) { m_chat.setThinking(thinking); }));
+    watch(m_client.pendingApproval.observe([this](auto& waiting) { m_chat.setPendingApproval(waiting); }));
+    watch(m_client.isMuted.observe([this](bool muted) { m_chat.setMuted(muted); }));
+    m_chat.setMuted(m_client.isMuted.get());
+}
+
+// Alt+Space where it is free.
+void OrvaneApp::grabChatKey() {
+    auto& keys = m_core.computer.hotKeys;
+    for (QKeyCombination key : {QKeyCombination(Qt::AltModifier, Qt::Key_Space),
+                                QKeyCombination(Qt::ControlModifier | Qt::AltModifier, Qt::Key_Space)}) {
+        m_chatKey = keys.grab(key, [this] { m_controller.toggleChat(); });
+        if (m_chatKey) break;
+    }
+    OrvaneLog::app.info(m_chatKey ? "[Island] Chat shortcut registered"
+                                  : "[Island] Chat shortcut unavailable (⌥Space and ⌃⌥Space are taken)");
+}
+
+void OrvaneApp::act(IslandState::Notice notice) {
+    if (notice == IslandState::Notice::languageModel) {
+        spawn(loadModel(), "Loading the model");
+    } else if (notice == IslandState::Notice::keychain) {
+        openVault(m_core.vault.openAskingPerson());
+    } else if (auto wanted = permission(notice)) {
+        spawn(askForPermission(*wanted), "Asking for a permission");
+    }
+}
+
+// The desktop's settings may open for it: the notice goes as soon as the person has allowed it there.
+Task<> OrvaneApp::askForPermission(SystemPermission permission) {
+    auto& permissions = m_core.computer.permissions;
+    auto status = co_await permissions.request(permission);
+    for (int second = 0; second < 120 && status != Permissions::Status::granted; ++second) {
+        co_await m_core.clock.sleep(1s);
+        status = permissions.status(permission);
+    }
+    if (status == Permissions::Status::granted) m_island.apply(IslandState::Clear{*notice(permission)});
+}
+
+// How it went is in the vault's status.
+void OrvaneApp::openVault(Task<SecretVault::State> opening) {
+    spawn([](Task<SecretVault::State> opening) -> Task<> { co_await opening; }(std::move(opening)),
+          "Opening the vault");
+}
+
+void OrvaneApp::showVault(const SecretVault::Status& status) {
+    if (status.state == SecretVault::State::failed) {
+        OrvaneLog::app.warning("[Vault] Secrets unavailable this session: " + status.failure);
+    }
+    if (status.state == SecretVault::State::needsPermission || status.state == SecretVault::State::failed) {
+        m_island.apply(IslandState::Raise{IslandState::Notice::keychain});
+    } else if (status.state == SecretVault::State::open) {
+        m_island.apply(IslandState::Clear{IslandState::Notice::keychain});
+        if (auto* ledger = m_kernel.ledger()) {
+            spawn([](Task<qint64> signing) -> Task<> { co_await signing; }(ledger->signHeldEntries()),
+                  "Ledger");
+        }
+    }
+}
+
+bool OrvaneApp::send(const QString& text, RequestChannel channel) {
+    if (m_core.hasModel()) return m_client.send(text, channel);
+    // What was typed stays in the field; the offer, or how far the download is, comes into view.
+    offerModel();
+    m_controller.closeChat();
+    return false;
+}
+
+void OrvaneApp::offerModel() {
+    if (m_core.hasModel() || m_core.models.state().isOperationActive) return;
+    m_island.apply(IslandState::Raise{IslandState::Notice::languageModel});
+}
+
+Task<> OrvaneApp::loadModel() {
+    auto& models = m_core.models;
+    if (models.state().isOperationActive) co_return;
+    m_island.apply(IslandState::Clear{IslandState::Notice::languageModel});
+    {
+        auto setup = models.beginSetupOperation(L10n::Key::stDownloadingModel);
+        co_await m_core.provider.warmUp();
+        if (auto failure = models.displayError(m_kernel.languageMode().language())) {
+            m_client.say("⚠️ " + *failure);
+            m_island.apply(IslandState::Event{AgentEvent::Failed{*failure}});
+        }
+    }
+    offerModel();
+}
+
+void OrvaneApp::quit() {
+    if (std::exchange(m_isQuitting, true)) return;
+    OrvaneLog::app.info("[Nimbet] Shutdown requested");
+    m_chatKey.end();
+    if (auto* window = m_controller.window()) window->hide();
+    spawn(shutDown(), "Shutting down");
+}
+
+Task<> OrvaneApp::shutDown() {
+    bool idle = co_await m_kernel.shutDown();
+    m_core.settings.flush();
+    if (idle) co_return QCoreApplication::quit();
+    OrvaneLog::app.warning("[Nimbet] The model is still mid-step — leaving without exit handlers.");
+    _exit(0);
+}
+
+} // namespace orvane

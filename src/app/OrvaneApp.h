@@ -1,0 +1,51 @@
+// The running application: the island and the chat over the kernel, the key that opens them, the icon beside the clock, and
+// an orderly end. Main thread.
+#pragma once
+
+#include "app/MenuBarExtraController.h"
+#include "shell/KernelClient.h"
+#include "shell/OrvaneCore.h"
+#include "ui/chat/ChatModel.h"
+#include "ui/island/IslandController.h"
+
+#include <QQmlEngine>
+
+namespace orvane {
+
+class OrvaneApp {
+public:
+    explicit OrvaneApp(OrvaneCore& core);
+
+    // Ends the application once nothing runs any more, at the latest after a few seconds.
+    void quit();
+
+private:
+    void connectIsland();
+    void connectChat();
+    void followDesktop();
+    void connectKernel();
+    void grabChatKey();
+    void act(IslandState::Notice notice);
+    Task<> askForPermission(SystemPermission permission);
+    void openVault(Task<SecretVault::State> opening);
+    void showVault(const SecretVault::Status& status);
+    // Takes a request; without a model it offers the download instead.
+    bool send(const QString& text, RequestChannel channel);
+    void offerModel();
+    Task<> loadModel();
+    Task<> shutDown();
+
+    OrvaneCore& m_core;
+    OrvaneKernel& m_kernel;
+    KernelClient m_client;
+    QQmlEngine m_engine;
+    IslandModel m_island;
+    ChatModel m_chat;
+    IslandController m_controller;
+    MenuBarExtraController m_menuBar;
+    std::vector<Subscription> m_subscriptions;
+    Subscription m_chatKey;
+    bool m_isQuitting = false;
+};
+
+} // namespace orvane

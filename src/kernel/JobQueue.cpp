@@ -1,0 +1,135 @@
+#include "kernel/JobQueue.h"
+
+#include "base/Files.h"
+#include "foundation/OrvaneLog.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+namespace {
+
+constexpr Duration tooLate = 2h;
+constexpr const char* states[] = {"waiting", "started", "missed", "cancelled"};
+
+std::optional<JobQueue::Job> readJob(const JsonValue& json) {
+    auto time = [&](const char* key) {
+        return QDateTime::fromString(json[key].stringValue().value_or(""), Qt::ISODate).toUTC();
+    };
+    JobQueue::Job job{.id = QUuid(json["id"].stringValue().value_or("")),
+                      .request = json["request"].stringValue().value_or(""),
+                      .at = time("at"),
+                      .created = time("created")};
+    auto state = std::find(std::begin(states), std::end(states), json["state"].stringValue().value_or(""));
+    if (job.id.isNull() || !json["request"].isString() || !job.at.isValid() || !job.created.isValid()
+        || state == std::end(states)) {
+        return {};
+    }
+    job.state = JobQueue::State(state - std::begin(states));
+    return job;
+}
+
+JsonObject write(const JobQueue::Job& job) {
+    return {{"at", job.at.toUTC().toString(Qt::ISODate)},
+            {"created", job.created.toUTC().toString(Qt::ISODate)},
+            {"id", job.id.toString(QUuid::WithoutBraces).toUpper()},
+            {"request", job.request},
+            {"state", states[int(job.state)]}};
+}
+
+} // namespace
+
+JobQueue::JobQueue(QString file, Clock& clock) : m_file(std::move(file)), m_clock(clock) {
+    auto bytes = Files::read(m_file);
+    if (!bytes) return;
+    auto json = JsonValue::parse(*bytes).value_or(nullptr);
+    std::vector<Job> jobs;
+    auto* entries = json.array();
+    for (const auto& entry : entries ? *entries : JsonArray()) {
+        if (auto job = readJob(entry)) jobs.push_back(*job);
+    }
+    if (!entries || jobs.size() != entries->size()) Files::setAside(m_file);
+    m_jobs.set(std::move(jobs));
+}
+
+void JobQueue::begin(std::function<bool(const Job&)> start) {
+    m_start = std::move(start);
+    tick();
+}
+
+std::vector<JobQueue::Job> JobQueue::waiting() const {
+    std::vector<Job> waiting;
+    std::copy_if(m_jobs.get().begin(), m_jobs.get().end(), std::back_inserter(waiting),
+                 [](const Job& job) { return job.state == State::waiting; });
+    std::stable_sort(waiting.begin(), waiting.end(), [](const Job& a, const Job& b) { return a.at < b.at; });
+    return waiting;
+}
+
+JobQueue::Job JobQueue::add(const QString& request, const QDateTime& at) {
+    auto now = m_clock.now();
+    Job job{.id = QUuid::createUuid(), .request = request, .at = at.toUTC(), .created = now};
+    auto jobs = m_jobs.get();
+    jobs.push_back(job);
+    std::erase_if(jobs,
+                  [&](const Job& old) { return old.state != State::waiting && old.at.addDays(7) < now; });
+    save(jobs);
+    m_jobs.set(std::move(jobs));
+    scheduleNext();
+    return job;
+}
+
+void JobQueue::cancel(const QUuid& id) {
+    change(id, State::cancelled);
+    scheduleNext();
+}
+
+void JobQueue::forgetAll() {
+    m_timer.end();
+    m_start = {};
+    m_jobs.set({});
+}
+
+void JobQueue::change(const QUuid& id, State state) {
+    auto jobs = m_jobs.get();
+    for (auto& job : jobs) {
+        if (job.id == id) job.state = state;
+    }
+    m_jobs.set(jobs);
+    try {
+        save(jobs);
+    } catch (const Error& error) {
+        OrvaneLog::kernel.warning("[Kernel] The scheduled requests were not saved: " + error.description);
+    }
+}
+
+void JobQueue::save(const std::vector<Job>& jobs) const {
+    JsonArray entries;
+    for (const auto& job : jobs) entries.push_back(write(job));
+    Files::write(m_file, JsonValue(std::move(entries)).toJson({.sortKeys = true, .indented = true}) + '\n');
+}
+
+void JobQueue::tick() {
+    auto now = m_clock.now();
+    for (const auto& job : waiting()) {
+        if (job.at > now) break;
+        if (job.at.msecsTo(now) > tooLate / 1ms) {
+            change(job.id, State::missed);
+            missed.send(job);
+        } else if (m_start && m_start(job)) {
+            change(job.id, State::started);
+        } else {
+            return scheduleNext(true);
+        }
+    }
+    scheduleNext();
+}
+
+void JobQueue::scheduleNext(bool busy) {
+    m_timer.end();
+    auto next = waiting();
+    if (!m_start || next.empty()) return;
+    auto left = std::max<Duration>(m_clock.now().msecsTo(next.front().at) * 1ms, 50ms);
+    m_timer = m_clock.after(busy ? 15s : left, [this] { tick(); });
+}
+
+} // namespace orvane

@@ -1,0 +1,85 @@
+// What the chat and the island know of the kernel: the conversation as lines, whether Orvane thinks, what waits for
+// approval. Every request goes through `send`. Main thread.
+//
+//     if (!client.send(text, RequestChannel::typed)) keepInField(text);
+#pragma once
+
+#include "foundation/L10n.h"
+#include "kernel/OrvaneKernel.h"
+#include "memory/ChatMessage.h"
+#include "memory/ConversationStore.h"
+#include "voice/LifecycleCommand.h"
+
+namespace orvane {
+
+class KernelClient {
+public:
+    struct CurrentRequest {
+        QString text;
+        RequestChannel channel = RequestChannel::typed;
+        bool operator==(const CurrentRequest&) const = default;
+    };
+
+    // A line of Orvane's own.
+    void say(const QString& text) { add(ChatMessage::MessageRole::assistant, text); }
+
+    KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& settings, NotificationCenter& notifications);
+
+    // Oldest first. The last one may still be growing.
+    Observable<std::vector<ChatMessage>> messages;
+    Observable<bool> isThinking;
+    Observable<std::optional<AgentEvent::AwaitingApproval>> pendingApproval;
+    Observable<bool> isSleeping;
+    Observable<bool> isMuted;
+
+    // Takes a request, or one of the short commands that are settled here. While the kernel is busy up to three wait.
+    // False: not taken.
+    bool send(const QString& text, RequestChannel channel);
+    // Everything: the request, those that wait, speech.
+    void stopAll();
+
+    // The conversation in view. While a request ends these wait for it.
+    void startNewChat();
+    void selectThread(const QString& thread);
+    void deleteThread(const QString& thread);
+    void clearAllThreads();
+    // At the start: the last conversation.
+    void loadThreadHistory();
+
+    // Presses the control that takes back the last send; false when there is none.
+    std::function<Task<bool>()> onUndo;
+    // Switches hand gestures; nothing when that cannot be done.
+    std::function<std::optional<bool>(GestureCommand)> onGestures;
+
+private:
+    void dispatch(const ConversationStore::QueuedRequest& request, bool shown);
+    void startNextWaiting();
+    void perform(const LifecycleCommand::Command& command);
+    Task<> undoLastSend();
+
+    void handle(const AgentEvent::Event& event);
+    void showDraft(const QString& text);
+    void finishAnswer(const QString& text);
+    void endDraft() { m_store.draftMessageID.reset(); }
+
+    void add(ChatMessage::MessageRole role, const QString& text);
+    void reply(L10n::Key key) { add(ChatMessage::MessageRole::assistant, L10n::text(key, language())); }
+    void whenIdle(std::function<void()> work);
+    Task<> show(Task<Conversations::StoredMessages> loading);
+    AppLanguage language() const { return m_kernel.languageMode().language(); }
+
+    OrvaneKernel& m_kernel;
+    Clock& m_clock;
+    Settings& m_settings;
+    NotificationCenter& m_notifications;
+    ConversationStore m_store;
+    std::optional<CurrentRequest> m_current;
+    // The last answer was a question: the person's reply comes before what waits.
+    bool m_awaitsReply = false;
+    // Waits for the kernel to be idle; the last wish counts.
+    std::function<void()> m_afterwards;
+    Subscription m_fallingAsleep;
+    Subscription m_events, m_states;
+};
+
+} // namespace orvane

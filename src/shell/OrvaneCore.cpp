@@ -1,0 +1,61 @@
+#include "shell/OrvaneCore.h"
+
+namespace orvane {
+
+OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Options options)
+    : paths(options.paths),
+      folders(options.folders),
+      clock(clock),
+      computer(computer),
+      settings(paths.settingsFile),
+      trace(paths.logsRoot + "/requests.jsonl"),
+      vault(computer.secrets, secrets, settings),
+      focus(computer.apps),
+      catalogue(settings, computer.memory),
+      manifest(std::move(options.manifest)),
+      hub(std::move(options.hubCache), clock),
+      downloader(gate(), hub, clock, manifest),
+      storage(hub.cache(), paths.dataRoot + "/speech", paths, manifest),
+      models(catalogue, downloader, storage, settings, clock, [] { return false; }),
+      m_native({.runtime = m_runtime,
+                .catalogue = catalogue,
+                .downloader = downloader,
+                .status = models,
+                .settings = settings,
+                .clock = clock}),
+      provider(options.provider ? *options.provider : m_native) {
+    if (!options.kernel.understandingReader) options.kernel.understandingReader = understandingReader();
+    kernel.emplace(KernelServices{.computer = computer,
+                                  .clock = clock,
+                                  .settings = settings,
+                                  .notifications = notifications,
+                                  .trace = trace,
+                                  .vault = vault,
+                                  .catalogue = catalogue,
+                                  .provider = provider,
+                                  .focus = focus,
+                                  .paths = paths,
+                                  .folders = folders},
+                   std::move(options.kernel));
+}
+
+OrvaneCore::~OrvaneCore() = default;
+
+InferenceProvider* OrvaneCore::understandingReader() {
+    bool system = Understanding::prefersSystemModel(catalogue.hardwareTier(),
+                                                    settings.boolean("orvane.understand.apple"),
+                                                    m_systemReader.isSystemAvailable());
+    return system ? &m_systemReader : nullptr;
+}
+
+bool OrvaneCore::hasModel() const { return &provider != &m_native || downloader.isCached(catalogue.text()); }
+
+static Task<bool> permits(std::optional<OrvaneKernel>& kernel, const Settings& settings, QString purpose) {
+    co_return kernel ? kernel->airGap().permits(purpose) : !AirGap::storedModeIsSealed(settings);
+}
+
+NetworkGate OrvaneCore::gate() {
+    return {[this](QString purpose) { return permits(kernel, settings, std::move(purpose)); }};
+}
+
+} // namespace orvane

@@ -1,0 +1,66 @@
+// Everything below the windows, built in the right order: the person's settings and secrets, the models, the kernel.
+// The application and the programs for developers differ only in what they hand in. Main thread.
+#pragma once
+
+#include "inference/AppleFoundationProvider.h"
+#include "inference/NativeProvider.h"
+#include "inference/llama/LlamaRuntime.h"
+#include "kernel/OrvaneKernel.h"
+
+namespace orvane {
+
+class OrvaneCore {
+public:
+    struct Options {
+        OrvanePaths paths = OrvanePaths::standard();
+        PersonFolders folders = PersonFolders::standard();
+        HubCache hubCache = HubCache::standard(paths.home);
+        ModelManifest manifest = ModelManifest::standard();
+        OrvaneKernel::Options kernel;
+        // In the model's place.
+        InferenceProvider* provider = nullptr;
+    };
+
+    // `secrets` stands in where the desktop has no keychain.
+    OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Options options);
+    // Shut the kernel down first.
+    ~OrvaneCore();
+
+    // The chosen model is on the disk. Until then a request would begin with a download of gigabytes.
+    bool hasModel() const;
+
+    const OrvanePaths paths;
+    const PersonFolders folders;
+    Clock& clock;
+    Platform computer;
+
+    Settings settings;
+    NotificationCenter notifications;
+    RequestTrace trace;
+    SecretVault vault;
+    FocusMemory focus;
+
+    ModelCatalogue catalogue;
+    const ModelManifest manifest;
+    HubClient hub;
+    GatedHubDownloader downloader;
+    ModelStorage storage;
+    ModelStatus models;
+
+private:
+    // Asks the kernel's switch, once there is a kernel.
+    NetworkGate gate();
+
+    InferenceProvider* understandingReader();
+
+    LlamaRuntime m_runtime;
+    NativeProvider m_native;
+    NoSystemLanguageModel m_systemModel;
+    AppleFoundationProvider m_systemReader{m_systemModel};
+
+public:
+    InferenceProvider& provider;
+    std::optional<OrvaneKernel> kernel;
+};
+
+} // namespace orvane

@@ -1,0 +1,27 @@
+// Short commands that act on Orvane itself and never reach the model: "go to sleep", "nói tiếng Việt".
+#pragma once
+
+#include "foundation/AppLanguage.h"
+
+#include <variant>
+
+namespace orvane {
+
+enum class GestureCommand { on, off, toggle };
+
+namespace LifecycleCommand {
+
+struct SwitchLanguage {
+    AppLanguage language;
+    bool operator==(const SwitchLanguage&) const = default;
+};
+enum class Simple { goodbye, sleep, wake, shutdown };
+using Command = std::variant<SwitchLanguage, GestureCommand, Simple>;
+
+// The command that a text is, as a whole; nothing for a request.
+std::optional<Command> match(const QString& text);
+// What Orvane says to it.
+QString reply(const Command& command, AppLanguage language);
+
+} // namespace LifecycleCommand
+} // namespace orvane

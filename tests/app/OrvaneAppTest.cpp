@@ -1,0 +1,143 @@
+#include "app/OrvaneApp.h"
+#include "base/Files.h"
+#include "inference/ScriptedProvider.h"
+#include "platform/MemorySecrets.h"
+#include "platform/linux/LinuxPlatform.h"
+#include "support/Await.h"
+#include "support/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <QAccessible>
+#include <QGuiApplication>
+#include <QProcess>
+
+#include <csignal>
+
+namespace orvane {
+namespace {
+
+// A person in front of the screen: they see what stands there by name, click on it, and type.
+struct OrvaneAppTest : testing::Test {
+    SystemClock clock;
+    TemporaryFolder folder;
+    MemorySecrets keychain, secrets;
+    LinuxPlatform platform{clock, keychain};
+    ScriptedProvider model{clock};
+    std::optional<OrvaneCore> core;
+    std::optional<OrvaneApp> app;
+
+    void SetUp() override {
+        Files::makeFolder(folder.path("home/Documents"));
+        OrvaneCore::Options options{.paths = OrvanePaths::below(folder.path("orvane")),
+                                    .folders = PersonFolders::below(folder.path("home")),
+                                    .provider = &model};
+        core.emplace(clock, platform.ports(), secrets, std::move(options));
+        app.emplace(*core);
+    }
+    void TearDown() override { EXPECT_TRUE(await(core->kernel->shutDown())); }
+
+    using Matches = std::function<bool(QAccessibleInterface&)>;
+    static QAccessibleInterface* find(QAccessibleInterface* element, const Matches& matches) {
+        if (!element || element->state().invisible) return nullptr;
+        if (matches(*element)) return element;
+        for (int i = 0; i < element->childCount(); ++i) {
+            if (auto* found = find(element->child(i), matches)) return found;
+        }
+        return nullptr;
+    }
+    static QAccessibleInterface* find(const Matches& matches) {
+        for (QWindow* window : QGuiApplication::allWindows()) {
+            if (!window->isVisible()) continue;
+            if (auto* found = find(QAccessible::queryAccessibleInterface(window), matches)) return found;
+        }
+        return nullptr;
+    }
+    static QAccessibleInterface* button(const QString& name) {
+        return find([&](QAccessibleInterface& element) {
+            return element.role() == QAccessible::Button && element.text(QAccessible::Name) == name
+                   && element.object()->property("enabled").toBool();
+        });
+    }
+    static bool sees(const QString& text) {
+        auto shows = [&](QAccessibleInterface& element) {
+            return element.text(QAccessible::Name).contains(text);
+        };
+        return runUntil([&] { return find(shows) != nullptr; });
+    }
+    static void tool(const QStringList& arguments) { QProcess::execute("xdotool", arguments); }
+    // Waits until the thing stands still.
+    static void click(const QString& name) {
+        QRect place;
+        QDeadlineTimer moving(300ms);
+        auto stands = [&] {
+            auto* element = button(name);
+            QRect now = element ? element->rect() : QRect();
+            if (now != place) moving.setRemainingTime(300);
+            place = now;
+            return !place.isEmpty() && moving.hasExpired();
+        };
+        ASSERT_TRUE(runUntil(stands)) << qPrintable(name);
+        auto middle = place.center();
+        tool({"mousemove", QString::number(middle.x()), QString::number(middle.y()), "click", "1"});
+    }
+    static void type(const QString& text) { tool({"type", "--delay", "5", text}); }
+
+    void expectRequest(const std::vector<QString>& replies) {
+        model.add(
+            {.text = R"({"task":"","needs":["files"]})", .when = "say, as JSON, what the request needs"});
+        for (const auto& reply : replies) model.add({.text = reply});
+    }
+    QString write(const QString& name) {
+        return callOf("write_file", {{"path", folder.path("home/Documents/" + name)}, {"content", "milk"}});
+    }
+};
+
+TEST_F(OrvaneAppTest, APersonTypesApprovesRefusesReadsAndLooksBack) {
+    auto written = [&](const char* name) { return Files::read(folder.path("home/Documents/") + name); };
+    auto ask = [](const QString& request) {
+        type(request);
+        click("Send");
+    };
+    // The key belongs to the window manager here, so that the second one is Orvane's.
+    tool({"key", "ctrl+alt+space"});
+    ASSERT_TRUE(sees("Search the web"));
+
+    expectRequest({write("list.txt"), answerOf("The list is written.")});
+    ask("write a file with my shopping list");
+    click("Approve");
+    ASSERT_TRUE(sees("The list is written."));
+    EXPECT_EQ(written("list.txt"), "milk");
+
+    expectRequest({write("other.txt"), answerOf("I left it.")});
+    ask("write a file with the other list");
+    click("Deny");
+    ASSERT_TRUE(sees("I left it."));
+    EXPECT_FALSE(written("other.txt"));
+
+    click("New chat");
+    ASSERT_TRUE(sees("Search the web"));
+    click("Recent chats");
+    click("write a file with my shopping list");
+    ASSERT_TRUE(sees("The list is written."));
+
+    click("Switch language");
+    EXPECT_TRUE(sees("Cuộc trò chuyện mới"));
+    EXPECT_FALSE(button("New chat"));
+}
+
+TEST_F(OrvaneAppTest, EndsSoonWhenAskedTo) {
+    QProcess program;
+    program.setProcessChannelMode(QProcess::MergedChannels);
+    program.start(ORVANE_PROGRAM, {});
+    QByteArray output;
+    ASSERT_TRUE(runUntil([&] { return (output += program.readAll()).contains("Chat shortcut"); }))
+        << output.data();
+    ::kill(pid_t(program.processId()), SIGTERM);
+    EXPECT_TRUE(runUntil([&] { return program.state() == QProcess::NotRunning; }, 5s));
+    EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
+    EXPECT_EQ(program.exitCode(), 0);
+}
+
+} // namespace
+} // namespace orvane

@@ -1,0 +1,92 @@
+#include "kernel/JobQueue.h"
+
+#include "base/Files.h"
+#include "support/Await.h"
+#include "support/TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+
+struct JobQueueTest : testing::Test {
+    TemporaryFolder folder;
+    ManualClock clock;
+    QString file = folder.path("jobs.json");
+    std::optional<JobQueue> jobs;
+    std::vector<QString> started;
+    bool busy = false;
+
+    JobQueueTest() { launch(); }
+    void launch() {
+        jobs.emplace(file, clock);
+        jobs->begin([this](const JobQueue::Job& job) {
+            if (!busy) started.push_back(job.request);
+            return !busy;
+        });
+    }
+    ToolResult run(const char* tool, JsonObject arguments) {
+        for (const auto& one : jobs->tools()) {
+            if (one.name == tool) return await(one.run(arguments, RequestScope::background(clock)));
+        }
+        return ToolResult::failed("no such tool");
+    }
+};
+
+TEST_F(JobQueueTest, runsEachJobAtItsTimeAlsoAfterARestart) {
+    jobs->add("second", clock.now().addSecs(7200));
+    jobs->add("first", clock.now().addSecs(3600));
+    clock.advance(3600s);
+    EXPECT_EQ(started, std::vector<QString>{"first"});
+    launch();
+    clock.advance(3600s);
+    EXPECT_EQ(started, (std::vector<QString>{"first", "second"}));
+    EXPECT_FALSE(clock.nextTimer());
+}
+
+TEST_F(JobQueueTest, aDueJobWaitsForABusyAssistantButNotForever) {
+    QString missed;
+    auto watching = jobs->missed.connect([&](const JobQueue::Job& job) { missed = job.request; });
+    busy = true;
+    jobs->add("patient", clock.now().addSecs(60));
+    clock.advance(10min);
+    busy = false;
+    clock.advance(15s);
+    EXPECT_EQ(started, std::vector<QString>{"patient"});
+
+    busy = true;
+    jobs->add("late", clock.now().addSecs(60));
+    clock.advance(2h + 2min);
+    EXPECT_EQ(missed, "late");
+}
+
+TEST_F(JobQueueTest, oneBadJobCostsThatJobAndNotTheQueue) {
+    jobs->add("good", clock.now().addSecs(60));
+    auto text = *Files::read(file);
+    Files::write(file, text.replace("[\n", "[\n {\"id\": 5, \"state\": \"paused\"},\n"));
+    launch();
+    EXPECT_EQ(jobs->waiting().size(), 1u);
+    EXPECT_TRUE(Files::read(file + ".damaged"));
+}
+
+TEST_F(JobQueueTest, theModelSchedulesFindsAndCancels) {
+    auto result = run("schedule_request", {{"request", "nhắn cho chị Lan"}, {"when", "2026-03-03 08:00"}});
+    EXPECT_EQ(
+        result.output,
+        "SCHEDULED for 08:00, Tuesday 3 March 2026: \"nhắn cho chị Lan\". At that time Orvane will do it; "
+        "anything to be sent will be shown to the person for their thumbs-up then. Tell them so.");
+    EXPECT_FALSE(run("schedule_request", {{"request", "x"}, {"when", "tomorrow"}}).succeeded);
+    EXPECT_TRUE(
+        run("list_scheduled_jobs", {}).output.contains("08:00, Tuesday 3 March 2026 — nhắn cho chị Lan"));
+    EXPECT_FALSE(run("cancel_scheduled_job", {{"query", "an"}}).succeeded);
+    EXPECT_FALSE(run("cancel_scheduled_job", {{"query", "lanh"}}).succeeded);
+    EXPECT_EQ(run("cancel_scheduled_job", {{"query", "Lan"}}).output,
+              "Cancelled scheduled job(s): nhắn cho chị Lan");
+
+    // What could not be saved is not called scheduled.
+    Files::remove(file);
+    Files::makeFolder(file + "/in-the-way");
+    EXPECT_FALSE(run("schedule_request", {{"request", "x"}, {"when", "2026-03-03 08:00"}}).succeeded);
+    EXPECT_TRUE(jobs->waiting().empty());
+}
+
+} // namespace orvane

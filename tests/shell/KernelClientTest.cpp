@@ -1,0 +1,91 @@
+#include "shell/KernelClient.h"
+
+#include "kernel/KernelHouse.h"
+
+namespace orvane {
+
+struct KernelClientTest : testing::Test, KernelHouse {
+    KernelClient client{*kernel, clock, settings, notifications};
+
+    KernelClientTest() {
+        model.add({.text = "{}", .when = "say, as JSON, what the request needs", .always = true});
+    }
+    void answers(const QString& request, const QString& answer) {
+        model.add({.text = answerOf(answer), .when = "execute THIS request now]\n" + request});
+    }
+    QStringList lines() const {
+        QStringList lines;
+        for (const auto& line : client.messages.get()) {
+            lines += (line.role == ChatMessage::MessageRole::user ? "> " : "") + line.content;
+        }
+        return lines;
+    }
+    bool rest() {
+        return runUntil([&] { return !kernel->isBusy() && !client.isThinking.get(); });
+    }
+    QString text(L10n::Key key) const { return L10n::text(key, AppLanguage::en); }
+};
+
+TEST_F(KernelClientTest, showsARequestAndItsAnswer) {
+    answers("hello", "Hello!");
+    EXPECT_TRUE(client.send("  hello ", RequestChannel::typed));
+    EXPECT_TRUE(client.isThinking.get());
+    ASSERT_TRUE(rest());
+    EXPECT_EQ(lines(), (QStringList{"> hello", "Hello!"}));
+    EXPECT_FALSE(client.messages.get().back().isDraft);
+    EXPECT_FALSE(client.send("  \n", RequestChannel::typed));
+}
+
+TEST_F(KernelClientTest, threeRequestsWaitAndGoOnAfterACommand) {
+    for (auto* request : {"one", "two", "four"}) answers(request, QString(request) + "!");
+    EXPECT_TRUE(client.send("one", RequestChannel::typed));
+    EXPECT_TRUE(client.send("two", RequestChannel::typed));
+    EXPECT_TRUE(client.send("go to sleep", RequestChannel::typed));
+    EXPECT_TRUE(client.send("four", RequestChannel::typed));
+    EXPECT_FALSE(client.send("five", RequestChannel::typed));
+    ASSERT_TRUE(runUntil([&] { return lines().contains("four!"); }));
+    EXPECT_TRUE(lines().contains(text(L10n::Key::sleeping)));
+    EXPECT_TRUE(client.isSleeping.get());
+    EXPECT_FALSE(lines().contains("> five"));
+}
+
+TEST_F(KernelClientTest, stopDropsWhatWaits) {
+    client.send("one", RequestChannel::typed);
+    client.send("two", RequestChannel::typed);
+    EXPECT_TRUE(client.send("ok stop now", RequestChannel::typed));
+    EXPECT_FALSE(client.isThinking.get());
+    ASSERT_TRUE(rest());
+    EXPECT_FALSE(lines().contains("two!"));
+}
+
+TEST_F(KernelClientTest, whoIsWokenAfterGoodbyeStaysAwake) {
+    client.send("goodbye", RequestChannel::typed);
+    clock.advance(1s);
+    client.send("hey orvane", RequestChannel::typed);
+    clock.advance(5s);
+    EXPECT_FALSE(client.isSleeping.get());
+}
+
+TEST_F(KernelClientTest, aConversationOpenedWhileARequestEndsIsOpenedAfterwards) {
+    answers("hello", "Hello!");
+    client.send("hello", RequestChannel::typed);
+    ASSERT_TRUE(rest());
+    auto thread = kernel->conversations().activeThread().get();
+    client.startNewChat();
+    settle();
+    EXPECT_TRUE(lines().empty());
+
+    answers("again", "Again!");
+    client.send("again", RequestChannel::typed);
+    client.selectThread(thread);
+    ASSERT_TRUE(runUntil([&] { return lines() == QStringList{"> hello", "Hello!"}; }));
+}
+
+TEST_F(KernelClientTest, switchesTheLanguageByWords) {
+    client.send("nói tiếng Việt", RequestChannel::typed);
+    EXPECT_EQ(kernel->languageMode().language(), AppLanguage::vi);
+    EXPECT_EQ(lines().back(), L10n::text(L10n::Key::languageSwitched, AppLanguage::vi));
+    EXPECT_FALSE(LifecycleCommand::match("English is hard"));
+}
+
+} // namespace orvane
