@@ -1,5 +1,7 @@
 #include "inference/FreeSampler.h"
 
+#include "inference/LogitBlock.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -8,24 +10,13 @@ namespace orvane {
 FreeSampler::FreeSampler(double temperature, uint64_t seed)
     : m_temperature(temperature > 0.01 ? temperature : 0), m_random(seed) {}
 
-// A quarter of a million logits: the highest of each block is found several at a time, and only blocks that matter
-// are looked at one by one.
-static constexpr size_t blockSize = 64;
-
-static float highestOf(std::span<const float> block) {
-    if (block.size() < blockSize) return *std::max_element(block.begin(), block.end());
-    float lanes[16];
-    std::copy_n(block.data(), 16, lanes);
-    for (size_t row = 16; row < blockSize; row += 16) {
-        for (size_t lane = 0; lane < 16; ++lane) lanes[lane] = std::max(lanes[lane], block[row + lane]);
-    }
-    return *std::max_element(lanes, lanes + 16);
-}
+static constexpr size_t blockSize = LogitBlock::size;
 
 int FreeSampler::next(std::span<const float> logits) {
     m_highest.clear();
     for (size_t from = 0; from < logits.size(); from += blockSize) {
-        m_highest.push_back(highestOf(logits.subspan(from, std::min(blockSize, logits.size() - from))));
+        m_highest.push_back(
+            LogitBlock::highest(logits.subspan(from, std::min(blockSize, logits.size() - from))));
     }
     float best = *std::max_element(m_highest.begin(), m_highest.end());
 

@@ -1,5 +1,7 @@
 #include "inference/GuidedSampler.h"
 
+#include "inference/LogitBlock.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -34,20 +36,7 @@ int GuidedSampler::next(std::span<const float> logits, int tokensLeft) {
     return token;
 }
 
-// The tokens that stay inside a text are a quarter of a million. They are looked at in blocks, and one by one
-// only where it matters.
-static constexpr size_t blockSize = 64;
-
-static float highestOf(std::span<const float> block) {
-    if (block.size() < blockSize) return *std::max_element(block.begin(), block.end());
-    // Several at a time.
-    float lanes[16];
-    std::copy_n(block.data(), 16, lanes);
-    for (size_t row = 16; row < blockSize; row += 16) {
-        for (size_t lane = 0; lane < 16; ++lane) lanes[lane] = std::max(lanes[lane], block[row + lane]);
-    }
-    return *std::max_element(lanes, lanes + 16);
-}
+static constexpr size_t blockSize = LogitBlock::size;
 
 int GuidedSampler::choose(std::span<const float> logits, bool nearEnd) {
     const TokenMask& mask = m_constraint.mask();
@@ -75,7 +64,8 @@ int GuidedSampler::choose(std::span<const float> logits, bool nearEnd) {
     std::vector<float> highest(mask.shared ? mask.shared->words().size() : 0);
     for (size_t block = 0; block < highest.size(); ++block) {
         size_t first = block * blockSize;
-        highest[block] = highestOf(logits.subspan(first, std::min(blockSize, logits.size() - first)));
+        highest[block] =
+            LogitBlock::highest(logits.subspan(first, std::min(blockSize, logits.size() - first)));
         if (highest[block] <= best.logit) continue;
         highest[block] = -std::numeric_limits<float>::infinity();
         for (uint64_t allowed = allowedIn(block); allowed; allowed &= allowed - 1) {
