@@ -1,6 +1,6 @@
 #include "inference/FreeSampler.h"
 
-#include "inference/LogitBlock.h"
+#include "inference/Logits.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,13 +10,10 @@ namespace orvane {
 FreeSampler::FreeSampler(double temperature, uint64_t seed)
     : m_temperature(temperature > 0.01 ? temperature : 0), m_random(seed) {}
 
-static constexpr size_t blockSize = LogitBlock::size;
-
 int FreeSampler::next(std::span<const float> logits) {
     m_highest.clear();
-    for (size_t from = 0; from < logits.size(); from += blockSize) {
-        m_highest.push_back(
-            LogitBlock::highest(logits.subspan(from, std::min(blockSize, logits.size() - from))));
+    for (size_t block = 0; block * Logits::blockSize < logits.size(); ++block) {
+        m_highest.push_back(Logits::highest(Logits::block(logits, block)));
     }
     float best = *std::max_element(m_highest.begin(), m_highest.end());
 
@@ -26,12 +23,12 @@ int FreeSampler::next(std::span<const float> logits) {
     double sum = 0;
     for (size_t block = 0; block < m_highest.size(); ++block) {
         if (m_highest[block] < least) continue;
-        for (size_t token = block * blockSize; token < std::min((block + 1) * blockSize, logits.size());
-             ++token) {
-            if (logits[token] < least) continue;
-            if (m_temperature == 0) return int(token);
-            sum += std::exp(double(logits[token] - best) / m_temperature);
-            chances.push_back({sum, int(token)});
+        int token = int(block * Logits::blockSize);
+        for (float logit : Logits::block(logits, block)) {
+            if (logit >= least && m_temperature == 0) return token;
+            if (logit >= least)
+                chances.push_back({sum += std::exp(double(logit - best) / m_temperature), token});
+            ++token;
         }
     }
     double drawn = std::uniform_real_distribution(0.0, sum)(m_random);

@@ -1,12 +1,14 @@
 #include "inference/GuidedSampler.h"
 
-#include "inference/LogitBlock.h"
+#include "inference/Logits.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 
 namespace orvane {
+
+using Logits::blockSize;
 
 // With so many tokens left, closing a text becomes more likely.
 static constexpr int completionReserve = 64;
@@ -36,8 +38,6 @@ int GuidedSampler::next(std::span<const float> logits, int tokensLeft) {
     return token;
 }
 
-static constexpr size_t blockSize = LogitBlock::size;
-
 int GuidedSampler::choose(std::span<const float> logits, bool nearEnd) {
     const TokenMask& mask = m_constraint.mask();
     const TokenSet& blanks = m_constraint.vocabulary().blanks();
@@ -64,8 +64,7 @@ int GuidedSampler::choose(std::span<const float> logits, bool nearEnd) {
     std::vector<float> highest(mask.shared ? mask.shared->words().size() : 0);
     for (size_t block = 0; block < highest.size(); ++block) {
         size_t first = block * blockSize;
-        highest[block] =
-            LogitBlock::highest(logits.subspan(first, std::min(blockSize, logits.size() - first)));
+        highest[block] = Logits::highest(Logits::block(logits, block));
         if (highest[block] <= best.logit) continue;
         highest[block] = -std::numeric_limits<float>::infinity();
         for (uint64_t allowed = allowedIn(block); allowed; allowed &= allowed - 1) {

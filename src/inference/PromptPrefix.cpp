@@ -25,6 +25,8 @@ static void shorten(ModelPrompt& prompt, int length) {
 
 PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTokens,
                                       const std::stop_token& stop) {
+    // Nobody goes back to less.
+    std::erase_if(prompt.partings, [](int parting) { return parting < leastShared; });
     int capacity = m_model.capacity();
     shorten(prompt, capacity - std::min(replyTokens, capacity / 2));
 
@@ -51,9 +53,11 @@ PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTo
 }
 
 PromptPrefix::Kept& PromptPrefix::add(Slot slot) {
+    // Before others go, as the model gives its memory back with the last one.
+    auto cache = m_model.makeCache();
     // What nobody will go on from goes first.
     std::erase_if(m_kept, [](const Kept& kept) { return kept.slot == Slot::none; });
-    auto cache = m_model.makeCache();
+    if (!cache) cache = m_model.makeCache();
     while (!cache) {
         m_kept.erase(m_kept.begin());
         cache = m_model.makeCache();

@@ -32,7 +32,7 @@ public:
     }
 
 private:
-    static constexpr int speed = 20;
+    static constexpr int speed = 40;
     SystemClock m_real;
     QDateTime m_begin = m_real.now();
     Duration m_started = steady();
@@ -62,24 +62,23 @@ bool ask(OrvaneKernel& kernel, const QString& request, const Conversation* scrip
         auto text = describe(event);
         if (!text.isEmpty()) out << "- " << text << Qt::endl;
         answered |= std::holds_alternative<AgentEvent::Answer>(event);
-        if (script && text == script->stopsAt) return kernel.cancel();
+        if (script && !text.isEmpty() && text == script->stopsAt) return kernel.cancel();
         auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
         if (!waiting) return;
         if (!script) return spawn(askPerson(kernel, waiting->approval), "Approval");
-        bool approves =
-            !decisions.empty() && decisions.front().kind == Conversation::Decision::Kind::approves;
-        auto reason = decisions.empty() ? QString() : decisions.front().reason;
+        using Kind = Conversation::Decision::Kind;
+        auto decision = decisions.empty() ? Conversation::Decision{.kind = Kind::refuses} : decisions.front();
         if (!decisions.empty()) decisions.pop_front();
-        if (!approves || !kernel.approvals().approve(waiting->approval, "script")) {
-            kernel.approvals().deny(waiting->approval, reason);
-        }
+        if (decision.kind == Kind::approves) kernel.approvals().approve(waiting->approval, "script");
+        if (decision.kind == Kind::refuses) kernel.approvals().deny(waiting->approval, decision.reason);
     });
     QEventLoop loop;
     auto idle = kernel.state().observe([&](const OrvaneKernel::State& state) {
         if (state == OrvaneKernel::State::idle) loop.quit();
     });
     if (!kernel.ask(request, RequestChannel::typed)) return false;
-    loop.exec();
+    // One that needs to wait for nothing has ended by now.
+    if (kernel.isBusy()) loop.exec();
     return answered;
 }
 
@@ -137,6 +136,7 @@ int main(int argc, char** argv) {
         script.replace({conversation.understanding()});
         for (const auto& reply : conversation.model) script.add(reply);
         for (auto& tool : conversation.tools(clock)) core.kernel->tools().replaceOrRegister(std::move(tool));
+        core.kernel->languageMode().set(conversation.language.value_or(AppLanguage::en));
         auto request = words.isEmpty() ? conversation.person : words;
         allAnswered &= ask(*core.kernel, request, &conversation);
     }

@@ -23,6 +23,7 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
                 .settings = settings,
                 .clock = clock}),
       provider(options.provider ? *options.provider : m_native) {
+    if (!options.kernel.understandingReader) options.kernel.understandingReader = understandingReader();
     kernel.emplace(KernelServices{.computer = computer,
                                   .clock = clock,
                                   .settings = settings,
@@ -38,6 +39,13 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
 }
 
 OrvaneCore::~OrvaneCore() = default;
+
+InferenceProvider* OrvaneCore::understandingReader() {
+    bool system = Understanding::prefersSystemModel(catalogue.hardwareTier(),
+                                                    settings.boolean("orvane.understand.apple"),
+                                                    m_systemReader.isSystemAvailable());
+    return system ? &m_systemReader : nullptr;
+}
 
 bool OrvaneCore::hasModel() const { return &provider != &m_native || downloader.isCached(catalogue.text()); }
 

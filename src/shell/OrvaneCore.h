@@ -2,6 +2,7 @@
 // The application and the programs for developers differ only in what they hand in. Main thread.
 #pragma once
 
+#include "inference/AppleFoundationProvider.h"
 #include "inference/NativeProvider.h"
 #include "inference/llama/LlamaRuntime.h"
 #include "kernel/OrvaneKernel.h"
@@ -47,8 +48,12 @@ private:
     // Asks the kernel's switch, once there is a kernel.
     NetworkGate gate();
 
+    InferenceProvider* understandingReader();
+
     LlamaRuntime m_runtime;
     NativeProvider m_native;
+    NoSystemLanguageModel m_systemModel;
+    AppleFoundationProvider m_systemReader{m_systemModel};
 
 public:
     InferenceProvider& provider;

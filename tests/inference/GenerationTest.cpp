@@ -1,8 +1,9 @@
 #include "inference/Generation.h"
 
+#include "inference/SampleTools.h"
 #include "inference/ScriptedRuntime.h"
+#include "inference/llama/LlamaRuntime.h"
 #include "support/Await.h"
-#include "tools/ToolCallGrammar.h"
 
 #include <gtest/gtest.h>
 
@@ -133,4 +134,29 @@ TEST(Generation, notesWhatWasReused) {
     ASSERT_EQ(writer.notes.size(), 2u);
     EXPECT_EQ(writer.notes[0], "prompt prefix reused: 303 tokens (0.00 s to first step)");
     EXPECT_EQ(writer.notes[1], "tokens: prompt=327, generated=1");
+}
+
+// Random weights write nonsense, and the grammar makes valid calls of it. ./bench replies writes a thousand.
+TEST(Generation, everyGuidedReplyIsAValidCall) {
+    SampleTools tools;
+    SystemClock clock;
+    for (const char* kind : {"plain", "window", "recurrent"}) {
+        LlamaRuntime runtime;
+        LoadedModel loaded(kind, runtime.load({.weights = QString(TEST_MODELS "/%1.gguf").arg(kind)},
+                                              {.capacity = 2048, .threads = 1}, {}));
+        for (int i = 0; i < 10; ++i) {
+            auto [events, sink] = makeEventStream<InferenceEvent>();
+            GenerateRequest request{
+                .messages = {Message::system("Call a tool."), Message::user(QString::number(i))},
+                .jsonSchema = tools.schema(),
+                .maxTokens = 50,
+                .temperature = 1};
+            auto reason = Generation(loaded, request, {}, std::make_shared<Request>(clock), sink, {}).run();
+            sink.finish();
+            QString reply;
+            while (auto event = await(events.next())) reply += event->text;
+            EXPECT_EQ(tools.fault(reply), std::nullopt) << kind;
+            EXPECT_EQ(reason, "stop");
+        }
+    }
 }

@@ -3,6 +3,9 @@
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 
+#include <QColor>
+#include <QImage>
+
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -112,6 +115,29 @@ TEST(LlamaRuntime, stopsInTheMiddleAndGoesOnAfterwards) {
         cache->cutTo(0);
         EXPECT_LT(difference(resumed, logitsAfter(*cache, prompt)), 0.03);
     }
+}
+
+TEST(LlamaRuntime, looksAtPictures) {
+    LlamaRuntime runtime;
+    ModelFiles files{.weights = TEST_MODELS "/plain.gguf", .projector = TEST_MODELS "/eyes.gguf"};
+    auto model = runtime.load(files, {.capacity = 2048, .threads = 2}, {});
+    TemporaryFolder folder;
+    auto seen = [&](QColor color, const QString& question) {
+        QImage image(80, 60, QImage::Format_RGB32);
+        image.fill(color);
+        EXPECT_TRUE(image.save(folder.path("picture.png")));
+        auto cache = model->makeCache();
+        model->look(*cache, folder.path("picture.png"), question, {});
+        return std::vector<float>(cache->logits().begin(), cache->logits().end());
+    };
+    auto red = seen(Qt::red, "What colour is it?");
+    EXPECT_LT(difference(red, seen(Qt::red, "What colour is it?")), 0.001);
+    EXPECT_GT(difference(red, seen(Qt::blue, "What colour is it?")), 0.01);
+    EXPECT_GT(difference(red, seen(Qt::red, "Where is it?")), 0.01);
+
+    auto cache = model->makeCache();
+    EXPECT_THROW(model->look(*cache, folder.path("missing.png"), "What is it?", {}), Error);
+    EXPECT_THROW(load("plain")->look(*cache, folder.path("picture.png"), "What is it?", {}), Error);
 }
 
 TEST(LlamaRuntime, saysWhyAFileIsNoModel) {

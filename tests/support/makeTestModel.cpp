@@ -1,12 +1,13 @@
 // Writes a small model with random weights: a real architecture and a real vocabulary, for tests and
 // benchmarks that run the whole runtime.
 //
-//     make-test-model plain|window|recurrent FILE
+//     make-test-model plain|window|recurrent|eyes FILE
 #include <llama-cpp.h>
 
 #include <cstdio>
-#include <cstring>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <map>
 #include <random>
 #include <string>
@@ -15,6 +16,8 @@ struct Kind {
     const char* vocabulary;
     const char* architecture;
     std::map<std::string, uint32_t> numbers;
+    // In place of the vocabulary's own.
+    const char* chatTemplate = nullptr;
 };
 
 static const std::map<std::string, Kind> kinds{
@@ -60,34 +63,95 @@ static const std::map<std::string, Kind> kinds{
        {"ssm.state_size", 64},
        {"ssm.conv_kernel", 4},
        {"ssm.time_step_rank", 4},
-       {"ssm.group_count", 2}}}},
+       {"ssm.group_count", 2}},
+      "Qwen3.5-4B.jinja"}},
 };
 
 // How strongly words take notice of each other. Gemma's architecture leaves it to the weights alone.
 static float attention = 1.4f;
 
-// The runtime names the tensors that the architecture needs, and asks for their values.
-static void fill(ggml_tensor* tensor, void* file) {
-    std::mt19937 random(uint32_t(std::hash<std::string>()(tensor->name)));
-    auto named = [&](const char* part) { return std::strstr(tensor->name, part) != nullptr; };
-    float middle = named("q_norm") || named("k_norm") ? attention : named("norm") ? 1.0f : 0.0f;
+// Random values of a trained model's size, the same each time, and kept until the file is written.
+static std::vector<float>& valuesOf(const std::string& name, size_t count) {
+    static std::map<std::string, std::vector<float>> all;
+    auto [place, isNew] = all.try_emplace(name, count);
+    if (!isNew) return place->second;
+    auto named = [&](const char* part) { return name.find(part) != std::string::npos; };
+    float middle = named("q_norm") || named("k_norm") ? attention
+                   : named("norm") || named("ln")     ? 1.0f
+                                                      : 0.0f;
+    std::mt19937 random(uint32_t(std::hash<std::string>()(name)));
     // A word counts for little beside what was read before it.
     std::normal_distribution<float> value(middle, named("token_embd") ? 0.002f : 0.08f);
-    std::vector<float> values(size_t(ggml_nelements(tensor)));
-    for (float& entry : values) entry = value(random);
-    ggml_backend_tensor_set(tensor, values.data(), 0, ggml_nbytes(tensor));
+    for (float& entry : place->second) entry = value(random);
+    return place->second;
+}
 
-    static std::map<std::string, std::vector<float>> kept;
-    auto [place, isNew] = kept.emplace(tensor->name, std::move(values));
-    if (!isNew) return;
-    gguf_add_tensor(static_cast<gguf_context*>(file), tensor);
-    gguf_set_tensor_data(static_cast<gguf_context*>(file), tensor->name, place->second.data());
+// The runtime names the tensors that the architecture needs, and asks for their values.
+static void fill(ggml_tensor* tensor, void* context) {
+    auto file = static_cast<gguf_context*>(context);
+    auto& values = valuesOf(tensor->name, size_t(ggml_nelements(tensor)));
+    ggml_backend_tensor_set(tensor, values.data(), 0, ggml_nbytes(tensor));
+    if (gguf_find_tensor(file, tensor->name) >= 0) return;
+    gguf_add_tensor(file, tensor);
+    gguf_set_tensor_data(file, tensor->name, values.data());
+}
+
+// What lets the plain model read pictures: 64 by 64 points, of which it sees four words.
+static bool writeEyes(const char* path) {
+    constexpr int size = 64, patch = 8, width = 64, inner = 128, words = 256;
+    gguf_context* file = gguf_init_empty();
+    gguf_set_val_str(file, "general.architecture", "clip");
+    gguf_set_val_bool(file, "clip.has_vision_encoder", true);
+    gguf_set_val_bool(file, "clip.use_gelu", true);
+    gguf_set_val_str(file, "clip.projector_type", "gemma3");
+    for (auto [name, number] : std::map<std::string, uint32_t>{{"image_size", size},
+                                                               {"patch_size", patch},
+                                                               {"embedding_length", width},
+                                                               {"feed_forward_length", inner},
+                                                               {"block_count", 2},
+                                                               {"projection_dim", words},
+                                                               {"attention.head_count", 2}}) {
+        gguf_set_val_u32(file, ("clip.vision." + name).c_str(), number);
+    }
+    gguf_set_val_f32(file, "clip.vision.attention.layer_norm_epsilon", 1e-6f);
+    float half[] = {0.5f, 0.5f, 0.5f};
+    gguf_set_arr_data(file, "clip.vision.image_mean", GGUF_TYPE_FLOAT32, half, 3);
+    gguf_set_arr_data(file, "clip.vision.image_std", GGUF_TYPE_FLOAT32, half, 3);
+
+    ggml_context* context = ggml_init({.mem_size = 1 << 20, .mem_buffer = nullptr, .no_alloc = true});
+    auto add = [&](const std::string& name, std::vector<int64_t> shape) {
+        ggml_tensor* tensor = ggml_new_tensor(context, GGML_TYPE_F32, int(shape.size()), shape.data());
+        ggml_set_name(tensor, name.c_str());
+        gguf_add_tensor(file, tensor);
+        gguf_set_tensor_data(file, name.c_str(), valuesOf(name, size_t(ggml_nelements(tensor))).data());
+    };
+    auto addLayer = [&](const std::string& name, int64_t from, int64_t to) {
+        add(name + ".weight", {from, to});
+        add(name + ".bias", {to});
+    };
+    add("v.patch_embd.weight", {patch, patch, 3, width});
+    add("v.patch_embd.bias", {width});
+    add("v.position_embd.weight", {width, size / patch * size / patch});
+    for (std::string block : {"v.blk.0.", "v.blk.1."}) {
+        for (const char* part : {"attn_q", "attn_k", "attn_v", "attn_out"})
+            addLayer(block + part, width, width);
+        addLayer(block + "ffn_up", width, inner);
+        addLayer(block + "ffn_down", inner, width);
+        for (const char* norm : {"ln1.weight", "ln1.bias", "ln2.weight", "ln2.bias"})
+            add(block + norm, {width});
+    }
+    add("v.post_ln.weight", {width});
+    add("v.post_ln.bias", {width});
+    add("mm.soft_emb_norm.weight", {width});
+    add("mm.input_projection.weight", {words, width});
+    return gguf_write_to_file(file, path, false);
 }
 
 int main(int argc, char** argv) {
+    if (argc == 3 && argv[1] == std::string("eyes")) return writeEyes(argv[2]) ? 0 : 1;
     auto found = argc == 3 ? kinds.find(argv[1]) : kinds.end();
     if (found == kinds.end()) {
-        std::fprintf(stderr, "make-test-model plain|window|recurrent FILE\n");
+        std::fprintf(stderr, "make-test-model plain|window|recurrent|eyes FILE\n");
         return 2;
     }
     const Kind& kind = found->second;
@@ -107,6 +171,11 @@ int main(int argc, char** argv) {
     gguf_set_val_u32(file, key("embedding_length").c_str(), 256);
     gguf_set_val_u32(file, key("feed_forward_length").c_str(), 512);
     gguf_set_val_f32(file, key("attention.layer_norm_rms_epsilon").c_str(), 1e-6f);
+    if (kind.chatTemplate) {
+        std::ifstream text(std::string(MODEL_RUNTIME_VOCABULARIES "/") + kind.chatTemplate);
+        std::string whole((std::istreambuf_iterator<char>(text)), {});
+        gguf_set_val_str(file, "tokenizer.chat_template", whole.c_str());
+    }
     int32_t sections[] = {8, 12, 12, 0};
     gguf_set_arr_data(file, key("rope.dimension_sections").c_str(), GGUF_TYPE_INT32, sections, 4);
     for (const auto& [name, number] : kind.numbers) gguf_set_val_u32(file, key(name).c_str(), number);

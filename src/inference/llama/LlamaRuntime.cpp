@@ -9,6 +9,7 @@
 #include <mtmd-helper.h>
 
 #include <algorithm>
+#include <map>
 #include <mutex>
 #include <set>
 #include <thread>
@@ -49,18 +50,39 @@ constexpr int maxCaches = 4;
 // Tokens that are read at once. More make long prompts no faster, and cost memory.
 constexpr int batchSize = 512;
 
+// Threads that stay, in place of new ones for each token.
+struct Threads {
+    explicit Threads(int count) {
+        auto params = ggml_threadpool_params_default(count);
+        // Awake just long enough for the next token to be chosen.
+        params.poll = 1;
+        pool = call<decltype(&ggml_threadpool_new)>("ggml_threadpool_new")(&params);
+    }
+    Threads(const Threads&) = delete;
+    ~Threads() { call<decltype(&ggml_threadpool_free)>("ggml_threadpool_free")(pool); }
+
+    ggml_threadpool_t pool;
+
+private:
+    // The library for this processor was chosen at run time, so nothing links to it.
+    template <class Function>
+    static Function call(const char* name) {
+        auto processor = ggml_backend_dev_by_type(GGML_BACKEND_DEVICE_TYPE_CPU);
+        return Function(ggml_backend_reg_get_proc_address(ggml_backend_dev_backend_reg(processor), name));
+    }
+};
+
 // The memory that all caches of a model share, each as one sequence in it. Made with the first and gone with
 // the last of them, as it is large.
 struct SharedMemory {
     SharedMemory(llama_model* model, ModelRuntime::Options options)
-        : batch(llama_batch_init(batchSize, 0, 1)) {
-        int threads = options.threads > 0 ? options.threads : physicalCores();
+        : threads(options.threads), batch(llama_batch_init(batchSize, 0, 1)) {
         auto params = llama_context_default_params();
         params.n_ctx = uint32_t(options.capacity);
         params.n_batch = params.n_ubatch = batchSize;
         params.n_seq_max = maxCaches;
         params.n_outputs_max = maxCaches;
-        params.n_threads = params.n_threads_batch = threads;
+        params.n_threads = params.n_threads_batch = options.threads;
         params.kv_unified = true;
         params.swa_full = false;
         params.abort_callback = [](void* stop) {
@@ -70,11 +92,13 @@ struct SharedMemory {
         params.abort_callback_data = &stop;
         context.reset(llama_init_from_model(model, params));
         if (!context) throw failure("There is not enough memory for the model to read.");
+        llama_attach_threadpool(context.get(), threads.pool, threads.pool);
     }
     ~SharedMemory() { llama_batch_free(batch); }
 
     llama_memory_t memory() const { return llama_get_memory(context.get()); }
 
+    Threads threads;
     llama_context_ptr context;
     llama_batch batch;
     const std::stop_token* stop = nullptr;
@@ -263,7 +287,8 @@ public:
         size_t beforeReply = 0;
         for (const auto& part : m_template->write(messages)) {
             if (part.isPlain && ++plainParts == 2) prompt.partings.push_back(int(prompt.tokens.size()));
-            addTokens(prompt.tokens, part);
+            const auto& tokens = tokensOf(part);
+            prompt.tokens.insert(prompt.tokens.end(), tokens.begin(), tokens.end());
             if (part.isPlain) beforeReply = prompt.tokens.size();
         }
         if (beforeReply > 0) prompt.partings.push_back(int(beforeReply));
@@ -289,8 +314,16 @@ private:
         return llama_vocab_get_attr(m_vocab, token) & LLAMA_TOKEN_ATTR_USER_DEFINED;
     }
 
-    void addTokens(std::vector<int>& tokens, const ChatTemplate::Part& part) const {
-        if (!part.isPlain) return addTokens(tokens, part.text, true);
+    // Step by step most of a conversation stays the same, so its parts are remembered for a while.
+    const std::vector<int>& tokensOf(const ChatTemplate::Part& part) {
+        if (m_tokens.size() > 200) m_tokens.clear();
+        auto [place, isNew] = m_tokens.try_emplace({part.isPlain, part.text});
+        std::vector<int>& tokens = place->second;
+        if (!isNew) return tokens;
+        if (!part.isPlain) {
+            addTokens(tokens, part.text, true);
+            return tokens;
+        }
         // The tokenizer would still see the markers in plain text; cut in two, they are none.
         size_t from = 0;
         for (size_t open = part.text.find('<'); open != std::string::npos;
@@ -303,6 +336,7 @@ private:
             }
         }
         addTokens(tokens, std::string_view(part.text).substr(from), false);
+        return tokens;
     }
 
     void addTokens(std::vector<int>& tokens, std::string_view text, bool withControlTokens) const {
@@ -320,6 +354,7 @@ private:
     std::optional<ChatTemplate> m_template;
     std::vector<QByteArray> m_pieces;
     std::vector<std::string> m_markers;
+    std::map<std::pair<bool, std::string>, std::vector<int>> m_tokens;
     std::shared_ptr<const Vocabulary> m_vocabulary;
     std::weak_ptr<SharedMemory> m_shared;
     // Reads pictures; opened with the first one.
@@ -331,7 +366,7 @@ void LlamaModel::look(ModelCache& cache, const QString& picture, const QString& 
     if (!m_files.projector) throw Error("model runtime", 0, "The model cannot read pictures.");
     if (!m_eyes) {
         auto params = mtmd_context_params_default();
-        params.n_threads = m_options.threads > 0 ? m_options.threads : physicalCores();
+        params.n_threads = m_options.threads;
         params.print_timings = false;
         params.warmup = false;
         m_eyes.reset(
@@ -376,10 +411,10 @@ void LlamaModel::look(ModelCache& cache, const QString& picture, const QString& 
 } // namespace
 
 LlamaRuntime::LlamaRuntime() {
+    llama_log_set(takeLog, nullptr);
+    mtmd_helper_log_set(takeLog, nullptr);
     static std::once_flag once;
     std::call_once(once, [] {
-        llama_log_set(takeLog, nullptr);
-        mtmd_helper_log_set(takeLog, nullptr);
         ggml_backend_load_all_from_path(MODEL_RUNTIME_BACKENDS);
         llama_backend_init();
     });
@@ -387,6 +422,7 @@ LlamaRuntime::LlamaRuntime() {
 
 std::unique_ptr<LanguageModel> LlamaRuntime::load(const ModelFiles& files, Options options,
                                                   const std::stop_token& stop) {
+    if (options.threads <= 0) options.threads = physicalCores();
     auto params = llama_model_default_params();
     params.progress_callback = [](float, void* stop) {
         return !static_cast<const std::stop_token*>(stop)->stop_requested();

@@ -100,9 +100,8 @@ std::vector<App> LinuxApps::withoutWindows(const std::vector<App>& windowed) con
 std::optional<App> LinuxApps::frontmost() const {
     auto active = m_server.activeWindow();
     if (active == 0) return {};
-    auto windows = m_server.windows();
-    auto window = std::ranges::find(windows, active, &XWindow::id);
-    return window == windows.end() ? std::nullopt : appOf(*window);
+    auto windows = m_server.describe({active});
+    return windows.empty() ? std::nullopt : appOf(windows.front());
 }
 
 bool LinuxApps::isRunning(const App& app) const {

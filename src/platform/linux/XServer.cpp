@@ -81,9 +81,12 @@ void XServer::request(const char* what, xcb_window_t window) const {
 }
 
 std::vector<XWindow> XServer::windows() const {
-    if (!isConnected()) return {};
     auto ids = numbers(m_root, "_NET_CLIENT_LIST_STACKING");
     std::ranges::reverse(ids);
+    return describe(ids);
+}
+
+std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) const {
     auto workspace = numbers(m_root, "_NET_CURRENT_DESKTOP", 1);
 
     // All questions go out before the first answer is awaited: one way there and back instead of hundreds.

@@ -50,6 +50,8 @@ public:
     std::vector<XWindow> windows() const;
     // The one that has the keyboard; 0 when none has.
     xcb_window_t activeWindow() const;
+    // Without those that are gone.
+    std::vector<XWindow> describe(const std::vector<xcb_window_t>& ids) const;
     // Asks the window manager to do something with a window: "_NET_CLOSE_WINDOW".
     void request(const char* what, xcb_window_t window) const;
 

@@ -20,14 +20,8 @@
 namespace orvane {
 
 // How the island colours what Orvane is doing.
-class IslandMood : public QObject {
-    Q_OBJECT
-    QML_ELEMENT
-    QML_UNCREATABLE("an enumeration")
-
-public:
+struct IslandMood {
     enum Mood { Listening, Thinking, Approval, Question, Music, None };
-    Q_ENUM(Mood)
 
     // Around the glow and along the line; the first is the last again, so that they close.
     static QList<QColor> colors(Mood mood);
@@ -113,12 +107,10 @@ public:
     void show(const QString& feedback);
 
     AppLanguage language() const { return m_language; }
-    NetworkState network() const { return m_network; }
     bool chatOpen() const { return m_chatOpen; }
     bool isPeeking() const { return m_peeking; }
     bool isVisible() const { return !size().isNull(); }
     QSizeF screenSize() const { return m_screenSize; }
-    double chatContentHeight() const { return m_chatContentHeight; }
     // The largest that the island can become on this screen.
     QSizeF maxSize() const;
 

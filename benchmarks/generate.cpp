@@ -1,0 +1,211 @@
+// Our whole road of a reply beside a bare loop over the runtime, with a small model of random weights: the smaller the
+// model, the more our part counts. On one thread each, so that other programs disturb little.
+#include "inference/Generation.h"
+#include "inference/llama/LlamaRuntime.h"
+
+#include "support/Comparison.h"
+#include "support/Finished.h"
+
+#include <QCoreApplication>
+#include <QFile>
+
+#include <llama-cpp.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <thread>
+
+using namespace orvane;
+
+// What anybody would write: read the prompt, take the likeliest token, read it, and so on.
+class BareLoop {
+public:
+    explicit BareLoop(const QString& file)
+        : m_model(llama_model_load_from_file(file.toUtf8(), llama_model_default_params())) {
+        auto params = llama_context_default_params();
+        params.n_ctx = 16384;
+        params.n_batch = params.n_ubatch = 512;
+        params.n_threads = params.n_threads_batch = 1;
+        m_context.reset(llama_init_from_model(m_model.get(), params));
+    }
+
+    void read(std::vector<int> tokens) {
+        for (size_t from = 0; from < tokens.size(); from += 512) {
+            auto count = std::min<size_t>(512, tokens.size() - from);
+            llama_decode(m_context.get(), llama_batch_get_one(tokens.data() + from, int(count)));
+        }
+    }
+    void write(int count) {
+        int size = llama_vocab_n_tokens(llama_model_get_vocab(m_model.get()));
+        for (int i = 0; i < count; ++i) {
+            const float* logits = llama_get_logits_ith(m_context.get(), -1);
+            int token = int(std::max_element(logits, logits + size) - logits);
+            llama_decode(m_context.get(), llama_batch_get_one(&token, 1));
+        }
+    }
+    void forget() { llama_memory_clear(llama_get_memory(m_context.get()), false); }
+
+    std::vector<uint8_t> state() {
+        std::vector<uint8_t> state(llama_state_seq_get_size(m_context.get(), 0));
+        llama_state_seq_get_data(m_context.get(), state.data(), state.size(), 0);
+        return state;
+    }
+    void restore(const std::vector<uint8_t>& state) {
+        forget();
+        llama_state_seq_set_data(m_context.get(), state.data(), state.size(), 0);
+    }
+
+private:
+    llama_model_ptr m_model;
+    llama_context_ptr m_context;
+};
+
+// The road of a reply, but for the model's choice: a worker writes, the main loop reads.
+class Ours {
+public:
+    explicit Ours(const QString& file)
+        : loaded("model", LlamaRuntime().load({.weights = file}, {.threads = 1}, {})) {}
+
+    struct Reply {
+        QString text;
+        int pieces = 0;
+        Duration time{0};
+    };
+    Reply ask(GenerateRequest request, std::stop_token stop = {}) {
+        auto start = std::chrono::steady_clock::now();
+        auto [events, sink] = makeEventStream<InferenceEvent>();
+        auto generation = std::make_shared<Generation>(loaded, std::move(request), Generation::Options(),
+                                                       std::make_shared<Request>(m_clock), sink, stop);
+        m_worker.post([generation, sink = sink] {
+            generation->run();
+            sink.finish();
+        });
+        Reply reply;
+        while (auto event = finished(events.next())) {
+            reply.text += event->text;
+            ++reply.pieces;
+        }
+        reply.time = std::chrono::steady_clock::now() - start;
+        return reply;
+    }
+
+    LoadedModel loaded;
+
+private:
+    SystemClock m_clock;
+    Worker m_worker{"model"};
+};
+
+static Duration median(std::vector<Duration> times) {
+    std::nth_element(times.begin(), times.begin() + long(times.size() / 2), times.end());
+    return times[times.size() / 2];
+}
+
+static Duration timeOf(const std::function<void()>& work) {
+    auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::steady_clock::now() - start;
+}
+
+static const QString schema =
+    R"({"type":"object","properties":{"tool":{"type":"string","enum":["final_answer"]},)"
+    R"("arguments":{"type":"object","properties":{"text":{"type":"string"}},)"
+    R"("required":["text"],"additionalProperties":false}},)"
+    R"("required":["tool","arguments"],"additionalProperties":false})";
+
+int main(int argc, char** argv) {
+    QCoreApplication app(argc, argv);
+    Comparison bench("Replies of a small model, beside a bare loop over the runtime");
+    auto words = [](int count) { return QString("one more word about the weather. ").repeated(count / 7); };
+
+    for (const char* kind : {"plain", "recurrent"}) {
+        QString file = QString(TEST_MODELS "/%1.gguf").arg(kind);
+        Ours ours(file);
+        BareLoop bare(file);
+
+        // Writing. Each round begins with an empty memory on both sides.
+        GenerateRequest request{.messages = {Message::user("Tell me about the weather.")},
+                                .maxTokens = 100,
+                                .prefixSlot = GenerateRequest::PrefixSlot::none};
+        auto prompt = ours.loaded.model->prompt(request.messages).tokens;
+        for (bool guided : {false, true}) {
+            if (guided) request.jsonSchema = schema;
+            std::vector<Duration> ourTimes, bareTimes;
+            int tokens = 0;
+            for (int round = 0; round < 15; ++round) {
+                auto reply = ours.ask(request);
+                ourTimes.push_back(reply.time);
+                tokens = reply.pieces;
+                bare.forget();
+                bareTimes.push_back(timeOf([&] {
+                    bare.read(prompt);
+                    bare.write(tokens);
+                }));
+            }
+            bench.row(QString("%1: %2 tokens%3").arg(kind).arg(tokens).arg(guided ? " held to a schema" : ""),
+                      median(ourTimes), median(bareTimes), {.ratioAtMost = guided ? 1.08 : 1.05});
+        }
+        request.jsonSchema.reset();
+
+        // The next step of a conversation of 4,000 tokens.
+        std::vector<Message> conversation{Message::system(words(3000)), Message::user(words(1000))};
+        request = {.messages = conversation, .maxTokens = 1};
+        auto before = ours.loaded.model->prompt(conversation).tokens;
+        conversation.push_back(Message::assistant("{\"tool\":\"get_weather\"}"));
+        conversation.push_back(Message::user(words(200)));
+        auto after = ours.loaded.model->prompt(conversation).tokens;
+        auto shared = std::mismatch(before.begin(), before.end(), after.begin()).second;
+        bare.forget();
+        bare.read({after.begin(), shared});
+        auto state = bare.state();
+        std::vector<Duration> ourTimes, bareTimes;
+        for (int round = 0; round < 5; ++round) {
+            request.messages.resize(2);
+            ours.ask(request);
+            request.messages = conversation;
+            ourTimes.push_back(ours.ask(request).time);
+            bare.restore(state);
+            bareTimes.push_back(timeOf([&] {
+                bare.read({shared, after.end()});
+                bare.write(1);
+            }));
+        }
+        bench.row(QString("%1: the next step, %2 of %3 tokens new")
+                      .arg(kind)
+                      .arg(after.end() - shared)
+                      .arg(after.size()),
+                  median(ourTimes), median(bareTimes), {.ratioAtMost = 1.1});
+    }
+
+    // A stop in the middle of a reply, beside the time of one token.
+    Ours ours(TEST_MODELS "/plain.gguf");
+    GenerateRequest endless{.messages = {Message::user("Tell me about the weather.")}, .maxTokens = 100'000};
+    std::vector<Duration> stopTimes, tokenTimes;
+    for (int round = 0; round < 15; ++round) {
+        std::stop_source stop;
+        std::chrono::steady_clock::time_point stopped;
+        std::thread person([&] {
+            std::this_thread::sleep_for(100ms);
+            stopped = std::chrono::steady_clock::now();
+            stop.request_stop();
+        });
+        auto reply = ours.ask(endless, stop.get_token());
+        stopTimes.push_back(std::chrono::steady_clock::now() - stopped);
+        tokenTimes.push_back(reply.time / std::max(reply.pieces, 1));
+        person.join();
+    }
+    bench.row("from a stop to the end, beside one token", median(stopTimes), median(tokenTimes),
+              {.ratioAtMost = 1});
+
+    // What 200 loads leave behind.
+    auto loadAndUnload = [](int times) {
+        for (int i = 0; i < times; ++i)
+            Ours(TEST_MODELS "/plain.gguf").ask({.messages = {Message::user("Hi")}, .maxTokens = 1});
+        QFile status("/proc/self/statm");
+        return status.open(QFile::ReadOnly) ? status.readAll().split(' ')[1].toLongLong() * 4 / 1024 : 0;
+    };
+    auto before = loadAndUnload(10), after = loadAndUnload(200);
+    std::printf("memory after 10 loads %lld MiB, after 200 more %lld MiB%s\n", before, after,
+                after > before + 20 ? "  MISSED" : "");
+    return after > before + 20 ? 1 : bench.exitCode();
+}
