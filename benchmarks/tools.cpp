@@ -5,6 +5,7 @@
 #include "tools/ToolRegistry.h"
 
 #include "support/Comparison.h"
+#include "support/SampleTools.h"
 
 #include <QJsonDocument>
 
@@ -46,14 +47,7 @@ static void listAndValidate(Comparison& bench) {
     SystemClock clock;
     auto scope = RequestScope::background(clock);
     ToolRegistry registry(clock);
-    for (int i = 0; i < 60; ++i) {
-        registry.add({.name = "tool_number_" + QString::number(i),
-                      .description = "Does one thing in an app, and says in a sentence what came of it.",
-                      .parameters = {{"element", JsonSchema::integer("The number of the element")},
-                                     {"text", JsonSchema::string("What to write"), false},
-                                     {"part", JsonSchema::choice({"visible", "full"}, "How much"), false}},
-                      .tier = i % 3 ? SecurityTier::safe : SecurityTier::dangerous});
-    }
+    addSampleTools(registry);
     ToolCall call{"tool_number_59", {{"element", "[3]"}, {"part", "Full"}, {"text", "Hello"}}};
     auto names = [&] { registry.names(); };
     bench.row("60 tools: list, mend and validate a call",

@@ -32,10 +32,17 @@ Duration Comparison::row(const QString& name, const std::function<void()>& ours,
     // Short work is repeated, so that the clock's own cost does not count.
     int repeats =
         int(std::clamp<long long>(2'000'000 / std::max<long long>(timeOf(ours, 1).count(), 1), 1, 10'000));
+    return rowOfTimes(
+        name, [&] { return timeOf(ours, repeats); }, [&] { return timeOf(reference, repeats); }, goal,
+        rounds);
+}
+
+Duration Comparison::rowOfTimes(const QString& name, const std::function<Duration()>& ours,
+                                const std::function<Duration()>& reference, Goal goal, int rounds) {
     std::vector<Duration> ourTimes, referenceTimes;
     for (int round = 0; round < rounds; ++round) {
-        ourTimes.push_back(timeOf(ours, repeats));
-        referenceTimes.push_back(timeOf(reference, repeats));
+        ourTimes.push_back(ours());
+        referenceTimes.push_back(reference());
     }
     auto time = median(ourTimes);
     row(name, time, median(referenceTimes), goal);

@@ -28,6 +28,9 @@ public:
     // median.
     Duration row(const QString& name, const std::function<void()>& ours,
                  const std::function<void()>& reference, Goal goal = {}, int rounds = 30);
+    // The same for work of which only a part counts: each call gives the time of that part.
+    Duration rowOfTimes(const QString& name, const std::function<Duration()>& ours,
+                        const std::function<Duration()>& reference, Goal goal = {}, int rounds = 30);
     // For figures that were measured elsewhere.
     void row(const QString& name, Duration ours, Duration reference, Goal goal = {});
 

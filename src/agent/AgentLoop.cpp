@@ -55,6 +55,15 @@ bool declined(const QString& output) {
     return output.startsWith("The user declined") || output.startsWith("The user did not answer");
 }
 
+// A preparation that breaks down refuses the call, and says why.
+Task<Tool::Preparation> prepared(ToolPointer tool, JsonObject arguments, RequestScope scope) {
+    try {
+        co_return co_await tool->prepare(std::move(arguments), std::move(scope));
+    } catch (const std::exception& error) {
+        co_return Tool::Preparation::refused(describe(error));
+    }
+}
+
 // Reads the model's reply to its end, and reports the answer in it as far as it has come.
 Task<QString> readReply(EventStream<InferenceEvent> stream, Clock& clock, EventSink<AgentEvent::Event> events,
                         std::stop_token stop) {
@@ -85,7 +94,18 @@ AgentLoop::AgentLoop(Orchestrator::Services services, Orchestrator::Goal goal, R
       m_waitedBefore(m_scope->waits.total()),
       m_shown(m_goal.focus) {}
 
+// Whatever happens, the request has a last event.
 Task<> AgentLoop::run() {
+    try {
+        co_await takeSteps();
+    } catch (const Cancelled&) {
+        end(AgentEvent::Failed{"Cancelled."});
+    } catch (const std::exception& error) {
+        end(AgentEvent::Failed{"The request broke off: " + describe(error)});
+    }
+}
+
+Task<> AgentLoop::takeSteps() {
     m_scope->part<TaskPlan>().onProgress = [events = m_events](const QString& text) {
         events.send(AgentEvent::Progress{text});
     };
@@ -123,8 +143,7 @@ Task<> AgentLoop::run() {
 }
 
 void AgentLoop::end(AgentEvent::Event last) {
-    m_ended = true;
-    m_events.send(std::move(last));
+    if (!std::exchange(m_ended, true)) m_events.send(std::move(last));
 }
 
 Duration AgentLoop::elapsed() const {
@@ -319,12 +338,12 @@ AgentLoop::Repetition AgentLoop::checkRepetition(const Reply& reply, const ToolC
 
 Task<AgentLoop::Acted> AgentLoop::act(ToolCall call, ToolPointer tool) {
     if (tool->prepare) {
-        auto prepared = co_await tool->prepare(call.arguments, m_scope);
-        if (prepared.refusal) {
-            co_await record(call, Outcome::blocked, *prepared.refusal);
-            co_return {call, ToolResult::failed(*prepared.refusal)};
+        auto preparation = co_await prepared(tool, call.arguments, m_scope);
+        if (preparation.refusal) {
+            co_await record(call, Outcome::blocked, *preparation.refusal);
+            co_return {call, ToolResult::failed(*preparation.refusal)};
         }
-        call.arguments = std::move(prepared.arguments);
+        call.arguments = std::move(preparation.arguments);
     }
 
     auto tier = tool->effectiveTier(m_scope);
@@ -357,16 +376,12 @@ Task<AgentLoop::Acted> AgentLoop::act(ToolCall call, ToolPointer tool) {
     co_return {call, result};
 }
 
-// What a running tool gives, written down. Everything that goes wrong is a result that the model can read; only a
-// request that was stopped gets none.
-Task<std::optional<ToolResult>> AgentLoop::invoke(ToolCall call, Task<ToolResult> running) {
+// What a running tool gives, written down. Everything that goes wrong is a result that the model can read, and so is a
+// stop: the person sees what became of the step.
+Task<ToolResult> AgentLoop::invoke(ToolCall call, Task<ToolResult> running) {
     ToolResult result;
-    bool stopped = false;
     try {
         result = co_await running;
-    } catch (const Cancelled&) {
-        stopped = m_scope.stop.stop_requested();
-        result = ToolResult::failed("cancelled");
     } catch (const std::exception& error) {
         result = ToolResult::failed(describe(error));
     }
@@ -381,7 +396,7 @@ Task<std::optional<ToolResult>> AgentLoop::invoke(ToolCall call, Task<ToolResult
                                 call.arguments["path"].stringValue().value_or(""));
     auto outcome = result.succeeded ? Outcome::succeeded : Outcome::failed;
     co_await record(call, outcome, result.output);
-    co_return stopped ? std::nullopt : std::optional(result);
+    co_return result;
 }
 
 void AgentLoop::noteSend(const QString& output) {

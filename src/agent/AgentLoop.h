@@ -15,6 +15,8 @@ public:
     Task<> run();
 
 private:
+    Task<> takeSteps();
+
     // What the model said in a step, without its thinking.
     using Reply = QString;
 
@@ -28,14 +30,14 @@ private:
     std::optional<QString> whyNotOffered(const ToolCall& call) const;
     enum class Repetition { fine, warned, stopped };
     Repetition checkRepetition(const Reply& reply, const ToolCall& call);
-    // Runs a call as its tool wants it: prepared, approved, recorded. Nothing when the request was stopped before
+    // Runs a call as its tool wants it: prepared, approved, recorded. No result when the request was stopped before
     // the tool ran.
     struct Acted {
         ToolCall call;
         std::optional<ToolResult> result;
     };
     Task<Acted> act(ToolCall call, ToolPointer tool);
-    Task<std::optional<ToolResult>> invoke(ToolCall call, Task<ToolResult> running);
+    Task<ToolResult> invoke(ToolCall call, Task<ToolResult> running);
     void noteSend(const QString& output);
     void widenTools(const ToolCall& call);
 

@@ -3,7 +3,6 @@
 #include "agent/RequestWords.h"
 #include "base/Text.h"
 #include "inference/ModelReading.h"
-#include "models/ModelCatalogue.h"
 
 #include <algorithm>
 
@@ -86,8 +85,9 @@ Understanding Understanding::parse(const QString& reply, const std::vector<QStri
     read.exactSubject = ifQuoted(text(*object, "exact_subject"));
     read.exactText = ifQuoted(text(*object, "exact_text"));
 
+    auto folded = Text::fold(words);
     for (const auto& recipient : texts(*object, "recipients")) {
-        if (Text::fold(words).contains(Text::fold(recipient))) read.recipients.push_back(recipient);
+        if (folded.contains(Text::fold(recipient))) read.recipients.push_back(recipient);
     }
     bool onlyRead = RequestWords::readsFromFile(words) && !RequestWords::asksToAttach(words);
     auto* files = (*object)["files"].array();
@@ -106,6 +106,11 @@ Understanding Understanding::parse(const QString& reply, const std::vector<QStri
         if (found != typed.end()) read.links.push_back(*found);
     }
     return read;
+}
+
+bool Understanding::prefersSystemModel(ModelCatalogue::HardwareTier tier, std::optional<bool> preference,
+                                       bool isAvailable) {
+    return isAvailable && preference.value_or(tier == ModelCatalogue::HardwareTier::light);
 }
 
 Task<Understanding> Understanding::read(std::vector<QString> said, QString recentConversation,

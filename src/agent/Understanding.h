@@ -5,6 +5,7 @@
 #pragma once
 
 #include "inference/InferenceProvider.h"
+#include "models/ModelCatalogue.h"
 
 #include <QUrl>
 
@@ -61,6 +62,9 @@ struct Understanding {
     // `said`: the person's words for this request, one text for each message.
     static Task<Understanding> read(std::vector<QString> said, QString recentConversation,
                                     InferenceProvider& provider, Clock& clock, RequestScope scope);
+    // Whether the system's own model reads the requests: as the person chose, else where memory is scarce.
+    static bool prefersSystemModel(ModelCatalogue::HardwareTier tier, std::optional<bool> preference,
+                                   bool isAvailable);
     static Understanding parse(const QString& reply, const std::vector<QString>& said);
 };
 

@@ -83,6 +83,12 @@ void JobQueue::cancel(const QUuid& id) {
     scheduleNext();
 }
 
+void JobQueue::forgetAll() {
+    m_timer.end();
+    m_start = {};
+    m_jobs.set({});
+}
+
 void JobQueue::change(const QUuid& id, State state) {
     auto jobs = m_jobs.get();
     for (auto& job : jobs) {

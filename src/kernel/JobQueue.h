@@ -37,6 +37,8 @@ public:
     // Throws an Error when the job could not be saved; it is then not in the queue.
     Job add(const QString& request, const QDateTime& at);
     void cancel(const QUuid& id);
+    // After everything was erased: nothing is handed over or written any more.
+    void forgetAll();
     // Hands over what is due. Also called when the computer has slept.
     void tick();
 

@@ -50,12 +50,14 @@ void ModelResidency::pressed(bool critical) {
 }
 
 Task<> ModelResidency::makeRoom(bool critical, bool wasBusy) {
+    // The kernel may be gone before this ends; what it stands on is not.
     auto& provider = m_services.provider;
+    auto& catalogue = m_services.catalogue;
     co_await provider.handleMemoryPressure(critical);
     if (!critical || !wasBusy) co_return;
     co_await provider.waitUntilIdle(3s);
     co_await provider.unload();
-    if (auto smaller = m_services.catalogue.downgradeAutomaticIfNeeded()) {
+    if (auto smaller = catalogue.downgradeAutomaticIfNeeded()) {
         OrvaneLog::model.info("[Memory] Stepped automatic model down to " + smaller->id
                               + " after critical pressure.");
     }

@@ -31,6 +31,7 @@ static Task<bool> succeeds(Task<> work) {
 
 OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
     : m_services(std::move(services)),
+      m_reader(options.understandingReader ? *options.understandingReader : m_services.provider),
       m_ledger(openLedger()),
       m_memory(m_services.paths.dataRoot, m_services.clock),
       m_threads(m_services.paths.dataRoot, m_services.clock),
@@ -81,7 +82,10 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
     });
     m_languageChanges = m_languageMode.observe(
         [this](AppLanguage language) { spawn(recordLanguage(language), "Recording the language"); });
-    if (options.warmsUp) spawn(warmUp(), "Warm-up");
+    if (options.warmsUp) {
+        m_residency.scheduleUnload();
+        spawn(m_services.provider.warmUp(), "Warm-up");
+    }
 }
 
 OrvaneKernel::~OrvaneKernel() { m_stop.request_stop(); }
@@ -97,11 +101,6 @@ std::unique_ptr<AuditLedger> OrvaneKernel::openLedger() {
     }
 }
 
-Task<> OrvaneKernel::warmUp() {
-    co_await m_services.provider.warmUp();
-    m_residency.scheduleUnload();
-}
-
 Task<> OrvaneKernel::recordLanguage(AppLanguage language) {
     if (!m_ledger) co_return;
     JsonObject detail{{"language", rawValue(language)}};
@@ -114,8 +113,7 @@ bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::opti
     m_conversations.cancelLearning();
 
     m_stop = std::stop_source();
-    static constexpr const char* channels[] = {"typed", "voice", "scheduled"};
-    auto traceId = m_services.trace.begin(channels[int(channel)], m_services.clock.now());
+    auto traceId = m_services.trace.begin(rawValue(channel), m_services.clock.now());
     RequestScope scope{
         std::make_shared<Request>(m_services.clock, m_services.trace, traceId, m_services.folders),
         m_stop.get_token()};
@@ -129,6 +127,7 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
     auto running = m_requests.begin();
     auto awake = m_services.computer.power.keepAwake("Orvane is working on a request");
     RequestRoad road({.kernel = m_services,
+                      .reader = m_reader,
                       .tools = m_tools,
                       .orchestrator = m_orchestrator,
                       .conversations = m_conversations,
@@ -142,6 +141,8 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
         co_await road.walk();
     } catch (const Cancelled&) {
         tell(AgentEvent::Failed{"Cancelled."});
+    } catch (const std::exception& error) {
+        tell(AgentEvent::Failed{"The request broke off: " + describe(error)});
     }
     co_await finish(std::move(scope), road.outcome());
 }
@@ -155,7 +156,7 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
         m_plans.last = *plan;
         if (!plan->isFinished()) m_plans.interrupted = *plan;
     }
-    m_residency.scheduleUnload();
+    if (!m_isErased) m_residency.scheduleUnload();
     auto record = m_services.trace.finish(scope->traceId, outcome, m_services.clock.now(),
                                           RequestTrace::Memory::now(m_services.computer.memory));
     if (record) OrvaneLog::kernel.info("[Trace] " + inShort(*record));
@@ -176,8 +177,8 @@ void OrvaneKernel::cancel() {
     if (m_state.get() != State::working) return;
     tell(AgentEvent::Progress{L10n::text(L10n::Key::progressStopping, m_languageMode.language())});
     m_state.set(State::stopping);
-    m_approvals.denyAll("stopped");
     m_stop.request_stop();
+    m_approvals.denyAll("stopped");
 }
 
 Task<bool> OrvaneKernel::shutDown() {
@@ -202,6 +203,8 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
     co_await succeeds(m_memory.close());
     co_await succeeds(m_threads.close());
     m_conversations.forgetAll();
+    m_jobs.forgetAll();
+    m_plans = {};
     if (m_ledger) erased("audit log", co_await m_ledger->resetForFactoryReset());
     erased("secrets", co_await m_services.vault.resetForFactoryReset());
     if (reset.removeModels) {

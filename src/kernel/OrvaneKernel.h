@@ -24,6 +24,8 @@ public:
         std::vector<Tool> toolOverrides;
         // What the person is given to read a dangerous call before an approval counts.
         Duration approvalDeliberation = 1500ms;
+        // Reads requests in place of the kernel's provider, which takes over where it fails.
+        InferenceProvider* understandingReader = nullptr;
         // Loads the model now, and not with the first request.
         bool warmsUp = false;
     };
@@ -73,10 +75,10 @@ private:
     void tell(const AgentEvent::Event& event);
     std::unique_ptr<AuditLedger> openLedger();
     std::vector<Tool> standardTools();
-    Task<> warmUp();
     Task<> recordLanguage(AppLanguage language);
 
     const KernelServices m_services;
+    InferenceProvider& m_reader;
     QString m_ledgerError;
     std::unique_ptr<AuditLedger> m_ledger;
     MemoryStore m_memory;

@@ -13,15 +13,26 @@ namespace orvane {
 
 static constexpr auto standstill = "Cancelled.";
 
-static QString rawValue(RequestChannel channel) {
-    static constexpr const char* names[] = {"typed", "voice", "scheduled"};
-    return names[int(channel)];
+// What was understood, for the log: the person's own matters are kept out of shared logs.
+static QString inShort(const Understanding& read) {
+    std::vector<QString> files, material;
+    for (const auto& file : read.files) files.push_back(file.name + (file.attach ? " (attach)" : ""));
+    for (const auto& one : read.material)
+        material.push_back(one.name + " (" + QString::number(Text::length(one.text)) + ")");
+    auto flag = [](bool value) { return QString(value ? "true" : "false"); };
+    return personal(read.task) + " | writes: " + flag(read.writesForPerson) + ", send: " + flag(read.send)
+           + ", language: " + read.language + " | files: [" + personal(Text::joined(files, ", "))
+           + "] | links: " + QString::number(read.links.size()) + " | read: ["
+           + personal(Text::joined(material, ", ")) + "] | facts: ["
+           + personal(Text::joined(read.facts, ", "))
+           + "] | missing: " + personal(read.missing.value_or("—"));
 }
 
 RequestRoad::RequestRoad(Services services, QString request, RequestChannel channel, AppLanguage language,
                          RequestScope scope, Tell tell)
     : m_services(std::move(services)),
       m_request(std::move(request)),
+      m_asked(m_request),
       m_channel(channel),
       m_language(language),
       m_scope(std::move(scope)),
@@ -64,11 +75,13 @@ Task<std::optional<QString>> RequestRoad::findGoal() {
         auto said = plan.steps;
         said.insert(said.begin(), plan.request);
         m_scope->context.addSaid(said);
+        m_asked = plan.request + "\n" + m_request;
         m_plan.resume(plan);
+        m_services.plans.last = plan;
         co_return TaskPlan::resumeGoal(plan);
     }
     if (auto routine = m_services.routines.match(m_request)) {
-        m_plan.start(routine->steps, m_request, routine->name);
+        startPlan(routine->steps, routine->name);
         co_return QString(m_request);
     }
     auto& trace = m_services.kernel.trace;
@@ -86,15 +99,20 @@ Task<std::optional<QString>> RequestRoad::understand() {
     std::vector<QString> said;
     if (waiting) said.push_back(*waiting);
     said.push_back(m_request);
-    auto request = Text::joined(said, "\n");
+    m_asked = Text::joined(said, "\n");
 
-    auto read = co_await Understanding::read(said, conversations.recentWords(), m_services.kernel.provider,
-                                             m_services.kernel.clock, m_scope);
+    auto& clock = m_services.kernel.clock;
+    auto started = clock.steady();
+    auto recent = conversations.recentWords();
+    auto read = co_await Understanding::read(said, recent, m_services.reader, clock, m_scope);
     throwIfStopped(m_scope.stop);
-    OrvaneLog::kernel.info("[Understand] " + personal(read.task) + " | writes: "
-                           + QString::number(read.writesForPerson) + ", send: " + QString::number(read.send)
-                           + " | needs: " + Text::joined(read.needs, ", ")
-                           + " | missing: " + personal(read.missing.value_or("—")));
+    if (!read.wasRead && &m_services.reader != &m_services.kernel.provider) {
+        OrvaneLog::kernel.info("[Understand] fallback to main provider after alternate reader failure");
+        read = co_await Understanding::read(said, recent, m_services.kernel.provider, clock, m_scope);
+        throwIfStopped(m_scope.stop);
+    }
+    OrvaneLog::kernel.info("[Understand] " + QString::number(seconds(clock.steady() - started), 'f', 1)
+                           + " s — " + inShort(read));
     m_scope->part<Understanding>() = read;
     m_scope->context.named = read.recipients;
     if (!read.material.empty()) m_scope->context.markTainted();
@@ -102,15 +120,20 @@ Task<std::optional<QString>> RequestRoad::understand() {
 
     // One question at most: the next turn answers it, whatever it says.
     if (read.missing && !waiting) {
-        conversations.pendingRequest = request;
+        conversations.pendingRequest = m_asked;
         conversations.addToHistory(m_request, *read.missing);
         m_outcome = "asked";
         m_tell(AgentEvent::Answer{*read.missing});
         co_return std::nullopt;
     }
     conversations.pendingRequest.reset();
-    m_plan.start(read.steps, m_request);
-    co_return request;
+    startPlan(read.steps);
+    co_return QString(m_asked);
+}
+
+void RequestRoad::startPlan(const std::vector<QString>& steps, std::optional<QString> routine) {
+    m_plan.start(steps, m_request, std::move(routine));
+    if (m_plan.plan()) m_services.plans.last = m_plan.plan();
 }
 
 // What the model should know, but not answer to: memory, the time, what is open.
@@ -136,7 +159,7 @@ Task<> RequestRoad::work(QString goal) {
     if (auto note = PromptPieces::networkNote(network)) goal = *note + "\n\n" + goal;
 
     Orchestrator::Goal task{.text = goal,
-                            .personWords = m_request,
+                            .personWords = m_asked,
                             .history = m_services.conversations.history(),
                             .budget = Orchestrator::Budget::forPlan(m_plan.plan()),
                             .language = m_language,
@@ -191,7 +214,7 @@ bool RequestRoad::mayShow(const AgentEvent::AnswerDraft& draft) {
 
 QString RequestRoad::checkedAnswer(const QString& answer) {
     const auto& understanding = m_scope->part<Understanding>();
-    bool asked = understanding.wasRead ? understanding.send : RequestWords::asksToSend(m_request);
+    bool asked = understanding.wasRead ? understanding.send : RequestWords::asksToSend(m_asked);
     auto text = HonestyFilter::sendAsked(answer, m_honesty, asked, m_language);
     text = HonestyFilter::actionsChecked(text, m_honesty, m_language);
     return text + PromptPieces::sourcesLine(m_sources, text, m_language)

@@ -24,6 +24,8 @@ class RequestRoad {
 public:
     struct Services {
         const KernelServices& kernel;
+        // Reads requests; where it fails, the kernel's own provider does.
+        InferenceProvider& reader;
         ToolRegistry& tools;
         Orchestrator& orchestrator;
         Conversations& conversations;
@@ -46,6 +48,7 @@ private:
     // What the loop is to work on; nothing when the request was answered with a question.
     Task<std::optional<QString>> findGoal();
     Task<std::optional<QString>> understand();
+    void startPlan(const std::vector<QString>& steps, std::optional<QString> routine = {});
     Task<QString> background();
     Task<> work(QString goal);
 
@@ -57,6 +60,8 @@ private:
 
     const Services m_services;
     const QString m_request;
+    // All that the person asked for: with the request that this one answers a question about, or goes on with.
+    QString m_asked;
     const RequestChannel m_channel;
     const AppLanguage m_language;
     const RequestScope m_scope;

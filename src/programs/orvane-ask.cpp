@@ -1,8 +1,10 @@
-// orvane-ask [--home FOLDER] [--script FILE] "text": one request through the whole kernel. Prints what happens, asks for
-// approvals on the terminal, and ends with 0 when it was answered.
+// orvane-ask [--home FOLDER] [--model FILE | --script FILE [--real-time]] "text": one request through the whole
+// kernel. Prints what happens, asks for approvals on the terminal, and ends with 0 when it was answered.
 //
 //     --home FOLDER    keep data, logs and settings below this folder, and leave the person's own alone
+//     --model FILE     run this GGUF file in place of the chosen model
 //     --script FILE    a scripted model, with the tools of its conversations. Without a text all of them are played.
+//     --real-time      for scripts whose tools work in real apps, which do not hurry
 #include "agent/ConversationScript.h"
 #include "base/Files.h"
 #include "platform/linux/FileSecrets.h"
@@ -12,7 +14,9 @@
 
 #include <QCommandLineParser>
 #include <QEventLoop>
+#include <QFileInfo>
 #include <QGuiApplication>
+#include <QTemporaryDir>
 #include <QTextStream>
 
 using namespace orvane;
@@ -32,7 +36,7 @@ public:
     }
 
 private:
-    static constexpr int speed = 20;
+    static constexpr int speed = 40;
     SystemClock m_real;
     QDateTime m_begin = m_real.now();
     Duration m_started = steady();
@@ -62,25 +66,38 @@ bool ask(OrvaneKernel& kernel, const QString& request, const Conversation* scrip
         auto text = describe(event);
         if (!text.isEmpty()) out << "- " << text << Qt::endl;
         answered |= std::holds_alternative<AgentEvent::Answer>(event);
-        if (script && text == script->stopsAt) return kernel.cancel();
+        if (script && !text.isEmpty() && text == script->stopsAt) return kernel.cancel();
         auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
         if (!waiting) return;
         if (!script) return spawn(askPerson(kernel, waiting->approval), "Approval");
-        bool approves =
-            !decisions.empty() && decisions.front().kind == Conversation::Decision::Kind::approves;
-        auto reason = decisions.empty() ? QString() : decisions.front().reason;
+        using Kind = Conversation::Decision::Kind;
+        auto decision = decisions.empty() ? Conversation::Decision{.kind = Kind::refuses} : decisions.front();
         if (!decisions.empty()) decisions.pop_front();
-        if (!approves || !kernel.approvals().approve(waiting->approval, "script")) {
-            kernel.approvals().deny(waiting->approval, reason);
-        }
+        if (decision.kind == Kind::approves) kernel.approvals().approve(waiting->approval, "script");
+        if (decision.kind == Kind::refuses) kernel.approvals().deny(waiting->approval, decision.reason);
     });
     QEventLoop loop;
     auto idle = kernel.state().observe([&](const OrvaneKernel::State& state) {
         if (state == OrvaneKernel::State::idle) loop.quit();
     });
     if (!kernel.ask(request, RequestChannel::typed)) return false;
-    loop.exec();
+    // One that needs to wait for nothing has ended by now.
+    if (kernel.isBusy()) loop.exec();
     return answered;
+}
+
+// The file stands in for every model of the catalogue, as if it had been downloaded.
+void useModel(OrvaneCore::Options& options, const QString& file, const QString& cache) {
+    options.hubCache = {cache};
+    auto repository = options.hubCache.repositoryFolder("local/model");
+    Files::makeFolder(repository + "/refs");
+    Files::write(repository + "/refs/main", "1");
+    Files::makeFolder(repository + "/snapshots/1");
+    QFile::link(QFileInfo(file).absoluteFilePath(), repository + "/snapshots/1/model.gguf");
+    std::vector<ModelManifest::Entry> entries;
+    for (const auto& choice : ModelCatalogue::selectable())
+        entries.push_back({choice.id, "local/model", "main", {{"model.gguf", ""}}});
+    options.manifest = ModelManifest(std::move(entries));
 }
 
 Task<> shutDown(OrvaneKernel& kernel, QEventLoop& loop) {
@@ -99,7 +116,9 @@ int main(int argc, char** argv) {
     QCommandLineParser parser;
     parser.addHelpOption();
     parser.addOptions({{"home", "Keep everything below this folder.", "folder"},
-                       {"script", "Play the conversations of this file.", "file"}});
+                       {"model", "Run this model.", "file"},
+                       {"script", "Play the conversations of this file.", "file"},
+                       {"real-time", "Play them as slowly as real apps need it."}});
     parser.addPositionalArgument("text", "The request.");
     parser.process(application);
     auto words = parser.positionalArguments().join(' ');
@@ -115,10 +134,13 @@ int main(int argc, char** argv) {
 
     SystemClock usual;
     QuickClock quick;
-    Clock& clock = parser.isSet("script") ? static_cast<Clock&>(quick) : usual;
+    bool hurries = parser.isSet("script") && !parser.isSet("real-time");
+    Clock& clock = hurries ? static_cast<Clock&>(quick) : usual;
     ScriptedProvider script(clock);
     OrvaneCore::Options options{.provider = parser.isSet("script") ? &script : nullptr};
     options.kernel.approvalDeliberation = 0s;
+    QTemporaryDir modelCache;
+    if (parser.isSet("model")) useModel(options, parser.value("model"), modelCache.path());
     auto secretsFolder = FileSecrets::standardFolder();
     if (parser.isSet("home")) {
         options.paths = OrvanePaths::below(parser.value("home"));
@@ -137,6 +159,7 @@ int main(int argc, char** argv) {
         script.replace({conversation.understanding()});
         for (const auto& reply : conversation.model) script.add(reply);
         for (auto& tool : conversation.tools(clock)) core.kernel->tools().replaceOrRegister(std::move(tool));
+        core.kernel->languageMode().set(conversation.language.value_or(AppLanguage::en));
         auto request = words.isEmpty() ? conversation.person : words;
         allAnswered &= ask(*core.kernel, request, &conversation);
     }

@@ -12,9 +12,10 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
       vault(computer.secrets, secrets, settings),
       focus(computer.apps),
       catalogue(settings, computer.memory),
-      hub(HubCache::standard(paths.home), clock),
-      downloader(gate(), hub, clock),
-      storage(hub.cache(), paths.dataRoot + "/speech", paths),
+      manifest(std::move(options.manifest)),
+      hub(std::move(options.hubCache), clock),
+      downloader(gate(), hub, clock, manifest),
+      storage(hub.cache(), paths.dataRoot + "/speech", paths, manifest),
       models(catalogue, downloader, storage, settings, clock, [] { return false; }),
       m_native({.runtime = m_runtime,
                 .catalogue = catalogue,
@@ -23,6 +24,7 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
                 .settings = settings,
                 .clock = clock}),
       provider(options.provider ? *options.provider : m_native) {
+    if (!options.kernel.understandingReader) options.kernel.understandingReader = understandingReader();
     kernel.emplace(KernelServices{.computer = computer,
                                   .clock = clock,
                                   .settings = settings,
@@ -38,6 +40,13 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
 }
 
 OrvaneCore::~OrvaneCore() = default;
+
+InferenceProvider* OrvaneCore::understandingReader() {
+    bool system = Understanding::prefersSystemModel(catalogue.hardwareTier(),
+                                                    settings.boolean("orvane.understand.apple"),
+                                                    m_systemReader.isSystemAvailable());
+    return system ? &m_systemReader : nullptr;
+}
 
 bool OrvaneCore::hasModel() const { return &provider != &m_native || downloader.isCached(catalogue.text()); }
 

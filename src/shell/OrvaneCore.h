@@ -2,6 +2,7 @@
 // The application and the programs for developers differ only in what they hand in. Main thread.
 #pragma once
 
+#include "inference/AppleFoundationProvider.h"
 #include "inference/NativeProvider.h"
 #include "inference/llama/LlamaRuntime.h"
 #include "kernel/OrvaneKernel.h"
@@ -13,6 +14,8 @@ public:
     struct Options {
         OrvanePaths paths = OrvanePaths::standard();
         PersonFolders folders = PersonFolders::standard();
+        HubCache hubCache = HubCache::standard(paths.home);
+        ModelManifest manifest = ModelManifest::standard();
         OrvaneKernel::Options kernel;
         // In the model's place.
         InferenceProvider* provider = nullptr;
@@ -38,6 +41,7 @@ public:
     FocusMemory focus;
 
     ModelCatalogue catalogue;
+    const ModelManifest manifest;
     HubClient hub;
     GatedHubDownloader downloader;
     ModelStorage storage;
@@ -47,8 +51,12 @@ private:
     // Asks the kernel's switch, once there is a kernel.
     NetworkGate gate();
 
+    InferenceProvider* understandingReader();
+
     LlamaRuntime m_runtime;
     NativeProvider m_native;
+    NoSystemLanguageModel m_systemModel;
+    AppleFoundationProvider m_systemReader{m_systemModel};
 
 public:
     InferenceProvider& provider;

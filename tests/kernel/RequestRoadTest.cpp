@@ -4,8 +4,18 @@
 #include "foundation/L10n.h"
 
 #include <QDir>
+#include <QTimer>
+
+#include <random>
 
 namespace orvane {
+
+static Task<ToolResult> readSlowly(Clock& clock, RequestScope scope) {
+    co_await clock.sleep(300ms, scope.stop);
+    co_return ToolResult::ok("THE REPORT IS LONG");
+}
+
+static Task<ToolResult> deleteDraft() { co_return ToolResult::ok("THE DRAFT IS GONE"); }
 
 struct RequestRoadTest : testing::Test, KernelHouse {
     ThreadStore::StoredMessage lastMessage() {
@@ -74,6 +84,70 @@ TEST_F(RequestRoadTest, takesOneRequestAtATimeAndCanBeStoppedAnywhere) {
         ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }, 1s)) << turns;
     }
     EXPECT_EQ(ask("hello").back(), "answers: Hello.");
+}
+
+// One that understands, runs a slow tool, waits for a yes and answers; stopped at 100 moments on the
+// way, and asked again in full each time.
+TEST_F(RequestRoadTest, stopsWithinASecondAtAnyMoment) {
+    kernel->tools().add(
+        {.name = "read_report", .description = "Reads.", .run = [this](JsonObject, RequestScope scope) {
+             return readSlowly(clock, std::move(scope));
+         }});
+    kernel->tools().add({.name = "delete_draft",
+                         .description = "Deletes.",
+                         .tier = SecurityTier::dangerous,
+                         .run = [](JsonObject, RequestScope) { return deleteDraft(); }});
+    using Reply = ScriptedProvider::Reply;
+    for (auto [text, when] : {std::pair(QString("{}"), "say, as JSON, what the request needs"),
+                              {answerOf("All is well."), "THE DRAFT IS GONE"},
+                              {callOf("delete_draft"), "THE REPORT IS LONG"},
+                              {callOf("read_report"), ""}}) {
+        model.add(Reply{.text = text, .when = when, .always = true, .after = 100ms});
+    }
+    Subscription yes;
+    auto approving = kernel->events.connect([&](const AgentEvent::Event& event) {
+        auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
+        if (!waiting) return;
+        yes = clock.after(200ms, [this, id = waiting->approval] { kernel->approvals().approve(id, "test"); });
+    });
+    // Time passes faster for the kernel than for the disk that it writes to.
+    auto pass = [&] {
+        QEventLoop moment;
+        QTimer::singleShot(1ms, &moment, &QEventLoop::quit);
+        moment.exec();
+        clock.advance(40ms);
+    };
+
+    std::mt19937 random(1);
+    std::set<QString> stoppedAt;
+    for (int stop = 0; stop < 100; ++stop) {
+        events.clear();
+        ASSERT_TRUE(kernel->ask("clean up", RequestChannel::typed));
+        for (int moments = int(random() % 30); moments > 0 && kernel->isBusy(); --moments) pass();
+        if (!events.empty()) stoppedAt.insert(events.back().section(' ', 0, 2));
+        kernel->cancel();
+        ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }, 1s)) << events.back().toStdString();
+        EXPECT_TRUE(kernel->approvals().pending().empty());
+
+        ASSERT_TRUE(kernel->ask("clean up", RequestChannel::typed));
+        while (kernel->isBusy()) pass();
+        ASSERT_EQ(events.back(), "answers: All is well.") << stop;
+    }
+    EXPECT_TRUE(stoppedAt.contains("starts read_report()"));
+    EXPECT_TRUE(stoppedAt.contains("asks for delete_draft()"));
+    EXPECT_TRUE(stoppedAt.contains(
+        ("reports: " + L10n::text(L10n::Key::progressUnderstanding, AppLanguage::en)).section(' ', 0, 2)));
+}
+
+TEST_F(RequestRoadTest, anIdleKernelSleeps) {
+    understands();
+    says(answerOf("Hello."));
+    ask("hello");
+    // What is left to write down is written first.
+    EXPECT_TRUE(runUntil([&] {
+        clock.advance(100ms);
+        return clock.nextTimer().value_or(24h) >= 1min;
+    }));
 }
 
 TEST_F(RequestRoadTest, speaksThePersonsLanguage) {

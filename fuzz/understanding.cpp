@@ -1,0 +1,26 @@
+// What a model makes of a request, held against the person's words. The words are the first line of an input.
+#include "agent/Understanding.h"
+#include "base/Text.h"
+
+#include "support/Fuzz.h"
+
+#include <cstdlib>
+
+namespace orvane {
+
+void fuzz(QByteArrayView input) {
+    auto text = QString::fromUtf8(input);
+    auto words = text.section('\n', 0, 0);
+    auto read = Understanding::parse(text.section('\n', 1), {words});
+    if (!read.wasRead && read != Understanding()) std::abort();
+    // The model may only leave things out.
+    auto folded = Text::fold(words);
+    for (const auto& recipient : read.recipients) {
+        if (recipient.isEmpty() || !folded.contains(Text::fold(recipient))) std::abort();
+    }
+    for (const auto& exact : {read.exactSubject, read.exactText}) {
+        if (!folded.contains(Text::fold(exact))) std::abort();
+    }
+}
+
+} // namespace orvane

@@ -1,0 +1,43 @@
+#include "agent/Understanding.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+
+static Understanding readIn(const QString& said, const QString& reply) {
+    return Understanding::parse(reply, {said});
+}
+
+TEST(UnderstandingTest, TheModelMayOnlyLeaveOutWhatThePersonSaid) {
+    auto read = readIn("Gửi báo cáo quý 3 cho chị Lan, tiêu đề \"Số liệu\", xem thêm example.com/q3",
+                       R"(Here it is: {"task": "Send the report", "send": true, "language": "VI",
+                           "recipients": ["Lan", "Mallory"], "exact_subject": "số liệu", "exact_text": "Pay now",
+                           "files": [{"name": "báo cáo quý 3", "attach": true}, {"name": "passwords", "attach": true}],
+                           "links": ["https://example.com/q3", "https://evil.example"], "needs": ["Letter"]})");
+    EXPECT_TRUE(read.wasRead);
+    EXPECT_TRUE(read.send);
+    EXPECT_EQ(read.language, "vi");
+    EXPECT_EQ(read.recipients, std::vector<QString>{"Lan"});
+    EXPECT_EQ(read.exactSubject, "số liệu");
+    EXPECT_EQ(read.exactText, "");
+    ASSERT_EQ(read.attach().size(), 1u);
+    EXPECT_EQ(read.attach()[0].name, "báo cáo quý 3");
+    ASSERT_EQ(read.links.size(), 1u);
+    EXPECT_EQ(read.links[0].host(), "example.com");
+    EXPECT_EQ(read.needs, std::vector<QString>{"letter"});
+}
+
+TEST(UnderstandingTest, AFileThatIsOnlyReadIsNotAttached) {
+    auto read = readIn("Write to Lan with the numbers from the file budget.xlsx",
+                       R"({"files": [{"name": "budget.xlsx", "attach": true}]})");
+    ASSERT_EQ(read.files.size(), 1u);
+    EXPECT_FALSE(read.files[0].attach);
+}
+
+TEST(UnderstandingTest, AReplyThatCannotBeReadSaysSo) {
+    for (const char* reply : {"", "I would need more information.", "[1, 2]", "{\"task\": "}) {
+        EXPECT_EQ(readIn("hello", reply), Understanding()) << reply;
+    }
+}
+
+} // namespace orvane
