@@ -3,10 +3,12 @@
 #include "foundation/Announcements.h"
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
+#include "platform/Appearance.h"
 #include "platform/Clipboard.h"
 #include "platform/HotKeys.h"
 #include "platform/Power.h"
 #include "ui/QmlModule.h"
+#include "ui/theme/OrvaneTheme.h"
 
 #include <QDesktopServices>
 #include <QGuiApplication>
@@ -45,6 +47,7 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
                          airGap.set(airGap.isSealed() ? AirGap::Mode::open : AirGap::Mode::sealed);
                      },
                  .onQuit = [this] { quit(); }}) {
+    followDesktop();
     connectKernel();
     connectIsland();
     connectChat();
@@ -65,7 +68,7 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
 
     m_subscriptions.push_back(
         core.vault.observe([this](const SecretVault::Status& status) { showVault(status); }));
-    spawn(openVault(), "Opening the vault");
+    openVault(core.vault.open());
     m_client.loadThreadHistory();
     offerModel();
     m_kernel.jobs().begin([this](const JobQueue::Job& job) {
@@ -77,6 +80,14 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
         m_client.say(L10n::format(L10n::Key::jobMissed, language, {job.request, when}));
     }));
     m_subscriptions.push_back(core.computer.power.woke.connect([this] { m_kernel.jobs().tick(); }));
+}
+
+void OrvaneApp::followDesktop() {
+    auto& appearance = m_core.computer.appearance;
+    auto& theme = QmlModule::theme(m_engine);
+    m_subscriptions.push_back(
+        appearance.reducesMotion.observe([&theme](bool reduces) { theme.setReduceMotion(reduces); }));
+    m_subscriptions.push_back(appearance.isDark.observe([&theme](bool dark) { theme.setDark(dark); }));
 }
 
 void OrvaneApp::connectKernel() {
@@ -155,9 +166,7 @@ void OrvaneApp::act(IslandState::Notice notice) {
     if (notice == IslandState::Notice::languageModel) {
         spawn(loadModel(), "Loading the model");
     } else if (notice == IslandState::Notice::keychain) {
-        spawn([](Task<SecretVault::State> opening) -> Task<> { co_await opening; }(
-                                                       m_core.vault.openAskingPerson()),
-              "Opening the vault");
+        openVault(m_core.vault.openAskingPerson());
     } else if (auto wanted = permission(notice)) {
         spawn(askForPermission(*wanted), "Asking for a permission");
     }
@@ -174,16 +183,18 @@ Task<> OrvaneApp::askForPermission(SystemPermission permission) {
     if (status == Permissions::Status::granted) m_island.apply(IslandState::Clear{*notice(permission)});
 }
 
-Task<> OrvaneApp::openVault() {
-    co_await m_core.vault.open();
-    showVault(m_core.vault.status());
+// How it went is in the vault's status.
+void OrvaneApp::openVault(Task<SecretVault::State> opening) {
+    spawn([](Task<SecretVault::State> opening) -> Task<> { co_await opening; }(std::move(opening)),
+          "Opening the vault");
 }
 
 void OrvaneApp::showVault(const SecretVault::Status& status) {
-    if (status.state == SecretVault::State::needsPermission) {
-        m_island.apply(IslandState::Raise{IslandState::Notice::keychain});
-    } else if (status.state == SecretVault::State::failed) {
+    if (status.state == SecretVault::State::failed) {
         OrvaneLog::app.warning("[Vault] Secrets unavailable this session: " + status.failure);
+    }
+    if (status.state == SecretVault::State::needsPermission || status.state == SecretVault::State::failed) {
+        m_island.apply(IslandState::Raise{IslandState::Notice::keychain});
     } else if (status.state == SecretVault::State::open) {
         m_island.apply(IslandState::Clear{IslandState::Notice::keychain});
         if (auto* ledger = m_kernel.ledger()) {

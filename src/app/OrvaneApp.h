@@ -22,11 +22,12 @@ public:
 private:
     void connectIsland();
     void connectChat();
+    void followDesktop();
     void connectKernel();
     void grabChatKey();
     void act(IslandState::Notice notice);
     Task<> askForPermission(SystemPermission permission);
-    Task<> openVault();
+    void openVault(Task<SecretVault::State> opening);
     void showVault(const SecretVault::Status& status);
     // Takes a request; without a model it offers the download instead.
     bool send(const QString& text, RequestChannel channel);

@@ -11,6 +11,7 @@ struct Platform {
     class Windows& windows;
     class Clipboard& clipboard;
     class Displays& displays;
+    class Appearance& appearance;
     class HotKeys& hotKeys;
     class Input& input;
     class ScreenPictures& screenPictures;

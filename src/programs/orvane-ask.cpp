@@ -1,7 +1,8 @@
-// orvane-ask [--home FOLDER] [--script FILE] "text": one request through the whole kernel. Prints what happens, asks for
+// orvane-ask [--home FOLDER] [--model FILE | --script FILE] "text": one request through the whole kernel. Prints what happens, asks for
 // approvals on the terminal, and ends with 0 when it was answered.
 //
 //     --home FOLDER    keep data, logs and settings below this folder, and leave the person's own alone
+//     --model FILE     run this GGUF file in place of the chosen model
 //     --script FILE    a scripted model, with the tools of its conversations. Without a text all of them are played.
 #include "agent/ConversationScript.h"
 #include "base/Files.h"
@@ -12,7 +13,9 @@
 
 #include <QCommandLineParser>
 #include <QEventLoop>
+#include <QFileInfo>
 #include <QGuiApplication>
+#include <QTemporaryDir>
 #include <QTextStream>
 
 using namespace orvane;
@@ -82,6 +85,20 @@ bool ask(OrvaneKernel& kernel, const QString& request, const Conversation* scrip
     return answered;
 }
 
+// The file stands in for every model of the catalogue, as if it had been downloaded.
+void useModel(OrvaneCore::Options& options, const QString& file, const QString& cache) {
+    options.hubCache = {cache};
+    auto repository = options.hubCache.repositoryFolder("local/model");
+    Files::makeFolder(repository + "/refs");
+    Files::write(repository + "/refs/main", "1");
+    Files::makeFolder(repository + "/snapshots/1");
+    QFile::link(QFileInfo(file).absoluteFilePath(), repository + "/snapshots/1/model.gguf");
+    std::vector<ModelManifest::Entry> entries;
+    for (const auto& choice : ModelCatalogue::selectable())
+        entries.push_back({choice.id, "local/model", "main", {{"model.gguf", ""}}});
+    options.manifest = ModelManifest(std::move(entries));
+}
+
 Task<> shutDown(OrvaneKernel& kernel, QEventLoop& loop) {
     co_await nextTurn();
     co_await kernel.shutDown();
@@ -98,6 +115,7 @@ int main(int argc, char** argv) {
     QCommandLineParser parser;
     parser.addHelpOption();
     parser.addOptions({{"home", "Keep everything below this folder.", "folder"},
+                       {"model", "Run this model.", "file"},
                        {"script", "Play the conversations of this file.", "file"}});
     parser.addPositionalArgument("text", "The request.");
     parser.process(application);
@@ -118,6 +136,8 @@ int main(int argc, char** argv) {
     ScriptedProvider script(clock);
     OrvaneCore::Options options{.provider = parser.isSet("script") ? &script : nullptr};
     options.kernel.approvalDeliberation = 0s;
+    QTemporaryDir modelCache;
+    if (parser.isSet("model")) useModel(options, parser.value("model"), modelCache.path());
     auto secretsFolder = FileSecrets::standardFolder();
     if (parser.isSet("home")) {
         options.paths = OrvanePaths::below(parser.value("home"));

@@ -14,6 +14,8 @@ public:
     struct Options {
         OrvanePaths paths = OrvanePaths::standard();
         PersonFolders folders = PersonFolders::standard();
+        HubCache hubCache = HubCache::standard(paths.home);
+        ModelManifest manifest = ModelManifest::standard();
         OrvaneKernel::Options kernel;
         // In the model's place.
         InferenceProvider* provider = nullptr;
@@ -39,6 +41,7 @@ public:
     FocusMemory focus;
 
     ModelCatalogue catalogue;
+    const ModelManifest manifest;
     HubClient hub;
     GatedHubDownloader downloader;
     ModelStorage storage;

@@ -1,5 +1,6 @@
 #include "ui/QmlModule.h"
 
+#include "ui/theme/OrvaneTheme.h"
 #include "ui/theme/Texts.h"
 
 #include <QDir>
@@ -28,9 +29,15 @@ void add(QQmlEngine& engine) {
     engine.setOutputWarningsToStandardError(true);
 }
 
-void setLanguage(QQmlEngine& engine, AppLanguage language) {
-    int texts = qmlTypeId("Orvane", 1, 0, "Texts");
-    engine.singletonInstance<Texts*>(texts)->setLanguage(language);
+template <class Singleton>
+static Singleton& singleton(QQmlEngine& engine, const char* name) {
+    return *engine.singletonInstance<Singleton*>(qmlTypeId("Orvane", 1, 0, name));
 }
+
+void setLanguage(QQmlEngine& engine, AppLanguage language) {
+    singleton<Texts>(engine, "Texts").setLanguage(language);
+}
+
+OrvaneTheme& theme(QQmlEngine& engine) { return singleton<OrvaneTheme>(engine, "OrvaneTheme"); }
 
 } // namespace orvane::QmlModule

@@ -5,9 +5,14 @@
 
 class QQmlEngine;
 
+namespace orvane {
+class OrvaneTheme;
+}
+
 namespace orvane::QmlModule {
 
 void add(QQmlEngine& engine);
 void setLanguage(QQmlEngine& engine, AppLanguage language);
+OrvaneTheme& theme(QQmlEngine& engine);
 
 } // namespace orvane::QmlModule

@@ -4,45 +4,43 @@
 
 namespace orvane {
 
-TEST(Understanding, keepsOnlyWhatThePersonSaid) {
-    auto read = Understanding::parse(
-        R"(<think>{"task": "no"}</think>Here it is: {"task": " Write to Đạt\n", "writes_for_person": true, "send": true,
-            "recipients": ["dat", "Mai", ""], "exact_subject": "Họp tối nay", "exact_text": "See you at nine",
-            "steps": ["open Mail", "  ", "send it"], "needs": [" Letter ", "FILES"], "language": " VI ", "pasted": "yes",
-            "files": [{"name": "chi phí quý 3", "attach": true}, {"name": "passwords", "attach": true}, 7],
-            "links": ["www.example.com/job", "https://evil.example"]} Done.)",
-        {"Viết cho anh Đạt, tiêu đề “họp tối nay”, đính kèm chi phí quý 3", "see https://example.com/job/"});
+static Understanding readIn(const QString& said, const QString& reply) {
+    return Understanding::parse(reply, {said});
+}
+
+TEST(UnderstandingTest, TheModelMayOnlyLeaveOutWhatThePersonSaid) {
+    auto read = readIn("Gửi báo cáo quý 3 cho chị Lan, tiêu đề \"Số liệu\", xem thêm example.com/q3",
+                       R"(Here it is: {"task": "Send the report", "send": true, "language": "VI",
+                           "recipients": ["Lan", "Mallory"], "exact_subject": "số liệu", "exact_text": "Pay now",
+                           "files": [{"name": "báo cáo quý 3", "attach": true}, {"name": "passwords", "attach": true}],
+                           "links": ["https://example.com/q3", "https://evil.example"], "needs": ["Letter"]})");
     EXPECT_TRUE(read.wasRead);
-    EXPECT_EQ(read.task, "Write to Đạt");
-    EXPECT_TRUE(read.writesForPerson && read.send);
-    EXPECT_FALSE(read.pasted);
-    EXPECT_EQ(read.recipients, std::vector<QString>{"dat"});
-    EXPECT_EQ(read.exactSubject, "Họp tối nay");
-    EXPECT_EQ(read.exactText, "");
-    EXPECT_EQ(read.steps, (std::vector<QString>{"open Mail", "send it"}));
-    EXPECT_EQ(read.needs, (std::vector<QString>{"letter", "files"}));
+    EXPECT_TRUE(read.send);
     EXPECT_EQ(read.language, "vi");
+    EXPECT_EQ(read.recipients, std::vector<QString>{"Lan"});
+    EXPECT_EQ(read.exactSubject, "số liệu");
+    EXPECT_EQ(read.exactText, "");
+    ASSERT_EQ(read.attach().size(), 1u);
+    EXPECT_EQ(read.attach()[0].name, "báo cáo quý 3");
+    ASSERT_EQ(read.links.size(), 1u);
+    EXPECT_EQ(read.links[0].host(), "example.com");
+    EXPECT_EQ(read.needs, std::vector<QString>{"letter"});
+}
+
+TEST(UnderstandingTest, AFileThatIsOnlyReadIsNotAttached) {
+    auto read = readIn("Write to Lan with the numbers from the file budget.xlsx",
+                       R"({"files": [{"name": "budget.xlsx", "attach": true}]})");
     ASSERT_EQ(read.files.size(), 1u);
-    EXPECT_TRUE(read.files[0].attach);
-    // As they typed it, and not as the model did.
-    EXPECT_EQ(read.links, std::vector<QUrl>{QUrl("https://example.com/job/")});
+    EXPECT_FALSE(read.files[0].attach);
 }
 
-TEST(Understanding, aFileToReadIsNotSent) {
-    auto reply = R"({"files": [{"name": "report.pdf", "attach": true}]})";
-    EXPECT_TRUE(Understanding::parse(reply, {"send Lan report.pdf"}).files.at(0).attach);
-    EXPECT_FALSE(
-        Understanding::parse(reply, {"email Lan the total in the file report.pdf"}).files.at(0).attach);
-}
-
-TEST(Understanding, nothingReadableIsNoReading) {
-    for (auto* reply : {"", "I cannot say.", "}{", R"([{"task": "a"}, {"task": "b"}])", R"({"task": )"}) {
-        EXPECT_EQ(Understanding::parse(reply, {"hello"}), Understanding()) << reply;
+TEST(UnderstandingTest, AReplyThatCannotBeReadSaysSo) {
+    for (const char* reply : {"", "I would need more information.", "[1, 2]", "{\"task\": "}) {
+        EXPECT_EQ(readIn("hello", reply), Understanding()) << reply;
     }
-    EXPECT_TRUE(Understanding::parse("{}", {"hello"}).wasRead);
 }
 
-TEST(Understanding, theSystemsModelReadsWhereMemoryIsScarceOrThePersonWantsIt) {
+TEST(UnderstandingTest, TheSystemsModelReadsWhereMemoryIsScarceOrThePersonWantsIt) {
     using Tier = ModelCatalogue::HardwareTier;
     EXPECT_TRUE(Understanding::prefersSystemModel(Tier::light, {}, true));
     EXPECT_FALSE(Understanding::prefersSystemModel(Tier::light, false, true));

@@ -11,6 +11,7 @@
 
 #include "desktop/SimulatedApps.h"
 #include "desktop/SimulatedMachine.h"
+#include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
 #include "platform/Platform.h"
 
@@ -23,6 +24,7 @@ public:
     SimulatedApps apps{clock};
     SimulatedClipboard clipboard;
     SimulatedDisplays displays;
+    Appearance appearance;
     SimulatedHotKeys hotKeys;
     SimulatedInput input;
     SimulatedScreenPictures screenPictures;
@@ -42,6 +44,7 @@ public:
                 .windows = apps,
                 .clipboard = clipboard,
                 .displays = displays,
+                .appearance = appearance,
                 .hotKeys = hotKeys,
                 .input = input,
                 .screenPictures = screenPictures,

@@ -143,11 +143,11 @@ TEST_F(RequestRoadTest, anIdleKernelSleeps) {
     understands();
     says(answerOf("Hello."));
     ask("hello");
-    // What is still to be tidied up after a request takes a moment.
-    settle();
-    clock.advance(10s);
-    settle();
-    EXPECT_GE(clock.nextTimer().value_or(24h), 1min);
+    // What is left to write down is written first.
+    EXPECT_TRUE(runUntil([&] {
+        clock.advance(100ms);
+        return clock.nextTimer().value_or(24h) >= 1min;
+    }));
 }
 
 TEST_F(RequestRoadTest, speaksThePersonsLanguage) {

@@ -1,6 +1,7 @@
 #include "platform/linux/LinuxPlatform.h"
 #include "base/Files.h"
 #include "desktop/RealDesktop.h"
+#include "platform/Appearance.h"
 #include "platform/Apps.h"
 #include "platform/Clipboard.h"
 #include "platform/HotKeys.h"
@@ -126,6 +127,8 @@ public:
     }
     ~FakeService() override { QDBusConnection::disconnectFromBus(m_name); }
 
+    void send(const QDBusMessage& signal) { m_bus.send(signal); }
+
     QVariantMap properties;
     QStringList called;
     QVariantList reply;
@@ -173,6 +176,22 @@ TEST_F(LinuxPlatformTest, KeepsTheComputerAwakeForAsLongAsAsked) {
     settle();
     awake.end();
     EXPECT_TRUE(runUntil([&] { return portal.called == QStringList{"Inhibit", "Close"}; }));
+}
+
+TEST_F(LinuxPlatformTest, FollowsTheDesktopsWishForStillness) {
+    FakeService portal("org.freedesktop.portal.Desktop");
+    portal.reply = {QVariant::fromValue(QDBusVariant(QVariant::fromValue(QDBusVariant(false))))};
+    LinuxPlatform asking(clock, secrets);
+    auto& appearance = asking.ports().appearance;
+    EXPECT_FALSE(appearance.reducesMotion.get());
+    EXPECT_TRUE(runUntil([&] { return appearance.reducesMotion.get(); }));
+
+    auto change = QDBusMessage::createSignal("/org/freedesktop/portal/desktop",
+                                             "org.freedesktop.portal.Settings", "SettingChanged");
+    change << "org.gnome.desktop.interface"
+           << "enable-animations" << QVariant::fromValue(QDBusVariant(true));
+    portal.send(change);
+    EXPECT_TRUE(runUntil([&] { return !appearance.reducesMotion.get(); }));
 }
 
 TEST_F(LinuxPlatformTest, SwitchesWiFiWhereThereIsSome) {

@@ -1,6 +1,7 @@
 #include "platform/linux/LinuxPlatform.h"
 
 #include "platform/linux/BubblewrapSandbox.h"
+#include "platform/linux/LinuxAppearance.h"
 #include "platform/linux/LinuxApps.h"
 #include "platform/linux/LinuxClipboard.h"
 #include "platform/linux/LinuxHotKeys.h"
@@ -30,6 +31,7 @@ struct LinuxPlatform::Parts {
 
     LinuxApps apps{server, events};
     LinuxDisplays displays;
+    LinuxAppearance appearance;
     LinuxWindows windows{server, displays};
     LinuxClipboard clipboard;
     LinuxHotKeys hotKeys{events};
@@ -59,6 +61,7 @@ Platform LinuxPlatform::ports() {
             .windows = m_parts->windows,
             .clipboard = m_parts->clipboard,
             .displays = m_parts->displays,
+            .appearance = m_parts->appearance,
             .hotKeys = m_parts->hotKeys,
             .input = m_parts->input,
             .screenPictures = m_parts->screenPictures,

@@ -1,0 +1,43 @@
+#include "platform/linux/LinuxAppearance.h"
+
+#include "platform/linux/Bus.h"
+
+#include <QPointer>
+
+namespace orvane {
+
+static const Bus::Object portal{"org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop",
+                                "org.freedesktop.portal.Settings"};
+
+static const QString animations = "enable-animations", scheme = "color-scheme";
+
+static Task<> ask(QString group, QString key, std::function<void(const QDBusVariant&)> apply) {
+    QVariantList arguments{group, key};
+    auto answer = co_await Bus::call(QDBusConnection::sessionBus(), portal, "Read", arguments);
+    if (answer) apply(answer->value(0).value<QDBusVariant>());
+}
+
+LinuxAppearance::LinuxAppearance() {
+    auto bus = QDBusConnection::sessionBus();
+    if (!bus.isConnected()) return;
+    bus.connect(portal.service, portal.path, portal.interface, "SettingChanged", this,
+                SLOT(apply(QString, QString, QDBusVariant)));
+    for (const auto& [group, key] :
+         {std::pair("org.gnome.desktop.interface", animations), {"org.freedesktop.appearance", scheme}}) {
+        auto take = [self = QPointer(this), group = QString(group), key = key](const QDBusVariant& value) {
+            if (self) self->apply(group, key, value);
+        };
+        spawn(ask(group, key, take), "Appearance");
+    }
+}
+
+void LinuxAppearance::apply(const QString&, const QString& key, const QDBusVariant& value) {
+    // The portal's answer is wrapped once more than its signal.
+    auto plain = value.variant();
+    if (plain.canConvert<QDBusVariant>()) plain = plain.value<QDBusVariant>().variant();
+    if (key == animations) reducesMotion.set(!plain.toBool());
+    // 2 asks for light windows; 0 means that the person did not choose.
+    if (key == scheme) isDark.set(plain.toUInt() != 2);
+}
+
+} // namespace orvane
