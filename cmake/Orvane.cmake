@@ -41,7 +41,10 @@ function(orvane_tests name)
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
     add_executable(${name}-tests ${sources})
     target_link_libraries(${name}-tests PRIVATE orvane-options test-support ${name} ${ARG_USES} ${ARG_LINKS})
-    target_compile_definitions(${name}-tests PRIVATE TEST_DATA="${CMAKE_CURRENT_SOURCE_DIR}/data")
+    # Tests run in the source folder and name their files from there: with a clone's own path in it, no other
+    # clone could take the compiled test from the cache.
+    file(RELATIVE_PATH data "${CMAKE_SOURCE_DIR}" "${CMAKE_CURRENT_SOURCE_DIR}/data")
+    target_compile_definitions(${name}-tests PRIVATE TEST_DATA="${data}")
     add_test(NAME ${name} COMMAND ${name}-tests)
     set_tests_properties(${name} PROPERTIES TIMEOUT ${ARG_TIMEOUT}
         ENVIRONMENT "QT_QPA_PLATFORM=offscreen;ASAN_OPTIONS=detect_leaks=0")

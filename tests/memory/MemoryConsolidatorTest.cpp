@@ -148,6 +148,8 @@ TEST_F(MemoryConsolidatorTest, runsWhenTheKernelIsIdleAndOnlyTheLastSchedule) {
     clock.advance(90s);
     EXPECT_TRUE(runUntil([&] { return left() == 0; }));
     EXPECT_THAT(profile(), ElementsAre("city: Huế"));
+    // The run that did this ends with its last timer.
+    EXPECT_TRUE(runUntil([&] { return !clock.nextTimer(); }));
 
     consolidator.scheduleAfterIdle(thread, 90s);
     consolidator.cancelPending();

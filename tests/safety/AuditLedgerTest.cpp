@@ -45,7 +45,7 @@ TEST(AuditLedger, AClockSetBackLeavesEntriesInOrder) {
 static int verifyFromOutside(SafeHouse& house) {
     auto secrets = house.folder.path("secrets.json");
     Files::write(secrets, house.keychain.read({"com.orvane.os.vault", "secrets"}).value());
-    return QProcess::execute(QDir::cleanPath(TEST_DATA "/../../../verify-ledger"), {house.path(), secrets});
+    return QProcess::execute("./verify-ledger", {house.path(), secrets});
 }
 
 // What somebody with a text editor can do to the files while Orvane does not run, and where it shows.

@@ -1,10 +1,12 @@
-// Every test program has an event loop, as Orvane has, and no desktop.
+// Every test program has an event loop, as Orvane has, and no desktop. It runs in the source folder.
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QGuiApplication>
 
 int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    QDir::setCurrent(SOURCE_FOLDER);
     testing::InitGoogleTest(&argc, argv);
     QGuiApplication application(argc, argv);
     return RUN_ALL_TESTS();
