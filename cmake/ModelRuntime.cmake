@@ -1,6 +1,7 @@
 # llama.cpp, which runs the language models, as the target `model-runtime`. A copy on the system or in
 # CMAKE_PREFIX_PATH is taken when it is complete; else setup/model-runtime builds one, once a machine.
 
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS setup/model-runtime setup/model-runtime.patch)
 find_path(system_model_runtime llama-common/jinja/runtime.h NO_CACHE)
 if(NOT system_model_runtime)
     execute_process(COMMAND "${CMAKE_SOURCE_DIR}/setup/model-runtime"

@@ -85,16 +85,22 @@ bool isTakenBack(const Words& words, size_t start) {
     return false;
 }
 
+// Each clause by itself: "not yet, but it was sent" claims something.
+std::vector<Words> clausesOf(const QString& text) {
+    static const QRegularExpression clauseEnd("[,.;:!?\\n—–()]");
+    std::vector<Words> clauses;
+    for (const auto& clause : text.split(clauseEnd, Qt::SkipEmptyParts)) clauses.push_back(wordsOf(clause));
+    return clauses;
+}
+
 class Claims {
 public:
     Claims(std::initializer_list<const char*> phrases) {
         for (auto* phrase : phrases) m_phrases.push_back(wordsOf(phrase));
     }
 
-    bool areIn(const QString& text) const {
-        static const QRegularExpression clauseEnd("[,.;:!?\\n—–()]");
-        for (const auto& clause : text.split(clauseEnd, Qt::SkipEmptyParts)) {
-            auto words = wordsOf(clause);
+    bool areIn(const std::vector<Words>& clauses) const {
+        for (const auto& words : clauses) {
             for (const auto& phrase : m_phrases) {
                 for (auto from = words.begin();; ++from) {
                     from = std::search(from, words.end(), phrase.begin(), phrase.end());
@@ -295,12 +301,13 @@ void Ledger::note(const ToolCall& call, const ToolResult& result) {
     }
 }
 
-bool claimsOutbound(const QString& answer) { return outbound.areIn(answer); }
+bool claimsOutbound(const QString& answer) { return outbound.areIn(clausesOf(answer)); }
 
 std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger& ledger) {
+    auto clauses = clausesOf(answer);
     std::vector<ActionClaim> unproven;
     for (const auto& action : actions()) {
-        if (action.phrases.areIn(answer) && !isProven(action, ledger)) unproven.push_back(action.claim);
+        if (action.phrases.areIn(clauses) && !isProven(action, ledger)) unproven.push_back(action.claim);
     }
     return unproven;
 }
@@ -308,7 +315,8 @@ std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger&
 // The answer, or the sentence that stands in for a false claim of sending or writing.
 static QString checked(const QString& answer, const Ledger& ledger, bool vietnamese) {
     if (ledger.verified > 0) return answer;
-    if (claimsOutbound(answer)) {
+    auto clauses = clausesOf(answer);
+    if (outbound.areIn(clauses)) {
         if (ledger.unconfirmed == 0) {
             return vietnamese ? "Tôi chưa gửi gì cả: không có lần gửi nào được anh/chị duyệt và xác nhận "
                                 "trong yêu cầu này."
@@ -321,7 +329,7 @@ static QString checked(const QString& answer, const Ledger& ledger, bool vietnam
                      "coi là đã gửi."
                    : "I pressed send but saw no sign that it went. Please check before treating it as sent.";
     }
-    if (ledger.written == 0 && drafts.areIn(answer)) {
+    if (ledger.written == 0 && drafts.areIn(clauses)) {
         return vietnamese ? "Tôi chưa soạn được gì: không có ô nào nhận được nội dung trong yêu cầu này."
                           : "I haven't written anything: no field took the text in this request.";
     }

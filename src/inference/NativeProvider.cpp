@@ -107,7 +107,12 @@ NativeProvider::Loaded NativeProvider::open(const QString& id, const ModelFiles&
     auto model = m_services.runtime.load(files, options, m_ending.get_token());
     // Gigabytes take their time to go, and somebody may still write with them.
     auto close = [this](LoadedModel* model) { m_worker.post([model] { delete model; }); };
-    return Loaded(new LoadedModel(id, std::move(model)), close);
+    Loaded loaded(new LoadedModel(id, std::move(model)), close);
+    // What is slow the first time is done before a request waits for it.
+    loaded->model->vocabulary();
+    int anyToken = 0;
+    loaded->prefix.emptyCache().read({&anyToken, 1}, m_ending.get_token());
+    return loaded;
 }
 
 EventStream<InferenceEvent> NativeProvider::generate(GenerateRequest request, RequestScope scope) {

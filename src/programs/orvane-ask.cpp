@@ -1,9 +1,10 @@
-// orvane-ask [--home FOLDER] [--model FILE | --script FILE] "text": one request through the whole kernel. Prints what happens, asks for
-// approvals on the terminal, and ends with 0 when it was answered.
+// orvane-ask [--home FOLDER] [--model FILE | --script FILE [--real-time]] "text": one request through the whole
+// kernel. Prints what happens, asks for approvals on the terminal, and ends with 0 when it was answered.
 //
 //     --home FOLDER    keep data, logs and settings below this folder, and leave the person's own alone
 //     --model FILE     run this GGUF file in place of the chosen model
 //     --script FILE    a scripted model, with the tools of its conversations. Without a text all of them are played.
+//     --real-time      for scripts whose tools work in real apps, which do not hurry
 #include "agent/ConversationScript.h"
 #include "base/Files.h"
 #include "platform/linux/FileSecrets.h"
@@ -116,7 +117,8 @@ int main(int argc, char** argv) {
     parser.addHelpOption();
     parser.addOptions({{"home", "Keep everything below this folder.", "folder"},
                        {"model", "Run this model.", "file"},
-                       {"script", "Play the conversations of this file.", "file"}});
+                       {"script", "Play the conversations of this file.", "file"},
+                       {"real-time", "Play them as slowly as real apps need it."}});
     parser.addPositionalArgument("text", "The request.");
     parser.process(application);
     auto words = parser.positionalArguments().join(' ');
@@ -132,7 +134,8 @@ int main(int argc, char** argv) {
 
     SystemClock usual;
     QuickClock quick;
-    Clock& clock = parser.isSet("script") ? static_cast<Clock&>(quick) : usual;
+    bool hurries = parser.isSet("script") && !parser.isSet("real-time");
+    Clock& clock = hurries ? static_cast<Clock&>(quick) : usual;
     ScriptedProvider script(clock);
     OrvaneCore::Options options{.provider = parser.isSet("script") ? &script : nullptr};
     options.kernel.approvalDeliberation = 0s;

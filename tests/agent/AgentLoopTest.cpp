@@ -97,6 +97,33 @@ INSTANTIATE_TEST_SUITE_P(
                        QString(info.param.title).replace(QRegularExpression("[^A-Za-z0-9]+"), "_").toUtf8());
     });
 
+static Task<Tool::Preparation> breakDown() {
+    throw Error("the disk is gone");
+    co_return {};
+}
+
+static Task<std::optional<ToolCall>> breakDownToo() {
+    throw Error("the disk is gone");
+    co_return {};
+}
+
+TEST_F(AgentLoopTest, aToolThatBreaksDownLeavesNoRequestWithoutAnEnd) {
+    auto conversation = Conversation::read("== A broken tool\n"
+                                           "person: read it\n"
+                                           "model calls read_file\n"
+                                           "model answers: The file cannot be read.")
+                            .front();
+    Tool broken{.name = "read_file", .description = "Reads.", .prepare = [](JsonObject, RequestScope) {
+                    return breakDown();
+                }};
+    tools.add(broken);
+    EXPECT_EQ(play(conversation), (std::vector<QString>{"read_file fails: the disk is gone",
+                                                        "answers: The file cannot be read."}));
+    broken.reroute = [](JsonObject, RequestScope) { return breakDownToo(); };
+    tools.replaceOrRegister(broken);
+    EXPECT_EQ(play(conversation), std::vector<QString>{"gives up: The request broke off: the disk is gone"});
+}
+
 TEST_F(AgentLoopTest, theSameToolsGiveTheSameBytes) {
     Tool late{.name = "web_answer", .description = "Searches the web.", .run = {}};
     tools.registerMissing({ToolFocus::expandTool(), TaskPlan::markStepTool()});

@@ -40,4 +40,13 @@ TEST(UnderstandingTest, AReplyThatCannotBeReadSaysSo) {
     }
 }
 
+TEST(UnderstandingTest, TheSystemsModelReadsWhereMemoryIsScarceOrThePersonWantsIt) {
+    using Tier = ModelCatalogue::HardwareTier;
+    EXPECT_TRUE(Understanding::prefersSystemModel(Tier::light, {}, true));
+    EXPECT_FALSE(Understanding::prefersSystemModel(Tier::light, false, true));
+    EXPECT_FALSE(Understanding::prefersSystemModel(Tier::light, true, false));
+    EXPECT_FALSE(Understanding::prefersSystemModel(Tier::strong, {}, true));
+    EXPECT_TRUE(Understanding::prefersSystemModel(Tier::strong, true, true));
+}
+
 } // namespace orvane

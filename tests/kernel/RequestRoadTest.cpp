@@ -159,6 +159,42 @@ TEST_F(RequestRoadTest, speaksThePersonsLanguage) {
               "reports: " + L10n::text(L10n::Key::progressUnderstanding, AppLanguage::vi));
 }
 
+TEST_F(RequestRoadTest, anotherModelMayReadTheRequestAndThisOneStandsIn) {
+    ScriptedProvider reader(clock,
+                            {{.text = R"({"steps":["open Notes","open Mail"]})"}, {.failure = "gone"}});
+    quit();
+    launch({.approvalDeliberation = 0s, .understandingReader = &reader});
+    auto planFor = [&](const QString& request) {
+        says(answerOf("I cannot open them."));
+        says(answerOf("I cannot open them."));
+        ask(request);
+        QString plan;
+        for (const auto& message : model.requests().back().messages)
+            plan += message.content.section("PLAN", 1);
+        return plan;
+    };
+    EXPECT_TRUE(planFor("open Notes, then Mail").contains("\n2. open Mail"));
+    understands(R"({"steps":["open Music","play jazz"]})");
+    EXPECT_TRUE(planFor("open Music and play jazz").contains("\n2. play jazz"));
+    quit();
+}
+
+TEST_F(RequestRoadTest, aRequestMakesWayWhenMemoryRunsOut) {
+    understands();
+    model.add({.text = answerOf("Hello."), .after = 5s});
+    ASSERT_TRUE(kernel->ask("hello", RequestChannel::typed));
+    ASSERT_TRUE(runUntil([&] { return model.left() == 0; }));
+    desktop.memory.pressed.send(Memory::Pressure::warning);
+    EXPECT_EQ(events.back(), "reports: " + L10n::text(L10n::Key::progressMemoryLow, AppLanguage::en));
+    EXPECT_TRUE(kernel->isBusy());
+    desktop.memory.pressed.send(Memory::Pressure::critical);
+    ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }));
+    auto reason = "gives up: " + L10n::text(L10n::Key::memoryCriticalStopped, AppLanguage::en);
+    EXPECT_EQ(std::count(events.begin(), events.end(), reason), 1);
+    auto record = trace.records().at(0);
+    EXPECT_EQ(record.notes, (std::vector<QString>{"memory pressure warning", "memory pressure critical"}));
+}
+
 TEST_F(RequestRoadTest, aPlanThatStoppedPartWayIsContinued) {
     understands(R"({"task":"","steps":["open Notes","open Mail"]})");
     model.add({.failure = "out of memory"});
