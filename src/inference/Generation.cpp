@@ -134,8 +134,9 @@ bool Generation::isAnswer(const QString& reply) const {
 
 QString describePicture(LoadedModel& loaded, const QString& path, const QString& question,
                         const std::stop_token& stop) {
-    constexpr int longest = 4000, maxTokens = 1500;
+    constexpr int longest = 4000, maxTokens = 1500, largestPicture = 4096;
     ModelCache& cache = loaded.prefix.emptyCache();
+    loaded.prefix.makeRoom(cache, largestPicture + maxTokens);
     loaded.model->look(cache, path, question, stop);
     FreeSampler sampler(0);
     QStringDecoder decoder(QStringDecoder::Utf8);

@@ -30,6 +30,10 @@ PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTo
     int capacity = m_model.capacity();
     shorten(prompt, capacity - std::min(replyTokens, capacity / 2));
 
+    // What nobody will go on from goes first when there is no room.
+    auto isOver = [](const Kept& kept) { return kept.slot == Slot::none; };
+    std::stable_partition(m_kept.begin(), m_kept.end(), isOver);
+
     auto best = m_kept.end();
     // The last token is always read, as the reply begins with what it gives.
     int shared = 0, most = int(prompt.tokens.size()) - 1;
@@ -55,7 +59,6 @@ PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTo
 PromptPrefix::Kept& PromptPrefix::add(Slot slot) {
     // Before others go, as the model gives its memory back with the last one.
     auto cache = m_model.makeCache();
-    // What nobody will go on from goes first.
     std::erase_if(m_kept, [](const Kept& kept) { return kept.slot == Slot::none; });
     if (!cache) cache = m_model.makeCache();
     while (!cache) {

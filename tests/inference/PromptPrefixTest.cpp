@@ -74,6 +74,13 @@ TEST(PromptPrefix, fitsIntoTheModelsMemory) {
     EXPECT_EQ(reader.reused(Slot::orchestrator, system, QString(400, 'u')), 400);
     EXPECT_EQ(reader.reused(Slot::understanding, system, "one"), 0);
 
+    // What nobody will go on from goes before what somebody will.
+    reader.prefix.clear();
+    reader.reused(Slot::orchestrator, system, "one");
+    reader.reused(Slot::none, QString(400, 'n'), "once");
+    EXPECT_EQ(reader.reused(Slot::understanding, QString(300, 'u'), "two"), 0);
+    EXPECT_EQ(reader.reused(Slot::orchestrator, system, "three"), 400);
+
     // Of a prompt that is longer than all memory, the beginning and the newest stay.
     auto prompt = reader.model.prompt({Message::system("head" + QString(2000, 'x')), Message::user("tail")});
     ModelCache& cache = reader.prefix.read(Slot::orchestrator, prompt, 100, {}).cache;

@@ -75,8 +75,7 @@ private:
 // The memory that all caches of a model share, each as one sequence in it. Made with the first and gone with
 // the last of them, as it is large.
 struct SharedMemory {
-    SharedMemory(llama_model* model, ModelRuntime::Options options)
-        : threads(options.threads), batch(llama_batch_init(batchSize, 0, 1)) {
+    SharedMemory(llama_model* model, ModelRuntime::Options options) : threads(options.threads) {
         auto params = llama_context_default_params();
         params.n_ctx = uint32_t(options.capacity);
         params.n_batch = params.n_ubatch = batchSize;
@@ -93,6 +92,7 @@ struct SharedMemory {
         context.reset(llama_init_from_model(model, params));
         if (!context) throw failure("There is not enough memory for the model to read.");
         llama_attach_threadpool(context.get(), threads.pool, threads.pool);
+        batch = llama_batch_init(batchSize, 0, 1);
     }
     ~SharedMemory() { llama_batch_free(batch); }
 
@@ -100,7 +100,7 @@ struct SharedMemory {
 
     Threads threads;
     llama_context_ptr context;
-    llama_batch batch;
+    llama_batch batch{};
     const std::stop_token* stop = nullptr;
     bool taken[maxCaches] = {};
 };
