@@ -78,7 +78,9 @@ TEST_F(RequestRoadTest, takesOneRequestAtATimeAndCanBeStoppedAnywhere) {
     model.add({.text = answerOf("Hello."), .always = true});
     for (int turns = 0; turns < 60; turns += 3) {
         ASSERT_TRUE(kernel->ask("hello", RequestChannel::typed));
-        EXPECT_FALSE(kernel->ask("hello again", RequestChannel::typed));
+        // With a quick model and a busy computer the first may be over already.
+        bool busy = kernel->isBusy();
+        EXPECT_NE(kernel->ask("hello again", RequestChannel::typed), busy);
         for (int turn = 0; turn < turns; ++turn) QCoreApplication::processEvents();
         kernel->cancel();
         ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }, 1s)) << turns;
