@@ -125,6 +125,8 @@ bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::opti
 
 Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope scope) {
     auto running = m_requests.begin();
+    // Whoever asks hears nothing of the request before `ask` has returned.
+    co_await nextTurn();
     auto awake = m_services.computer.power.keepAwake("Orvane is working on a request");
     RequestRoad road({.kernel = m_services,
                       .reader = m_reader,

@@ -102,6 +102,7 @@ TEST_F(OrvaneAppTest, APersonTypesApprovesRefusesReadsAndLooksBack) {
     // The key belongs to the window manager here, so that the second one is Orvane's.
     tool({"key", "ctrl+alt+space"});
     ASSERT_TRUE(sees("Search the web"));
+    ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
 
     expectRequest({write("list.txt"), answerOf("The list is written.")});
     ask("write a file with my shopping list");

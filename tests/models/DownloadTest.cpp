@@ -35,10 +35,11 @@ TEST_F(DownloadTest, goesOnWhereTheConnectionBroke) {
 }
 
 TEST_F(DownloadTest, givesUpWhenNothingComesAndResumesNextTime) {
-    hub.breaksAfter = {1'000'000, 0, 0, 0};
+    hub.breaksAfter = {1'000'000, 0, 0, 0, 0, 0, 0, 0};
     EXPECT_EQ(failure(), UserFacingError::Category::offline);
     EXPECT_FALSE(downloader->isCached(id));
     EXPECT_EQ(partialSize(), 1'000'000);
+    hub.breaksAfter.clear();
     EXPECT_EQ(Files::read(download().weights), hub.files["weights.gguf"]);
 }
 

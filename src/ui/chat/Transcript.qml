@@ -40,6 +40,8 @@ Item {
         onAtEndChanged: transcript.chat.scrolled(atEnd, moving)
         onHeightChanged: transcript.follow()
         onContentHeightChanged: transcript.follow()
+        // What makes up the end changes bit by bit: it is right once all of it has.
+        onEndChanged: Qt.callLater(transcript.follow)
         Component.onCompleted: positionViewAtBeginning()
 
         delegate: Loader {
