@@ -18,8 +18,9 @@ int main(int argc, char** argv) {
     std::map<QString, int> calls;
     for (const char* kind : {"plain", "window", "recurrent"}) {
         LlamaRuntime runtime;
-        LoadedModel loaded(kind,
-                           runtime.load({.weights = QString(TEST_MODELS "/%1.gguf").arg(kind)}, {}, {}));
+        // So small a model has no work for more threads.
+        LoadedModel loaded(
+            kind, runtime.load({.weights = QString(TEST_MODELS "/%1.gguf").arg(kind)}, {.threads = 1}, {}));
         for (int i = 0; i < (count + 2) / 3; ++i) {
             auto [events, sink] = makeEventStream<InferenceEvent>();
             GenerateRequest request{
