@@ -124,9 +124,10 @@ Task<> Conversations::startNew() {
 }
 
 Task<> Conversations::remove(QString thread) {
+    // Left at once: what the person opens meanwhile stays open.
+    if (m_active.get() == thread) reset();
     co_await orEmpty(m_threads.deleteThread(thread));
     co_await orEmpty(m_memory.forgetFromThread(thread));
-    if (m_active.get() == thread) reset();
     co_await refreshRecent();
 }
 
