@@ -116,6 +116,11 @@ void OrvaneApp::connectIsland() {
                       RequestChannel::typed);
     };
     m_island.onNotice = [this](IslandState::Notice notice) { act(notice); };
+    // The person comes back, perhaps from allowing it.
+    QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, &m_controller,
+                     [this](Qt::ApplicationState state) {
+                         if (state == Qt::ApplicationActive) clearGrantedNotices();
+                     });
     m_island.onExplain = [this](AppLanguage language) -> std::optional<QString> {
         auto record = m_core.trace.last();
         return record ? std::optional(record->summary(language)) : std::nullopt;
@@ -129,10 +134,7 @@ void OrvaneApp::connectChat() {
     m_chat.onSelectThread = [this](const QString& thread) { m_client.selectThread(thread); };
     m_chat.onDeleteThread = [this](const QString& thread) { m_client.deleteThread(thread); };
     m_chat.onClearAllThreads = [this] { m_client.clearAllThreads(); };
-    m_chat.onSetMuted = [this](bool muted) {
-        m_core.settings.set("orvane.voice.muted", muted);
-        m_client.isMuted.set(muted);
-    };
+    m_chat.onSetMuted = [this](bool muted) { m_client.isMuted.set(muted); };
 
     auto& conversations = m_kernel.conversations();
     auto showThreads = [this, &conversations] {
@@ -169,6 +171,14 @@ void OrvaneApp::act(IslandState::Notice notice) {
         openVault(m_core.vault.openAskingPerson());
     } else if (auto wanted = permission(notice)) {
         spawn(askForPermission(*wanted), "Asking for a permission");
+    }
+}
+
+void OrvaneApp::clearGrantedNotices() {
+    for (auto shown : std::vector(m_island.state().notices)) {
+        auto wanted = permission(shown);
+        if (wanted && m_core.computer.permissions.status(*wanted) == Permissions::Status::granted)
+            m_island.apply(IslandState::Clear{shown});
     }
 }
 
@@ -236,6 +246,7 @@ void OrvaneApp::quit() {
     if (std::exchange(m_isQuitting, true)) return;
     OrvaneLog::app.info("[Nimbet] Shutdown requested");
     m_chatKey.end();
+    m_menuBar.hide();
     if (auto* window = m_controller.window()) window->hide();
     spawn(shutDown(), "Shutting down");
 }

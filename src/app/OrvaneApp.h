@@ -27,6 +27,7 @@ private:
     void grabChatKey();
     void act(IslandState::Notice notice);
     Task<> askForPermission(SystemPermission permission);
+    void clearGrantedNotices();
     void openVault(Task<SecretVault::State> opening);
     void showVault(const SecretVault::Status& status);
     // Takes a request; without a model it offers the download instead.

@@ -17,11 +17,17 @@ using namespace orvane;
 // starts, as ignored or blocked signals would.
 static int signalPipe[2];
 
+// Whatever hangs or is busy then, the program ends: the alarm that each of them sets sees to it.
 static void watchEndingSignals() {
     if (pipe2(signalPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
     struct sigaction action {};
-    action.sa_handler = [](int) { [[maybe_unused]] auto written = write(signalPipe[1], "", 1); };
+    action.sa_handler = [](int) {
+        alarm(5);
+        [[maybe_unused]] auto written = write(signalPipe[1], "", 1);
+    };
     for (int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &action, nullptr);
+    action.sa_handler = [](int) { _exit(0); };
+    sigaction(SIGALRM, &action, nullptr);
 }
 
 int main(int argc, char** argv) {
@@ -37,7 +43,7 @@ int main(int argc, char** argv) {
     SecretServiceSecrets keychain;
     FileSecrets secrets(FileSecrets::standardFolder());
     LinuxPlatform platform(clock, keychain);
-    OrvaneCore core(clock, platform.ports(), secrets, {});
+    OrvaneCore core(clock, platform.ports(), secrets, {.kernel = {.warmsUp = true}});
     OrvaneApp orvane(core);
 
     QSocketNotifier ending(signalPipe[0], QSocketNotifier::Read);
@@ -45,5 +51,7 @@ int main(int argc, char** argv) {
         char byte;
         while (read(signalPipe[0], &byte, 1) > 0) orvane.quit();
     });
+    // All is saved by then. A model that is still being loaded or checked is not worth waiting for.
+    QObject::connect(&application, &QCoreApplication::aboutToQuit, [] { alarm(1); });
     return QApplication::exec();
 }

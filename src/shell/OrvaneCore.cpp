@@ -25,6 +25,8 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
                 .clock = clock}),
       provider(options.provider ? *options.provider : m_native) {
     if (!options.kernel.understandingReader) options.kernel.understandingReader = understandingReader();
+    // A download is the person's to begin.
+    options.kernel.warmsUp = options.kernel.warmsUp && hasModel();
     kernel.emplace(KernelServices{.computer = computer,
                                   .clock = clock,
                                   .settings = settings,
