@@ -51,6 +51,11 @@ TEST_F(IslandModelTest, OfSeveralThingsToShowTheFirstThatMattersIsShown) {
     EXPECT_EQ(shown(), "Chat");
     island.setPeeking(true);
     island.setChatOpen(false);
+    EXPECT_EQ(shown(), "Working");
+    // What was read in the chat is not said again.
+    island.setChatOpen(true);
+    answers("Done.");
+    island.setChatOpen(false);
     clock.advance(5s);
     EXPECT_EQ(shown(), "Notice");
     island.putOffNotice();

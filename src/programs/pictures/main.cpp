@@ -392,6 +392,7 @@ int main(int argc, char** argv) {
                 if (!studio.wants(name)) continue;
                 IslandModel island(clock, language);
                 island.updateNotch(notch ? QSizeF(200, 32) : QSizeF(190, 28), notch);
+                island.onInsert = [](QString) -> Task<bool> { co_return true; };
                 scene.set(island, language == AppLanguage::vi);
                 studio.take(name, "Desk.qml", {{"island", QVariant::fromValue(&island)}}, language);
             }

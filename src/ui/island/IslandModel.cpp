@@ -145,12 +145,10 @@ void IslandModel::setChatOpen(bool open) {
     if (m_chatOpen == open) return;
     m_chatOpen = open;
     m_cardContentHeight = 0;
-    if (open) {
-        // The chat shows the answer itself. An approval still waits when the chat closes again.
-        m_peeking = false;
-        m_state.apply(IslandState::Dismiss{}, m_clock.now());
-        m_expiry.end();
-    }
+    if (open) m_peeking = false;
+    // The chat shows the answer itself, so no card says it again afterwards. Work that goes on is still to be seen then.
+    if (!m_state.isBusy()) m_state.apply(IslandState::Dismiss{}, m_clock.now());
+    scheduleExpiry();
     refresh();
 }
 
@@ -467,7 +465,6 @@ void IslandModel::openLink(const QString& link) {
 }
 
 void IslandModel::openChat() {
-    apply(IslandState::Dismiss{});
     if (onOpenChat) onOpenChat();
 }
 

@@ -53,6 +53,8 @@ class IslandModel : public QObject {
     // Why the request that failed took its way; empty until the person asks.
     Q_PROPERTY(QString explanation READ explanation NOTIFY changed)
     Q_PROPERTY(bool canExplain READ canExplain NOTIFY changed)
+    // Somebody can type into the person's app.
+    Q_PROPERTY(bool canInsert READ canInsert NOTIFY changed)
 
 public:
     struct ModelDownloadProgress {
@@ -141,6 +143,7 @@ public:
     double listeningLevel() const { return m_listeningLevel; }
     QString explanation() const { return m_explanation; }
     bool canExplain() const { return onExplain && m_explanation.isEmpty(); }
+    bool canInsert() const { return bool(onInsert); }
 
     Q_INVOKABLE void setHovering(bool hovering);
     Q_INVOKABLE void setCardContentHeight(double height);

@@ -112,7 +112,10 @@ TEST_F(IslandWindowTest, TheIslandTakesNoFocusAndOnlyTheClicksThatAreItsOwn) {
     ASSERT_TRUE(runUntil([&] { return beneath.isActive(); }));
     EXPECT_FALSE(window().isVisible());
     int opened = 0;
-    island.onOpenChat = [&] { ++opened; };
+    island.onOpenChat = [&] {
+        ++opened;
+        island.dismiss();
+    };
     island.apply(IslandState::Start{});
     ASSERT_TRUE(runUntil([&] { return window().isExposed(); }));
     comeToRest();
