@@ -1,5 +1,7 @@
 // Orvane, a desktop assistant that keeps to itself: builds the ports, the kernel and the windows, and nothing else.
 #include "app/OrvaneApp.h"
+#include "app/SoleInstance.h"
+#include "foundation/Announcements.h"
 #include "platform/linux/FileSecrets.h"
 #include "platform/linux/LinuxPlatform.h"
 #include "platform/linux/SecretServiceSecrets.h"
@@ -38,6 +40,8 @@ int main(int argc, char** argv) {
     QApplication::setApplicationName("Orvane");
     QApplication::setDesktopFileName("com.orvane.os");
     QApplication::setQuitOnLastWindowClosed(false);
+    SoleInstance instance;
+    if (!instance.isFirst()) return 0;
 
     SystemClock clock;
     SecretServiceSecrets keychain;
@@ -45,6 +49,7 @@ int main(int argc, char** argv) {
     LinuxPlatform platform(clock, keychain);
     OrvaneCore core(clock, platform.ports(), secrets, {.kernel = {.warmsUp = true}});
     OrvaneApp orvane(core);
+    instance.onActivated = [&] { core.notifications.post(Announcement::orvaneOpenChat); };
 
     QSocketNotifier ending(signalPipe[0], QSocketNotifier::Read);
     QObject::connect(&ending, &QSocketNotifier::activated, [&] {

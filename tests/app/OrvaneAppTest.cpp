@@ -127,13 +127,22 @@ TEST_F(OrvaneAppTest, APersonTypesApprovesRefusesReadsAndLooksBack) {
     EXPECT_FALSE(button("New chat"));
 }
 
-TEST_F(OrvaneAppTest, EndsSoonWhenAskedTo) {
+TEST_F(OrvaneAppTest, StartedAgainItOpensItsChatAndEndsSoonWhenAskedTo) {
     QProcess program;
     program.setProcessChannelMode(QProcess::MergedChannels);
     program.start(ORVANE_PROGRAM, {});
     QByteArray output;
     ASSERT_TRUE(runUntil([&] { return (output += program.readAll()).contains("Chat shortcut"); }))
         << output.data();
+    EXPECT_EQ(QProcess::execute(ORVANE_PROGRAM, {}), 0);
+    auto hasKeyboard = [&] {
+        QProcess front;
+        front.start("xdotool", {"getactivewindow", "getwindowpid"});
+        front.waitForFinished();
+        return front.readAll().trimmed().toLongLong() == program.processId();
+    };
+    EXPECT_TRUE(runUntil(hasKeyboard));
+
     ::kill(pid_t(program.processId()), SIGTERM);
     EXPECT_TRUE(runUntil([&] { return program.state() == QProcess::NotRunning; }, 5s));
     EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
