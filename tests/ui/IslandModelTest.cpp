@@ -96,6 +96,10 @@ TEST_F(IslandModelTest, AnApprovalAnswersForTheRequestThatItShows) {
     island.deny(island.card().approval.id);
     EXPECT_EQ(approved, (std::vector{first, first}));
     EXPECT_EQ(denied, std::vector{second});
+
+    // "Firefox" alone would not tell what is to happen to it.
+    happens(AgentEvent::AwaitingApproval{{"close_app", {{"name", "Firefox"}}}, second});
+    EXPECT_EQ(island.card().approval.title, "Close Firefox");
 }
 
 TEST_F(IslandModelTest, OnlyWebPagesAndLettersOpen) {
