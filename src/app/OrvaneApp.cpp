@@ -23,6 +23,11 @@ static QQmlEngine& withViews(QQmlEngine& engine) {
     return engine;
 }
 
+template <class T>
+static Task<> withoutResult(Task<T> task) {
+    co_await task;
+}
+
 OrvaneApp::OrvaneApp(OrvaneCore& core)
     : m_core(core),
       m_kernel(*core.kernel),
@@ -68,7 +73,8 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
 
     m_subscriptions.push_back(
         core.vault.observe([this](const SecretVault::Status& status) { showVault(status); }));
-    openVault(core.vault.open());
+    // How it went is in its status.
+    spawn(withoutResult(core.vault.open()), "Opening the vault");
     m_client.loadThreadHistory();
     offerModel();
     m_kernel.jobs().begin([this](const JobQueue::Job& job) {
@@ -168,7 +174,7 @@ void OrvaneApp::act(IslandState::Notice notice) {
     if (notice == IslandState::Notice::languageModel) {
         spawn(loadModel(), "Loading the model");
     } else if (notice == IslandState::Notice::keychain) {
-        openVault(m_core.vault.openAskingPerson());
+        spawn(askForKeychain(), "Asking for the keychain");
     } else if (auto wanted = permission(notice)) {
         spawn(askForPermission(*wanted), "Asking for a permission");
     }
@@ -193,10 +199,10 @@ Task<> OrvaneApp::askForPermission(SystemPermission permission) {
     if (status == Permissions::Status::granted) m_island.apply(IslandState::Clear{*notice(permission)});
 }
 
-// How it went is in the vault's status.
-void OrvaneApp::openVault(Task<SecretVault::State> opening) {
-    spawn([](Task<SecretVault::State> opening) -> Task<> { co_await opening; }(std::move(opening)),
-          "Opening the vault");
+Task<> OrvaneApp::askForKeychain() {
+    auto state = co_await m_core.vault.openAskingPerson();
+    if (state != SecretVault::State::open)
+        m_island.show(L10n::text(L10n::Key::stepFailed, m_kernel.languageMode().language()));
 }
 
 void OrvaneApp::showVault(const SecretVault::Status& status) {
@@ -207,10 +213,7 @@ void OrvaneApp::showVault(const SecretVault::Status& status) {
         m_island.apply(IslandState::Raise{IslandState::Notice::keychain});
     } else if (status.state == SecretVault::State::open) {
         m_island.apply(IslandState::Clear{IslandState::Notice::keychain});
-        if (auto* ledger = m_kernel.ledger()) {
-            spawn([](Task<qint64> signing) -> Task<> { co_await signing; }(ledger->signHeldEntries()),
-                  "Ledger");
-        }
+        if (auto* ledger = m_kernel.ledger()) spawn(withoutResult(ledger->signHeldEntries()), "Ledger");
     }
 }
 

@@ -28,7 +28,7 @@ private:
     void act(IslandState::Notice notice);
     Task<> askForPermission(SystemPermission permission);
     void clearGrantedNotices();
-    void openVault(Task<SecretVault::State> opening);
+    Task<> askForKeychain();
     void showVault(const SecretVault::Status& status);
     // Takes a request; without a model it offers the download instead.
     bool send(const QString& text, RequestChannel channel);

@@ -134,6 +134,7 @@ const Scene islandScenes[] = {
     {"error",
      [](IslandModel& island, bool) {
          island.onExplain = [](AppLanguage) { return std::nullopt; };
+         island.apply(IslandState::Start{});
          island.apply(IslandState::Event{AgentEvent::Failed{"the request timed out"}});
      }},
     {"error-why",
@@ -144,6 +145,7 @@ const Scene islandScenes[] = {
                                : "It took 41 s: 3 s to understand, 38 s of work. The model was called 6 "
                                  "times and 4 tools ran; web_answer failed.";
          };
+         island.apply(IslandState::Start{});
          island.apply(IslandState::Event{AgentEvent::Failed{"no space left on device"}});
          island.explain();
      }},

@@ -64,6 +64,7 @@ void IslandModel::apply(const IslandState::Input& input) {
     if (m_state.nowPlaying && m_state.nowPlaying != before.nowPlaying) flashTrackBanner();
     if (m_state.phase != before.phase) {
         m_explanation.clear();
+        m_endsRequest = before.isBusy();
         announcePhase();
     }
     scheduleExpiry();
