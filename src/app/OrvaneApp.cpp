@@ -218,7 +218,8 @@ void OrvaneApp::showVault(const SecretVault::Status& status) {
 }
 
 bool OrvaneApp::send(const QString& text, RequestChannel channel) {
-    if (m_core.hasModel()) return m_client.send(text, channel);
+    // "Speak Vietnamese" needs none.
+    if (m_core.hasModel() || LifecycleCommand::match(text)) return m_client.send(text, channel);
     // What was typed stays in the field; the offer, or how far the download is, comes into view.
     offerModel();
     m_controller.closeChat();
