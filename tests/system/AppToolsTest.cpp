@@ -46,6 +46,19 @@ TEST_F(AppToolsTest, StartsAppsBehindTheOneInFrontAndWaitsForTheirWindow) {
     EXPECT_EQ(open("Máy tính"), "Failed: Could not open Máy tính: it is damaged");
 }
 
+TEST_F(AppToolsTest, TellsALauncherFromACrash) {
+    auto& office = desktop.apps.install({.name = "Office", .firstWindow = std::nullopt});
+    auto handsOver = desktop.clock.after(1s, [&] {
+        desktop.apps.end(office);
+        desktop.apps.open({.name = "soffice.bin"});
+    });
+    EXPECT_EQ(open("Office"), "Opened Office");
+    EXPECT_EQ(workingApp(), "soffice.bin");
+
+    auto crashes = desktop.clock.after(1s, [&] { desktop.apps.end(office); });
+    EXPECT_EQ(open("Office"), "Failed: Could not open Office: it ended at once");
+}
+
 TEST_F(AppToolsTest, KnowsAppsByAllTheirNames) {
     desktop.apps.install({.name = "Old Editor", .otherNames = {"Text Editor"}});
     desktop.apps.install({.name = "Calculator", .otherNames = {"Máy tính"}});

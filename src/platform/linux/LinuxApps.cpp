@@ -64,6 +64,7 @@ std::optional<App> LinuxApps::appOf(const XWindow& window) const {
     if (!process) return {};
     auto app = describe(*process, entryOf(window, *process));
     if (app.name.isEmpty()) app.name = window.windowClass;
+    if (app.name.isEmpty()) app.name = process->executable.section('/', -1);
     return app;
 }
 
