@@ -33,6 +33,7 @@ QString lettersWithValue(const QString& executable) {
     if (executable == "file") return "eFmP";
     if (executable == "date") return "drI";
     if (executable == "uniq") return "fsw";
+    if (executable == "cut") return "bcdf";
     if (executable == "grep") return "ABCDdefm";
     return {};
 }
@@ -57,6 +58,12 @@ bool hasLetter(const QString& word, const Option& option) {
     return false;
 }
 
+// "-cf" goes on with the next word, "-fc" has its value already.
+bool takesNextWord(const QString& word, const QString& valued) {
+    auto isValued = [&](QChar letter) { return valued.contains(letter); };
+    return !word.startsWith("--") && std::ranges::find_if(word, isValued) == word.end() - 1;
+}
+
 // Where the words stand that are neither options nor their values.
 std::vector<size_t> operands(const QString& executable, const std::vector<QString>& arguments) {
     auto valued = lettersWithValue(executable);
@@ -70,7 +77,7 @@ std::vector<size_t> operands(const QString& executable, const std::vector<QStrin
         } else if (word.size() < 2 || !word.startsWith('-') || noMoreOptions) {
             found.push_back(i);
         } else {
-            isValue = !word.startsWith("--") && valued.contains(word.back());
+            isValue = takesNextWord(word, valued);
         }
     }
     return found;
@@ -97,9 +104,12 @@ std::optional<QString> ShellOptions::refusal(const QString& executable,
 
 bool ShellOptions::isText(const QString& executable, const std::vector<QString>& arguments, size_t index) {
     if (executable == "tr") return true;
+    auto words = operands(executable, arguments);
     if (executable == "cut" || executable == "sort") {
         QString separator = executable == "cut" ? "-d" : "-t";
-        return arguments[index].startsWith(separator) || (index > 0 && arguments[index - 1] == separator);
+        bool isSeparator =
+            arguments[index].startsWith(separator) || (index > 0 && arguments[index - 1] == separator);
+        return isSeparator && !std::ranges::count(words, index);
     }
     if (executable != "grep") return false;
     // The first word, unless an option gives the pattern.
@@ -109,7 +119,6 @@ bool ShellOptions::isText(const QString& executable, const std::vector<QString>&
             if (isLong(word, option) || hasLetter(word, option)) return false;
         }
     }
-    auto words = operands(executable, arguments);
     return !words.empty() && words.front() == index;
 }
 
