@@ -68,7 +68,7 @@ TEST(ShellPolicyTest, KnowsTheOptionsThatDoMoreThanLook) {
 TEST(ShellPolicyTest, TellsSeparatorsAndPatternsFromFiles) {
     const std::pair<const char*, const char*> cases[] = {
         {"tr / x", "/ x"},          {"cut -d/ -f 2 /x", "-d/"},  {"cut -d / -f2 /x", "-d /"},
-        {"cut -d -d /x", "-d -d"},     {"sort -t / /x", "-t /"},       {"sort -- -t /x", ""},
+        {"cut -d -d /x", "-d -d"},  {"sort -t / /x", "-t /"},    {"sort -- -t /x", ""},
         {"grep -rn /b/ /x", "/b/"}, {"grep -A 2 /b/ /x", "/b/"}, {"grep -Dread /b/ /x", "/b/"},
         {"grep -ne /b/ /x", ""},    {"grep --reg=b /x", ""},     {"cat /x", ""},
     };
