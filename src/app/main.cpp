@@ -10,6 +10,7 @@
 #include <QSocketNotifier>
 
 #include <csignal>
+#include <cstdio>
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -35,7 +36,15 @@ static void watchEndingSignals() {
 int main(int argc, char** argv) {
     watchEndingSignals();
     // The island knows where it belongs on an X server; elsewhere the desktop would decide.
-    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "xcb");
+    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {
+        if (qEnvironmentVariableIsEmpty("DISPLAY")) {
+            std::fputs(
+                "Orvane needs a desktop. Start it from an X11 session, or a Wayland one with XWayland.\n",
+                stderr);
+            return 1;
+        }
+        qputenv("QT_QPA_PLATFORM", "xcb");
+    }
     QApplication application(argc, argv);
     QApplication::setApplicationName("Orvane");
     QApplication::setDesktopFileName("com.orvane.os");
