@@ -413,15 +413,16 @@ void LlamaModel::look(ModelCache& cache, const QString& picture, const QString& 
 LlamaRuntime::LlamaRuntime() {
     llama_log_set(takeLog, nullptr);
     mtmd_helper_log_set(takeLog, nullptr);
+}
+
+std::unique_ptr<LanguageModel> LlamaRuntime::load(const ModelFiles& files, Options options,
+                                                  const std::stop_token& stop) {
+    // Not before a model is wanted: the kernels for every kind of processor are opened to choose among them.
     static std::once_flag once;
     std::call_once(once, [] {
         ggml_backend_load_all_from_path(MODEL_RUNTIME_BACKENDS);
         llama_backend_init();
     });
-}
-
-std::unique_ptr<LanguageModel> LlamaRuntime::load(const ModelFiles& files, Options options,
-                                                  const std::stop_token& stop) {
     if (options.threads <= 0) options.threads = physicalCores();
     auto params = llama_model_default_params();
     params.progress_callback = [](float, void* stop) {

@@ -53,6 +53,7 @@ Item {
         }
         IconButton {
             id: insert
+            visible: message.island.canInsert
             implicitWidth: 22
             implicitHeight: 20
             icon.name: "text.insert"
