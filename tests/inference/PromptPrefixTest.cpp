@@ -63,6 +63,11 @@ TEST(PromptPrefix, goesBackAsFarAsTheModelMust) {
     // A new conversation shares a little more than the system text, but only its end was marked.
     EXPECT_EQ(reader.reused(Slot::orchestrator, system, "or"), 400);
     EXPECT_EQ(reader.reused(Slot::orchestrator, system, "or more"), 402);
+
+    // Where other tools begin was not marked at first; it is from the second time on.
+    EXPECT_EQ(reader.reused(Slot::orchestrator, system + QString(300, 'a'), "one"), 400);
+    EXPECT_EQ(reader.reused(Slot::orchestrator, QString(300, 's') + QString(300, 'b'), "one"), 0);
+    EXPECT_EQ(reader.reused(Slot::orchestrator, QString(300, 's') + QString(300, 'c'), "one"), 300);
 }
 
 TEST(PromptPrefix, fitsIntoTheModelsMemory) {
