@@ -39,8 +39,7 @@ std::vector<ChatTemplate::Part> ChatTemplate::write(const std::vector<Message>& 
         auto conversation = mk_val<value_array>();
         for (const Message& message : messages) {
             jinja::string content;
-            if (withPicture && &message == &messages.back())
-                content.parts.push_back({false, picture});
+            if (withPicture && &message == &messages.back()) content.parts.push_back({false, picture});
             content.parts.push_back({true, message.content.toStdString()});
             auto entry = mk_val<value_object>();
             entry->insert("role", mk_val<value_string>(roles[int(message.role)]));

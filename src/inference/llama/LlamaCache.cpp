@@ -111,9 +111,9 @@ int LlamaCache::restoreMark(int latest) {
     auto mark = std::find_if(m_marks.rbegin(), m_marks.rend(),
                              [&](const Mark& mark) { return mark.place <= latest; });
     if (mark == m_marks.rend()) return 0;
-    size_t read = llama_state_seq_set_data_ext(m_shared->context.get(), mark->state.data(),
-                                               mark->state.size(), m_sequence,
-                                               LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY);
+    size_t read =
+        llama_state_seq_set_data_ext(m_shared->context.get(), mark->state.data(), mark->state.size(),
+                                     m_sequence, LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY);
     return read > 0 ? mark->place : 0;
 }
 
