@@ -14,6 +14,12 @@ Eyes::Eyes(const QString& projector, const llama_model* model, int threads) {
     params.n_threads = threads;
     params.print_timings = false;
     params.warmup = false;
+    // The runtime asks of each step whether it should tell when that is done, and then whether to go on.
+    params.cb_eval = [](ggml_tensor* step, bool isAhead, void* eyes) {
+        if (isAhead) return step->op == GGML_OP_MUL_MAT;
+        return !static_cast<Eyes*>(eyes)->m_stop->stop_requested();
+    };
+    params.cb_eval_user_data = this;
     auto load = [&] {
         m_context.reset(mtmd_init_from_file(QFile::encodeName(projector).constData(), model, params));
         if (!m_context) throw RuntimeLog::failure("The model's part for pictures could not be loaded.");
@@ -38,6 +44,15 @@ mtmd::input_chunks_ptr Eyes::open(const QString& picture) const {
     if (mtmd_tokenize_from_parts(m_context.get(), pieces.get(), parts, 1, false) != 0)
         throw RuntimeLog::failure("The picture could not be prepared for the model.");
     return pieces;
+}
+
+int Eyes::read(const mtmd_input_chunk* piece, llama_context* context, int sequence, llama_pos& position,
+               const std::stop_token& stop) {
+    m_stop = &stop;
+    int result = mtmd_helper_eval_chunk_single(m_context.get(), context, piece, position, sequence,
+                                               SharedMemory::batchSize, false, &position);
+    m_stop = nullptr;
+    return result;
 }
 
 } // namespace orvane

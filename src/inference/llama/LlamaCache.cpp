@@ -2,8 +2,6 @@
 
 #include "inference/llama/RuntimeLog.h"
 
-#include <mtmd-helper.h>
-
 #include <algorithm>
 
 namespace orvane {
@@ -69,11 +67,10 @@ void LlamaCache::readBatch(std::span<const int> tokens, bool last, const std::st
     m_position += batch.n_tokens;
 }
 
-void LlamaCache::readPicture(const Eyes& eyes, const mtmd_input_chunk* piece, const std::stop_token& stop) {
+void LlamaCache::readPicture(Eyes& eyes, const mtmd_input_chunk* piece, const std::stop_token& stop) {
     throwIfStopped(stop);
     int result = m_shared->read(stop, [&](llama_context* context) {
-        return mtmd_helper_eval_chunk_single(eyes.context(), context, piece, m_position, m_sequence,
-                                             SharedMemory::batchSize, false, &m_position);
+        return eyes.read(piece, context, m_sequence, m_position, stop);
     });
     if (result != 0) RuntimeLog::throwFailure("The model could not read the picture.", stop);
 }

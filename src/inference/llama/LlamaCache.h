@@ -19,7 +19,7 @@ public:
     int cutTo(int count) override;
 
     // Reads a piece of a picture, which has no place in `tokens`: there is no way back to before it.
-    void readPicture(const Eyes& eyes, const mtmd_input_chunk* piece, const std::stop_token& stop);
+    void readPicture(Eyes& eyes, const mtmd_input_chunk* piece, const std::stop_token& stop);
 
 private:
     // What the model knew at one place, where it cannot go back by forgetting what came later.
