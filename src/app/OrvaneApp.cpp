@@ -2,7 +2,6 @@
 
 #include "foundation/Announcements.h"
 #include "foundation/L10n.h"
-#include "foundation/LocalTime.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Appearance.h"
 #include "platform/Clipboard.h"
@@ -77,8 +76,8 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
     });
     m_subscriptions.push_back(m_kernel.jobs().missed.connect([this](const JobQueue::Job& job) {
         auto language = m_kernel.languageMode().language();
-        auto when = LocalTime::spoken(job.at, m_core.clock.localNow(), language);
-        m_client.say(L10n::format(L10n::Key::jobMissed, language, {when, job.request}));
+        auto when = QLocale(rawValue(language)).toString(job.at.toLocalTime(), QLocale::ShortFormat);
+        m_client.say(L10n::format(L10n::Key::jobMissed, language, {job.request, when}));
     }));
     m_subscriptions.push_back(core.computer.power.woke.connect([this] { m_kernel.jobs().tick(); }));
 }

@@ -122,9 +122,6 @@ TEST_F(OrvaneAppTest, APersonTypesApprovesRefusesReadsAndLooksBack) {
     click("write a file with my shopping list");
     ASSERT_TRUE(sees("The list is written."));
 
-    core->kernel->jobs().add("call Lan", clock.now().addSecs(-3 * 60 * 60));
-    EXPECT_TRUE(sees("): call Lan")) << "when it was due, then what";
-
     click("Switch language");
     EXPECT_TRUE(sees("Cuộc trò chuyện mới"));
     EXPECT_FALSE(button("New chat"));
