@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "foundation/L10n.h"
+#include "screen/Workspace.h"
 
 #include <QTimeZone>
 
@@ -84,6 +85,17 @@ QString sourcesLine(const std::vector<StepTexts::Source>& sources, const QString
 QString now(const QDateTime& local) {
     return "(Now: " + QLocale::c().toString(local, "dddd yyyy-MM-dd HH:mm") + ", time zone "
            + QString::fromUtf8(local.timeZone().id()) + ".)\n";
+}
+
+QString whereThePersonIs(const Platform& computer, const std::optional<App>& app) {
+    QString text;
+    if (app && !app->name.isEmpty()) {
+        auto title = Workspace::windowTitle(computer, *app);
+        text = "(The person is in " + app->name + (title.isEmpty() ? "" : " — window \"" + title + "\"")
+               + ".)\n";
+    }
+    auto open = Workspace::describe(computer, app);
+    return open.isEmpty() ? text : text + "(Open workspace:\n" + open + ")\n";
 }
 
 std::optional<QString> networkNote(NetworkState state) {
