@@ -1,5 +1,6 @@
 // Orvane, a desktop assistant that keeps to itself: builds the ports, the kernel and the windows, and nothing else.
 #include "app/OrvaneApp.h"
+#include "foundation/OrvaneLog.h"
 #include "platform/linux/EndingSignals.h"
 #include "platform/linux/FileSecrets.h"
 #include "platform/linux/LinuxPlatform.h"
@@ -13,6 +14,7 @@ int main(int argc, char** argv) {
     EndingSignals ending;
     // The island knows where it belongs on an X server; elsewhere the desktop would decide.
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "xcb");
+    OrvaneLog::takeQtMessages();
     QApplication application(argc, argv);
     QApplication::setApplicationName("Orvane");
     QApplication::setDesktopFileName("com.orvane.os");

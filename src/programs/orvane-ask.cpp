@@ -55,8 +55,9 @@ public:
         tcflush(STDIN_FILENO, TCIFLUSH);
         m_id = waiting.approval;
         err << "Orvane asks to run " << waiting.call.name << Qt::endl;
+        // Further lines stand further in, so that none can pass for an argument of its own.
         for (const auto& [name, value] : waiting.call.arguments)
-            err << "    " << name << ": " << plain(value.auditDescription()).replace("\n", "\n    ")
+            err << "    " << name << ": " << plain(value.auditDescription()).replace("\n", "\n        ")
                 << Qt::endl;
         err << "Allow it? [y/N] " << Qt::flush;
         m_typed.setEnabled(true);
@@ -102,8 +103,10 @@ bool ask(OrvaneKernel& kernel, const QString& request) {
             out << plain(answer->text) << Qt::endl;
         } else if (auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event)) {
             consent.ask(*waiting);
+        } else if (auto* failed = std::get_if<AgentEvent::Failed>(&event)) {
+            err << "Not answered: " << plain(failed->reason) << Qt::endl;
         } else if (!text.isEmpty()) {
-            remark(Text::shortened(text, 1000));
+            remark(Text::shortened(text, 500));
         }
     });
     run(kernel, request);
@@ -238,8 +241,9 @@ int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {
         qputenv("QT_QPA_PLATFORM", "offscreen");
     }
-    QGuiApplication application(argc, argv);
+    OrvaneLog::takeQtMessages();
     OrvaneLog::leaveTerminalToProgram();
+    QGuiApplication application(argc, argv);
 
     QCommandLineParser parser;
     parser.setApplicationDescription(
