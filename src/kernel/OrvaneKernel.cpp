@@ -106,10 +106,9 @@ Task<> OrvaneKernel::recordLanguage(AppLanguage language) {
 
 bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::optional<App> workingIn) {
     if (isBusy() || m_isErased) return false;
-    m_state.set(State::working);
     m_conversations.requestBegins();
-
     m_isTold = false;
+    m_stopReason = "Cancelled.";
     m_stop = std::stop_source();
     auto traceId = m_services.trace.begin(rawValue(channel), m_services.clock.now());
     RequestScope scope{
@@ -118,6 +117,7 @@ bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::opti
     scope->context.begin(request, m_conversations.earlierRequests());
     // The person may go on elsewhere while Orvane works for them here.
     scope->part<WorkingApp>().app = workingIn ? std::move(workingIn) : m_services.focus.target();
+    m_state.set(State::working);
     spawn(walk(request, channel, std::move(scope)), "Request");
     return true;
 }

@@ -104,7 +104,7 @@ private:
     Observable<State> m_state{State::idle};
     bool m_isErased = false;
     std::stop_source m_stop;
-    // What the person reads when the request was stopped.
+    // What the person reads when the request is stopped.
     QString m_stopReason;
     // The request's last event is told.
     bool m_isTold = false;

@@ -55,6 +55,16 @@ TEST_F(RequestRoadTest, goesFromTheWordsToAnAnswerThatIsKept) {
     EXPECT_EQ(lastMessage().toolTrace, "get_battery");
 }
 
+TEST_F(RequestRoadTest, meansTheAppInWhichThePersonAsked) {
+    desktop.apps.open({.name = "Notes"});
+    understands();
+    says(answerOf("It is a list."));
+    ASSERT_TRUE(kernel->ask("what is this?", RequestChannel::typed));
+    desktop.apps.open({.name = "Music"});
+    ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }));
+    EXPECT_TRUE(model.requests().back().messages.back().content.contains("(The person is in Notes"));
+}
+
 TEST_F(RequestRoadTest, aConversationGoesOnAfterARestart) {
     understands();
     says(answerOf("Hue is in the middle of Vietnam."));
