@@ -14,16 +14,13 @@ Upcoming upcoming(const QString& text, const QDateTime& localNow) {
         auto time = QDateTime::fromString(clean.left(pattern.size()), pattern);
         if (!time.isValid()) continue;
         QDateTime moment(time.date(), time.time(), localNow.timeZone());
-        if (moment >= localNow.addSecs(-60)) return {moment, {}};
-        return {{},
-                text + " has already passed (now is " + localNow.toString(pattern)
-                    + "). Work out the date again from Now, then call again."};
+        if (moment >= localNow.addSecs(-60)) return {.moment = moment};
+        return {.problem = text + " has already passed (now is " + localNow.toString(pattern)
+                           + "). Work out the date again from Now, then call again."};
     }
-    return {
-        {},
-        "\"" + text
-            + "\" is not a time like yyyy-MM-dd HH:mm. Give the local date and time, e.g. 2026-10-22 08:00; "
-              "if the person gave no time, ask them."};
+    return {.problem = "\"" + text
+                       + "\" is not a time like yyyy-MM-dd HH:mm. Give the local date and time, e.g. "
+                         "2026-10-22 08:00; if the person gave no time, ask them."};
 }
 
 QString spoken(const QDateTime& moment, const QDateTime& localNow, AppLanguage language) {

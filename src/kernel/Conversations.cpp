@@ -74,7 +74,7 @@ void Conversations::forgetAll() {
 }
 
 void Conversations::requestBegins() {
-    m_consolidator.cancelPending();
+    cancelLearning();
     ++m_changes;
 }
 

@@ -32,7 +32,9 @@ QTextStream out(stdout), err(stderr);
 
 // Text from outside must not steer the terminal: it could paint over what the person is to approve.
 QString plain(QString text) {
-    static const QRegularExpression control("[\\x{00}-\\x{08}\\x{0b}-\\x{1f}\\x{7f}-\\x{9f}]");
+    // Escape sequences, and marks that turn the direction of writing round.
+    static const QRegularExpression control(
+        "[\\x{00}-\\x{08}\\x{0b}-\\x{1f}\\x{7f}-\\x{9f}\\x{202a}-\\x{202e}\\x{2066}-\\x{2069}]");
     return text.replace(control, "�");
 }
 
