@@ -71,8 +71,8 @@ Task<ToolResult> JobQueue::schedule(JsonObject arguments) {
         auto job = add(request, *when);
         co_return ToolResult::ok(
             "SCHEDULED for " + LocalTime::spoken(job.at, now, AppLanguage::en) + ": \"" + job.request
-            + "\". At that time Orvane will do it; anything to be sent will be shown to the person "
-              "for their thumbs-up then. Tell them so.");
+            + "\". At that time Orvane will do it; anything to be sent will be shown to the person for "
+              "their thumbs-up then. Tell them so.");
     } catch (const Error& error) {
         co_return ToolResult::failed("Not scheduled: " + error.description);
     }
@@ -113,12 +113,10 @@ std::vector<Tool> JobQueue::tools(const LanguageMode& language) {
         {
             .name = "schedule_request",
             .description = "Does a request later, at the time the person said: \"8h sáng mai nhắn cho chị "
-                           "Lan là tối nay họp\". "
-                           "`request` is what to do then, in their words, without the time; `when` is local "
-                           "time yyyy-MM-dd HH:mm, "
-                           "worked out from Now. Anything sent then is shown to them for their 👍 at that "
-                           "time. For a plain "
-                           "reminder use add_reminder.",
+                           "Lan là tối nay họp\". `request` is what to do then, in their words, without the "
+                           "time; `when` is local time yyyy-MM-dd HH:mm, worked out from Now. Anything sent "
+                           "then is shown to them for their 👍 at that time. For a plain reminder use "
+                           "add_reminder.",
             .parameters = {{"request",
                             JsonSchema::string(
                                 "What to do at that time, in the person's words, without the time")},

@@ -104,12 +104,10 @@ std::optional<QString> networkNote(NetworkState state) {
         return {};
     case NetworkState::offline:
         return "This Mac is offline right now: web search, web pages and online music are unavailable. "
-               "Answer from what "
-               "you know and mention that you are offline.";
+               "Answer from what you know and mention that you are offline.";
     case NetworkState::sealed:
         return "This Mac is sealed (air-gapped) by its owner: nothing may go to the internet. Answer from "
-               "what you know "
-               "and mention that sealed mode is on.";
+               "what you know and mention that sealed mode is on.";
     }
     return {};
 }
