@@ -24,9 +24,9 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
                 .settings = settings,
                 .clock = clock}),
       provider(options.provider ? *options.provider : m_native) {
+    // Otherwise it would begin with a download of gigabytes.
+    options.kernel.warmsUp &= hasModel();
     if (!options.kernel.understandingReader) options.kernel.understandingReader = understandingReader();
-    // A download is the person's to begin.
-    options.kernel.warmsUp = options.kernel.warmsUp && hasModel();
     kernel.emplace(KernelServices{.computer = computer,
                                   .clock = clock,
                                   .settings = settings,
