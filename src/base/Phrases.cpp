@@ -16,9 +16,9 @@ static QString accentsOf(const QString& word) {
     return accents;
 }
 
-std::vector<Phrases::Word> Phrases::wordsOf(const QString& label) {
+std::vector<Phrases::Word> Phrases::wordsOf(const QString& text) {
     // What nobody sees does not part a word: a soft hyphen, a mark of direction.
-    auto seen = label.normalized(QString::NormalizationForm_C);
+    auto seen = text.normalized(QString::NormalizationForm_C);
     seen.removeIf([](QChar c) { return c.category() == QChar::Other_Format; });
     std::vector<Word> words;
     for (const auto& word : Text::words(seen)) words.push_back({Text::fold(word), accentsOf(word)});
@@ -47,9 +47,7 @@ std::optional<QString> Phrases::firstIn(const QString& text) const {
 }
 
 std::optional<QString> Phrases::firstInLabel(const QString& label) const {
-    return first(wordsOf(label), [](const Word& word, const Word& wanted) {
-        return word.folded == wanted.folded && (word.accents.isEmpty() || word.accents == wanted.accents);
-    });
+    return first(wordsOf(label), [](const Word& word, const Word& wanted) { return word.means(wanted); });
 }
 
 bool Phrases::contains(const QString& text) const {
