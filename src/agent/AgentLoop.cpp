@@ -388,7 +388,8 @@ void AgentLoop::widenTools(const ToolCall& call) {
 
 // ---- An answer's way to the person
 
-// Every objection is made a bounded number of times, and hardly any on the last step: a request always ends.
+// Objections are made a bounded number of times and, but for an empty answer, never on the last step: every request
+// ends.
 Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
     auto answer = answerIn(call.arguments);
     auto lastProse = std::exchange(m_lastProse, std::nullopt);
@@ -436,6 +437,7 @@ Task<AgentLoop::Ending> AgentLoop::accept(ToolCall call, QString answer, QString
     co_return AgentEvent::Answer{answer};
 }
 
+// A fault is told once, and not on the last step.
 bool AgentLoop::mayTell(bool& told) const { return !isLastStep() && !std::exchange(told, true); }
 
 // A model that answers before the e-mail is written or proposed is spared the detour: the loop makes the missing call
@@ -463,6 +465,7 @@ Task<bool> AgentLoop::finishedLetterInstead(Reply reply) {
     co_return true;
 }
 
+// The person is asked as for the model's calls. The plan and the count of steps know nothing of it.
 Task<> AgentLoop::callOwnTool(Reply reply, ToolCall call) {
     QString result;
     try {
