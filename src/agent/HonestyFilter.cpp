@@ -60,40 +60,43 @@ const std::vector<Action>& actions() {
         {{"event", "thêm lịch", "adding to the calendar"},
          Claims("đã thêm sự kiện, đã thêm vào lịch, đã tạo sự kiện, đã đặt lịch, "
                 "added to your calendar, added the event, event created, created the event, "
-                "scheduled the")},
+                "scheduled the, added the meeting, đã thêm cuộc họp, "
+                "đã thêm lịch")},
         {{"event_update", "dời/cập nhật lịch", "updating the calendar"},
          Claims("đã dời lịch, đã cập nhật lịch, đã đổi lịch, rescheduled, updated the event, "
                 "updated your calendar")},
         {{"reminder", "tạo/cập nhật lời nhắc", "the reminder"},
          Claims("đã tạo lời nhắc, đã đặt lời nhắc, đã thêm lời nhắc, đã đánh dấu xong, "
                 "đã hoàn thành lời nhắc, reminder set, added a reminder, set a reminder, "
-                "created a reminder, marked the reminder, completed the reminder")},
+                "created a reminder, marked the reminder, completed the reminder, "
+                "reminder has been set, reminder has been created, lời nhắc đã được tạo")},
         {{"alarm", "đặt báo thức", "the alarm"},
          Claims("đã đặt báo thức, đã hẹn giờ, alarm set, timer set, set an alarm, set a timer, "
-                "set the alarm, set the timer")},
+                "set the alarm, set the timer, alarm has been set, timer has been set, "
+                "báo thức đã được đặt")},
         {{"alarm_cancel", "huỷ báo thức", "cancelling the alarm"},
          Claims("đã huỷ báo thức, cancelled the alarm, canceled the alarm, alarm cancelled, "
-                "alarm canceled")},
+                "alarm canceled, cancelled your alarm, canceled your alarm")},
         {{"volume", "chỉnh âm lượng", "the volume"},
          Claims("đã chỉnh âm lượng, đã tăng âm lượng, đã giảm âm lượng, đã đặt âm lượng, đã tắt tiếng, "
                 "volume is now, set the volume, turned the volume, muted the")},
         {{"wifi", "bật/tắt Wi-Fi", "Wi-Fi"},
          Claims("đã tắt wi-fi, đã bật wi-fi, đã tắt wifi, đã bật wifi, turned wi-fi, turned off wi-fi, "
-                "turned on wi-fi")},
+                "turned on wi-fi, wi-fi has been turned")},
         {{"screenshot", "chụp màn hình", "the screenshot"},
          Claims("đã chụp màn hình, took a screenshot, screenshot saved, captured the screen")},
         {{"file_write", "lưu/sửa tệp", "saving or editing the file"},
          Claims("đã lưu file, đã ghi file, đã tạo file, đã sửa file, đã cập nhật file, saved the file, "
                 "wrote the file, created the file, edited the file, updated the file")},
         {{"media", "điều khiển phát nhạc", "controlling playback"},
-         Claims("đã phát nhạc, đang phát nhạc, đã tạm dừng nhạc, đã chuyển bài, started playing, "
-                "now playing, paused the music, skipped to the next"),
+         Claims("đã phát nhạc, đang phát nhạc, đã tạm dừng nhạc, đã chuyển bài, "
+                "started playing, now playing, paused the music, skipped to the next"),
          true,
          {"play", "pause", "phát", "tạm dừng"}},
         {{"shortcut", "chạy phím tắt", "running the shortcut"},
          Claims("đã chạy phím tắt, đã thực thi shortcut, ran the shortcut, executed the shortcut")},
         {{"payment", "thanh toán / chuyển khoản", "completing payment"},
-         Claims("đã thanh toán, đã chuyển khoản, payment completed, transferred"),
+         Claims("đã thanh toán, đã chuyển khoản, đã chuyển tiền, payment completed, transferred"),
          false,
          {"pay", "payment", "transfer", "thanh toán", "chuyển khoản"}},
     };
