@@ -370,11 +370,10 @@ Task<ToolResult> AgentLoop::resultOf(ToolCall call, Task<ToolResult> running) {
 }
 
 void AgentLoop::noteFinished(const ToolRun& run) {
-    const auto& [call, result] = run;
-    m_events.send(AgentEvent::ToolFinished{call, result});
-    m_honesty.note(call, result);
-    if (call.name != "propose_send") return;
-    auto begins = [&](auto... beginnings) { return (result.output.startsWith(beginnings) || ...); };
+    m_events.send(AgentEvent::ToolFinished{run.call, run.result});
+    m_honesty.note(run.call, run.result);
+    if (run.call.name != "propose_send") return;
+    auto begins = [&](auto... with) { return (run.result.output.startsWith(with) || ...); };
     m_sendDeclined |= begins("The user declined", "The user did not answer");
     m_sendConcluded |= m_sendDeclined || begins("SENT", "PRESSED SEND", "CALL STARTED", "NOT SENT");
 }

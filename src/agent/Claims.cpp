@@ -54,18 +54,18 @@ unsigned rolesOf(const Phrases::Word& word) {
         }
         return known;
     }();
-    return known.value(word.folded + word.accents);
+    return known.value(word.accents.isEmpty() ? word.folded : word.folded + word.accents);
 }
 
-using Place = Claims::Clause::const_iterator;
+using Place = std::vector<Claims::Word>::const_iterator;
 
 bool has(Place from, Place to, unsigned role) {
     return std::any_of(from, to, [&](const Claims::Word& word) { return word.roles & role; });
 }
 
 // "Not sent", "will be sent", "if it was sent": the words just before take the claim back.
-bool isTakenBack(const Claims::Clause& clause, Place claim) {
-    auto first = claim - std::min<ptrdiff_t>(3, claim - clause.begin());
+bool isTakenBack(Place clause, Place claim) {
+    auto first = claim - std::min<ptrdiff_t>(3, claim - clause);
     if (has(first, claim, negation)) return true;
     for (auto word = first; word != claim; ++word) {
         if (!(word->roles & hedge)) continue;
@@ -76,73 +76,85 @@ bool isTakenBack(const Claims::Clause& clause, Place claim) {
     return false;
 }
 
-// "Sent by Lan", "sent to you", "sent last week", "sent in 1971": no deed of the assistant in this request.
-bool tellsOfAnotherTime(Place rest, Place end) {
+// "By Lan", "to you", "last week", "in 1971": what follows a verb that is no deed of the assistant in this request.
+bool tellsOfAnother(QStringView rest) {
     static const QRegularExpression marks(
         R"(^(?:to )?you\b|^yesterday|^on (?:\w+ )?\d|^on \w+day\b|^(?:di )?(?:vao )?(?:hom (?:qua|kia)|ngay \d|nam \d))"
         R"(|\blast (?:week|\w+day)|\b(?:in|nam) (?:\w+ )?\d{4}\b|\b(?:by|boi) (?!e?mail|text|phone))");
-    QString words;
-    for (; rest != end && words.size() < 100; ++rest) words += rest->word.folded + " ";
-    return words.contains(marks);
+    return marks.match(rest.first(std::min<qsizetype>(rest.size(), 100))).hasMatch();
 }
 
 // Whose deed a clause tells of: the assistant's when it is the subject, or when no one else can be.
 bool isOfTheAssistant(const Claims::Clause& clause, Place claim, Place end) {
+    auto first = clause.words.begin();
     auto start = claim;
-    while (start != clause.begin() && (start - 1)->roles & (adverb | passive)) --start;
+    while (start != first && (start - 1)->roles & (adverb | passive)) --start;
     bool isPassive = has(start, end, passive);
-    const auto& verb = (end - 1)->word.folded;
+    const auto& verb = (end - 1)->folded;
     if (isPassive && verb == "called") return false;
-    if (start == clause.begin()) return true;
+    if (start == first) return true;
 
     auto subject = (start - 1)->roles;
     if (subject & assistant) return true;
     if (subject & other && !isPassive) return false;
     if ((subject | claim->roles) & continuation) {
-        return has(clause.begin(), start, assistant) || !(isPassive || clause.front().roles & other);
+        return has(first, start, assistant) || !(isPassive || first->roles & other);
     }
-    if (has(clause.begin(), start, report) || tellsOfAnotherTime(end, clause.end())) return false;
-    if (has(clause.begin(), start, sendable)) return true;
+    auto rest = end == clause.words.end() ? QStringView() : QStringView(clause.text).sliced(end->start);
+    if (has(first, start, report) || tellsOfAnother(rest)) return false;
+    if (has(first, start, sendable)) return true;
     // A thing that is not known: "the recipe has been sent", while signals are sent to the brain and parcels delivered.
     if (isPassive) return verb != "delivered" && !has(start, end, present);
-    return end != clause.end() && end->word.folded == "to";
+    return rest.startsWith(u"to ");
 }
 
 } // namespace
 
-std::vector<Claims::Clause> Claims::clausesOf(const QString& answer) {
+Claims::Answer::Answer(QString text) {
     // What is quoted, and a letter that stands in the answer, are not the assistant's own words.
     static const QRegularExpression quoted(
-        R"(["“„][^"“”„\n]*["”]|\n(?:Dear|Hi|Hello|Chào|Kính gửi|Thân gửi|Gửi) [^\n]{1,60}\n[\s\S]*)");
-    static const QRegularExpression pattern(R"(([^,.;:!?\n—–()]+)(\?)?)");
-    auto text = answer;
+        R"(["“„][^"“”„\n]+["”]|\n(?:Dear|Hi|Hello|Chào|Kính gửi|Thân gửi|Gửi) [^\n]{1,60}\n[\s\S]*)");
+    static const QString clauseEnds = ",.;:!?\n—–()";
     text.remove(quoted).remove('\'').remove(u'’');
-    std::vector<Clause> clauses;
-    for (auto found = pattern.globalMatch(text); found.hasNext();) {
-        auto match = found.next();
-        if (match.hasCaptured(2)) continue;
-        auto& clause = clauses.emplace_back();
-        for (auto& word : Phrases::wordsOf(match.captured(1))) {
-            auto roles = rolesOf(word);
-            clause.push_back({std::move(word), roles});
-        }
+    for (qsizetype start = 0, end = 0; start < text.size(); start = end + 1) {
+        end = start;
+        while (end < text.size() && !clauseEnds.contains(text[end])) ++end;
+        bool isQuestion = end < text.size() && text[end] == '?';
+        // The shortest claim has four letters.
+        if (!isQuestion && end - start >= 4) add(text.sliced(start, end - start));
     }
-    return clauses;
+}
+
+void Claims::Answer::add(const QString& text) {
+    auto written = Phrases::wordsOf(text);
+    Clause clause;
+    clause.words.reserve(written.size());
+    clause.text.reserve(text.size() + 1);
+    for (auto& word : written) {
+        auto roles = rolesOf(word);
+        auto start = clause.text.size();
+        clause.text.append(word.folded).append(' ');
+        m_words.insert(word.folded);
+        clause.words.push_back({std::move(word), roles, start});
+    }
+    m_clauses.push_back(std::move(clause));
 }
 
 Claims::Claims(const QString& phrases) {
     for (const auto& phrase : phrases.split(',')) m_phrases.push_back(Phrases::wordsOf(phrase));
 }
 
-bool Claims::areIn(const std::vector<Clause>& clauses) const {
-    auto means = [](const Word& word, const Phrases::Word& claimed) { return word.word.means(claimed); };
-    for (const auto& clause : clauses) {
-        for (const auto& phrase : m_phrases) {
-            for (auto from = clause.begin();; ++from) {
-                from = std::search(from, clause.end(), phrase.begin(), phrase.end(), means);
-                if (from == clause.end()) break;
+bool Claims::areIn(const Answer& answer) const {
+    auto means = [](const Word& word, const Phrases::Word& claimed) { return word.means(claimed); };
+    for (const auto& phrase : m_phrases) {
+        if (!answer.m_words.contains(phrase.front().folded)) continue;
+        for (const auto& clause : answer.m_clauses) {
+            auto first = clause.words.begin(), last = clause.words.end();
+            for (auto from = first;; ++from) {
+                from = std::search(from, last, phrase.begin(), phrase.end(), means);
+                if (from == last) break;
                 auto end = from + std::ssize(phrase);
-                if (!isTakenBack(clause, from) && isOfTheAssistant(clause, from, end)) return true;
+                if (!isTakenBack(first, from) && isOfTheAssistant(clause, from, end)) return true;
             }
         }
     }

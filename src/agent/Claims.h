@@ -2,28 +2,46 @@
 // cho Lan" claim something; "not sent yet", "Lan sent you a file" and "the film is called …" do not.
 //
 //     static const Claims sending("sent, đã gửi");
-//     if (sending.areIn(Claims::clausesOf(answer))) …
+//     if (sending.areIn(Claims::Answer(text))) …
 #pragma once
 
 #include "base/Phrases.h"
+
+#include <QSet>
 
 namespace orvane {
 
 class Claims {
 public:
-    struct Word {
-        Phrases::Word word;
+    struct Word : Phrases::Word {
         // What the word can be in a clause, a bit each.
         unsigned roles = 0;
+        // Where it begins in the clause's text.
+        qsizetype start = 0;
     };
-    using Clause = std::vector<Word>;
+    struct Clause {
+        std::vector<Word> words;
+        // Folded, the words with a blank after each.
+        QString text;
+    };
 
-    // An answer, ready to be searched for many claims. What it asks is left out.
-    static std::vector<Clause> clausesOf(const QString& answer);
+    // An answer, ready to be searched for many claims.
+    class Answer {
+    public:
+        explicit Answer(QString text);
+
+    private:
+        friend class Claims;
+        void add(const QString& clause);
+
+        std::vector<Clause> m_clauses;
+        // Folded: most claims share no word with the answer.
+        QSet<QString> m_words;
+    };
 
     // Separated by commas.
     explicit Claims(const QString& phrases);
-    bool areIn(const std::vector<Clause>& clauses) const;
+    bool areIn(const Answer& answer) const;
 
 private:
     std::vector<std::vector<Phrases::Word>> m_phrases;

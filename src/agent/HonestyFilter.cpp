@@ -165,13 +165,13 @@ void Ledger::note(const ToolCall& call, const ToolResult& result) {
     }
 }
 
-bool claimsOutbound(const QString& answer) { return sending.areIn(Claims::clausesOf(answer)); }
+bool claimsOutbound(const QString& answer) { return sending.areIn(Claims::Answer(answer)); }
 
 std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger& ledger) {
-    auto clauses = Claims::clausesOf(answer);
+    Claims::Answer said(answer);
     std::vector<ActionClaim> unproven;
     for (const auto& action : actions()) {
-        if (action.phrases.areIn(clauses) && !isProven(action, ledger)) unproven.push_back(action.claim);
+        if (action.phrases.areIn(said) && !isProven(action, ledger)) unproven.push_back(action.claim);
     }
     return unproven;
 }
@@ -179,8 +179,8 @@ std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger&
 // The answer, or the sentence that stands in for a false claim of sending or writing.
 static QString checked(const QString& answer, const Ledger& ledger, bool vietnamese) {
     if (ledger.verified > 0) return answer;
-    auto clauses = Claims::clausesOf(answer);
-    if (sending.areIn(clauses)) {
+    Claims::Answer said(answer);
+    if (sending.areIn(said)) {
         if (ledger.unconfirmed == 0) {
             return vietnamese ? "Tôi chưa gửi gì cả: không có lần gửi nào được anh/chị duyệt và xác nhận "
                                 "trong yêu cầu này."
@@ -193,7 +193,7 @@ static QString checked(const QString& answer, const Ledger& ledger, bool vietnam
                      "coi là đã gửi."
                    : "I pressed send but saw no sign that it went. Please check before treating it as sent.";
     }
-    if (ledger.written == 0 && writing.areIn(clauses) && !showsItsText(answer)) {
+    if (ledger.written == 0 && writing.areIn(said) && !showsItsText(answer)) {
         return vietnamese ? "Tôi chưa soạn được gì: không có ô nào nhận được nội dung trong yêu cầu này."
                           : "I haven't written anything: no field took the text in this request.";
     }

@@ -8,6 +8,7 @@ namespace orvane {
 
 // The accents of a word, whatever their order; the stroke of "đ" is one too.
 static QString accentsOf(const QString& word) {
+    if (std::all_of(word.begin(), word.end(), [](QChar c) { return c.unicode() < 0x80; })) return {};
     QString accents;
     for (QChar c : word.toLower().normalized(QString::NormalizationForm_D)) {
         if (c.category() == QChar::Mark_NonSpacing || c == u'đ') accents += c;
@@ -20,8 +21,10 @@ std::vector<Phrases::Word> Phrases::wordsOf(const QString& text) {
     // What nobody sees does not part a word: a soft hyphen, a mark of direction.
     auto seen = text.normalized(QString::NormalizationForm_C);
     seen.removeIf([](QChar c) { return c.category() == QChar::Other_Format; });
+    auto written = Text::words(seen);
     std::vector<Word> words;
-    for (const auto& word : Text::words(seen)) words.push_back({Text::fold(word), accentsOf(word)});
+    words.reserve(written.size());
+    for (const auto& word : written) words.push_back({Text::fold(word), accentsOf(word)});
     return words;
 }
 
