@@ -62,7 +62,9 @@ Compiled compiled(const Rules& rules) {
 
 QString apply(const Compiled& rules, const QString& text) {
     // Accents can also stand apart from their letters; the rules know them as one.
-    const auto composed = text.normalized(QString::NormalizationForm_C);
+    auto composed = text.normalized(QString::NormalizationForm_C);
+    // No pattern matches in a text with half a character in it, which UTF-8 cannot hold.
+    if (!composed.isValidUtf16()) composed = QString::fromUtf8(composed.toUtf8());
     auto masked = composed;
     for (const auto& [pattern, replacement] : rules) masked.replace(pattern, replacement);
     return masked == composed ? text : masked;

@@ -51,8 +51,9 @@ TEST(Redactor, WhatIsHidden) {
 
 TEST(Redactor, LongAndHostileTextsHideNothingAndTakeNoLonger) {
     const QString secret = " password: hunter2";
-    for (const auto& piece :
-         {"a", "a.", "@", "0 ", "-----BEGIN PRIVATE KEY", "password ", "mã ", "của ", " ", "?token"}) {
+    EXPECT_FALSE(Redactor::redact(QChar(0xD83D) + secret).contains("hunter2")) << "half a character";
+    for (const auto& piece : {"a", "a.", "@", "0 ", "-----BEGIN PRIVATE KEY", "-----BEGIN PRIVATE KEY-----",
+                              "password ", "mã ", "của ", " ", "?token"}) {
         auto text = QString(piece).repeated(400'000 / int(strlen(piece))) + secret;
         QElapsedTimer timer;
         timer.start();
