@@ -35,7 +35,7 @@ int main(int argc, char** argv) {
 
     SystemClock clock;
     SecretServiceSecrets keychain;
-    FileSecrets secrets(FileSecrets::standardFolder());
+    FileSecrets secrets(OrvanePaths::standard().secretsFolder);
     LinuxPlatform platform(clock, keychain);
     OrvaneCore core(clock, platform.ports(), secrets, {});
     OrvaneApp orvane(core);
