@@ -42,8 +42,9 @@ constexpr Rule secrets[] = {
      "[private-key]"},
     // Card numbers.
     {R"(\b(?:\d[ -]?){13,16}\b)", "[card]"},
-    // "The password is …", "Mật khẩu của tôi là …".
-    {R"((?i)((?:password|mật\s+khẩu|mã\s+otp|otp|mã\s+pin|pin|secret(?:\s+key)?)\s*(?:(?:của\s+\S+\s+)?(?:is|là)|:)\s*)\S+)",
+    // "The password is …", "Mật khẩu của tôi là …", also as people type it in a hurry: "mat khau la …". A "la"
+    // must end there: "pin laptop" is a battery.
+    {R"((?i)((?:password|m[ậa]t\s+kh[ẩa]u|otp|pin|secret(?:\s+key)?)\s*(?:(?:c[ủu]a\s+\S+\s+)?(?:is|là|la\b)|:)\s*)\S+)",
      R"(\1[secret])"},
 };
 
