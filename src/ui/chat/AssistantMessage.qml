@@ -10,7 +10,7 @@ Item {
     required property var row
 
     // The actions lie in the gap to the next message.
-    implicitHeight: content.height + 6
+    implicitHeight: content.height + 8
 
     HoverHandler { id: hover; margin: 8 }
 
@@ -29,13 +29,13 @@ Item {
         }
         SpokenWords {
             width: parent.width
-            html: message.row.html
+            text: message.row.html
             onLinkOpened: link => message.island.openLink(link)
         }
     }
     Row {
         x: content.x - 5
-        y: content.height
+        y: content.height - 1
         z: 1
         spacing: 4
         opacity: hover.hovered || copy.visualFocus || insert.visualFocus ? 1 : 0

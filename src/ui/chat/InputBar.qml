@@ -45,6 +45,7 @@ Item {
                 id: input
                 width: field.width
                 focus: true
+                activeFocusOnTab: true
                 text: bar.chat.input
                 textFormat: TextEdit.PlainText
                 wrapMode: TextEdit.Wrap
@@ -126,5 +127,9 @@ Item {
     function takeFocus() {
         input.forceActiveFocus()
         input.cursorPosition = input.length
+    }
+    function write(text) {
+        takeFocus()
+        input.insert(input.length, text)
     }
 }

@@ -15,6 +15,7 @@ Item {
     ListView {
         id: list
 
+        // What makes it up changes bit by bit: it is right once all of it has.
         readonly property real end: originY + contentHeight - height + bottomMargin
         readonly property bool atEnd: contentY >= end - 24
 
@@ -37,10 +38,9 @@ Item {
             readAt = read ? read.y - contentY : 0
         }
 
-        onAtEndChanged: transcript.chat.scrolled(atEnd, moving)
+        onAtEndChanged: Qt.callLater(transcript.tellEnd)
         onHeightChanged: transcript.follow()
         onContentHeightChanged: transcript.follow()
-        // What makes up the end changes bit by bit: it is right once all of it has.
         onEndChanged: Qt.callLater(transcript.follow)
         Component.onCompleted: positionViewAtBeginning()
 
@@ -69,6 +69,14 @@ Item {
             Component { id: working; WorkingTimeline { row: parent } }
         }
     }
+    KeyboardInView {
+        list: list
+        onMoved: transcript.chat.scrolled(list.atEnd, true)
+    }
+    function turnPage(back) {
+        list.flick(0, (back ? 1 : -1) * Math.sqrt(1.6 * list.flickDeceleration * list.height))
+    }
+    function tellEnd() { chat.scrolled(list.atEnd, list.moving) }
     function follow() {
         if (chat.followsLatest && !list.moving) list.contentY = list.end
     }
@@ -84,16 +92,8 @@ Item {
     }
 
     // The words fade out towards the head of the card and the field below.
-    component Shade: Rectangle {
-        width: transcript.width
-        height: 12
-        gradient: Gradient {
-            GradientStop { position: 0; color: transcript.island.hasNotch ? OrvaneTheme.notchBlack : OrvaneTheme.surface }
-            GradientStop { position: 1; color: "transparent" }
-        }
-    }
-    Shade { visible: !list.atYBeginning }
-    Shade { visible: !list.atYEnd; anchors.bottom: parent.bottom; rotation: 180 }
+    Shade { island: transcript.island; visible: !list.atYBeginning }
+    Shade { island: transcript.island; visible: !list.atYEnd; below: true }
     PressArea {
         id: jump
         anchors { right: parent.right; bottom: parent.bottom; rightMargin: 14; bottomMargin: 8 }
@@ -122,7 +122,7 @@ Item {
                 id: pill
                 anchors.fill: parent
                 radius: height / 2
-                color: Qt.lighter("#26272c", 1 + 0.2 * jump.lit)
+                color: Qt.lighter("#303137", 1 + 0.2 * jump.lit)
                 border { width: 1; color: OrvaneTheme.hairline }
             }
         }

@@ -238,6 +238,44 @@ TEST_F(IslandWindowTest, ARequestIsWatchedApprovedAndReadInTheChat) {
     comeToRest();
 }
 
+TEST_F(IslandWindowTest, TheChatNeedsNoMouse) {
+    std::vector<QUuid> denied;
+    island.onDeny = [&](QUuid id) { denied.push_back(id); };
+    std::vector<QString> opened;
+    chat.onSelectThread = [&](const QString& thread) { opened.push_back(thread); };
+    controller->openChat();
+    ASSERT_TRUE(runUntil([&] { return window().isActive(); }));
+
+    // Just above the field wait the answers to an approval.
+    AgentEvent::AwaitingApproval waiting{{"write_file", {{"path", "list.txt"}}}, QUuid::createUuid()};
+    chat.setPendingApproval(waiting);
+    comeToRest();
+    tool({"key", "shift+Tab", "shift+Tab", "shift+Tab", "Return"});
+    EXPECT_TRUE(runUntil([&] { return denied.size() == 1; }));
+    // A screen reader presses it as well.
+    for (auto* button : buttons()) {
+        if (button->text(QAccessible::Name) == L10n::text(L10n::Key::deny, AppLanguage::en))
+            button->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    }
+    EXPECT_EQ(denied, std::vector<QUuid>(2, waiting.approval));
+
+    // Who writes means the field.
+    tool({"type", "hi"});
+    EXPECT_TRUE(runUntil([&] { return chat.property("input") == "hi"; }));
+    chat.setPendingApproval({});
+
+    std::vector<ThreadStore::Thread> threads(20);
+    for (size_t i = 0; i < threads.size(); ++i) threads[i].id = QString::number(i);
+    chat.setThreads(threads, {});
+    chat.toggleHistory();
+    comeToRest();
+    tool({"key", "Down", "Down", "Down", "Return"});
+    EXPECT_TRUE(runUntil([&] { return opened == std::vector<QString>{"2"}; }));
+    comeToRest();
+    tool({"type", "!"});
+    EXPECT_TRUE(runUntil([&] { return chat.property("input") == "hi!"; }));
+}
+
 // Where on the screen a message stands; nothing while it is not built.
 std::optional<double> placeOf(QQuickItem* item, const QString& text) {
     QString words;
