@@ -239,20 +239,29 @@ TEST_F(IslandWindowTest, ARequestIsWatchedApprovedAndReadInTheChat) {
 }
 
 TEST_F(IslandWindowTest, TheChatNeedsNoMouse) {
-    std::vector<QUuid> denied;
+    std::vector<QUuid> approved, denied;
+    island.onApprove = [&](QUuid id) -> Task<bool> {
+        approved.push_back(id);
+        co_return true;
+    };
     island.onDeny = [&](QUuid id) { denied.push_back(id); };
     std::vector<QString> opened;
     chat.onSelectThread = [&](const QString& thread) { opened.push_back(thread); };
     controller->openChat();
     ASSERT_TRUE(runUntil([&] { return window().isActive(); }));
 
-    // Just above the field wait the answers to an approval.
-    AgentEvent::AwaitingApproval waiting{{"write_file", {{"path", "list.txt"}}}, QUuid::createUuid()};
+    // A long command is read to its end, then approved.
+    AgentEvent::AwaitingApproval waiting{{"run_shell", {{"command", QString("ls\n").repeated(12)}}},
+                                         QUuid::createUuid()};
     chat.setPendingApproval(waiting);
     comeToRest();
-    tool({"key", "shift+Tab", "shift+Tab", "shift+Tab", "Return"});
+    tool({"key", "shift+Tab", "shift+Tab", "shift+Tab", "Down", "Down", "Down", "Down", "Down"});
+    for (int i = 0; i < 3; ++i) comeToRest();
+    tool({"key", "Tab", "Tab", "Return"});
+    EXPECT_TRUE(runUntil([&] { return approved == std::vector{waiting.approval}; }));
+    tool({"key", "shift+Tab", "Return"});
     EXPECT_TRUE(runUntil([&] { return denied.size() == 1; }));
-    // A screen reader presses it as well.
+    // A screen reader presses buttons as well.
     for (auto* button : buttons()) {
         if (button->text(QAccessible::Name) == L10n::text(L10n::Key::deny, AppLanguage::en))
             button->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
