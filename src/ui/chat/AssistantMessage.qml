@@ -14,7 +14,8 @@ Item {
 
     HoverHandler { id: hover; margin: 8 }
 
-    OrvaneMark { y: 3 }
+    // Beside the first line.
+    OrvaneMark { y: steps.visible ? 0 : 3 }
     Column {
         id: content
         x: 23
@@ -22,6 +23,7 @@ Item {
         spacing: 6
 
         StepsDisclosure {
+            id: steps
             visible: message.row.steps.length > 0
             width: parent.width
             steps: message.row.steps

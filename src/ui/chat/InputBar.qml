@@ -35,7 +35,7 @@ Item {
         Flickable {
             id: field
             anchors { left: voice.right; right: send.left; verticalCenter: parent.verticalCenter; leftMargin: 6; rightMargin: 6 }
-            height: Math.min(input.implicitHeight, Math.ceil(3 * metrics.height))
+            height: Math.min(input.implicitHeight, Math.floor(3 * metrics.height))
             contentHeight: input.implicitHeight
             boundsBehavior: Flickable.StopAtBounds
             interactive: contentHeight > height
