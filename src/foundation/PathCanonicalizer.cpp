@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QStringList>
 
+#include <algorithm>
 #include <climits>
 #include <pwd.h>
 #include <unistd.h>
@@ -52,6 +53,20 @@ static QString linkTarget(const QString& path) {
     return length > 0 ? QFile::decodeName(QByteArray(target, length)) : QString();
 }
 
+// "ệ" can be one code point or three. Names from a Mac have the long form, people and models write the short
+// one, and the system takes them for different files.
+static QString asStored(const QString& name, const QString& folder) {
+    auto isAscii = [](QChar character) { return character.unicode() < 128; };
+    if (std::ranges::all_of(name, isAscii)) return name;
+    QFileInfo file(folder + "/" + name);
+    if (file.exists() || file.isSymLink()) return name;
+    auto composed = name.normalized(QString::NormalizationForm_C);
+    for (const auto& entry : QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::System)) {
+        if (entry.normalized(QString::NormalizationForm_C) == composed) return entry;
+    }
+    return name;
+}
+
 QString PathCanonicalizer::canonical(const QString& path, const QString& home) {
     // The system reads a path up to its first null character, and so do we.
     auto absolute = withoutTilde(path.left(path.indexOf(QChar(0))), home);
@@ -68,7 +83,7 @@ QString PathCanonicalizer::canonical(const QString& path, const QString& home) {
             if (!reached.isEmpty()) reached.removeLast();
             continue;
         }
-        reached += component;
+        reached += asStored(component, "/" + reached.join('/'));
         auto target = linkTarget("/" + reached.join('/'));
         if (target.isEmpty()) continue;
         if (++links > mostLinks) return "/" + asked.join('/');

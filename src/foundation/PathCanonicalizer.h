@@ -7,8 +7,9 @@
 
 namespace orvane::PathCanonicalizer {
 
-// Absolute, without links, "." and "..". `home` stands for a leading "~"; empty means this person's own.
-// What the system itself would not open, because its links go round in circles, comes back with them.
+// Absolute, without links, "." and "..", accents as the file system has them. `home` stands for a leading "~";
+// empty means this person's own. What the system itself would not open, because its links go round in circles,
+// comes back with them.
 QString canonical(const QString& path, const QString& home = {});
 // Whether the first path is the second or lies below it, compared by whole components. Both canonical.
 bool isInside(const QString& path, const QString& root);

@@ -12,16 +12,14 @@ EventStream<InferenceEvent> AppleFoundationProvider::generate(GenerateRequest re
 
 Task<> AppleFoundationProvider::respond(GenerateRequest request, RequestScope scope,
                                         EventSink<InferenceEvent> sink) {
-    std::stop_source stop;
-    auto end = [&stop] { stop.request_stop(); };
-    std::stop_callback onStop(scope.stop, end), onLetGo(sink.stop(), end);
+    EitherStop stop(scope.stop, sink.stop());
     try {
         if (auto why = m_model.unavailable())
             throw InferenceError(InferenceError::Kind::unavailable,
                                  "Apple Intelligence model unavailable: " + *why);
         SystemLanguageModel::Options options{request.temperature, request.maxTokens};
         QString reply = co_await m_model.respond(instructions(request.messages), transcript(request.messages),
-                                                 options, stop.get_token());
+                                                 options, stop.token());
         sink.send({InferenceEvent::Kind::token, reply});
         sink.send({InferenceEvent::Kind::done, "stop"});
         sink.finish();

@@ -9,9 +9,8 @@ class NativeProvider::Use {
 public:
     Use(NativeProvider& provider, std::stop_token request, std::stop_token reader = {})
         : m_provider(provider),
-          m_onRequest(request, End{m_stop}),
-          m_onReader(reader, End{m_stop}),
-          m_onEnding(provider.m_ending.get_token(), End{m_stop}) {
+          m_wanted(std::move(request), std::move(reader)),
+          m_stop(m_wanted.token(), provider.m_ending.get_token()) {
         ++m_provider.m_uses;
     }
     Use(const Use&) = delete;
@@ -21,16 +20,11 @@ public:
     }
 
     // Stopped when the request is, when nobody reads the reply any more, and when the provider ends.
-    std::stop_token stop() const { return m_stop.get_token(); }
+    std::stop_token stop() const { return m_stop.token(); }
 
 private:
-    struct End {
-        std::stop_source stop;
-        void operator()() { stop.request_stop(); }
-    };
     NativeProvider& m_provider;
-    std::stop_source m_stop;
-    std::stop_callback<End> m_onRequest, m_onReader, m_onEnding;
+    EitherStop m_wanted, m_stop;
 };
 
 NativeProvider::NativeProvider(Services services, Models models)
@@ -54,28 +48,33 @@ QString NativeProvider::visionModel() const {
     return m_models.vision ? *m_models.vision : m_services.catalogue.vision();
 }
 
+void NativeProvider::dropOtherModels() {
+    auto text = textModel(), vision = visionModel();
+    std::erase_if(m_loaded, [&](const auto& entry) { return entry.first != text && entry.first != vision; });
+}
+
 Task<NativeProvider::Loaded> NativeProvider::loaded(QString id, std::stop_token stop) {
-    if (!m_loadedText.isEmpty() && m_loadedText != textModel()) {
-        m_loaded.clear();
-        m_loadedText.clear();
-    }
+    dropOtherModels();
     if (m_loaded.count(id)) co_return Loaded(m_loaded[id]);
     Completion<Loaded> done;
     bool isFirst = !m_loading.count(id);
-    m_loading[id].push_back(done);
+    m_loading[id].waiting.push_back(done);
     if (isFirst) spawn(load(id), "NativeProvider");
     co_return co_await outcome(done, stop);
 }
 
 Task<> NativeProvider::load(QString id) {
-    bool isText = id == textModel();
-    if (isText) m_services.status.loadingStarted();
+    // The status shows the chosen text model alone, and the person may choose another one meanwhile.
+    auto isShown = [this, id] { return id == textModel(); };
+    if (isShown()) m_services.status.loadingStarted();
     Loaded model;
     std::exception_ptr failure;
     try {
         GatedHubDownloader::Request request{.id = id};
-        request.progress = [&status = m_services.status](const DownloadProgress& progress) {
-            status.report(progress);
+        request.progress = [this, id, isShown](const DownloadProgress& progress) {
+            // Memory that was short so far is no matter: the model takes none before it has come.
+            m_loading[id].unloadsAtEnd = false;
+            if (isShown()) m_services.status.report(progress);
         };
         ModelFiles files = co_await m_services.downloader.download(request, m_ending.get_token());
         auto open = [this, id, files] { return this->open(id, files); };
@@ -83,22 +82,24 @@ Task<> NativeProvider::load(QString id) {
     } catch (...) {
         failure = std::current_exception();
     }
+
+    auto load = std::move(m_loading[id]);
+    m_loading.erase(id);
     if (model) {
         m_loaded[id] = model;
-        if (isText) m_loadedText = id;
-        if (isText) m_services.status.loaded();
-    } else if (isText) {
-        m_services.status.failed(failure);
+        dropOtherModels();
     }
-    auto waiting = std::move(m_loading[id]);
-    m_loading.erase(id);
-    for (auto& completion : waiting) {
+    m_services.status.refreshSelection();
+    if (model && isShown()) m_services.status.loaded();
+    if (!model && isShown()) m_services.status.failed(failure);
+    for (auto& completion : load.waiting) {
         if (model) {
             completion.finish(model);
         } else {
             completion.fail(failure);
         }
     }
+    m_unloadsWhenIdle |= load.unloadsAtEnd;
     unloadIfDue();
 }
 
@@ -174,11 +175,9 @@ Task<> NativeProvider::waitUntilIdle(Duration timeout, std::stop_token stop) {
 }
 
 Task<> NativeProvider::unload() {
-    if (m_gate.isBusy()) {
-        m_unloadWhenIdle = true;
-    } else {
-        unloadNow();
-    }
+    m_unloadsWhenIdle = true;
+    for (auto& [id, load] : m_loading) load.unloadsAtEnd = true;
+    unloadIfDue();
     co_return;
 }
 
@@ -190,8 +189,7 @@ Task<> NativeProvider::handleMemoryPressure(bool critical) {
     if (!critical) co_return;
     m_services.settings.remove("orvane.model.preferStrongest");
     m_services.catalogue.clearResolvedAutomatic();
-    m_unloadWhenIdle = true;
-    unloadIfDue();
+    co_await unload();
 }
 
 void NativeProvider::forgetPrefix() {
@@ -203,14 +201,8 @@ void NativeProvider::forEachModel(std::function<void(LoadedModel&)> act) {
 }
 
 void NativeProvider::unloadIfDue() {
-    if (m_unloadWhenIdle && m_uses == 0 && m_loading.empty()) unloadNow();
-}
-
-void NativeProvider::unloadNow() {
-    m_unloadWhenIdle = false;
-    if (m_loaded.empty()) return;
+    if (m_uses > 0 || !std::exchange(m_unloadsWhenIdle, false) || m_loaded.empty()) return;
     m_loaded.clear();
-    m_loadedText.clear();
     m_services.status.unloaded();
     OrvaneLog::model.info("[Model] Unloaded to free unified memory.");
 }

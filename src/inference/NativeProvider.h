@@ -39,7 +39,7 @@ public:
     Task<> warmUp() override;
     Task<> waitUntilIdle(Duration timeout, std::stop_token stop = {}) override;
 
-    // While it works, this happens when the work has ended.
+    // While it works or loads, this happens when that has ended.
     Task<> unload() override;
     Task<> handleMemoryPressure(bool critical) override;
     void forgetPrefix() override;
@@ -62,7 +62,8 @@ private:
     Loaded open(const QString& id, const ModelFiles& files);
     Task<> stream(GenerateRequest request, RequestScope scope, EventSink<InferenceEvent> sink);
 
-    void unloadNow();
+    // Those that are neither the text model nor the one that sees for it.
+    void dropOtherModels();
     // What was put off while somebody worked or waited.
     void unloadIfDue();
     // On the worker, after what it does now.
@@ -72,10 +73,13 @@ private:
     const Models m_models;
     // The chosen one and, when that cannot see, the one for pictures.
     std::map<QString, Loaded> m_loaded;
-    QString m_loadedText;
-    std::map<QString, std::vector<Completion<Loaded>>> m_loading;
+    struct Load {
+        std::vector<Completion<Loaded>> waiting;
+        bool unloadsAtEnd = false;
+    };
+    std::map<QString, Load> m_loading;
     int m_uses = 0;
-    bool m_unloadWhenIdle = false;
+    bool m_unloadsWhenIdle = false;
     std::stop_source m_ending;
     GPUGate m_gate;
     Worker m_worker{"model"};

@@ -30,10 +30,6 @@ PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTo
     int capacity = m_model.capacity();
     shorten(prompt, capacity - std::min(replyTokens, capacity / 2));
 
-    // What nobody will go on from goes first when there is no room.
-    auto isOver = [](const Kept& kept) { return kept.slot == Slot::none; };
-    std::stable_partition(m_kept.begin(), m_kept.end(), isOver);
-
     auto best = m_kept.end();
     // The last token is always read, as the reply begins with what it gives.
     int shared = 0, most = int(prompt.tokens.size()) - 1;
@@ -47,9 +43,15 @@ PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTo
         add(slot);
     } else {
         std::rotate(best, best + 1, m_kept.end());
+        dropFinished();
     }
     ModelCache& cache = *m_kept.back().cache;
     int reused = cache.cutTo(shared);
+    // Prompts part here too, it seems: where the tools are others. The next one need not go back further.
+    if (shared - reused >= leastShared) {
+        prompt.partings.push_back(shared);
+        std::ranges::sort(prompt.partings);
+    }
 
     makeRoom(cache, int(prompt.tokens.size()) - reused);
     cache.read(std::span<const int>(prompt.tokens).subspan(size_t(reused)), stop, prompt.partings);
@@ -59,13 +61,17 @@ PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTo
 PromptPrefix::Kept& PromptPrefix::add(Slot slot) {
     // Before others go, as the model gives its memory back with the last one.
     auto cache = m_model.makeCache();
-    std::erase_if(m_kept, [](const Kept& kept) { return kept.slot == Slot::none; });
+    dropFinished();
     if (!cache) cache = m_model.makeCache();
     while (!cache) {
         m_kept.erase(m_kept.begin());
         cache = m_model.makeCache();
     }
     return m_kept.emplace_back(Kept{slot, std::move(cache)});
+}
+
+void PromptPrefix::dropFinished() {
+    std::erase_if(m_kept, [](const Kept& kept) { return kept.slot == Slot::none; });
 }
 
 bool PromptPrefix::makeRoom(const ModelCache& cache, int tokens) {

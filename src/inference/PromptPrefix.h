@@ -35,6 +35,8 @@ private:
         std::unique_ptr<ModelCache> cache;
     };
     Kept& add(Slot slot);
+    // What no later prompt goes on from.
+    void dropFinished();
 
     LanguageModel& m_model;
     // The one used last stands last.

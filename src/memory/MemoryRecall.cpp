@@ -84,30 +84,29 @@ static std::vector<qint64> lexicalOrder(Database& database, const QString& query
     if (match.isEmpty()) return {};
     Database::Values values{now, match};
     if (options.kind) values.push_back(rawValue(*options.kind));
-    values.push_back(most);
-    // The smaller the better. What was used lately or often counts a little more. The texts are read only for
-    // the best.
+    // The smaller the better. What was used lately or often counts a little more. Only the first rows are read: a
+    // LIMIT, or their texts beside them, would have SQLite build a table for each search.
     auto rows = database.query(QString(R"(
-        WITH best AS (
-            SELECT m.id,
-                   bm25(memories_fts, 2.0, 2.5, 1.0, 1.2)
-                       - (0.30 * exp(-(? - m.last_used_at) / 1209600.0))
-                       - (0.10 * MIN(m.use_count, 10) / 10.0) AS distance
-            FROM memories_fts
-            JOIN memories m ON m.id = memories_fts.rowid
-            WHERE memories_fts MATCH ? AND m.status = 'active'%1
-            ORDER BY distance LIMIT ?)
-        SELECT m.id, m.subject_folded || ' ' || m.content_folded
-        FROM best JOIN memories m ON m.id = best.id
+        SELECT m.id,
+               bm25(memories_fts, 2.0, 2.5, 1.0, 1.2)
+                   - (0.30 * exp(-(? - m.last_used_at) / 1209600.0))
+                   - (0.10 * MIN(m.use_count, 10) / 10.0) AS distance
+        FROM memories_fts
+        JOIN memories m ON m.id = memories_fts.rowid
+        WHERE memories_fts MATCH ? AND m.status = 'active'%1
         ORDER BY distance)")
                                    .arg(ofKind(options)),
                                values);
     auto terms = options.minTermCoverage > 0 ? contentTerms(query) : std::vector<QString>();
+    auto isAboutIt = [&](qint64 id) {
+        if (terms.size() < 2) return true;
+        auto text =
+            database.query("SELECT subject_folded || ' ' || content_folded FROM memories WHERE id = ?", {id});
+        return text.next() && covers(text.text(0), terms, options.minTermCoverage);
+    };
     std::vector<qint64> order;
-    while (rows.next()) {
-        if (terms.size() < 2 || covers(rows.text(1), terms, options.minTermCoverage)) {
-            order.push_back(rows.integer(0));
-        }
+    for (int read = 0; read < most && rows.next(); ++read) {
+        if (isAboutIt(rows.integer(0))) order.push_back(rows.integer(0));
     }
     return order;
 }

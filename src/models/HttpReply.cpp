@@ -33,6 +33,10 @@ std::optional<int> HttpReply::status() const {
 }
 
 void HttpReply::throwNetworkError() const {
+    // Qt ends a transfer that has stood still for too long as if somebody had cancelled it. Whoever does that lets go
+    // of the reply, and never asks.
+    if (m_reply->error() == QNetworkReply::OperationCanceledError)
+        throw Error("network", QNetworkReply::TimeoutError, "The connection timed out");
     if (m_reply->error()) throw Error("network", m_reply->error(), m_reply->errorString());
 }
 

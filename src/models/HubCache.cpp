@@ -12,8 +12,8 @@
 namespace orvane {
 
 HubCache HubCache::standard(const QString& home) {
-    if (auto cache = qEnvironmentVariable("HF_HUB_CACHE"); !cache.isEmpty()) return {cache};
-    if (auto hub = qEnvironmentVariable("HF_HOME"); !hub.isEmpty()) return {hub + "/hub"};
+    if (auto cache = qEnvironmentVariable("HF_HUB_CACHE"); !cache.isEmpty()) return {QDir::cleanPath(cache)};
+    if (auto hub = qEnvironmentVariable("HF_HOME"); !hub.isEmpty()) return {QDir::cleanPath(hub + "/hub")};
     return {home + "/.cache/huggingface/hub"};
 }
 

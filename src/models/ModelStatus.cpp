@@ -123,6 +123,7 @@ void ModelStatus::refreshSpeechStatus() {
 }
 
 void ModelStatus::loadingStarted() {
+    refreshSelection();
     m_state.update([&](State& state) {
         state.lastErrorCategory.reset();
         state.isDownloadPaused = false;
@@ -132,7 +133,7 @@ void ModelStatus::loadingStarted() {
 }
 
 void ModelStatus::report(const DownloadProgress& progress) {
-    // What comes while the model is ready belongs to the vision model, or comes late.
+    // What comes while the model is ready comes late.
     if (state().isDownloadPaused || state().phase.kind == Kind::ready) return;
     m_state.update([&](State& state) {
         state.lastErrorCategory.reset();

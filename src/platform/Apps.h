@@ -19,6 +19,8 @@ struct InstalledApp {
     QString name;
     // Its desktop file.
     QString file;
+    // What else they call it: its name in another language, or what it is ("Text Editor").
+    std::vector<QString> otherNames;
     bool operator==(const InstalledApp&) const = default;
 };
 

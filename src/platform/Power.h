@@ -13,6 +13,7 @@ struct Battery {
     // Of `full`, in whatever unit the battery counts.
     double charge = 0;
     double full = 100;
+    // Or full, with the charger plugged in.
     bool charging = false;
     bool operator==(const Battery&) const = default;
 };

@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "foundation/PathCanonicalizer.h"
 
+#include <QFileInfo>
 #include <QStringList>
 
 #include <algorithm>
@@ -52,7 +53,12 @@ PathPolicy PathPolicy::standard(const PersonFolders& folders, const OrvanePaths&
                                ".thunderbird", ".var/app", "snap"}));
     add(roots.blocked, {"/usr", "/bin", "/sbin", "/lib", "/etc", "/boot", "/dev", "/proc", "/sys", "/run",
                         "/var/lib", "/opt", "/snap"});
-    return PathPolicy(std::move(roots), folders.home);
+    PathPolicy policy(std::move(roots), folders.home);
+    auto english = PersonFolders::below(PathCanonicalizer::canonical(folders.home));
+    for (auto folder : {&PersonFolders::desktop, &PersonFolders::documents, &PersonFolders::downloads,
+                        &PersonFolders::pictures, &PersonFolders::movies, &PersonFolders::music})
+        policy.m_folders.emplace_back(english.*folder, folders.*folder);
+    return policy;
 }
 
 std::vector<QString> PathPolicy::projectRoots(const PersonFolders& folders) {
@@ -65,19 +71,28 @@ std::vector<QString> PathPolicy::projectRoots(const PersonFolders& folders) {
             "/tmp"};
 }
 
-QString PathPolicy::check(const QString& path, Operation operation) const {
+QString PathPolicy::canonical(const QString& path) const {
     auto canonical = PathCanonicalizer::canonical(path, m_home);
+    for (const auto& [english, own] : m_folders) {
+        if (isInside(canonical, english) && english != own && !QFileInfo::exists(english))
+            return PathCanonicalizer::canonical(own + canonical.mid(english.size()), m_home);
+    }
+    return canonical;
+}
+
+QString PathPolicy::check(const QString& path, Operation operation) const {
+    auto canonical = this->canonical(path);
     if (auto reason = this->reason(canonical, operation)) throw Refusal(path, *reason);
     return canonical;
 }
 
 std::optional<PathPolicy::Refusal> PathPolicy::refusal(const QString& path, Operation operation) const {
-    auto reason = this->reason(PathCanonicalizer::canonical(path, m_home), operation);
+    auto reason = this->reason(canonical(path), operation);
     return reason ? std::optional(Refusal(path, *reason)) : std::nullopt;
 }
 
 std::optional<PathPolicy::Refusal> PathPolicy::blockedRefusal(const QString& path) const {
-    auto reason = blockedReason(PathCanonicalizer::canonical(path, m_home));
+    auto reason = blockedReason(canonical(path));
     return reason ? std::optional(Refusal(path, *reason)) : std::nullopt;
 }
 

@@ -38,6 +38,9 @@ public:
     explicit PathPolicy(Roots roots, QString home = {});
     static PathPolicy standard(const PersonFolders& folders, const OrvanePaths& paths);
 
+    // Where the path really leads. The person's folders are also known by their English names: "~/Documents"
+    // may be "~/Tài liệu".
+    QString canonical(const QString& path) const;
     // The canonical path, to be opened in place of the one given. Throws a Refusal.
     QString check(const QString& path, Operation operation) const;
     std::optional<Refusal> refusal(const QString& path, Operation operation) const;
@@ -57,6 +60,8 @@ private:
 
     Roots m_roots;
     Roots m_canonical;
+    // The person's folders by their English names.
+    std::vector<std::pair<QString, QString>> m_folders;
     QString m_home;
 };
 

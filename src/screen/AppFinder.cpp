@@ -6,48 +6,52 @@
 
 namespace orvane {
 
-// As people call it, and as its file is called: "Text Editor", "texteditor".
-static std::vector<QString> names(const QString& name, const QString& id) {
-    std::vector<QString> names;
-    for (const auto& one : {name, id.section('.', -1)}) {
-        if (!one.isEmpty()) names.push_back(Text::fold(one));
-    }
-    return names;
+template <class One, class Fits>
+static std::optional<One> first(const std::vector<One>& all, Fits fits) {
+    auto found = std::ranges::find_if(all, fits);
+    return found == all.end() ? std::nullopt : std::optional(*found);
+}
+
+static bool areNames(const std::vector<QString>& names, const QString& folded) {
+    return std::ranges::any_of(names, [&](const QString& name) { return Text::fold(name) == folded; });
+}
+
+// As people see it, and as its file is called: "Text Editor", "texteditor".
+template <class One>
+static std::vector<QString> names(const One& app) {
+    return {app.name, app.id.section('.', -1)};
 }
 
 std::optional<App> AppFinder::running(const Apps& apps, const QString& name) {
-    auto candidates = apps.running();
-    std::erase_if(candidates, [](const App& app) { return app.kind != App::Kind::regular; });
     auto wanted = Text::fold(QString(name).remove(".app"));
-
-    auto hasId = [&](const App& app) {
-        return !app.id.isEmpty() && app.id.compare(name, Qt::CaseInsensitive) == 0;
-    };
-    auto hasName = [&](const App& app) { return std::ranges::count(names(app.name, app.id), wanted) > 0; };
-    auto hasWord = [&](const App& app) {
-        return std::ranges::any_of(names(app.name, app.id),
-                                   [&](const QString& one) { return one.split(' ').contains(wanted); });
-    };
-    auto first = [&](auto fits) -> std::optional<App> {
-        auto found = std::ranges::find_if(candidates, fits);
-        return found == candidates.end() ? std::nullopt : std::optional(*found);
-    };
-    if (auto app = first(hasId)) return app;
     if (wanted.isEmpty()) return {};
-    if (auto app = first(hasName)) return app;
-    return first(hasWord);
+    auto all = apps.running();
+    std::erase_if(all, [](const App& app) { return app.kind != App::Kind::regular; });
+    auto files = apps.installed();
+    auto hasId = [&](const App& app) { return app.id.compare(name, Qt::CaseInsensitive) == 0; };
+    auto hasName = [&](const App& app) { return areNames(names(app), wanted); };
+    auto hasOtherName = [&](const App& app) {
+        auto file = std::ranges::find(files, app.id, &InstalledApp::id);
+        return file != files.end() && areNames(file->otherNames, wanted);
+    };
+    auto hasWord = [&](const App& app) {
+        return std::ranges::any_of(
+            names(app), [&](const QString& one) { return Text::fold(one).split(' ').contains(wanted); });
+    };
+    if (auto app = first(all, hasId)) return app;
+    if (auto app = first(all, hasName)) return app;
+    if (auto app = first(all, hasOtherName)) return app;
+    return first(all, hasWord);
 }
 
 std::optional<InstalledApp> AppFinder::installed(const Apps& apps, const QString& name) {
+    auto wanted = Text::fold(name.endsWith(".app") ? name.chopped(4) : name);
+    if (wanted.isEmpty()) return {};
     auto all = apps.installed();
-    auto found = std::ranges::find(all, name, &InstalledApp::id);
-    if (found == all.end()) {
-        auto wanted = Text::fold(name.endsWith(".app") ? name.chopped(4) : name);
-        found = std::ranges::find_if(all, [&](const InstalledApp& app) {
-            return !wanted.isEmpty() && std::ranges::count(names(app.name, app.id), wanted) > 0;
-        });
-    }
-    return found == all.end() ? std::nullopt : std::optional(*found);
+    if (auto app = first(all, [&](const InstalledApp& one) { return one.id == name; })) return app;
+    if (auto app = first(all, [&](const InstalledApp& one) { return areNames(names(one), wanted); }))
+        return app;
+    return first(all, [&](const InstalledApp& one) { return areNames(one.otherNames, wanted); });
 }
 
 std::vector<App> AppFinder::runningBrowsers(const Apps& apps) {

@@ -43,19 +43,30 @@ Task<Tool::Preparation> prepareOpening(Platform computer, JsonObject arguments, 
                                          + ". This is not an error. Go on with look_at_screen to see it.");
 }
 
-// Starts the app and waits for its window, then makes it the one to work in. A launcher may hand over to another
-// process of the same app.
+// Starts the app and waits for its window, then makes it the one to work in.
 Task<> startAndWait(Platform computer, Clock& clock, InstalledApp wanted, int tests, RequestScope scope) {
+    auto before = computer.windows.all();
     auto app = co_await computer.apps.launch(wanted);
-    auto shows = [&computer, &app, &wanted] {
-        if (!computer.apps.isRunning(app)) {
-            auto running = computer.apps.running();
-            auto successor = std::ranges::find(running, wanted.id, &App::id);
-            if (successor != running.end()) app = *successor;
+    auto shows = [&] {
+        auto added = computer.windows.all();
+        std::erase_if(added,
+                      [&](const Window& one) { return std::ranges::count(before, one.id, &Window::id); });
+        for (const auto& other : computer.apps.running()) {
+            if (!std::ranges::count(added, other.pid, &Window::pid)) continue;
+            // A launcher hands over to another process of the app, which may go by another name.
+            if (other != app && other.id != wanted.id && computer.apps.isRunning(app)) continue;
+            app = other;
+            return true;
         }
-        return hasWindow(computer, app);
+        return false;
     };
-    co_await comesTrue(shows, clock, tests, 150ms);
+    bool shown = co_await comesTrue(shows, clock, tests, 150ms);
+    if (!shown && !computer.apps.isRunning(app)) {
+        auto running = computer.apps.running();
+        auto successor = std::ranges::find(running, wanted.id, &App::id);
+        if (successor == running.end()) throw Error("it ended at once");
+        app = *successor;
+    }
     scope->part<WorkingApp>().app = app;
 }
 
@@ -142,9 +153,15 @@ private:
         if (!app || app->kind == App::Kind::desktop) return {};
         return {*app};
     }
+    // With all its windows, each of which may have a process of its own.
     std::vector<App> named(const QString& name) const {
-        auto app = name.isEmpty() ? std::nullopt : AppFinder::running(m_computer.apps, name);
-        return app ? std::vector{*app} : std::vector<App>();
+        auto app = AppFinder::running(m_computer.apps, name);
+        if (!app) return {};
+        auto all = m_computer.apps.running();
+        std::erase_if(all, [&](const App& one) {
+            return one != *app && (app->id.isEmpty() || one.id != app->id || one.kind != app->kind);
+        });
+        return all;
     }
     std::vector<App> runningBrowsers() const { return AppFinder::runningBrowsers(m_computer.apps); }
 
@@ -159,7 +176,9 @@ QString shownName(const App& app) {
 
 QString shownNames(const std::vector<App>& apps) {
     std::vector<QString> names;
-    for (const auto& app : apps) names.push_back(shownName(app));
+    for (const auto& app : apps) {
+        if (!std::ranges::count(names, shownName(app))) names.push_back(shownName(app));
+    }
     return Text::joined(names, ", ");
 }
 

@@ -2,11 +2,11 @@
 
 #include "base/Files.h"
 #include "base/Text.h"
-#include "foundation/PathCanonicalizer.h"
 
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QStringDecoder>
 
 #include <algorithm>
 #include <filesystem>
@@ -37,13 +37,27 @@ std::vector<QString> visibleNames(const QString& folder) {
     return names;
 }
 
+// In UTF-8 or UTF-16 as the bytes themselves tell, else as old Vietnamese programs wrote it, whose letters are
+// also those of Western ones. Nothing when it is no text.
+std::optional<QString> decoded(const QByteArray& bytes) {
+    bool isUtf16 = bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF");
+    if (bytes.isEmpty() || (!isUtf16 && bytes.contains('\0'))) return {};
+    QStringDecoder unicode(isUtf16 ? "UTF-16" : "UTF-8");
+    QString text = unicode(bytes);
+    if (!unicode.hasError()) return text;
+    if (isUtf16) return {};
+    // There each accent is a letter of its own.
+    text = QStringDecoder("windows-1258")(bytes);
+    return text.normalized(QString::NormalizationForm_C);
+}
+
 std::optional<DocumentText> plainText(const QString& path) {
     QFileInfo file(path);
     // Reading a pipe would wait for somebody to write.
     if (!file.isFile() || file.size() > mostBytes) return {};
-    auto bytes = Files::read(path);
-    if (!bytes || bytes->isEmpty() || bytes->contains('\0')) return {};
-    return DocumentText{.name = file.fileName(), .kind = "text", .text = QString::fromUtf8(*bytes)};
+    auto text = decoded(Files::read(path).value_or(""));
+    if (!text) return {};
+    return DocumentText{.name = file.fileName(), .kind = "text", .text = *text};
 }
 
 // One part of a longer text, with what it is and where it goes on.
@@ -80,8 +94,7 @@ Task<ToolResult> FileTools::list(std::optional<QString> folder) {
 Task<ToolResult> FileTools::read(QString asked, qint64 part, RequestScope scope) {
     auto looksLikePath = [](const QString& text) { return text.startsWith('~') || text.contains('/'); };
     // A path that leads nowhere may still name the right file.
-    if (looksLikePath(asked) && !QFileInfo::exists(PathCanonicalizer::canonical(asked, m_folders.home))
-        && m_reading.find)
+    if (looksLikePath(asked) && !QFileInfo::exists(m_paths.canonical(asked)) && m_reading.find)
         asked = asked.section('/', -1, -1, QString::SectionSkipEmpty);
 
     if (looksLikePath(asked)) {

@@ -114,10 +114,13 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
     ScratchFolder scratch;
     std::vector<QString> named;
     if (!nonFileExecutables.contains(name)) {
-        for (auto& argument : arguments) {
-            if (auto path = check(argument, scratch.path)) named.push_back(*path);
+        for (size_t i = 0; i < arguments.size(); ++i) {
+            if (ShellOptions::isText(name, arguments, i)) continue;
+            if (auto path = check(arguments[i], scratch.path)) named.push_back(*path);
         }
     }
+    // The sandbox puts folders in memory over some of the real ones.
+    if (name == "df" && named.empty()) arguments.insert(arguments.begin(), {"-xtmpfs", "-xdevtmpfs"});
     auto program = ShellPolicy::locate(name);
     if (!program) throw ShellPolicy::Refusal(name + " is not installed.");
 

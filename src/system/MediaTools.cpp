@@ -92,6 +92,7 @@ Task<ToolResult> run(NetworkGate gate, Processes& processes, QString name, Reque
 
 std::optional<QString> MediaTools::match(const QString& wanted, const std::vector<QString>& names) {
     auto words = Text::fold(wanted);
+    if (words.isEmpty()) return {};
     std::vector<QString> near;
     for (const auto& name : names) {
         auto folded = Text::fold(name);

@@ -33,6 +33,8 @@ QString lettersWithValue(const QString& executable) {
     if (executable == "file") return "eFmP";
     if (executable == "date") return "drI";
     if (executable == "uniq") return "fsw";
+    if (executable == "cut") return "bcdf";
+    if (executable == "grep") return "ABCDdefm";
     return {};
 }
 
@@ -56,22 +58,29 @@ bool hasLetter(const QString& word, const Option& option) {
     return false;
 }
 
-// "uniq IN OUT" writes to the second file.
-bool hasOutputFile(const std::vector<QString>& arguments) {
-    auto valued = lettersWithValue("uniq");
-    int files = 0;
-    bool isValue = false, onlyFiles = false;
-    for (const auto& word : arguments) {
+// "-cf" goes on with the next word, "-fc" has its value already.
+bool takesNextWord(const QString& word, const QString& valued) {
+    auto isValued = [&](QChar letter) { return valued.contains(letter); };
+    return !word.startsWith("--") && std::ranges::find_if(word, isValued) == word.end() - 1;
+}
+
+// Where the words stand that are neither options nor their values.
+std::vector<size_t> operands(const QString& executable, const std::vector<QString>& arguments) {
+    auto valued = lettersWithValue(executable);
+    std::vector<size_t> found;
+    bool isValue = false, noMoreOptions = false;
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        const auto& word = arguments[i];
         if (std::exchange(isValue, false)) continue;
-        if (word == "--" && !onlyFiles) {
-            onlyFiles = true;
-        } else if (word.size() < 2 || !word.startsWith('-') || onlyFiles) {
-            ++files;
+        if (word == "--" && !noMoreOptions) {
+            noMoreOptions = true;
+        } else if (word.size() < 2 || !word.startsWith('-') || noMoreOptions) {
+            found.push_back(i);
         } else {
-            isValue = !word.startsWith("--") && valued.contains(word.back());
+            isValue = takesNextWord(word, valued);
         }
     }
-    return files > 1;
+    return found;
 }
 
 } // namespace
@@ -88,8 +97,29 @@ std::optional<QString> ShellOptions::refusal(const QString& executable,
             return executable + " " + name + " " + option.does;
         }
     }
-    if (executable == "uniq" && hasOutputFile(arguments)) return "uniq with a second file writes to it";
+    if (executable == "uniq" && operands(executable, arguments).size() > 1)
+        return "uniq with a second file writes to it";
     return {};
+}
+
+bool ShellOptions::isText(const QString& executable, const std::vector<QString>& arguments, size_t index) {
+    if (executable == "tr") return true;
+    auto words = operands(executable, arguments);
+    if (executable == "cut" || executable == "sort") {
+        QString separator = executable == "cut" ? "-d" : "-t";
+        bool isSeparator =
+            arguments[index].startsWith(separator) || (index > 0 && arguments[index - 1] == separator);
+        return isSeparator && !std::ranges::count(words, index);
+    }
+    if (executable != "grep") return false;
+    // The first word, unless an option gives the pattern.
+    constexpr Option patterns[] = {{"grep", 'e', "--regexp", ""}, {"grep", 'f', "--file", ""}};
+    for (const auto& word : arguments) {
+        for (const auto& option : patterns) {
+            if (isLong(word, option) || hasLetter(word, option)) return false;
+        }
+    }
+    return !words.empty() && words.front() == index;
 }
 
 } // namespace orvane

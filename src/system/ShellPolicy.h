@@ -35,8 +35,8 @@ struct ShellPolicy {
     // In the folders of the system; the person's own PATH does not count.
     static std::optional<QString> locate(const QString& executable);
 
-    // What a command may reach; `scratch` is the canonical path of its own folder. Developers' tools may also write where programs
-    // keep temporary files.
+    // What a command may reach; `scratch` is the canonical path of its own folder. Developers' tools may also
+    // write where programs keep temporary files.
     static SandboxRules sandboxRules(const PathPolicy& paths, const QString& home, const QString& scratch,
                                      bool allowTempWrites);
     // The same rules, for a system whose sandbox reads them as text.

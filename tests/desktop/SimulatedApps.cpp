@@ -77,7 +77,10 @@ std::optional<App> SimulatedApps::frontmost() const {
 bool SimulatedApps::isRunning(const App& app) const { return std::ranges::count(running(), app) > 0; }
 
 static InstalledApp onDisk(const SimulatedApp& app) {
-    return {.id = app.id, .name = app.name, .file = "/usr/share/applications/" + app.id + ".desktop"};
+    return {.id = app.id,
+            .name = app.name,
+            .file = "/usr/share/applications/" + app.id + ".desktop",
+            .otherNames = app.otherNames};
 }
 
 std::vector<InstalledApp> SimulatedApps::installed() const {

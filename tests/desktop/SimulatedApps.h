@@ -32,6 +32,7 @@ struct SimulatedApp {
     // "NAME" in small letters when none is given.
     QString id;
     App::Kind kind = App::Kind::regular;
+    std::vector<QString> otherNames;
 
     // Schemes and endings that it opens: "https", "pdf".
     std::vector<QString> opens;

@@ -50,6 +50,15 @@ TEST_F(PathCanonicalizerTest, foldsTextAndFollowsLinks) {
     for (const auto& [path, expected] : cases) EXPECT_EQ(canonical(path, home), expected) << qPrintable(path);
 }
 
+TEST_F(PathCanonicalizerTest, findsNamesWhoseAccentsAreStoredOtherwise) {
+    auto apart = [](const QString& name) { return name.normalized(QString::NormalizationForm_D); };
+    QDir(home).mkpath(apart("Tài liệu"));
+    link("Tài liệu", "home/link");
+    EXPECT_EQ(canonical("~/Tài liệu/mới.txt", home), home + "/" + apart("Tài liệu") + "/mới.txt");
+    EXPECT_EQ(canonical("~/link/a", home), home + "/" + apart("Tài liệu") + "/a");
+    EXPECT_EQ(canonical(apart("~/mới"), home), home + "/" + apart("mới"));
+}
+
 // home/shortcut leads into secret/deep, whose own link "up" climbs from where it really lies.
 TEST_F(PathCanonicalizerTest, judgesARelativeLinkByTheFolderItLiesIn) {
     link("../secret/deep", "home/shortcut");

@@ -40,7 +40,8 @@ TEST(LlamaRuntime, plainTextCannotEndItsTurn) {
         auto model = load(kind);
         // Everything that the template itself writes, with markers of its own.
         auto markers = [&](const QString& text) {
-            auto prompt = model->prompt({Message::system("S"), Message::user(text)});
+            auto prompt = model->prompt({Message::system("S" + text), Message::user(text),
+                                         Message::assistant(text), Message::user(text)});
             return std::count_if(prompt.tokens.begin(), prompt.tokens.end(),
                                  [&](int token) { return model->vocabulary()->piece(token).isEmpty(); });
         };
@@ -94,6 +95,7 @@ TEST(LlamaRuntime, stopsInTheMiddleAndGoesOnAfterwards) {
         auto model = load(kind);
         auto prompt = model->prompt({Message::user(QString("words and more words ").repeated(350))}).tokens;
         auto cache = model->makeCache();
+        cache->read(std::span<const int>(prompt).first(1100), {});
         std::stop_source stop;
         std::thread person([&] {
             std::this_thread::sleep_for(20ms);
@@ -101,15 +103,17 @@ TEST(LlamaRuntime, stopsInTheMiddleAndGoesOnAfterwards) {
         });
         auto readForEver = [&] {
             while (true) {
-                cache->read(prompt, stop.get_token());
-                cache->cutTo(0);
+                cache->read(std::span<const int>(prompt).subspan(cache->tokens().size()), stop.get_token());
+                cache->cutTo(1100);
             }
         };
         EXPECT_THROW(readForEver(), Cancelled);
         person.join();
 
-        // What is left is a true beginning of the prompt.
+        // What is left is a true beginning of the prompt, and most of what was read: a slow computer may need more
+        // than one attempt.
         auto kept = cache->tokens().size();
+        EXPECT_GE(kept, 1024u);
         ASSERT_TRUE(std::equal(cache->tokens().begin(), cache->tokens().end(), prompt.begin()));
         auto resumed = logitsAfter(*cache, std::span<const int>(prompt).subspan(kept));
         cache->cutTo(0);

@@ -102,6 +102,20 @@ TEST_F(NativeProviderTest, changesToTheModelThatThePersonChose) {
     EXPECT_TRUE(runUntil([&] { return runtime.models == 1; }));
 }
 
+TEST_F(NativeProviderTest, keepsNoModelThatThePersonLeftWhileItLoaded) {
+    runtime.replies = {"one", "two"};
+    auto first = ask();
+    ASSERT_EQ(status.state().phase.kind, Kind::loading);
+    choose(seeing);
+    EXPECT_EQ(status.state().phase.kind, Kind::downloaded);
+    // Whoever waited for it still has his answer.
+    EXPECT_EQ(await(std::move(first)), "one");
+    EXPECT_EQ(status.state().phase.kind, Kind::downloaded);
+    EXPECT_EQ(await(ask()), "two");
+    EXPECT_EQ(status.state().phase.kind, Kind::ready);
+    EXPECT_TRUE(runUntil([&] { return runtime.models == 1; }));
+}
+
 TEST_F(NativeProviderTest, triesAgainAfterAFailedLoad) {
     runtime.failure = "no such architecture";
     EXPECT_THROW(await(ask()), Error);
@@ -145,6 +159,8 @@ TEST_F(NativeProviderTest, remembersThatMemoryWasShortDuringALoad) {
     ASSERT_EQ(status.state().phase.kind, Kind::loading);
     await(provider->handleMemoryPressure(true));
     EXPECT_FALSE(settings.boolean("orvane.model.preferStrongest"));
+    // Nothing is there yet, and asking once more does not mean that all is done.
+    await(provider->unload());
     await(std::move(warm));
     EXPECT_TRUE(runUntil([&] { return runtime.loads == 1 && runtime.models == 0; }));
     EXPECT_EQ(status.state().phase.kind, Kind::downloaded);

@@ -1,6 +1,7 @@
 #include "inference/PromptPrefix.h"
 
 #include "inference/ScriptedRuntime.h"
+#include "inference/llama/LlamaRuntime.h"
 
 #include <gtest/gtest.h>
 
@@ -63,6 +64,33 @@ TEST(PromptPrefix, goesBackAsFarAsTheModelMust) {
     // A new conversation shares a little more than the system text, but only its end was marked.
     EXPECT_EQ(reader.reused(Slot::orchestrator, system, "or"), 400);
     EXPECT_EQ(reader.reused(Slot::orchestrator, system, "or more"), 402);
+
+    // Where other tools begin was not marked at first; it is from the second time on.
+    EXPECT_EQ(reader.reused(Slot::orchestrator, system + QString(300, 'a'), "one"), 400);
+    EXPECT_EQ(reader.reused(Slot::orchestrator, QString(300, 's') + QString(300, 'b'), "one"), 0);
+    EXPECT_EQ(reader.reused(Slot::orchestrator, QString(300, 's') + QString(300, 'c'), "one"), 300);
+}
+
+// Requests begin alike, then have other tools, then other words.
+TEST(PromptPrefix, spareRealModelsMostOfTheirPrompts) {
+    for (const char* kind : {"plain", "window", "recurrent"}) {
+        LlamaRuntime runtime;
+        auto model = runtime.load({.weights = QString(TEST_MODELS "/%1.gguf").arg(kind)},
+                                  {.capacity = 4096, .threads = 1}, {});
+        PromptPrefix prefix(*model);
+        auto reused = [&](const QString& tool, const QString& words) {
+            auto system = QString("Be brief and polite. ").repeated(120) + tool.repeated(200);
+            return prefix
+                .read(Slot::orchestrator, model->prompt({Message::system(system), Message::user(words)}), 100,
+                      {})
+                .reused;
+        };
+        reused("open", "one");
+        reused("click", "two");
+        EXPECT_GT(reused("press", "three"), 550) << kind;
+        EXPECT_GT(reused("press", "four"), 750) << kind;
+        EXPECT_GT(reused("fill", "five"), 550) << kind;
+    }
 }
 
 TEST(PromptPrefix, fitsIntoTheModelsMemory) {

@@ -1,5 +1,7 @@
 #include "DownloadTest.h"
 
+#include "models/HttpReply.h"
+
 namespace orvane {
 
 TEST_F(DownloadTest, fetchesAModelIntoTheSharedCache) {
@@ -41,6 +43,21 @@ TEST_F(DownloadTest, givesUpWhenNothingComesAndResumesNextTime) {
     EXPECT_EQ(partialSize(), 1'000'000);
     hub.breaksAfter.clear();
     EXPECT_EQ(Files::read(download().weights), hub.files["weights.gguf"]);
+}
+
+TEST_F(DownloadTest, tellsAStandstillFromAStop) {
+    QNetworkAccessManager network;
+    QNetworkRequest request(hub.url().resolved(QUrl("/cdn/owner/model/x/weights.gguf")));
+    request.setTransferTimeout(50);
+    hub.stallsAfter = {1000};
+    HttpReply reply(network.get(request));
+    await(reply.finished({}));
+    try {
+        reply.throwNetworkError();
+        ADD_FAILURE() << "it succeeded";
+    } catch (const Error&) {
+        EXPECT_EQ(UserFacingError::classify(std::current_exception()), UserFacingError::Category::timeout);
+    }
 }
 
 TEST_F(DownloadTest, countsNoFileWithAWrongDigest) {

@@ -12,6 +12,7 @@
 #include "platform/Sound.h"
 #include "platform/WiFi.h"
 #include "platform/Windows.h"
+#include "platform/linux/XServer.h"
 #include "support/Await.h"
 
 #include <QDBusConnection>
@@ -76,6 +77,36 @@ TEST_F(LinuxPlatformTest, OpensAnAppBehindTheOneInFrontAndClosesIt) {
     computer.apps.requestQuit(*app);
     EXPECT_TRUE(runUntil([&] { return !computer.apps.isRunning(*app); }));
     EXPECT_FALSE(anyTitleHas(computer, "Mousepad"));
+}
+
+TEST_F(LinuxPlatformTest, KnowsAppsThatHaveNoWindowsOfTheirOwn) {
+    auto install = [&](const QString& name, const QByteArray& command) {
+        Files::write(s_desktop->home() + "/.local/share/applications/" + name + ".desktop",
+                     "[Desktop Entry]\nType=Application\nName=" + name.toUtf8() + "\nExec=" + command + "\n");
+    };
+    install("Waiter", "sleep 60\nTerminal=true");
+    install("Script", "python3 script.py");
+    auto running = [&](const QString& name) {
+        auto all = computer.apps.running();
+        auto found = std::ranges::find(all, name, &App::name);
+        return found == all.end() ? App() : *found;
+    };
+    auto installed = computer.apps.installed();
+    await(computer.apps.launch(*std::ranges::find(installed, "Waiter", &InstalledApp::id)));
+    ASSERT_TRUE(runUntil([&] { return running("Waiter").pid != 0; })) << "in a terminal";
+
+    // Old apps do not say to which process their windows belong.
+    XServer server;
+    for (const auto& window : server.windows())
+        xcb_delete_property(server.connection(), window.id, server.atom("_NET_WM_PID"));
+    xcb_flush(server.connection());
+    auto waiter = running("Waiter");
+    ASSERT_NE(waiter.pid, 0);
+    computer.apps.requestQuit(waiter);
+    EXPECT_TRUE(runUntil([&] { return !computer.apps.isRunning(waiter); }));
+
+    s_desktop->start("python3", {"-c", "input()"});
+    EXPECT_EQ(running("Script").pid, 0) << "python runs for others too";
 }
 
 TEST_F(LinuxPlatformTest, ReadsTheClipboardOfOtherAppsWhateverItsLength) {

@@ -22,9 +22,13 @@ TEST(SensorsTest, FindsTheComputersBatteryAndNotTheMouses) {
     write("BAT0/status", "Charging\n");
     write("BAT0/capacity", "41\n");
     EXPECT_EQ(power.battery(), (Battery{.charge = 41, .full = 100, .charging = true}));
+    write("BAT0/status", "Full\n");
+    EXPECT_TRUE(power.battery()->charging) << "plugged in";
+    write("BAT0/status", "Discharging\n");
+    EXPECT_FALSE(power.battery()->charging);
     write("BAT0/charge_now", "2500000\n");
     write("BAT0/charge_full", "5000000\n");
-    EXPECT_EQ(power.battery(), (Battery{.charge = 2500000, .full = 5000000, .charging = true}));
+    EXPECT_EQ(power.battery(), (Battery{.charge = 2500000, .full = 5000000}));
 }
 
 TEST(SensorsTest, TellsHowHotItIsByTheKernelsOwnLimits) {

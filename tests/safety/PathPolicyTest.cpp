@@ -107,6 +107,16 @@ TEST_F(PathPolicyTest, ACheckGivesThePathToOpenOrSaysWhyNot) {
     EXPECT_TRUE(policy().blockedRefusal("/srv/project/.env"));
 }
 
+TEST_F(PathPolicyTest, KnowsThePersonsFoldersByTheirEnglishNames) {
+    auto folders = PersonFolders::below(home);
+    folders.documents = home + "/Tài liệu";
+    auto policy = PathPolicy::standard(folders, {home + "/data", home + "/logs", home});
+    EXPECT_EQ(policy.check("~/Documents/a.txt", Operation::write), home + "/Tài liệu/a.txt");
+    EXPECT_EQ(policy.canonical("~/Documents2"), home + "/Documents2");
+    Files::makeFolder(home + "/Documents");
+    EXPECT_EQ(policy.canonical("~/Documents/a.txt"), home + "/Documents/a.txt") << "there is one";
+}
+
 TEST_F(PathPolicyTest, RootsMayBeLinks) {
     Files::makeFolder(folder.path("disk/music"));
     link("Music", folder.path("disk/music"));

@@ -46,6 +46,29 @@ TEST_F(AppToolsTest, StartsAppsBehindTheOneInFrontAndWaitsForTheirWindow) {
     EXPECT_EQ(open("Máy tính"), "Failed: Could not open Máy tính: it is damaged");
 }
 
+TEST_F(AppToolsTest, TellsALauncherFromACrash) {
+    auto& office = desktop.apps.install({.name = "Office", .firstWindow = std::nullopt});
+    auto handsOver = desktop.clock.after(1s, [&] {
+        desktop.apps.end(office);
+        desktop.apps.open({.name = "soffice.bin"});
+    });
+    EXPECT_EQ(open("Office"), "Opened Office");
+    EXPECT_EQ(workingApp(), "soffice.bin");
+
+    auto crashes = desktop.clock.after(1s, [&] { desktop.apps.end(office); });
+    EXPECT_EQ(open("Office"), "Failed: Could not open Office: it ended at once");
+}
+
+TEST_F(AppToolsTest, KnowsAppsByAllTheirNames) {
+    desktop.apps.install({.name = "Old Editor", .otherNames = {"Text Editor"}});
+    desktop.apps.install({.name = "Calculator", .otherNames = {"Máy tính"}});
+    auto& editor = desktop.apps.open({.name = "Mousepad", .otherNames = {"Text Editor", "Trình soạn thảo"}});
+    EXPECT_EQ(open("máy tính"), "Opened Calculator");
+    EXPECT_TRUE(open("text editor").contains("Mousepad was already open")) << "the one that runs";
+    EXPECT_EQ(close("trình soạn thảo"), "Closed: Mousepad.");
+    EXPECT_FALSE(editor.isRunning());
+}
+
 TEST_F(AppToolsTest, GivesARunningAppAWindow) {
     auto& notes = desktop.apps.open({.name = "Notes", .windowAfter = 1s});
     notes.windows.clear();
@@ -58,6 +81,7 @@ TEST_F(AppToolsTest, KnowsWhichAppsAreMeant) {
     auto openAll = [&] {
         for (auto name : {"Safari", "Firefox"}) desktop.apps.open({.name = name, .opens = {"https"}});
         desktop.apps.open({.name = "Finder", .kind = App::Kind::desktop});
+        for (int window = 0; window < 2; ++window) desktop.apps.open({.name = "Terminal"});
         desktop.apps.open({.name = "Notes"});
     };
     struct Case {
@@ -67,6 +91,7 @@ TEST_F(AppToolsTest, KnowsWhichAppsAreMeant) {
     const Case cases[] = {
         {"Safari, notes", "Closed: Safari, Notes."},
         {"safari;;SAFARI", "Closed: Safari."},
+        {"Terminal", "Closed: Terminal."},
         {"Current", "Closed: Notes."},
         {"Trình duyệt hiện tại", "Closed: Notes."},
         {"browsers", "Closed: Safari, Firefox."},
@@ -81,6 +106,9 @@ TEST_F(AppToolsTest, KnowsWhichAppsAreMeant) {
         for (auto& app : desktop.apps.running()) desktop.apps.terminate(app);
         openAll();
         EXPECT_EQ(close(one.request), one.answer) << one.request;
+        auto left = desktop.apps.running();
+        EXPECT_NE(std::ranges::count(left, "Terminal", &App::name), 1)
+            << "each window is a process of its own";
     }
     EXPECT_EQ(run(closeApp), "Failed: name is required");
 }

@@ -5,6 +5,7 @@
 #include "support/TemporaryFolder.h"
 
 #include <QFile>
+#include <QStringEncoder>
 
 namespace orvane {
 
@@ -73,6 +74,23 @@ TEST_F(FileToolsTest, ReadsTextInParts) {
               "Failed: Could not read program: it holds no text that can be read.");
     EXPECT_EQ(read(""), "Failed: path is required");
     EXPECT_TRUE(read("report").startsWith("Failed: Give the path of \"report\""));
+}
+
+TEST_F(FileToolsTest, ReadsTextHoweverItIsStored) {
+    const QString text = "Chào chị Thủy";
+    const std::pair<const char*, QByteArray> files[] = {
+        {"utf-8.txt", "\xEF\xBB\xBF" + text.toUtf8()},
+        {"utf-16.txt", QByteArray("\xFF\xFE") + QStringEncoder("UTF-16LE")(text)},
+        {"windows.txt", "Ch\xE0o chi\xF2 Thu\xD2y"},
+    };
+    for (const auto& [name, bytes] : files) {
+        Files::write(folders.documents + "/" + name, bytes);
+        EXPECT_EQ(read(folders.documents + "/" + name), text) << name;
+    }
+    // A Mac writes accents apart, and people do not.
+    auto name = QString("Báo cáo.txt");
+    Files::write(folders.documents + "/" + name.normalized(QString::NormalizationForm_D), "numbers");
+    EXPECT_EQ(read("~/Documents/" + name), "numbers");
 }
 
 static Task<FileReading::Located> locate(QString path) {

@@ -65,6 +65,25 @@ TEST(ShellPolicyTest, KnowsTheOptionsThatDoMoreThanLook) {
     }
 }
 
+TEST(ShellPolicyTest, TellsSeparatorsAndPatternsFromFiles) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"tr / x", "/ x"},          {"cut -d/ -f 2 /x", "-d/"},  {"cut -d / -f2 /x", "-d /"},
+        {"cut -d -d /x", "-d -d"},  {"sort -t / /x", "-t /"},    {"sort -- -t /x", ""},
+        {"grep -rn /b/ /x", "/b/"}, {"grep -A 2 /b/ /x", "/b/"}, {"grep -Dread /b/ /x", "/b/"},
+        {"grep -ne /b/ /x", ""},    {"grep --reg=b /x", ""},     {"cat /x", ""},
+    };
+    for (const auto& [line, expected] : cases) {
+        auto words = ShellPolicy::split(line);
+        auto name = words.front();
+        words.erase(words.begin());
+        QStringList texts;
+        for (size_t i = 0; i < words.size(); ++i) {
+            if (ShellOptions::isText(name, words, i)) texts.append(words[i]);
+        }
+        EXPECT_EQ(texts.join(' '), expected) << line;
+    }
+}
+
 TEST(ShellPolicyTest, FollowsTheSettings) {
     Settings settings;
     EXPECT_EQ(ShellPolicy::configured(settings), ShellPolicy::standard());

@@ -10,6 +10,9 @@ struct ChatTemplate::Program {
     jinja::program code;
 };
 
+// Stands where the picture goes while the template is at work.
+static const std::string picture = "<__picture__>";
+
 static Error failure(const std::exception& error) {
     return Error("chat template", 0,
                  "The model's chat template failed: " + QString::fromUtf8(error.what()).trimmed());
@@ -36,8 +39,7 @@ std::vector<ChatTemplate::Part> ChatTemplate::write(const std::vector<Message>& 
         auto conversation = mk_val<value_array>();
         for (const Message& message : messages) {
             jinja::string content;
-            if (withPicture && &message == &messages.back())
-                content.parts.push_back({false, std::string(picture)});
+            if (withPicture && &message == &messages.back()) content.parts.push_back({false, picture});
             content.parts.push_back({true, message.content.toStdString()});
             auto entry = mk_val<value_object>();
             entry->insert("role", mk_val<value_string>(roles[int(message.role)]));
@@ -53,8 +55,15 @@ std::vector<ChatTemplate::Part> ChatTemplate::write(const std::vector<Message>& 
 
         auto written = runtime::gather_string_parts(runtime(variables).execute(m_program->code));
         std::vector<Part> parts;
-        for (auto& part : written->val_str.parts) {
-            if (!part.val.empty()) parts.push_back({std::move(part.val), part.is_input});
+        auto add = [&](std::string text, bool isPlain) {
+            if (!text.empty()) parts.push_back({std::move(text), isPlain});
+        };
+        for (const auto& [isPlain, text] : written->val_str.parts) {
+            size_t place = isPlain ? text.npos : text.find(picture);
+            add(text.substr(0, place), isPlain);
+            if (place == text.npos) continue;
+            parts.push_back({.isPicture = true});
+            add(text.substr(place + picture.size()), isPlain);
         }
         return parts;
     } catch (const std::exception& error) {

@@ -13,9 +13,9 @@ public:
         std::string text;
         // The words of a message, and not the template's own: whatever they look like, they are plain text.
         bool isPlain = false;
+        // Here the picture goes, in place of a text.
+        bool isPicture = false;
     };
-    // Stands where the picture goes.
-    static constexpr std::string_view picture = "<__picture__>";
 
     // Throws an Error when the template cannot be read.
     ChatTemplate(const std::string& source, std::string beginOfText, std::string endOfText);

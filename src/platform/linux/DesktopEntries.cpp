@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QDirIterator>
 #include <QLocale>
+#include <QRegularExpression>
 #include <QStandardPaths>
 
 #include <algorithm>
@@ -50,21 +51,42 @@ std::vector<QString> list(const QString& text) {
     return {parts.begin(), parts.end()};
 }
 
+// In the languages that Orvane speaks.
+std::vector<QString> otherNames(const Group& group) {
+    std::vector<QString> names;
+    for (auto key : {"Name", "Name[vi]", "GenericName", "GenericName[vi]"})
+        names.push_back(value(group, key));
+    // Debian calls its browser "Firefox ESR", and nobody else does.
+    if (names.front().endsWith(" ESR")) names.push_back(names.front().chopped(4));
+    std::erase(names, QString());
+    return names;
+}
+
+// Whether it runs the programs of others, so that it tells nothing about an app.
+bool isLauncher(const QString& program) {
+    static const QRegularExpression names(
+        "/(env|sh|bash|dash|python[0-9.]*|perl|ruby|node|java|gjs|mono|wine|flatpak|snap)$");
+    return names.match(program).hasMatch();
+}
+
 std::optional<DesktopEntry> readEntry(const QString& file, const QString& id) {
     auto group = readGroup(file, "Desktop Entry");
     auto isTrue = [&](const char* key) { return value(group, key) == "true"; };
     if (value(group, "Type") != "Application" || value(group, "Exec").isEmpty()) return {};
-    if (isTrue("Hidden") || isTrue("NoDisplay") || isTrue("Terminal")) return {};
+    if (isTrue("Hidden") || isTrue("NoDisplay")) return {};
     auto needs = value(group, "TryExec");
     if (!needs.isEmpty() && QStandardPaths::findExecutable(needs).isEmpty()) return {};
-    DesktopEntry entry{.app = {.id = id, .name = localized(group, "Name"), .file = file},
-                       .command = value(group, "Exec"),
-                       .folder = value(group, "Path"),
-                       .windowClass = value(group, "StartupWMClass"),
-                       .types = list(value(group, "MimeType"))};
+    DesktopEntry entry{
+        .app = {.id = id, .name = localized(group, "Name"), .file = file, .otherNames = otherNames(group)},
+        .command = value(group, "Exec"),
+        .runsInTerminal = isTrue("Terminal"),
+        .folder = value(group, "Path"),
+        .windowClass = value(group, "StartupWMClass"),
+        .types = list(value(group, "MimeType"))};
     auto command = entry.commandLine();
     auto program = command.empty() ? QString() : QStandardPaths::findExecutable(command.front());
     if (!program.isEmpty()) entry.program = QFileInfo(program).canonicalFilePath();
+    if (isLauncher(entry.program)) entry.program.clear();
     return entry;
 }
 
@@ -135,6 +157,8 @@ const std::vector<DesktopEntry>& DesktopEntries::all() {
             if (auto entry = readEntry(file, id)) m_all.push_back(std::move(*entry));
         }
     }
+    // Of two text editors, people mean the one with a window.
+    std::ranges::stable_partition(m_all, std::logical_not(), &DesktopEntry::runsInTerminal);
     return m_all;
 }
 
@@ -159,6 +183,12 @@ const DesktopEntry* DesktopEntries::forWindow(const QString& windowClass) {
         if (same(entry.app.id) || same(entry.app.id.section('.', -1))) return &entry;
     }
     return nullptr;
+}
+
+const DesktopEntry* DesktopEntries::forProgram(const QString& executable) {
+    if (executable.isEmpty()) return nullptr;
+    auto found = std::ranges::find(all(), executable, &DesktopEntry::program);
+    return found == m_all.end() ? nullptr : &*found;
 }
 
 std::vector<const DesktopEntry*> DesktopEntries::forType(const QString& type) {

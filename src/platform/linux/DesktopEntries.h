@@ -13,8 +13,10 @@ namespace orvane {
 struct DesktopEntry {
     InstalledApp app;
     QString command;
-    // The executable that the command starts; empty when there is none.
+    // The executable by which its process is known; empty when other apps run the same one.
     QString program;
+    // Its window is that of a terminal.
+    bool runsInTerminal = false;
     QString folder;
     // The class of its windows, where it says so.
     QString windowClass;
@@ -33,6 +35,7 @@ public:
     // Nothing when no app fits.
     const DesktopEntry* withId(const QString& id);
     const DesktopEntry* forWindow(const QString& windowClass);
+    const DesktopEntry* forProgram(const QString& executable);
     // For a scheme ("x-scheme-handler/https") or a kind of file, the person's choice first.
     std::vector<const DesktopEntry*> forType(const QString& type);
 

@@ -47,12 +47,24 @@ void LinuxApps::activeWindowChanged() {
     activated.send(*app);
 }
 
+const DesktopEntry* LinuxApps::entryOf(const XWindow& window, const ProcessInfo& process) const {
+    // A terminal that was opened for one program counts as that program.
+    auto children = ProcessTable::children(process.pid);
+    auto inside = children.size() == 1 ? ProcessTable::process(children.front()) : std::nullopt;
+    const auto* program = inside ? m_entries.forProgram(inside->executable) : nullptr;
+    if (program && program->runsInTerminal) return program;
+
+    const auto* entry = m_entries.forWindow(window.windowClass);
+    return entry ? entry : m_entries.forProgram(process.executable);
+}
+
 std::optional<App> LinuxApps::appOf(const XWindow& window) const {
     if (window.pid <= 0 || window.pid == ::getpid()) return {};
     auto process = ProcessTable::process(window.pid);
     if (!process) return {};
-    auto app = describe(*process, m_entries.forWindow(window.windowClass));
+    auto app = describe(*process, entryOf(window, *process));
     if (app.name.isEmpty()) app.name = window.windowClass;
+    if (app.name.isEmpty()) app.name = process->executable.section('/', -1);
     return app;
 }
 
@@ -80,14 +92,14 @@ std::vector<App> LinuxApps::running() const {
 std::vector<App> LinuxApps::withoutWindows(const std::vector<App>& windowed) const {
     std::map<QString, const DesktopEntry*> byProgram;
     for (const auto& entry : m_entries.all()) {
-        if (!entry.program.isEmpty()) byProgram.emplace(entry.program, &entry);
+        if (!entry.program.isEmpty() && !entry.runsInTerminal) byProgram.emplace(entry.program, &entry);
     }
     std::vector<App> apps;
     for (const auto& process :
          ProcessTable::running([&](const QString& executable) { return byProgram.contains(executable); })) {
         const auto* entry = byProgram[process.executable];
         // The oldest process of an app stands for its helpers too. The person may use it on another display.
-        auto isSame = [&](const App& app) { return app.id == entry->app.id; };
+        auto isSame = [&](const App& app) { return app.id == entry->app.id || app.pid == process.pid; };
         if (std::ranges::any_of(windowed, isSame) || std::ranges::any_of(apps, isSame)
             || ProcessTable::display(process.pid) != qEnvironmentVariable("DISPLAY")
             || process.pid == ::getpid())
@@ -127,6 +139,7 @@ std::vector<InstalledApp> LinuxApps::appsFor(const QUrl& url) const {
 static int start(const DesktopEntry& entry, const QUrl& address, bool behind) {
     auto command = entry.commandLine(address);
     if (command.empty()) throw Error("Its desktop file names no program.");
+    if (entry.runsInTerminal) command.insert(command.begin(), {"x-terminal-emulator", "-e"});
     QProcess process;
     process.setProgram(command.front());
     process.setArguments({command.begin() + 1, command.end()});

@@ -9,6 +9,8 @@
 
 namespace orvane {
 
+struct ProcessInfo;
+
 class LinuxApps : public Apps {
 public:
     LinuxApps(const XServer& server, XEvents& events);
@@ -27,6 +29,7 @@ public:
 private:
     void activeWindowChanged();
     std::optional<App> appOf(const XWindow& window) const;
+    const DesktopEntry* entryOf(const XWindow& window, const ProcessInfo& process) const;
     // Installed apps that run without a window, unless one of `windowed` is the same app.
     std::vector<App> withoutWindows(const std::vector<App>& windowed) const;
 

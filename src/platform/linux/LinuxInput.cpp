@@ -34,7 +34,7 @@ Task<bool> LinuxInput::press(MediaKey key) {
 }
 
 Duration LinuxInput::sinceLastInput() const {
-    if (!m_server.isConnected()) return Duration(0);
+    if (!m_server.has(xcb_screensaver_id)) return Duration(0);
     auto* connection = m_server.connection();
     XReply<xcb_screensaver_query_info_reply_t> reply(xcb_screensaver_query_info_reply(
         connection, xcb_screensaver_query_info(connection, m_server.root()), nullptr));

@@ -24,7 +24,10 @@ std::optional<Battery> LinuxPower::battery() const {
         };
         // A mouse has one too.
         if (value("type") != "Battery" || value("scope") == "Device") continue;
-        Battery battery{.charge = value("capacity").toDouble(), .charging = value("status") == "Charging"};
+        // "Full" and "Not charging" are said of one that is plugged in: nobody should look for a charger.
+        auto status = value("status");
+        Battery battery{.charge = value("capacity").toDouble(),
+                        .charging = status == "Charging" || status == "Full" || status == "Not charging"};
         for (const auto& unit : {QString("energy"), QString("charge")}) {
             if (value(unit + "_full").toDouble() <= 0) continue;
             battery.charge = value(unit + "_now").toDouble();

@@ -28,6 +28,18 @@ std::optional<ProcessInfo> ProcessTable::process(int pid) {
     return ProcessInfo{.pid = pid, .startedAt = fields[19].toLongLong(), .executable = executableOf(folder)};
 }
 
+std::vector<int> ProcessTable::children(int pid) {
+    auto number = QString::number(pid);
+    std::vector<int> all;
+    for (const auto& child : Files::read("/proc/" + number + "/task/" + number + "/children")
+                                 .value_or("")
+                                 .simplified()
+                                 .split(' ')) {
+        if (!child.isEmpty()) all.push_back(child.toInt());
+    }
+    return all;
+}
+
 QString ProcessTable::display(int pid) {
     for (const auto& variable :
          Files::read("/proc/" + QString::number(pid) + "/environ").value_or("").split('\0')) {

@@ -20,6 +20,8 @@ struct ProcessInfo {
 namespace ProcessTable {
 // Nothing when it has ended, also while nobody has asked for its status yet.
 std::optional<ProcessInfo> process(int pid);
+// Those that it started itself and that still run.
+std::vector<int> children(int pid);
 // On which display it shows its windows, as it was told at its start: ":0".
 QString display(int pid);
 // Those of this person whose executable is wanted, oldest first.

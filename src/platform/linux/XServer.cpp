@@ -7,6 +7,8 @@
 #include <map>
 #include <mutex>
 
+#include <xcb/res.h>
+
 namespace orvane {
 
 XServer::XServer() {
@@ -31,6 +33,12 @@ xcb_atom_t XServer::atom(const char* name) const {
     XReply<xcb_intern_atom_reply_t> reply(xcb_intern_atom_reply(m_connection, cookie, nullptr));
     if (!reply) return XCB_ATOM_NONE;
     return known.emplace(name, reply->atom).first->second;
+}
+
+bool XServer::has(xcb_extension_t& extension) const {
+    if (!isConnected()) return false;
+    const auto* found = xcb_get_extension_data(m_connection, &extension);
+    return found && found->present;
 }
 
 static xcb_get_property_cookie_t ask(const XServer& server, xcb_window_t window, xcb_atom_t property,
@@ -62,6 +70,16 @@ xcb_window_t XServer::activeWindow() const {
     return active.empty() ? 0 : active.front();
 }
 
+// The process behind a window, as the server sees it; 0 when it does not know.
+static int processOf(xcb_connection_t* connection, xcb_res_query_client_ids_cookie_t cookie) {
+    XReply<xcb_res_query_client_ids_reply_t> reply(
+        xcb_res_query_client_ids_reply(connection, cookie, nullptr));
+    if (!reply) return 0;
+    auto ids = xcb_res_query_client_ids_ids_iterator(reply.get());
+    if (ids.rem == 0 || xcb_res_client_id_value_value_length(ids.data) == 0) return 0;
+    return int(*xcb_res_client_id_value_value(ids.data));
+}
+
 void XServer::request(const char* what, xcb_window_t window) const {
     if (!isConnected()) return;
     xcb_client_message_event_t message{};
@@ -88,20 +106,26 @@ std::vector<XWindow> XServer::windows() const {
 
 std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) const {
     auto workspace = numbers(m_root, "_NET_CURRENT_DESKTOP", 1);
+    // What a window says of its process is missing in old apps, and counts otherwise in sandboxed ones.
+    bool knowsProcesses = has(xcb_res_id);
 
     // All questions go out before the first answer is awaited: one way there and back instead of hundreds.
     struct Questions {
         xcb_get_property_cookie_t pid, name, oldName, windowClass, type, state, workspace;
+        xcb_res_query_client_ids_cookie_t process;
         xcb_get_geometry_cookie_t size;
         xcb_translate_coordinates_cookie_t origin;
     };
     std::vector<Questions> asked;
     for (auto id : ids) {
         auto property = [&](const char* name) { return ask(*this, id, atom(name)); };
-        asked.push_back({property("_NET_WM_PID"), property("_NET_WM_NAME"), property("WM_NAME"),
-                         property("WM_CLASS"), property("_NET_WM_WINDOW_TYPE"), property("_NET_WM_STATE"),
-                         property("_NET_WM_DESKTOP"), xcb_get_geometry(m_connection, id),
-                         xcb_translate_coordinates(m_connection, id, m_root, 0, 0)});
+        xcb_res_client_id_spec_t process{.client = id, .mask = XCB_RES_CLIENT_ID_MASK_LOCAL_CLIENT_PID};
+        asked.push_back(
+            {property("_NET_WM_PID"), property("_NET_WM_NAME"), property("WM_NAME"), property("WM_CLASS"),
+             property("_NET_WM_WINDOW_TYPE"), property("_NET_WM_STATE"), property("_NET_WM_DESKTOP"),
+             knowsProcesses ? xcb_res_query_client_ids(m_connection, 1, &process)
+                            : xcb_res_query_client_ids_cookie_t(),
+             xcb_get_geometry(m_connection, id), xcb_translate_coordinates(m_connection, id, m_root, 0, 0)});
     }
 
     std::vector<XWindow> windows;
@@ -113,6 +137,8 @@ std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) con
             return all.empty() ? 0 : all.front();
         };
         window.pid = int(first(questions.pid));
+        if (int process = knowsProcesses ? processOf(m_connection, questions.process) : 0)
+            window.pid = process;
         auto name = bytes(*this, questions.name), oldName = bytes(*this, questions.oldName);
         window.title = name.isEmpty() ? QString::fromLatin1(oldName) : QString::fromUtf8(name);
         // The instance, a zero, the class, a zero.

@@ -45,6 +45,8 @@ public:
     bool isConnected() const { return m_root != 0; }
     xcb_window_t root() const { return m_root; }
     xcb_atom_t atom(const char* name) const;
+    // Asking for something that a server does not have would end the connection.
+    bool has(xcb_extension_t& extension) const;
 
     // Front to back.
     std::vector<XWindow> windows() const;

@@ -1,0 +1,45 @@
+#include "inference/llama/SharedMemory.h"
+
+#include "inference/llama/RuntimeLog.h"
+
+namespace orvane {
+
+// The library for this processor was chosen at run time, so nothing links to it.
+template <class Function>
+static Function processorFunction(const char* name) {
+    auto processor = ggml_backend_dev_by_type(GGML_BACKEND_DEVICE_TYPE_CPU);
+    return Function(ggml_backend_reg_get_proc_address(ggml_backend_dev_backend_reg(processor), name));
+}
+
+static ggml_threadpool* startThreads(int count) {
+    auto params = ggml_threadpool_params_default(count);
+    // Awake just long enough for the next token to be chosen.
+    params.poll = 1;
+    return processorFunction<decltype(&ggml_threadpool_new)>("ggml_threadpool_new")(&params);
+}
+
+SharedMemory::SharedMemory(llama_model* model, ModelRuntime::Options options)
+    : threads(startThreads(options.threads),
+              processorFunction<decltype(&ggml_threadpool_free)>("ggml_threadpool_free")) {
+    auto params = llama_context_default_params();
+    params.n_ctx = uint32_t(options.capacity);
+    params.n_batch = params.n_ubatch = batchSize;
+    params.n_seq_max = maxCaches;
+    params.n_outputs_max = maxCaches;
+    params.n_threads = params.n_threads_batch = options.threads;
+    params.kv_unified = true;
+    params.swa_full = false;
+    params.abort_callback = [](void* stop) {
+        auto current = *static_cast<const std::stop_token**>(stop);
+        return current && current->stop_requested();
+    };
+    params.abort_callback_data = &stop;
+    context.reset(llama_init_from_model(model, params));
+    if (!context) throw RuntimeLog::failure("Out of memory: there is no room for what the model reads.");
+    llama_attach_threadpool(context.get(), threads.get(), threads.get());
+    batch = llama_batch_init(batchSize, 0, 1);
+}
+
+SharedMemory::~SharedMemory() { llama_batch_free(batch); }
+
+} // namespace orvane

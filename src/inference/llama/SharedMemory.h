@@ -1,0 +1,42 @@
+// Where a model keeps what it has read, and the threads with which it reads. Each cache is one sequence of tokens in
+// it. Made with a model's first cache and gone with the last, as it is large.
+#pragma once
+
+#include "inference/ModelRuntime.h"
+
+#include <llama-cpp.h>
+
+namespace orvane {
+
+struct SharedMemory {
+    static constexpr int maxCaches = 4;
+    // Tokens that are read at once. More make long prompts no faster, and cost memory.
+    static constexpr int batchSize = 512;
+
+    // Throws an Error when there is too little memory.
+    SharedMemory(llama_model* model, ModelRuntime::Options options);
+    SharedMemory(const SharedMemory&) = delete;
+    ~SharedMemory();
+
+    // Has the model read something, and gives the runtime's result: 0 when all went well. A stop ends it in the middle.
+    template <class Read>
+    int read(const std::stop_token& stopped, Read read) {
+        stop = &stopped;
+        int result = read(context.get());
+        stop = nullptr;
+        return result;
+    }
+    llama_memory_t sequences() const { return llama_get_memory(context.get()); }
+
+    // They stay, in place of new ones for each token.
+    std::unique_ptr<ggml_threadpool, void (*)(ggml_threadpool*)> threads;
+    llama_context_ptr context;
+    // For the tokens of one reading.
+    llama_batch batch{};
+    // Which sequences belong to a cache.
+    bool taken[maxCaches] = {};
+    // Of what the model does now.
+    const std::stop_token* stop = nullptr;
+};
+
+} // namespace orvane
