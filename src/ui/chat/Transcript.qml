@@ -15,7 +15,6 @@ Item {
     ListView {
         id: list
 
-        // What makes it up changes bit by bit: it is right once all of it has.
         readonly property real end: originY + contentHeight - height + bottomMargin
         readonly property bool atEnd: contentY >= end - 24
 
@@ -30,19 +29,26 @@ Item {
         boundsBehavior: Flickable.StopAtBounds
         model: transcript.chat
 
-        // The message that is being read, and where: what grows below it must not push it away.
+        // The message that is being read, and where.
         property Item read
         property real readAt
-        onContentYChanged: if (moving) {
-            read = itemAt(width / 2, contentY + height / 2) ?? read
+        function look() {
+            // Between two of them stays the one before.
+            let there = itemAt(width / 2, contentY + height / 2)
+            if (there) read = there
             readAt = read ? read.y - contentY : 0
         }
-
-        onAtEndChanged: Qt.callLater(transcript.tellEnd)
-        onHeightChanged: transcript.follow()
-        onContentHeightChanged: transcript.follow()
-        onEndChanged: Qt.callLater(transcript.follow)
-        Component.onCompleted: positionViewAtBeginning()
+        onContentYChanged: if (moving) look()
+        // Who went up a little stays there until something comes.
+        onMovementEnded: {
+            look()
+            slide.stop()
+            transcript.lag = end - contentY
+        }
+        onContentHeightChanged: if (transcript.lag && !moving && !slide.running) slide.start()
+        // Where the person goes counts at once; what only grows is looked at when it has.
+        onAtEndChanged: if (moving) transcript.chat.scrolled(atEnd, true); else Qt.callLater(tellEnd)
+        function tellEnd() { transcript.chat.scrolled(atEnd, false) }
 
         delegate: Loader {
             id: row
@@ -71,24 +77,48 @@ Item {
     }
     KeyboardInView {
         list: list
-        onMoved: transcript.chat.scrolled(list.atEnd, true)
+        onMoved: {
+            list.look()
+            transcript.chat.scrolled(list.atEnd, true)
+        }
     }
     function turnPage(back) {
         list.flick(0, (back ? 1 : -1) * Math.sqrt(1.6 * list.flickDeceleration * list.height))
     }
-    function tellEnd() { chat.scrolled(list.atEnd, list.moving) }
-    function follow() {
-        if (chat.followsLatest && !list.moving) list.contentY = list.end
-    }
+
+    // Rows come, grow and go, and the list moves others aside for them. Before each picture it is put right: the newest
+    // words are in view, or what the person reads above stays where it was.
     Connections {
-        target: list.read
-        function onYChanged() {
-            if (!transcript.chat.followsLatest && !list.moving) list.contentY = list.read.y - list.readAt
-        }
+        target: transcript.Window.window
+        function onAfterAnimating() { transcript.settle() }
     }
+    function settle() {
+        if (heightBefore >= 0) {
+            let grown = list.contentHeight - heightBefore
+            heightBefore = -1
+            slideIn(lag + grown)
+        }
+        if (list.moving) return
+        if (chat.followsLatest) list.contentY = list.end - lag
+        else if (list.read) list.contentY = list.read.y - list.readAt
+    }
+
+    // What is new slides in from below: how far it still has to go.
+    property real lag
+    onLagChanged: settle()
+    NumberAnimation { id: slide; target: transcript; property: "lag"; to: 0; duration: 280; easing.type: Easing.OutCubic }
+    function slideIn(way) {
+        let most = Math.min(contentHeight - list.height, 2 * list.height)
+        lag = OrvaneTheme.reduceMotion ? 0 : Math.max(0, Math.min(way, most))
+        slide.restart()
+    }
+    // Of the rows, until new ones have found their own.
+    property real heightBefore: -1
     Connections {
         target: transcript.chat
-        function onChanged() { Qt.callLater(transcript.follow) }
+        function onRowsAboutToBeInserted() {
+            if (transcript.heightBefore < 0) transcript.heightBefore = list.contentHeight
+        }
     }
 
     // The words fade out towards the head of the card and the field below.
@@ -108,7 +138,7 @@ Item {
         Behavior on opacity { Quick {} }
         onClicked: {
             transcript.chat.followLatest()
-            transcript.follow()
+            transcript.slideIn(list.end - list.contentY)
         }
 
         contentItem: Row {

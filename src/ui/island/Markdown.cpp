@@ -214,14 +214,19 @@ public:
 
 private:
     void endLine() {
-        bool belongsToCode = std::exchange(m_afterCode, false) && m_words.isEmpty();
-        if (!belongsToCode) m_html += paragraph();
+        if (m_afterCode) {
+            // Code has its own distance to what follows.
+            if (m_words.isEmpty()) return;
+            m_html += gap;
+            m_afterCode = false;
+        }
+        m_html += paragraph();
         m_line.clear();
         m_words.clear();
     }
 
     QString paragraph() const {
-        if (m_words.isEmpty()) return "<p style=\"-qt-paragraph-type:empty; margin:0\"><br/></p>";
+        if (m_words.isEmpty()) return emptyLine;
         static const QRegularExpression item("^ *([-*•+]|\\d+[.)]) +");
         QString style = "margin:0; line-height:116%; white-space:pre-wrap";
         if (auto sign = item.match(m_words); sign.hasMatch()) {
@@ -234,12 +239,16 @@ private:
     void addCode(QString code) {
         if (!m_words.isEmpty()) endLine();
         code.chop(1);
-        m_html +=
-            "<table width=\"100%\" cellpadding=\"9\" cellspacing=\"0\" bgcolor=\"#1b1c20\" "
-            "style=\"margin-top:4px; margin-bottom:6px\"><tr><td><p style=\"margin:0; white-space:pre-wrap; "
-            + mono(12) + "\">" + escaped(code) + "</p></td></tr></table>";
+        if (m_html.endsWith(emptyLine)) m_html.chop(qstrlen(emptyLine));
+        if (!m_html.isEmpty()) m_html += gap;
+        m_html += "<table width=\"100%\" cellpadding=\"9\" cellspacing=\"0\" bgcolor=\"#1b1c20\"><tr><td>"
+                  "<p style=\"margin:0; white-space:pre-wrap; "
+                  + mono(12) + "\">" + escaped(code) + "</p></td></tr></table>";
         m_afterCode = true;
     }
+
+    static constexpr auto emptyLine = "<p style=\"-qt-paragraph-type:empty; margin:0\"><br/></p>";
+    static constexpr auto gap = "<p style=\"margin:0; font-size:5pt\">&nbsp;</p>";
 
     QString m_html;
     // The line under way, and what is to be read in it.

@@ -322,8 +322,11 @@ TEST_F(IslandWindowTest, TheTranscriptStaysWithTheNewestUnlessThePersonReadsAbov
     EXPECT_LT(grown, bottom - 12 * 15);
 
     click(middleOfIsland());
-    for (int i = 0; i < 3; ++i) tool({"click", "4"});
-    for (double before = 0; std::exchange(before, place("Line 28")) != before;) comeToRest();
+    // How far a turn of the wheel goes depends on its speed.
+    for (int turns = 0; turns < 10 && place("Line 28") <= 0; ++turns) {
+        tool({"click", "4", "click", "4"});
+        for (double before = 0; std::exchange(before, place("Line 28")) != before;) comeToRest();
+    }
     EXPECT_FALSE(chat.followsLatest());
     // What is being read does not move, whatever happens below.
     double read = place("Line 28");
