@@ -285,8 +285,7 @@ const ChatScene chatScenes[] = {
                           "of yours has\n   - with `-h` it is *easy to read*\n2. Use ~~the mouse~~ this:\n\n";
          auto code = "```python\nfrom pathlib import Path\n\nfor file in Path.home().iterdir():\n    "
                      "print(file.name, file.stat().st_size)\n```\n";
-         chat.setMessages({answered(words + QString(code) + "\n[docs.python.org](https://docs.python.org)"),
-                           said(vietnamese ? "Chỉ mã thôi" : "Only the code"), answered(code)});
+         chat.setMessages({answered(words + QString(code))});
      }},
     {"history",
      [](IslandModel&, ChatModel& chat, bool vietnamese) {

@@ -38,13 +38,14 @@ Item {
             if (there) read = there
             readAt = read ? read.y - contentY : 0
         }
-        onContentYChanged: if (moving) look()
         // Who went up a little stays there until something comes.
-        onMovementEnded: {
+        function rest() {
             look()
             slide.stop()
             transcript.lag = end - contentY
         }
+        onContentYChanged: if (moving) look()
+        onMovementEnded: rest()
         onContentHeightChanged: if (transcript.lag && !moving && !slide.running) slide.start()
         // Where the person goes counts at once; what only grows is looked at when it has.
         onAtEndChanged: if (moving) transcript.chat.scrolled(atEnd, true); else Qt.callLater(tellEnd)
@@ -78,8 +79,8 @@ Item {
     KeyboardInView {
         list: list
         onMoved: {
-            list.look()
             transcript.chat.scrolled(list.atEnd, true)
+            list.rest()
         }
     }
     function turnPage(back) {
@@ -118,6 +119,11 @@ Item {
         target: transcript.chat
         function onRowsAboutToBeInserted() {
             if (transcript.heightBefore < 0) transcript.heightBefore = list.contentHeight
+        }
+        // Another conversation is there at once.
+        function onModelReset() {
+            slide.stop()
+            transcript.lag = 0
         }
     }
 

@@ -170,16 +170,16 @@ QString escaped(const QString& text) {
     return text.toHtmlEscaped().replace('\t', "    ").replace(lost, "&nbsp;").replace('\n', "<br/>");
 }
 
-// The style of letters that are all equally wide.
-QString mono(double size) {
-    QFont font = OrvaneTheme::mono(size);
+// The style of code, which makes no line higher than the words around it do.
+QString codeStyle() {
+    QFont font = OrvaneTheme::mono(12);
     return QString("font-family:'%1'; font-size:%2pt").arg(font.family()).arg(font.pointSizeF());
 }
 
 QString marked(const Run& run) {
     static const QString link = OrvaneTheme::listening.name();
     QString part = escaped(run.text);
-    if (run.code) part = "<span style=\"" + mono(12.5) + "\">" + part + "</span>";
+    if (run.code) part = "<span style=\"" + codeStyle() + "\">" + part + "</span>";
     if (run.strong) part = "<b>" + part + "</b>";
     if (run.emphasis) part = "<i>" + part + "</i>";
     if (run.struck) part = "<s>" + part + "</s>";
@@ -243,7 +243,7 @@ private:
         if (!m_html.isEmpty()) m_html += gap;
         m_html += "<table width=\"100%\" cellpadding=\"9\" cellspacing=\"0\" bgcolor=\"#1b1c20\"><tr><td>"
                   "<p style=\"margin:0; white-space:pre-wrap; "
-                  + mono(12) + "\">" + escaped(code) + "</p></td></tr></table>";
+                  + codeStyle() + "\">" + escaped(code) + "</p></td></tr></table>";
         m_afterCode = true;
     }
 
