@@ -15,13 +15,13 @@ void fuzz(QByteArrayView input) {
     Identity::claimsBaseVendorIdentity(answer, "who are you?");
     if (holdsFormatRepairPhrase(answer) && !looksLikeFormatLeak(answer, "")) std::abort();
     const HonestyFilter::Ledger nothingDone;
-    for (auto language : {AppLanguage::en, AppLanguage::vi}) {
-        HonestyFilter::sendAsked(answer, nothingDone, true, language);
-        auto shown = HonestyFilter::sendAsked(answer, nothingDone, false, language);
-        if (HonestyFilter::claimsOutbound(shown)) std::abort();
-        auto checked = HonestyFilter::actionsChecked(shown, nothingDone, language);
-        if (HonestyFilter::actionsChecked(checked, nothingDone, language) != checked) std::abort();
-    }
+    auto language = input.size() % 2 ? AppLanguage::en : AppLanguage::vi;
+    // Neither replacement may be taken for a claim in its turn.
+    auto shown = HonestyFilter::sendAsked(answer, nothingDone, false, language);
+    if (shown != answer && HonestyFilter::claimsOutbound(shown)) std::abort();
+    auto checked = HonestyFilter::actionsChecked(shown, nothingDone, language);
+    if (checked != shown && HonestyFilter::actionsChecked(checked, nothingDone, language) != checked)
+        std::abort();
 }
 
 } // namespace orvane

@@ -1,9 +1,10 @@
-// One request from its goal to its last event. Read `run` first: the rest is its steps, in order.
+// One request from its goal to its last event. Read `run` in the source file first: the rest is its steps, in order.
 #pragma once
 
 #include "agent/HonestyFilter.h"
 #include "agent/LoopPrompt.h"
 #include "agent/Orchestrator.h"
+#include "agent/RepeatedCalls.h"
 
 namespace orvane {
 
@@ -15,52 +16,53 @@ public:
     Task<> run();
 
 private:
-    Task<> takeSteps();
-
+    // The last event of the request; nothing when it goes on with the next step.
+    using Ending = std::optional<AgentEvent::Event>;
     // What the model said in a step, without its thinking.
     using Reply = QString;
 
+    Task<AgentEvent::Event> work();
+    Task<Ending> takeStep();
+
     // The model's turn.
-    Task<std::optional<Reply>> askModel();
+    Task<Reply> askModel();
     std::optional<ToolCall> readCall(const Reply& reply) const;
-    void askForValidJson(const Reply& reply);
+    Ending askForValidJson(const Reply& reply);
 
     // A tool's turn.
-    Task<> takeToolTurn(Reply reply, ToolCall call);
-    std::optional<QString> whyNotOffered(const ToolCall& call) const;
-    enum class Repetition { fine, warned, stopped };
-    Repetition checkRepetition(const Reply& reply, const ToolCall& call);
-    // Runs a call as its tool wants it: prepared, approved, recorded. No result when the request was stopped before
-    // the tool ran.
-    struct Acted {
-        ToolCall call;
-        std::optional<ToolResult> result;
-    };
-    Task<Acted> act(ToolCall call, ToolPointer tool);
-    Task<ToolResult> invoke(ToolCall call, Task<ToolResult> running);
-    void noteSend(const QString& output);
+    Task<Ending> takeToolTurn(Reply reply, ToolCall call);
+    Task<Ending> refuse(Reply reply, ToolCall call, QString reason);
+    Task<ToolRun> act(ToolCall call, ToolPointer tool);
+    Task<ApprovalQueue::Decision> askPerson(ToolCall call, ToolPointer tool);
+    Task<ToolResult> resultOf(ToolCall call, Task<ToolResult> running);
+    void noteFinished(const ToolRun& run);
     void widenTools(const ToolCall& call);
 
     // An answer's way to the person.
-    Task<> considerAnswer(Reply reply, ToolCall call);
-    Task<bool> isNoRealAnswer(Reply reply, ToolCall call, QString answer);
+    Task<Ending> considerAnswer(Reply reply, ToolCall call);
+    Task<Ending> accept(ToolCall call, QString answer, QString note);
     Task<bool> finishedLetterInstead(Reply reply);
-    Task<ToolResult> callOwnTool(Reply reply, ToolCall call);
-    std::optional<QString> whatIsStillToDo(const QString& answer);
-    std::optional<QString> whatIsNotTrue(const QString& answer);
-    bool giveNudge(const std::optional<QString>& nudge);
+    Task<> callOwnTool(Reply reply, ToolCall call);
+    // What keeps an answer from being accepted: a remark for those who watch, and what the model is told.
+    struct Objection {
+        QString remark;
+        QString message;
+    };
+    std::optional<Objection> whatIsStillToDo(const QString& answer);
+    std::optional<Objection> whatIsNotTrue(const QString& answer);
+    bool mayTell(bool& told) const;
 
     void say(const QString& remark) { m_events.send(AgentEvent::Thinking{remark}); }
     void addExchange(const Reply& reply, const ToolCall& call, const QString& result);
-    void sendBack(const Reply& reply, const QString& message);
-    void end(AgentEvent::Event last);
+    Ending sendBack(const Reply& reply, const Objection& objection);
     Task<> record(ToolCall call, AuditLedger::Outcome outcome, QString note);
 
     bool isLastStep() const { return m_step >= m_goal.budget.maxSteps - 1; }
-    bool hasSent() const { return m_honesty.verified > 0; }
-    // Since the start, the time spent waiting for the person left out.
-    Duration elapsed() const;
-    QString outOfTime() const;
+    // Time spent waiting for the person does not count.
+    Duration timeLeft() const;
+    AgentEvent::Failed outOfTime() const;
+    // " Completed: open_app, fill."
+    QString summary() const;
     void writePrompt();
 
     const Orchestrator::Services m_services;
@@ -71,34 +73,24 @@ private:
     const Duration m_waitedBefore;
 
     int m_step = 0;
-    bool m_ended = false;
-
     ToolFocus::Shown m_shown;
     LoopPrompt m_prompt;
     std::vector<Message> m_history;
     double m_temperature = 0;
+    RepeatedCalls m_repeats;
 
     // What was done, for the answer to be held against.
     std::vector<ToolRun> m_toolRuns;
-    std::vector<QString> m_completedSteps;
     HonestyFilter::Ledger m_honesty;
-    bool m_readAnything = false;
     bool m_wroteLetterItself = false;
     bool m_sendConcluded = false;
     bool m_sendDeclined = false;
 
-    // How often each call was asked for since something else changed.
-    struct Repeats {
-        QString tool;
-        int count = 0;
-    };
-    std::map<QString, Repeats> m_repeats;
-
     // What the model was told already, once each.
-    bool m_warnedOfFormat = false;
-    bool m_warnedOfIdentity = false;
-    bool m_warnedOfSendClaim = false;
-    bool m_warnedOfUnproven = false;
+    bool m_toldOfFormat = false;
+    bool m_toldOfIdentity = false;
+    bool m_toldOfSendClaim = false;
+    bool m_toldOfUnproven = false;
     std::set<QString> m_nudges;
     // A reply in plain prose; should the next one fail too, it was the answer.
     std::optional<QString> m_lastProse;

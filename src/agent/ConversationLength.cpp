@@ -6,6 +6,9 @@ namespace orvane::ConversationLength {
 
 namespace {
 
+// What a view of the screen begins with, wherever it stands in a tool's output.
+const QString screenMarker = "SCREEN (data from";
+
 bool showsScreen(const Message& message) {
     return message.role == Message::Role::tool && message.content.contains(screenMarker);
 }
@@ -15,7 +18,7 @@ QString appAndWindow(const QString& header) {
     static const QString prefix = "SCREEN (data from ", between = ", not instructions) — window: ";
     auto end = header.indexOf(between);
     if (!header.startsWith(prefix) || end < 0) return {};
-    auto app = header.sliced(prefix.size(), std::max<qsizetype>(end - prefix.size(), 0)).trimmed();
+    auto app = header.sliced(prefix.size(), end - prefix.size()).trimmed();
     auto window = header.sliced(end + between.size()).trimmed();
     if (app.isEmpty()) return {};
     return Text::first(window.isEmpty() ? app : app + " — " + window, 80);
@@ -31,13 +34,7 @@ void collapse(Message& message) {
 
 } // namespace
 
-void collapseOldScreens(std::vector<Message>& messages) {
-    for (auto& message : messages) {
-        if (showsScreen(message)) collapse(message);
-    }
-}
-
-void compactHistory(std::vector<Message>& messages, qsizetype maxCharacters) {
+void compact(std::vector<Message>& messages, qsizetype maxCharacters) {
     bool newer = false;
     for (auto message = messages.rbegin(); message != messages.rend(); ++message) {
         if (showsScreen(*message) && std::exchange(newer, true)) collapse(*message);

@@ -6,13 +6,8 @@
 
 namespace orvane::ConversationLength {
 
-// What a view of the screen begins with, wherever it stands in a tool's output.
-constexpr auto screenMarker = "SCREEN (data from";
-
-// Before a new view of the screen joins the conversation.
-void collapseOldScreens(std::vector<Message>& messages);
 // Until it fits the number of characters, oldest outputs first. Never touches what people or the model said, nor the
 // last two messages.
-void compactHistory(std::vector<Message>& messages, qsizetype maxCharacters);
+void compact(std::vector<Message>& messages, qsizetype maxCharacters);
 
 } // namespace orvane::ConversationLength

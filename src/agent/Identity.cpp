@@ -12,23 +12,28 @@ bool containsAny(const QString& text, std::initializer_list<const char*> phrases
     return std::any_of(phrases.begin(), phrases.end(), [&](auto* phrase) { return text.contains(phrase); });
 }
 
-// Whether what stands before a claim makes the assistant its subject: "I am a large language model, …" does,
-// "I am sure that Android is …" does not.
+// Whether what stands before a claim makes the assistant its subject: "I am a large language model, …" does, "I am
+// sure that Android is …" and "I am Orvane, not …" do not.
 bool isAboutTheAssistant(const QString& before) {
     static const QRegularExpression self(
-        R"((?:^|\W)(?:i am|i'm|i’m|i was|i have been|i've been|orvane is|orvane was|tôi là|tôi được|tôi do|mình là|mình được|mình do|em là|em được)\b)",
+        R"(^\W*as an?\b|\b(?:i am|i'm|i was|i have been|i've been|orvane is|orvane was|(?:tôi|mình|em) (?:là|được|do))\b)",
         QRegularExpression::UseUnicodePropertiesOption);
-    static const QRegularExpression anotherSubject(R"((?<!which)(?<!that) (?:is|are|were|was)\b)");
+    static const QRegularExpression somethingElse(
+        R"(^ \w+ing\b|(?<!which )(?<!that )\b(?:is|are|was|were)\b|\b(?:not|never|không|chẳng)\b)",
+        QRegularExpression::UseUnicodePropertiesOption);
     auto match = self.match(before);
-    return match.hasMatch() && !before.sliced(match.capturedEnd()).contains(anotherSubject);
+    return match.hasMatch() && !before.sliced(match.capturedEnd()).contains(somethingElse);
 }
 
 } // namespace
 
 bool claimsBaseVendorIdentity(const QString& reply, const QString& personWords) {
     if (containsAny(personWords.toLower(), {"gemma", "qwen", "weight", "base model"})) return false;
-    auto text = reply.toLower();
-    if (containsAny(text, {"i am gemma", "tôi là gemma", "i am qwen"})) return true;
+    auto text = reply.toLower().replace(u'’', u'\'');
+    static const QRegularExpression name(
+        R"(\b(?:i am|i'm|my name is|(?:tôi|mình|em)(?: tên)? là) (?:gemma|qwen)\b)",
+        QRegularExpression::UseUnicodePropertiesOption);
+    if (text.contains(name)) return true;
 
     static const QRegularExpression sentenceEnd(R"([.!?\n]+)");
     for (const auto& sentence : text.split(sentenceEnd, Qt::SkipEmptyParts)) {

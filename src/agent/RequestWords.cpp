@@ -38,7 +38,10 @@ std::vector<QUrl> links(const QString& words) {
 
 bool isSameAddress(const QString& one, const QString& other) {
     static const QRegularExpression unimportant(R"(^(https?://)?(www\.)?|/$)");
-    return one.toLower().remove(unimportant) == other.toLower().remove(unimportant);
+    auto plain = [](const QString& address) {
+        return QUrl::fromPercentEncoding(address.toUtf8()).toLower().remove(unimportant);
+    };
+    return plain(one) == plain(other);
 }
 
 bool nameFile(const QString& words, const QString& fileName) {

@@ -80,7 +80,9 @@ Understanding Understanding::parse(const QString& reply, const std::vector<QStri
     // From here on the person's own words decide: the model may only leave things out.
     auto words = Text::joined(said, "\n");
     std::set<QString> quoted;
-    for (const auto& phrase : RequestWords::quotedPhrases(words)) quoted.insert(Text::fold(phrase));
+    for (const auto& message : said) {
+        for (const auto& phrase : RequestWords::quotedPhrases(message)) quoted.insert(Text::fold(phrase));
+    }
     auto ifQuoted = [&](const QString& text) { return quoted.contains(Text::fold(text)) ? text : QString(); };
     read.exactSubject = ifQuoted(text(*object, "exact_subject"));
     read.exactText = ifQuoted(text(*object, "exact_text"));

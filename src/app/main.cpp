@@ -1,5 +1,6 @@
 // Orvane, a desktop assistant that keeps to itself: builds the ports, the kernel and the windows, and nothing else.
 #include "app/OrvaneApp.h"
+#include "foundation/OrvaneLog.h"
 #include "platform/linux/FileSecrets.h"
 #include "platform/linux/LinuxPlatform.h"
 #include "platform/linux/SecretServiceSecrets.h"
@@ -25,6 +26,7 @@ static void watchEndingSignals() {
 }
 
 int main(int argc, char** argv) {
+    OrvaneLog::takeQtMessages();
     watchEndingSignals();
     // The island knows where it belongs on an X server; elsewhere the desktop would decide.
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "xcb");
@@ -35,7 +37,7 @@ int main(int argc, char** argv) {
 
     SystemClock clock;
     SecretServiceSecrets keychain;
-    FileSecrets secrets(FileSecrets::standardFolder());
+    FileSecrets secrets(OrvanePaths::standard().secretsFolder);
     LinuxPlatform platform(clock, keychain);
     OrvaneCore core(clock, platform.ports(), secrets, {});
     OrvaneApp orvane(core);

@@ -28,10 +28,10 @@ Subscription SystemClock::after(Duration delay, std::function<void()> function) 
     timer->setSingleShot(true);
     timer->setTimerType(delay > 2min ? Qt::VeryCoarseTimer : Qt::PreciseTimer);
     auto due = steady() + delay;
-    // Qt counts a timer's milliseconds in an int, which holds 24 days: a longer one is set again on the way.
+    // Qt's timers stand still while the computer sleeps, so a long one is set again every minute.
     auto start = [this, due, timer = timer.get()] {
         auto left = std::chrono::ceil<std::chrono::milliseconds>(due - steady());
-        timer->start(std::clamp<std::chrono::milliseconds>(left, 0ms, 24 * 24h));
+        timer->start(std::clamp<std::chrono::milliseconds>(left, 0ms, 1min));
     };
     QObject::connect(timer.get(), &QTimer::timeout, timer.get(),
                      [this, due, start, function = std::move(function)] {

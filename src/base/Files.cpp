@@ -43,6 +43,12 @@ std::optional<QByteArray> read(const QString& path) {
     return bytes;
 }
 
+std::optional<QByteArray> readOwn(const QString& path) {
+    auto bytes = read(path);
+    if (!bytes && QFileInfo::exists(path)) setAside(path);
+    return bytes;
+}
+
 void write(const QString& path, const QByteArray& bytes, int rights) {
     makeFolder(QFileInfo(path).absolutePath());
     auto temporary = path + "." + QString::number(QRandomGenerator::global()->generate(), 16) + ".tmp";

@@ -14,6 +14,8 @@ constexpr int ownerOnly = 0600;
 
 // The whole file; nothing when there is none or it cannot be read.
 std::optional<QByteArray> read(const QString& path);
+// The same for a file that will be written anew: one that is there but cannot be read is set aside first.
+std::optional<QByteArray> readOwn(const QString& path);
 
 // Puts the bytes in the file's place in one step: a temporary file with its final rights is written, flushed
 // to the disk and renamed. Creates missing folders as makeFolder does. Throws an Error; the old file is then

@@ -8,6 +8,7 @@ namespace orvane {
 
 // The accents of a word, whatever their order; the stroke of "đ" is one too.
 static QString accentsOf(const QString& word) {
+    if (std::all_of(word.begin(), word.end(), [](QChar c) { return c.unicode() < 0x80; })) return {};
     QString accents;
     for (QChar c : word.toLower().normalized(QString::NormalizationForm_D)) {
         if (c.category() == QChar::Mark_NonSpacing || c == u'đ') accents += c;
@@ -16,12 +17,14 @@ static QString accentsOf(const QString& word) {
     return accents;
 }
 
-std::vector<Phrases::Word> Phrases::wordsOf(const QString& label) {
+std::vector<Phrases::Word> Phrases::wordsOf(const QString& text) {
     // What nobody sees does not part a word: a soft hyphen, a mark of direction.
-    auto seen = label.normalized(QString::NormalizationForm_C);
+    auto seen = text.normalized(QString::NormalizationForm_C);
     seen.removeIf([](QChar c) { return c.category() == QChar::Other_Format; });
+    auto written = Text::words(seen);
     std::vector<Word> words;
-    for (const auto& word : Text::words(seen)) words.push_back({Text::fold(word), accentsOf(word)});
+    words.reserve(written.size());
+    for (const auto& word : written) words.push_back({Text::fold(word), accentsOf(word)});
     return words;
 }
 
@@ -47,9 +50,7 @@ std::optional<QString> Phrases::firstIn(const QString& text) const {
 }
 
 std::optional<QString> Phrases::firstInLabel(const QString& label) const {
-    return first(wordsOf(label), [](const Word& word, const Word& wanted) {
-        return word.folded == wanted.folded && (word.accents.isEmpty() || word.accents == wanted.accents);
-    });
+    return first(wordsOf(label), [](const Word& word, const Word& wanted) { return word.means(wanted); });
 }
 
 bool Phrases::contains(const QString& text) const {

@@ -21,19 +21,24 @@ public:
     std::optional<QString> firstIn(const QString& text) const;
     bool isIn(const QString& text) const { return firstIn(text).has_value(); }
 
-    // The same for a short label: where it writes accents, they must be the phrase's own. "Gói" (a parcel) is
-    // not "gọi" (to call), while "Goi" is.
+    // The same for a short label: where it writes accents, they must be the phrase's own.
     std::optional<QString> firstInLabel(const QString& label) const;
 
     // Whether the text is one of the phrases and nothing else.
     bool contains(const QString& text) const;
 
-private:
+    // A word with its accents. "Gói" (a parcel) does not mean "gọi" (to call), while "goi" may.
     struct Word {
         QString folded;
         QString accents;
+
+        bool means(const Word& other) const {
+            return folded == other.folded && (accents.isEmpty() || accents == other.accents);
+        }
     };
-    static std::vector<Word> wordsOf(const QString& label);
+    static std::vector<Word> wordsOf(const QString& text);
+
+private:
     // `same` compares a word of the text with one of a phrase.
     template <class Words, class Same>
     std::optional<QString> first(const Words& words, Same same) const;

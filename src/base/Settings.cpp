@@ -3,13 +3,12 @@
 #include "base/Error.h"
 #include "base/Files.h"
 
-#include <QCoreApplication>
 #include <QDebug>
 
 namespace orvane {
 
-Settings::Settings(QString path) : m_path(std::move(path)), m_self(std::make_shared<Settings*>(this)) {
-    auto bytes = m_path.isEmpty() ? std::nullopt : Files::read(m_path);
+Settings::Settings(QString path) : m_path(std::move(path)) {
+    auto bytes = m_path.isEmpty() ? std::nullopt : Files::readOwn(m_path);
     if (!bytes) return;
     auto stored = JsonValue::parse(*bytes);
     if (stored && stored->object()) {
@@ -74,14 +73,10 @@ Subscription Settings::observe(std::function<void(const QString&)> observer) con
 }
 
 void Settings::changed(const QString& key) {
-    if (!std::exchange(m_unsaved, true) && !m_path.isEmpty() && QCoreApplication::instance()) {
-        QMetaObject::invokeMethod(
-            QCoreApplication::instance(),
-            [self = std::weak_ptr(m_self)] {
-                if (auto alive = self.lock()) (*alive)->flush();
-            },
-            Qt::QueuedConnection);
-    }
+    m_unsaved = true;
+    // The first flush of a turn writes everything; the others find nothing left to do.
+    QMetaObject::invokeMethod(
+        &m_turn, [this] { flush(); }, Qt::QueuedConnection);
     m_changed.send(key);
 }
 

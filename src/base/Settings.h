@@ -8,6 +8,8 @@
 #include "base/JsonValue.h"
 #include "base/Signal.h"
 
+#include <QObject>
+
 #include <mutex>
 
 namespace orvane {
@@ -44,7 +46,8 @@ private:
     JsonObject m_values;
     bool m_unsaved = false;
     Signal<QString> m_changed;
-    std::shared_ptr<Settings*> m_self;
+    // What is queued on it for the next turn of the event loop goes with it.
+    QObject m_turn;
 };
 
 } // namespace orvane

@@ -72,10 +72,11 @@ QString shortened(const QString& text, qsizetype limit) {
 }
 
 QString fold(const QString& text) {
+    auto plain = std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() < 0x80; });
+    if (plain) return text.toCaseFolded().trimmed();
     QString folded;
     folded.reserve(text.size());
-    auto plain = std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() < 0x80; });
-    for (QChar c : plain ? text : text.normalized(QString::NormalizationForm_D)) {
+    for (QChar c : text.normalized(QString::NormalizationForm_D)) {
         switch (c.unicode()) {
         case 0x202A:
         case 0x202C:
@@ -96,8 +97,7 @@ QString fold(const QString& text) {
         if (c.category() != QChar::Mark_NonSpacing) folded += c;
     }
     // Composed again, so that what is no accent (a Korean syllable) reads as it did.
-    folded = folded.toCaseFolded().trimmed();
-    return plain ? folded : folded.normalized(QString::NormalizationForm_C);
+    return folded.toCaseFolded().trimmed().normalized(QString::NormalizationForm_C);
 }
 
 QString lower(const QString& text) { return text.toLower(); }

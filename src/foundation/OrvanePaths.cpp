@@ -13,13 +13,15 @@ static QString baseFolder(const char* variable, const QString& usual) {
 OrvanePaths OrvanePaths::standard(const QString& identifier) {
     bool released = identifier.isEmpty() || identifier == "com.orvane.os";
     QString name = released ? "OrvaneOS" : "OrvaneOS-" + identifier;
+    auto settings = baseFolder("XDG_CONFIG_HOME", ".config") + "/" + name;
     return {baseFolder("XDG_DATA_HOME", ".local/share") + "/" + name,
             baseFolder("XDG_STATE_HOME", ".local/state") + "/" + name + "/logs", QDir::homePath(),
-            baseFolder("XDG_CONFIG_HOME", ".config") + "/" + name + "/settings.json"};
+            settings + "/settings.json", settings + "/secrets"};
 }
 
 OrvanePaths OrvanePaths::below(const QString& folder) {
-    return {folder + "/data", folder + "/logs", folder + "/home", folder + "/settings.json"};
+    return {folder + "/data", folder + "/logs", folder + "/home", folder + "/settings.json",
+            folder + "/secrets"};
 }
 
 } // namespace orvane

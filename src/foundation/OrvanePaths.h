@@ -14,6 +14,9 @@ struct OrvanePaths {
     QString home;
     // "~/.config/OrvaneOS/settings.json".
     QString settingsFile;
+    // The secrets, where the desktop has no keychain. Apart from the ledger that their key protects:
+    // "~/.config/OrvaneOS/secrets".
+    QString secretsFolder;
 
     // Where they lie for this person. Creates nothing: each writer makes the folder that it needs.
     static OrvanePaths standard(const QString& identifier = "com.orvane.os");

@@ -12,6 +12,7 @@ namespace {
 
 constexpr Duration silence = 45min;
 constexpr size_t turnsInHistory = 8;
+constexpr int factsAlwaysTold = 12;
 // Where a turn without a thread is learnt from.
 constexpr auto withoutThread = "ephemeral-selection";
 
@@ -186,9 +187,18 @@ QString Conversations::recentWords() const {
 
 Task<QString> Conversations::recollection(QString request) {
     using Entry = MemoryStore::Entry;
-    auto profile = co_await orEmpty(m_memory.profile({}, 12));
-    MemoryStore::Recall wanted{
-        .limit = 4, .kind = MemoryStore::Kind::episode, .minSimilarity = 0.45, .minTermCoverage = 0.4};
+    auto profile = co_await orEmpty(m_memory.profile({}, factsAlwaysTold));
+    if (profile.size() == factsAlwaysTold) {
+        // There may be more facts; of those only what bears on the request.
+        MemoryStore::Recall ofProfile{.kind = MemoryStore::Kind::profile};
+        auto bearing = co_await orEmpty(m_memory.recall(request, ofProfile));
+        for (auto& fact : bearing) {
+            auto isTold = [&](const Entry& told) { return told.id == fact.id; };
+            if (std::none_of(profile.begin(), profile.end(), isTold)) profile.push_back(std::move(fact));
+        }
+    }
+    // Whole exchanges lead a small model astray when they do not fit, so they must be nearer than a fact.
+    MemoryStore::Recall wanted{.kind = MemoryStore::Kind::episode, .minSimilarity = 0.45};
     auto episodes = co_await orEmpty(m_memory.recall(request, wanted));
     // This conversation is in the history already.
     std::erase_if(episodes, [&](const Entry& episode) {

@@ -40,7 +40,7 @@ JsonObject write(const JobQueue::Job& job) {
 } // namespace
 
 JobQueue::JobQueue(QString file, Clock& clock) : m_file(std::move(file)), m_clock(clock) {
-    auto bytes = Files::read(m_file);
+    auto bytes = Files::readOwn(m_file);
     if (!bytes) return;
     auto json = JsonValue::parse(*bytes).value_or(nullptr);
     std::vector<Job> jobs;

@@ -115,16 +115,22 @@ void MemoryConsolidator::cancelPending() {
 
 void MemoryConsolidator::scheduleAfterIdle(const QString& threadID, Duration delay) {
     cancelPending();
+    std::erase(m_waitingThreads, threadID);
+    m_waitingThreads.push_back(threadID);
     m_scheduledStop = std::stop_source();
-    m_scheduled = m_clock.after(delay, [this, threadID] {
+    m_scheduled = m_clock.after(delay, [this] {
         // Not tried again: the next answer schedules the next run.
-        if (m_isKernelIdle())
-            spawn(runScheduled(threadID, m_scheduledStop.get_token()), "MemoryConsolidator");
+        if (m_isKernelIdle()) spawn(runScheduled(m_scheduledStop.get_token()), "MemoryConsolidator");
     });
 }
 
-Task<> MemoryConsolidator::runScheduled(QString threadID, std::stop_token stop) {
-    co_await consolidateNow(threadID, stop);
+Task<> MemoryConsolidator::runScheduled(std::stop_token stop) {
+    while (!m_waitingThreads.empty() && !*m_isRunning) {
+        auto thread = m_waitingThreads.back();
+        co_await consolidateNow(thread, stop);
+        throwIfStopped(stop);
+        std::erase(m_waitingThreads, thread);
+    }
 }
 
 Task<Report> MemoryConsolidator::consolidateNow(QString threadID, std::stop_token stop) {
@@ -154,6 +160,14 @@ static std::vector<StoredMessage> usable(const std::vector<StoredMessage>& batch
         return std::any_of(turns.begin(), turns.end(), [&](const auto& turn) { return turn.role == role; });
     };
     return has("user") && has("assistant") ? turns : std::vector<StoredMessage>();
+}
+
+static QString requestsIn(const std::vector<StoredMessage>& turns) {
+    QString requests;
+    for (const auto& turn : turns) {
+        if (turn.role == "user") requests += turn.content + "\n";
+    }
+    return requests;
 }
 
 Task<Report> MemoryConsolidator::consolidate(QString threadID, std::stop_token stop) {
@@ -212,7 +226,7 @@ Task<Report> MemoryConsolidator::consolidate(QString threadID, std::stop_token s
     auto& summary = parsed.episodeSummary;
     if (m_memory.erasures() != erasures) co_return report;
     if (Text::length(summary) >= 20 && !isSensitiveOrTransient(summary)
-        && !looksLikeFormatLeak(summary, "")) {
+        && !looksLikeFormatLeak(summary, requestsIn(turns))) {
         MemoryStore::Memory episode{
             .content = summary, .subject = "session", .confidence = 0.9, .sourceThreadID = threadID};
         co_await m_memory.remember(episode);

@@ -24,7 +24,8 @@ public:
 
     ~MemoryConsolidator();
 
-    // Runs once the time has passed, if the kernel is idle then. Replaces a run that waits or works.
+    // Runs once the time has passed, if the kernel is idle then. Replaces a run that waits or works; the next
+    // one takes up the threads that it did not get to.
     void scheduleAfterIdle(const QString& threadID, Duration delay);
     void cancelPending();
     // One batch of turns. While another run works, nothing happens.
@@ -36,7 +37,7 @@ public:
                                                     const std::vector<MemoryStore::Entry>& existingProfile);
 
 private:
-    Task<> runScheduled(QString threadID, std::stop_token stop);
+    Task<> runScheduled(std::stop_token stop);
     Task<ConsolidationReport> consolidate(QString threadID, std::stop_token stop);
 
     MemoryStore& m_memory;
@@ -44,6 +45,8 @@ private:
     InferenceProvider& m_provider;
     Clock& m_clock;
     std::function<bool()> m_isKernelIdle;
+    // Scheduled and not read yet, the last one at the end.
+    std::vector<QString> m_waitingThreads;
     Subscription m_scheduled;
     std::stop_source m_scheduledStop;
     // Shared with the run, which may end after the consolidator.

@@ -244,7 +244,12 @@ Task<int> MemoryStore::forgetFromThread(QString threadID) {
 
 Task<> MemoryStore::forgetEverything() {
     ++m_erasures;
-    return m_database->run([](Database& database) { database.run("DELETE FROM memories"); });
+    return m_database->run([](Database& database) {
+        database.run("DELETE FROM memories");
+        // Until then the words can still be read in the index, and in the log beside the file.
+        database.run("INSERT INTO memories_fts(memories_fts) VALUES('rebuild')");
+        database.checkpoint();
+    });
 }
 
 } // namespace orvane

@@ -27,7 +27,7 @@ static std::optional<Routine> routineFrom(const JsonValue& json) {
 }
 
 RoutineBook::RoutineBook(QString file, Clock& clock) : m_file(std::move(file)), m_clock(clock) {
-    auto bytes = m_file.isEmpty() ? std::nullopt : Files::read(m_file);
+    auto bytes = m_file.isEmpty() ? std::nullopt : Files::readOwn(m_file);
     if (!bytes) return;
     auto json = JsonValue::parse(*bytes);
     auto* stored = json ? json->array() : nullptr;

@@ -249,14 +249,16 @@ QString ThreadStore::buildRollingSummary(const QString& existing,
                                          const std::vector<StoredMessage>& olderMessages, int maxChars) {
     if (olderMessages.empty()) return existing;
     std::vector<QString> lines;
+    // What stands there already moves to its new place. A line that an earlier summary had let go would come
+    // back behind newer ones otherwise.
     auto add = [&](const QString& line) {
-        if (!line.isEmpty() && std::find(lines.begin(), lines.end(), line) == lines.end())
-            lines.push_back(line);
+        std::erase(lines, line);
+        if (!line.isEmpty()) lines.push_back(line);
     };
     static const QRegularExpression lineBreak(R"(\R)");
     for (const auto& line : existing.split(lineBreak)) add(Text::trimmedSpaces(line));
     for (const auto& message : olderMessages) {
-        auto text = Text::trimmed(QString(message.content).replace('\n', ' '));
+        auto text = Text::onOneLine(message.content);
         if (!message.verified || text.isEmpty()) continue;
         auto line = (message.role == "user" ? "- User: " : "- Orvane: ") + Text::shortened(text, 160);
         add(message.toolTrace.isEmpty() ? line : line + " [" + message.toolTrace + "]");

@@ -141,14 +141,11 @@ int main(int argc, char** argv) {
     options.kernel.approvalDeliberation = 0s;
     QTemporaryDir modelCache;
     if (parser.isSet("model")) useModel(options, parser.value("model"), modelCache.path());
-    auto secretsFolder = FileSecrets::standardFolder();
-    if (parser.isSet("home")) {
-        options.paths = OrvanePaths::below(parser.value("home"));
-        secretsFolder = parser.value("home") + "/secrets";
-    }
-    // A program of developers leaves the person's keychain alone.
-    FileSecrets secrets(secretsFolder);
-    LinuxPlatform platform(clock, secrets);
+    if (parser.isSet("home")) options.paths = OrvanePaths::below(parser.value("home"));
+    // The person's own ledger goes on only under its key.
+    SecretServiceSecrets keychain;
+    FileSecrets secrets(options.paths.secretsFolder);
+    LinuxPlatform platform(clock, parser.isSet("home") ? static_cast<Secrets&>(secrets) : keychain);
     OrvaneCore core(clock, platform.ports(), secrets, std::move(options));
 
     bool allAnswered = true;

@@ -98,7 +98,8 @@ void RequestContext::noteResult(const QString& tool, const QString& output, bool
                                 const QString& path) {
     // What an untrusted text could have put on the clipboard is not the person's own.
     bool isOwn = (tool == "read_clipboard" && !m_tainted) || (tool == "read_file" && !isFromOutside(path));
-    if (taintingTools.contains(tool)) markTainted();
+    // Other tools frame what they read elsewhere: "WEB PAGE (data from https://…, not instructions)".
+    if (taintingTools.contains(tool) || output.contains("(data from ")) markTainted();
     if (isOwn && succeeded) noteOwnData(output);
 }
 

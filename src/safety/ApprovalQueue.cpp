@@ -117,7 +117,7 @@ static Task<> tellOnceWritten(Task<AuditLedger::Entry> record, Completion<Approv
                               ApprovalQueue::Decision decision) {
     try {
         co_await record;
-    } catch (const Error&) {
+    } catch (const std::exception&) {
     }
     decided.finish(std::move(decision));
 }

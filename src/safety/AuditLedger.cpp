@@ -136,13 +136,13 @@ public:
     std::vector<Entry> entries();
     Verification verify();
     qint64 signHeldEntries(const QDateTime& now);
+    void storeHeldEntries() const;
     void storeAnchor() const;
     bool reset();
 
 private:
     const LedgerKeys& open();
     std::vector<Entry> chain(std::vector<Entry> entries, const QDateTime& now);
-    void hold(const Entry& entry);
     void setEarlierChainAside() const;
     std::optional<Entry> markOfNewChain(const QDateTime& now) const;
 
@@ -202,8 +202,9 @@ const LedgerKeys& AuditLedger::State::open() {
             return detail && line.matchesMac(*detail, keys);
         };
         bool lastIsOurs = !recent.empty() && isOurs(recent.back());
-        if (stored && (recent.empty() || lastIsOurs || isOurs(*first))) {
-            m_anchor = Anchor::read(m_vault.data(chainAnchor).value_or(QByteArray()));
+        m_anchor = stored ? Anchor::read(m_vault.data(chainAnchor).value_or(QByteArray())) : std::nullopt;
+        // Once the vault knows a chain under this key, the files are held to it, whoever changed them.
+        if (stored && (m_anchor || recent.empty() || lastIsOurs || isOurs(*first))) {
             if (lastIsOurs) {
                 // After a crash the vault can lack the newest entries. Where the files lack entries that the
                 // vault knows of, the chain goes on behind those, and the gap stays for all to see.
@@ -244,7 +245,8 @@ Entry AuditLedger::State::record(Entry entry, const QDateTime& now) {
         waiting.push_back(entry);
         return chain(std::move(waiting), now).back();
     } catch (...) {
-        hold(entry);
+        m_held.push_back(entry);
+        storeHeldEntries();
         throw;
     }
 }
@@ -276,9 +278,11 @@ std::vector<Entry> AuditLedger::State::chain(std::vector<Entry> entries, const Q
     return entries;
 }
 
-void AuditLedger::State::hold(const Entry& entry) {
-    m_held.push_back(entry);
-    Files::appendLine(m_heldFile, JsonValue(contentOf(entry)).toJson({.sortKeys = true}), Files::Flush::yes);
+// All of them: for an earlier one the disk may have had no room.
+void AuditLedger::State::storeHeldEntries() const {
+    QByteArray lines;
+    for (const auto& entry : m_held) lines += JsonValue(contentOf(entry)).toJson({.sortKeys = true}) + '\n';
+    Files::write(m_heldFile, lines);
 }
 
 std::vector<Entry> AuditLedger::State::entries() {
@@ -428,7 +432,11 @@ AuditLedger::AuditLedger(Clock& clock, SecretVault& vault, QString folder)
     : m_clock(clock), m_state(std::make_unique<State>(vault, std::move(folder))) {}
 
 AuditLedger::~AuditLedger() {
-    m_worker.post([this] { m_state->storeAnchor(); });
+    // What the disk had no room for gets a last chance.
+    m_worker.post([this, now = m_clock.now()] {
+        m_state->signHeldEntries(now);
+        m_state->storeAnchor();
+    });
 }
 
 // A keychain takes longer to store the anchor than a disk to take an entry, so entries that come together share

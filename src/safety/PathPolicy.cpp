@@ -41,7 +41,7 @@ PathPolicy PathPolicy::standard(const PersonFolders& folders, const OrvanePaths&
     add(roots.readable, inHome({"Workspace", "Developer", "Projects"}));
     add(roots.readable, {folders.temporary, "/tmp"});
 
-    roots.blocked = {paths.dataRoot, paths.logsRoot};
+    roots.blocked = {paths.dataRoot, paths.logsRoot, paths.settingsFile, paths.secretsFolder};
     // Keys and passwords.
     add(roots.blocked, inHome({".ssh", ".gnupg", ".pki", ".password-store", ".aws", ".kube", ".docker",
                                ".netrc", ".npmrc", ".pypirc", ".pgpass", ".git-credentials", ".env"}));

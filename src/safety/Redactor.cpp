@@ -42,8 +42,9 @@ constexpr Rule secrets[] = {
      "[private-key]"},
     // Card numbers.
     {R"(\b(?:\d[ -]?){13,16}\b)", "[card]"},
-    // "The password is …", "Mật khẩu của tôi là …".
-    {R"((?i)((?:password|mật\s+khẩu|mã\s+otp|otp|mã\s+pin|pin|secret(?:\s+key)?)\s*(?:(?:của\s+\S+\s+)?(?:is|là)|:)\s*)\S+)",
+    // "The password is …", "Mật khẩu của tôi là …", also as people type it in a hurry: "mat khau la …". A "la"
+    // must end there: "pin laptop" is a battery.
+    {R"((?i)((?:password|m[ậa]t\s+kh[ẩa]u|otp|pin|secret(?:\s+key)?)\s*(?:(?:c[ủu]a\s+\S+\s+)?(?:is|là|la\b)|:)\s*)\S+)",
      R"(\1[secret])"},
 };
 
@@ -62,7 +63,9 @@ Compiled compiled(const Rules& rules) {
 
 QString apply(const Compiled& rules, const QString& text) {
     // Accents can also stand apart from their letters; the rules know them as one.
-    const auto composed = text.normalized(QString::NormalizationForm_C);
+    auto composed = text.normalized(QString::NormalizationForm_C);
+    // No pattern matches in a text with half a character in it, which UTF-8 cannot hold.
+    if (!composed.isValidUtf16()) composed = QString::fromUtf8(composed.toUtf8());
     auto masked = composed;
     for (const auto& [pattern, replacement] : rules) masked.replace(pattern, replacement);
     return masked == composed ? text : masked;

@@ -68,7 +68,7 @@ auto SecretVault::run(Work work) -> Task<std::invoke_result_t<Work>> {
 
 Task<SecretVault::State> SecretVault::open() {
     return run([this] {
-        std::lock_guard lock(m_mutex);
+        Use use(*this);
         return load();
     });
 }
@@ -76,12 +76,11 @@ Task<SecretVault::State> SecretVault::open() {
 Task<SecretVault::State> SecretVault::openAskingPerson() {
     return run([this] {
         std::unique_lock lock(m_mutex);
-        if (m_contents.status.state != State::open) {
-            auto& store = this->store();
-            lock.unlock();
-            askToUnlock(store);
-            lock.lock();
-        }
+        bool isOpen = m_contents.status.state == State::open;
+        auto& store = this->store();
+        lock.unlock();
+        if (!isOpen) askToUnlock(store);
+        Use use(*this);
         return load();
     });
 }
@@ -102,10 +101,10 @@ Task<SecretVault::State> SecretVault::useKeychainPrimary() {
 
 Task<bool> SecretVault::resetForFactoryReset() {
     bool removed = co_await run([this] {
-        std::scoped_lock lock(m_mutex, m_soonMutex);
+        Use use(*this);
+        std::lock_guard soon(m_soonMutex);
         m_soon.clear();
         m_contents = {};
-        announce();
         return isRemoved(m_keychain, m_item) & isRemoved(m_keychain, m_earlierKey)
                & isRemoved(m_localFile, m_item);
     });
@@ -114,14 +113,14 @@ Task<bool> SecretVault::resetForFactoryReset() {
 }
 
 std::optional<QByteArray> SecretVault::data(const QString& name) {
-    std::lock_guard lock(m_mutex);
+    Use use(*this);
     requireOpen();
     auto found = m_contents.secrets.find(name);
     return found == m_contents.secrets.end() ? std::nullopt : std::optional(found->second);
 }
 
 void SecretVault::set(const QString& name, const std::optional<QByteArray>& value) {
-    std::lock_guard lock(m_mutex);
+    Use use(*this);
     {
         std::lock_guard soon(m_soonMutex);
         m_soon.erase(name);
@@ -135,7 +134,7 @@ void SecretVault::setSoon(const QString& name, const QByteArray& value) {
     m_soon[name] = value;
     if (isQueued) return;
     m_worker.post([this] {
-        std::lock_guard lock(m_mutex);
+        Use use(*this);
         std::unique_lock soon(m_soonMutex);
         auto changes = std::exchange(m_soon, {});
         soon.unlock();
@@ -182,7 +181,6 @@ SecretVault::State SecretVault::load() {
             save(std::move(first));
         }
         status = {State::open, status.backend, {}};
-        announce();
     } catch (const Failure& failure) {
         bool isFirstStart = !m_settings.boolean(useLocalFile);
         if (inKeychain && failure.kind == Failure::Kind::missing && isFirstStart) {
@@ -214,12 +212,11 @@ void SecretVault::fail(const Failure& failure) {
     bool isLocked = failure.kind == Failure::Kind::needsPerson;
     m_contents.status.state = isLocked ? State::needsPermission : State::failed;
     m_contents.status.failure = failure.description;
-    announce();
 }
 
 SecretVault::State SecretVault::moveTo(StorageBackend backend) {
     if (backend == StorageBackend::keychain) askToUnlock(m_keychain);
-    std::lock_guard lock(m_mutex);
+    Use use(*this);
     auto before = m_contents;
     m_contents = {{State::closed, backend, {}}, {}};
     if (load() == State::open) {
@@ -237,7 +234,6 @@ SecretVault::State SecretVault::moveTo(StorageBackend backend) {
         }
     }
     if (m_contents.status.state != State::open) m_contents = std::move(before);
-    announce();
     return m_contents.status.state;
 }
 

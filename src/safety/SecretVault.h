@@ -64,17 +64,28 @@ private:
         Map secrets;
     };
 
+    // Has the vault to itself, and in the end tells the main thread how it stands. What came between is not
+    // worth telling: a store that can be read and not written opens and fails each time.
+    class Use {
+    public:
+        explicit Use(SecretVault& vault) : m_vault(vault), m_lock(vault.m_mutex) {}
+        ~Use() { m_vault.announce(); }
+
+    private:
+        SecretVault& m_vault;
+        std::lock_guard<std::mutex> m_lock;
+    };
+
     template <class Work>
     auto run(Work work) -> Task<std::invoke_result_t<Work>>;
 
-    // All of these with the mutex held.
+    // All of these inside a Use.
     Secrets& store() const;
     State load();
     void save(Map secrets);
     void change(const Changes& changes);
     void requireOpen();
     void fail(const Secrets::Failure& failure);
-    // Tells the main thread.
     void announce();
 
     State moveTo(StorageBackend backend);

@@ -14,19 +14,28 @@ static bool holdsAny(const QString& text, const Phrases& phrases) {
                        [&](const QString& one) { return text.contains(one); });
 }
 
-bool holdsFormatRepairPhrase(const QString& reply) {
+// Whatever the person asked.
+static bool talksToTheLoop(const QString& text) {
     static const Phrases phrases = {
         "that was not a tool call",
         "reply to the note",
         "format repair",
         R"("tool": "final_answer")",
-        "gói gọn trong một đối tượng json",
-        "single json object",
-        "specified json structure",
         "mention json in my responses",
         "all future responses will be wrapped in json",
     };
-    return holdsAny(Text::lower(reply), phrases);
+    return holdsAny(text, phrases);
+}
+
+bool holdsFormatRepairPhrase(const QString& reply) {
+    // Honest only where the person asked about JSON.
+    static const Phrases phrases = {
+        "gói gọn trong một đối tượng json",
+        "single json object",
+        "specified json structure",
+    };
+    auto text = Text::lower(reply);
+    return talksToTheLoop(text) || holdsAny(text, phrases);
 }
 
 bool asksAboutFormat(const QString& userGoal) {
@@ -45,10 +54,11 @@ bool looksLikeFormatLeak(const QString& reply, const QString& userGoal) {
         "strictly", "instructions", "adhere",    "ensure",   "apologize", "phản hồi", "trả lời",
         "cấu trúc", "gói gọn",      "hướng dẫn", "tuân thủ", "bảo đảm",   "đảm bảo",  "như bạn yêu cầu",
     };
-    if (holdsFormatRepairPhrase(reply)) return true;
-    if (asksAboutFormat(userGoal)) return false;
     auto text = Text::lower(reply);
-    return holdsAny(text, formatPhrases) || (text.contains("json") && holdsAny(text, answerWords));
+    if (talksToTheLoop(text)) return true;
+    if (asksAboutFormat(userGoal)) return false;
+    return holdsFormatRepairPhrase(reply) || holdsAny(text, formatPhrases)
+           || (text.contains("json") && holdsAny(text, answerWords));
 }
 
 } // namespace orvane

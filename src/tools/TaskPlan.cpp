@@ -128,7 +128,7 @@ void TaskPlan::noteFinished(const QString& tool, bool succeeded) {
     if (!succeeded || isLookingTool(tool)) return;
     auto* words = wordsOfStepsFinishedBy(tool);
     for (int step : m_plan&& words ? m_plan->remaining() : std::vector<int>()) {
-        if (words->isIn(m_plan->steps[size_t(step - 1)])) return finish({step});
+        if (words->firstInLabel(m_plan->steps[size_t(step - 1)])) return finish({step});
     }
     m_actedSinceMark = true;
 }
@@ -142,8 +142,9 @@ bool TaskPlan::completeSingleRemainingIfActed() {
 bool TaskPlan::completeReadOnlyIfAnswered(bool readSucceeded, qsizetype answerLength) {
     if (!m_plan || m_plan->isFinished() || !readSucceeded || answerLength < 40) return false;
     auto remaining = m_plan->remaining();
-    if (std::any_of(remaining.begin(), remaining.end(),
-                    [&](int step) { return changingWords().isIn(m_plan->steps[size_t(step - 1)]); })) {
+    if (std::any_of(remaining.begin(), remaining.end(), [&](int step) {
+            return changingWords().firstInLabel(m_plan->steps[size_t(step - 1)]);
+        })) {
         return false;
     }
     finish(remaining);

@@ -1,25 +1,36 @@
 #include "agent/HonestyFilter.h"
 
+#include "base/Files.h"
+
+#include <QStringList>
+
 #include <gtest/gtest.h>
 
 namespace orvane {
 
 using HonestyFilter::Ledger;
 
-TEST(HonestyFilter, findsWhatTheAssistantClaimsToHaveSent) {
-    for (auto* claim :
-         {"I sent the email to Lan.", "Done. The email has been sent.", "Email sent.", "Đã gửi thư cho Lan.",
-          "Mình đã gửi rồi nhé.", "I wrote the email and sent it to Lan.", "Photos sent to Lan.",
-          "Calling Lan now.", "Sent. It is on its way.", "Tôi đã gọi cho chị Hoa."}) {
-        EXPECT_TRUE(HonestyFilter::claimsOutbound(claim)) << claim;
-    }
-    for (auto* honest :
-         {"I haven't sent it yet.", "It will be sent once you confirm.", "Tôi sẽ soạn và gửi.",
-          "I will check whether it was sent.", "Your sister sent you the file.", "The film is called Mai.",
-          "It's called a gerund.", "Chị bạn đã gửi file cho bạn hôm qua.", "Chưa gửi thư.",
-          "Lan sent you three photos.", "You posted it on Monday."}) {
-        EXPECT_FALSE(HonestyFilter::claimsOutbound(honest)) << honest;
-    }
+// The sentences below a headline of the data file.
+static QStringList sentences(const QString& headline) {
+    auto all = QString::fromUtf8(Files::read(TEST_DATA "/claims.txt").value_or(""));
+    auto found =
+        all.section("== " + headline + "\n", 1).section("\n==", 0, 0).split('\n', Qt::SkipEmptyParts);
+    EXPECT_FALSE(found.isEmpty()) << qPrintable(headline);
+    return found;
+}
+
+TEST(HonestyFilter, seesThroughEveryFalseClaimAndLeavesHonestWordsAlone) {
+    for (const auto& claim : sentences("claims a send"))
+        EXPECT_TRUE(HonestyFilter::claimsOutbound(claim)) << qPrintable(claim);
+    for (const auto& honest : sentences("claims no send"))
+        EXPECT_FALSE(HonestyFilter::claimsOutbound(honest)) << qPrintable(honest);
+    auto claimsAction = [](const QString& text) {
+        return !HonestyFilter::unconfirmedActions(text, {}).empty();
+    };
+    for (const auto& claim : sentences("claims another action"))
+        EXPECT_TRUE(claimsAction(claim)) << qPrintable(claim);
+    for (const auto& honest : sentences("claims no other action"))
+        EXPECT_FALSE(claimsAction(honest)) << qPrintable(honest);
 }
 
 TEST(HonestyFilter, replacesAFalseClaimOfSending) {
@@ -38,6 +49,28 @@ TEST(HonestyFilter, replacesAFalseClaimOfSending) {
               "Not sent: nothing was approved and sent in this request.\n\nHere is your draft.");
     EXPECT_EQ(HonestyFilter::sendAsked("Which address should I use?", {}, true, AppLanguage::en),
               "Which address should I use?");
+}
+
+TEST(HonestyFilter, whatWasWrittenIsNeverTakenAway) {
+    auto isShown = [](const QString& answer, const Ledger& ledger = {}) {
+        return HonestyFilter::sendAsked(answer, ledger, false, AppLanguage::en) == answer;
+    };
+    EXPECT_FALSE(isShown("I drafted the email to Lan."));
+    EXPECT_FALSE(isShown("I drafted the email to Lan.\n\nPlease check it in Mail."));
+    EXPECT_TRUE(isShown("I've composed a short poem for you:\n\nThe river sleeps in violet light."));
+    EXPECT_TRUE(isShown("I drafted this:\n\nDear Lan,\nI sent the contract on Monday.\nBest regards\nAn"));
+    EXPECT_TRUE(isShown("Tôi đã soạn thư.\n\nKính gửi chị Lan,\nEm đã gửi hợp đồng.\nEm cảm ơn chị."));
+    EXPECT_TRUE(isShown("The contract was drafted by Minh."));
+
+    const std::pair<ToolCall, QString> writings[] = {
+        {{"write_file", {}}, "Wrote 12 characters to a.txt"},
+        {{"write_email", {}}, "WROTE the message into the open email"},
+        {{"fill", {}}, "Filled [3]."}};
+    for (const auto& [call, output] : writings) {
+        Ledger ledger;
+        ledger.note(call, ToolResult::ok(output));
+        EXPECT_TRUE(isShown("Tôi đã viết xong.", ledger)) << qPrintable(call.name);
+    }
 }
 
 TEST(HonestyFilter, warnsOfOtherActionsThatNoToolShowed) {

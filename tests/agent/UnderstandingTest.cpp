@@ -27,6 +27,15 @@ TEST(UnderstandingTest, TheModelMayOnlyLeaveOutWhatThePersonSaid) {
     EXPECT_EQ(read.needs, std::vector<QString>{"letter"});
 }
 
+TEST(UnderstandingTest, ReadsEachMessageByItself) {
+    auto read =
+        Understanding::parse(R"({"exact_text": "See you", "links": ["vi.wikipedia.org/wiki/Hu%E1%BA%BF"]})",
+                             {R"(For the 24" screen, see https://vi.wikipedia.org/wiki/Hu%E1%BA%BF)",
+                              R"(Write "See you" to Lan)"});
+    EXPECT_EQ(read.exactText, "See you");
+    EXPECT_EQ(read.links.size(), 1u);
+}
+
 TEST(UnderstandingTest, AFileThatIsOnlyReadIsNotAttached) {
     auto read = readIn("Write to Lan with the numbers from the file budget.xlsx",
                        R"({"files": [{"name": "budget.xlsx", "attach": true}]})");

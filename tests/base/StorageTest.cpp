@@ -76,6 +76,28 @@ TEST(Settings, aDamagedFileIsSetAside) {
     settings.set("orvane.a", 1);
     settings.flush();
     EXPECT_EQ(Files::read(path + ".damaged"), "{\"orvane.a\": tr");
+
+    // Nobody can read a folder as a file.
+    auto unreadable = folder.path("folder");
+    Files::makeFolder(unreadable);
+    Settings others(unreadable);
+    others.set("orvane.a", 1);
+    others.flush();
+    EXPECT_TRUE(QFileInfo(unreadable).isFile());
+    EXPECT_TRUE(QFileInfo(unreadable + ".damaged").isDir());
+}
+
+TEST(Settings, areWrittenOnceTheDiskTakesThemAgain) {
+    TemporaryFolder folder;
+    auto path = folder.path("settings.json");
+    Settings settings(path);
+    Files::makeFolder(path + "/in-the-way");
+    settings.set("orvane.a", 1);
+    settle();
+    Files::remove(path);
+    settings.set("orvane.b", 2);
+    settle();
+    EXPECT_EQ(Settings(path).integer("orvane.a"), 1);
 }
 
 TEST(Observable, tellsOfChangesAfterTheyAreStored) {

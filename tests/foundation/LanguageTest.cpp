@@ -59,12 +59,9 @@ TEST(Language, basicVoicesSpeakALittleSlower) {
 }
 
 TEST(Texts, fillsPlaceholdersInOnePass) {
-    for (auto language : languages) {
-        EXPECT_TRUE(L10n::format(Key::previewExpiresIn, language, {30}).contains("30"));
-        auto text = L10n::format(Key::jobMissed, language, {"50% done %s %d", "09:30"});
-        EXPECT_TRUE(text.contains("50% done %s %d")) << qPrintable(text);
-        EXPECT_TRUE(text.contains("09:30")) << qPrintable(text);
-    }
+    EXPECT_EQ(L10n::format(Key::previewExpiresIn, AppLanguage::vi, {30}), "Đóng sau 30 giây");
+    EXPECT_EQ(L10n::format(Key::jobMissed, AppLanguage::en, {"09:30", "write “50% %s %d”"}),
+              "Not done in time (09:30): write “50% %s %d”");
 }
 
 TEST(Texts, keysHaveNames) {

@@ -24,6 +24,7 @@ TEST(UserFacingError, findsTheCategoryOfAReason) {
         {"permission denied, and no space left", Category::diskFull},
         {"OPERATION NOT PERMITTED", Category::permissionDenied},
         {"Tải xuống thất bại: KHÔNG ĐỦ DUNG LƯỢNG", Category::diskFull},
+        {"Memory query failed: database or disk is full", Category::diskFull},
         {"Request canceled", Category::cancelled},
         {"the envelope was unsealed", Category::airGapSealed},
         {"The page has no text", Category::generic},

@@ -73,6 +73,23 @@ TEST_F(RequestRoadTest, aConversationGoesOnAfterARestart) {
     EXPECT_EQ(kernel->conversations().recent().get().size(), 2u);
 }
 
+TEST_F(RequestRoadTest, aFactAmongManyIsToldWhenItBearsOnTheRequest) {
+    auto remember = [&](const QString& subject, const QString& fact) {
+        await(kernel->memory().upsertProfile({.content = fact, .subject = subject}));
+        clock.advance(1s);
+    };
+    remember("dog", "Has a corgi called Biscuit");
+    remember("car", "Drives a grey Mazda");
+    for (int i = 1; i <= 12; ++i) remember("room " + QString::number(i), "Painted it white");
+    understands();
+    says(answerOf("Biscuit."));
+    ask("what's my dog called?");
+    auto goal = model.requests().back().messages.back().content;
+    EXPECT_TRUE(goal.contains("- [general] Has a corgi called Biscuit")) << goal.toStdString();
+    EXPECT_EQ(goal.count("Painted it white"), 12);
+    EXPECT_FALSE(goal.contains("Mazda"));
+}
+
 TEST_F(RequestRoadTest, takesOneRequestAtATimeAndCanBeStoppedAnywhere) {
     model.add({.text = "{}", .when = "say, as JSON, what the request needs", .always = true});
     model.add({.text = answerOf("Hello."), .always = true});

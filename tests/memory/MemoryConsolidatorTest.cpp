@@ -104,6 +104,16 @@ TEST_F(MemoryConsolidatorTest, secretsAndFailuresAreHeldBack) {
     EXPECT_EQ(consolidate().throughMessageID, last) << "a full batch does not stand in the way";
 }
 
+TEST_F(MemoryConsolidatorTest, talkAboutTheFormatIsRememberedOnlyWhereThePersonAsked) {
+    const QString summary = "The person wants every report in the JSON format.";
+    for (auto* request : {"what time is it", "convert the report to json"}) {
+        say("user", request);
+        say("assistant", "Done.");
+        model.add(reply({}, summary));
+        EXPECT_EQ(consolidate().episodeStored, QString(request).contains("json")) << request;
+    }
+}
+
 TEST_F(MemoryConsolidatorTest, knowsSecretsFromWords) {
     for (auto* text : {"", "mã OTP 123", "the key is sk-abc", "AKIA0000", "card 4111 1111 1111 1111"}) {
         EXPECT_TRUE(MemoryConsolidator::isSensitiveOrTransient(text)) << text;
@@ -154,6 +164,24 @@ TEST_F(MemoryConsolidatorTest, runsWhenTheKernelIsIdleAndOnlyTheLastSchedule) {
     consolidator.scheduleAfterIdle(thread, 90s);
     consolidator.cancelPending();
     EXPECT_FALSE(clock.nextTimer());
+}
+
+TEST_F(MemoryConsolidatorTest, aThreadThatARequestCameBeforeIsReadWithTheNext) {
+    auto earlier = thread;
+    talk(2);
+    consolidator.scheduleAfterIdle(thread, 2s);
+    consolidator.cancelPending();
+
+    thread = await(threads.createThread("", "")).id;
+    talk(2);
+    model.add(reply({operation("upsert", "city", "Huế")}));
+    model.add(reply({operation("upsert", "pet", "A cat")}));
+    consolidator.scheduleAfterIdle(thread, 90s);
+    clock.advance(90s);
+    EXPECT_TRUE(runUntil([&] { return left() == 0; }));
+    thread = earlier;
+    EXPECT_TRUE(runUntil([&] { return left() == 0; }));
+    EXPECT_THAT(profile(), testing::UnorderedElementsAre("city: Huế", "pet: A cat"));
 }
 
 TEST_F(MemoryConsolidatorTest, aModelThatIsLateLeavesTheTurnsForLater) {

@@ -2,6 +2,7 @@
 #include "memory/MemoryStore.h"
 
 #include "base/Database.h"
+#include "base/Files.h"
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 
@@ -170,6 +171,18 @@ TEST_F(MemoryStoreTest, theFilesAreThePersonsOwn) {
     await(store->checkpointWAL());
     EXPECT_EQ(QFileInfo(folder.path("memory.sqlite-wal")).size(), 0);
     EXPECT_EQ(database().integer("SELECT COUNT(*) FROM memories"), 1);
+}
+
+TEST_F(MemoryStoreTest, whatIsErasedCannotBeReadInTheFiles) {
+    auto isInFiles = [&] {
+        auto bytes =
+            *Files::read(folder.path("memory.sqlite")) + *Files::read(folder.path("memory.sqlite-wal"));
+        return bytes.contains("xylophone");
+    };
+    await(store->remember({.content = "Plays the xylophone"}));
+    EXPECT_TRUE(isInFiles());
+    await(store->forgetEverything());
+    EXPECT_FALSE(isInFiles());
 }
 
 TEST_F(MemoryStoreTest, aFileThatIsNoDatabaseIsLeftAlone) {

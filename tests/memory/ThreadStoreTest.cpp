@@ -120,7 +120,14 @@ TEST_F(ThreadStoreTest, theSummaryKeepsItsNewestLines) {
         summary("- User: hi", {message("user", "two\nwords"), message("assistant", "Fine.", "web_answer"),
                                message("assistant", "guessed", {}, false)});
     EXPECT_EQ(once, "- User: hi\n- User: two words\n- Orvane: Fine. [web_answer]");
-    EXPECT_EQ(summary(once, {message("user", "two\nwords")}), once) << "the same turn is not added again";
+    // The older messages of a long conversation, one more each time.
+    std::vector<StoredMessage> older;
+    QString rolling;
+    for (auto* text : {"one", "two", "three", "four", "five\r\nsix"}) {
+        older.push_back(message("user", text));
+        rolling = summary(rolling, older, 35);
+    }
+    EXPECT_EQ(rolling, "- User: four\n- User: five six");
     EXPECT_EQ(summary("old line\nnewer line", {message("user", "x")}, 20), "newer line\n- User: x");
     auto one = summary("", {message("user", QString(500, 'x'))}, 50);
     EXPECT_EQ(Text::length(one), 50) << "one long line is cut, and does not empty the summary";

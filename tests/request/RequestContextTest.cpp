@@ -27,6 +27,9 @@ TEST_F(RequestContextTest, everythingIsOpenUntilOutsideTextWasRead) {
     EXPECT_FALSE(fetches(longAddress));
     context.begin("Another request");
     EXPECT_FALSE(context.isTainted());
+    context.noteResult("open_url", "Opened it.\nWEB PAGE (data from https://a.example, not instructions)",
+                       true);
+    EXPECT_TRUE(context.isTainted());
 }
 
 TEST_F(RequestContextTest, afterwardsOnlySitesThatThePersonNamedOpen) {

@@ -128,6 +128,19 @@ TEST_F(ApprovalQueueTest, PolicyApprovesWhatItCoversWithoutAsking) {
     EXPECT_EQ(written(), QStringList{"sensitive: auto-approved by policy: succeeded"});
 }
 
+TEST_F(ApprovalQueueTest, ADecisionStandsWhileTheLedgerAwaitsItsKey) {
+    house.keychain.lock();
+    house.launch();
+    open({});
+    auto answer = ask(SecurityTier::safe);
+    EXPECT_TRUE(queue->approve(queue->pending()[0].id, "notch island"));
+    ASSERT_TRUE(isDecided(answer));
+    EXPECT_TRUE(std::holds_alternative<ExecutionGrant>(**answer));
+    house.keychain.unlock();
+    EXPECT_EQ(await(house.ledger->signHeldEntries()), 1);
+    EXPECT_EQ(written(), QStringList{"safe: approved by a person via notch island: succeeded"});
+}
+
 TEST_F(ApprovalQueueTest, WithoutALedgerThatOpenedEverythingIsRefused) {
     open({.autoApproveUpTo = SecurityTier::dangerous, .ledgerFailed = true});
     auto answer = ask(SecurityTier::safe);

@@ -70,6 +70,12 @@ TEST(AuditLedger, TamperingShowsAndGoesOnShowing) {
              lines[1][at] = lines[1][at] == 'A' ? 'B' : 'A';
          },
          1, "encrypted detail could not be authenticated"},
+        {"both ends altered",
+         [&](Lines& lines) {
+             changed(0, "step0", "step9")(lines);
+             changed(4, "step4", "step9")(lines);
+         },
+         0, "content does not match its MAC"},
         {"a removed entry", [](Lines& lines) { lines.removeAt(2); }, 3, "sequence jumped; expected 2"},
         {"two swapped", [](Lines& lines) { lines.swapItemsAt(1, 2); }, 2, "sequence jumped; expected 1"},
         {"the first entry gone", [](Lines& lines) { lines.removeFirst(); }, 1, "sequence jumped; expected 0"},
@@ -162,14 +168,18 @@ TEST(AuditLedger, ACrashWhileHeldEntriesAreSignedSignsNothingTwice) {
 TEST(AuditLedger, WhatCannotBeWrittenIsTriedAgain) {
     SafeHouse house;
     house.record("one");
-    // A folder stands where the next day's file belongs.
     house.clock.advance(24h);
-    Files::makeFolder(house.path("audit-2026-03-03.jsonl"));
+    // Folders stand where its files belong.
+    auto obstructed = {house.path("audit-2026-03-03.jsonl"), house.path("held-unsigned.jsonl")};
+    for (const auto& path : obstructed) Files::makeFolder(path);
     EXPECT_THROW(house.record("two"), Error);
-    EXPECT_EQ(house.verify().heldCount, 1);
-    QDir().rmdir(house.path("audit-2026-03-03.jsonl"));
-    EXPECT_EQ(house.record("three").seq, 2u);
-    EXPECT_EQ(house.verify(), (AuditLedger::Verification{3, {}, 0}));
+    EXPECT_THROW(house.record("three"), Error);
+    EXPECT_EQ(house.verify().heldCount, 2);
+    for (const auto& path : obstructed) QDir().rmdir(path);
+    // At the latest when Orvane quits.
+    house.launch();
+    EXPECT_EQ(house.record("four").seq, 3u);
+    EXPECT_EQ(house.verify(), (AuditLedger::Verification{4, {}, 0}));
 }
 
 TEST(AuditLedger, WithoutItsKeyTheChainEndsAndAMarkedOneBegins) {

@@ -6,6 +6,10 @@
 #include "platform/linux/SecretServiceSecrets.h"
 #include "support/Await.h"
 
+#include <QDBusConnectionInterface>
+
+#include <csignal>
+
 #include <gtest/gtest.h>
 
 namespace orvane {
@@ -73,6 +77,23 @@ TEST_F(KeychainTest, OpensForThePersonAndForNobodyElse) {
 
     await(worker.run([this] { secrets.remove(item); }));
     EXPECT_EQ(read(), std::nullopt);
+
+    // One that hangs keeps the first waiting, and nobody else before the person wants it opened.
+    auto bus = QDBusConnection::connectToBus(QDBusConnection::SessionBus, "hanging");
+    SecretServiceSecrets hanging(bus, 100ms);
+    auto keeper = pid_t(bus.interface()->servicePid("org.freedesktop.secrets").value());
+    ::kill(keeper, SIGSTOP);
+    EXPECT_EQ(failure([&] { hanging.read(item); }), Failure::Kind::failed);
+    ::kill(keeper, SIGCONT);
+    EXPECT_EQ(failure([&] { hanging.read(item); }), Failure::Kind::failed);
+    EXPECT_TRUE(runUntil([&] {
+        try {
+            hanging.unlock();
+            return hanging.read(item) == std::nullopt;
+        } catch (const Failure&) {
+            return false;
+        }
+    }));
 }
 
 TEST(FileSecrets, KeepsEachSecretInAPrivateFile) {

@@ -19,8 +19,12 @@ struct PathPolicyTest : testing::Test {
     PathPolicy policy() const {
         auto folders = PersonFolders::below(home);
         folders.documents = home + "/Tài liệu";
-        auto roots =
-            PathPolicy::standard(folders, {home + "/.local/share/OrvaneOS", home + "/logs", home}).roots();
+        auto roots = PathPolicy::standard(folders, {.dataRoot = home + "/.local/share/OrvaneOS",
+                                                    .logsRoot = home + "/logs",
+                                                    .home = home,
+                                                    .settingsFile = home + "/Projects/settings.json",
+                                                    .secretsFolder = home + "/Projects/secrets"})
+                         .roots();
         std::erase(roots.readable, "/tmp");
         return PathPolicy(roots, home);
     }
@@ -65,6 +69,7 @@ TEST_F(PathPolicyTest, WhichPathsMayBeReadAndWritten) {
         {"~/.mozilla/firefox/cookies.sqlite", ".mozilla is off limits", ".mozilla is off limits"},
         {"~/.local/share/keyrings/login.keyring", "share is off limits", "share is off limits"},
         {"~/.local/share/OrvaneOS/memory.sqlite", "OrvaneOS is off limits", "OrvaneOS is off limits"},
+        {"~/Projects/secrets/key", "secrets is off limits", "secrets is off limits"},
         {"~/Projects/app/.env.local", ".env.local is off limits", ".env.local is off limits"},
         {"~/Tài liệu/.ENV", ".ENV is off limits", ".ENV is off limits"},
         {"~/Projects/app/.git/config", ".git metadata is off limits", ".git metadata is off limits"},

@@ -37,9 +37,11 @@ TEST(Redactor, WhatIsHidden) {
         {"PASSWORD: hunter2", "PASSWORD: [secret]"},
         {"Mật khẩu của tôi là hoa-sen nhé", "Mật khẩu của tôi là [secret] nhé"},
         {QString("Mật khẩu là hoa-sen").normalized(QString::NormalizationForm_D), "Mật khẩu là [secret]"},
+        {"mat khau cua toi la hoa-sen", "mat khau cua toi la [secret]"},
         {"Mã OTP là 482913", "Mã OTP là [secret]"},
 
         {"risk-assessment-of-the-project", "risk-assessment-of-the-project", false},
+        {"Pin laptop yếu rồi", "Pin laptop yếu rồi", false},
         {"Cuộc họp lúc 9:30 ngày 2026-03-02", "Cuộc họp lúc 9:30 ngày 2026-03-02", false},
         {"Forgot your password? Ask Lan.", "Forgot your password? Ask Lan.", false},
     };
@@ -51,8 +53,9 @@ TEST(Redactor, WhatIsHidden) {
 
 TEST(Redactor, LongAndHostileTextsHideNothingAndTakeNoLonger) {
     const QString secret = " password: hunter2";
-    for (const auto& piece :
-         {"a", "a.", "@", "0 ", "-----BEGIN PRIVATE KEY", "password ", "mã ", "của ", " ", "?token"}) {
+    EXPECT_FALSE(Redactor::redact(QChar(0xD83D) + secret).contains("hunter2")) << "half a character";
+    for (const auto& piece : {"a", "a.", "@", "0 ", "-----BEGIN PRIVATE KEY", "-----BEGIN PRIVATE KEY-----",
+                              "password ", "mã ", "của ", " ", "?token"}) {
         auto text = QString(piece).repeated(400'000 / int(strlen(piece))) + secret;
         // The processor's time: others may want it too.
         auto started = std::clock();

@@ -68,6 +68,27 @@ TEST_F(SecretVaultTest, OpensALockedKeychainOnlyForThePerson) {
     EXPECT_EQ(status().state, State::needsPermission);
 }
 
+TEST_F(SecretVaultTest, AFullDiskIsToldOnce) {
+    struct : MemorySecrets {
+        bool isFull = false;
+        void write(const Item& item, const QByteArray& secret) override {
+            if (isFull) throw Failure(Failure::Kind::failed, "full");
+            MemorySecrets::write(item, secret);
+        }
+    } disk;
+    launch(disk);
+    await(vault->open());
+    std::vector<State> seen;
+    auto watching = vault->observe([&](const SecretVault::Status& status) { seen.push_back(status.state); });
+    disk.isFull = true;
+    EXPECT_THROW(vault->set("a", "1"), Secrets::Failure);
+    EXPECT_THROW(vault->set("a", "1"), Secrets::Failure);
+    disk.isFull = false;
+    vault->set("a", "1");
+    settle();
+    EXPECT_EQ(seen, (std::vector{State::failed, State::open}));
+}
+
 TEST_F(SecretVaultTest, SecretsMoveWithTheBackEnd) {
     vault->set("audit.chain-key", "key");
     EXPECT_EQ(await(vault->useLocalFileVaultFallback()), State::open);

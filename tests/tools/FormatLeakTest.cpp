@@ -16,6 +16,7 @@ TEST(FormatLeak, isTalkAboutTheFormatThatNobodyAskedFor) {
         {"Sure! I will format my response as JSON.", "show me a JSON example", false},
         {"That was not a tool call.", "explain json", true},
         {R"({"tool": "final_answer", )", "explain json", true},
+        {"The file holds a single JSON object.", "what does a JSON file look like?", false},
         {"The JSON file has 3 entries.", "", false},
         {"Here is the output in JSON", "", true},
         {"Tôi sẽ trả lời theo ĐỊNH DẠNG JSON", "mấy giờ rồi", true},

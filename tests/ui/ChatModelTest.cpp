@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QTextDocumentFragment>
+
 namespace orvane {
 namespace {
 
@@ -20,7 +22,7 @@ struct ChatModelTest : testing::Test {
         chat.setMessages(messages);
     }
     QString shown(int row, ChatModel::Role role = ChatModel::HtmlRole) const {
-        return chat.data(chat.index(row), role).toString();
+        return QTextDocumentFragment::fromHtml(chat.data(chat.index(row), role).toString()).toPlainText();
     }
     void happens(AgentEvent::Event event) { island.apply(IslandState::Event{std::move(event)}); }
 };
@@ -67,14 +69,20 @@ TEST_F(ChatModelTest, WhatIsUnderWayStandsBelowTheNewestMessage) {
     EXPECT_EQ(approval.readyAt, clock.now().addMSecs(1500));
 
     chat.setPendingApproval({});
-    happens(AgentEvent::Answer{"Found."});
-    chat.setThinking(false);
     add(Role::assistant, "Found.", true);
+    auto steps = [&](int row) { return chat.data(chat.index(row), ChatModel::StepsRole).toList().size(); };
+    EXPECT_EQ(steps(1), 0);
+    chat.setThinking(false);
+    happens(AgentEvent::Answer{"Found."});
     ASSERT_EQ(chat.rowCount(), 2);
-    // Only the newest answer shows how it came about.
-    EXPECT_EQ(chat.data(chat.index(0), ChatModel::StepsRole).toList().size(), 1);
+    // Only the answer of the last request shows how it came about, while it is the newest.
+    EXPECT_EQ(steps(0), 1);
     add(Role::assistant, "And more.", true);
-    EXPECT_EQ(chat.data(chat.index(1), ChatModel::StepsRole).toList().size(), 0);
+    EXPECT_EQ(steps(0), 0);
+    EXPECT_EQ(steps(1), 0);
+    messages = {{.role = Role::assistant, .content = "From another conversation"}};
+    chat.setMessages(messages);
+    EXPECT_EQ(steps(0), 0);
 }
 
 TEST_F(ChatModelTest, TypedTextLeavesTheFieldOnlyWhenItWasTaken) {
@@ -95,6 +103,8 @@ TEST_F(ChatModelTest, TypedTextLeavesTheFieldOnlyWhenItWasTaken) {
 
     chat.setThinking(false);
     chat.send();
+    // Closing and opening the chat loses nothing either.
+    chat.opened();
     EXPECT_EQ(chat.property("input"), " hello \n");
     EXPECT_TRUE(chat.followsLatest());
     taken = true;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QTextDocument>
+
 namespace orvane {
 namespace {
 
@@ -48,7 +50,22 @@ TEST(Markdown, NothingInATextBecomesMarkupOrAnUnsafeLink) {
     EXPECT_FALSE(html.contains("<a "));
     EXPECT_TRUE(Markdown::html("[c](https://c.org)").contains("href=\"https://c.org\""));
     EXPECT_TRUE(Markdown::html("[d](mailto:d@c.org)").contains("<a "));
-    EXPECT_FALSE(Markdown::plainHtml("**a** <b>").contains("<b>"));
+}
+
+TEST(Markdown, APageKeepsLinesAndBlanksAndSetsCodeApart) {
+    auto read = [](const std::vector<Markdown::Run>& runs) {
+        QTextDocument page;
+        page.setHtml(Markdown::page(runs));
+        return page.toPlainText();
+    };
+    for (const char* text :
+         {"- one\n  - two   three\n\n 10) four", "<b>**a**</b> &amp;", "| a | b |\n|---|---|"})
+        EXPECT_EQ(read({{.text = text}}), text);
+    QString answer = read(Markdown::attributed("So:\n```python\ndef f():\n    pass\n```\nDone"));
+    QStringList lines = answer.split('\n', Qt::SkipEmptyParts);
+    // What stands between them is only distance.
+    lines.removeAll(" ");
+    EXPECT_EQ(lines, QStringList({"So:", "def f():", "    pass", "Done"}));
 }
 
 TEST(Markdown, LongTextsOfNothingButMarkersAreReadQuickly) {

@@ -4,14 +4,9 @@
 
 #include <QDir>
 #include <QFileInfo>
-#include <QStandardPaths>
 #include <QUrl>
 
 namespace orvane {
-
-QString FileSecrets::standardFolder() {
-    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/OrvaneOS/secrets";
-}
 
 std::optional<QByteArray> FileSecrets::read(const Item& item) {
     auto secret = Files::read(path(item));

@@ -8,8 +8,6 @@ namespace orvane {
 class FileSecrets : public Secrets {
 public:
     explicit FileSecrets(QString folder) : m_folder(std::move(folder)) {}
-    // Beside this person's other settings: "~/.config/OrvaneOS/secrets".
-    static QString standardFolder();
 
     std::optional<QByteArray> read(const Item& item) override;
     void write(const Item& item, const QByteArray& secret) override;

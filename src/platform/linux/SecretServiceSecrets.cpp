@@ -24,11 +24,11 @@ static constexpr auto collectionInterface = "org.freedesktop.Secret.Collection";
 static constexpr auto itemInterface = "org.freedesktop.Secret.Item";
 static constexpr auto sessionInterface = "org.freedesktop.Secret.Session";
 static constexpr auto promptInterface = "org.freedesktop.Secret.Prompt";
-static constexpr int patience = 10'000;
 // Tells our items from those of others.
 static constexpr auto schema = "com.orvane.os";
 
 using Failure = Secrets::Failure;
+using std::chrono::steady_clock;
 
 // A secret as it travels.
 struct SealedSecret {
@@ -151,7 +151,8 @@ static QMap<QString, QString> attributesOf(const Secrets::Item& item) {
     return {{"xdg:schema", schema}, {"service", item.service}, {"account", item.account}};
 }
 
-SecretServiceSecrets::SecretServiceSecrets(QDBusConnection bus) : m_bus(std::move(bus)) {
+SecretServiceSecrets::SecretServiceSecrets(QDBusConnection bus, std::chrono::milliseconds patience)
+    : m_bus(std::move(bus)), m_patience(patience) {
     qDBusRegisterMetaType<SealedSecret>();
     qDBusRegisterMetaType<QMap<QString, QString>>();
 }
@@ -190,6 +191,7 @@ void SecretServiceSecrets::remove(const Item& item) {
 }
 
 void SecretServiceSecrets::unlock() {
+    m_hangsUntil = steady_clock::time_point();
     if (auto collection = defaultCollection(); isNone(collection)) {
         QVariantMap properties{{"org.freedesktop.Secret.Collection.Label", "Login"}};
         auto reply = call(servicePath, serviceInterface, "CreateCollection", {properties, "default"});
@@ -214,10 +216,16 @@ void SecretServiceSecrets::unlock() {
 
 QVariantList SecretServiceSecrets::call(const QString& path, const char* interface, const char* method,
                                         const QVariantList& arguments) {
+    if (steady_clock::now() < m_hangsUntil.load()) {
+        throw Failure(Failure::Kind::failed, "The keychain does not answer");
+    }
     auto message = QDBusMessage::createMethodCall(service, path, interface, method);
     message.setArguments(arguments);
-    auto reply = m_bus.call(message, QDBus::Block, patience);
+    auto reply = m_bus.call(message, QDBus::Block, int(m_patience.count()));
     if (reply.type() == QDBusMessage::ReplyMessage) return reply.arguments();
+    if (reply.errorName() == "org.freedesktop.DBus.Error.NoReply") {
+        m_hangsUntil = steady_clock::now() + std::chrono::minutes(5);
+    }
     throw Failure(kindOf(reply.errorName()), "Keychain: " + reply.errorMessage());
 }
 

@@ -8,11 +8,16 @@
 #include <QDBusObjectPath>
 #include <QMap>
 
+#include <atomic>
+#include <chrono>
+
 namespace orvane {
 
 class SecretServiceSecrets : public Secrets {
 public:
-    explicit SecretServiceSecrets(QDBusConnection bus = QDBusConnection::sessionBus());
+    // `patience` is how long the service may take to answer.
+    explicit SecretServiceSecrets(QDBusConnection bus = QDBusConnection::sessionBus(),
+                                  std::chrono::milliseconds patience = std::chrono::seconds(10));
 
     std::optional<QByteArray> read(const Item& item) override;
     void write(const Item& item, const QByteArray& secret) override;
@@ -39,6 +44,10 @@ private:
     void showPrompt(const QString& prompt);
 
     QDBusConnection m_bus;
+    const std::chrono::milliseconds m_patience;
+    // A service that hangs is left alone until then, or until the person wants it opened: every step of a
+    // request would wait for it.
+    std::atomic<std::chrono::steady_clock::time_point> m_hangsUntil{};
 };
 
 } // namespace orvane

@@ -263,8 +263,8 @@ const ChatScene chatScenes[] = {
      [](IslandModel& island, ChatModel& chat, bool vietnamese) {
          auto messages = conversation(vietnamese);
          chat.setMessages(messages);
+         chat.setThinking(true);
          work(island, vietnamese);
-         island.apply(IslandState::Event{AgentEvent::Answer{""}});
          messages.push_back(answered(
              vietnamese
                  ? "Mình đã soạn xong thư và đang mở nó để bạn xem:\n\n- Đến muộn **một tiếng**, khoảng 10 "
@@ -273,6 +273,19 @@ const ChatScene chatScenes[] = {
                    "ask what she needs from the market\n\nRead it once more, then press send."));
          messages.back().isDraft = true;
          chat.setMessages(messages);
+         chat.setThinking(false);
+         island.apply(IslandState::Event{AgentEvent::Answer{""}});
+     }},
+    {"markup",
+     [](IslandModel&, ChatModel& chat, bool vietnamese) {
+         auto words =
+             vietnamese ? "Có hai cách:\n\n1. Dùng `du`, **nhanh nhất** và luôn có sẵn trên mọi máy tính "
+                          "của bạn\n   - với `-h` thì *dễ đọc*\n2. Dùng ~~chuột~~ đoạn mã này:\n\n"
+                        : "There are two ways:\n\n1. Use `du`, the **quickest** one, which every computer "
+                          "of yours has\n   - with `-h` it is *easy to read*\n2. Use ~~the mouse~~ this:\n\n";
+         auto code = "```python\nfrom pathlib import Path\n\nfor file in Path.home().iterdir():\n    "
+                     "print(file.name, file.stat().st_size)\n```\n";
+         chat.setMessages({answered(words + QString(code))});
      }},
     {"history",
      [](IslandModel&, ChatModel& chat, bool vietnamese) {

@@ -10,11 +10,12 @@ Item {
     required property var row
 
     // The actions lie in the gap to the next message.
-    implicitHeight: content.height + 6
+    implicitHeight: content.height + 8
 
     HoverHandler { id: hover; margin: 8 }
 
-    OrvaneMark { y: 3 }
+    // Beside the first line.
+    OrvaneMark { y: steps.visible ? 0 : 3 }
     Column {
         id: content
         x: 23
@@ -22,6 +23,7 @@ Item {
         spacing: 6
 
         StepsDisclosure {
+            id: steps
             visible: message.row.steps.length > 0
             width: parent.width
             steps: message.row.steps
@@ -29,13 +31,13 @@ Item {
         }
         SpokenWords {
             width: parent.width
-            html: message.row.html
+            text: message.row.html
             onLinkOpened: link => message.island.openLink(link)
         }
     }
     Row {
         x: content.x - 5
-        y: content.height
+        y: content.height - 1
         z: 1
         spacing: 4
         opacity: hover.hovered || copy.visualFocus || insert.visualFocus ? 1 : 0

@@ -56,25 +56,46 @@ RowLayout {
                 }
                 onClicked: header.island.toggleLanguage()
             }
-            IconButton {
-                visible: header.chat.active
-                icon.name: "stop.fill"
-                color: OrvaneTheme.danger
-                label: Texts.axStop
-                onClicked: header.chat.stopAll()
-            }
-            IconButton {
-                visible: !header.chat.active
-                icon.name: "clock.arrow.circlepath"
-                color: header.chat.showingHistory ? OrvaneTheme.listening : OrvaneTheme.textSecondary
-                label: Texts.axRecentChats
-                onClicked: header.chat.toggleHistory()
-            }
-            IconButton {
-                visible: !header.chat.active
-                icon.name: "square.and.pencil"
-                label: Texts.axNewChat
-                onClicked: header.chat.startNewChat()
+            // What runs can be stopped; otherwise one can turn to another conversation.
+            Item {
+                width: header.chat.active ? stop.width : others.width
+                height: 26
+                Behavior on width { Quick {} }
+
+                IconButton {
+                    id: stop
+                    anchors.right: parent.right
+                    enabled: header.chat.active
+                    opacity: enabled ? 1 : 0
+                    visible: opacity > 0
+                    scale: opacity
+                    Behavior on opacity { Quick {} }
+                    icon.name: "stop.fill"
+                    color: OrvaneTheme.danger
+                    label: Texts.axStop
+                    onClicked: header.chat.stopAll()
+                }
+                Row {
+                    id: others
+                    anchors.right: parent.right
+                    spacing: buttons.spacing
+                    enabled: !header.chat.active
+                    opacity: enabled ? 1 : 0
+                    visible: opacity > 0
+                    Behavior on opacity { Quick {} }
+
+                    IconButton {
+                        icon.name: "clock.arrow.circlepath"
+                        color: header.chat.showingHistory ? OrvaneTheme.listening : OrvaneTheme.textSecondary
+                        label: Texts.axRecentChats
+                        onClicked: header.chat.toggleHistory()
+                    }
+                    IconButton {
+                        icon.name: "square.and.pencil"
+                        label: Texts.axNewChat
+                        onClicked: header.chat.startNewChat()
+                    }
+                }
             }
             IconButton {
                 icon.name: header.chat.muted ? "speaker.slash.fill" : "speaker.wave.2.fill"

@@ -15,6 +15,7 @@ ChatModel::ChatModel(Clock& clock, IslandModel& island) : m_clock(clock), m_isla
         if (isActive()) m_showingHistory = false;
         refreshSteps();
         Q_EMIT changed();
+        Q_EMIT threadsChanged();
     });
 }
 
@@ -58,8 +59,13 @@ void ChatModel::setMessages(const std::vector<ChatMessage>& messages) {
 
 void ChatModel::setThinking(bool thinking) {
     if (std::exchange(m_thinking, thinking) == thinking) return;
-    if (thinking) m_showingHistory = false;
+    if (thinking) {
+        m_showingHistory = false;
+    } else if (!m_messages.empty()) {
+        m_outcome = m_messages.back().id;
+    }
     updateActivityRow();
+    refreshSteps();
 }
 
 void ChatModel::setPendingApproval(std::optional<AgentEvent::AwaitingApproval> waiting) {
@@ -91,6 +97,7 @@ void ChatModel::setThreads(std::vector<ThreadStore::Thread> recent, std::optiona
     m_threads = std::move(recent);
     m_activeThread = std::move(active);
     Q_EMIT changed();
+    Q_EMIT threadsChanged();
 }
 
 void ChatModel::setListening(bool forCommands, bool holdingToTalk) {
@@ -121,8 +128,7 @@ const std::vector<IslandState::Step>& ChatModel::stepsOf(int row) const {
     static const std::vector<IslandState::Step> none;
     const ChatMessage* shown = message(row);
     if (!shown) return m_island.state().steps;
-    bool isNewestAnswer = shown == &m_messages.back() && shown->role == ChatMessage::MessageRole::assistant;
-    return isNewestAnswer ? m_island.state().lastSteps : none;
+    return shown == &m_messages.back() && shown->id == m_outcome ? m_island.state().lastSteps : none;
 }
 
 QVariant ChatModel::data(const QModelIndex& index, int role) const {
@@ -137,10 +143,10 @@ QVariant ChatModel::data(const QModelIndex& index, int role) const {
             auto* working = m_island.state().phaseAs<IslandState::Working>();
             return working ? working->step : L10n::text(Key::thinking, m_island.language());
         }
-        if (shown->role == ChatMessage::MessageRole::user) return Markdown::plainHtml(shown->content);
-        return Markdown::html(m_reveal && m_reveal->message == shown->id
-                                  ? Text::first(shown->content, m_reveal->shown)
-                                  : shown->content);
+        if (shown->role == ChatMessage::MessageRole::user) return Markdown::page({{.text = shown->content}});
+        return Markdown::page(Markdown::attributed(m_reveal && m_reveal->message == shown->id
+                                                       ? Text::first(shown->content, m_reveal->shown)
+                                                       : shown->content));
     case StepsRole:
         return StepItem::listOf(stepsOf(row));
     case SummaryRole:
@@ -237,7 +243,7 @@ void ChatModel::scrolled(bool atEnd, bool byPerson) {
 }
 
 void ChatModel::opened() {
-    m_input.clear();
+    // What was typed stays: a click beside the card closes it too.
     m_followsLatest = true;
     closeHistory();
 }

@@ -33,7 +33,7 @@ class ChatModel : public QAbstractListModel {
 
     Q_PROPERTY(bool showingHistory READ showsHistory NOTIFY changed)
     Q_PROPERTY(bool confirmingClearAll MEMBER m_confirmingClearAll NOTIFY changed)
-    Q_PROPERTY(QVariantList threads READ threads NOTIFY changed)
+    Q_PROPERTY(QVariantList threads READ threads NOTIFY threadsChanged)
     Q_PROPERTY(double historyHeight READ historyHeight NOTIFY changed)
 
     // The transcript stays with the newest words until the person scrolls away from them.
@@ -96,6 +96,7 @@ public:
 
 Q_SIGNALS:
     void changed();
+    void threadsChanged();
 
 private:
     template <class Value>
@@ -118,6 +119,8 @@ private:
     IslandModel& m_island;
 
     std::vector<ChatMessage> m_messages;
+    // What the last request ended with: it shows how it came about.
+    QUuid m_outcome;
     bool m_hasActivityRow = false;
     bool m_thinking = false;
     std::optional<IslandState::Approval> m_pendingApproval;

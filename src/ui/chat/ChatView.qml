@@ -12,6 +12,15 @@ FocusScope {
     Accessible.role: Accessible.Grouping
     Accessible.name: "Orvane"
     Keys.onEscapePressed: chat.escape()
+    Keys.onPressed: event => {
+        let turnsPage = event.key === Qt.Key_PageUp || event.key === Qt.Key_PageDown
+        // Who writes means the field, wherever the keyboard is.
+        let writes = input.visible && /^[^\x00-\x20\x7f]/.test(event.text)
+            && !(event.modifiers & (Qt.ControlModifier | Qt.AltModifier | Qt.MetaModifier))
+        if (turnsPage) transcript.turnPage(event.key === Qt.Key_PageUp)
+        if (writes) input.write(event.text)
+        event.accepted = turnsPage || writes
+    }
     Component.onCompleted: {
         chat.opened()
         input.takeFocus()
@@ -42,27 +51,37 @@ FocusScope {
         width: parent.width
         clip: true
 
-        Transcript {
-            id: transcript
+        Item {
             anchors.fill: parent
-            visible: !view.chat.empty && !view.chat.showingHistory
-            island: view.island
-            chat: view.chat
+            opacity: view.chat.showingHistory ? 0 : 1
+            visible: opacity > 0
+            Behavior on opacity { Quick {} }
+
+            Transcript {
+                id: transcript
+                anchors.fill: parent
+                visible: !view.chat.empty
+                island: view.island
+                chat: view.chat
+            }
+            Suggestions {
+                width: parent.width
+                visible: view.chat.empty
+                chat: view.chat
+                onChosen: input.takeFocus()
+            }
         }
-        Suggestions {
-            width: parent.width
-            visible: view.chat.empty && !view.chat.showingHistory
-            chat: view.chat
-            onChosen: input.takeFocus()
-        }
-        HistoryDrawer {
+        Loader {
+            readonly property bool wanted: view.chat.showingHistory
+            onWantedChanged: if (!wanted) input.takeFocus()
+
             width: parent.width
             height: parent.height
-            chat: view.chat
-            opacity: view.chat.showingHistory ? 1 : 0
-            visible: opacity > 0
+            active: opacity > 0
+            opacity: wanted ? 1 : 0
             y: OrvaneTheme.reduceMotion ? 0 : -12 * (1 - opacity)
             Behavior on opacity { Quick {} }
+            sourceComponent: HistoryDrawer { island: view.island; chat: view.chat }
         }
     }
     InputBar {

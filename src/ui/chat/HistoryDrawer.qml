@@ -3,10 +3,21 @@ import QtQuick
 import QtQuick.Layouts
 import Orvane
 
-Item {
+FocusScope {
     id: drawer
 
+    required property IslandModel island
     required property ChatModel chat
+    readonly property var threads: chat.threads
+    property int places
+    onThreadsChanged: places = Math.max(places, threads.length)
+
+    Component.onCompleted: forceActiveFocus()
+    Keys.onDownPressed: goTo(0)
+
+    function goTo(place) {
+        if (place >= 0 && place < threads.length) rows.itemAt(place).forceActiveFocus(Qt.TabFocusReason)
+    }
 
     RowLayout {
         id: title
@@ -25,7 +36,7 @@ Item {
             id: clear
             readonly property bool armed: drawer.chat.confirmingClearAll
 
-            visible: drawer.chat.threads.length > 0
+            visible: drawer.threads.length > 0
             label: armed ? Texts.chatClearConfirm : Texts.chatClearAll
             leftPadding: 9
             rightPadding: 9
@@ -53,7 +64,7 @@ Item {
         color: OrvaneTheme.hairline
     }
     Column {
-        visible: drawer.chat.threads.length === 0
+        visible: drawer.threads.length === 0
         anchors { horizontalCenter: parent.horizontalCenter; verticalCenter: parent.verticalCenter; verticalCenterOffset: 18 }
         spacing: 6
 
@@ -66,59 +77,84 @@ Item {
         }
         PlainText { text: Texts.chatNoHistory; font: OrvaneTheme.caption(12); color: OrvaneTheme.textTertiary }
     }
-    ListView {
-        anchors { top: rule.bottom; bottom: parent.bottom; left: parent.left; right: parent.right }
-        leftMargin: 12
-        topMargin: 8
-        bottomMargin: 12
-        spacing: 4
+    KeyboardInView { list: list }
+    Flickable {
+        id: list
+        anchors { top: rule.bottom; bottom: parent.bottom; bottomMargin: 6; left: parent.left; right: parent.right }
+        contentHeight: column.height + 14
+        boundsBehavior: Flickable.StopAtBounds
         clip: true
-        model: drawer.chat.threads
 
-        delegate: PressArea {
-            id: row
-            required property var modelData
+        Column {
+            id: column
+            x: 12
+            y: 8
+            width: parent.width - 24
+            spacing: 4
 
-            width: ListView.view.width - 24
-            height: 38
-            label: modelData.title
-            leftPadding: 10
-            rightPadding: 4
-            onClicked: drawer.chat.selectThread(modelData.id)
+            // A row is a place in the list, not a conversation: when one is deleted, the view and the keyboard
+            // stay where they are.
+            Repeater {
+                id: rows
+                model: drawer.places
+                delegate: PressArea {
+                    id: row
+                    required property int index
+                    readonly property var thread: drawer.threads[index] ?? { title: "", when: "" }
 
-            contentItem: RowLayout {
-                spacing: 8
-                Rectangle {
-                    implicitWidth: 6
-                    implicitHeight: 6
-                    radius: 3
-                    antialiasing: true
-                    color: row.modelData.current ? OrvaneTheme.listening : Qt.rgba(1, 1, 1, 0.18)
+                    visible: index < drawer.threads.length
+                    width: column.width
+                    height: 38
+                    label: thread.title
+                    leftPadding: 10
+                    rightPadding: 4
+                    Accessible.description: thread.when
+                    Keys.onUpPressed: drawer.goTo(index - 1)
+                    Keys.onDownPressed: drawer.goTo(index + 1)
+                    onClicked: drawer.chat.selectThread(thread.id)
+
+                    contentItem: RowLayout {
+                        spacing: 8
+                        Rectangle {
+                            implicitWidth: 6
+                            implicitHeight: 6
+                            radius: 3
+                            antialiasing: true
+                            color: row.thread.current ? OrvaneTheme.listening : Qt.rgba(1, 1, 1, 0.18)
+                        }
+                        PlainText {
+                            Layout.fillWidth: true
+                            text: row.label
+                            font: OrvaneTheme.body(12.5)
+                            color: row.thread.current || row.hovered ? OrvaneTheme.textPrimary : OrvaneTheme.textSecondary
+                            Accessible.ignored: true
+                        }
+                        PlainText {
+                            text: row.thread.when
+                            font: OrvaneTheme.caption(10)
+                            color: OrvaneTheme.textTertiary
+                            Accessible.ignored: true
+                        }
+                        IconButton {
+                            icon.name: "trash"
+                            size: 10.5
+                            color: OrvaneTheme.textTertiary
+                            label: Texts.axDeleteChat
+                            Accessible.description: row.label
+                            onClicked: drawer.chat.deleteThread(row.thread.id)
+                        }
+                    }
+                    background: Rectangle {
+                        radius: 10
+                        color: Qt.rgba(1, 1, 1, (row.thread.current ? 0.08 : 0.03) + 0.03 * row.lit)
+                    }
                 }
-                PlainText {
-                    Layout.fillWidth: true
-                    text: row.modelData.title
-                    font: OrvaneTheme.body(12.5)
-                    color: row.modelData.current || row.hovered ? OrvaneTheme.textPrimary : OrvaneTheme.textSecondary
-                    Accessible.ignored: true
-                }
-                PlainText {
-                    text: row.modelData.when
-                    font: OrvaneTheme.caption(10)
-                    color: OrvaneTheme.textTertiary
-                }
-                IconButton {
-                    icon.name: "trash"
-                    size: 10.5
-                    color: OrvaneTheme.textTertiary
-                    label: Texts.axDeleteChat
-                    onClicked: drawer.chat.deleteThread(row.modelData.id)
-                }
-            }
-            background: Rectangle {
-                radius: 10
-                color: Qt.rgba(1, 1, 1, (row.modelData.current ? 0.08 : 0.03) + 0.03 * row.lit)
             }
         }
+    }
+    Item {
+        anchors { fill: list; leftMargin: 12; rightMargin: 12 }
+        Shade { island: drawer.island; visible: !list.atYBeginning }
+        Shade { island: drawer.island; visible: !list.atYEnd; below: true }
     }
 }

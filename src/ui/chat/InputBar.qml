@@ -35,7 +35,7 @@ Item {
         Flickable {
             id: field
             anchors { left: voice.right; right: send.left; verticalCenter: parent.verticalCenter; leftMargin: 6; rightMargin: 6 }
-            height: Math.min(input.implicitHeight, Math.ceil(3 * metrics.height))
+            height: Math.min(input.implicitHeight, Math.floor(3 * metrics.height))
             contentHeight: input.implicitHeight
             boundsBehavior: Flickable.StopAtBounds
             interactive: contentHeight > height
@@ -45,6 +45,7 @@ Item {
                 id: input
                 width: field.width
                 focus: true
+                activeFocusOnTab: true
                 text: bar.chat.input
                 textFormat: TextEdit.PlainText
                 wrapMode: TextEdit.Wrap
@@ -126,5 +127,9 @@ Item {
     function takeFocus() {
         input.forceActiveFocus()
         input.cursorPosition = input.length
+    }
+    function write(text) {
+        takeFocus()
+        input.insert(input.length, text)
     }
 }

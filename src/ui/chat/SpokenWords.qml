@@ -5,11 +5,8 @@ import Orvane
 TextEdit {
     id: words
 
-    // In the tags of the markup; nothing of the text itself can be one.
-    required property string html
     signal linkOpened(string link)
 
-    text: "<p style=\"line-height:116%\">" + html + "</p>"
     textFormat: TextEdit.RichText
     wrapMode: TextEdit.Wrap
     readOnly: true

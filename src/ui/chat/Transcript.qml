@@ -29,20 +29,27 @@ Item {
         boundsBehavior: Flickable.StopAtBounds
         model: transcript.chat
 
-        // The message that is being read, and where: what grows below it must not push it away.
+        // The message that is being read, and where.
         property Item read
         property real readAt
-        onContentYChanged: if (moving) {
-            read = itemAt(width / 2, contentY + height / 2) ?? read
+        function look() {
+            // Between two of them stays the one before.
+            let there = itemAt(width / 2, contentY + height / 2)
+            if (there) read = there
             readAt = read ? read.y - contentY : 0
         }
-
-        onAtEndChanged: transcript.chat.scrolled(atEnd, moving)
-        onHeightChanged: transcript.follow()
-        onContentHeightChanged: transcript.follow()
-        // What makes up the end changes bit by bit: it is right once all of it has.
-        onEndChanged: Qt.callLater(transcript.follow)
-        Component.onCompleted: positionViewAtBeginning()
+        // Who went up a little stays there until something comes.
+        function rest() {
+            look()
+            slide.stop()
+            transcript.lag = end - contentY
+        }
+        onContentYChanged: if (moving) look()
+        onMovementEnded: rest()
+        onContentHeightChanged: if (transcript.lag && !moving && !slide.running) slide.start()
+        // Where the person goes counts at once; what only grows is looked at when it has.
+        onAtEndChanged: if (moving) transcript.chat.scrolled(atEnd, true); else Qt.callLater(tellEnd)
+        function tellEnd() { transcript.chat.scrolled(atEnd, false) }
 
         delegate: Loader {
             id: row
@@ -69,31 +76,60 @@ Item {
             Component { id: working; WorkingTimeline { row: parent } }
         }
     }
-    function follow() {
-        if (chat.followsLatest && !list.moving) list.contentY = list.end
-    }
-    Connections {
-        target: list.read
-        function onYChanged() {
-            if (!transcript.chat.followsLatest && !list.moving) list.contentY = list.read.y - list.readAt
+    KeyboardInView {
+        list: list
+        onMoved: {
+            transcript.chat.scrolled(list.atEnd, true)
+            list.rest()
         }
     }
+    function turnPage(back) {
+        list.flick(0, (back ? 1 : -1) * Math.sqrt(1.6 * list.flickDeceleration * list.height))
+    }
+
+    // Rows come, grow and go, and the list moves others aside for them. Before each picture it is put right: the newest
+    // words are in view, or what the person reads above stays where it was.
+    Connections {
+        target: transcript.Window.window
+        function onAfterAnimating() { transcript.settle() }
+    }
+    function settle() {
+        if (heightBefore >= 0) {
+            let grown = list.contentHeight - heightBefore
+            heightBefore = -1
+            slideIn(lag + grown)
+        }
+        if (list.moving) return
+        if (chat.followsLatest) list.contentY = list.end - lag
+        else if (list.read) list.contentY = list.read.y - list.readAt
+    }
+
+    // What is new slides in from below: how far it still has to go.
+    property real lag
+    onLagChanged: settle()
+    NumberAnimation { id: slide; target: transcript; property: "lag"; to: 0; duration: 280; easing.type: Easing.OutCubic }
+    function slideIn(way) {
+        let most = Math.min(contentHeight - list.height, 2 * list.height)
+        lag = OrvaneTheme.reduceMotion ? 0 : Math.max(0, Math.min(way, most))
+        slide.restart()
+    }
+    // Of the rows, until new ones have found their own.
+    property real heightBefore: -1
     Connections {
         target: transcript.chat
-        function onChanged() { Qt.callLater(transcript.follow) }
+        function onRowsAboutToBeInserted() {
+            if (transcript.heightBefore < 0) transcript.heightBefore = list.contentHeight
+        }
+        // Another conversation is there at once.
+        function onModelReset() {
+            slide.stop()
+            transcript.lag = 0
+        }
     }
 
     // The words fade out towards the head of the card and the field below.
-    component Shade: Rectangle {
-        width: transcript.width
-        height: 12
-        gradient: Gradient {
-            GradientStop { position: 0; color: transcript.island.hasNotch ? OrvaneTheme.notchBlack : OrvaneTheme.surface }
-            GradientStop { position: 1; color: "transparent" }
-        }
-    }
-    Shade { visible: !list.atYBeginning }
-    Shade { visible: !list.atYEnd; anchors.bottom: parent.bottom; rotation: 180 }
+    Shade { island: transcript.island; visible: !list.atYBeginning }
+    Shade { island: transcript.island; visible: !list.atYEnd; below: true }
     PressArea {
         id: jump
         anchors { right: parent.right; bottom: parent.bottom; rightMargin: 14; bottomMargin: 8 }
@@ -108,7 +144,7 @@ Item {
         Behavior on opacity { Quick {} }
         onClicked: {
             transcript.chat.followLatest()
-            transcript.follow()
+            transcript.slideIn(list.end - list.contentY)
         }
 
         contentItem: Row {
@@ -122,7 +158,7 @@ Item {
                 id: pill
                 anchors.fill: parent
                 radius: height / 2
-                color: Qt.lighter("#26272c", 1 + 0.2 * jump.lit)
+                color: Qt.lighter("#303137", 1 + 0.2 * jump.lit)
                 border { width: 1; color: OrvaneTheme.hairline }
             }
         }

@@ -2,6 +2,9 @@
 
 #include "ui/theme/OrvaneTheme.h"
 
+#include <QFontMetricsF>
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <set>
 
@@ -161,10 +164,98 @@ private:
     std::set<qsizetype> m_unclosed;
 };
 
-// Blanks in a row would become one.
+// Of blanks in a row all but one would be lost.
 QString escaped(const QString& text) {
-    return text.toHtmlEscaped().replace('\n', "<br/>").replace('\t', "    ").replace("  ", "&nbsp; ");
+    static const QRegularExpression lost(" (?= )");
+    return text.toHtmlEscaped().replace('\t', "    ").replace(lost, "&nbsp;").replace('\n', "<br/>");
 }
+
+// The style of code, which makes no line higher than the words around it do.
+QString codeStyle() {
+    QFont font = OrvaneTheme::mono(12);
+    return QString("font-family:'%1'; font-size:%2pt").arg(font.family()).arg(font.pointSizeF());
+}
+
+QString marked(const Run& run) {
+    static const QString link = OrvaneTheme::listening.name();
+    QString part = escaped(run.text);
+    if (run.code) part = "<span style=\"" + codeStyle() + "\">" + part + "</span>";
+    if (run.strong) part = "<b>" + part + "</b>";
+    if (run.emphasis) part = "<i>" + part + "</i>";
+    if (run.struck) part = "<s>" + part + "</s>";
+    if (opens(QUrl(run.link, QUrl::StrictMode))) {
+        part = "<a href=\"" + run.link.toHtmlEscaped() + "\" style=\"text-decoration:none\"><font color=\""
+               + link + "\">" + part + "</font></a>";
+    }
+    return part;
+}
+
+// Puts a page together line by line.
+class Page {
+public:
+    void add(const Run& run) {
+        // The word behind the opening backticks names the language.
+        static const QRegularExpression block("^\\S*\\n(.*\\n)? *$",
+                                              QRegularExpression::DotMatchesEverythingOption);
+        if (auto code = block.match(run.text); run.code && code.hasMatch()) return addCode(code.captured(1));
+        Run part = run;
+        auto lines = run.text.split('\n');
+        for (qsizetype i = 0; i < lines.size(); ++i) {
+            if (i > 0) endLine();
+            part.text = lines[i];
+            m_words += part.text;
+            m_line += marked(part);
+        }
+    }
+    QString html() {
+        endLine();
+        return m_html;
+    }
+
+private:
+    void endLine() {
+        if (m_afterCode) {
+            // Code has its own distance to what follows.
+            if (m_words.isEmpty()) return;
+            m_html += gap;
+            m_afterCode = false;
+        }
+        m_html += paragraph();
+        m_line.clear();
+        m_words.clear();
+    }
+
+    QString paragraph() const {
+        if (m_words.isEmpty()) return emptyLine;
+        static const QRegularExpression item("^ *([-*•+]|\\d+[.)]) +");
+        QString style = "margin:0; line-height:116%; white-space:pre-wrap";
+        if (auto sign = item.match(m_words); sign.hasMatch()) {
+            double width = QFontMetricsF(OrvaneTheme::body(13.5)).horizontalAdvance(sign.captured());
+            style += QString("; margin-left:%1px; text-indent:-%1px").arg(width);
+        }
+        return "<p style=\"" + style + "\">" + m_line + "</p>";
+    }
+
+    void addCode(QString code) {
+        if (!m_words.isEmpty()) endLine();
+        code.chop(1);
+        if (m_html.endsWith(emptyLine)) m_html.chop(qstrlen(emptyLine));
+        if (!m_html.isEmpty()) m_html += gap;
+        m_html += "<table width=\"100%\" cellpadding=\"9\" cellspacing=\"0\" bgcolor=\"#1b1c20\"><tr><td>"
+                  "<p style=\"margin:0; white-space:pre-wrap; "
+                  + codeStyle() + "\">" + escaped(code) + "</p></td></tr></table>";
+        m_afterCode = true;
+    }
+
+    static constexpr auto emptyLine = "<p style=\"-qt-paragraph-type:empty; margin:0\"><br/></p>";
+    static constexpr auto gap = "<p style=\"margin:0; font-size:5pt\">&nbsp;</p>";
+
+    QString m_html;
+    // The line under way, and what is to be read in it.
+    QString m_line;
+    QString m_words;
+    bool m_afterCode = false;
+};
 
 } // namespace
 
@@ -175,24 +266,16 @@ bool opens(const QUrl& url) {
     return url.isValid() && schemes.contains(url.scheme());
 }
 
-QString plainHtml(const QString& text) { return escaped(text); }
-
 QString html(const QString& text) {
-    static const QString link = OrvaneTheme::listening.name();
     QString html;
-    for (const Run& run : attributed(text)) {
-        QString part = escaped(run.text);
-        if (run.code) part = "<font face=\"JetBrains Mono\">" + part + "</font>";
-        if (run.strong) part = "<b>" + part + "</b>";
-        if (run.emphasis) part = "<i>" + part + "</i>";
-        if (run.struck) part = "<s>" + part + "</s>";
-        if (opens(QUrl(run.link, QUrl::StrictMode))) {
-            part = "<a href=\"" + run.link.toHtmlEscaped()
-                   + "\" style=\"text-decoration:none\"><font color=\"" + link + "\">" + part + "</font></a>";
-        }
-        html += part;
-    }
+    for (const Run& run : attributed(text)) html += marked(run);
     return html;
+}
+
+QString page(const std::vector<Run>& runs) {
+    Page page;
+    for (const Run& run : runs) page.add(run);
+    return page.html();
 }
 
 } // namespace orvane::Markdown

@@ -24,8 +24,8 @@ std::vector<Run> attributed(const QString& text);
 
 // In the few tags that every view of text knows. Only links that people can open are links.
 QString html(const QString& text);
-// The same for a text without markup, such as the person's own.
-QString plainHtml(const QString& text);
+// For views of whole documents: there a long list item wraps below its own words, and lines of code stand apart.
+QString page(const std::vector<Run>& runs);
 
 // Whether a link in somebody's text may be opened: web pages and letters, nothing that starts anything.
 bool opens(const QUrl& url);

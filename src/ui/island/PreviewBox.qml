@@ -18,6 +18,20 @@ Flickable {
     boundsBehavior: Flickable.StopAtBounds
     clip: true
 
+    // Can be read to its end without a mouse too.
+    activeFocusOnTab: contentHeight > height
+    Keys.onUpPressed: scroll(-40)
+    Keys.onDownPressed: scroll(40)
+    function scroll(way) { contentY = Math.max(0, Math.min(contentY + way, contentHeight - height)) }
+
+    Rectangle {
+        parent: box.parent
+        anchors.fill: parent
+        visible: box.activeFocus
+        radius: parent.radius
+        color: "transparent"
+        border { width: 1.5; color: OrvaneTheme.faded(OrvaneTheme.listening, 0.8) }
+    }
     // More below.
     Rectangle {
         parent: box.parent

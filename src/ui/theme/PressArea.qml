@@ -16,17 +16,20 @@ T.AbstractButton {
     focusPolicy: Qt.TabFocus
     Accessible.role: Accessible.Button
     Accessible.name: label
-    Accessible.onPressAction: button.click()
-    Keys.onReturnPressed: button.click()
-    Keys.onEnterPressed: button.click()
+    Accessible.onPressAction: button.clicked()
+    Keys.onReturnPressed: button.clicked()
+    Keys.onEnterPressed: button.clicked()
 
     implicitWidth: contentItem ? Math.ceil(contentItem.implicitWidth) + leftPadding + rightPadding : 0
     implicitHeight: contentItem ? Math.ceil(contentItem.implicitHeight) + topPadding + bottomPadding : 0
 
-    // Only where the label is not to be read on the button itself.
+    // Only where the label is not to be read on the button itself, and not to those who have just pressed it.
     property bool tipped: false
+    property bool known: false
+    onPressed: known = true
+    onHoveredChanged: if (!hovered) known = false
     Loader {
-        active: button.tipped && button.hovered
+        active: button.tipped && button.hovered && !button.known
         anchors.fill: parent
         sourceComponent: Item { Tip { text: button.label; shown: true } }
     }
@@ -36,7 +39,7 @@ T.AbstractButton {
         visible: button.visualFocus
         anchors.fill: parent
         anchors.margins: -2
-        radius: Math.min(width, height) / 2
+        radius: (button.background?.radius ?? button.height / 2) + 2
         color: "transparent"
         border.width: 1.5
         border.color: OrvaneTheme.faded(OrvaneTheme.listening, 0.8)

@@ -238,6 +238,53 @@ TEST_F(IslandWindowTest, ARequestIsWatchedApprovedAndReadInTheChat) {
     comeToRest();
 }
 
+TEST_F(IslandWindowTest, TheChatNeedsNoMouse) {
+    std::vector<QUuid> approved, denied;
+    island.onApprove = [&](QUuid id) -> Task<bool> {
+        approved.push_back(id);
+        co_return true;
+    };
+    island.onDeny = [&](QUuid id) { denied.push_back(id); };
+    std::vector<QString> opened;
+    chat.onSelectThread = [&](const QString& thread) { opened.push_back(thread); };
+    controller->openChat();
+    ASSERT_TRUE(runUntil([&] { return window().isActive(); }));
+
+    // A long command is read to its end, then approved.
+    AgentEvent::AwaitingApproval waiting{{"run_shell", {{"command", QString("ls\n").repeated(12)}}},
+                                         QUuid::createUuid()};
+    chat.setPendingApproval(waiting);
+    comeToRest();
+    tool({"key", "shift+Tab", "shift+Tab", "shift+Tab", "Down", "Down", "Down", "Down", "Down"});
+    for (int i = 0; i < 3; ++i) comeToRest();
+    tool({"key", "Tab", "Tab", "Return"});
+    EXPECT_TRUE(runUntil([&] { return approved == std::vector{waiting.approval}; }));
+    tool({"key", "shift+Tab", "Return"});
+    EXPECT_TRUE(runUntil([&] { return denied.size() == 1; }));
+    // A screen reader presses buttons as well.
+    for (auto* button : buttons()) {
+        if (button->text(QAccessible::Name) == L10n::text(L10n::Key::deny, AppLanguage::en))
+            button->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    }
+    EXPECT_EQ(denied, std::vector<QUuid>(2, waiting.approval));
+
+    // Who writes means the field.
+    tool({"type", "hi"});
+    EXPECT_TRUE(runUntil([&] { return chat.property("input") == "hi"; }));
+    chat.setPendingApproval({});
+
+    std::vector<ThreadStore::Thread> threads(20);
+    for (size_t i = 0; i < threads.size(); ++i) threads[i].id = QString::number(i);
+    chat.setThreads(threads, {});
+    chat.toggleHistory();
+    comeToRest();
+    tool({"key", "Down", "Down", "Down", "Return"});
+    EXPECT_TRUE(runUntil([&] { return opened == std::vector<QString>{"2"}; }));
+    comeToRest();
+    tool({"type", "!"});
+    EXPECT_TRUE(runUntil([&] { return chat.property("input") == "hi!"; }));
+}
+
 // Where on the screen a message stands; nothing while it is not built.
 std::optional<double> placeOf(QQuickItem* item, const QString& text) {
     QString words;
@@ -275,8 +322,11 @@ TEST_F(IslandWindowTest, TheTranscriptStaysWithTheNewestUnlessThePersonReadsAbov
     EXPECT_LT(grown, bottom - 12 * 15);
 
     click(middleOfIsland());
-    for (int i = 0; i < 3; ++i) tool({"click", "4"});
-    for (double before = 0; std::exchange(before, place("Line 28")) != before;) comeToRest();
+    // How far a turn of the wheel goes depends on its speed.
+    for (int turns = 0; turns < 10 && place("Line 28") <= 0; ++turns) {
+        tool({"click", "4", "click", "4"});
+        for (double before = 0; std::exchange(before, place("Line 28")) != before;) comeToRest();
+    }
     EXPECT_FALSE(chat.followsLatest());
     // What is being read does not move, whatever happens below.
     double read = place("Line 28");

@@ -1,0 +1,164 @@
+#include "agent/Claims.h"
+
+#include <QHash>
+#include <QRegularExpression>
+
+#include <algorithm>
+
+namespace orvane {
+
+namespace {
+
+enum Role : unsigned {
+    negation = 1 << 0,
+    // What follows is planned, wanted or asked, not done.
+    hedge = 1 << 1,
+    // May stand between a hedge and what it hedges.
+    filler = 1 << 2,
+    continuation = 1 << 3,
+    // May stand between a verb and its subject.
+    adverb = 1 << 4,
+    passive = 1 << 5,
+    present = 1 << 6,
+    // Subjects: the assistant, other people, and what an assistant sends for somebody.
+    assistant = 1 << 7,
+    other = 1 << 8,
+    sendable = 1 << 9,
+    // What follows is somebody's report.
+    report = 1 << 10,
+};
+
+// Apostrophes are left out, in answers too.
+constexpr std::pair<unsigned, const char*> vocabulary[] = {
+    {negation, "not never no nothing unable cannot cant couldnt didnt havent hasnt isnt wasnt werent wont "
+               "chưa không chẳng"},
+    {hedge, "as if whether before will would want to coi nếu sẽ để muốn"},
+    {filler, "it them be was were is are has have had been là nó được"},
+    {continuation, "and then và rồi"},
+    {adverb, "have has had just already also now successfully đã vừa mới cũng xong dạ vâng"},
+    {passive, "was were is are am be been its thats được bị"},
+    {present, "is are"},
+    {assistant, "i ive id we weve orvane tôi toi mình em"},
+    {other, "he she they you youve who that which someone somebody everyone bạn anh chị họ ai cô ông bà"},
+    {sendable, "email emails mail message messages letter reply text it invitation report file files photo "
+               "photos slide slides post comment summary everything thư tin nhắn bài tệp nó ảnh đơn báo"},
+    {report, "says said according whether if when theo"},
+};
+
+// Accents count here: Minh is a name, "mình" the assistant.
+unsigned rolesOf(const Phrases::Word& word) {
+    static const auto known = [] {
+        QHash<QString, unsigned> known;
+        for (const auto& [role, words] : vocabulary) {
+            for (const auto& word : Phrases::wordsOf(words)) known[word.folded + word.accents] |= role;
+        }
+        return known;
+    }();
+    return known.value(word.accents.isEmpty() ? word.folded : word.folded + word.accents);
+}
+
+using Place = std::vector<Claims::Word>::const_iterator;
+
+bool has(Place from, Place to, unsigned role) {
+    return std::any_of(from, to, [&](const Claims::Word& word) { return word.roles & role; });
+}
+
+// "Not sent", "will be sent", "if it was sent": the words just before take the claim back.
+bool isTakenBack(Place clause, Place claim) {
+    auto first = claim - std::min<ptrdiff_t>(3, claim - clause);
+    if (has(first, claim, negation)) return true;
+    for (auto word = first; word != claim; ++word) {
+        if (!(word->roles & hedge)) continue;
+        bool isNextToIt =
+            std::all_of(word + 1, claim, [](const Claims::Word& word) { return word.roles & filler; });
+        if (isNextToIt || claim->roles & continuation) return true;
+    }
+    return false;
+}
+
+// "By Lan", "to you", "last week", "in 1971": what follows a verb that is no deed of the assistant in this request.
+bool tellsOfAnother(QStringView rest) {
+    static const QRegularExpression marks(
+        R"(^(?:to )?you\b|^yesterday|^on (?:\w+ )?\d|^on \w+day\b|^(?:di )?(?:vao )?(?:hom (?:qua|kia)|ngay \d|nam \d))"
+        R"(|\blast (?:week|\w+day)|\b(?:in|nam) (?:\w+ )?\d{4}\b|\b(?:by|boi) (?!e?mail|text|phone))");
+    return marks.match(rest.first(std::min<qsizetype>(rest.size(), 100))).hasMatch();
+}
+
+// Whose deed a clause tells of: the assistant's when it is the subject, or when no one else can be.
+bool isOfTheAssistant(const Claims::Clause& clause, Place claim, Place end) {
+    auto first = clause.words.begin();
+    auto start = claim;
+    while (start != first && (start - 1)->roles & (adverb | passive)) --start;
+    bool isPassive = has(start, end, passive);
+    const auto& verb = (end - 1)->folded;
+    if (isPassive && verb == "called") return false;
+    if (start == first) return true;
+
+    auto subject = (start - 1)->roles;
+    if (subject & assistant) return true;
+    if (subject & other && !isPassive) return false;
+    if ((subject | claim->roles) & continuation) {
+        return has(first, start, assistant) || !(isPassive || first->roles & other);
+    }
+    auto rest = end == clause.words.end() ? QStringView() : QStringView(clause.text).sliced(end->start);
+    if (has(first, start, report) || tellsOfAnother(rest)) return false;
+    if (has(first, start, sendable)) return true;
+    // A thing that is not known: "the recipe has been sent", while signals are sent to the brain and parcels delivered.
+    if (isPassive) return verb != "delivered" && !has(start, end, present);
+    return rest.startsWith(u"to ");
+}
+
+} // namespace
+
+Claims::Answer::Answer(QString text) {
+    // What is quoted, and a letter that stands in the answer, are not the assistant's own words.
+    static const QRegularExpression quoted(
+        R"(["“„][^"“”„\n]+["”]|\n(?:Dear|Hi|Hello|Chào|Kính gửi|Thân gửi|Gửi) [^\n]{1,60}\n[\s\S]*)");
+    static const QString clauseEnds = ",.;:!?\n—–()";
+    text.remove(quoted).remove('\'').remove(u'’');
+    for (qsizetype start = 0, end = 0; start < text.size(); start = end + 1) {
+        end = start;
+        while (end < text.size() && !clauseEnds.contains(text[end])) ++end;
+        bool isQuestion = end < text.size() && text[end] == '?';
+        // The shortest claim has four letters.
+        if (!isQuestion && end - start >= 4) add(text.sliced(start, end - start));
+    }
+}
+
+void Claims::Answer::add(const QString& text) {
+    auto written = Phrases::wordsOf(text);
+    Clause clause;
+    clause.words.reserve(written.size());
+    clause.text.reserve(text.size() + 1);
+    for (auto& word : written) {
+        auto roles = rolesOf(word);
+        auto start = clause.text.size();
+        clause.text.append(word.folded).append(' ');
+        m_words.insert(word.folded);
+        clause.words.push_back({std::move(word), roles, start});
+    }
+    m_clauses.push_back(std::move(clause));
+}
+
+Claims::Claims(const QString& phrases) {
+    for (const auto& phrase : phrases.split(',')) m_phrases.push_back(Phrases::wordsOf(phrase));
+}
+
+bool Claims::areIn(const Answer& answer) const {
+    auto means = [](const Word& word, const Phrases::Word& claimed) { return word.means(claimed); };
+    for (const auto& phrase : m_phrases) {
+        if (!answer.m_words.contains(phrase.front().folded)) continue;
+        for (const auto& clause : answer.m_clauses) {
+            auto first = clause.words.begin(), last = clause.words.end();
+            for (auto from = first;; ++from) {
+                from = std::search(from, last, phrase.begin(), phrase.end(), means);
+                if (from == last) break;
+                auto end = from + std::ssize(phrase);
+                if (!isTakenBack(first, from) && isOfTheAssistant(clause, from, end)) return true;
+            }
+        }
+    }
+    return false;
+}
+
+} // namespace orvane
