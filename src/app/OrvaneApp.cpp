@@ -2,6 +2,7 @@
 
 #include "foundation/Announcements.h"
 #include "foundation/L10n.h"
+#include "foundation/LocalTime.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Appearance.h"
 #include "platform/Clipboard.h"
@@ -69,17 +70,27 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
     m_subscriptions.push_back(
         core.vault.observe([this](const SecretVault::Status& status) { showVault(status); }));
     openVault(core.vault.open());
-    m_client.loadThreadHistory();
     offerModel();
-    m_kernel.jobs().begin([this](const JobQueue::Job& job) {
-        return !m_kernel.isBusy() && send(job.request, RequestChannel::scheduled);
-    });
-    m_subscriptions.push_back(m_kernel.jobs().missed.connect([this](const JobQueue::Job& job) {
+    spawn(startJobs(), "Scheduled requests");
+}
+
+// What is due and what was missed stands below the conversation in which the person left off.
+Task<> OrvaneApp::startJobs() {
+    co_await m_client.loadThreadHistory();
+    auto& jobs = m_kernel.jobs();
+    m_subscriptions.push_back(jobs.missed.connect([this](const JobQueue::Job& job) {
         auto language = m_kernel.languageMode().language();
-        auto when = QLocale(rawValue(language)).toString(job.at.toLocalTime(), QLocale::ShortFormat);
-        m_client.say(L10n::format(L10n::Key::jobMissed, language, {job.request, when}));
+        auto when = LocalTime::spoken(job.at, m_core.clock.localNow(), language);
+        auto text = L10n::format(L10n::Key::jobMissed, language, {when, job.request});
+        m_client.say(text);
+        m_island.apply(IslandState::Event{AgentEvent::Answer{text}});
     }));
-    m_subscriptions.push_back(core.computer.power.woke.connect([this] { m_kernel.jobs().tick(); }));
+    m_subscriptions.push_back(m_core.computer.power.woke.connect([&jobs] { jobs.tick(); }));
+    jobs.begin([this](const JobQueue::Job& job) {
+        if (m_kernel.isBusy() || !m_core.hasModel()) return false;
+        m_client.send(job.request, RequestChannel::scheduled);
+        return true;
+    });
 }
 
 void OrvaneApp::followDesktop() {
@@ -214,6 +225,8 @@ bool OrvaneApp::send(const QString& text, RequestChannel channel) {
 
 void OrvaneApp::offerModel() {
     if (m_core.hasModel() || m_core.models.state().isOperationActive) return;
+    // Where memory ran short it is a smaller one by now.
+    m_core.models.refreshSelection();
     m_island.apply(IslandState::Raise{IslandState::Notice::languageModel});
 }
 
@@ -224,6 +237,7 @@ Task<> OrvaneApp::loadModel() {
     {
         auto setup = models.beginSetupOperation(L10n::Key::stDownloadingModel);
         co_await m_core.provider.warmUp();
+        m_kernel.scheduleUnload();
         if (auto failure = models.displayError(m_kernel.languageMode().language())) {
             m_client.say("⚠️ " + *failure);
             m_island.apply(IslandState::Event{AgentEvent::Failed{*failure}});

@@ -33,6 +33,7 @@ private:
     bool send(const QString& text, RequestChannel channel);
     void offerModel();
     Task<> loadModel();
+    Task<> startJobs();
     Task<> shutDown();
 
     OrvaneCore& m_core;

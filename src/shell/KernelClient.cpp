@@ -233,10 +233,6 @@ void KernelClient::clearAllThreads() {
     });
 }
 
-void KernelClient::loadThreadHistory() {
-    spawn(show(m_kernel.conversations().loadInitial()), "Opening the last conversation");
-}
-
 // Nothing comes back when the person went on elsewhere meanwhile; what they see then stays.
 Task<> KernelClient::show(Task<Conversations::StoredMessages> loading) {
     auto stored = co_await loading;

@@ -44,7 +44,7 @@ public:
     void deleteThread(const QString& thread);
     void clearAllThreads();
     // At the start: the last conversation.
-    void loadThreadHistory();
+    Task<> loadThreadHistory() { return show(m_kernel.conversations().loadInitial()); }
 
     // Presses the control that takes back the last send; false when there is none.
     std::function<Task<bool>()> onUndo;

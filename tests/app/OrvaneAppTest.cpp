@@ -127,6 +127,17 @@ TEST_F(OrvaneAppTest, APersonTypesApprovesRefusesReadsAndLooksBack) {
     EXPECT_FALSE(button("New chat"));
 }
 
+struct OrvaneAppAfterAPause : OrvaneAppTest {
+    void SetUp() override {
+        Files::write(folder.path("orvane/data/jobs.json"), R"([{
+            "at": "2026-03-02T08:00:00Z", "created": "2026-03-01T08:00:00Z", "state": "waiting",
+            "id": "6F1B2C3D-0000-4000-8000-000000000000", "request": "water the plants"}])");
+        OrvaneAppTest::SetUp();
+    }
+};
+
+TEST_F(OrvaneAppAfterAPause, TellsWhatItMissed) { EXPECT_TRUE(sees("2 March 2026): water the plants")); }
+
 TEST_F(OrvaneAppTest, EndsSoonWhenAskedTo) {
     QProcess program;
     program.setProcessChannelMode(QProcess::MergedChannels);
