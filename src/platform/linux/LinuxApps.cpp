@@ -1,15 +1,21 @@
 #include "platform/linux/LinuxApps.h"
 
+#include "platform/linux/ChildProcess.h"
 #include "platform/linux/ProcessTable.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QMimeDatabase>
-#include <QProcess>
+#include <QProcessEnvironment>
+#include <QSocketNotifier>
+#include <QStandardPaths>
 
 #include <algorithm>
 #include <map>
 
 #include <csignal>
+#include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 namespace orvane {
@@ -126,28 +132,38 @@ std::vector<InstalledApp> LinuxApps::appsFor(const QUrl& url) const {
     return apps;
 }
 
+// What has ended stays on the system's list until somebody asks for its end.
+static void askForEnd(int pid) {
+    auto* ended = new QSocketNotifier(int(::syscall(SYS_pidfd_open, pid, 0)), QSocketNotifier::Read,
+                                      QCoreApplication::instance());
+    QObject::connect(ended, &QSocketNotifier::activated, ended, [ended, pid] {
+        ::waitpid(pid, nullptr, 0);
+        ended->setEnabled(false);
+        ::close(int(ended->socket()));
+        ended->deleteLater();
+    });
+}
+
 // Starts the app on its own: it outlives Orvane.
 static int start(const DesktopEntry& entry, const QUrl& address, bool behind) {
-    auto command = entry.commandLine(address);
-    if (command.empty()) throw Error("Its desktop file names no program.");
-    if (entry.runsInTerminal) command.insert(command.begin(), {"x-terminal-emulator", "-e"});
-    QProcess process;
-    process.setProgram(command.front());
-    process.setArguments({command.begin() + 1, command.end()});
-    process.setWorkingDirectory(entry.folder.isEmpty() ? QDir::homePath() : entry.folder);
-    process.setStandardInputFile(QProcess::nullDevice());
-    process.setStandardOutputFile(QProcess::nullDevice());
-    process.setStandardErrorFile(QProcess::nullDevice());
+    auto words = entry.commandLine(address);
+    if (words.empty()) throw Error("Its desktop file names no program.");
+    if (entry.runsInTerminal) words.insert(words.begin(), {"x-terminal-emulator", "-e"});
+    Command command{.program = QStandardPaths::findExecutable(words.front()),
+                    .arguments = {words.begin() + 1, words.end()},
+                    .folder = entry.folder.isEmpty() ? QDir::homePath() : entry.folder};
+    if (command.program.isEmpty()) throw Error(words.front() + " is not installed.");
     if (behind) {
+        auto ours = QProcessEnvironment::systemEnvironment();
+        auto& environment = command.environment.emplace();
+        for (const auto& name : ours.keys()) environment.emplace(name, ours.value(name));
         // A start at the time 0 is older than whatever the person does now: the window manager gives it no
         // focus.
-        auto environment = QProcessEnvironment::systemEnvironment();
-        environment.insert("DESKTOP_STARTUP_ID", "orvane_TIME0");
-        process.setProcessEnvironment(environment);
+        environment["DESKTOP_STARTUP_ID"] = "orvane_TIME0";
     }
-    qint64 pid = 0;
-    if (!process.startDetached(&pid)) throw Error(process.errorString());
-    return int(pid);
+    int pid = startChild(command);
+    askForEnd(pid);
+    return pid;
 }
 
 Task<App> LinuxApps::launch(InstalledApp wanted) {
