@@ -15,16 +15,21 @@
 #include "platform/linux/XServer.h"
 #include "support/Await.h"
 
+#include <QDBusArgument>
 #include <QDBusConnection>
+#include <QDBusError>
 #include <QDBusMessage>
 #include <QDBusObjectPath>
 #include <QDBusVariant>
 #include <QDBusVirtualObject>
+#include <QFileInfo>
 #include <QImage>
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+
+#include <pthread.h>
 
 namespace orvane {
 
@@ -109,6 +114,20 @@ TEST_F(LinuxPlatformTest, KnowsAppsThatHaveNoWindowsOfTheirOwn) {
     EXPECT_EQ(running("Script").pid, 0) << "python runs for others too";
 }
 
+TEST_F(LinuxPlatformTest, StartsAppsWithoutCopyingItselfAndLeavesNothingOfThem) {
+    static int forks = 0;
+    ::pthread_atfork([] { ++forks; }, nullptr, nullptr);
+    auto installed = computer.apps.installed();
+    auto terminal = std::ranges::find(installed, "debian-xterm", &InstalledApp::id);
+    ASSERT_NE(terminal, installed.end());
+    auto app = await(computer.apps.launch(*terminal));
+    EXPECT_EQ(forks, 0) << "with a model in memory the windows would freeze";
+    ASSERT_TRUE(computer.apps.isRunning(app));
+    computer.apps.terminate(app);
+    auto folder = "/proc/" + QString::number(app.pid);
+    EXPECT_TRUE(runUntil([&] { return !QFileInfo::exists(folder); })) << "its end is asked for";
+}
+
 TEST_F(LinuxPlatformTest, ReadsTheClipboardOfOtherAppsWhateverItsLength) {
     EXPECT_EQ(await(computer.clipboard.text()), "");
     // Longer than the server takes at once.
@@ -168,12 +187,20 @@ public:
 
     QVariantMap properties;
     QStringList called;
+    QDBusMessage last;
     QVariantList reply;
+    // Whoever asks gets no answer, as from a service that hangs.
+    bool hangs = false;
 
     QString introspect(const QString&) const override { return {}; }
     bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override {
         auto arguments = message.arguments();
+        last = message;
         auto property = arguments.value(1).toString();
+        if (hangs) {
+            called.append(message.member());
+            return connection.send(message.createErrorReply(QDBusError::NoReply, "Nothing came in time"));
+        }
         if (message.member() == "Get") {
             connection.send(
                 message.createReply(QVariant::fromValue(QDBusVariant(properties.value(property)))));
@@ -203,24 +230,35 @@ TEST_F(LinuxPlatformTest, PressesMediaKeysForThePlayerThatPlays) {
     EXPECT_TRUE(await(computer.input.press(MediaKey::playPause)));
     EXPECT_EQ(playing.called, QStringList{"Next"});
     EXPECT_EQ(paused.called, QStringList{"PlayPause"});
+
+    // One that does not answer is not meant, whichever comes first.
+    for (auto [silent, idle] : {std::pair(&paused, &playing), {&playing, &paused}}) {
+        silent->hangs = true;
+        idle->hangs = false;
+        idle->properties["PlaybackStatus"] = "Stopped";
+        EXPECT_TRUE(await(computer.input.press(MediaKey::next)));
+    }
 }
 
 TEST_F(LinuxPlatformTest, KeepsTheComputerAwakeForAsLongAsAsked) {
     FakeService portal("org.freedesktop.portal.Desktop");
-    portal.reply = {QVariant::fromValue(QDBusObjectPath("/request"))};
+    // One that is still being started does what it was asked later.
+    portal.hangs = true;
     auto awake = computer.power.keepAwake("Orvane is working on a request");
-    EXPECT_TRUE(runUntil([&] { return portal.called == QStringList{"Inhibit"}; }));
+    EXPECT_TRUE(runUntil([&] { return portal.called.contains("Inhibit"); }));
+    auto request = qdbus_cast<QVariantMap>(portal.last.arguments().value(2)).value("handle_token").toString();
     settle();
     awake.end();
-    EXPECT_TRUE(runUntil([&] { return portal.called == QStringList{"Inhibit", "Close"}; }));
+    EXPECT_TRUE(runUntil([&] { return portal.called.contains("Close"); }));
+    EXPECT_EQ(portal.last.path().section('/', -1), request);
 }
 
 TEST_F(LinuxPlatformTest, FollowsTheDesktopsWishForStillness) {
+    auto& appearance = computer.appearance;
+    EXPECT_FALSE(appearance.reducesMotion.get());
+    // It comes later than Orvane after a log-in.
     FakeService portal("org.freedesktop.portal.Desktop");
     portal.reply = {QVariant::fromValue(QDBusVariant(QVariant::fromValue(QDBusVariant(false))))};
-    LinuxPlatform asking(clock, secrets);
-    auto& appearance = asking.ports().appearance;
-    EXPECT_FALSE(appearance.reducesMotion.get());
     EXPECT_TRUE(runUntil([&] { return appearance.reducesMotion.get(); }));
 
     auto change = QDBusMessage::createSignal("/org/freedesktop/portal/desktop",

@@ -6,7 +6,7 @@
 
 namespace orvane {
 
-LinuxDisplays::LinuxDisplays(XEvents& events) : m_server(events.server) {
+LinuxDisplays::LinuxDisplays(const XServer& server, XEvents& events) : m_server(server) {
     if (!qGuiApp) return;
     m_panels = events.whenChanged("_NET_WORKAREA", [this] { update(); });
     QObject::connect(qGuiApp, &QGuiApplication::screenAdded, &m_watching, [this](QScreen* screen) {

@@ -14,7 +14,7 @@ namespace orvane {
 
 class LinuxDisplays : public Displays {
 public:
-    explicit LinuxDisplays(XEvents& events);
+    LinuxDisplays(const XServer& server, XEvents& events);
 
     std::vector<Display> all() const override;
     QPointF pointer() const override;

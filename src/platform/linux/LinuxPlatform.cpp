@@ -24,19 +24,19 @@
 namespace orvane {
 
 struct LinuxPlatform::Parts {
-    explicit Parts(Clock& clock) : processes(clock) {}
+    explicit Parts(Clock& clock) : memory(clock), processes(clock) {}
 
     XServer server;
     XEvents events;
 
     LinuxApps apps{server, events};
-    LinuxDisplays displays{events};
+    LinuxDisplays displays{server, events};
     LinuxAppearance appearance;
     LinuxWindows windows{server, displays};
     LinuxClipboard clipboard;
     LinuxHotKeys hotKeys{events};
     LinuxInput input{server};
-    LinuxScreenPictures screenPictures{server};
+    LinuxScreenPictures screenPictures;
     LinuxSound sound;
     LinuxPower power;
     LinuxMemory memory;
