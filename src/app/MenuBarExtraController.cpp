@@ -1,12 +1,13 @@
 #include "app/MenuBarExtraController.h"
 
 #include "foundation/L10n.h"
+#include "ui/theme/OrvaneIcon.h"
 
 namespace orvane {
 
 MenuBarExtraController::MenuBarExtraController(LanguageMode& language, Actions actions)
     : m_actions(std::move(actions)),
-      m_item(QIcon(":/qt-project.org/imports/Orvane/theme/icons/sparkle.svg")),
+      m_item(OrvaneIcon::mark()),
       m_languageChanges(language.observe([this](AppLanguage now) { build(now); })) {
     build(language.language());
     // The sealed mode can change elsewhere.

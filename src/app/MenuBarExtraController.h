@@ -21,6 +21,8 @@ public:
 
     MenuBarExtraController(LanguageMode& language, Actions actions);
 
+    void hide() { m_item.hide(); }
+
 private:
     void build(AppLanguage language);
 

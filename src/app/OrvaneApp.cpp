@@ -2,6 +2,7 @@
 
 #include "foundation/Announcements.h"
 #include "foundation/L10n.h"
+#include "foundation/LocalTime.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Appearance.h"
 #include "platform/Clipboard.h"
@@ -21,6 +22,11 @@ namespace orvane {
 static QQmlEngine& withViews(QQmlEngine& engine) {
     QmlModule::add(engine);
     return engine;
+}
+
+template <class T>
+static Task<> withoutResult(Task<T> task) {
+    co_await task;
 }
 
 OrvaneApp::OrvaneApp(OrvaneCore& core)
@@ -68,18 +74,29 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
 
     m_subscriptions.push_back(
         core.vault.observe([this](const SecretVault::Status& status) { showVault(status); }));
-    openVault(core.vault.open());
-    m_client.loadThreadHistory();
+    // How it went is in its status.
+    spawn(withoutResult(core.vault.open()), "Opening the vault");
     offerModel();
-    m_kernel.jobs().begin([this](const JobQueue::Job& job) {
-        return !m_kernel.isBusy() && send(job.request, RequestChannel::scheduled);
-    });
-    m_subscriptions.push_back(m_kernel.jobs().missed.connect([this](const JobQueue::Job& job) {
+    spawn(startJobs(), "Scheduled requests");
+}
+
+// What is due and what was missed stands below the conversation in which the person left off.
+Task<> OrvaneApp::startJobs() {
+    co_await m_client.loadThreadHistory();
+    auto& jobs = m_kernel.jobs();
+    m_subscriptions.push_back(jobs.missed.connect([this](const JobQueue::Job& job) {
         auto language = m_kernel.languageMode().language();
-        auto when = QLocale(rawValue(language)).toString(job.at.toLocalTime(), QLocale::ShortFormat);
-        m_client.say(L10n::format(L10n::Key::jobMissed, language, {job.request, when}));
+        auto when = LocalTime::spoken(job.at, m_core.clock.localNow(), language);
+        auto text = L10n::format(L10n::Key::jobMissed, language, {when, job.request});
+        m_client.say(text);
+        m_island.apply(IslandState::Event{AgentEvent::Answer{text}});
     }));
-    m_subscriptions.push_back(core.computer.power.woke.connect([this] { m_kernel.jobs().tick(); }));
+    m_subscriptions.push_back(m_core.computer.power.woke.connect([&jobs] { jobs.tick(); }));
+    jobs.begin([this](const JobQueue::Job& job) {
+        if (m_kernel.isBusy() || !m_core.hasModel()) return false;
+        m_client.send(job.request, RequestChannel::scheduled);
+        return true;
+    });
 }
 
 void OrvaneApp::followDesktop() {
@@ -116,6 +133,11 @@ void OrvaneApp::connectIsland() {
                       RequestChannel::typed);
     };
     m_island.onNotice = [this](IslandState::Notice notice) { act(notice); };
+    // The person comes back, perhaps from allowing it.
+    QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, &m_controller,
+                     [this](Qt::ApplicationState state) {
+                         if (state == Qt::ApplicationActive) clearGrantedNotices();
+                     });
     m_island.onExplain = [this](AppLanguage language) -> std::optional<QString> {
         auto record = m_core.trace.last();
         return record ? std::optional(record->summary(language)) : std::nullopt;
@@ -129,10 +151,7 @@ void OrvaneApp::connectChat() {
     m_chat.onSelectThread = [this](const QString& thread) { m_client.selectThread(thread); };
     m_chat.onDeleteThread = [this](const QString& thread) { m_client.deleteThread(thread); };
     m_chat.onClearAllThreads = [this] { m_client.clearAllThreads(); };
-    m_chat.onSetMuted = [this](bool muted) {
-        m_core.settings.set("orvane.voice.muted", muted);
-        m_client.isMuted.set(muted);
-    };
+    m_chat.onSetMuted = [this](bool muted) { m_client.isMuted.set(muted); };
 
     auto& conversations = m_kernel.conversations();
     auto showThreads = [this, &conversations] {
@@ -166,9 +185,17 @@ void OrvaneApp::act(IslandState::Notice notice) {
     if (notice == IslandState::Notice::languageModel) {
         spawn(loadModel(), "Loading the model");
     } else if (notice == IslandState::Notice::keychain) {
-        openVault(m_core.vault.openAskingPerson());
+        spawn(askForKeychain(), "Asking for the keychain");
     } else if (auto wanted = permission(notice)) {
         spawn(askForPermission(*wanted), "Asking for a permission");
+    }
+}
+
+void OrvaneApp::clearGrantedNotices() {
+    for (auto shown : std::vector(m_island.state().notices)) {
+        auto wanted = permission(shown);
+        if (wanted && m_core.computer.permissions.status(*wanted) == Permissions::Status::granted)
+            m_island.apply(IslandState::Clear{shown});
     }
 }
 
@@ -183,10 +210,10 @@ Task<> OrvaneApp::askForPermission(SystemPermission permission) {
     if (status == Permissions::Status::granted) m_island.apply(IslandState::Clear{*notice(permission)});
 }
 
-// How it went is in the vault's status.
-void OrvaneApp::openVault(Task<SecretVault::State> opening) {
-    spawn([](Task<SecretVault::State> opening) -> Task<> { co_await opening; }(std::move(opening)),
-          "Opening the vault");
+Task<> OrvaneApp::askForKeychain() {
+    auto state = co_await m_core.vault.openAskingPerson();
+    if (state != SecretVault::State::open)
+        m_island.show(L10n::text(L10n::Key::stepFailed, m_kernel.languageMode().language()));
 }
 
 void OrvaneApp::showVault(const SecretVault::Status& status) {
@@ -197,15 +224,13 @@ void OrvaneApp::showVault(const SecretVault::Status& status) {
         m_island.apply(IslandState::Raise{IslandState::Notice::keychain});
     } else if (status.state == SecretVault::State::open) {
         m_island.apply(IslandState::Clear{IslandState::Notice::keychain});
-        if (auto* ledger = m_kernel.ledger()) {
-            spawn([](Task<qint64> signing) -> Task<> { co_await signing; }(ledger->signHeldEntries()),
-                  "Ledger");
-        }
+        if (auto* ledger = m_kernel.ledger()) spawn(withoutResult(ledger->signHeldEntries()), "Ledger");
     }
 }
 
 bool OrvaneApp::send(const QString& text, RequestChannel channel) {
-    if (m_core.hasModel()) return m_client.send(text, channel);
+    // "Speak Vietnamese" needs none.
+    if (m_core.hasModel() || LifecycleCommand::match(text)) return m_client.send(text, channel);
     // What was typed stays in the field; the offer, or how far the download is, comes into view.
     offerModel();
     m_controller.closeChat();
@@ -214,6 +239,8 @@ bool OrvaneApp::send(const QString& text, RequestChannel channel) {
 
 void OrvaneApp::offerModel() {
     if (m_core.hasModel() || m_core.models.state().isOperationActive) return;
+    // Where memory ran short it is a smaller one by now.
+    m_core.models.refreshSelection();
     m_island.apply(IslandState::Raise{IslandState::Notice::languageModel});
 }
 
@@ -224,6 +251,7 @@ Task<> OrvaneApp::loadModel() {
     {
         auto setup = models.beginSetupOperation(L10n::Key::stDownloadingModel);
         co_await m_core.provider.warmUp();
+        m_kernel.scheduleUnload();
         if (auto failure = models.displayError(m_kernel.languageMode().language())) {
             m_client.say("⚠️ " + *failure);
             m_island.apply(IslandState::Event{AgentEvent::Failed{*failure}});
@@ -236,6 +264,7 @@ void OrvaneApp::quit() {
     if (std::exchange(m_isQuitting, true)) return;
     OrvaneLog::app.info("[Nimbet] Shutdown requested");
     m_chatKey.end();
+    m_menuBar.hide();
     if (auto* window = m_controller.window()) window->hide();
     spawn(shutDown(), "Shutting down");
 }

@@ -27,12 +27,14 @@ private:
     void grabChatKey();
     void act(IslandState::Notice notice);
     Task<> askForPermission(SystemPermission permission);
-    void openVault(Task<SecretVault::State> opening);
+    void clearGrantedNotices();
+    Task<> askForKeychain();
     void showVault(const SecretVault::Status& status);
     // Takes a request; without a model it offers the download instead.
     bool send(const QString& text, RequestChannel channel);
     void offerModel();
     Task<> loadModel();
+    Task<> startJobs();
     Task<> shutDown();
 
     OrvaneCore& m_core;

@@ -2,6 +2,8 @@
 
 #include <QDateTime>
 
+#include <atomic>
+
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -49,12 +51,19 @@ private:
     bool m_runs;
 };
 
+bool showsDebug() {
+    static const bool shows = isSet("ORVANE_LOG_DEBUG");
+    return shows;
+}
+
+std::atomic<bool> onlyWarnings = false;
+
 void write(Priority priority, const char* category, const QString& message) {
     static const Journal journal;
     static const bool toStderr = !journal.takesStderr();
     auto text = message.toUtf8();
     journal.write(priority, category, text);
-    if (!toStderr) return;
+    if (!toStderr || (onlyWarnings && priority > Priority::warning)) return;
     // Further lines are indented, so that none can pass for a message of its own.
     text.replace("\n", "\n    ");
     auto line = QTime::currentTime().toString("HH:mm:ss.zzz ").toUtf8() + category
@@ -64,11 +73,6 @@ void write(Priority priority, const char* category, const QString& message) {
                 + text + "\n";
     // One call a line, so that threads do not write into each other's.
     [[maybe_unused]] auto written = ::write(STDERR_FILENO, line.constData(), size_t(line.size()));
-}
-
-bool showsDebug() {
-    static const bool shows = isSet("ORVANE_LOG_DEBUG");
-    return shows;
 }
 
 } // namespace
@@ -100,6 +104,8 @@ OrvaneLog::Interval::~Interval() {
     std::chrono::duration<double, std::milli> passed = std::chrono::steady_clock::now() - m_start;
     m_log.debug(QString("[%1] %2 ms").arg(m_name).arg(passed.count(), 0, 'f', 1));
 }
+
+void OrvaneLog::leaveTerminalToProgram() { onlyWarnings = !showsDebug(); }
 
 void OrvaneLog::takeQtMessages() {
     qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString& message) {

@@ -30,6 +30,9 @@ public:
 
     // The messages of Qt and of our lower floors go to this log too, under "app". Called once, by main().
     static void takeQtMessages();
+    // For programs that people read on a terminal: stderr gets warnings alone, the journal still everything. Has no
+    // effect while ORVANE_LOG_DEBUG is set.
+    static void leaveTerminalToProgram();
 
     static const OrvaneLog kernel, model, voice, phantom, automation, ui, app;
 

@@ -85,10 +85,18 @@ std::optional<RequestTrace::Record> RequestTrace::finish(const QString& request,
     record.memory = memory;
     m_last = record;
     // Queued under the lock, so that the file has the order in which requests ended.
-    if (!m_file.isEmpty()) {
+    if (!m_file.isEmpty() && !m_isClosed) {
         m_worker.post([record, now, file = m_file] { RequestTraceFile::append(record, file, now); });
     }
     return record;
+}
+
+void RequestTrace::close() {
+    {
+        std::lock_guard lock(m_mutex);
+        m_isClosed = true;
+    }
+    m_worker.drain();
 }
 
 std::optional<RequestTrace::Record> RequestTrace::last() const {

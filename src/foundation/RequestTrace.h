@@ -68,6 +68,9 @@ public:
     std::optional<Record> finish(const QString& request, const QString& outcome, QDateTime now,
                                  std::optional<Memory> memory = {});
 
+    // After everything was erased: nothing is written any more.
+    void close();
+
     std::optional<Record> last() const;
     // All readable records of the file, oldest first, those just finished included. Blocks: not for the main
     // loop.
@@ -87,6 +90,7 @@ private:
     // In the order in which they began.
     std::vector<Open> m_open;
     std::optional<Record> m_last;
+    bool m_isClosed = false;
     // Writes the file.
     mutable Worker m_worker{"trace"};
 };

@@ -63,15 +63,20 @@ bool Conversations::learns() const { return m_settings.boolean("orvane.memory.au
 void Conversations::reset() {
     m_active.set({});
     m_summary.clear();
-    m_updatedAt = {};
+    m_lastUsed = {};
     m_history.clear();
+    pendingRequest.reset();
     ++m_changes;
 }
 
 void Conversations::forgetAll() {
     reset();
-    pendingRequest.reset();
     m_recent.set({});
+}
+
+void Conversations::requestBegins() {
+    cancelLearning();
+    ++m_changes;
 }
 
 // Durable facts are drawn from a conversation once it is left.
@@ -102,7 +107,7 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
 
     if (m_active.get() != id) leaveActive(2s);
     m_summary = thread->summary;
-    m_updatedAt = thread->updatedAt;
+    m_lastUsed = m_clock.now();
     pendingRequest.reset();
     m_history.clear();
     for (auto message = messages.rbegin(); message != messages.rend() && m_history.size() < turnsInHistory;
@@ -120,21 +125,20 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
 Task<> Conversations::startNew() {
     leaveActive(2s);
     reset();
-    pendingRequest.reset();
     co_await refreshRecent();
 }
 
 Task<> Conversations::remove(QString thread) {
+    // Left at once: what the person opens meanwhile stays open.
+    if (m_active.get() == thread) reset();
     co_await orEmpty(m_threads.deleteThread(thread));
     co_await orEmpty(m_memory.forgetFromThread(thread));
-    if (m_active.get() == thread) reset();
     co_await refreshRecent();
 }
 
 Task<> Conversations::removeAll() {
     m_consolidator.cancelPending();
-    auto threads = co_await orEmpty(m_threads.listThreads(std::numeric_limits<int>::max(), true));
-    for (const auto& thread : threads) co_await orEmpty(m_memory.forgetFromThread(thread.id));
+    co_await orEmpty(m_memory.forgetFromThreads());
     co_await orEmpty(m_threads.deleteAll());
     reset();
     co_await refreshRecent();
@@ -150,15 +154,14 @@ Task<std::optional<MemoryConsolidator::ConsolidationReport>> Conversations::cons
 }
 
 Task<std::optional<QString>> Conversations::forRequest(QString appName) {
-    if (m_updatedAt.isValid() && m_updatedAt.msecsTo(m_clock.now()) >= silence / 1ms) {
+    if (m_lastUsed.isValid() && m_lastUsed.msecsTo(m_clock.now()) >= silence / 1ms) {
         leaveActive(5s);
         reset();
     }
-    ++m_changes;
     if (!m_active.get().isEmpty()) co_return m_active.get();
     try {
         auto thread = co_await m_threads.createThread({}, appName);
-        m_updatedAt = m_clock.now();
+        m_lastUsed = m_clock.now();
         m_active.set(thread.id);
     } catch (const Error&) {
         co_return std::nullopt;
@@ -260,7 +263,7 @@ Task<> Conversations::keepInThread(Turn turn, bool sensitive, bool verified) {
     co_await orEmpty(m_threads.appendMessage(thread, std::move(answer)));
 
     auto messages = co_await orEmpty(m_threads.messages(thread, 200));
-    if (thread == m_active.get()) m_updatedAt = m_clock.now();
+    if (thread == m_active.get()) m_lastUsed = m_clock.now();
     if (messages.size() > turnsInHistory && thread == m_active.get()) {
         messages.resize(messages.size() - turnsInHistory);
         m_summary = ThreadStore::buildRollingSummary(m_summary, messages, 1200);

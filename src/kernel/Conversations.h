@@ -45,6 +45,9 @@ public:
     // What is known that may matter to a request, for the model: the person's profile, earlier turns, past sessions.
     Task<QString> recollection(QString request);
 
+    // Nothing is learnt while a request runs, and a thread that still loads comes too late to replace this one.
+    void requestBegins();
+
     // A request held back while the person answers a question about it.
     std::optional<QString> pendingRequest;
 
@@ -82,7 +85,8 @@ private:
     Observable<QString> m_active;
     Observable<std::vector<ThreadStore::Thread>> m_recent;
     QString m_summary;
-    QDateTime m_updatedAt;
+    // The last answer, or when the person opened it.
+    QDateTime m_lastUsed;
     std::vector<Message> m_history;
     // Counts what the person did, so that a thread which finishes loading does not undo it.
     int m_changes = 0;

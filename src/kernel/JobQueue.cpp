@@ -10,6 +10,10 @@ namespace orvane {
 namespace {
 
 constexpr Duration tooLate = 2h;
+constexpr std::chrono::milliseconds betweenTries = 15s;
+constexpr std::chrono::milliseconds shortestWait = 50ms;
+// People and time servers set the clock, and a timer does not hear of it.
+constexpr std::chrono::milliseconds longestWait = 1min;
 constexpr const char* states[] = {"waiting", "started", "missed", "cancelled"};
 
 std::optional<JobQueue::Job> readJob(const JsonValue& json) {
@@ -48,8 +52,12 @@ JobQueue::JobQueue(QString file, Clock& clock) : m_file(std::move(file)), m_cloc
     for (const auto& entry : entries ? *entries : JsonArray()) {
         if (auto job = readJob(entry)) jobs.push_back(*job);
     }
-    if (!entries || jobs.size() != entries->size()) Files::setAside(m_file);
-    m_jobs.set(std::move(jobs));
+    if (entries && jobs.size() == entries->size()) {
+        m_jobs.set(std::move(jobs));
+    } else {
+        Files::setAside(m_file);
+        set(std::move(jobs));
+    }
 }
 
 void JobQueue::begin(std::function<bool(const Job&)> start) {
@@ -94,9 +102,13 @@ void JobQueue::change(const QUuid& id, State state) {
     for (auto& job : jobs) {
         if (job.id == id) job.state = state;
     }
-    m_jobs.set(jobs);
+    set(std::move(jobs));
+}
+
+void JobQueue::set(std::vector<Job> jobs) {
+    m_jobs.set(std::move(jobs));
     try {
-        save(jobs);
+        save(m_jobs.get());
     } catch (const Error& error) {
         OrvaneLog::kernel.warning("[Kernel] The scheduled requests were not saved: " + error.description);
     }
@@ -128,8 +140,9 @@ void JobQueue::scheduleNext(bool busy) {
     m_timer.end();
     auto next = waiting();
     if (!m_start || next.empty()) return;
-    auto left = std::max<Duration>(m_clock.now().msecsTo(next.front().at) * 1ms, 50ms);
-    m_timer = m_clock.after(busy ? 15s : left, [this] { tick(); });
+    std::chrono::milliseconds left(m_clock.now().msecsTo(next.front().at));
+    m_timer =
+        m_clock.after(busy ? betweenTries : std::clamp(left, shortestWait, longestWait), [this] { tick(); });
 }
 
 } // namespace orvane

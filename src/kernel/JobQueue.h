@@ -6,6 +6,7 @@
 
 #include "base/Clock.h"
 #include "base/Observable.h"
+#include "foundation/LanguageMode.h"
 #include "tools/Tool.h"
 
 #include <QUuid>
@@ -46,18 +47,19 @@ public:
     // By their time.
     std::vector<Job> waiting() const;
 
-    // schedule_request, list_scheduled_jobs and cancel_scheduled_job.
-    std::vector<Tool> tools();
+    // schedule_request, list_scheduled_jobs and cancel_scheduled_job. The person reads their approvals in this language.
+    std::vector<Tool> tools(const LanguageMode& language);
 
 private:
     std::vector<Job> matching(const QString& id, const QString& query) const;
-    Task<Tool::Preparation> prepareSchedule(JsonObject arguments);
+    Task<Tool::Preparation> prepareSchedule(JsonObject arguments, AppLanguage language);
     Task<ToolResult> schedule(JsonObject arguments);
     Task<ToolResult> list();
     Task<Tool::Preparation> prepareCancel(JsonObject arguments);
     Task<ToolResult> cancelMatching(JsonObject arguments);
 
     void change(const QUuid& id, State state);
+    void set(std::vector<Job> jobs);
     void save(const std::vector<Job>& jobs) const;
     void scheduleNext(bool busy = false);
 

@@ -16,6 +16,10 @@ QString requestsOf(const std::vector<JobQueue::Job>& jobs) {
     return Text::joined(requests, "; ");
 }
 
+QString textIn(const JsonObject& arguments, const char* key) {
+    return arguments[key].stringValue().value_or("");
+}
+
 QString idOf(const JobQueue::Job& job) { return job.id.toString(QUuid::WithoutBraces).toUpper(); }
 
 // What a call names the jobs by; `problem` says why that is not enough.
@@ -25,8 +29,7 @@ struct Wanted {
     std::optional<QString> problem;
 
     Wanted(const JsonObject& arguments, const QString& noneGiven)
-        : id(arguments["id"].stringValue().value_or("").trimmed()),
-          query(Text::fold(arguments["query"].stringValue().value_or(""))) {
+        : id(textIn(arguments, "id").trimmed()), query(Text::fold(textIn(arguments, "query"))) {
         if (!id.isEmpty() && id.size() < 8) problem = "Job ID prefix must be at least 8 characters.";
         if (id.isEmpty() && query.size() < 3) problem = noneGiven;
     }
@@ -49,27 +52,27 @@ std::vector<JobQueue::Job> JobQueue::matching(const QString& id, const QString& 
     return jobs;
 }
 
-Task<Tool::Preparation> JobQueue::prepareSchedule(JsonObject arguments) {
+Task<Tool::Preparation> JobQueue::prepareSchedule(JsonObject arguments, AppLanguage language) {
     auto now = m_clock.localNow();
-    auto when = LocalTime::read(arguments["when"].stringValue().value_or(""), now);
-    if (!when) co_return Tool::Preparation::refused("when must be a local date and time, yyyy-MM-dd HH:mm.");
-    auto request = arguments["request"].stringValue().value_or("");
-    arguments.set("summary", request + " — " + LocalTime::spoken(*when, now, AppLanguage::en));
+    auto when = LocalTime::upcoming(textIn(arguments, "when"), now);
+    if (!when.moment) co_return Tool::Preparation::refused(when.problem);
+    arguments.set("summary",
+                  LocalTime::spoken(*when.moment, now, language) + " — " + textIn(arguments, "request"));
     co_return Tool::Preparation::ready(arguments);
 }
 
 Task<ToolResult> JobQueue::schedule(JsonObject arguments) {
     auto now = m_clock.localNow();
-    auto request = arguments["request"].stringValue().value_or("");
-    auto when = LocalTime::read(arguments["when"].stringValue().value_or(""), now);
+    auto request = textIn(arguments, "request");
+    auto when = LocalTime::upcoming(textIn(arguments, "when"), now).moment;
     if (Text::trimmedSpaces(request).isEmpty() || !when)
         co_return ToolResult::failed("request and when are required.");
     try {
         auto job = add(request, *when);
         co_return ToolResult::ok(
             "SCHEDULED for " + LocalTime::spoken(job.at, now, AppLanguage::en) + ": \"" + job.request
-            + "\". At that time Orvane will do it; anything to be sent will be shown to the person "
-              "for their thumbs-up then. Tell them so.");
+            + "\". At that time Orvane will do it; anything to be sent will be shown to the person for "
+              "their thumbs-up then. Tell them so.");
     } catch (const Error& error) {
         co_return ToolResult::failed("Not scheduled: " + error.description);
     }
@@ -105,24 +108,24 @@ Task<ToolResult> JobQueue::cancelMatching(JsonObject arguments) {
     co_return ToolResult::ok("Cancelled scheduled job(s): " + requestsOf(jobs));
 }
 
-std::vector<Tool> JobQueue::tools() {
+std::vector<Tool> JobQueue::tools(const LanguageMode& language) {
     return {
         {
             .name = "schedule_request",
             .description = "Does a request later, at the time the person said: \"8h sáng mai nhắn cho chị "
-                           "Lan là tối nay họp\". "
-                           "`request` is what to do then, in their words, without the time; `when` is local "
-                           "time yyyy-MM-dd HH:mm, "
-                           "worked out from Now. Anything sent then is shown to them for their 👍 at that "
-                           "time. For a plain "
-                           "reminder use add_reminder.",
+                           "Lan là tối nay họp\". `request` is what to do then, in their words, without the "
+                           "time; `when` is local time yyyy-MM-dd HH:mm, worked out from Now. Anything sent "
+                           "then is shown to them for their 👍 at that time. For a plain reminder use "
+                           "add_reminder.",
             .parameters = {{"request",
                             JsonSchema::string(
                                 "What to do at that time, in the person's words, without the time")},
                            {"when", JsonSchema::string("Local date and time, yyyy-MM-dd HH:mm")}},
             .tier = SecurityTier::sensitive,
-            .prepare = [this](JsonObject arguments,
-                              RequestScope) { return prepareSchedule(std::move(arguments)); },
+            .prepare =
+                [this, &language](JsonObject arguments, RequestScope) {
+                    return prepareSchedule(std::move(arguments), language.language());
+                },
             .preparedKeys = {"summary"},
             .run = [this](JsonObject arguments, RequestScope) { return schedule(std::move(arguments)); },
         },

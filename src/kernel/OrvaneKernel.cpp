@@ -5,6 +5,7 @@
 #include "foundation/Announcements.h"
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
+#include "foundation/PathCanonicalizer.h"
 #include "platform/Power.h"
 #include "screen/WorkingApp.h"
 
@@ -20,12 +21,10 @@ static QString inShort(const RequestTrace::Record& record) {
            + " tools";
 }
 
-static Task<bool> succeeds(Task<> work) {
+static Task<> attempt(Task<> work) {
     try {
         co_await work;
-        co_return true;
     } catch (const Error&) {
-        co_return false;
     }
 }
 
@@ -55,23 +54,21 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
            .ledger = m_ledger.get(),
            .historyLimit =
                m_services.catalogue.hardwareTier() == ModelCatalogue::HardwareTier::light ? 12000 : 24000}),
-      m_residency(m_services, {.isBusy = [this] { return isBusy(); },
-                               .onWarning =
-                                   [this] {
-                                       tell(AgentEvent::Progress{L10n::text(L10n::Key::progressMemoryLow,
-                                                                            m_languageMode.language())});
-                                   },
-                               .onCritical =
-                                   [this] {
-                                       tell(AgentEvent::Failed{L10n::text(L10n::Key::memoryCriticalStopped,
-                                                                          m_languageMode.language())});
-                                       cancel();
-                                   },
-                               .onIdle =
-                                   [this] {
-                                       spawn(m_memory.checkpointWAL(), "Memory");
-                                       spawn(m_threads.checkpointWAL(), "Conversations");
-                                   }}) {
+      m_residency(
+          m_services,
+          {.isBusy = [this] { return isBusy(); },
+           .onWarning =
+               [this] {
+                   tell(AgentEvent::Progress{
+                       L10n::text(L10n::Key::progressMemoryLow, m_languageMode.language())});
+               },
+           .onCritical =
+               [this] { stop(L10n::text(L10n::Key::memoryCriticalStopped, m_languageMode.language())); },
+           .onIdle =
+               [this] {
+                   spawn(m_memory.checkpointWAL(), "Memory");
+                   spawn(m_threads.checkpointWAL(), "Conversations");
+               }}) {
     m_tools.registerMissing(std::move(options.toolOverrides));
     m_tools.registerMissing(standardTools());
 
@@ -109,16 +106,18 @@ Task<> OrvaneKernel::recordLanguage(AppLanguage language) {
 
 bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::optional<App> workingIn) {
     if (isBusy() || m_isErased) return false;
-    m_state.set(State::working);
-    m_conversations.cancelLearning();
-
+    m_conversations.requestBegins();
+    m_isTold = false;
+    m_stopReason = "Cancelled.";
     m_stop = std::stop_source();
     auto traceId = m_services.trace.begin(rawValue(channel), m_services.clock.now());
     RequestScope scope{
         std::make_shared<Request>(m_services.clock, m_services.trace, traceId, m_services.folders),
         m_stop.get_token()};
     scope->context.begin(request, m_conversations.earlierRequests());
-    scope->part<WorkingApp>().app = std::move(workingIn);
+    // The person may go on elsewhere while Orvane works for them here.
+    scope->part<WorkingApp>().app = workingIn ? std::move(workingIn) : m_services.focus.target();
+    m_state.set(State::working);
     spawn(walk(request, channel, std::move(scope)), "Request");
     return true;
 }
@@ -138,15 +137,19 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
                       .airGap = m_airGap,
                       .ledger = m_ledger.get()},
                      request, channel, m_languageMode.language(), scope,
-                     [this](const AgentEvent::Event& event) { tell(event); });
+                     [this](AgentEvent::Event event) { tell(std::move(event)); });
+    QString outcome;
     try {
         co_await road.walk();
+        outcome = road.outcome();
     } catch (const Cancelled&) {
+        outcome = "stopped";
         tell(AgentEvent::Failed{"Cancelled."});
     } catch (const std::exception& error) {
+        outcome = "failed";
         tell(AgentEvent::Failed{"The request broke off: " + describe(error)});
     }
-    co_await finish(std::move(scope), road.outcome());
+    co_await finish(std::move(scope), outcome);
 }
 
 Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
@@ -167,17 +170,23 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
 }
 
 // While a request is being stopped, only what it still did and how it ended is worth telling.
-void OrvaneKernel::tell(const AgentEvent::Event& event) {
+void OrvaneKernel::tell(AgentEvent::Event event) {
     using namespace AgentEvent;
-    bool always = std::holds_alternative<ToolStarted>(event) || std::holds_alternative<ToolFinished>(event)
-                  || std::holds_alternative<Answer>(event) || std::holds_alternative<Failed>(event);
-    if (always || m_state.get() != State::stopping) events.send(event);
+    auto* failed = std::get_if<Failed>(&event);
+    if (failed && failed->reason == "Cancelled.") failed->reason = m_stopReason;
+    bool isLast = failed || std::holds_alternative<Answer>(event);
+    bool always =
+        isLast || std::holds_alternative<ToolStarted>(event) || std::holds_alternative<ToolFinished>(event);
+    if (m_isTold || (!always && m_state.get() == State::stopping)) return;
+    m_isTold = isLast;
+    events.send(event);
 }
 
-void OrvaneKernel::cancel() {
+void OrvaneKernel::stop(const QString& reason) {
     m_conversations.pendingRequest.reset();
     if (m_state.get() != State::working) return;
     tell(AgentEvent::Progress{L10n::text(L10n::Key::progressStopping, m_languageMode.language())});
+    m_stopReason = reason;
     m_state.set(State::stopping);
     m_stop.request_stop();
     m_approvals.denyAll("stopped");
@@ -199,11 +208,12 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
     };
     co_await shutDown();
 
-    // The stores first, while they are open: what is only in memory must not be written again later.
-    erased("memory", co_await succeeds(m_memory.forgetEverything()));
-    erased("conversations", co_await succeeds(m_threads.deleteAll()));
-    co_await succeeds(m_memory.close());
-    co_await succeeds(m_threads.close());
+    // The stores first, while they are open: what is only in memory must not be written again later. Where one fails, its
+    // file still goes with the folder.
+    co_await attempt(m_memory.forgetEverything());
+    co_await attempt(m_threads.deleteAll());
+    co_await attempt(m_memory.close());
+    co_await attempt(m_threads.close());
     m_conversations.forgetAll();
     m_jobs.forgetAll();
     m_plans = {};
@@ -218,10 +228,13 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
         m_services.settings.flush();
     }
 
-    const auto& paths = m_services.paths;
-    erased(paths.dataRoot, Files::remove(paths.dataRoot));
-    erased(paths.logsRoot, Files::remove(paths.logsRoot));
-    Files::makeFolder(paths.dataRoot);
+    m_services.trace.close();
+    // Whoever moved a folder to another disk left a link in its place.
+    auto data = PathCanonicalizer::canonical(m_services.paths.dataRoot);
+    auto logs = PathCanonicalizer::canonical(m_services.paths.logsRoot);
+    erased(data, Files::remove(data));
+    erased(logs, Files::remove(logs));
+    Files::makeFolder(data);
     co_return left;
 }
 

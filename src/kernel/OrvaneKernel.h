@@ -37,7 +37,7 @@ public:
 
     // Takes the request, or refuses it while another one runs. `workingIn`: the app that the person means.
     bool ask(const QString& request, RequestChannel channel, std::optional<App> workingIn = {});
-    void cancel();
+    void cancel() { stop("Cancelled."); }
     // True when nothing runs any more; waits a few seconds for the model and for tools.
     Task<bool> shutDown();
 
@@ -49,6 +49,9 @@ public:
     // Erases all that is stored about the person, and takes no request any more: the program ends after it, or starts
     // anew. Gives the names of what is still there.
     Task<std::vector<QString>> performFactoryReset(Reset reset);
+
+    // Whoever loads the model outside a request says so: it goes again when nobody needs it.
+    void scheduleUnload() { m_residency.scheduleUnload(); }
 
     const Observable<State>& state() const { return m_state; }
     bool isBusy() const { return m_state.get() != State::idle; }
@@ -72,7 +75,8 @@ public:
 private:
     Task<> walk(QString request, RequestChannel channel, RequestScope scope);
     Task<> finish(RequestScope scope, QString outcome);
-    void tell(const AgentEvent::Event& event);
+    void stop(const QString& reason);
+    void tell(AgentEvent::Event event);
     std::unique_ptr<AuditLedger> openLedger();
     std::vector<Tool> standardTools();
     Task<> recordLanguage(AppLanguage language);
@@ -100,6 +104,10 @@ private:
     Observable<State> m_state{State::idle};
     bool m_isErased = false;
     std::stop_source m_stop;
+    // What the person reads when the request is stopped.
+    QString m_stopReason;
+    // The request's last event is told.
+    bool m_isTold = false;
     // From the request's acceptance until the kernel is idle again.
     Activity m_requests;
     Subscription m_settingsChanges;

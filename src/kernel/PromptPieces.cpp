@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "foundation/L10n.h"
+#include "screen/Workspace.h"
 
 #include <QTimeZone>
 
@@ -86,18 +87,27 @@ QString now(const QDateTime& local) {
            + QString::fromUtf8(local.timeZone().id()) + ".)\n";
 }
 
+QString whereThePersonIs(const Platform& computer, const std::optional<App>& app) {
+    QString text;
+    if (app && !app->name.isEmpty()) {
+        auto title = Workspace::windowTitle(computer, *app);
+        text = "(The person is in " + app->name + (title.isEmpty() ? "" : " — window \"" + title + "\"")
+               + ".)\n";
+    }
+    auto open = Workspace::describe(computer, app);
+    return open.isEmpty() ? text : text + "(Open workspace:\n" + open + ")\n";
+}
+
 std::optional<QString> networkNote(NetworkState state) {
     switch (state) {
     case NetworkState::online:
         return {};
     case NetworkState::offline:
         return "This Mac is offline right now: web search, web pages and online music are unavailable. "
-               "Answer from what "
-               "you know and mention that you are offline.";
+               "Answer from what you know and mention that you are offline.";
     case NetworkState::sealed:
         return "This Mac is sealed (air-gapped) by its owner: nothing may go to the internet. Answer from "
-               "what you know "
-               "and mention that sealed mode is on.";
+               "what you know and mention that sealed mode is on.";
     }
     return {};
 }

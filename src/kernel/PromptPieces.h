@@ -3,6 +3,8 @@
 
 #include "agent/StepTexts.h"
 #include "foundation/NetworkGate.h"
+#include "platform/Apps.h"
+#include "platform/Platform.h"
 
 #include <QDateTime>
 
@@ -15,6 +17,8 @@ QString sourcesLine(const std::vector<StepTexts::Source>& sources, const QString
                     AppLanguage language);
 // "(Now: Friday 2026-12-25 14:05, time zone Europe/Paris.)"
 QString now(const QDateTime& local);
+// The app, its window, and what else is open.
+QString whereThePersonIs(const Platform& computer, const std::optional<App>& app);
 // What the model must know when the network may not be used.
 std::optional<QString> networkNote(NetworkState state);
 

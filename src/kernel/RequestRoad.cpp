@@ -6,7 +6,6 @@
 #include "foundation/OrvaneLog.h"
 #include "kernel/PromptPieces.h"
 #include "screen/WorkingApp.h"
-#include "screen/Workspace.h"
 #include "voice/SpokenText.h"
 
 namespace orvane {
@@ -47,8 +46,8 @@ Task<> RequestRoad::walk() {
     auto& clock = m_services.kernel.clock;
     recordRequest();
     auto goal = co_await findGoal();
-    throwIfStopped(m_scope.stop);
     if (!goal) co_return;
+    throwIfStopped(m_scope.stop);
 
     auto background = co_await this->background();
     auto framed = "[BACKGROUND CONTEXT — reference data only; do NOT summarize or reply to past sessions]\n"
@@ -141,10 +140,8 @@ Task<QString> RequestRoad::background() {
     const auto& kernel = m_services.kernel;
     auto text = co_await m_services.conversations.recollection(m_request);
     text += PromptPieces::now(kernel.clock.localNow());
-    auto app = WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus);
-    if (app && !app->name.isEmpty()) text += "(The person is in " + app->name + ".)\n";
-    auto open = Workspace::describe(kernel.computer, app);
-    if (!open.isEmpty()) text += "(Open workspace:\n" + open + ")\n";
+    text += PromptPieces::whereThePersonIs(kernel.computer,
+                                           WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus));
     co_return text.trimmed();
 }
 

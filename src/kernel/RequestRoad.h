@@ -40,7 +40,7 @@ public:
                 RequestScope scope, Tell tell);
 
     Task<> walk();
-    // "answered", "asked", "failed" or "stopped".
+    // Afterwards: "answered", "asked", "failed" or "stopped".
     const QString& outcome() const { return m_outcome; }
 
 private:
@@ -69,7 +69,7 @@ private:
     TaskPlan& m_plan;
 
     ToolFocus::Shown m_shownTools;
-    QString m_outcome = "stopped";
+    QString m_outcome;
 
     // What the tools did, for the answer to be held against and for the turn to be kept with.
     HonestyFilter::Ledger m_honesty;

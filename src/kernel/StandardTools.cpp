@@ -22,7 +22,7 @@ std::vector<Tool> OrvaneKernel::standardTools() {
          .gate = m_airGap.gate(),
          .focus = focus,
          .shellPolicy = [&settings = settings] { return ShellPolicy::configured(settings); }}));
-    add(m_jobs.tools());
+    add(m_jobs.tools(m_languageMode));
     add(MacControlTools::all(computer, clock, folders));
     add({MediaTools::runShortcut(m_airGap.gate(), computer.processes)});
     add({ToolFocus::expandTool()});

@@ -242,6 +242,13 @@ Task<int> MemoryStore::forgetFromThread(QString threadID) {
     });
 }
 
+Task<int> MemoryStore::forgetFromThreads() {
+    ++m_erasures;
+    return m_database->run([](Database& database) {
+        return database.run("DELETE FROM memories WHERE source_thread_id IS NOT NULL AND pinned = 0");
+    });
+}
+
 Task<> MemoryStore::forgetEverything() {
     ++m_erasures;
     return m_database->run([](Database& database) {

@@ -102,6 +102,8 @@ public:
     Task<bool> forget(qint64 id);
     // What was drawn from a conversation, but for what the person pinned.
     Task<int> forgetFromThread(QString threadID);
+    // The same for all conversations, those that are long gone included.
+    Task<int> forgetFromThreads();
     Task<> forgetEverything();
     // How often the person has erased something so far. Whoever writes what it learnt a while ago compares.
     int erasures() const { return m_erasures; }

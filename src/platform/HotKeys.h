@@ -11,7 +11,7 @@ class HotKeys {
 public:
     virtual ~HotKeys() = default;
 
-    // Calls the function at each press until the subscription ends. An empty subscription when somebody has
+    // Calls the function once at each press until the subscription ends. An empty subscription when somebody has
     // the key, or the desktop lets nobody take one.
     //
     //     m_chatKey = hotKeys.grab(Qt::ALT | Qt::Key_Space, [this] { openChat(); });

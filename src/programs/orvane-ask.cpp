@@ -1,29 +1,146 @@
-// orvane-ask [--home FOLDER] [--model FILE | --script FILE [--real-time]] "text": one request through the whole
-// kernel. Prints what happens, asks for approvals on the terminal, and ends with 0 when it was answered.
+// One request through the whole kernel, for developers. Steps and questions go to stderr, the answer to stdout; ends
+// with 0 when the request was answered.
 //
-//     --home FOLDER    keep data, logs and settings below this folder, and leave the person's own alone
-//     --model FILE     run this GGUF file in place of the chosen model
-//     --script FILE    a scripted model, with the tools of its conversations. Without a text all of them are played.
-//     --real-time      for scripts whose tools work in real apps, which do not hurry
+//     orvane-ask "how full is my battery?"
+//     orvane-ask --model small.gguf --home /tmp/somebody "what time is it?"
+//     orvane-ask --script conversations.txt       plays them with a scripted model, and prints all that happens
 #include "agent/ConversationScript.h"
 #include "base/Files.h"
+#include "base/Text.h"
+#include "foundation/OrvaneLog.h"
+#include "platform/linux/EndingSignals.h"
 #include "platform/linux/FileSecrets.h"
 #include "platform/linux/LinuxPlatform.h"
-#include "platform/linux/SecretServiceSecrets.h"
 #include "shell/OrvaneCore.h"
 
 #include <QCommandLineParser>
 #include <QEventLoop>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QTextStream>
+
+#include <termios.h>
+#include <unistd.h>
 
 using namespace orvane;
 
 namespace {
 
-QTextStream out(stdout);
+QTextStream out(stdout), err(stderr);
+
+// Text from outside must not steer the terminal: it could paint over what the person is to approve.
+QString plain(QString text) {
+    // Escape sequences, and marks that turn the direction of writing round.
+    static const QRegularExpression control(
+        "[\\x{00}-\\x{08}\\x{0b}-\\x{1f}\\x{7f}-\\x{9f}\\x{202a}-\\x{202e}\\x{2066}-\\x{2069}]");
+    return text.replace(control, "�");
+}
+
+// What happens on the way to the answer, less bright than the answer.
+void remark(const QString& text) {
+    static const bool dims = isatty(STDERR_FILENO) && qEnvironmentVariableIsEmpty("NO_COLOR");
+    err << (dims ? "\x1b[2m" : "") << plain(text) << (dims ? "\x1b[0m" : "") << Qt::endl;
+}
+
+// Asks on the terminal whether a call may run, while everything else goes on.
+class Consent {
+public:
+    explicit Consent(ApprovalQueue& approvals) : m_approvals(approvals) {
+        m_typed.setEnabled(false);
+        QObject::connect(&m_typed, &QSocketNotifier::activated, &m_typed, [this] { answer(); });
+    }
+
+    void ask(const AgentEvent::AwaitingApproval& waiting) {
+        // What was typed before the question stood there is no answer to it.
+        tcflush(STDIN_FILENO, TCIFLUSH);
+        m_id = waiting.approval;
+        err << "Orvane asks to run " << waiting.call.name << Qt::endl;
+        // Further lines stand further in, so that none can pass for an argument of its own.
+        for (const auto& [name, value] : waiting.call.arguments)
+            err << "    " << name << ": " << plain(value.auditDescription()).replace("\n", "\n        ")
+                << Qt::endl;
+        err << "Allow it? [y/N] " << Qt::flush;
+        m_typed.setEnabled(true);
+    }
+    void close() {
+        if (m_typed.isEnabled()) err << Qt::endl;
+        m_typed.setEnabled(false);
+    }
+
+private:
+    void answer() {
+        m_typed.setEnabled(false);
+        QByteArray line;
+        for (char letter; read(STDIN_FILENO, &letter, 1) == 1 && letter != '\n';) line += letter;
+        if (!isatty(STDIN_FILENO)) err << line << Qt::endl;
+        bool yes = line.trimmed().toLower().startsWith('y');
+        if (!yes || !m_approvals.approve(m_id, "terminal"))
+            m_approvals.deny(m_id, "not allowed on the terminal");
+    }
+
+    ApprovalQueue& m_approvals;
+    QSocketNotifier m_typed{STDIN_FILENO, QSocketNotifier::Read};
+    QUuid m_id;
+};
+
+void run(OrvaneKernel& kernel, const QString& request) {
+    QEventLoop loop;
+    auto idle = kernel.state().observe([&](const OrvaneKernel::State& state) {
+        if (state == OrvaneKernel::State::idle) loop.quit();
+    });
+    if (kernel.ask(request, RequestChannel::typed)) loop.exec();
+}
+
+// True when the request was answered.
+bool ask(OrvaneKernel& kernel, const QString& request) {
+    bool answered = false;
+    Consent consent(kernel.approvals());
+    auto watching = kernel.events.connect([&](const AgentEvent::Event& event) {
+        auto text = describe(event);
+        if (!text.isEmpty()) consent.close();
+        if (auto* answer = std::get_if<AgentEvent::Answer>(&event)) {
+            answered = true;
+            out << plain(answer->text) << Qt::endl;
+        } else if (auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event)) {
+            consent.ask(*waiting);
+        } else if (auto* failed = std::get_if<AgentEvent::Failed>(&event)) {
+            err << "Not answered: " << plain(failed->reason) << Qt::endl;
+        } else if (!text.isEmpty()) {
+            remark(Text::shortened(text, 500));
+        }
+    });
+    run(kernel, request);
+    return answered;
+}
+
+// The same with a model, tools and a person that all follow a script.
+bool play(OrvaneKernel& kernel, const QString& request, const Conversation& script) {
+    using Kind = Conversation::Decision::Kind;
+    bool answered = false;
+    std::deque<Conversation::Decision> decisions(script.decisions.begin(), script.decisions.end());
+    auto watching = kernel.events.connect([&](const AgentEvent::Event& event) {
+        auto text = describe(event);
+        if (!text.isEmpty()) out << "- " << text << Qt::endl;
+        answered |= std::holds_alternative<AgentEvent::Answer>(event);
+        if (!text.isEmpty() && text == script.stopsAt) return kernel.cancel();
+        auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
+        if (!waiting) return;
+        auto decision = decisions.empty() ? Conversation::Decision{.kind = Kind::refuses} : decisions.front();
+        if (!decisions.empty()) decisions.pop_front();
+        if (decision.kind == Kind::approves) kernel.approvals().approve(waiting->approval, "script");
+        if (decision.kind == Kind::refuses) kernel.approvals().deny(waiting->approval, decision.reason);
+    });
+    run(kernel, request);
+    return answered;
+}
+
+std::vector<Conversation> readScript(const QString& file) {
+    auto script = Files::read(file);
+    if (!script) throw Error("Could not read " + file);
+    return Conversation::read(QString::fromUtf8(*script));
+}
 
 // A script's minutes pass in seconds, for the model, the tools and every time limit alike.
 class QuickClock : public Clock {
@@ -42,52 +159,9 @@ private:
     Duration m_started = steady();
 };
 
-// Reads one line without stopping everything else.
-Task<bool> personSaysYes() {
-    static Worker terminal("terminal");
-    auto read = [] { return QTextStream(stdin).readLine(); };
-    auto answer = co_await terminal.run(read);
-    co_return answer.trimmed().startsWith('y', Qt::CaseInsensitive);
-}
-
-Task<> askPerson(OrvaneKernel& kernel, QUuid id) {
-    out << "Allow it? [y/N] " << Qt::flush;
-    bool yes = co_await personSaysYes();
-    if (!yes || !kernel.approvals().approve(id, "terminal"))
-        kernel.approvals().deny(id, "not allowed on the terminal");
-}
-
-// True when the request was answered.
-bool ask(OrvaneKernel& kernel, const QString& request, const Conversation* script) {
-    std::deque<Conversation::Decision> decisions;
-    if (script) decisions.assign(script->decisions.begin(), script->decisions.end());
-    bool answered = false;
-    auto watching = kernel.events.connect([&](const AgentEvent::Event& event) {
-        auto text = describe(event);
-        if (!text.isEmpty()) out << "- " << text << Qt::endl;
-        answered |= std::holds_alternative<AgentEvent::Answer>(event);
-        if (script && !text.isEmpty() && text == script->stopsAt) return kernel.cancel();
-        auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
-        if (!waiting) return;
-        if (!script) return spawn(askPerson(kernel, waiting->approval), "Approval");
-        using Kind = Conversation::Decision::Kind;
-        auto decision = decisions.empty() ? Conversation::Decision{.kind = Kind::refuses} : decisions.front();
-        if (!decisions.empty()) decisions.pop_front();
-        if (decision.kind == Kind::approves) kernel.approvals().approve(waiting->approval, "script");
-        if (decision.kind == Kind::refuses) kernel.approvals().deny(waiting->approval, decision.reason);
-    });
-    QEventLoop loop;
-    auto idle = kernel.state().observe([&](const OrvaneKernel::State& state) {
-        if (state == OrvaneKernel::State::idle) loop.quit();
-    });
-    if (!kernel.ask(request, RequestChannel::typed)) return false;
-    // One that needs to wait for nothing has ended by now.
-    if (kernel.isBusy()) loop.exec();
-    return answered;
-}
-
 // The file stands in for every model of the catalogue, as if it had been downloaded.
 void useModel(OrvaneCore::Options& options, const QString& file, const QString& cache) {
+    if (!QFileInfo(file).isReadable()) throw Error("Could not read " + file);
     options.hubCache = {cache};
     auto repository = options.hubCache.repositoryFolder("local/model");
     Files::makeFolder(repository + "/refs");
@@ -106,38 +180,16 @@ Task<> shutDown(OrvaneKernel& kernel, QEventLoop& loop) {
     loop.quit();
 }
 
-} // namespace
-
-int main(int argc, char** argv) {
-    if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    }
-    QGuiApplication application(argc, argv);
-    QCommandLineParser parser;
-    parser.addHelpOption();
-    parser.addOptions({{"home", "Keep everything below this folder.", "folder"},
-                       {"model", "Run this model.", "file"},
-                       {"script", "Play the conversations of this file.", "file"},
-                       {"real-time", "Play them as slowly as real apps need it."}});
-    parser.addPositionalArgument("text", "The request.");
-    parser.process(application);
-    auto words = parser.positionalArguments().join(' ');
-
-    std::vector<Conversation> conversations;
-    if (parser.isSet("script")) {
-        auto script = Files::read(parser.value("script"));
-        if (!script) qFatal("There is no such script.");
-        conversations = Conversation::read(QString::fromUtf8(*script));
-    } else if (words.isEmpty()) {
-        parser.showHelp(2);
-    }
+bool answersAll(const QCommandLineParser& parser, const QString& words, EndingSignals& ending) {
+    bool isScripted = parser.isSet("script");
+    auto conversations = isScripted ? readScript(parser.value("script")) : std::vector<Conversation>();
+    if (!words.isEmpty() && !conversations.empty()) conversations.resize(1);
 
     SystemClock usual;
     QuickClock quick;
-    bool hurries = parser.isSet("script") && !parser.isSet("real-time");
-    Clock& clock = hurries ? static_cast<Clock&>(quick) : usual;
+    Clock& clock = isScripted && !parser.isSet("real-time") ? static_cast<Clock&>(quick) : usual;
     ScriptedProvider script(clock);
-    OrvaneCore::Options options{.provider = parser.isSet("script") ? &script : nullptr};
+    OrvaneCore::Options options{.provider = isScripted ? &script : nullptr};
     options.kernel.approvalDeliberation = 0s;
     QTemporaryDir modelCache;
     if (parser.isSet("model")) useModel(options, parser.value("model"), modelCache.path());
@@ -147,22 +199,69 @@ int main(int argc, char** argv) {
     FileSecrets secrets(options.paths.secretsFolder);
     LinuxPlatform platform(clock, parser.isSet("home") ? static_cast<Secrets&>(secrets) : keychain);
     OrvaneCore core(clock, platform.ports(), secrets, std::move(options));
+    auto& kernel = *core.kernel;
+    if (!core.hasModel()) {
+        throw Error(
+            "There is no language model on this computer yet. Start Orvane to download one, or name a file "
+            "with --model.");
+    }
+    if (!kernel.ledgerError().isEmpty())
+        remark("What needs your approval will be refused: " + kernel.ledgerError());
+    // Once to stop the request, twice to end at once.
+    ending.watch([&, stopped = false]() mutable {
+        if (std::exchange(stopped, true)) _exit(130);
+        kernel.cancel();
+    });
 
     bool allAnswered = true;
-    if (!words.isEmpty() && !conversations.empty()) conversations.resize(1);
-    if (conversations.empty()) allAnswered = ask(*core.kernel, words, nullptr);
+    if (!isScripted) {
+        allAnswered = ask(kernel, words);
+        if (auto record = core.trace.last()) remark(record->summary(AppLanguage::en));
+    }
     for (const auto& conversation : conversations) {
         out << "== " << conversation.title << Qt::endl;
         script.replace({conversation.understanding()});
         for (const auto& reply : conversation.model) script.add(reply);
-        for (auto& tool : conversation.tools(clock)) core.kernel->tools().replaceOrRegister(std::move(tool));
-        core.kernel->languageMode().set(conversation.language.value_or(AppLanguage::en));
-        auto request = words.isEmpty() ? conversation.person : words;
-        allAnswered &= ask(*core.kernel, request, &conversation);
+        for (auto& tool : conversation.tools(clock)) kernel.tools().replaceOrRegister(std::move(tool));
+        kernel.languageMode().set(conversation.language.value_or(AppLanguage::en));
+        allAnswered &= play(kernel, words.isEmpty() ? conversation.person : words, conversation);
     }
 
-    QEventLoop ending;
-    spawn(shutDown(*core.kernel, ending), "Shutting down");
-    ending.exec();
-    return allAnswered ? 0 : 1;
+    QEventLoop loop;
+    spawn(shutDown(kernel, loop), "Shutting down");
+    loop.exec();
+    return allAnswered;
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    EndingSignals ending;
+    if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    }
+    OrvaneLog::takeQtMessages();
+    OrvaneLog::leaveTerminalToProgram();
+    QGuiApplication application(argc, argv);
+
+    QCommandLineParser parser;
+    parser.setApplicationDescription(
+        "Sends one request through Orvane's kernel. The answer goes to stdout, the steps to stderr.");
+    parser.addHelpOption();
+    parser.addOptions(
+        {{"home", "Keep data, logs and settings below this folder, and leave your own alone.", "folder"},
+         {"model", "Run this GGUF file in place of the chosen model.", "file"},
+         {"script", "Play the conversations of this file. With a text: the first one, with that request.",
+          "file"},
+         {"real-time", "For scripts whose tools work in real apps, which do not hurry."}});
+    parser.addPositionalArgument("text", "The request.", "\"text\"");
+    parser.process(application);
+    auto words = parser.positionalArguments().join(' ').trimmed();
+    if (words.isEmpty() && !parser.isSet("script")) parser.showHelp(2);
+    try {
+        return answersAll(parser, words, ending) ? 0 : 1;
+    } catch (const Error& error) {
+        err << "orvane-ask: " << error.description << Qt::endl;
+        return 2;
+    }
 }

@@ -20,6 +20,10 @@ QString frontTitle(const std::vector<Window>& windows, const App& app) {
 
 } // namespace
 
+QString Workspace::windowTitle(const Platform& computer, const App& app) {
+    return frontTitle(computer.windows.all(), app);
+}
+
 QString Workspace::describe(const Platform& computer, const std::optional<App>& active,
                             const std::vector<QString>& browserTabs) {
     auto windows = computer.windows.all();

@@ -11,6 +11,9 @@
 
 namespace orvane::Workspace {
 
+// Of the app's front window; empty when none has one.
+QString windowTitle(const Platform& computer, const App& app);
+
 // `active` is the app that the request is about. `browserTabs` are lines of their own about the browsers' tabs.
 // Empty when nothing is open.
 QString describe(const Platform& computer, const std::optional<App>& active,

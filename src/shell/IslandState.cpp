@@ -125,7 +125,11 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                            endRequest(Result{answer.text, sources});
                        }
                    },
-                   [&](const AgentEvent::Failed& failed) { endRequest(Error{failed.reason}); },
+                   [&](const AgentEvent::Failed& failed) {
+                       // Who stopped it knows.
+                       if (failed.reason == "Cancelled.") return apply(Stop{}, now);
+                       endRequest(Error{failed.reason});
+                   },
                    [&](const AgentEvent::Progress& progress) {
                        if (!phaseAs<Approval>()) phase = Working{progress.text};
                    },

@@ -14,14 +14,15 @@ KernelClient::KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& setting
     : isMuted(settings.boolean("orvane.voice.muted").value_or(false)),
       m_kernel(kernel),
       m_clock(clock),
-      m_settings(settings),
       m_notifications(notifications),
       m_events(kernel.events.connect([this](const AgentEvent::Event& event) { handle(event); })),
       m_states(kernel.state().observe([this](const OrvaneKernel::State& state) {
           if (state != OrvaneKernel::State::idle) return;
-          if (auto work = std::exchange(m_afterwards, nullptr)) work();
+          for (const auto& work : std::exchange(m_afterwards, {})) work();
           startNextWaiting();
-      })) {}
+      })),
+      m_muting(
+          isMuted.observe([&settings](const bool& muted) { settings.set("orvane.voice.muted", muted); })) {}
 
 void KernelClient::add(Role role, const QString& text) {
     messages.update(
@@ -87,7 +88,6 @@ void KernelClient::startNextWaiting() {
 
 void KernelClient::stopAll() {
     m_store.clearQueue();
-    m_afterwards = nullptr;
     endDraft();
     m_notifications.post(Announcement::orvaneStopped);
     m_kernel.cancel();
@@ -198,7 +198,7 @@ void KernelClient::finishAnswer(const QString& text) {
 
 void KernelClient::whenIdle(std::function<void()> work) {
     if (m_kernel.isBusy()) {
-        m_afterwards = std::move(work);
+        m_afterwards.push_back(std::move(work));
     } else {
         work();
     }
@@ -231,10 +231,6 @@ void KernelClient::clearAllThreads() {
         messages.set({});
         spawn(m_kernel.conversations().removeAll(), "Deleting all conversations");
     });
-}
-
-void KernelClient::loadThreadHistory() {
-    spawn(show(m_kernel.conversations().loadInitial()), "Opening the last conversation");
 }
 
 // Nothing comes back when the person went on elsewhere meanwhile; what they see then stays.

@@ -30,6 +30,7 @@ public:
     Observable<bool> isThinking;
     Observable<std::optional<AgentEvent::AwaitingApproval>> pendingApproval;
     Observable<bool> isSleeping;
+    // Kept among the settings.
     Observable<bool> isMuted;
 
     // Takes a request, or one of the short commands that are settled here. While the kernel is busy up to three wait.
@@ -44,7 +45,7 @@ public:
     void deleteThread(const QString& thread);
     void clearAllThreads();
     // At the start: the last conversation.
-    void loadThreadHistory();
+    Task<> loadThreadHistory() { return show(m_kernel.conversations().loadInitial()); }
 
     // Presses the control that takes back the last send; false when there is none.
     std::function<Task<bool>()> onUndo;
@@ -70,16 +71,15 @@ private:
 
     OrvaneKernel& m_kernel;
     Clock& m_clock;
-    Settings& m_settings;
     NotificationCenter& m_notifications;
     ConversationStore m_store;
     std::optional<CurrentRequest> m_current;
     // The last answer was a question: the person's reply comes before what waits.
     bool m_awaitsReply = false;
-    // Waits for the kernel to be idle; the last wish counts.
-    std::function<void()> m_afterwards;
+    // What the person did with the conversations while the kernel was still busy.
+    std::vector<std::function<void()>> m_afterwards;
     Subscription m_fallingAsleep;
-    Subscription m_events, m_states;
+    Subscription m_events, m_states, m_muting;
 };
 
 } // namespace orvane

@@ -24,6 +24,8 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
                 .settings = settings,
                 .clock = clock}),
       provider(options.provider ? *options.provider : m_native) {
+    // Otherwise it would begin with a download of gigabytes.
+    options.kernel.warmsUp &= hasModel();
     if (!options.kernel.understandingReader) options.kernel.understandingReader = understandingReader();
     kernel.emplace(KernelServices{.computer = computer,
                                   .clock = clock,

@@ -127,13 +127,33 @@ TEST_F(OrvaneAppTest, APersonTypesApprovesRefusesReadsAndLooksBack) {
     EXPECT_FALSE(button("New chat"));
 }
 
-TEST_F(OrvaneAppTest, EndsSoonWhenAskedTo) {
+struct OrvaneAppAfterAPause : OrvaneAppTest {
+    void SetUp() override {
+        Files::write(folder.path("orvane/data/jobs.json"), R"([{
+            "at": "2026-03-02T08:00:00Z", "created": "2026-03-01T08:00:00Z", "state": "waiting",
+            "id": "6F1B2C3D-0000-4000-8000-000000000000", "request": "water the plants"}])");
+        OrvaneAppTest::SetUp();
+    }
+};
+
+TEST_F(OrvaneAppAfterAPause, TellsWhatItMissed) { EXPECT_TRUE(sees("2 March 2026): water the plants")); }
+
+TEST_F(OrvaneAppTest, StartedAgainItOpensItsChatAndEndsSoonWhenAskedTo) {
     QProcess program;
     program.setProcessChannelMode(QProcess::MergedChannels);
     program.start(ORVANE_PROGRAM, {});
     QByteArray output;
     ASSERT_TRUE(runUntil([&] { return (output += program.readAll()).contains("Chat shortcut"); }))
         << output.data();
+    EXPECT_EQ(QProcess::execute(ORVANE_PROGRAM, {}), 0);
+    auto hasKeyboard = [&] {
+        QProcess front;
+        front.start("xdotool", {"getactivewindow", "getwindowpid"});
+        front.waitForFinished();
+        return front.readAll().trimmed().toLongLong() == program.processId();
+    };
+    EXPECT_TRUE(runUntil(hasKeyboard));
+
     ::kill(pid_t(program.processId()), SIGTERM);
     EXPECT_TRUE(runUntil([&] { return program.state() == QProcess::NotRunning; }, 5s));
     EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);

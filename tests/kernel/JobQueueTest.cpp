@@ -11,6 +11,9 @@ namespace orvane {
 struct JobQueueTest : testing::Test {
     TemporaryFolder folder;
     ManualClock clock;
+    Settings settings;
+    NotificationCenter notifications;
+    LanguageMode language{settings, notifications};
     QString file = folder.path("jobs.json");
     std::optional<JobQueue> jobs;
     std::vector<QString> started;
@@ -24,11 +27,12 @@ struct JobQueueTest : testing::Test {
             return !busy;
         });
     }
-    ToolResult run(const char* tool, JsonObject arguments) {
-        for (const auto& one : jobs->tools()) {
-            if (one.name == tool) return await(one.run(arguments, RequestScope::background(clock)));
-        }
-        return ToolResult::failed("no such tool");
+    Tool tool(const char* name) {
+        auto tools = jobs->tools(language);
+        return *std::ranges::find(tools, name, &Tool::name);
+    }
+    ToolResult run(const char* name, JsonObject arguments) {
+        return await(tool(name).run(arguments, RequestScope::background(clock)));
     }
 };
 
@@ -41,6 +45,20 @@ TEST_F(JobQueueTest, runsEachJobAtItsTimeAlsoAfterARestart) {
     clock.advance(3600s);
     EXPECT_EQ(started, (std::vector<QString>{"first", "second"}));
     EXPECT_FALSE(clock.nextTimer());
+}
+
+TEST_F(JobQueueTest, followsAClockThatIsSet) {
+    jobs->add("in an hour", clock.now().addSecs(3600));
+    clock.setNow(clock.now().addSecs(3600));
+    clock.advance(1min);
+    EXPECT_EQ(started.size(), 1u);
+
+    jobs->add("at noon", clock.now().addSecs(60));
+    clock.setNow(clock.now().addSecs(-3600));
+    clock.advance(59min);
+    EXPECT_EQ(started.size(), 1u);
+    clock.advance(2min);
+    EXPECT_EQ(started.size(), 2u);
 }
 
 TEST_F(JobQueueTest, aDueJobWaitsForABusyAssistantButNotForever) {
@@ -63,8 +81,10 @@ TEST_F(JobQueueTest, oneBadJobCostsThatJobAndNotTheQueue) {
     jobs->add("good", clock.now().addSecs(60));
     auto text = *Files::read(file);
     Files::write(file, text.replace("[\n", "[\n {\"id\": 5, \"state\": \"paused\"},\n"));
-    launch();
-    EXPECT_EQ(jobs->waiting().size(), 1u);
+    for (int launches = 0; launches < 2; ++launches) {
+        launch();
+        EXPECT_EQ(jobs->waiting().size(), 1u);
+    }
     EXPECT_TRUE(Files::read(file + ".damaged"));
 }
 
@@ -74,6 +94,19 @@ TEST_F(JobQueueTest, theModelSchedulesFindsAndCancels) {
         result.output,
         "SCHEDULED for 08:00, Tuesday 3 March 2026: \"nhắn cho chị Lan\". At that time Orvane will do it; "
         "anything to be sent will be shown to the person for their thumbs-up then. Tell them so.");
+    // The person approves it in their own language, and only what lies ahead.
+    auto prepared = [&](const char* when) {
+        JsonObject arguments{{"request", "gọi mẹ"}, {"when", when}};
+        return await(tool("schedule_request").prepare(arguments, RequestScope::background(clock)));
+    };
+    language.set(AppLanguage::vi);
+    EXPECT_EQ(prepared("2026-03-03T08:00:00Z").arguments["summary"].stringValue(),
+              "08:00, Thứ Ba 03/03/2026 — gọi mẹ");
+    EXPECT_EQ(
+        prepared("2026-03-01 08:00").refusal,
+        "2026-03-01 08:00 has already passed (now is 2026-03-02 09:00). Work out the date again from Now, "
+        "then call again.");
+    EXPECT_TRUE(prepared("tomorrow").refusal->startsWith("\"tomorrow\" is not a time like"));
     EXPECT_FALSE(run("schedule_request", {{"request", "x"}, {"when", "tomorrow"}}).succeeded);
     EXPECT_TRUE(
         run("list_scheduled_jobs", {}).output.contains("08:00, Tuesday 3 March 2026 — nhắn cho chị Lan"));

@@ -14,6 +14,15 @@
 
 namespace orvane {
 
+struct ModelInMemory : ScriptedProvider {
+    using ScriptedProvider::ScriptedProvider;
+    int unloads = 0;
+    Task<> unload() override {
+        ++unloads;
+        co_return;
+    }
+};
+
 struct KernelHouse {
     TemporaryFolder home;
     SimulatedDesktop desktop;
@@ -26,7 +35,7 @@ struct KernelHouse {
     FocusMemory focus{desktop.apps};
     OrvanePaths paths = OrvanePaths::below(home.path());
     RequestTrace trace{paths.logsRoot + "/requests.jsonl"};
-    ScriptedProvider model{clock};
+    ModelInMemory model{clock};
 
     std::optional<OrvaneKernel> kernel;
     std::vector<QString> events;

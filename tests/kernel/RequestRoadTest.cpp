@@ -15,6 +15,11 @@ static Task<ToolResult> readSlowly(Clock& clock, RequestScope scope) {
     co_return ToolResult::ok("THE REPORT IS LONG");
 }
 
+static Task<ToolResult> readDeafly(Clock& clock) {
+    co_await clock.sleep(10s);
+    co_return ToolResult::ok("THE REPORT IS LONG");
+}
+
 static Task<ToolResult> deleteDraft() { co_return ToolResult::ok("THE DRAFT IS GONE"); }
 
 struct RequestRoadTest : testing::Test, KernelHouse {
@@ -36,7 +41,7 @@ TEST_F(RequestRoadTest, goesFromTheWordsToAnAnswerThatIsKept) {
 
     // What the model was given: where the person is, then the request.
     auto goal = model.requests().at(1).messages.back().content;
-    EXPECT_TRUE(goal.contains("(The person is in Notes.)")) << goal.toStdString();
+    EXPECT_TRUE(goal.contains(R"((The person is in Notes — window "Untitled".))")) << goal.toStdString();
     EXPECT_TRUE(goal.contains("[CURRENT USER REQUEST — execute THIS request now]\nhow full is my battery?"));
 
     // What stays: a line in the trace, a chain in the ledger, a thread in the store.
@@ -48,6 +53,16 @@ TEST_F(RequestRoadTest, goesFromTheWordsToAnAnswerThatIsKept) {
     EXPECT_EQ(await(kernel->ledger()->entries()).size(), 3u);
     EXPECT_EQ(lastMessage().content, "The battery is nearly full.");
     EXPECT_EQ(lastMessage().toolTrace, "get_battery");
+}
+
+TEST_F(RequestRoadTest, meansTheAppInWhichThePersonAsked) {
+    desktop.apps.open({.name = "Notes"});
+    understands();
+    says(answerOf("It is a list."));
+    ASSERT_TRUE(kernel->ask("what is this?", RequestChannel::typed));
+    desktop.apps.open({.name = "Music"});
+    ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }));
+    EXPECT_TRUE(model.requests().back().messages.back().content.contains("(The person is in Notes"));
 }
 
 TEST_F(RequestRoadTest, aConversationGoesOnAfterARestart) {
@@ -70,7 +85,48 @@ TEST_F(RequestRoadTest, aConversationGoesOnAfterARestart) {
     says(answerOf("Hello."));
     ask("hello");
     EXPECT_EQ(model.requests().back().messages.size(), 2u);
-    EXPECT_EQ(kernel->conversations().recent().get().size(), 2u);
+    auto recent = kernel->conversations().recent().get();
+    ASSERT_EQ(recent.size(), 2u);
+
+    // Whoever opens an old one goes on with it, however old it is.
+    await(kernel->conversations().switchTo(recent.back().id));
+    understands();
+    says(answerOf("Yes, it rains a lot."));
+    ask("is it wet there?");
+    EXPECT_EQ(model.requests().back().messages.size(), 6u);
+    EXPECT_EQ(kernel->conversations().activeThread().get(), recent.back().id);
+}
+
+TEST_F(RequestRoadTest, aConversationThatLoadsSlowlyDoesNotReplaceANewRequest) {
+    understands();
+    says(answerOf("Hello."));
+    ask("hello");
+    auto& conversations = kernel->conversations();
+    auto old = conversations.activeThread().get();
+    Task<Conversations::StoredMessages> loading;
+    // Now and then the disk is so quick that nothing is left to wait for.
+    do {
+        await(conversations.startNew());
+        loading = conversations.switchTo(old);
+    } while (conversations.activeThread().get() == old);
+    understands();
+    says(answerOf("In October."));
+    ask("when is the car service?");
+    EXPECT_TRUE(await(std::move(loading)).empty());
+    EXPECT_NE(conversations.activeThread().get(), old);
+}
+
+TEST_F(RequestRoadTest, deletingAllConversationsForgetsWhatWasLearntFromThem) {
+    understands();
+    says(answerOf("Nice to meet you, An."));
+    ask("my name is An");
+    // One that was dropped long ago, for its age.
+    await(kernel->memory().remember({.content = "Likes tea", .sourceThreadID = "old"}));
+    await(kernel->memory().remember({.content = "Likes dogs", .sourceThreadID = "old", .pinned = true}));
+    await(kernel->conversations().removeAll());
+    auto left = await(kernel->memory().episodes(10));
+    ASSERT_EQ(left.size(), 1u);
+    EXPECT_EQ(left[0].content, "Likes dogs");
 }
 
 TEST_F(RequestRoadTest, aFactAmongManyIsToldWhenItBearsOnTheRequest) {
@@ -95,9 +151,7 @@ TEST_F(RequestRoadTest, takesOneRequestAtATimeAndCanBeStoppedAnywhere) {
     model.add({.text = answerOf("Hello."), .always = true});
     for (int turns = 0; turns < 60; turns += 3) {
         ASSERT_TRUE(kernel->ask("hello", RequestChannel::typed));
-        // With a quick model and a busy computer the first may be over already.
-        bool busy = kernel->isBusy();
-        EXPECT_NE(kernel->ask("hello again", RequestChannel::typed), busy);
+        EXPECT_FALSE(kernel->ask("hello again", RequestChannel::typed));
         for (int turn = 0; turn < turns; ++turn) QCoreApplication::processEvents();
         kernel->cancel();
         ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }, 1s)) << turns;
@@ -169,6 +223,27 @@ TEST_F(RequestRoadTest, anIdleKernelSleeps) {
     }));
 }
 
+TEST_F(RequestRoadTest, theModelGoesWhenNobodyNeedsIt) {
+    settings.set("orvane.memory.autoLearn", false);
+    auto askLater = [&](Duration pause) {
+        clock.advance(pause);
+        understands();
+        says(answerOf("Hello."));
+        ask("hello");
+    };
+    askLater(0s);
+    askLater(14min);
+    clock.advance(14min);
+    EXPECT_EQ(model.unloads, 0);
+    clock.advance(1min);
+    EXPECT_EQ(model.unloads, 1);
+
+    settings.set("orvane.model.unloadAfterMinutes", 0);
+    askLater(0s);
+    clock.advance(24h);
+    EXPECT_EQ(model.unloads, 1);
+}
+
 TEST_F(RequestRoadTest, speaksThePersonsLanguage) {
     settings.set("orvane.language.mode", "vi");
     kernel->languageMode().set(AppLanguage::vi);
@@ -208,8 +283,8 @@ TEST_F(RequestRoadTest, aRequestMakesWayWhenMemoryRunsOut) {
     EXPECT_TRUE(kernel->isBusy());
     desktop.memory.pressed.send(Memory::Pressure::critical);
     ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }));
-    auto reason = "gives up: " + L10n::text(L10n::Key::memoryCriticalStopped, AppLanguage::en);
-    EXPECT_EQ(std::count(events.begin(), events.end(), reason), 1);
+    // The person reads why, and not that they stopped it.
+    EXPECT_EQ(events.back(), "gives up: " + L10n::text(L10n::Key::memoryCriticalStopped, AppLanguage::en));
     auto record = trace.records().at(0);
     EXPECT_EQ(record.notes, (std::vector<QString>{"memory pressure warning", "memory pressure critical"}));
 }
@@ -232,8 +307,21 @@ TEST_F(RequestRoadTest, aResetLeavesNothingOfThePerson) {
     says(answerOf("Nice to meet you, An."));
     ask("my name is An");
     settings.set("orvane.letter.name", "An");
-    EXPECT_TRUE(await(kernel->performFactoryReset({.removeSettings = true})).empty());
+
+    // Not even a tool that does not hear of it writes anything afterwards.
+    kernel->tools().add({.name = "read_report",
+                         .description = "Reads.",
+                         .run = [this](JsonObject, RequestScope) { return readDeafly(clock); }});
+    understands();
+    says(callOf("read_report"));
+    ASSERT_TRUE(kernel->ask("read the report", RequestChannel::typed));
+    ASSERT_TRUE(runUntil([&] { return events.back() == "starts read_report()"; }));
+    auto erasing = kernel->performFactoryReset({.removeSettings = true});
+    clock.advance(4s);
+    EXPECT_TRUE(await(std::move(erasing)).empty());
     EXPECT_FALSE(kernel->ask("hello", RequestChannel::typed));
+    clock.advance(6s);
+    EXPECT_TRUE(runUntil([&] { return !kernel->isBusy(); }));
     quit();
     EXPECT_TRUE(QDir(paths.dataRoot).isEmpty());
     EXPECT_FALSE(QDir(paths.logsRoot).exists());

@@ -138,6 +138,12 @@ TEST_F(LinuxPlatformTest, TakesKeysThatAreFree) {
     s_desktop->run("xdotool", {"key", "alt+shift+p"});
     EXPECT_TRUE(runUntil([&] { return presses == 1; }));
     EXPECT_LT(computer.input.sinceLastInput(), 10s);
+    // Held until the server begins to repeat it, it was still pressed once.
+    s_desktop->run("xdotool", {"keydown", "alt+shift+p"});
+    QDeadlineTimer held(1s);
+    EXPECT_TRUE(runUntil([&] { return held.hasExpired(); }));
+    s_desktop->run("xdotool", {"keyup", "alt+shift+p"});
+    EXPECT_EQ(presses, 2);
     key.end();
     EXPECT_TRUE(computer.hotKeys.grab(Qt::ALT | Qt::SHIFT | Qt::Key_P, [] {}));
 }

@@ -78,7 +78,10 @@ TEST_F(IslandStateTest, AnApprovalStaysUntilTheRequestGoesOnOrIsStopped) {
     apply(IslandState::Stop{});
     EXPECT_TRUE(state.phaseAs<IslandState::Idle>());
     EXPECT_EQ(statuses(state.lastSteps), std::vector{Status::failed});
-    apply(IslandState::Stop{});
+    // The request says so itself a little later, which is no failure to show.
+    happens(AgentEvent::Progress{"Stopping"});
+    happens(AgentEvent::Failed{"Cancelled."});
+    EXPECT_TRUE(state.phaseAs<IslandState::Idle>());
     EXPECT_EQ(state.lastSteps.size(), 1u);
 }
 

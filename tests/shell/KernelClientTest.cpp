@@ -66,7 +66,7 @@ TEST_F(KernelClientTest, whoIsWokenAfterGoodbyeStaysAwake) {
     EXPECT_FALSE(client.isSleeping.get());
 }
 
-TEST_F(KernelClientTest, aConversationOpenedWhileARequestEndsIsOpenedAfterwards) {
+TEST_F(KernelClientTest, whatIsDoneWithConversationsWhileARequestEndsIsDoneAfterwards) {
     answers("hello", "Hello!");
     client.send("hello", RequestChannel::typed);
     ASSERT_TRUE(rest());
@@ -77,8 +77,12 @@ TEST_F(KernelClientTest, aConversationOpenedWhileARequestEndsIsOpenedAfterwards)
 
     answers("again", "Again!");
     client.send("again", RequestChannel::typed);
+    ASSERT_TRUE(runUntil([&] { return !kernel->conversations().activeThread().get().isEmpty(); }));
+    client.deleteThread(kernel->conversations().activeThread().get());
     client.selectThread(thread);
+    client.stopAll();
     ASSERT_TRUE(runUntil([&] { return lines() == QStringList{"> hello", "Hello!"}; }));
+    EXPECT_TRUE(runUntil([&] { return kernel->conversations().recent().get().size() == 1; }));
 }
 
 TEST_F(KernelClientTest, switchesTheLanguageByWords) {

@@ -51,6 +51,11 @@ TEST_F(IslandModelTest, OfSeveralThingsToShowTheFirstThatMattersIsShown) {
     EXPECT_EQ(shown(), "Chat");
     island.setPeeking(true);
     island.setChatOpen(false);
+    EXPECT_EQ(shown(), "Working");
+    // What was read in the chat is not said again.
+    island.setChatOpen(true);
+    answers("Done.");
+    island.setChatOpen(false);
     clock.advance(5s);
     EXPECT_EQ(shown(), "Notice");
     island.putOffNotice();
@@ -91,6 +96,10 @@ TEST_F(IslandModelTest, AnApprovalAnswersForTheRequestThatItShows) {
     island.deny(island.card().approval.id);
     EXPECT_EQ(approved, (std::vector{first, first}));
     EXPECT_EQ(denied, std::vector{second});
+
+    // "Firefox" alone would not tell what is to happen to it.
+    happens(AgentEvent::AwaitingApproval{{"close_app", {{"name", "Firefox"}}}, second});
+    EXPECT_EQ(island.card().approval.title, "Close Firefox");
 }
 
 TEST_F(IslandModelTest, OnlyWebPagesAndLettersOpen) {

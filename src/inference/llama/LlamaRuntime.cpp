@@ -21,17 +21,16 @@ static int physicalCores() {
     return cores.empty() ? int(std::thread::hardware_concurrency()) : int(cores.size());
 }
 
-LlamaRuntime::LlamaRuntime() {
-    RuntimeLog::listen();
+LlamaRuntime::LlamaRuntime() { RuntimeLog::listen(); }
+
+std::unique_ptr<LanguageModel> LlamaRuntime::load(const ModelFiles& files, Options options,
+                                                  const std::stop_token& stop) {
+    // Not before a model is wanted: the kernels for every kind of processor are opened to choose among them.
     static std::once_flag once;
     std::call_once(once, [] {
         ggml_backend_load_all_from_path(MODEL_RUNTIME_BACKENDS);
         llama_backend_init();
     });
-}
-
-std::unique_ptr<LanguageModel> LlamaRuntime::load(const ModelFiles& files, Options options,
-                                                  const std::stop_token& stop) {
     if (options.threads <= 0) options.threads = physicalCores();
     auto params = llama_model_default_params();
     params.progress_callback = [](float, void* stop) {

@@ -24,16 +24,7 @@ static App describe(const ProcessInfo& process, const DesktopEntry* entry) {
 }
 
 LinuxApps::LinuxApps(const XServer& server, XEvents& events) : m_server(server) {
-    if (!events.server.isConnected()) return;
-    uint32_t mask = XCB_EVENT_MASK_PROPERTY_CHANGE;
-    xcb_change_window_attributes(events.server.connection(), events.server.root(), XCB_CW_EVENT_MASK, &mask);
-    xcb_flush(events.server.connection());
-    auto activeWindow = m_server.atom("_NET_ACTIVE_WINDOW");
-    m_watching = events.arrived.connect([this, activeWindow](const xcb_generic_event_t& event) {
-        if ((event.response_type & 0x7F) != XCB_PROPERTY_NOTIFY) return;
-        if (reinterpret_cast<const xcb_property_notify_event_t&>(event).atom == activeWindow)
-            activeWindowChanged();
-    });
+    m_watching = events.whenChanged("_NET_ACTIVE_WINDOW", [this] { activeWindowChanged(); });
 }
 
 void LinuxApps::activeWindowChanged() {

@@ -6,8 +6,9 @@
 
 namespace orvane {
 
-LinuxDisplays::LinuxDisplays() {
+LinuxDisplays::LinuxDisplays(XEvents& events) : m_server(events.server) {
     if (!qGuiApp) return;
+    m_panels = events.whenChanged("_NET_WORKAREA", [this] { update(); });
     QObject::connect(qGuiApp, &QGuiApplication::screenAdded, &m_watching, [this](QScreen* screen) {
         watch(screen);
         update();
@@ -20,7 +21,15 @@ LinuxDisplays::LinuxDisplays() {
 
 void LinuxDisplays::watch(QScreen* screen) {
     QObject::connect(screen, &QScreen::geometryChanged, &m_watching, [this] { update(); });
-    QObject::connect(screen, &QScreen::availableGeometryChanged, &m_watching, [this] { update(); });
+}
+
+// Qt forgets the panels when there are several screens.
+QRectF LinuxDisplays::withoutPanels(const QRectF& bounds, double scale) const {
+    auto area = m_server.numbers(m_server.root(), "_NET_WORKAREA", 4);
+    if (area.size() < 4) return bounds;
+    auto free = QRectF(area[0], area[1], area[2], area[3]) & QRectF(bounds.topLeft(), bounds.size() * scale);
+    if (free.isEmpty()) return bounds;
+    return {bounds.topLeft() + (free.topLeft() - bounds.topLeft()) / scale, free.size() / scale};
 }
 
 void LinuxDisplays::update() {
@@ -30,7 +39,7 @@ void LinuxDisplays::update() {
         if (screen->name().isEmpty() || screen->geometry().isEmpty()) continue;
         displays.push_back({.id = screen->name(),
                             .bounds = screen->geometry(),
-                            .visible = screen->availableGeometry(),
+                            .visible = withoutPanels(screen->geometry(), screen->devicePixelRatio()),
                             .scale = screen->devicePixelRatio(),
                             .main = screen == QGuiApplication::primaryScreen()});
     }

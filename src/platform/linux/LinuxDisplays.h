@@ -1,7 +1,8 @@
-// The screens as Qt knows them.
+// The screens as Qt knows them, and what the panels leave of them.
 #pragma once
 
 #include "platform/Displays.h"
+#include "platform/linux/XServer.h"
 
 #include <QObject>
 
@@ -13,7 +14,7 @@ namespace orvane {
 
 class LinuxDisplays : public Displays {
 public:
-    LinuxDisplays();
+    explicit LinuxDisplays(XEvents& events);
 
     std::vector<Display> all() const override;
     QPointF pointer() const override;
@@ -24,11 +25,14 @@ public:
 private:
     void watch(QScreen* screen);
     void update();
+    QRectF withoutPanels(const QRectF& bounds, double scale) const;
 
+    const XServer& m_server;
     mutable std::mutex m_mutex;
     std::vector<Display> m_displays;
     // Ends the connections to the screens.
     QObject m_watching;
+    Subscription m_panels;
 };
 
 } // namespace orvane

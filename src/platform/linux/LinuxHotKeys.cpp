@@ -33,9 +33,12 @@ static xcb_keycode_t keycode(xcb_connection_t* connection, Qt::Key key) {
 }
 
 LinuxHotKeys::LinuxHotKeys(XEvents& events) : m_events(events) {
-    m_watching = events.arrived.connect([grabs = m_grabs](const xcb_generic_event_t& event) {
-        if ((event.response_type & 0x7F) != XCB_KEY_PRESS) return;
+    m_watching = events.arrived.connect([this, grabs = m_grabs](const xcb_generic_event_t& event) {
         const auto& press = reinterpret_cast<const xcb_key_press_event_t&>(event);
+        int kind = event.response_type & 0x7F;
+        if (kind == XCB_KEY_RELEASE) m_released = press.time;
+        // A key that is held is let go and pressed again and again, both at the same moment.
+        if (kind != XCB_KEY_PRESS || press.time == m_released) return;
         auto found = grabs->find({press.detail, uint16_t(press.state & modifierMask)});
         if (found == grabs->end()) return;
         auto pressed = found->second;

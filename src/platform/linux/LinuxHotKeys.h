@@ -21,6 +21,8 @@ private:
     XEvents& m_events;
     std::shared_ptr<std::map<Grab, std::function<void()>>> m_grabs =
         std::make_shared<std::map<Grab, std::function<void()>>>();
+    // When a key was last let go.
+    xcb_timestamp_t m_released = 0;
     Subscription m_watching;
 };
 

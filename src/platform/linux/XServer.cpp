@@ -169,9 +169,21 @@ std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) con
 
 XEvents::XEvents() {
     if (!server.isConnected()) return;
+    uint32_t mask = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_change_window_attributes(server.connection(), server.root(), XCB_CW_EVENT_MASK, &mask);
+    xcb_flush(server.connection());
     m_ready = std::make_unique<QSocketNotifier>(xcb_get_file_descriptor(server.connection()),
                                                 QSocketNotifier::Read);
     QObject::connect(m_ready.get(), &QSocketNotifier::activated, m_ready.get(), [this] { deliver(); });
+}
+
+Subscription XEvents::whenChanged(const char* property, std::function<void()> function) {
+    if (!server.isConnected()) return {};
+    return arrived.connect(
+        [property = server.atom(property), function = std::move(function)](const xcb_generic_event_t& event) {
+            if ((event.response_type & 0x7F) != XCB_PROPERTY_NOTIFY) return;
+            if (reinterpret_cast<const xcb_property_notify_event_t&>(event).atom == property) function();
+        });
 }
 
 void XEvents::deliverSoon() {

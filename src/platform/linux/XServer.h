@@ -72,6 +72,8 @@ public:
 
     const XServer server;
     Signal<xcb_generic_event_t> arrived;
+    // Calls the function when the window manager tells something new about the whole desktop.
+    Subscription whenChanged(const char* property, std::function<void()> function);
 
     // Replies can bring events with them that would otherwise wait for the next one: call this after a
     // request.

@@ -36,6 +36,8 @@ void work(IslandModel& island, bool vietnamese) {
 struct Scene {
     const char* name;
     std::function<void(IslandModel&, bool vietnamese)> set;
+    // How much later it is looked at.
+    Duration after{0};
 };
 
 const Scene islandScenes[] = {
@@ -132,6 +134,7 @@ const Scene islandScenes[] = {
     {"error",
      [](IslandModel& island, bool) {
          island.onExplain = [](AppLanguage) { return std::nullopt; };
+         island.apply(IslandState::Start{});
          island.apply(IslandState::Event{AgentEvent::Failed{"the request timed out"}});
      }},
     {"error-why",
@@ -142,6 +145,7 @@ const Scene islandScenes[] = {
                                : "It took 41 s: 3 s to understand, 38 s of work. The model was called 6 "
                                  "times and 4 tools ran; web_answer failed.";
          };
+         island.apply(IslandState::Start{});
          island.apply(IslandState::Event{AgentEvent::Failed{"no space left on device"}});
          island.explain();
      }},
@@ -151,6 +155,12 @@ const Scene islandScenes[] = {
          island.apply(IslandState::Event{AgentEvent::ToolFinished{
              call("play_music"), ToolResult::ok("Now playing: Diễm xưa — Khánh Ly")}});
      }},
+    {"track",
+     [](IslandModel& island, bool) {
+         island.apply(IslandState::Event{AgentEvent::ToolFinished{
+             call("play_music"), ToolResult::ok("Now playing: Diễm xưa — Khánh Ly")}});
+     },
+     6s},
     {"download",
      [](IslandModel& island, bool) {
          island.setModelDownload(IslandModel::ModelDownloadProgress{0.25, "1.0 / 4.0 GB · 2.0 MB/s", false});
@@ -403,9 +413,12 @@ int main(int argc, char** argv) {
                 QString name =
                     QString("island-%1-%2%3").arg(scene.name, rawValue(language), notch ? "-notch" : "");
                 if (!studio.wants(name)) continue;
-                IslandModel island(clock, language);
+                ManualClock standing(clock.now());
+                IslandModel island(standing, language);
                 island.updateNotch(notch ? QSizeF(200, 32) : QSizeF(190, 28), notch);
+                island.onInsert = [](QString) -> Task<bool> { co_return true; };
                 scene.set(island, language == AppLanguage::vi);
+                standing.advance(scene.after);
                 studio.take(name, "Desk.qml", {{"island", QVariant::fromValue(&island)}}, language);
             }
             for (const ChatScene& scene : chatScenes) {

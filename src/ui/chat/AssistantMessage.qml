@@ -55,6 +55,7 @@ Item {
         }
         IconButton {
             id: insert
+            visible: message.island.canInsert
             implicitWidth: 22
             implicitHeight: 20
             icon.name: "text.insert"

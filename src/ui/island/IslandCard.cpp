@@ -34,16 +34,20 @@ QVariantList StepItem::listOf(const std::vector<IslandState::Step>& steps) {
 
 ApprovalItem ApprovalItem::of(const IslandState::Approval& approval, AppLanguage language) {
     const QString& tool = approval.call.name;
-    Key title = tool == "type_text"   ? Key::willType
-                : tool == "run_shell" ? Key::uiWillRunCommand
-                                      : Key::awaitingApproval;
+    const QString waiting = L10n::text(Key::awaitingApproval, language);
     ApprovalItem item;
     item.id = approval.id;
     item.tool = tool;
-    item.title = L10n::text(title, language);
-    if (title != Key::awaitingApproval)
-        item.subtitle =
-            L10n::text(approval.dangerous ? Key::uiRunsOnYourMac : Key::awaitingApproval, language);
+    item.subtitle = approval.dangerous ? L10n::text(Key::uiRunsOnYourMac, language) : waiting;
+    if (tool == "type_text") {
+        item.title = L10n::text(Key::willType, language);
+    } else if (tool == "run_shell") {
+        item.title = L10n::text(Key::uiWillRunCommand, language);
+    } else {
+        // The preview alone may not say it: "Firefox" can be opened and closed.
+        item.title = StepTexts::title(approval.call, language);
+        if (item.title == tool) std::tie(item.title, item.subtitle) = std::pair(waiting, tool);
+    }
     item.icon = approval.dangerous    ? "exclamationmark.triangle.fill"
                 : tool == "type_text" ? "keyboard.fill"
                                       : "hand.raised.fill";

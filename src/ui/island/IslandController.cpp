@@ -24,7 +24,9 @@ IslandController::IslandController(IslandModel& island, ChatModel& chat, Surroun
     m_subscriptions.push_back(m_around.language.observe(setLanguage));
     m_subscriptions.push_back(
         m_around.airGap.observe([this](NetworkState network) { m_island.setNetwork(network); }));
-    m_subscriptions.push_back(m_around.displays.changed.connect([this] { relayout({}); }));
+    // It stays on its screen while there is one.
+    m_subscriptions.push_back(m_around.displays.changed.connect(
+        [this] { relayout(m_geometry ? std::optional(m_geometry->notch.center()) : std::nullopt); }));
     m_subscriptions.push_back(m_around.notifications.observe(releaseKeyboard, [this](const JsonObject&) {
         if (m_window && m_window->isActive()) closeChat();
     }));

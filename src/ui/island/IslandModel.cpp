@@ -64,6 +64,7 @@ void IslandModel::apply(const IslandState::Input& input) {
     if (m_state.nowPlaying && m_state.nowPlaying != before.nowPlaying) flashTrackBanner();
     if (m_state.phase != before.phase) {
         m_explanation.clear();
+        m_endsRequest = before.isBusy();
         announcePhase();
     }
     scheduleExpiry();
@@ -145,12 +146,10 @@ void IslandModel::setChatOpen(bool open) {
     if (m_chatOpen == open) return;
     m_chatOpen = open;
     m_cardContentHeight = 0;
-    if (open) {
-        // The chat shows the answer itself. An approval still waits when the chat closes again.
-        m_peeking = false;
-        m_state.apply(IslandState::Dismiss{}, m_clock.now());
-        m_expiry.end();
-    }
+    if (open) m_peeking = false;
+    // The chat shows the answer itself, so no card says it again afterwards. Work that goes on is still to be seen then.
+    if (!m_state.isBusy()) m_state.apply(IslandState::Dismiss{}, m_clock.now());
+    scheduleExpiry();
     refresh();
 }
 
@@ -467,7 +466,6 @@ void IslandModel::openLink(const QString& link) {
 }
 
 void IslandModel::openChat() {
-    apply(IslandState::Dismiss{});
     if (onOpenChat) onOpenChat();
 }
 

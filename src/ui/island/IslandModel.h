@@ -53,6 +53,8 @@ class IslandModel : public QObject {
     // Why the request that failed took its way; empty until the person asks.
     Q_PROPERTY(QString explanation READ explanation NOTIFY changed)
     Q_PROPERTY(bool canExplain READ canExplain NOTIFY changed)
+    // Somebody can type into the person's app.
+    Q_PROPERTY(bool canInsert READ canInsert NOTIFY changed)
 
 public:
     struct ModelDownloadProgress {
@@ -140,7 +142,8 @@ public:
     bool isSpeaking() const { return m_speaking; }
     double listeningLevel() const { return m_listeningLevel; }
     QString explanation() const { return m_explanation; }
-    bool canExplain() const { return onExplain && m_explanation.isEmpty(); }
+    bool canExplain() const { return onExplain && m_explanation.isEmpty() && m_endsRequest; }
+    bool canInsert() const { return bool(onInsert); }
 
     Q_INVOKABLE void setHovering(bool hovering);
     Q_INVOKABLE void setCardContentHeight(double height);
@@ -208,6 +211,8 @@ private:
     double m_chatContentHeight = 0;
     QString m_feedback;
     QString m_explanation;
+    // What is shown is how a request ended, and nothing else that failed.
+    bool m_endsRequest = false;
     std::optional<ModelDownloadProgress> m_download;
     double m_modelGigabytes = 0;
     std::optional<FocusRequest> m_focusRequest;

@@ -67,52 +67,44 @@ Item {
                 color: OrvaneTheme.textTertiary
             }
         }
-        RowLayout {
-            visible: result.card.sources.length > 0
-            spacing: 6
+        // The buttons, with the pages beside them where there is room for both.
+        Item {
+            readonly property bool inLine: sources.wanted + buttons.width + 12 <= width
 
-            Repeater {
-                model: result.card.sources
-                PressArea {
-                    id: source
-                    required property var modelData
-                    required property int index
+            Layout.fillWidth: true
+            implicitHeight: buttons.height + (inLine ? 0 : sources.height + 8)
 
-                    Layout.fillWidth: true
-                    Layout.minimumWidth: Math.min(implicitWidth, 96)
-                    Layout.maximumWidth: implicitWidth
-                    label: modelData.address
-                    tipped: true
-                    contentItem: OrvaneChip {
-                        text: source.modelData.domain
-                        icon: "arrow.up.right"
-                        lit: source.lit
-                    }
-                    onClicked: result.island.openSource(index)
+            SourceChips {
+                id: sources
+                y: parent.inLine ? (parent.height - height) / 2 : 0
+                width: parent.width
+                island: result.island
+                sources: result.card.sources
+            }
+            Row {
+                id: buttons
+                anchors { right: parent.right; bottom: parent.bottom }
+                spacing: 6
+
+                OrvaneButton {
+                    title: Texts.copy
+                    icon.name: "doc.on.doc"
+                    iconOnly: true
+                    onClicked: result.island.copy(result.card.text)
                 }
-            }
-        }
-        RowLayout {
-            spacing: 6
-
-            Item { Layout.fillWidth: true }
-            OrvaneButton {
-                title: Texts.copy
-                icon.name: "doc.on.doc"
-                iconOnly: true
-                onClicked: result.island.copy(result.card.text)
-            }
-            OrvaneButton {
-                title: Texts.insert
-                icon.name: "text.insert"
-                onClicked: result.island.insert(result.card.text)
-            }
-            OrvaneButton {
-                title: Texts.askMore
-                icon.name: "bubble.left"
-                tint: OrvaneTheme.listening
-                prominent: true
-                onClicked: result.island.openChat()
+                OrvaneButton {
+                    visible: result.island.canInsert
+                    title: Texts.insert
+                    icon.name: "text.insert"
+                    onClicked: result.island.insert(result.card.text)
+                }
+                OrvaneButton {
+                    title: Texts.askMore
+                    icon.name: "bubble.left"
+                    tint: OrvaneTheme.listening
+                    prominent: true
+                    onClicked: result.island.openChat()
+                }
             }
         }
     }

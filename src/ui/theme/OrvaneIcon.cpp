@@ -21,6 +21,40 @@ double stroke(double size, int weight) {
 // Even, so that a centred icon sits on whole pixels.
 double side(double size) { return 2 * std::round(size * 0.64); }
 
+// `colors`: at the upper left and at the lower right corner.
+void draw(QPainter& painter, const QString& name, QSizeF area, double stroke,
+          std::pair<QColor, QColor> colors) {
+    QFile svg(file(name));
+    if (!svg.open(QIODevice::ReadOnly)) return;
+    double scale = std::min(area.width(), area.height()) / grid;
+    QByteArray drawing = svg.readAll();
+    drawing.replace("stroke-width=\"2.4\"", "stroke-width=\"" + QByteArray::number(stroke / scale) + '"');
+    QSvgRenderer renderer(drawing);
+
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.save();
+    painter.scale(scale, scale);
+    if (renderer.elementExists("cut")) {
+        // A mark inside a filled shape is cut out of it, and a stroke across it keeps its distance.
+        auto part = [&](const QString& id, QPainter::CompositionMode mode) {
+            if (!renderer.elementExists(id)) return;
+            painter.setCompositionMode(mode);
+            renderer.render(&painter, id, renderer.boundsOnElement(id));
+        };
+        part("shape", QPainter::CompositionMode_SourceOver);
+        part("cut", QPainter::CompositionMode_DestinationOut);
+        part("mark", QPainter::CompositionMode_SourceOver);
+    } else {
+        renderer.render(&painter, QRectF(0, 0, grid, grid));
+    }
+    painter.restore();
+    painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+    QLinearGradient fill(QPointF(), QPointF(area.width(), area.height()));
+    fill.setColorAt(0, colors.first);
+    fill.setColorAt(1, colors.second);
+    painter.fillRect(QRectF(QPointF(), area), fill);
+}
+
 } // namespace
 
 OrvaneIcon::OrvaneIcon(QQuickItem* parent) : QQuickPaintedItem(parent) { refresh(); }
@@ -50,36 +84,21 @@ void OrvaneIcon::refresh() {
 }
 
 void OrvaneIcon::paint(QPainter* painter) {
-    QFile svg(file(m_name));
-    if (!svg.open(QIODevice::ReadOnly)) return;
-    double scale = std::min(width(), height()) / grid;
-    QByteArray drawing = svg.readAll();
-    drawing.replace("stroke-width=\"2.4\"",
-                    "stroke-width=\"" + QByteArray::number(stroke(m_size, m_weight) / scale) + '"');
-    QSvgRenderer renderer(drawing);
+    draw(*painter, m_name, size(), stroke(m_size, m_weight),
+         {m_color, m_secondColor.isValid() ? m_secondColor : m_color});
+}
 
-    painter->setRenderHint(QPainter::Antialiasing);
-    painter->save();
-    painter->scale(scale, scale);
-    if (renderer.elementExists("cut")) {
-        // A mark inside a filled shape is cut out of it, and a stroke across it keeps its distance.
-        auto part = [&](const QString& id, QPainter::CompositionMode mode) {
-            if (!renderer.elementExists(id)) return;
-            painter->setCompositionMode(mode);
-            renderer.render(painter, id, renderer.boundsOnElement(id));
-        };
-        part("shape", QPainter::CompositionMode_SourceOver);
-        part("cut", QPainter::CompositionMode_DestinationOut);
-        part("mark", QPainter::CompositionMode_SourceOver);
-    } else {
-        renderer.render(painter, QRectF(0, 0, grid, grid));
+QIcon OrvaneIcon::mark() {
+    QIcon icon;
+    for (int side : {16, 22, 24, 32, 48, 64}) {
+        QPixmap picture(side, side);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        draw(painter, "sparkle", picture.size(), 0, {OrvaneTheme::thinkingA, OrvaneTheme::listening});
+        painter.end();
+        icon.addPixmap(picture);
     }
-    painter->restore();
-    painter->setCompositionMode(QPainter::CompositionMode_SourceIn);
-    QLinearGradient fill(0, 0, width(), height());
-    fill.setColorAt(0, m_color);
-    fill.setColorAt(1, m_secondColor.isValid() ? m_secondColor : m_color);
-    painter->fillRect(QRectF(0, 0, width(), height()), fill);
+    return icon;
 }
 
 } // namespace orvane

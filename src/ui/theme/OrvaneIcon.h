@@ -6,6 +6,7 @@
 
 #include "ui/theme/OrvaneTheme.h"
 
+#include <QIcon>
 #include <QtQuick/QQuickPaintedItem>
 
 namespace orvane {
@@ -32,6 +33,8 @@ public:
     void paint(QPainter* painter) override;
 
     static bool exists(const QString& name);
+    // Orvane's own sign for the desktop, in colours that show on dark and on light panels.
+    static QIcon mark();
 
 Q_SIGNALS:
     void changed();

@@ -37,9 +37,10 @@ bool isComposited() {
     return composited;
 }
 
-void setNumbers(WId window, const char* property, const std::vector<quint32>& numbers) {
-    xcb_change_property(server(), XCB_PROP_MODE_REPLACE, xcb_window_t(window), atom(property),
-                        XCB_ATOM_CARDINAL, 32, uint32_t(numbers.size()), numbers.data());
+void setNumbers(WId window, const char* property, const std::vector<quint32>& numbers,
+                xcb_atom_t type = XCB_ATOM_CARDINAL) {
+    xcb_change_property(server(), XCB_PROP_MODE_REPLACE, xcb_window_t(window), atom(property), type, 32,
+                        uint32_t(numbers.size()), numbers.data());
 }
 
 } // namespace
@@ -94,6 +95,11 @@ bool KeyablePanel::event(QEvent* event) {
         constexpr quint32 everyWorkspace = 0xffffffff;
         setNumbers(winId(), "_NET_WM_DESKTOP", {everyWorkspace});
         applySolidArea();
+    }
+    if (event->type() == QEvent::Show && server()) {
+        // Not among the windows to switch to. Qt adds to these what else it wants.
+        setNumbers(winId(), "_NET_WM_STATE",
+                   {atom("_NET_WM_STATE_SKIP_TASKBAR"), atom("_NET_WM_STATE_SKIP_PAGER")}, XCB_ATOM_ATOM);
     }
     return QQuickWindow::event(event);
 }

@@ -28,7 +28,8 @@ struct IslandWindowTest : testing::Test {
     SystemClock clock;
     // The person's other apps are simulated, the screen is real.
     SimulatedDesktop desktop;
-    LinuxDisplays displays;
+    XEvents events;
+    LinuxDisplays displays{events};
     Settings settings;
     NotificationCenter notifications;
     LanguageMode language{settings, notifications};
@@ -94,6 +95,29 @@ TEST_F(IslandWindowTest, TheIslandComesWithTheFirstScreenAndOutOfItsNotch) {
     EXPECT_TRUE(island.isPeeking());
     late.pointerMoved({640, 90});
     EXPECT_FALSE(island.isPeeking());
+
+    // The chat opens where the pointer is, and stays there while that screen does.
+    desktop.displays.screens.push_back({.bounds = {1280, 0, 1920, 1080}, .visible = {1280, 0, 1920, 1080}});
+    desktop.displays.pointerAt = {2000, 500};
+    late.openChat();
+    desktop.displays.screens.back().visible.setTop(28);
+    desktop.displays.changed.send();
+    EXPECT_EQ(late.geometry()->windowFrame(island.maxSize()).top(), 36);
+    EXPECT_FALSE(late.geometry()->hasNotch);
+    desktop.displays.screens.pop_back();
+    desktop.displays.changed.send();
+    EXPECT_TRUE(late.geometry()->hasNotch);
+}
+
+TEST_F(IslandWindowTest, TheIslandKeepsClearOfThePanels) {
+    const XServer& server = events.server;
+    for (uint32_t panel : {28, 0}) {
+        const uint32_t free[] = {0, panel, 1280, 800 - panel};
+        xcb_change_property(server.connection(), XCB_PROP_MODE_REPLACE, server.root(),
+                            server.atom("_NET_WORKAREA"), XCB_ATOM_CARDINAL, 32, 4, free);
+        xcb_flush(server.connection());
+        EXPECT_TRUE(runUntil([&] { return window().y() == int(panel) + 8; }));
+    }
 }
 
 // A window of somebody else, which counts the clicks that reach it.
@@ -112,7 +136,10 @@ TEST_F(IslandWindowTest, TheIslandTakesNoFocusAndOnlyTheClicksThatAreItsOwn) {
     ASSERT_TRUE(runUntil([&] { return beneath.isActive(); }));
     EXPECT_FALSE(window().isVisible());
     int opened = 0;
-    island.onOpenChat = [&] { ++opened; };
+    island.onOpenChat = [&] {
+        ++opened;
+        island.dismiss();
+    };
     island.apply(IslandState::Start{});
     ASSERT_TRUE(runUntil([&] { return window().isExposed(); }));
     comeToRest();

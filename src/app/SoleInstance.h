@@ -1,0 +1,31 @@
+// One Orvane for each person: a second start only opens the chat of the first. Main thread.
+//
+//     SoleInstance instance;
+//     if (!instance.isFirst()) return 0;
+//     instance.onActivated = [&] { openChat(); };
+#pragma once
+
+#include <QDBusVirtualObject>
+
+#include <functional>
+
+namespace orvane {
+
+class SoleInstance : public QDBusVirtualObject {
+public:
+    SoleInstance();
+
+    // Without a session bus nobody knows, and each one is.
+    bool isFirst() const { return m_isFirst; }
+
+    // Somebody started Orvane again.
+    std::function<void()> onActivated;
+
+private:
+    QString introspect(const QString& path) const override;
+    bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override;
+
+    bool m_isFirst = true;
+};
+
+} // namespace orvane
