@@ -11,6 +11,7 @@
 #include "platform/linux/EndingSignals.h"
 #include "platform/linux/FileSecrets.h"
 #include "platform/linux/LinuxPlatform.h"
+#include "platform/linux/SecretServiceSecrets.h"
 #include "shell/OrvaneCore.h"
 
 #include <QCommandLineParser>
