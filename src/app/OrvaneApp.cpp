@@ -138,6 +138,7 @@ void OrvaneApp::connectIsland() {
                      [this](Qt::ApplicationState state) {
                          if (state == Qt::ApplicationActive) clearGrantedNotices();
                      });
+    m_island.modelFailure = [this](AppLanguage language) { return m_core.models.displayError(language); };
     m_island.onExplain = [this](AppLanguage language) -> std::optional<QString> {
         auto record = m_core.trace.last();
         return record ? std::optional(record->summary(language)) : std::nullopt;
@@ -252,10 +253,9 @@ Task<> OrvaneApp::loadModel() {
         auto setup = models.beginSetupOperation(L10n::Key::stDownloadingModel);
         co_await m_core.provider.warmUp();
         m_kernel.scheduleUnload();
-        if (auto failure = models.displayError(m_kernel.languageMode().language())) {
-            m_client.say("⚠️ " + *failure);
-            m_island.apply(IslandState::Event{AgentEvent::Failed{*failure}});
-        }
+        // A failed download is told where it can be tried again: in the offer.
+        auto failure = models.displayError(m_kernel.languageMode().language());
+        if (failure && m_core.hasModel()) m_island.apply(IslandState::Event{AgentEvent::Failed{*failure}});
     }
     offerModel();
 }

@@ -153,21 +153,27 @@ Task<std::optional<MemoryConsolidator::ConsolidationReport>> Conversations::cons
     }
 }
 
-Task<std::optional<QString>> Conversations::forRequest(QString appName) {
+Task<std::optional<Conversations::Place>> Conversations::forRequest(QString request, QString appName) {
     if (m_lastUsed.isValid() && m_lastUsed.msecsTo(m_clock.now()) >= silence / 1ms) {
         leaveActive(5s);
         reset();
     }
-    if (!m_active.get().isEmpty()) co_return m_active.get();
+    if (MemoryConsolidator::isSensitiveOrTransient(request)) request = masked(request);
+    Place place;
     try {
-        auto thread = co_await m_threads.createThread({}, appName);
-        m_lastUsed = m_clock.now();
-        m_active.set(thread.id);
+        if (m_active.get().isEmpty()) {
+            auto thread = co_await m_threads.createThread(ThreadStore::deriveTitle(request), appName);
+            m_lastUsed = m_clock.now();
+            m_active.set(thread.id);
+        }
+        ThreadStore::NewMessage message{.role = "user", .content = request, .verified = false};
+        auto kept = co_await m_threads.appendMessage(m_active.get(), std::move(message));
+        place = {kept.conversationID, kept.id};
     } catch (const Error&) {
         co_return std::nullopt;
     }
     co_await refreshRecent();
-    co_return m_active.get();
+    co_return place;
 }
 
 std::vector<QString> Conversations::earlierRequests() const {
@@ -236,7 +242,7 @@ Task<> Conversations::keep(Turn turn) {
     bool verified = worthKeeping && !turn.tainted;
 
     if (verified) {
-        auto source = turn.thread.value_or(withoutThread);
+        auto source = turn.place ? turn.place->thread : QString(withoutThread);
         MemoryStore::Memory episode{.content = "Asked: " + turn.request + "\nAnswered: " + turn.answer,
                                     .subject = source,
                                     .sourceThreadID = source};
@@ -248,18 +254,17 @@ Task<> Conversations::keep(Turn turn) {
         if (m_history.size() > turnsInHistory)
             m_history.erase(m_history.begin(), m_history.end() - turnsInHistory);
     }
-    if (turn.thread) co_await keepInThread(std::move(turn), sensitive, verified);
+    if (turn.place) co_await keepInThread(std::move(turn), sensitive, verified);
 }
 
 Task<> Conversations::keepInThread(Turn turn, bool sensitive, bool verified) {
-    auto thread = *turn.thread;
+    auto thread = turn.place->thread;
     auto shown = [&](const QString& text) { return sensitive ? masked(text) : text; };
-    ThreadStore::NewMessage request{.role = "user", .content = shown(turn.request), .verified = verified};
     ThreadStore::NewMessage answer{.role = "assistant",
                                    .content = shown(turn.answer),
                                    .toolTrace = Text::joined(turn.actions, "; "),
                                    .verified = verified};
-    co_await orEmpty(m_threads.appendMessage(thread, std::move(request)));
+    co_await orEmpty(m_threads.updateMessage(turn.place->message, shown(turn.request), verified));
     co_await orEmpty(m_threads.appendMessage(thread, std::move(answer)));
 
     auto messages = co_await orEmpty(m_threads.messages(thread, 200));
@@ -269,9 +274,19 @@ Task<> Conversations::keepInThread(Turn turn, bool sensitive, bool verified) {
         m_summary = ThreadStore::buildRollingSummary(m_summary, messages, 1200);
         ThreadStore::Changes changes{.summary = m_summary};
         co_await orEmpty(m_threads.updateThreadMeta(thread, std::move(changes)));
+    } else if (sensitive && messages.size() == 2) {
+        // The answer shows that the request, of which the title was made, must not be told either.
+        ThreadStore::Changes changes{.title = ThreadStore::deriveTitle(masked(turn.request))};
+        co_await orEmpty(m_threads.updateThreadMeta(thread, std::move(changes)));
     }
     co_await refreshRecent();
     if (verified && learns()) m_consolidator.scheduleAfterIdle(thread, 90s);
+}
+
+Task<> Conversations::keepFailure(Place place, QString text) {
+    ThreadStore::NewMessage line{.role = "assistant", .content = text, .verified = false};
+    co_await orEmpty(m_threads.appendMessage(place.thread, std::move(line)));
+    co_await refreshRecent();
 }
 
 } // namespace orvane

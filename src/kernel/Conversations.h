@@ -33,8 +33,14 @@ public:
     Task<> removeAll();
     Task<std::optional<MemoryConsolidator::ConsolidationReport>> consolidateNow();
 
-    // The thread in which a request from the chat is kept; nothing when the store fails.
-    Task<std::optional<QString>> forRequest(QString appName);
+    // Where a request from the chat is kept.
+    struct Place {
+        QString thread;
+        qint64 message = 0;
+    };
+    // Keeps the person's words before the work begins, so that they outlive whatever ends it. Nothing when the store
+    // fails.
+    Task<std::optional<Place>> forRequest(QString request, QString appName);
 
     // What the model is given: the last turns, and a summary of those before them.
     const std::vector<Message>& history() const { return m_history; }
@@ -60,9 +66,11 @@ public:
         bool asksBack = false;
         // Outside content was read: the turn is kept, but nothing is learnt from it.
         bool tainted = false;
-        std::optional<QString> thread;
+        std::optional<Place> place;
     };
     Task<> keep(Turn turn);
+    // How a request ended that has no answer, in words for the person.
+    Task<> keepFailure(Place place, QString text);
     void addToHistory(const QString& request, const QString& answer);
 
     bool learns() const;

@@ -2,6 +2,7 @@
 
 #include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
+#include "foundation/UserFacingError.h"
 #include "safety/SendBook.h"
 #include "voice/SpokenText.h"
 
@@ -157,7 +158,8 @@ void KernelClient::handle(const AgentEvent::Event& event) {
     } else if (auto* failed = std::get_if<Failed>(&event)) {
         endDraft();
         // Who stopped it knows.
-        if (failed->reason != "Cancelled.") add(Role::assistant, "⚠️ " + failed->reason);
+        if (failed->reason != "Cancelled.")
+            add(Role::assistant, UserFacingError::chatLine(failed->reason, language()));
         isThinking.set(false);
         pendingApproval.set({});
         m_current.reset();
