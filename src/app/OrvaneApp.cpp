@@ -138,7 +138,6 @@ void OrvaneApp::connectIsland() {
                      [this](Qt::ApplicationState state) {
                          if (state == Qt::ApplicationActive) clearGrantedNotices();
                      });
-    m_island.modelFailure = [this](AppLanguage language) { return m_core.models.displayError(language); };
     m_island.onExplain = [this](AppLanguage language) -> std::optional<QString> {
         auto record = m_core.trace.last();
         return record ? std::optional(record->summary(language)) : std::nullopt;
@@ -253,9 +252,19 @@ Task<> OrvaneApp::loadModel() {
         auto setup = models.beginSetupOperation(L10n::Key::stDownloadingModel);
         co_await m_core.provider.warmUp();
         m_kernel.scheduleUnload();
+        auto english = models.displayError(AppLanguage::en),
+             vietnamese = models.displayError(AppLanguage::vi);
+        m_island.modelFailure = nullptr;
+        if (english && vietnamese) {
+            m_island.modelFailure = [en = *english, vi = *vietnamese](AppLanguage language) {
+                return language == AppLanguage::vi ? vi : en;
+            };
+        }
         // A failed download is told where it can be tried again: in the offer.
-        auto failure = models.displayError(m_kernel.languageMode().language());
-        if (failure && m_core.hasModel()) m_island.apply(IslandState::Event{AgentEvent::Failed{*failure}});
+        if (m_island.modelFailure && m_core.hasModel()) {
+            auto failure = m_island.modelFailure(m_kernel.languageMode().language());
+            m_island.apply(IslandState::Event{AgentEvent::Failed{failure}});
+        }
     }
     offerModel();
 }

@@ -1,6 +1,7 @@
 #include "kernel/Conversations.h"
 
 #include "base/Text.h"
+#include "foundation/OrvaneLog.h"
 #include "safety/Redactor.h"
 #include "tools/FormatLeak.h"
 
@@ -85,8 +86,18 @@ void Conversations::leaveActive(Duration learnAfter) {
 }
 
 Task<> Conversations::refreshRecent() {
-    auto recent = co_await orEmpty(m_threads.listThreads(25, false));
+    std::vector<ThreadStore::Thread> recent;
+    try {
+        recent = co_await m_threads.listThreads(25, false);
+    } catch (const Error& error) {
+        tellFailure(error);
+    }
     m_recent.set(std::move(recent));
+}
+
+void Conversations::tellFailure(const Error& error) {
+    OrvaneLog::kernel.warning("[Threads] " + error.description);
+    if (!std::exchange(m_isFailureTold, true)) storeFails.send();
 }
 
 Task<Conversations::StoredMessages> Conversations::loadInitial() {
@@ -169,7 +180,9 @@ Task<std::optional<Conversations::Place>> Conversations::forRequest(QString requ
         ThreadStore::NewMessage message{.role = "user", .content = request, .verified = false};
         auto kept = co_await m_threads.appendMessage(m_active.get(), std::move(message));
         place = {kept.conversationID, kept.id};
-    } catch (const Error&) {
+        m_isFailureTold = false;
+    } catch (const Error& error) {
+        tellFailure(error);
         co_return std::nullopt;
     }
     co_await refreshRecent();

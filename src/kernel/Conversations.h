@@ -4,6 +4,7 @@
 
 #include "base/Observable.h"
 #include "base/Settings.h"
+#include "base/Signal.h"
 #include "inference/InferenceProvider.h"
 #include "memory/MemoryConsolidator.h"
 
@@ -41,6 +42,8 @@ public:
     // Keeps the person's words before the work begins, so that they outlive whatever ends it. Nothing when the store
     // fails.
     Task<std::optional<Place>> forRequest(QString request, QString appName);
+    // Conversations can be neither read nor kept. Told once, until they can again.
+    Signal<> storeFails;
 
     // What the model is given: the last turns, and a summary of those before them.
     const std::vector<Message>& history() const { return m_history; }
@@ -80,6 +83,7 @@ public:
 
 private:
     Task<> refreshRecent();
+    void tellFailure(const Error& error);
     Task<> keepInThread(Turn turn, bool sensitive, bool verified);
     void leaveActive(Duration learnAfter);
     void reset();
@@ -96,6 +100,7 @@ private:
     // The last answer, or when the person opened it.
     QDateTime m_lastUsed;
     std::vector<Message> m_history;
+    bool m_isFailureTold = false;
     // Counts what the person did, so that a thread which finishes loading does not undo it.
     int m_changes = 0;
 };

@@ -341,7 +341,7 @@ void IslandModel::describeNotice(IslandCard& card) const {
     card.text = localized(texts.body);
     if (m_state.notice() == IslandState::Notice::languageModel) {
         card.title += QString(" · %1 GB").arg(m_modelGigabytes, 0, 'f', 1);
-        if (auto failure = modelFailure ? modelFailure(m_language) : std::nullopt) card.text = *failure;
+        if (modelFailure) card.text = modelFailure(m_language);
     }
     card.action = localized(texts.action);
 }
