@@ -16,6 +16,7 @@
 using namespace orvane;
 
 int main(int argc, char** argv) {
+    OrvaneLog::takeQtMessages();
     EndingSignals ending(5);
     // The island knows where it belongs on an X server; elsewhere the desktop would decide.
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {
@@ -27,7 +28,6 @@ int main(int argc, char** argv) {
         }
         qputenv("QT_QPA_PLATFORM", "xcb");
     }
-    OrvaneLog::takeQtMessages();
     QApplication application(argc, argv);
     QApplication::setApplicationName("Orvane");
     QApplication::setDesktopFileName("com.orvane.os");
