@@ -171,8 +171,9 @@ Task<std::optional<Conversations::Place>> Conversations::forRequest(QString requ
     }
     if (MemoryConsolidator::isSensitiveOrTransient(request)) request = masked(request);
     Place place;
+    bool begins = m_active.get().isEmpty();
     try {
-        if (m_active.get().isEmpty()) {
+        if (begins) {
             auto thread = co_await m_threads.createThread(ThreadStore::deriveTitle(request), appName);
             m_lastUsed = m_clock.now();
             m_active.set(thread.id);
@@ -185,7 +186,7 @@ Task<std::optional<Conversations::Place>> Conversations::forRequest(QString requ
         tellFailure(error);
         co_return std::nullopt;
     }
-    co_await refreshRecent();
+    if (begins) co_await refreshRecent();
     co_return place;
 }
 
