@@ -128,6 +128,22 @@ TEST_F(LinuxPlatformTest, StartsAppsWithoutCopyingItselfAndLeavesNothingOfThem) 
     EXPECT_TRUE(runUntil([&] { return !QFileInfo::exists(folder); })) << "its end is asked for";
 }
 
+TEST_F(LinuxPlatformTest, OpensLinksWithTheBrowserThatThePersonChose) {
+    auto home = s_desktop->home();
+    // Each leaves a folder with its own name and that of the page.
+    for (QString name : {"Another", "Chosen"}) {
+        Files::write(home + "/.local/share/applications/" + name + ".desktop",
+                     ("[Desktop Entry]\nType=Application\nName=" + name + "\nExec=mkdir -p " + name
+                      + "/%u\nMimeType=x-scheme-handler/https;\n")
+                         .toUtf8());
+    }
+    Files::write(home + "/.config/mimeapps.list",
+                 "[Default Applications]\nx-scheme-handler/https=Chosen.desktop\n");
+    await(computer.apps.open(QUrl("https://example.com/a")));
+    EXPECT_TRUE(runUntil([&] { return QFileInfo::exists(home + "/Chosen/https:/example.com/a"); }));
+    EXPECT_THROW(await(computer.apps.open(QUrl("gopher://example.com"))), Error);
+}
+
 TEST_F(LinuxPlatformTest, ReadsTheClipboardOfOtherAppsWhateverItsLength) {
     EXPECT_EQ(await(computer.clipboard.text()), "");
     // Longer than the server takes at once.

@@ -179,7 +179,13 @@ Task<> LinuxApps::open(QUrl url) {
     auto apps = appsFor(url);
     const auto* entry = apps.empty() ? nullptr : m_entries.withId(apps.front().id);
     if (!entry) throw Error("No app on this computer opens " + url.toString());
-    start(*entry, url, false);
+    // Some desktops keep the person's choice in a way of their own, which this one knows.
+    auto opener = QStandardPaths::findExecutable("xdg-open");
+    if (opener.isEmpty()) {
+        start(*entry, url, false);
+    } else {
+        askForEnd(startChild({.program = opener, .arguments = {url.toString(QUrl::FullyEncoded)}}));
+    }
     co_return;
 }
 

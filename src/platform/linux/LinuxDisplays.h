@@ -14,7 +14,7 @@ namespace orvane {
 
 class LinuxDisplays : public Displays {
 public:
-    LinuxDisplays(const XServer& server, XEvents& events);
+    explicit LinuxDisplays(XEvents& events);
 
     std::vector<Display> all() const override;
     QPointF pointer() const override;
@@ -27,7 +27,7 @@ private:
     void update();
     QRectF withoutPanels(const QRectF& bounds, double scale) const;
 
-    const XServer& m_server;
+    XEvents& m_events;
     mutable std::mutex m_mutex;
     std::vector<Display> m_displays;
     // Ends the connections to the screens.

@@ -30,7 +30,7 @@ struct LinuxPlatform::Parts {
     XEvents events;
 
     LinuxApps apps{server, events};
-    LinuxDisplays displays{server, events};
+    LinuxDisplays displays{events};
     LinuxAppearance appearance;
     LinuxWindows windows{server, displays};
     LinuxClipboard clipboard;
