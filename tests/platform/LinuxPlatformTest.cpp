@@ -39,6 +39,11 @@ protected:
     static void SetUpTestSuite() { s_desktop = std::make_unique<RealDesktop>(); }
     static void TearDownTestSuite() { s_desktop.reset(); }
 
+    static void install(const QString& name, const QByteArray& command) {
+        Files::write(s_desktop->home() + "/.local/share/applications/" + name + ".desktop",
+                     "[Desktop Entry]\nType=Application\nName=" + name.toUtf8() + "\nExec=" + command + "\n");
+    }
+
     static std::unique_ptr<RealDesktop> s_desktop;
     SystemClock clock;
     MemorySecrets secrets;
@@ -85,10 +90,6 @@ TEST_F(LinuxPlatformTest, OpensAnAppBehindTheOneInFrontAndClosesIt) {
 }
 
 TEST_F(LinuxPlatformTest, KnowsAppsThatHaveNoWindowsOfTheirOwn) {
-    auto install = [&](const QString& name, const QByteArray& command) {
-        Files::write(s_desktop->home() + "/.local/share/applications/" + name + ".desktop",
-                     "[Desktop Entry]\nType=Application\nName=" + name.toUtf8() + "\nExec=" + command + "\n");
-    };
     install("Waiter", "sleep 60\nTerminal=true");
     install("Script", "python3 script.py");
     auto running = [&](const QString& name) {
@@ -130,17 +131,13 @@ TEST_F(LinuxPlatformTest, StartsAppsWithoutCopyingItselfAndLeavesNothingOfThem) 
 
 TEST_F(LinuxPlatformTest, OpensLinksWithTheBrowserThatThePersonChose) {
     auto home = s_desktop->home();
-    // Each leaves a folder with its own name and that of the page.
-    for (QString name : {"Another", "Chosen"}) {
-        Files::write(home + "/.local/share/applications/" + name + ".desktop",
-                     ("[Desktop Entry]\nType=Application\nName=" + name + "\nExec=mkdir -p " + name
-                      + "/%u\nMimeType=x-scheme-handler/https;\n")
-                         .toUtf8());
-    }
+    install("Another", "true %u\nMimeType=x-scheme-handler/https;");
+    // It leaves a folder that is called like the page.
+    install("Chosen", "mkdir -p %u\nMimeType=x-scheme-handler/https;");
     Files::write(home + "/.config/mimeapps.list",
                  "[Default Applications]\nx-scheme-handler/https=Chosen.desktop\n");
     await(computer.apps.open(QUrl("https://example.com/a")));
-    EXPECT_TRUE(runUntil([&] { return QFileInfo::exists(home + "/Chosen/https:/example.com/a"); }));
+    EXPECT_TRUE(runUntil([&] { return QFileInfo::exists(home + "/https:/example.com/a"); }));
     EXPECT_THROW(await(computer.apps.open(QUrl("gopher://example.com"))), Error);
 }
 

@@ -184,7 +184,9 @@ Task<> LinuxApps::open(QUrl url) {
     if (opener.isEmpty()) {
         start(*entry, url, false);
     } else {
-        askForEnd(startChild({.program = opener, .arguments = {url.toString(QUrl::FullyEncoded)}}));
+        askForEnd(startChild({.program = opener,
+                              .arguments = {url.toString(QUrl::FullyEncoded)},
+                              .folder = QDir::homePath()}));
     }
     co_return;
 }

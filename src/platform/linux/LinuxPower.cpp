@@ -66,7 +66,8 @@ Task<> inhibit(std::shared_ptr<Inhibitors> held, QString reason) {
     Bus::Object login{"org.freedesktop.login1", "/org/freedesktop/login1", "org.freedesktop.login1.Manager"};
     QVariantList idle{"idle", "Orvane", reason, "block"};
     auto answer = co_await Bus::call(QDBusConnection::systemBus(), login, "Inhibit", idle);
-    if (answer && !held->ended) held->login = answer->value(0).value<QDBusUnixFileDescriptor>();
+    if (held->ended) co_return;
+    if (answer) held->login = answer->value(0).value<QDBusUnixFileDescriptor>();
 
     Bus::Object portal{portalService, "/org/freedesktop/portal/desktop", "org.freedesktop.portal.Inhibit"};
     constexpr uint suspend = 4;
