@@ -63,6 +63,16 @@ Task<ToolResult> runCommand(std::shared_ptr<InspectionShell> shell, ShellPolicy 
     }
 }
 
+Task<Tool::Preparation> prepareCommand(std::shared_ptr<InspectionShell> shell, ShellPolicy policy,
+                                       JsonObject arguments) {
+    try {
+        if (auto line = arguments["command"].stringValue()) shell->check(policy, *line);
+    } catch (const ShellPolicy::Refusal& refusal) {
+        co_return Tool::Preparation::refused(refusal.description);
+    }
+    co_return Tool::Preparation::ready(arguments);
+}
+
 } // namespace
 
 std::vector<Tool> SystemTools::all(const SystemServices& services) {
@@ -144,9 +154,14 @@ Tool SystemTools::runShell(const SystemServices& services) {
         .tier = SecurityTier::dangerous,
         // Each command has the limit of its policy and ends with what it wrote; this one only holds the rest.
         .timeout = ShellPolicy::developer().timeout + 10s,
-        .run = [shell, policy = services.shellPolicy](JsonObject arguments, RequestScope scope) {
-            return runCommand(shell, policy(), arguments["command"].stringValue(), scope.stop);
-        }};
+        .prepare =
+            [shell, policy = services.shellPolicy](JsonObject arguments, RequestScope) {
+                return prepareCommand(shell, policy(), std::move(arguments));
+            },
+        .run =
+            [shell, policy = services.shellPolicy](JsonObject arguments, RequestScope scope) {
+                return runCommand(shell, policy(), arguments["command"].stringValue(), scope.stop);
+            }};
 }
 
 } // namespace orvane
