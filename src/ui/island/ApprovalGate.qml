@@ -1,4 +1,4 @@
-// When an approval may be given: after the time to think, and for a command once it was read to its end.
+// When an approval may be given: after the time to think, and for instructions once they were read to their end.
 import QtQuick
 import Orvane
 
@@ -13,7 +13,9 @@ QtObject {
     // Only the reading is missing.
     readonly property bool unread: progress >= 1 && !wasRead
     readonly property real progress: remaining <= 0 || total <= 0 ? 1 : 1 - remaining / total
-    property bool wasRead: !approval.isCommand
+    readonly property bool wasRead: !approval.isReadWhole || read === approval.preview
+    // The preview whose end was in view.
+    property string read
 
     readonly property double total: approval.readyAt.getTime() - shownAt
     property double shownAt: Date.now()
@@ -27,12 +29,13 @@ QtObject {
     }
     readonly property Connections reading: Connections {
         target: gate.preview
-        function onAtYEndChanged() { gate.look() }
-        function onContentHeightChanged() { gate.look() }
+        // While it is being laid out, its end seems to be in view.
+        function onAtYEndChanged() { Qt.callLater(gate.look) }
+        function onContentHeightChanged() { Qt.callLater(gate.look) }
+        function onHeightChanged() { Qt.callLater(gate.look) }
     }
 
     function look() {
-        if (preview.height > 0 && preview.contentHeight > 0 && preview.atYEnd) wasRead = true
+        if (preview && preview.height > 0 && preview.atYEnd) read = approval.preview
     }
-    Component.onCompleted: look()
 }
