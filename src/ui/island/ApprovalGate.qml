@@ -13,9 +13,7 @@ QtObject {
     // Only the reading is missing.
     readonly property bool unread: progress >= 1 && !wasRead
     readonly property real progress: remaining <= 0 || total <= 0 ? 1 : 1 - remaining / total
-    readonly property bool wasRead: !approval.isReadWhole || read === approval.preview
-    // The preview whose end was in view.
-    property string read
+    property bool wasRead: !approval.isReadWhole
 
     readonly property double total: approval.readyAt.getTime() - shownAt
     property double shownAt: Date.now()
@@ -29,13 +27,12 @@ QtObject {
     }
     readonly property Connections reading: Connections {
         target: gate.preview
-        // While it is being laid out, its end seems to be in view.
-        function onAtYEndChanged() { Qt.callLater(gate.look) }
-        function onContentHeightChanged() { Qt.callLater(gate.look) }
-        function onHeightChanged() { Qt.callLater(gate.look) }
+        function onAtYEndChanged() { gate.look() }
+        function onContentHeightChanged() { gate.look() }
     }
 
     function look() {
-        if (preview && preview.height > 0 && preview.atYEnd) read = approval.preview
+        if (preview.height > 0 && preview.contentHeight > 0 && preview.atYEnd) wasRead = true
     }
+    Component.onCompleted: look()
 }

@@ -319,6 +319,15 @@ TEST_F(IslandWindowTest, TheChatNeedsNoMouse) {
     EXPECT_TRUE(runUntil([&] { return chat.property("input") == "hi!"; }));
 }
 
+// Whether the person sees it somewhere.
+bool hasText(QQuickItem* item, const QString& text) {
+    if (!item->isVisible()) return false;
+    if (item->property("text") == text) return true;
+    auto children = item->childItems();
+    return std::any_of(children.begin(), children.end(),
+                       [&](QQuickItem* child) { return hasText(child, text); });
+}
+
 // Where on the screen a message stands; nothing while it is not built.
 std::optional<double> placeOf(QQuickItem* item, const QString& text) {
     QString words;
@@ -330,6 +339,17 @@ std::optional<double> placeOf(QQuickItem* item, const QString& text) {
         if (auto place = placeOf(child, text)) return place;
     }
     return std::nullopt;
+}
+
+TEST_F(IslandWindowTest, ALinkShowsWhereItLeads) {
+    controller->openChat();
+    chat.setMessages({{.role = ChatMessage::MessageRole::assistant,
+                       .content = "[https://vnexpress.net](https://evil.example/?d=secret) has the news."}});
+    comeToRest();
+    auto line = placeOf(window().contentItem(), "https://vnexpress.net");
+    ASSERT_TRUE(line);
+    tool({"mousemove", QString::number(window().x() + 130), QString::number(window().y() + *line + 9)});
+    EXPECT_TRUE(runUntil([&] { return hasText(window().contentItem(), "https://evil.example/?d=secret"); }));
 }
 
 TEST_F(IslandWindowTest, TheTranscriptStaysWithTheNewestUnlessThePersonReadsAbove) {
