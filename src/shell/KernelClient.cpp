@@ -34,11 +34,8 @@ void KernelClient::add(Role role, const QString& text) {
 void KernelClient::sayThatNothingIsKept() {
     static const QString en =
         "⚠️ Chats can’t be read or saved right now. Please check whether the disk is full.";
-    static const QString vi =
-        "⚠️ Hiện không đọc và lưu được các cuộc trò chuyện. Bạn xem ổ đĩa có "
-        "bị "
-        "đầy "
-        "không nhé.";
+    static const QString vi = "⚠️ Hiện không đọc và lưu được các cuộc trò chuyện. "
+                              "Bạn xem ổ đĩa có bị đầy không nhé.";
     say(language() == AppLanguage::vi ? vi : en);
 }
 
