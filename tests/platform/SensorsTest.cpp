@@ -72,7 +72,7 @@ TEST(SensorsTest, TellsOfShortMemoryAlsoWhereTheKernelWakesNobody) {
     int warnings = 0;
     auto watching =
         memory.pressed.connect([&](Memory::Pressure now) { warnings += now == Memory::Pressure::warning; });
-    clock.advance(12s);
+    clock.advance(67s);
     EXPECT_EQ(warnings, 2) << "again while it lasts";
 }
 

@@ -35,7 +35,7 @@ LinuxMemory::LinuxMemory(Clock& clock, QString pressureFile)
     : m_clock(clock), m_pressureFile(std::move(pressureFile)) {
     bool wakes = watch(m_warning, "some 200000 2000000", Pressure::warning)
                  && watch(m_critical, "full 600000 2000000", Pressure::critical);
-    if (!wakes && pressure()) lookLater();
+    if (!wakes && pressure()) lookAgain(1min);
 }
 
 bool LinuxMemory::watch(Watch& watch, const char* trigger, Pressure pressure) {
@@ -47,10 +47,11 @@ bool LinuxMemory::watch(Watch& watch, const char* trigger, Pressure pressure) {
     return true;
 }
 
-void LinuxMemory::lookLater() {
-    m_look = m_clock.after(5s, [this] {
-        lookLater();
+void LinuxMemory::lookAgain(Duration later) {
+    m_look = m_clock.after(later, [this] {
         auto now = pressure().value_or(Pressure::normal);
+        // A computer at rest is not woken more often than once a minute.
+        lookAgain(now == Pressure::normal ? 1min : 5s);
         if (now != Pressure::normal) pressed.send(now);
     });
 }

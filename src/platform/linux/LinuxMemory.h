@@ -30,7 +30,7 @@ private:
     // False when the kernel wakes only programs of the system, as it did up to Linux 6.4.
     bool watch(Watch& watch, const char* trigger, Pressure pressure);
     // In place of that.
-    void lookLater();
+    void lookAgain(Duration later);
 
     Clock& m_clock;
     QString m_pressureFile;
