@@ -39,7 +39,8 @@ Item {
             contentHeight: input.implicitHeight
             boundsBehavior: Flickable.StopAtBounds
             interactive: contentHeight > height
-            clip: true
+            // Not sooner than it must: the accents of Vietnamese capitals rise above their line.
+            clip: interactive
 
             TextEdit {
                 id: input
