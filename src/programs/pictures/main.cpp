@@ -124,6 +124,12 @@ const Scene islandScenes[] = {
          island.apply(
              IslandState::Event{AgentEvent::Answer{vietnamese ? "Bây giờ là 9 giờ 41." : "It is 9:41."}});
      }},
+    {"result-list",
+     [](IslandModel& island, bool vietnamese) {
+         island.apply(IslandState::Event{AgentEvent::Answer{
+             vietnamese ? "Ế ẩm thì giảm giá, ĐỂ DÀNH:\n\n- Sữa\n- Bánh **mì**\n- Trứng\n- Rau"
+                        : "From the market:\n\n- Milk\n- **Bread**\n- Eggs\n- Greens"}});
+     }},
     {"question",
      [](IslandModel& island, bool vietnamese) {
          island.apply(IslandState::Event{AgentEvent::Answer{

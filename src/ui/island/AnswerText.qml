@@ -3,6 +3,8 @@ import QtQuick
 import Orvane
 
 Text {
+    id: answer
+
     required property string markdown
 
     text: AnswerMarkup.html(markdown)
@@ -18,5 +20,25 @@ Text {
     HoverHandler {
         enabled: parent.hoveredLink
         cursorShape: Qt.PointingHandCursor
+    }
+
+    // The text shows that it is cut only within a paragraph. A list would look whole: its last line ends by itself, and
+    // is then laid out twice at the same width.
+    property real lastWidth
+    property real lastY
+    property bool endsByItself
+    onLineLaidOut: line => {
+        if (line.isLast) endsByItself = line.implicitWidth === lastWidth
+        lastWidth = line.implicitWidth
+        lastY = line.y
+    }
+    Text {
+        visible: answer.truncated && answer.endsByItself
+        x: answer.lastWidth
+        y: answer.lastY
+        text: "…"
+        font: answer.font
+        color: answer.color
+        Accessible.ignored: true
     }
 }
