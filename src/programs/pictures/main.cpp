@@ -383,8 +383,13 @@ public:
         QElapsedTimer shown, still;
         shown.start();
         still.start();
-        auto drawn = QObject::connect(&m_view, &QQuickView::frameSwapped, &m_view, [&] { still.restart(); });
-        while (shown.elapsed() < 1000 || (still.elapsed() < 300 && shown.elapsed() < 2500))
+        // On a busy computer the first frame comes late, and what moves has not begun before it.
+        bool begun = false;
+        auto drawn = QObject::connect(&m_view, &QQuickView::frameSwapped, &m_view, [&] {
+            if (!std::exchange(begun, true)) shown.restart();
+            still.restart();
+        });
+        while (!begun || shown.elapsed() < 1000 || (still.elapsed() < 300 && shown.elapsed() < 2500))
             QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
         QObject::disconnect(drawn);
         m_view.grabWindow().save(m_folder.filePath(name + ".png"));
