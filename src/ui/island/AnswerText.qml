@@ -18,9 +18,11 @@ Text {
     Accessible.name: markdown
 
     HoverHandler {
-        enabled: parent.hoveredLink
+        id: pointer
+        enabled: answer.hoveredLink
         cursorShape: Qt.PointingHandCursor
     }
+    LinkTip { link: answer.hoveredLink; at: pointer.point.position }
 
     // The text shows that it is cut only within a paragraph. A list would look whole: its last line ends by itself, and
     // is then laid out twice at the same width.
