@@ -10,8 +10,6 @@ Item {
 
     implicitHeight: Math.max(field.height + 12, 38) + 14
 
-    FontMetrics { id: metrics; font: input.font }
-
     Rectangle {
         anchors { fill: parent; leftMargin: 12; rightMargin: 12; topMargin: 2; bottomMargin: 12 }
         radius: 19
@@ -35,7 +33,7 @@ Item {
         Flickable {
             id: field
             anchors { left: voice.right; right: send.left; verticalCenter: parent.verticalCenter; leftMargin: 6; rightMargin: 6 }
-            height: Math.min(input.implicitHeight, Math.floor(3 * metrics.height))
+            height: Math.min(input.implicitHeight, 3 * input.contentHeight / input.lineCount)
             contentHeight: input.implicitHeight
             boundsBehavior: Flickable.StopAtBounds
             interactive: contentHeight > height
