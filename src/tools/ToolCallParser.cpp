@@ -3,6 +3,7 @@
 #include "base/Text.h"
 
 #include <QList>
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -50,12 +51,14 @@ std::optional<QStringView> firstObject(QStringView text) {
     return {};
 }
 
-QString withBreaksEscaped(QStringView json) {
+// With line breaks and tabs in texts escaped, and apostrophes not: models write both the other way round.
+QString withEscapesMended(QStringView json) {
     QString escaped;
     escaped.reserve(json.size() + json.size() / 16);
     Quotes quotes;
     for (QChar c : json) {
         bool isFree = quotes.inside && !quotes.escaped;
+        if (quotes.escaped && c == '\'') escaped.chop(1);
         quotes.take(c);
         if (isFree && c == '\n') {
             escaped += u"\\n";
@@ -123,7 +126,7 @@ QStringView hexDigits(QStringView text) {
 }
 
 // What the text of a JSON string means, read once from left to right. An escape that is not whole yet at the
-// end is left out; one that JSON does not know stays as it is written.
+// end is left out; one that JSON does not know stays as it is written, but for the apostrophe of many models.
 QString unescaped(QStringView text) {
     QString plain;
     plain.reserve(text.size());
@@ -144,6 +147,7 @@ QString unescaped(QStringView text) {
         case 'r':
             break;
         case '"':
+        case '\'':
         case '\\':
         case '/':
             plain += text[i];
@@ -236,6 +240,13 @@ std::optional<TextArgument> textArgument(QStringView text, qsizetype end) {
     });
 }
 
+// Models write several calls in a row, of which the first counts.
+QStringView firstCall(const QString& reply) {
+    static const QRegularExpression next(R"re(("\s*+\}\s*+\})[^"{]*+\{\s*+"(?:tool|name)"\s*+:)re");
+    auto end = next.match(reply).capturedEnd(1);
+    return end < 0 ? QStringView(reply) : QStringView(reply).first(end);
+}
+
 std::optional<ToolCall> salvage(QStringView text) {
     auto tool = toolIn(text);
     if (!tool) return {};
@@ -263,9 +274,11 @@ std::optional<qsizetype> answerStart(QStringView reply) {
     return walk.position();
 }
 
-// The text before its closing quotation mark, when only braces are missing behind it.
+// The text before its closing quotation mark, when only braces are missing behind it. The end of a code fence
+// may follow.
 std::optional<QStringView> closedText(QStringView text) {
-    while (!text.isEmpty() && (text.back().isSpace() || text.back() == '}')) text.chop(1);
+    while (!text.isEmpty() && (text.back().isSpace() || text.back() == '}' || text.back() == '`'))
+        text.chop(1);
     if (!text.endsWith(u'"') || text.endsWith(u"\\\"")) return {};
     return text.chopped(1);
 }
@@ -278,7 +291,7 @@ QStringView opening(const QString& reply) {
 
 std::optional<JsonValue> decode(const QString& json) {
     if (auto value = JsonValue::parse(json.toUtf8())) return value;
-    return JsonValue::parse(withBreaksEscaped(json).toUtf8());
+    return JsonValue::parse(withEscapesMended(json).toUtf8());
 }
 
 std::optional<ToolCall> parse(const QString& reply, ParseError* error) {
@@ -289,7 +302,7 @@ std::optional<ToolCall> parse(const QString& reply, ParseError* error) {
     auto json = firstObject(reply);
     auto value = json ? decode(json->toString()) : std::nullopt;
     if (!value) {
-        auto salvaged = salvage(reply);
+        auto salvaged = salvage(firstCall(reply));
         return result(salvaged ? ParseError::none : ParseError::noJsonObject, std::move(salvaged));
     }
     auto& object = *value->object();
@@ -310,7 +323,7 @@ std::optional<ToolCall> parse(const QString& reply, ParseError* error) {
 std::optional<ToolCall> cutOffAnswer(const QString& reply) {
     auto start = answerStart(reply);
     if (!start) return {};
-    auto text = QStringView(reply).sliced(*start);
+    auto text = firstCall(reply).sliced(*start);
     auto whole = closedText(text);
     auto answer = Text::trimmed(unescaped(whole.value_or(text)));
     if (!Text::isLongerThan(answer, leastCutOffAnswer - 1)) return {};
