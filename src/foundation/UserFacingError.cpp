@@ -30,15 +30,17 @@ const std::vector<Phrases>& groups() {
         {Category::offline,
          {"not connected to the internet", "internet connection appears to be offline", "offline",
           "network connection was lost", "network connection lost", "could not connect to the server",
-          "could not find host", "không có mạng", "không có kết nối"}},
-        {Category::timeout, {"timed out", "timeout", "deadline"}},
+          "could not find host", "network unreachable", "network is unreachable", "name resolution",
+          "không có mạng", "không có kết nối"}},
+        {Category::timeout, {"timed out", "timeout", "deadline", "time limit was exceeded"}},
         {Category::diskFull,
-         {"no space left", "out of space", "disk full", "disk is full", "not enough disk",
+         {"no space left", "out of space", "disk full", "disk is full", "not enough disk", "disk quota exceeded",
           "không đủ dung lượng"}},
         {Category::permissionDenied,
          {"permission denied", "not authorized", "operation not permitted", "unauthorized", "thiếu quyền"}},
         {Category::memoryPressure,
-         {"out of memory", "memory pressure", "insufficient memory", "iogpu", "thiếu bộ nhớ"}},
+         {"out of memory", "memory pressure", "insufficient memory", "cannot allocate memory", "bad_alloc",
+          "iogpu", "thiếu bộ nhớ"}},
         {Category::cancelled, {"cancelled", "canceled"}},
     };
     return groups;
@@ -51,7 +53,10 @@ std::optional<Category> categoryOfCode(const Error& error) {
         case EACCES:
             return Category::permissionDenied;
         case ENOSPC:
+        case EDQUOT:
             return Category::diskFull;
+        case ENOMEM:
+            return Category::memoryPressure;
         }
     }
     if (error.domain == "network") {
