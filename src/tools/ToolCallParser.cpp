@@ -3,7 +3,6 @@
 #include "base/Text.h"
 
 #include <QList>
-#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -84,6 +83,11 @@ public:
         if (m_at == m_text.size() || m_text[m_at] != wanted) return false;
         ++m_at;
         return true;
+    }
+    // Passes over words and code fences, but no quotation mark.
+    bool symbolBehindProse(QChar wanted) {
+        while (m_at < m_text.size() && m_text[m_at] != wanted && m_text[m_at] != '"') ++m_at;
+        return symbol(wanted);
     }
     // A name in quotation marks: letters, digits and underscores.
     std::optional<QStringView> name() {
@@ -241,10 +245,14 @@ std::optional<TextArgument> textArgument(QStringView text, qsizetype end) {
 }
 
 // Models write several calls in a row, of which the first counts.
-QStringView firstCall(const QString& reply) {
-    static const QRegularExpression next(R"re(("\s*+\}\s*+\})[^"{]*+\{\s*+"(?:tool|name)"\s*+:)re");
-    auto end = next.match(reply).capturedEnd(1);
-    return end < 0 ? QStringView(reply) : QStringView(reply).first(end);
+QStringView firstCall(QStringView reply) {
+    auto end = firstMatch(reply, [](Walk walk) -> std::optional<qsizetype> {
+        if (!walk.symbol('"') || !walk.symbol('}') || !walk.symbol('}')) return {};
+        auto end = walk.position();
+        if (!walk.symbolBehindProse('{') || !walk.name({u"tool", u"name"}) || !walk.symbol(':')) return {};
+        return end;
+    });
+    return reply.first(end.value_or(reply.size()));
 }
 
 std::optional<ToolCall> salvage(QStringView text) {
