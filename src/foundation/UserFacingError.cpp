@@ -122,27 +122,12 @@ Category classify(const std::exception_ptr& error) {
 }
 
 QString localizedMessage(Category category, AppLanguage language) {
-    switch (category) {
-    case Category::offline:
-        return L10n::text(L10n::Key::errOffline, language);
-    case Category::timeout:
-        return L10n::text(L10n::Key::errTimeout, language);
-    case Category::diskFull:
-        return L10n::text(L10n::Key::errDiskFull, language);
-    case Category::airGapSealed:
-        return L10n::text(L10n::Key::errAirGapSealed, language);
-    case Category::checksumMismatch:
-        return L10n::text(L10n::Key::errModelChecksum, language);
-    case Category::permissionDenied:
-        return L10n::text(L10n::Key::errPermissionDenied, language);
-    case Category::memoryPressure:
-        return L10n::text(L10n::Key::errMemoryPressure, language);
-    case Category::cancelled:
-        return L10n::text(L10n::Key::errCancelled, language);
-    case Category::generic:
-        break;
-    }
-    return L10n::text(L10n::Key::errGeneric, language);
+    using L10n::Key;
+    // In the order of the categories.
+    static constexpr Key keys[] = {Key::errOffline,        Key::errTimeout,       Key::errDiskFull,
+                                   Key::errAirGapSealed,   Key::errModelChecksum, Key::errPermissionDenied,
+                                   Key::errMemoryPressure, Key::errCancelled,     Key::errGeneric};
+    return L10n::text(keys[int(category)], language);
 }
 
 QString message(const QString& rawReason, AppLanguage language) {
