@@ -23,11 +23,8 @@ QString fold(const QString& text);
 // Lower case, accents kept.
 QString lower(const QString& text);
 
-// Without white space and line breaks at the ends; `trimmedSpaces` leaves line breaks.
-QString trimmed(const QString& text);
+// Without blanks and tabs at the ends; line breaks stay.
 QString trimmedSpaces(const QString& text);
-// Every run of white space as one blank, none at the ends.
-QString onOneLine(const QString& text);
 
 // The runs of letters and digits; everything else separates them.
 std::vector<QString> words(const QString& text);

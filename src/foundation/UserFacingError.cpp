@@ -140,7 +140,7 @@ QString message(const std::exception_ptr& error, AppLanguage language) {
 
 QString sanitize(const QString& text, const QString& home) {
     QString line = text;
-    line = Text::trimmed(line.replace("\r\n", " ").replace('\n', ' '));
+    line = line.replace("\r\n", " ").replace('\n', ' ').trimmed();
     line = PathCanonicalizer::withTilde(line, home);
     // Other accounts' home folders tell a name too.
     static const QRegularExpression anyHome(R"((?<![\w.-])/(?:home|Users)/[^/\s]+)",

@@ -71,9 +71,9 @@ std::optional<Routine> RoutineBook::match(const QString& request) const {
 }
 
 std::optional<Routine> RoutineBook::save(const QString& name, const std::vector<QString>& steps) {
-    Routine routine{Text::trimmed(name), {}, m_clock.now()};
+    Routine routine{name.trimmed(), {}, m_clock.now()};
     for (const auto& step : steps) {
-        auto text = Text::trimmed(step);
+        auto text = step.trimmed();
         if (!text.isEmpty() && routine.steps.size() < mostSteps) routine.steps.push_back(text);
     }
     if (routine.name.isEmpty() || routine.steps.empty()) return {};

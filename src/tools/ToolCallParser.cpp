@@ -333,7 +333,7 @@ std::optional<ToolCall> cutOffAnswer(const QString& reply) {
     if (!start) return {};
     auto text = firstCall(reply).sliced(*start);
     auto whole = closedText(text);
-    auto answer = Text::trimmed(unescaped(whole.value_or(text)));
+    auto answer = unescaped(whole.value_or(text)).trimmed();
     if (!Text::isLongerThan(answer, leastCutOffAnswer - 1)) return {};
     return ToolCall{"final_answer", {{"text", whole ? answer : answer + " …"}}};
 }
@@ -347,7 +347,7 @@ std::optional<QString> partialAnswer(const QString& reply) {
         quotes.take(text[end]);
         if (!quotes.inside) break;
     }
-    auto answer = Text::trimmed(unescaped(text.first(end)));
+    auto answer = unescaped(text.first(end)).trimmed();
     if (answer.isEmpty()) return {};
     return answer;
 }
