@@ -81,6 +81,7 @@ static void readHostileReplies(Comparison& bench) {
              {"names of tools", "", R"("tool":)"},
              {"quotation marks", R"({"tool":"final_answer","arguments":{"text":")", "\""},
              {"ends of a call", R"({"tool":"final_answer","arguments":{"text":")", "\"} "},
+             {"ends of several calls", R"({"tool":"final_answer","arguments":{"text":"a"b)", "\"}} and "},
              {"blanks after quotation marks", R"("tool":"a","args":{"a":")", "\"          "},
              {"escapes", R"({"tool":"final_answer","arguments":{"text":")", "\\ud83d"},
              {"sections of thinking", "", "<think></think>"},

@@ -129,7 +129,7 @@ std::optional<QString> outcome(const ToolCall& call, const ToolResult& result, A
 
 std::optional<QString> trackTitle(const QString& output) {
     if (!output.startsWith("Now playing") || !output.contains(':')) return std::nullopt;
-    QString title = Text::trimmed(output.section(':', 1));
+    QString title = output.section(':', 1).trimmed();
     return title.isEmpty() ? std::nullopt : std::optional(title);
 }
 
@@ -139,13 +139,13 @@ std::vector<Source> sources(const QString& output) {
         static const QString dash = " — ";
         qsizetype at = line.lastIndexOf(dash);
         if (!line.startsWith('[') || at < 0) continue;
-        Source source{Text::trimmed(line.mid(at + dash.size())), {}};
+        Source source{line.mid(at + dash.size()).trimmed(), {}};
         qsizetype open = source.domain.indexOf('<');
         qsizetype close = source.domain.lastIndexOf('>');
         if (open >= 0 && close > open) {
             QUrl url(source.domain.mid(open + 1, close - open - 1), QUrl::StrictMode);
             if (url.scheme() == "https" || url.scheme() == "http") source.url = url;
-            source.domain = Text::trimmed(source.domain.first(open));
+            source.domain = source.domain.first(open).trimmed();
         }
         bool known = std::any_of(sources.begin(), sources.end(),
                                  [&](const Source& other) { return other.domain == source.domain; });

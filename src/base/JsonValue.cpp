@@ -122,10 +122,13 @@ namespace {
 
 QByteArray numberText(double number) {
     char digits[32];
-    auto end = std::to_chars(digits, digits + sizeof digits, number).ptr;
-    QByteArray text(digits, end - digits);
     // A whole number keeps its fraction, so that it reads back as a number and not as an integer.
-    return std::fabs(number) < 1e15 && number == std::trunc(number) ? text + ".0" : text;
+    if (std::fabs(number) < 0x1p63 && number == std::trunc(number)) {
+        auto end = std::to_chars(digits, digits + sizeof digits, number, std::chars_format::fixed).ptr;
+        return QByteArray(digits, end - digits) + ".0";
+    }
+    auto end = std::to_chars(digits, digits + sizeof digits, number).ptr;
+    return QByteArray(digits, end - digits);
 }
 
 void appendQuoted(QByteArray& out, QStringView text, bool escapeSlashes) {

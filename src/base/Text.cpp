@@ -103,16 +103,12 @@ QString fold(const QString& text) {
 
 QString lower(const QString& text) { return text.toLower(); }
 
-QString trimmed(const QString& text) { return text.trimmed(); }
-
 QString trimmedSpaces(const QString& text) {
     auto isSpace = [](QChar c) { return c == u'\t' || c.category() == QChar::Separator_Space; };
     auto begin = std::find_if_not(text.begin(), text.end(), isSpace);
     auto end = std::find_if_not(text.rbegin(), std::make_reverse_iterator(begin), isSpace).base();
     return text.sliced(begin - text.begin(), end - begin);
 }
-
-QString onOneLine(const QString& text) { return text.simplified(); }
 
 std::vector<QString> words(const QString& text) {
     std::vector<QString> words;

@@ -23,11 +23,8 @@ QString fold(const QString& text);
 // Lower case, accents kept.
 QString lower(const QString& text);
 
-// Without white space and line breaks at the ends; `trimmedSpaces` leaves line breaks.
-QString trimmed(const QString& text);
+// Without blanks and tabs at the ends; line breaks stay.
 QString trimmedSpaces(const QString& text);
-// Every run of white space as one blank, none at the ends.
-QString onOneLine(const QString& text);
 // With "�" for each character that nobody sees but that changes what they see or hides something from them:
 // controls, marks that turn the direction of writing round, invisible letters. Tabs and line breaks stay.
 QString revealed(QString text);

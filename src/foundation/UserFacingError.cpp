@@ -30,15 +30,18 @@ const std::vector<Phrases>& groups() {
         {Category::offline,
          {"not connected to the internet", "internet connection appears to be offline", "offline",
           "network connection was lost", "network connection lost", "could not connect to the server",
-          "could not find host", "không có mạng", "không có kết nối"}},
-        {Category::timeout, {"timed out", "timeout", "deadline", "ran out of time"}},
+          "could not find host", "network unreachable", "network is unreachable", "name resolution",
+          "không có mạng", "không có kết nối"}},
+        {Category::timeout,
+         {"timed out", "timeout", "deadline", "time limit was exceeded", "ran out of time"}},
         {Category::diskFull,
          {"no space left", "out of space", "disk full", "disk is full", "not enough disk",
-          "không đủ dung lượng"}},
+          "disk quota exceeded", "không đủ dung lượng"}},
         {Category::permissionDenied,
          {"permission denied", "not authorized", "operation not permitted", "unauthorized", "thiếu quyền"}},
         {Category::memoryPressure,
-         {"out of memory", "memory pressure", "insufficient memory", "iogpu", "thiếu bộ nhớ"}},
+         {"out of memory", "memory pressure", "insufficient memory", "cannot allocate memory", "bad_alloc",
+          "iogpu", "thiếu bộ nhớ"}},
         {Category::cancelled, {"cancelled", "canceled"}},
     };
     return groups;
@@ -51,7 +54,10 @@ std::optional<Category> categoryOfCode(const Error& error) {
         case EACCES:
             return Category::permissionDenied;
         case ENOSPC:
+        case EDQUOT:
             return Category::diskFull;
+        case ENOMEM:
+            return Category::memoryPressure;
         }
     }
     if (error.domain == "network") {
@@ -139,27 +145,12 @@ Category classify(const std::exception_ptr& error) {
 }
 
 QString localizedMessage(Category category, AppLanguage language) {
-    switch (category) {
-    case Category::offline:
-        return L10n::text(L10n::Key::errOffline, language);
-    case Category::timeout:
-        return L10n::text(L10n::Key::errTimeout, language);
-    case Category::diskFull:
-        return L10n::text(L10n::Key::errDiskFull, language);
-    case Category::airGapSealed:
-        return L10n::text(L10n::Key::errAirGapSealed, language);
-    case Category::checksumMismatch:
-        return L10n::text(L10n::Key::errModelChecksum, language);
-    case Category::permissionDenied:
-        return L10n::text(L10n::Key::errPermissionDenied, language);
-    case Category::memoryPressure:
-        return L10n::text(L10n::Key::errMemoryPressure, language);
-    case Category::cancelled:
-        return L10n::text(L10n::Key::errCancelled, language);
-    case Category::generic:
-        break;
-    }
-    return L10n::text(L10n::Key::errGeneric, language);
+    using L10n::Key;
+    // In the order of the categories.
+    static constexpr Key keys[] = {Key::errOffline,        Key::errTimeout,       Key::errDiskFull,
+                                   Key::errAirGapSealed,   Key::errModelChecksum, Key::errPermissionDenied,
+                                   Key::errMemoryPressure, Key::errCancelled,     Key::errGeneric};
+    return L10n::text(keys[int(category)], language);
 }
 
 QString message(const QString& rawReason, AppLanguage language) {
@@ -178,7 +169,7 @@ QString chatLine(const QString& rawReason, AppLanguage language) {
 
 QString sanitize(const QString& text, const QString& home) {
     QString line = text;
-    line = Text::trimmed(line.replace("\r\n", " ").replace('\n', ' '));
+    line = line.replace("\r\n", " ").replace('\n', ' ').trimmed();
     line = PathCanonicalizer::withTilde(line, home);
     // Other accounts' home folders tell a name too.
     static const QRegularExpression anyHome(R"((?<![\w.-])/(?:home|Users)/[^/\s]+)",

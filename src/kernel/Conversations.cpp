@@ -111,6 +111,7 @@ Task<Conversations::StoredMessages> Conversations::loadInitial() {
 }
 
 Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
+    auto running = m_work.begin();
     int changes = ++m_changes;
     auto thread = co_await orEmpty(m_threads.thread(id));
     if (!thread) co_return StoredMessages();
@@ -136,12 +137,14 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
 }
 
 Task<> Conversations::startNew() {
+    auto running = m_work.begin();
     leaveActive(2s);
     reset();
     co_await refreshRecent();
 }
 
 Task<> Conversations::remove(QString thread) {
+    auto running = m_work.begin();
     // Left at once: what the person opens meanwhile stays open.
     if (m_active.get() == thread) reset();
     co_await orEmpty(m_threads.deleteThread(thread));
@@ -150,6 +153,7 @@ Task<> Conversations::remove(QString thread) {
 }
 
 Task<> Conversations::removeAll() {
+    auto running = m_work.begin();
     m_consolidator.cancelPending();
     co_await orEmpty(m_memory.forgetFromThreads());
     co_await orEmpty(m_threads.deleteAll());

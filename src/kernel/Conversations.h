@@ -2,6 +2,7 @@
 // One at a time is active; after three quarters of an hour of silence the next request begins a new one. Main thread.
 #pragma once
 
+#include "base/Activity.h"
 #include "base/Observable.h"
 #include "base/Settings.h"
 #include "base/Signal.h"
@@ -81,6 +82,8 @@ public:
     void cancelLearning() { m_consolidator.cancelPending(); }
     // After everything was erased.
     void forgetAll();
+    // What the person does with conversations goes on by itself. It must end before this does.
+    Task<bool> waitUntilIdle(Duration limit) { return m_work.waitUntilIdle(m_clock, limit); }
 
 private:
     Task<> refreshRecent();
@@ -94,6 +97,7 @@ private:
     MemoryConsolidator& m_consolidator;
     Settings& m_settings;
     Clock& m_clock;
+    Activity m_work;
 
     Observable<QString> m_active;
     Observable<std::vector<ThreadStore::Thread>> m_recent;

@@ -199,6 +199,7 @@ Task<bool> OrvaneKernel::shutDown() {
     m_conversations.cancelLearning();
     cancel();
     co_await m_requests.waitUntilIdle(m_services.clock, 4s);
+    co_await m_conversations.waitUntilIdle(4s);
     co_return !isBusy();
 }
 

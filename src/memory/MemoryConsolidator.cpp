@@ -41,7 +41,7 @@ struct Reply {
 } // namespace
 
 static std::optional<Operation> operationFrom(const JsonValue& json) {
-    auto text = [&](const char* key) { return Text::trimmed(json[key].stringValue().value_or("")); };
+    auto text = [&](const char* key) { return json[key].stringValue().value_or("").trimmed(); };
     auto action = Text::lower(json["action"].stringValue().value_or(""));
     if (action != "upsert" && action != "invalidate") return {};
     auto category = profileCategory(Text::lower(json["category"].stringValue().value_or("")));
@@ -57,7 +57,7 @@ static std::optional<Operation> operationFrom(const JsonValue& json) {
 static Reply parseReply(const QString& reply) {
     auto object = ModelReading::json(reply).value_or(JsonObject());
     Reply parsed;
-    parsed.episodeSummary = Text::trimmed(object["episode_summary"].stringValue().value_or(""));
+    parsed.episodeSummary = object["episode_summary"].stringValue().value_or("").trimmed();
     if (auto* operations = object["operations"].array()) {
         for (const auto& json : *operations) {
             if (auto operation = operationFrom(json)) parsed.operations.push_back(std::move(*operation));
@@ -75,7 +75,7 @@ bool MemoryConsolidator::isSensitiveOrTransient(const QString& text) {
     };
     // Only at the start of a word: "desk-top" and "Slovakia" are no secrets.
     static const QRegularExpression tokenPrefix(R"(\b(sk-|ghp_|akia))");
-    auto lower = Text::lower(Text::trimmed(text));
+    auto lower = Text::lower(text.trimmed());
     return lower.isEmpty()
            || std::any_of(markers.begin(), markers.end(),
                           [&](const QString& one) { return lower.contains(one); })

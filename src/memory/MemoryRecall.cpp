@@ -139,7 +139,7 @@ static std::vector<qint64> semanticOrder(Database& database, const QString& quer
 
 std::vector<Entry> recall(Database& database, const QString& query, const MemoryStore::Recall& options,
                           const QDateTime& now) {
-    if (Text::trimmed(query).isEmpty() || options.limit < 1) return {};
+    if (query.trimmed().isEmpty() || options.limit < 1) return {};
     int most = 4 * std::max(options.limit, 6);
     Transaction change(database);
     auto ranked = HybridRanker::fuseRRF(lexicalOrder(database, query, options, most, now),

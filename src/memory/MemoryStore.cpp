@@ -70,7 +70,7 @@ static std::optional<QString> unlessEmpty(std::optional<QString> text) {
 
 // The memory with its texts as they are stored.
 static MemoryStore::Memory cleaned(MemoryStore::Memory memory) {
-    memory.content = Text::trimmed(memory.content);
+    memory.content = memory.content.trimmed();
     if (memory.content.isEmpty()) throw DatabaseError(DatabaseError::Kind::query, "nothing to remember");
     memory.slotKey = unlessEmpty(MemoryStore::normalizeSlotKey(memory.slotKey.value_or("")));
     memory.sourceThreadID = unlessEmpty(memory.sourceThreadID);
@@ -134,7 +134,7 @@ Task<MemoryStore::Upsert> MemoryStore::upsertProfile(Memory memory) {
         [this, given = std::move(memory), now = m_clock.now()](Database& database) -> Upsert {
             auto memory = cleaned(given);
             memory.kind = Kind::profile;
-            memory.subject = Text::trimmed(memory.subject);
+            memory.subject = memory.subject.trimmed();
             if (given.slotKey.value_or("").isEmpty())
                 memory.slotKey = unlessEmpty(normalizeSlotKey(memory.subject));
             if (memory.subject.isEmpty()) memory.subject = memory.slotKey.value_or("");
@@ -182,7 +182,7 @@ Task<bool> MemoryStore::invalidateProfile(QString slotKey) {
 
 Task<bool> MemoryStore::updateEntry(qint64 id, QString content, std::optional<ProfileCategory> category,
                                     std::optional<bool> pinned) {
-    return m_database->run([=, content = Text::trimmed(content), now = m_clock.now()](Database& database) {
+    return m_database->run([=, content = content.trimmed(), now = m_clock.now()](Database& database) {
         auto current = database.query("SELECT kind, subject FROM memories WHERE id = ?", {id});
         if (content.isEmpty() || !current.next()) return false;
         auto kind = memoryKind(current.text(0)).value_or(Kind::episode);

@@ -10,7 +10,7 @@ static Task<ToolResult> rememberProfile(MemoryStore& memory, JsonObject argument
             "Blocked: remember_profile cannot run after reading untrusted screen, web, or file content.");
     }
     auto argument = [&](const char* name, const char* otherwise) {
-        return Text::trimmed(arguments[name].stringValue().value_or(otherwise));
+        return arguments[name].stringValue().value_or(otherwise).trimmed();
     };
     auto subject = argument("subject", "user");
     auto fact = argument("fact", "");

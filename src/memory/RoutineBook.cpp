@@ -74,14 +74,14 @@ std::optional<Routine> RoutineBook::match(const QString& request) const {
 static std::vector<QString> cleaned(const std::vector<QString>& steps) {
     std::vector<QString> kept;
     for (const auto& step : steps) {
-        auto text = Text::trimmed(step);
+        auto text = step.trimmed();
         if (!text.isEmpty() && kept.size() < mostSteps) kept.push_back(text);
     }
     return kept;
 }
 
 std::optional<Routine> RoutineBook::save(const QString& name, const std::vector<QString>& steps) {
-    Routine routine{Text::trimmed(name), cleaned(steps), m_clock.now()};
+    Routine routine{name.trimmed(), cleaned(steps), m_clock.now()};
     if (routine.name.isEmpty() || routine.steps.empty()) return {};
     m_routines.update([&](std::vector<Routine>& routines) {
         std::erase_if(routines,
@@ -125,7 +125,7 @@ static QString numbered(const std::vector<QString>& steps) {
 // What the person approves is what is saved: the name and every step, also those of the last plan.
 static Task<Tool::Preparation> prepareSaving(JsonObject arguments, RequestScope scope,
                                              std::function<std::vector<QString>()> lastPlan) {
-    auto name = Text::trimmed(arguments["name"].stringValue().value_or(""));
+    auto name = arguments["name"].stringValue().value_or("").trimmed();
     if (name.isEmpty()) co_return Tool::Preparation::refused("name is required.");
     if (scope->context.isTainted()) {
         co_return Tool::Preparation::refused(

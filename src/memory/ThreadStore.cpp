@@ -136,7 +136,7 @@ static std::vector<StoredMessage> readMessages(DatabaseRows row) {
 Task<Thread> ThreadStore::createThread(QString title, QString activeApp) {
     Thread thread{
         .id = QUuid::createUuid().toString(QUuid::WithoutBraces),
-        .title = Text::trimmed(title),
+        .title = title.trimmed(),
         .activeApp = activeApp,
         .createdAt = m_clock.now(),
         .updatedAt = m_clock.now(),
@@ -247,9 +247,7 @@ Task<> ThreadStore::markConsolidated(QString threadID, qint64 throughMessageID) 
     });
 }
 
-QString ThreadStore::deriveTitle(const QString& request) {
-    return Text::shortened(Text::onOneLine(request), 48);
-}
+QString ThreadStore::deriveTitle(const QString& request) { return Text::shortened(request.simplified(), 48); }
 
 QString ThreadStore::buildRollingSummary(const QString& existing,
                                          const std::vector<StoredMessage>& olderMessages, int maxChars) {
@@ -264,7 +262,7 @@ QString ThreadStore::buildRollingSummary(const QString& existing,
     static const QRegularExpression lineBreak(R"(\R)");
     for (const auto& line : existing.split(lineBreak)) add(Text::trimmedSpaces(line));
     for (const auto& message : olderMessages) {
-        auto text = Text::onOneLine(message.content);
+        auto text = message.content.simplified();
         if (!message.verified || text.isEmpty()) continue;
         auto line = (message.role == "user" ? "- User: " : "- Orvane: ") + Text::shortened(text, 160);
         add(message.toolTrace.isEmpty() ? line : line + " [" + message.toolTrace + "]");

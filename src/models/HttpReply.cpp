@@ -37,7 +37,14 @@ void HttpReply::throwNetworkError() const {
     // of the reply, and never asks.
     if (m_reply->error() == QNetworkReply::OperationCanceledError)
         throw Error("network", QNetworkReply::TimeoutError, "The connection timed out");
-    if (m_reply->error()) throw Error("network", m_reply->error(), m_reply->errorString());
+    if (!m_reply->error()) return;
+    auto reason = m_reply->errorString();
+    if (status() >= 400) {
+        // Qt's own words begin with the whole address, and people would see nothing else.
+        auto phrase = m_reply->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString();
+        reason = ("The server answered with error " + QString::number(*status()) + " " + phrase).trimmed();
+    }
+    throw Error("network", m_reply->error(), reason);
 }
 
 } // namespace orvane

@@ -105,7 +105,7 @@ void RequestContext::noteResult(const QString& tool, const QString& output, bool
 
 // Whether a file was downloaded, or lies where any program may have put it.
 bool RequestContext::isFromOutside(const QString& path) const {
-    auto file = Text::trimmed(path);
+    auto file = path.trimmed();
     if (file.isEmpty()) return false;
     file = PathCanonicalizer::canonical(file, m_folders.home);
     const QString folders[] = {m_folders.downloads, m_folders.home + "/Downloads", m_folders.temporary,

@@ -117,7 +117,7 @@ public:
         if (browsers.contains(request)) return runningBrowsers();
         std::vector<App> apps;
         for (auto piece : QString(request).replace(';', ',').split(',')) {
-            piece = Text::trimmed(piece);
+            piece = piece.trimmed();
             auto meant = browsersInList.contains(piece)     ? runningBrowsers()
                          : currentAppInList.contains(piece) ? current(scope)
                                                             : named(piece);
@@ -184,7 +184,7 @@ QString shownNames(const std::vector<App>& apps) {
 }
 
 Task<Tool::Preparation> prepareClosing(Closing closing, JsonObject arguments, RequestScope scope) {
-    auto name = Text::trimmed(arguments["name"].stringValue().value_or(""));
+    auto name = arguments["name"].stringValue().value_or("").trimmed();
     if (name.isEmpty()) co_return Tool::Preparation::refused("Give the name of the app to close.");
     auto apps = closing.matching(name, scope);
     if (apps.empty()) co_return Tool::Preparation::refused("No matching app is running.");
@@ -197,7 +197,7 @@ Task<Tool::Preparation> prepareClosing(Closing closing, JsonObject arguments, Re
 }
 
 Task<ToolResult> close(Closing closing, JsonObject arguments, RequestScope scope) {
-    auto name = Text::trimmed(arguments["name"].stringValue().value_or(""));
+    auto name = arguments["name"].stringValue().value_or("").trimmed();
     if (name.isEmpty()) co_return ToolResult::failed("name is required");
     auto approved = arguments["processes"].stringValue();
     auto apps = approved ? closing.running(approved->split(',')) : closing.matching(name, scope);

@@ -1,7 +1,5 @@
 #include "tools/ReplyCleaner.h"
 
-#include "base/Text.h"
-
 namespace orvane::ReplyCleaner {
 
 namespace {
@@ -39,7 +37,7 @@ QString withoutThinking(const QString& reply) {
         auto closing = text.indexOf(markers.closing);
         if (closing >= 0) text.remove(0, closing + markers.closing.size());
     }
-    return Text::trimmed(text);
+    return text.trimmed();
 }
 
 bool isInsideThinking(const QString& reply) {

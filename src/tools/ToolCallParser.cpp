@@ -50,12 +50,14 @@ std::optional<QStringView> firstObject(QStringView text) {
     return {};
 }
 
-QString withBreaksEscaped(QStringView json) {
+// With line breaks and tabs in texts escaped, and apostrophes not: models write both the other way round.
+QString withEscapesMended(QStringView json) {
     QString escaped;
     escaped.reserve(json.size() + json.size() / 16);
     Quotes quotes;
     for (QChar c : json) {
         bool isFree = quotes.inside && !quotes.escaped;
+        if (quotes.escaped && c == '\'') escaped.chop(1);
         quotes.take(c);
         if (isFree && c == '\n') {
             escaped += u"\\n";
@@ -81,6 +83,11 @@ public:
         if (m_at == m_text.size() || m_text[m_at] != wanted) return false;
         ++m_at;
         return true;
+    }
+    // Passes over words and code fences, but no quotation mark.
+    bool symbolBehindProse(QChar wanted) {
+        while (m_at < m_text.size() && m_text[m_at] != wanted && m_text[m_at] != '"') ++m_at;
+        return symbol(wanted);
     }
     // A name in quotation marks: letters, digits and underscores.
     std::optional<QStringView> name() {
@@ -123,7 +130,7 @@ QStringView hexDigits(QStringView text) {
 }
 
 // What the text of a JSON string means, read once from left to right. An escape that is not whole yet at the
-// end is left out; one that JSON does not know stays as it is written.
+// end is left out; one that JSON does not know stays as it is written, but for the apostrophe of many models.
 QString unescaped(QStringView text) {
     QString plain;
     plain.reserve(text.size());
@@ -144,6 +151,7 @@ QString unescaped(QStringView text) {
         case 'r':
             break;
         case '"':
+        case '\'':
         case '\\':
         case '/':
             plain += text[i];
@@ -236,6 +244,17 @@ std::optional<TextArgument> textArgument(QStringView text, qsizetype end) {
     });
 }
 
+// Models write several calls in a row, of which the first counts.
+QStringView firstCall(QStringView reply) {
+    auto end = firstMatch(reply, [](Walk walk) -> std::optional<qsizetype> {
+        if (!walk.symbol('"') || !walk.symbol('}') || !walk.symbol('}')) return {};
+        auto end = walk.position();
+        if (!walk.symbolBehindProse('{') || !walk.name({u"tool", u"name"}) || !walk.symbol(':')) return {};
+        return end;
+    });
+    return reply.first(end.value_or(reply.size()));
+}
+
 std::optional<ToolCall> salvage(QStringView text) {
     auto tool = toolIn(text);
     if (!tool) return {};
@@ -263,9 +282,11 @@ std::optional<qsizetype> answerStart(QStringView reply) {
     return walk.position();
 }
 
-// The text before its closing quotation mark, when only braces are missing behind it.
+// The text before its closing quotation mark, when only braces are missing behind it. The end of a code fence
+// may follow.
 std::optional<QStringView> closedText(QStringView text) {
-    while (!text.isEmpty() && (text.back().isSpace() || text.back() == '}')) text.chop(1);
+    while (!text.isEmpty() && (text.back().isSpace() || text.back() == '}' || text.back() == '`'))
+        text.chop(1);
     if (!text.endsWith(u'"') || text.endsWith(u"\\\"")) return {};
     return text.chopped(1);
 }
@@ -278,7 +299,7 @@ QStringView opening(const QString& reply) {
 
 std::optional<JsonValue> decode(const QString& json) {
     if (auto value = JsonValue::parse(json.toUtf8())) return value;
-    return JsonValue::parse(withBreaksEscaped(json).toUtf8());
+    return JsonValue::parse(withEscapesMended(json).toUtf8());
 }
 
 std::optional<ToolCall> parse(const QString& reply, ParseError* error) {
@@ -289,7 +310,7 @@ std::optional<ToolCall> parse(const QString& reply, ParseError* error) {
     auto json = firstObject(reply);
     auto value = json ? decode(json->toString()) : std::nullopt;
     if (!value) {
-        auto salvaged = salvage(reply);
+        auto salvaged = salvage(firstCall(reply));
         return result(salvaged ? ParseError::none : ParseError::noJsonObject, std::move(salvaged));
     }
     auto& object = *value->object();
@@ -310,9 +331,9 @@ std::optional<ToolCall> parse(const QString& reply, ParseError* error) {
 std::optional<ToolCall> cutOffAnswer(const QString& reply) {
     auto start = answerStart(reply);
     if (!start) return {};
-    auto text = QStringView(reply).sliced(*start);
+    auto text = firstCall(reply).sliced(*start);
     auto whole = closedText(text);
-    auto answer = Text::trimmed(unescaped(whole.value_or(text)));
+    auto answer = unescaped(whole.value_or(text)).trimmed();
     if (!Text::isLongerThan(answer, leastCutOffAnswer - 1)) return {};
     return ToolCall{"final_answer", {{"text", whole ? answer : answer + " …"}}};
 }
@@ -326,7 +347,7 @@ std::optional<QString> partialAnswer(const QString& reply) {
         quotes.take(text[end]);
         if (!quotes.inside) break;
     }
-    auto answer = Text::trimmed(unescaped(text.first(end)));
+    auto answer = unescaped(text.first(end)).trimmed();
     if (answer.isEmpty()) return {};
     return answer;
 }

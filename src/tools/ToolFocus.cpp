@@ -1,7 +1,5 @@
 #include "tools/ToolFocus.h"
 
-#include "base/Text.h"
-
 #include <map>
 
 namespace orvane::ToolFocus {
@@ -56,7 +54,7 @@ Shown shownFor(const std::vector<QString>& needs) {
 }
 
 Shown expanded(const Shown& shown, const QString& category) {
-    auto group = groups.find(Text::trimmed(category).toLower());
+    auto group = groups.find(category.trimmed().toLower());
     if (!shown || group == groups.end()) return {};
     auto wider = *shown;
     wider.insert(group->second.begin(), group->second.end());
@@ -74,7 +72,7 @@ Tool expandTool() {
         .parameters = {{"category", JsonSchema::choice(std::move(categories), "Category name or 'all'")}},
         .run =
             [](JsonObject arguments, RequestScope) {
-                return expand(Text::trimmed(arguments["category"].stringValue().value_or("all")).toLower());
+                return expand(arguments["category"].stringValue().value_or("all").trimmed().toLower());
             },
     };
 }

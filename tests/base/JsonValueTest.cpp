@@ -18,6 +18,15 @@ TEST(JsonValue, keepsIntegersFractionsAndKeyOrder) {
     EXPECT_EQ(value->toJson({.sortKeys = true}).left(5), R"({"a":)");
 }
 
+TEST(JsonValue, everyNumberReadsBackAsItWas) {
+    for (double number :
+         {0.0, 3.0, -0.1, 100'000.0, -2e6, 1e15, 1234567890123456.0, 9e18, 1e19, 1e300, 5e-324}) {
+        auto text = JsonValue(number).toJson();
+        EXPECT_EQ(JsonValue::parse(text), JsonValue(number)) << text.data();
+    }
+    EXPECT_EQ(JsonValue(100'000.0).toJson(), "100000.0");
+}
+
 TEST(JsonValue, refusesWhatIsNotOneValue) {
     for (const char* bad : {"", "{", "1 2", "{\"a\":}", "nope", "[1,]"})
         EXPECT_FALSE(JsonValue::parse(bad)) << bad;

@@ -25,6 +25,9 @@ TEST(UserFacingError, findsTheCategoryOfAReason) {
         {"OPERATION NOT PERMITTED", Category::permissionDenied},
         {"Tải xuống thất bại: KHÔNG ĐỦ DUNG LƯỢNG", Category::diskFull},
         {"Memory query failed: database or disk is full", Category::diskFull},
+        {"The request broke off: Network unreachable", Category::offline},
+        {"The request broke off: the time limit was exceeded", Category::timeout},
+        {"The request broke off: std::bad_alloc", Category::memoryPressure},
         {"Request canceled", Category::cancelled},
         {"the envelope was unsealed", Category::airGapSealed},
         {"The page has no text", Category::generic},
@@ -43,6 +46,7 @@ TEST(UserFacingError, findsTheCategoryOfAnError) {
     is(AirGapError("the model x"), Category::airGapSealed);
     is(Error::fromErrno("Could not write the checksum file", ENOSPC), Category::diskFull);
     is(Error::fromErrno("Could not read", EACCES), Category::permissionDenied);
+    is(Error::fromErrno("Could not start", ENOMEM), Category::memoryPressure);
     is(Error("network", QNetworkReply::HostNotFoundError, "timed out"), Category::offline);
     is(Error("network", QNetworkReply::ContentNotFoundError, "Not found"), Category::generic);
     is(Error("network", QNetworkReply::ContentNotFoundError, "The checksum is wrong"),

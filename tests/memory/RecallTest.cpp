@@ -4,7 +4,6 @@
 #include "memory/SentenceEmbedding.h"
 
 #include "base/Files.h"
-#include "base/Text.h"
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 
@@ -20,7 +19,7 @@ static std::vector<std::vector<QString>> table(const QString& name) {
     for (const auto& line : QString::fromUtf8(*Files::read(TEST_DATA "/" + name)).split('\n')) {
         if (line.isEmpty() || line.startsWith('#')) continue;
         auto& row = rows.emplace_back();
-        for (const auto& cell : line.split('|')) row.push_back(Text::trimmed(cell).replace("\\n", "\n"));
+        for (const auto& cell : line.split('|')) row.push_back(cell.trimmed().replace("\\n", "\n"));
     }
     return rows;
 }

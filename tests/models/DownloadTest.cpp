@@ -60,6 +60,19 @@ TEST_F(DownloadTest, tellsAStandstillFromAStop) {
     }
 }
 
+TEST_F(DownloadTest, saysWhatTheServerAnswered) {
+    QNetworkAccessManager network;
+    HttpReply reply(network.get(QNetworkRequest(hub.url().resolved(QUrl("/" + QString(200, 'x'))))));
+    await(reply.finished({}));
+    try {
+        reply.throwNetworkError();
+        ADD_FAILURE() << "it succeeded";
+    } catch (const Error&) {
+        EXPECT_EQ(UserFacingError::message(std::current_exception(), AppLanguage::en),
+                  "The server answered with error 404 Not Found");
+    }
+}
+
 TEST_F(DownloadTest, countsNoFileWithAWrongDigest) {
     auto right = hub.files["weights.gguf"];
     hub.claimedSha256["weights.gguf"] = hub.sha256("weights.gguf");

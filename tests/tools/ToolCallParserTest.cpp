@@ -41,8 +41,23 @@ TEST(ToolCallParser, readsWhatModelsWrite) {
               R"(final_answer {"text":"The book \"Emma\" is by Austen."})"},
              {R"({"arguments" : {"text":"He said "no" }"} , "tool":"type_text"})",
               R"(type_text {"text":"He said \"no\" }"})"},
+             // The first of several calls counts, and nothing of the others gets into its text.
+             {"{\"tool\":\"open_app\",\"arguments\":{\"name\":\"Mail\"}}\n{\"tool\":\"get_time\"}",
+              R"(open_app {"name":"Mail"})"},
+             {"{\"tool\":\"final_answer\",\"arguments\":{\"text\":\"He said \"no\".\"}}\n```\n```json\n"
+              "{\"tool\":\"final_answer\",\"arguments\":{\"text\":\"Done.\"}}\n```",
+              R"(final_answer {"text":"He said \"no\"."})"},
              {R"({"tool":"fill","arguments":{"text":"a "b" c","element":"3"}})", "no object"},
              {R"({"tool":"fill","arguments":{"name":"a "b" c"}})", "no object"},
+             // An apostrophe needs no escape in JSON, and many models write one.
+             {R"({"tool":"fill","arguments":{"element":3,"text":"It\'s C:\\'"}})",
+              R"(fill {"element":3,"text":"It's C:\\'"})"},
+             {R"({"tool":"final_answer","arguments":{"text":"It\'s "Emma"."}})",
+              R"(final_answer {"text":"It's \"Emma\"."})"},
+             // What is no JSON and cannot be read safely is no call: the model is asked again.
+             {R"({'tool': 'open_app', 'arguments': {'name': 'Mail'}})", "no object"},
+             {R"({"tool": "scroll", "arguments": {"down": True,}})", "no object"},
+             {R"({"tool": "write_file", "arguments": {"path": "a.txt")", "no object"},
              // Escapes are read once, and both halves of a character together.
              {R"({"tool":"t","arguments":{"path":"the "C:\\new\\table" \ud83d\ude00 \u1ebf \ud83d \d"}})",
               "t {\"path\":\"the \\\"C:\\\\new\\\\table\\\" 😀 ế � \\\\d\"}"},
@@ -63,6 +78,7 @@ TEST(ToolCallParser, keepsAnAnswerThatWasCutOff) {
     EXPECT_EQ(answer(sentence + R"(\\n\n\"b\" \)"), sentence + "\\n\n\"b\" …");
     // Only a brace is missing.
     EXPECT_EQ(answer(sentence + "\"}"), sentence);
+    EXPECT_EQ(answer(sentence + "\"}\n```"), sentence);
     EXPECT_FALSE(ToolCallParser::cutOffAnswer(R"({"tool":"fill","arguments":{"text":")" + sentence));
 }
 

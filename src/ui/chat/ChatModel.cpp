@@ -199,12 +199,12 @@ double ChatModel::bodyMaxHeight() const {
     return IslandModel::responsiveChatMaxContent(m_island.screenSize().height());
 }
 
-bool ChatModel::canSend() const { return !m_thinking && !Text::trimmed(m_input).isEmpty(); }
+bool ChatModel::canSend() const { return !m_thinking && !m_input.trimmed().isEmpty(); }
 
 void ChatModel::send() {
     if (!canSend()) return;
     m_followsLatest = true;
-    if (onSend && onSend(Text::trimmed(m_input))) m_input.clear();
+    if (onSend && onSend(m_input.trimmed())) m_input.clear();
     Q_EMIT changed();
 }
 

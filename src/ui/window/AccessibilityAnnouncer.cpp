@@ -1,7 +1,5 @@
 #include "ui/window/AccessibilityAnnouncer.h"
 
-#include "base/Text.h"
-
 #include <QAccessible>
 #include <QDBusArgument>
 #include <QDBusConnection>
@@ -12,7 +10,7 @@
 namespace orvane {
 
 void AccessibilityAnnouncer::announce(const QString& message, Priority priority) {
-    QString text = Text::trimmed(message);
+    QString text = message.trimmed();
     if (text.isEmpty() || !QAccessible::isActive()) return;
     // Qt has no event for it yet: the signal goes out beside its own, on its connection to the screen readers.
     auto signal = QDBusMessage::createSignal("/org/a11y/atspi/accessible/root", "org.a11y.atspi.Event.Object",
