@@ -34,10 +34,7 @@ endfunction()
 
 # orvane_tests(NAME [USES folders...] [LINKS libraries...]): all *.cpp of this folder are one test program.
 function(orvane_tests name)
-    cmake_parse_arguments(ARG "" "TIMEOUT" "USES;LINKS" ${ARGN})
-    if(NOT ARG_TIMEOUT)
-        set(ARG_TIMEOUT 300)
-    endif()
+    cmake_parse_arguments(ARG "" "" "USES;LINKS" ${ARGN})
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
     add_executable(${name}-tests ${sources})
     target_link_libraries(${name}-tests PRIVATE orvane-options test-support ${name} ${ARG_USES} ${ARG_LINKS})
@@ -46,7 +43,7 @@ function(orvane_tests name)
     file(RELATIVE_PATH data "${CMAKE_SOURCE_DIR}" "${CMAKE_CURRENT_SOURCE_DIR}/data")
     target_compile_definitions(${name}-tests PRIVATE TEST_DATA="${data}")
     add_test(NAME ${name} COMMAND ${name}-tests)
-    set_tests_properties(${name} PROPERTIES TIMEOUT ${ARG_TIMEOUT}
+    set_tests_properties(${name} PROPERTIES TIMEOUT 300
         ENVIRONMENT "QT_QPA_PLATFORM=offscreen;ASAN_OPTIONS=detect_leaks=0")
 endfunction()
 
