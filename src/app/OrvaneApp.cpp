@@ -13,7 +13,6 @@
 
 #include <QDesktopServices>
 #include <QGuiApplication>
-#include <QMimeData>
 
 #include <unistd.h>
 

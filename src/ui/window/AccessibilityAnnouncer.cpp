@@ -3,10 +3,8 @@
 #include "base/Text.h"
 
 #include <QAccessible>
-#include <QDBusArgument>
 #include <QDBusConnection>
 #include <QDBusMessage>
-#include <QDBusObjectPath>
 #include <QDBusVariant>
 
 namespace orvane {
