@@ -139,8 +139,8 @@ static int start(const DesktopEntry& entry, const QUrl& address, bool behind) {
     process.setStandardOutputFile(QProcess::nullDevice());
     process.setStandardErrorFile(QProcess::nullDevice());
     if (behind) {
-        // A start at the time 0 is older than whatever the person does now: the window manager gives it no
-        // focus.
+        // The window manager gives no focus to an app that was started before the person's last action, and
+        // time 0 is always before it.
         auto environment = QProcessEnvironment::systemEnvironment();
         environment.insert("DESKTOP_STARTUP_ID", "orvane_TIME0");
         process.setProcessEnvironment(environment);
@@ -155,7 +155,7 @@ Task<App> LinuxApps::launch(InstalledApp wanted) {
     if (!entry) throw Error("It is no longer installed.");
     if (auto inFront = m_server.activeWindow()) m_launch = Launch{.id = wanted.id, .inFront = inFront};
     auto process = ProcessTable::process(start(*entry, {}, true));
-    // One that runs already hands over to the running process and is gone at once.
+    // The new process may be gone already: an app that runs hands over to its first process.
     co_return describe(process.value_or(ProcessInfo()), entry);
 }
 
