@@ -3,12 +3,14 @@
 
 #include "SmallHub.h"
 
+#include "base/Files.h"
 #include "foundation/UserFacingError.h"
 #include "models/GatedHubDownloader.h"
 #include "models/ModelCatalogue.h"
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 
+#include <QDir>
 #include <QFileInfo>
 
 #include <gtest/gtest.h>
