@@ -92,7 +92,9 @@ TEST(AuditLedger, TamperingShowsAndGoesOnShowing) {
         for (int i = 0; i < 5; ++i) house.record("step" + QString::number(i), {{"i", QString::number(i)}});
         house.quit();
         // They all begin alike.
-        if (&test == cases) EXPECT_EQ(verifyFromOutside(house), 0);
+        if (&test == cases) {
+            EXPECT_EQ(verifyFromOutside(house), 0);
+        }
         auto file = house.files()[0];
         auto lines = house.lines(file);
         test.tamper(lines);
