@@ -20,9 +20,6 @@ public:
         bool operator==(const CurrentRequest&) const = default;
     };
 
-    // A line of Orvane's own.
-    void say(const QString& text) { add(ChatMessage::MessageRole::assistant, text); }
-
     KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& settings, NotificationCenter& notifications);
 
     // Oldest first. The last one may still be growing.
@@ -33,6 +30,8 @@ public:
     // Kept among the settings.
     Observable<bool> isMuted;
 
+    // Adds a line of Orvane's own.
+    void say(const QString& text) { add(ChatMessage::MessageRole::assistant, text); }
     // Takes a request, or one of the short commands that are settled here. While the kernel is busy up to three wait.
     // False: not taken.
     bool send(const QString& text, RequestChannel channel);
@@ -65,6 +64,7 @@ private:
 
     void add(ChatMessage::MessageRole role, const QString& text);
     void reply(L10n::Key key) { add(ChatMessage::MessageRole::assistant, L10n::text(key, language())); }
+    void sayThatNothingIsKept();
     void whenIdle(std::function<void()> work);
     Task<> show(Task<Conversations::StoredMessages> loading);
     AppLanguage language() const { return m_kernel.languageMode().language(); }
@@ -79,7 +79,7 @@ private:
     // What the person did with the conversations while the kernel was still busy.
     std::vector<std::function<void()>> m_afterwards;
     Subscription m_fallingAsleep;
-    Subscription m_events, m_states, m_muting;
+    Subscription m_events, m_states, m_storeFailures, m_muting;
 };
 
 } // namespace orvane
