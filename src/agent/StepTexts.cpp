@@ -89,17 +89,24 @@ QString step(const QString& tool, AppLanguage language) {
     return L10n::text(found == steps.end() ? Key::workingGeneric : found->second, language);
 }
 
+bool isCarriedOut(const QString& tool) {
+    return tool == "run_shell" || tool == "schedule_request" || tool == "save_routine";
+}
+
 QString preview(const ToolCall& call) {
-    // A command is never cut: what is approved was read to its end.
-    if (QString command = argument(call, "command"); call.name == "run_shell" && !command.isEmpty())
-        return command;
+    // Instructions are never cut: what is approved was read to its end.
+    if (isCarriedOut(call.name)) {
+        for (const char* key : {"command", "summary"}) {
+            if (QString instructions = argument(call, key); !instructions.isEmpty()) return instructions;
+        }
+    }
     for (const char* key :
          {"summary", "text", "request", "message", "command", "content", "url", "path", "name", "query"}) {
         QString value = argument(call, key);
         if (value.isEmpty()) continue;
         if (auto path = call.arguments["path"].stringValue(); path && QString(key) == "content")
-            return *path + "\n" + Text::first(value, 400);
-        return Text::first(value, 600);
+            return *path + "\n" + cut(value, 400, 400);
+        return cut(value, 600, 600);
     }
     return call.humanDescription();
 }

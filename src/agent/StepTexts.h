@@ -20,7 +20,9 @@ struct Source {
 QString title(const ToolCall& call, AppLanguage language);
 // What the assistant does now: "Searching the web…".
 QString step(const QString& tool, AppLanguage language);
-// What the person is asked to approve.
+// Whether the tool is given instructions that are carried out, now or later.
+bool isCarriedOut(const QString& tool);
+// What the person is asked to approve; instructions whole.
 QString preview(const ToolCall& call);
 // The line under a finished step, where there is something to say.
 std::optional<QString> outcome(const ToolCall& call, const ToolResult& result, AppLanguage language);

@@ -1,5 +1,6 @@
 #include "base/Text.h"
 
+#include <QRegularExpression>
 #include <QTextBoundaryFinder>
 
 #include <algorithm>
@@ -133,6 +134,13 @@ std::vector<QString> words(const QString& text) {
     }
     if (start >= 0) words.push_back(text.sliced(start));
     return words;
+}
+
+QString revealed(QString text) {
+    static const QRegularExpression hidden(
+        "(?!\\r\\n)[\\x00-\\x08\\x0b-\\x1f\\x7f-\\x9f\\x{61c}\\x{200e}\\x{200f}"
+        "\\x{2028}-\\x{202e}\\x{2066}-\\x{2069}\\x{e0000}-\\x{e007f}]");
+    return text.replace(hidden, "�");
 }
 
 bool hasWords(const QString& text, const QString& phrase) {

@@ -28,6 +28,9 @@ QString trimmed(const QString& text);
 QString trimmedSpaces(const QString& text);
 // Every run of white space as one blank, none at the ends.
 QString onOneLine(const QString& text);
+// With "�" for each character that nobody sees but that changes what they see or hides something from them:
+// controls, marks that turn the direction of writing round, invisible letters. Tabs and line breaks stay.
+QString revealed(QString text);
 
 // The runs of letters and digits; everything else separates them.
 std::vector<QString> words(const QString& text);

@@ -66,6 +66,7 @@ void Conversations::reset() {
     m_summary.clear();
     m_lastUsed = {};
     m_history.clear();
+    m_holdsOutsideText = false;
     pendingRequest.reset();
     ++m_changes;
 }
@@ -121,6 +122,7 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
     m_lastUsed = m_clock.now();
     pendingRequest.reset();
     m_history.clear();
+    m_holdsOutsideText = false;
     for (auto message = messages.rbegin(); message != messages.rend() && m_history.size() < turnsInHistory;
          ++message) {
         if (message->verified) {
@@ -265,6 +267,7 @@ Task<> Conversations::keep(Turn turn) {
     if (worthKeeping) {
         addToHistory(turn.request,
                      toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
+        m_holdsOutsideText |= turn.tainted;
         if (m_history.size() > turnsInHistory)
             m_history.erase(m_history.begin(), m_history.end() - turnsInHistory);
     }

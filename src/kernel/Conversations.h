@@ -49,6 +49,7 @@ public:
     const std::vector<Message>& history() const { return m_history; }
     const QString& summary() const { return m_summary; }
     std::vector<QString> earlierRequests() const;
+    bool holdsOutsideText() const { return m_holdsOutsideText; }
     // The end of the conversation in a few lines, for the model that reads a request.
     QString recentWords() const;
     // What is known that may matter to a request, for the model: the person's profile, earlier turns, past sessions.
@@ -100,6 +101,8 @@ private:
     // The last answer, or when the person opened it.
     QDateTime m_lastUsed;
     std::vector<Message> m_history;
+    // Since a turn for which outside content was read. Turns that come from the store are never such.
+    bool m_holdsOutsideText = false;
     bool m_isFailureTold = false;
     // Counts what the person did, so that a thread which finishes loading does not undo it.
     int m_changes = 0;

@@ -6,6 +6,7 @@
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
 #include "foundation/PathCanonicalizer.h"
+#include "memory/EarlierTurns.h"
 #include "platform/Power.h"
 #include "screen/WorkingApp.h"
 
@@ -115,6 +116,7 @@ bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::opti
         std::make_shared<Request>(m_services.clock, m_services.trace, traceId, m_services.folders),
         m_stop.get_token()};
     scope->context.begin(request, m_conversations.earlierRequests());
+    scope->part<EarlierTurns>().holdOutsideText = m_conversations.holdsOutsideText();
     // The person may go on elsewhere while Orvane works for them here.
     scope->part<WorkingApp>().app = workingIn ? std::move(workingIn) : m_services.focus.target();
     m_state.set(State::working);

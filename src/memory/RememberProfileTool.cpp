@@ -1,4 +1,5 @@
 #include "base/Text.h"
+#include "memory/EarlierTurns.h"
 #include "memory/MemoryConsolidator.h"
 
 namespace orvane {
@@ -53,6 +54,12 @@ Tool MemoryStore::rememberProfileTool(MemoryStore& memory) {
                         JsonSchema::string("Optional category: identity, preference, habit, project, "
                                            "workflow, contact"),
                         false}},
+        // Nothing that others wrote is remembered without the person's yes.
+        .tierProvider =
+            [](const RequestScope& scope) {
+                return scope->part<EarlierTurns>().holdOutsideText ? SecurityTier::sensitive
+                                                                   : SecurityTier::safe;
+            },
         .run = [&memory](JsonObject arguments,
                          RequestScope scope) { return rememberProfile(memory, arguments, scope); },
     };

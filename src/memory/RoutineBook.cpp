@@ -70,12 +70,18 @@ std::optional<Routine> RoutineBook::match(const QString& request) const {
     return longest ? std::optional(*longest) : std::nullopt;
 }
 
-std::optional<Routine> RoutineBook::save(const QString& name, const std::vector<QString>& steps) {
-    Routine routine{Text::trimmed(name), {}, m_clock.now()};
+// As they are kept: trimmed, no empty ones, not too many.
+static std::vector<QString> cleaned(const std::vector<QString>& steps) {
+    std::vector<QString> kept;
     for (const auto& step : steps) {
         auto text = Text::trimmed(step);
-        if (!text.isEmpty() && routine.steps.size() < mostSteps) routine.steps.push_back(text);
+        if (!text.isEmpty() && kept.size() < mostSteps) kept.push_back(text);
     }
+    return kept;
+}
+
+std::optional<Routine> RoutineBook::save(const QString& name, const std::vector<QString>& steps) {
+    Routine routine{Text::trimmed(name), cleaned(steps), m_clock.now()};
     if (routine.name.isEmpty() || routine.steps.empty()) return {};
     m_routines.update([&](std::vector<Routine>& routines) {
         std::erase_if(routines,
@@ -104,36 +110,52 @@ void RoutineBook::write() const {
     Files::write(m_file, JsonValue(json).toJson({.escapeSlashes = true, .indented = true}));
 }
 
-static Task<ToolResult> saveRoutine(RoutineBook& book, JsonObject arguments, RequestScope scope,
-                                    std::function<std::vector<QString>()> lastPlan) {
-    auto name = arguments["name"].stringValue().value_or("");
-    if (name.isEmpty()) co_return ToolResult::failed("name is required.");
+static std::vector<QString> stepsIn(const QString& lines) {
+    static const QRegularExpression lineBreak(R"(\R)");
+    auto steps = lines.split(lineBreak);
+    return cleaned(std::vector<QString>(steps.begin(), steps.end()));
+}
+
+static QString numbered(const std::vector<QString>& steps) {
+    std::vector<QString> lines;
+    for (const auto& step : steps) lines.push_back(QString::number(lines.size() + 1) + ". " + step);
+    return Text::joined(lines, "\n");
+}
+
+// What the person approves is what is saved: the name and every step, also those of the last plan.
+static Task<Tool::Preparation> prepareSaving(JsonObject arguments, RequestScope scope,
+                                             std::function<std::vector<QString>()> lastPlan) {
+    auto name = Text::trimmed(arguments["name"].stringValue().value_or(""));
+    if (name.isEmpty()) co_return Tool::Preparation::refused("name is required.");
     if (scope->context.isTainted()) {
-        co_return ToolResult::failed(
+        co_return Tool::Preparation::refused(
             "Blocked: cannot save a routine from untrusted screen, file, or web content.");
     }
-    static const QRegularExpression lineBreak(R"(\R)");
-    auto given = arguments["steps"].stringValue().value_or("").split(lineBreak, Qt::SkipEmptyParts);
-    std::vector<QString> steps(given.begin(), given.end());
-    if (steps.empty()) steps = lastPlan();
+    auto steps = stepsIn(arguments["steps"].stringValue().value_or(""));
+    if (steps.empty()) steps = stepsIn(Text::joined(lastPlan(), "\n"));
+    if (steps.empty()) {
+        co_return Tool::Preparation::refused(
+            "Nothing to save: no steps were given and no request had a plan. Ask the person for the steps.");
+    }
+    arguments.set("steps", Text::joined(steps, "\n"));
+    arguments.set("summary", name + "\n" + numbered(steps));
+    co_return Tool::Preparation::ready(arguments);
+}
 
+static Task<ToolResult> saveRoutine(RoutineBook& book, JsonObject arguments) {
     std::optional<Routine> saved;
     try {
-        saved = book.save(name, steps);
+        saved = book.save(arguments["name"].stringValue().value_or(""),
+                          stepsIn(arguments["steps"].stringValue().value_or("")));
     } catch (const Error& error) {
         co_return ToolResult::failed(
             "Not saved: the routine works until Orvane quits, but it could not be written. "
             + error.description);
     }
-    if (!saved) {
-        co_return ToolResult::failed(
-            "Nothing to save: no steps were given and no request had a plan. Ask the person for the steps.");
-    }
-    auto text =
-        "SAVED routine \"" + saved->name + "\" with " + QString::number(saved->steps.size()) + " steps:\n";
-    int number = 0;
-    for (const auto& step : saved->steps) text += QString::number(++number) + ". " + step + "\n";
-    co_return ToolResult::ok(text + "The person runs it by saying “chạy quy trình " + saved->name + "”.");
+    if (!saved) co_return ToolResult::failed("Nothing to save: name and steps are required.");
+    co_return ToolResult::ok("SAVED routine \"" + saved->name + "\" with "
+                             + QString::number(saved->steps.size()) + " steps:\n" + numbered(saved->steps)
+                             + "\nThe person runs it by saying “chạy quy trình " + saved->name + "”.");
 }
 
 Tool RoutineBook::saveTool(std::function<std::vector<QString>()> lastPlan) {
@@ -148,9 +170,13 @@ Tool RoutineBook::saveTool(std::function<std::vector<QString>()> lastPlan) {
                         JsonSchema::string("The actions in order, one per line; left out, the last plan's"),
                         false}},
         .tier = SecurityTier::sensitive,
-        .run = [this,
-                lastPlan](JsonObject arguments,
-                          RequestScope scope) { return saveRoutine(*this, arguments, scope, lastPlan); },
+        .prepare =
+            [lastPlan](JsonObject arguments, RequestScope scope) {
+                return prepareSaving(std::move(arguments), std::move(scope), lastPlan);
+            },
+        .preparedKeys = {"summary"},
+        .run = [this](JsonObject arguments,
+                      RequestScope) { return saveRoutine(*this, std::move(arguments)); },
     };
 }
 

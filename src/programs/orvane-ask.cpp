@@ -18,7 +18,6 @@
 #include <QEventLoop>
 #include <QFileInfo>
 #include <QGuiApplication>
-#include <QRegularExpression>
 #include <QTemporaryDir>
 #include <QTextStream>
 
@@ -31,18 +30,10 @@ namespace {
 
 QTextStream out(stdout), err(stderr);
 
-// Text from outside must not steer the terminal: it could paint over what the person is to approve.
-QString plain(QString text) {
-    // Escape sequences, and marks that turn the direction of writing round.
-    static const QRegularExpression control(
-        "[\\x{00}-\\x{08}\\x{0b}-\\x{1f}\\x{7f}-\\x{9f}\\x{202a}-\\x{202e}\\x{2066}-\\x{2069}]");
-    return text.replace(control, "�");
-}
-
 // What happens on the way to the answer, less bright than the answer.
 void remark(const QString& text) {
     static const bool dims = isatty(STDERR_FILENO) && qEnvironmentVariableIsEmpty("NO_COLOR");
-    err << (dims ? "\x1b[2m" : "") << plain(text) << (dims ? "\x1b[0m" : "") << Qt::endl;
+    err << (dims ? "\x1b[2m" : "") << Text::revealed(text) << (dims ? "\x1b[0m" : "") << Qt::endl;
 }
 
 // Asks on the terminal whether a call may run, while everything else goes on.
@@ -60,9 +51,10 @@ public:
         err << "Orvane asks to run " << waiting.call.name << Qt::endl;
         // Further lines stand further in, so that none can pass for an argument of its own.
         for (const auto& [name, value] : waiting.call.arguments)
-            err << "    " << name << ": " << plain(value.auditDescription()).replace("\n", "\n        ")
-                << Qt::endl;
-        err << "Allow it? [y/N] " << Qt::flush;
+            err << "    " << name << ": "
+                << Text::revealed(value.auditDescription()).replace("\n", "\n        ") << Qt::endl;
+        // The name again: a long text has moved the first line out of sight.
+        err << "Allow " << waiting.call.name << "? [y/N] " << Qt::flush;
         m_typed.setEnabled(true);
     }
     void close() {
@@ -103,11 +95,11 @@ bool ask(OrvaneKernel& kernel, const QString& request) {
         if (!text.isEmpty()) consent.close();
         if (auto* answer = std::get_if<AgentEvent::Answer>(&event)) {
             answered = true;
-            out << plain(answer->text) << Qt::endl;
+            out << Text::revealed(answer->text) << Qt::endl;
         } else if (auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event)) {
             consent.ask(*waiting);
         } else if (auto* failed = std::get_if<AgentEvent::Failed>(&event)) {
-            err << "Not answered: " << plain(failed->reason) << Qt::endl;
+            err << "Not answered: " << Text::revealed(failed->reason) << Qt::endl;
         } else if (!text.isEmpty()) {
             remark(Text::shortened(text, 500));
         }

@@ -150,6 +150,18 @@ Task<ToolResult> FileTools::write(QString asked, QString content) {
     co_return ToolResult::ok("Wrote " + QString::number(Text::length(content)) + " characters to " + path);
 }
 
+// The person approves the file that is written, whatever links and detours the path takes, and is not asked for what
+// may not be written.
+Task<Tool::Preparation> FileTools::prepareWriting(JsonObject arguments) {
+    try {
+        if (auto path = arguments["path"].stringValue())
+            arguments.set("path", m_paths.check(*path, PathPolicy::Operation::write));
+    } catch (const PathPolicy::Refusal& refusal) {
+        co_return Tool::Preparation::refused(refusal.description);
+    }
+    co_return Tool::Preparation::ready(arguments);
+}
+
 // What the system or the policy refuses is an answer for the model.
 static Task<ToolResult> answered(Task<ToolResult> work) {
     try {
@@ -190,6 +202,8 @@ std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
          .parameters = {{"path", JsonSchema::string("File path")},
                         {"content", JsonSchema::string("Text to write")}},
          .tier = SecurityTier::sensitive,
+         .prepare = [files](JsonObject arguments,
+                            RequestScope) { return files->prepareWriting(std::move(arguments)); },
          .run =
              [files](JsonObject arguments, RequestScope) {
                  auto path = arguments["path"].stringValue(), content = arguments["content"].stringValue();

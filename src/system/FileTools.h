@@ -44,6 +44,7 @@ public:
     // The Desktop without a folder.
     Task<ToolResult> list(std::optional<QString> folder);
     Task<ToolResult> read(QString pathOrName, qint64 part, RequestScope scope);
+    Task<Tool::Preparation> prepareWriting(JsonObject arguments);
     Task<ToolResult> write(QString path, QString content);
 
 private:

@@ -62,10 +62,14 @@ std::vector<QString> secretFiles(const std::vector<QString>& folders, std::stop_
     return found;
 }
 
+QString scratchPath() {
+    return PathCanonicalizer::canonical(QDir::tempPath()) + "/orvane-shell-"
+           + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
+}
+
 // The command's own folder. Here it is only a name: what the command writes there stays in the sandbox's memory.
 struct ScratchFolder {
-    QString path = PathCanonicalizer::canonical(QDir::tempPath()) + "/orvane-shell-"
-                   + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
+    QString path = scratchPath();
     ScratchFolder() { Files::makeFolder(path); }
     ScratchFolder(const ScratchFolder&) = delete;
     ~ScratchFolder() { Files::remove(path); }
@@ -75,7 +79,7 @@ struct ScratchFolder {
 
 // Puts the path that was judged in place of the one that was written, and gives it. Relative ones count from the
 // command's own folder, where there is nothing to protect.
-std::optional<QString> InspectionShell::check(QString& argument, const QString& scratch) const {
+std::optional<QString> InspectionShell::checkFile(QString& argument, const QString& scratch) const {
     auto start = fileStart(argument);
     auto path = start ? argument.mid(*start) : QString();
     if (!looksLikePath(path)) return {};
@@ -92,37 +96,40 @@ std::optional<QString> InspectionShell::check(QString& argument, const QString& 
     }
 }
 
-std::vector<QString> InspectionShell::words(const ShellPolicy& policy, const QString& line) {
-    auto words = ShellPolicy::split(line);
-    if (words.empty()) throw ShellPolicy::Refusal("The command was empty.");
-    if (!policy.allowedExecutables.contains(words.front())) {
+InspectionShell::Checked InspectionShell::checked(const ShellPolicy& policy, const QString& line,
+                                                  const QString& scratch) const {
+    Checked command{.arguments = ShellPolicy::split(line)};
+    auto& [name, arguments, named] = command;
+    if (arguments.empty()) throw ShellPolicy::Refusal("The command was empty.");
+    name = arguments.front();
+    arguments.erase(arguments.begin());
+
+    if (!policy.allowedExecutables.contains(name)) {
         std::vector<QString> allowed(policy.allowedExecutables.begin(), policy.allowedExecutables.end());
         throw ShellPolicy::Refusal(
-            words.front() + " is not on the list of permitted commands: " + Text::joined(allowed, ", "));
+            name + " is not on the list of permitted commands: " + Text::joined(allowed, ", "));
     }
-    if (auto refusal = ShellOptions::refusal(words.front(), {words.begin() + 1, words.end()}))
+    if (auto refusal = ShellOptions::refusal(name, arguments))
         throw ShellPolicy::Refusal(*refusal + ", and this tool only looks.");
-    return words;
+    if (nonFileExecutables.contains(name)) return command;
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        if (ShellOptions::isText(name, arguments, i)) continue;
+        if (auto path = checkFile(arguments[i], scratch)) named.push_back(*path);
+    }
+    return command;
+}
+
+void InspectionShell::check(const ShellPolicy& policy, const QString& line) const {
+    checked(policy, line, scratchPath());
 }
 
 Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::stop_token stop) {
-    auto arguments = words(policy, line);
-    auto name = arguments.front();
-    arguments.erase(arguments.begin());
-
+    ScratchFolder scratch;
+    auto [name, arguments, named] = checked(policy, line, scratch.path);
     bool isDeveloperTool = ShellPolicy::developerExecutables().contains(name);
     if (isDeveloperTool) {
         bool permitted = co_await m_gate.permits("run_shell (" + name + ")");
         if (!permitted) throw ShellPolicy::Refusal(AirGapError("developer command " + name).description);
-    }
-
-    ScratchFolder scratch;
-    std::vector<QString> named;
-    if (!nonFileExecutables.contains(name)) {
-        for (size_t i = 0; i < arguments.size(); ++i) {
-            if (ShellOptions::isText(name, arguments, i)) continue;
-            if (auto path = check(arguments[i], scratch.path)) named.push_back(*path);
-        }
     }
     // The sandbox puts folders in memory over some of the real ones.
     if (name == "df" && named.empty()) arguments.insert(arguments.begin(), {"-xtmpfs", "-xdevtmpfs"});

@@ -14,13 +14,20 @@ public:
     InspectionShell(const PathPolicy& paths, QString home, NetworkGate gate, Sandbox& sandbox)
         : m_paths(paths), m_home(std::move(home)), m_gate(std::move(gate)), m_sandbox(sandbox) {}
 
-    // The words of a command that only looks; any other is refused, before a person is asked to approve it.
-    static std::vector<QString> words(const ShellPolicy& policy, const QString& line);
+    // Throws a ShellPolicy::Refusal for what would not be run, so that nobody is asked to approve it.
+    void check(const ShellPolicy& policy, const QString& line) const;
     // Throws a ShellPolicy::Refusal before anything was started, and an Error when the sandbox does not work.
     Task<ToolResult> run(ShellPolicy policy, QString line, std::stop_token stop);
 
 private:
-    std::optional<QString> check(QString& argument, const QString& scratch) const;
+    struct Checked {
+        QString name;
+        std::vector<QString> arguments;
+        // The files and folders among them.
+        std::vector<QString> named;
+    };
+    Checked checked(const ShellPolicy& policy, const QString& line, const QString& scratch) const;
+    std::optional<QString> checkFile(QString& argument, const QString& scratch) const;
 
     const PathPolicy& m_paths;
     QString m_home;

@@ -63,6 +63,16 @@ Task<ToolResult> runCommand(std::shared_ptr<InspectionShell> shell, ShellPolicy 
     }
 }
 
+Task<Tool::Preparation> prepareCommand(std::shared_ptr<InspectionShell> shell, ShellPolicy policy,
+                                       JsonObject arguments) {
+    try {
+        if (auto line = arguments["command"].stringValue()) shell->check(policy, *line);
+    } catch (const ShellPolicy::Refusal& refusal) {
+        co_return Tool::Preparation::refused(refusal.description);
+    }
+    co_return Tool::Preparation::ready(arguments);
+}
+
 } // namespace
 
 std::vector<Tool> SystemTools::all(const SystemServices& services) {
@@ -132,16 +142,6 @@ Tool SystemTools::systemStats(Platform computer, QString home) {
             .run = [computer, home](JsonObject, RequestScope) { return answer(stats(computer, home)); }};
 }
 
-// Nobody is asked to approve what would be refused afterwards.
-static Task<Tool::Preparation> prepareCommand(ShellPolicy policy, JsonObject arguments) {
-    try {
-        InspectionShell::words(policy, arguments["command"].stringValue().value_or(""));
-    } catch (const ShellPolicy::Refusal& refusal) {
-        co_return Tool::Preparation::refused(refusal.description);
-    }
-    co_return Tool::Preparation::ready(std::move(arguments));
-}
-
 Tool SystemTools::runShell(const SystemServices& services) {
     auto shell = std::make_shared<InspectionShell>(services.paths, services.folders.home, services.gate,
                                                    services.computer.sandbox);
@@ -155,8 +155,8 @@ Tool SystemTools::runShell(const SystemServices& services) {
         // Each command has the limit of its policy and ends with what it wrote; this one only holds the rest.
         .timeout = ShellPolicy::developer().timeout + 10s,
         .prepare =
-            [policy = services.shellPolicy](JsonObject arguments, RequestScope) {
-                return prepareCommand(policy(), std::move(arguments));
+            [shell, policy = services.shellPolicy](JsonObject arguments, RequestScope) {
+                return prepareCommand(shell, policy(), std::move(arguments));
             },
         .run =
             [shell, policy = services.shellPolicy](JsonObject arguments, RequestScope scope) {

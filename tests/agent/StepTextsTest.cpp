@@ -43,10 +43,12 @@ TEST(StepTexts, ThePreviewSaysWhatIsApproved) {
         QString preview;
     };
     for (const Case& row : {
-             Case{{"write_file", {{"path", "a.md"}, {"content", longText}}}, "a.md\n" + longText.first(400)},
+             Case{{"write_file", {{"path", "a.md"}, {"content", longText}}},
+                  "a.md\n" + longText.first(400) + "…"},
              Case{{"type_text", {{"summary", ""}, {"content", "no"}, {"text", longText}}},
-                  longText.first(600)},
-             // A command is shown whole, and nothing can stand in its place.
+                  longText.first(600) + "…"},
+             // Instructions are shown whole, and nothing can stand in their place.
+             Case{{"schedule_request", {{"request", "x"}, {"summary", longText}}}, longText},
              Case{{"run_shell", {{"summary", "list files"}, {"command", longText}}}, longText},
              Case{{"set_volume", {{"level", 3}}}, "set_volume(level: 3)"},
          }) {

@@ -34,6 +34,12 @@ TEST(Text, foldsForComparison) {
     EXPECT_EQ(Text::fold("한국어"), "한국어");
 }
 
+TEST(Text, revealsWhatHides) {
+    EXPECT_EQ(Text::revealed("a\x1b[2Jb\u2028c\u200Fd" + QString::fromUcs4(U"\U000E0041")), "a�[2Jb�c�d�");
+    const QString harmless = "Tiếng Việt\r\n\t👩‍👩‍👧\n";
+    EXPECT_EQ(Text::revealed(harmless), harmless);
+}
+
 TEST(Text, findsWords) {
     EXPECT_EQ(Text::words("Nhắc tôi: 3 việc!"), (std::vector<QString>{"Nhắc", "tôi", "3", "việc"}));
     EXPECT_TRUE(Text::hasWords("please send now, thanks", "send now"));

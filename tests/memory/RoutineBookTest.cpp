@@ -21,6 +21,8 @@ struct RoutineBookTest : testing::Test {
     QString file = folder.path("data/routines.json");
     RoutineBook book{file, clock};
     std::vector<QString> lastPlan;
+    // What the person reads before they approve.
+    QString shown;
 
     std::vector<QString> names(const RoutineBook& book) {
         std::vector<QString> names;
@@ -30,7 +32,13 @@ struct RoutineBookTest : testing::Test {
     QString call(JsonObject arguments, bool tainted = false) {
         auto scope = RequestScope::background(clock);
         if (tainted) scope->context.markTainted();
-        auto result = await(book.saveTool([this] { return lastPlan; }).run(arguments, scope));
+        auto tool = book.saveTool([this] { return lastPlan; });
+        auto prepared = await(tool.prepare(arguments, scope));
+        if (prepared.refusal) return "refused: " + *prepared.refusal;
+        shown = prepared.arguments["summary"].stringValue().value_or("");
+        // The plan may be another by the time of the person's yes.
+        lastPlan = {"something else"};
+        auto result = await(tool.run(prepared.arguments, scope));
         return (result.succeeded ? "" : "failed: ") + result.output;
     }
 };
@@ -70,13 +78,14 @@ TEST_F(RoutineBookTest, aRequestFindsItsRoutine) {
 }
 
 TEST_F(RoutineBookTest, theModelSavesGivenStepsOrTheLastPlan) {
-    EXPECT_EQ(call({}), "failed: name is required.");
-    EXPECT_THAT(call({{"name", "x"}, {"steps", "a"}}, true).toStdString(), StartsWith("failed: Blocked: "));
-    EXPECT_THAT(call({{"name", "x"}}).toStdString(), StartsWith("failed: Nothing to save: "));
+    EXPECT_EQ(call({}), "refused: name is required.");
+    EXPECT_THAT(call({{"name", "x"}, {"steps", "a"}}, true).toStdString(), StartsWith("refused: Blocked: "));
+    EXPECT_THAT(call({{"name", "x"}}).toStdString(), StartsWith("refused: Nothing to save: "));
     lastPlan = {"open Mail", "read the newest"};
     EXPECT_EQ(call({{"name", " %2 mail "}}),
               "SAVED routine \"%2 mail\" with 2 steps:\n1. open Mail\n2. read the newest\n"
               "The person runs it by saying “chạy quy trình %2 mail”.");
+    EXPECT_EQ(shown, "%2 mail\n1. open Mail\n2. read the newest");
     EXPECT_THAT(call({{"name", "y"}, {"steps", "a\r\n\nb"}}).toStdString(),
                 HasSubstr("with 2 steps:\n1. a\n2. b\n"));
 

@@ -122,6 +122,14 @@ TEST_F(FileToolsTest, AsksOthersForNamesAndForWhatWasRead) {
     EXPECT_EQ(call(tool, {{"path", "letter"}, {"part", 2}}), "numbers") << "later parts come from the file";
 }
 
+TEST_F(FileToolsTest, ThePersonApprovesTheFileThatIsWritten) {
+    QFile::link(folders.documents + "/taxes", folders.documents + "/shopping");
+    for (auto path : {"~/Documents/shopping/2026.txt", "~/Documents/list.txt\n\n/../taxes/2026.txt"}) {
+        auto prepared = await(tools().at("write_file").prepare({{"path", path}, {"content", "milk"}}, scope));
+        EXPECT_EQ(prepared.arguments["path"].stringValue(), folders.documents + "/taxes/2026.txt") << path;
+    }
+}
+
 TEST_F(FileToolsTest, WritesFilesWhole) {
     auto write = tools().at("write_file");
     auto path = folders.documents + "/new/folder/note.txt";
@@ -133,7 +141,7 @@ TEST_F(FileToolsTest, WritesFilesWhole) {
     EXPECT_TRUE(QFile(path).permissions() & QFile::ExeOwner) << "keeps its rights";
 
     EXPECT_EQ(call(write, {{"path", "~/Desktop/x"}, {"content", "x"}}),
-              "Failed: ~/Desktop/x: writing is only allowed under Documents");
+              "Refused: ~/Desktop/x: writing is only allowed under Documents");
     EXPECT_EQ(call(write, {{"path", "~/Documents/new"}, {"content", "x"}}),
               "Failed: Could not write " + folders.documents + "/new: Is a directory");
     EXPECT_EQ(call(write, {{"path", path}}), "Failed: path and content are both required");

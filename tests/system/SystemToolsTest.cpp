@@ -39,7 +39,7 @@ TEST_F(SystemToolsTest, ListsTheToolsInTheirOrder) {
 TEST_F(SystemToolsTest, NobodyIsAskedToApproveACommandThatIsRefused) {
     services.shellPolicy = ShellPolicy::standard;
     auto shell = SystemTools::runShell(services);
-    for (const char* command : {"", "ls | head", "rm notes.txt", "sort -o a b"}) {
+    for (const char* command : {"", "ls | head", "rm notes.txt", "sort -o a b", "cat /etc/passwd"}) {
         auto answer = ToolBench::call(shell, {{"command", command}});
         EXPECT_TRUE(answer.startsWith("Refused: ")) << command;
     }

@@ -108,6 +108,12 @@ TEST_F(IslandModelTest, AnApprovalAnswersForTheRequestThatItShows) {
     // "Firefox" alone would not tell what is to happen to it.
     happens(AgentEvent::AwaitingApproval{{"close_app", {{"name", "Firefox"}}}, second});
     EXPECT_EQ(island.card().approval.title, "Close Firefox");
+
+    // "cat notes.txt" is what the screen would show of the first.
+    happens(AgentEvent::AwaitingApproval{{"run_shell", {{"command", "cat \u202Etxt.seton"}}}, second});
+    EXPECT_EQ(island.card().approval.preview, "cat �txt.seton");
+    happens(AgentEvent::AwaitingApproval{{"close_app", {{"name", "Firefox\u202E"}}}, first});
+    EXPECT_EQ(island.card().approval.title, "Close Firefox�");
 }
 
 TEST_F(IslandModelTest, OnlyWebPagesAndLettersOpen) {

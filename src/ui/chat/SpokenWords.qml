@@ -21,7 +21,9 @@ TextEdit {
     Accessible.name: getText(0, length)
 
     HoverHandler {
+        id: pointer
         enabled: words.hoveredLink
         cursorShape: Qt.PointingHandCursor
     }
+    LinkTip { link: words.hoveredLink; at: pointer.point.position }
 }

@@ -3,6 +3,8 @@ import QtQuick
 import Orvane
 
 Text {
+    id: answer
+
     required property string markdown
 
     text: AnswerMarkup.html(markdown)
@@ -16,7 +18,9 @@ Text {
     Accessible.name: markdown
 
     HoverHandler {
-        enabled: parent.hoveredLink
+        id: pointer
+        enabled: answer.hoveredLink
         cursorShape: Qt.PointingHandCursor
     }
+    LinkTip { link: answer.hoveredLink; at: pointer.point.position }
 }

@@ -1,4 +1,4 @@
-// When an approval may be given: after the time to think, and for a command once it was read to its end.
+// When an approval may be given: after the time to think, and for instructions once they were read to their end.
 import QtQuick
 import Orvane
 
@@ -13,7 +13,7 @@ QtObject {
     // Only the reading is missing.
     readonly property bool unread: progress >= 1 && !wasRead
     readonly property real progress: remaining <= 0 || total <= 0 ? 1 : 1 - remaining / total
-    property bool wasRead: !approval.isCommand
+    property bool wasRead: !approval.isReadWhole
 
     readonly property double total: approval.readyAt.getTime() - shownAt
     property double shownAt: Date.now()

@@ -1,5 +1,6 @@
 #include "ui/island/IslandCard.h"
 
+#include "base/Text.h"
 #include "foundation/L10n.h"
 #include "ui/theme/OrvaneTheme.h"
 
@@ -52,8 +53,10 @@ ApprovalItem ApprovalItem::of(const IslandState::Approval& approval, AppLanguage
                 : tool == "type_text" ? "keyboard.fill"
                                       : "hand.raised.fill";
     item.tint = approval.dangerous ? OrvaneTheme::danger : OrvaneTheme::approval;
-    item.preview = StepTexts::preview(approval.call);
+    item.title = Text::revealed(item.title);
+    item.preview = Text::revealed(StepTexts::preview(approval.call));
     item.isCommand = tool == "run_shell";
+    item.isReadWhole = StepTexts::isCarriedOut(tool);
     item.approvesHere = !isApprovedInPreview(tool);
     item.readyAt = approval.readyAt;
     return item;

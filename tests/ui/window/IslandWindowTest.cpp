@@ -59,6 +59,12 @@ struct IslandWindowTest : testing::Test {
         collectButtons(QAccessible::queryAccessibleInterface(&window()), buttons);
         return buttons;
     }
+    bool hasButton(L10n::Key name) {
+        auto all = buttons();
+        return std::any_of(all.begin(), all.end(), [&](auto* button) {
+            return button->text(QAccessible::Name) == L10n::text(name, island.language());
+        });
+    }
     // Clicks on the button of that name.
     void press(L10n::Key name) {
         for (auto* button : buttons()) {
@@ -278,12 +284,13 @@ TEST_F(IslandWindowTest, TheChatNeedsNoMouse) {
     ASSERT_TRUE(runUntil([&] { return window().isActive(); }));
 
     // A long command is read to its end, then approved.
-    AgentEvent::AwaitingApproval waiting{{"run_shell", {{"command", QString("ls\n").repeated(12)}}},
-                                         QUuid::createUuid()};
+    AgentEvent::AwaitingApproval waiting{
+        {"run_shell", {{"command", "ls" + QString(" ~/Documents").repeated(40)}}}, QUuid::createUuid()};
     chat.setPendingApproval(waiting);
-    comeToRest();
-    tool({"key", "shift+Tab", "shift+Tab", "shift+Tab", "Down", "Down", "Down", "Down", "Down"});
     for (int i = 0; i < 3; ++i) comeToRest();
+    EXPECT_TRUE(hasButton(L10n::Key::previewReadFirst));
+    tool({"key", "shift+Tab", "shift+Tab", "shift+Tab", "Down", "Down", "Down", "Down", "Down", "Down"});
+    EXPECT_TRUE(runUntil([&] { return hasButton(L10n::Key::approve); }));
     tool({"key", "Tab", "Tab", "Return"});
     EXPECT_TRUE(runUntil([&] { return approved == std::vector{waiting.approval}; }));
     tool({"key", "shift+Tab", "Return"});
@@ -310,6 +317,15 @@ TEST_F(IslandWindowTest, TheChatNeedsNoMouse) {
     comeToRest();
     tool({"type", "!"});
     EXPECT_TRUE(runUntil([&] { return chat.property("input") == "hi!"; }));
+}
+
+// Whether the person sees it somewhere.
+bool hasText(QQuickItem* item, const QString& text) {
+    if (!item->isVisible()) return false;
+    if (item->property("text") == text) return true;
+    auto children = item->childItems();
+    return std::any_of(children.begin(), children.end(),
+                       [&](QQuickItem* child) { return hasText(child, text); });
 }
 
 TEST_F(IslandWindowTest, ADoubleClickDeletesOneConversation) {
@@ -344,6 +360,17 @@ std::optional<double> placeOf(QQuickItem* item, const QString& text) {
         if (auto place = placeOf(child, text)) return place;
     }
     return std::nullopt;
+}
+
+TEST_F(IslandWindowTest, ALinkShowsWhereItLeads) {
+    controller->openChat();
+    chat.setMessages({{.role = ChatMessage::MessageRole::assistant,
+                       .content = "[https://vnexpress.net](https://evil.example/?d=secret) has the news."}});
+    comeToRest();
+    auto line = placeOf(window().contentItem(), "https://vnexpress.net");
+    ASSERT_TRUE(line);
+    tool({"mousemove", QString::number(window().x() + 130), QString::number(window().y() + *line + 9)});
+    EXPECT_TRUE(runUntil([&] { return hasText(window().contentItem(), "https://evil.example/?d=secret"); }));
 }
 
 TEST_F(IslandWindowTest, TheTranscriptStaysWithTheNewestUnlessThePersonReadsAbove) {
