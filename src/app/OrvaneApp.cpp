@@ -11,7 +11,6 @@
 #include "ui/QmlModule.h"
 #include "ui/theme/OrvaneTheme.h"
 
-#include <QDesktopServices>
 #include <QGuiApplication>
 
 #include <unistd.h>
@@ -143,7 +142,9 @@ void OrvaneApp::connectIsland() {
     m_island.onApprove = [&router](QUuid id) { return answered(router.approveFromNotch(id)); };
     m_island.onDeny = [&router](QUuid id) { router.denyFromNotch(id); };
     m_island.onCopy = [this](const QString& text) { m_core.computer.clipboard.setText(text); };
-    m_island.onOpenLink = [](const QUrl& url) { QDesktopServices::openUrl(url); };
+    m_island.onOpenLink = [this](const QUrl& url) {
+        spawn(m_core.computer.apps.open(url), "Opening a link");
+    };
     m_island.onOpenChat = [this] { m_controller.openChat(); };
     m_island.onStop = [this] { m_client.stopAll(); };
     m_island.onAnswerYes = [this] {

@@ -19,7 +19,8 @@ int main(int argc, char** argv) {
     OrvaneLog::takeQtMessages();
     EndingSignals ending(5);
     // The island knows where it belongs on an X server; elsewhere the desktop would decide.
-    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {
+    bool prefersX = qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
+    if (prefersX) {
         if (qEnvironmentVariableIsEmpty("DISPLAY")) {
             std::fputs(
                 "Orvane needs a desktop. Start it from an X11 session, or a Wayland one with XWayland.\n",
@@ -29,6 +30,8 @@ int main(int argc, char** argv) {
         qputenv("QT_QPA_PLATFORM", "xcb");
     }
     QApplication application(argc, argv);
+    // The apps that Orvane opens choose for themselves.
+    if (prefersX) qunsetenv("QT_QPA_PLATFORM");
     QApplication::setApplicationName("Orvane");
     QApplication::setDesktopFileName("com.orvane.os");
     QApplication::setQuitOnLastWindowClosed(false);

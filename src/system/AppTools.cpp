@@ -51,6 +51,7 @@ Task<> startAndWait(Platform computer, Clock& clock, InstalledApp wanted, int te
         auto added = computer.windows.all();
         std::erase_if(added,
                       [&](const Window& one) { return std::ranges::count(before, one.id, &Window::id); });
+        if (added.empty()) return false;
         for (const auto& other : computer.apps.running()) {
             if (!std::ranges::count(added, other.pid, &Window::pid)) continue;
             // A launcher hands over to another process of the app, which may go by another name.

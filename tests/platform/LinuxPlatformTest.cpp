@@ -15,16 +15,21 @@
 #include "platform/linux/XServer.h"
 #include "support/Await.h"
 
+#include <QDBusArgument>
 #include <QDBusConnection>
+#include <QDBusError>
 #include <QDBusMessage>
 #include <QDBusObjectPath>
 #include <QDBusVariant>
 #include <QDBusVirtualObject>
+#include <QFileInfo>
 #include <QImage>
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+
+#include <pthread.h>
 
 namespace orvane {
 
@@ -33,6 +38,11 @@ class LinuxPlatformTest : public testing::Test {
 protected:
     static void SetUpTestSuite() { s_desktop = std::make_unique<RealDesktop>(); }
     static void TearDownTestSuite() { s_desktop.reset(); }
+
+    static void install(const QString& name, const QByteArray& command) {
+        Files::write(s_desktop->home() + "/.local/share/applications/" + name + ".desktop",
+                     "[Desktop Entry]\nType=Application\nName=" + name.toUtf8() + "\nExec=" + command + "\n");
+    }
 
     static std::unique_ptr<RealDesktop> s_desktop;
     SystemClock clock;
@@ -80,10 +90,6 @@ TEST_F(LinuxPlatformTest, OpensAnAppBehindTheOneInFrontAndClosesIt) {
 }
 
 TEST_F(LinuxPlatformTest, KnowsAppsThatHaveNoWindowsOfTheirOwn) {
-    auto install = [&](const QString& name, const QByteArray& command) {
-        Files::write(s_desktop->home() + "/.local/share/applications/" + name + ".desktop",
-                     "[Desktop Entry]\nType=Application\nName=" + name.toUtf8() + "\nExec=" + command + "\n");
-    };
     install("Waiter", "sleep 60\nTerminal=true");
     install("Script", "python3 script.py");
     auto running = [&](const QString& name) {
@@ -107,6 +113,32 @@ TEST_F(LinuxPlatformTest, KnowsAppsThatHaveNoWindowsOfTheirOwn) {
 
     s_desktop->start("python3", {"-c", "input()"});
     EXPECT_EQ(running("Script").pid, 0) << "python runs for others too";
+}
+
+TEST_F(LinuxPlatformTest, StartsAppsWithoutCopyingItselfAndLeavesNothingOfThem) {
+    static int forks = 0;
+    ::pthread_atfork([] { ++forks; }, nullptr, nullptr);
+    auto installed = computer.apps.installed();
+    auto terminal = std::ranges::find(installed, "debian-xterm", &InstalledApp::id);
+    ASSERT_NE(terminal, installed.end());
+    auto app = await(computer.apps.launch(*terminal));
+    EXPECT_EQ(forks, 0) << "with a model in memory the windows would freeze";
+    ASSERT_TRUE(computer.apps.isRunning(app));
+    computer.apps.terminate(app);
+    auto folder = "/proc/" + QString::number(app.pid);
+    EXPECT_TRUE(runUntil([&] { return !QFileInfo::exists(folder); })) << "its end is asked for";
+}
+
+TEST_F(LinuxPlatformTest, OpensLinksWithTheBrowserThatThePersonChose) {
+    auto home = s_desktop->home();
+    install("Another", "true %u\nMimeType=x-scheme-handler/https;");
+    // It leaves a folder that is called like the page.
+    install("Chosen", "mkdir -p %u\nMimeType=x-scheme-handler/https;");
+    Files::write(home + "/.config/mimeapps.list",
+                 "[Default Applications]\nx-scheme-handler/https=Chosen.desktop\n");
+    await(computer.apps.open(QUrl("https://example.com/a")));
+    EXPECT_TRUE(runUntil([&] { return QFileInfo::exists(home + "/https:/example.com/a"); }));
+    EXPECT_THROW(await(computer.apps.open(QUrl("gopher://example.com"))), Error);
 }
 
 TEST_F(LinuxPlatformTest, ReadsTheClipboardOfOtherAppsWhateverItsLength) {
@@ -168,12 +200,20 @@ public:
 
     QVariantMap properties;
     QStringList called;
+    QDBusMessage last;
     QVariantList reply;
+    // Whoever asks gets no answer, as from a service that hangs.
+    bool hangs = false;
 
     QString introspect(const QString&) const override { return {}; }
     bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override {
         auto arguments = message.arguments();
+        last = message;
         auto property = arguments.value(1).toString();
+        if (hangs) {
+            called.append(message.member());
+            return connection.send(message.createErrorReply(QDBusError::NoReply, "Nothing came in time"));
+        }
         if (message.member() == "Get") {
             connection.send(
                 message.createReply(QVariant::fromValue(QDBusVariant(properties.value(property)))));
@@ -203,24 +243,35 @@ TEST_F(LinuxPlatformTest, PressesMediaKeysForThePlayerThatPlays) {
     EXPECT_TRUE(await(computer.input.press(MediaKey::playPause)));
     EXPECT_EQ(playing.called, QStringList{"Next"});
     EXPECT_EQ(paused.called, QStringList{"PlayPause"});
+
+    // One that does not answer is not meant, whichever comes first.
+    for (auto [silent, idle] : {std::pair(&paused, &playing), {&playing, &paused}}) {
+        silent->hangs = true;
+        idle->hangs = false;
+        idle->properties["PlaybackStatus"] = "Stopped";
+        EXPECT_TRUE(await(computer.input.press(MediaKey::next)));
+    }
 }
 
 TEST_F(LinuxPlatformTest, KeepsTheComputerAwakeForAsLongAsAsked) {
     FakeService portal("org.freedesktop.portal.Desktop");
-    portal.reply = {QVariant::fromValue(QDBusObjectPath("/request"))};
+    // One that is still being started does what it was asked later.
+    portal.hangs = true;
     auto awake = computer.power.keepAwake("Orvane is working on a request");
-    EXPECT_TRUE(runUntil([&] { return portal.called == QStringList{"Inhibit"}; }));
+    EXPECT_TRUE(runUntil([&] { return portal.called.contains("Inhibit"); }));
+    auto request = qdbus_cast<QVariantMap>(portal.last.arguments().value(2)).value("handle_token").toString();
     settle();
     awake.end();
-    EXPECT_TRUE(runUntil([&] { return portal.called == QStringList{"Inhibit", "Close"}; }));
+    EXPECT_TRUE(runUntil([&] { return portal.called.contains("Close"); }));
+    EXPECT_EQ(portal.last.path().section('/', -1), request);
 }
 
 TEST_F(LinuxPlatformTest, FollowsTheDesktopsWishForStillness) {
+    auto& appearance = computer.appearance;
+    EXPECT_FALSE(appearance.reducesMotion.get());
+    // It comes later than Orvane after a log-in.
     FakeService portal("org.freedesktop.portal.Desktop");
     portal.reply = {QVariant::fromValue(QDBusVariant(QVariant::fromValue(QDBusVariant(false))))};
-    LinuxPlatform asking(clock, secrets);
-    auto& appearance = asking.ports().appearance;
-    EXPECT_FALSE(appearance.reducesMotion.get());
     EXPECT_TRUE(runUntil([&] { return appearance.reducesMotion.get(); }));
 
     auto change = QDBusMessage::createSignal("/org/freedesktop/portal/desktop",

@@ -7,6 +7,9 @@
 
 #include <gtest/gtest.h>
 
+#include <fcntl.h>
+#include <sys/mman.h>
+
 namespace orvane {
 
 TEST(SensorsTest, FindsTheComputersBatteryAndNotTheMouses) {
@@ -29,6 +32,12 @@ TEST(SensorsTest, FindsTheComputersBatteryAndNotTheMouses) {
     write("BAT0/charge_now", "2500000\n");
     write("BAT0/charge_full", "5000000\n");
     EXPECT_EQ(power.battery(), (Battery{.charge = 2500000, .full = 5000000}));
+
+    write("BAT1/type", "Battery\n");
+    write("BAT1/status", "Full\n");
+    write("BAT1/charge_now", "3000000\n");
+    write("BAT1/charge_full", "3000000\n");
+    EXPECT_EQ(power.battery(), (Battery{.charge = 5500000, .full = 8000000})) << "the other one drains";
 }
 
 TEST(SensorsTest, TellsHowHotItIsByTheKernelsOwnLimits) {
@@ -51,8 +60,25 @@ TEST(SensorsTest, TellsHowHotItIsByTheKernelsOwnLimits) {
     EXPECT_EQ(system.thermalState(), State::critical);
 }
 
+TEST(SensorsTest, TellsOfShortMemoryAlsoWhereTheKernelWakesNobody) {
+    // A file that can be opened but not written to, as the kernel's own is to people.
+    Descriptor file(::memfd_create("pressure", MFD_ALLOW_SEALING));
+    QByteArray text = "some avg10=45.00 avg60=0.00\nfull avg10=12.00 avg60=0.00\n";
+    ASSERT_EQ(::write(file.fd, text.data(), size_t(text.size())), text.size());
+    ASSERT_EQ(::fcntl(file.fd, F_ADD_SEALS, F_SEAL_WRITE), 0);
+
+    ManualClock clock;
+    LinuxMemory memory(clock, "/proc/self/fd/" + QString::number(file.fd));
+    int warnings = 0;
+    auto watching =
+        memory.pressed.connect([&](Memory::Pressure now) { warnings += now == Memory::Pressure::warning; });
+    clock.advance(67s);
+    EXPECT_EQ(warnings, 2) << "again while it lasts";
+}
+
 TEST(SensorsTest, ReadsThisComputersMemory) {
-    LinuxMemory memory;
+    ManualClock clock;
+    LinuxMemory memory(clock);
     EXPECT_GT(memory.physicalBytes(), 1 << 30);
     EXPECT_GT(memory.availableBytes(), 0);
     EXPECT_LT(memory.availableBytes(), memory.physicalBytes());

@@ -17,16 +17,29 @@ namespace {
 
 using Group = std::map<QString, QString>;
 
-// The entries below "[name]" in a file of the desktop's own format.
+// Whether somebody here reads this key: "Name" and "Name[vi]" yes, "Name[pt_BR]" only in Brazil.
+bool isOurs(QLatin1StringView key) {
+    static const auto locale = QLocale::system().name().toLatin1();
+    static const auto language = locale.left(locale.indexOf('_'));
+    if (!key.endsWith(']')) return true;
+    auto tag = key.sliced(key.indexOf('[') + 1).chopped(1);
+    return tag == QLatin1StringView("vi") || tag == QLatin1StringView(locale)
+           || tag == QLatin1StringView(language);
+}
+
+// The entries below "[name]" in a file of the desktop's own format. Most lines of most files are translations, so
+// they are passed over as they stand.
 Group readGroup(const QString& file, const QString& name) {
     Group group;
+    auto bytes = Files::read(file).value_or("");
+    auto header = ("[" + name + "]").toLatin1();
     bool inside = false;
-    for (const auto& line : QString::fromUtf8(Files::read(file).value_or("")).split('\n')) {
-        auto text = line.trimmed();
-        if (text.startsWith('[')) inside = text == "[" + name + "]";
-        auto equals = text.indexOf('=');
-        if (!inside || equals < 0 || text.startsWith('#')) continue;
-        group.emplace(text.first(equals).trimmed(), text.sliced(equals + 1).trimmed());
+    for (auto line : qTokenize(QLatin1StringView(bytes), u'\n')) {
+        if (line.startsWith('[')) inside = line.trimmed() == QLatin1StringView(header);
+        auto equals = inside && !line.startsWith('#') ? line.indexOf('=') : -1;
+        if (equals < 0) continue;
+        auto key = line.first(equals).trimmed(), text = line.sliced(equals + 1).trimmed();
+        if (isOurs(key)) group.emplace(key, QString::fromUtf8(text.data(), text.size()));
     }
     return group;
 }

@@ -22,6 +22,14 @@ LinuxAppearance::LinuxAppearance() {
     if (!bus.isConnected()) return;
     bus.connect(portal.service, portal.path, portal.interface, "SettingChanged", this,
                 SLOT(apply(QString, QString, QDBusVariant)));
+    // After a log-in the portal may come later than we do, and say nothing of what was set before.
+    m_portal.setConnection(bus);
+    m_portal.addWatchedService(portal.service);
+    QObject::connect(&m_portal, &QDBusServiceWatcher::serviceRegistered, this, &LinuxAppearance::askAll);
+    askAll();
+}
+
+void LinuxAppearance::askAll() {
     for (const auto& [group, key] :
          {std::pair("org.gnome.desktop.interface", animations), {"org.freedesktop.appearance", scheme}}) {
         auto take = [self = QPointer(this), group = QString(group), key = key](const QDBusVariant& value) {

@@ -3,6 +3,7 @@
 
 #include "platform/Appearance.h"
 
+#include <QDBusServiceWatcher>
 #include <QDBusVariant>
 #include <QObject>
 
@@ -16,6 +17,11 @@ public:
 
 private Q_SLOTS:
     void apply(const QString& group, const QString& key, const QDBusVariant& value);
+
+private:
+    void askAll();
+
+    QDBusServiceWatcher m_portal;
 };
 
 } // namespace orvane

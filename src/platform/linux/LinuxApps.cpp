@@ -1,15 +1,21 @@
 #include "platform/linux/LinuxApps.h"
 
+#include "platform/linux/ChildProcess.h"
 #include "platform/linux/ProcessTable.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QMimeDatabase>
-#include <QProcess>
+#include <QProcessEnvironment>
+#include <QSocketNotifier>
+#include <QStandardPaths>
 
 #include <algorithm>
 #include <map>
 
 #include <csignal>
+#include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 namespace orvane {
@@ -126,28 +132,38 @@ std::vector<InstalledApp> LinuxApps::appsFor(const QUrl& url) const {
     return apps;
 }
 
+// What has ended stays on the system's list until somebody asks for its end.
+static void askForEnd(int pid) {
+    auto* ended = new QSocketNotifier(int(::syscall(SYS_pidfd_open, pid, 0)), QSocketNotifier::Read,
+                                      QCoreApplication::instance());
+    QObject::connect(ended, &QSocketNotifier::activated, ended, [ended, pid] {
+        ::waitpid(pid, nullptr, 0);
+        ended->setEnabled(false);
+        ::close(int(ended->socket()));
+        ended->deleteLater();
+    });
+}
+
 // Starts the app on its own: it outlives Orvane.
 static int start(const DesktopEntry& entry, const QUrl& address, bool behind) {
-    auto command = entry.commandLine(address);
-    if (command.empty()) throw Error("Its desktop file names no program.");
-    if (entry.runsInTerminal) command.insert(command.begin(), {"x-terminal-emulator", "-e"});
-    QProcess process;
-    process.setProgram(command.front());
-    process.setArguments({command.begin() + 1, command.end()});
-    process.setWorkingDirectory(entry.folder.isEmpty() ? QDir::homePath() : entry.folder);
-    process.setStandardInputFile(QProcess::nullDevice());
-    process.setStandardOutputFile(QProcess::nullDevice());
-    process.setStandardErrorFile(QProcess::nullDevice());
+    auto words = entry.commandLine(address);
+    if (words.empty()) throw Error("Its desktop file names no program.");
+    if (entry.runsInTerminal) words.insert(words.begin(), {"x-terminal-emulator", "-e"});
+    Command command{.program = QStandardPaths::findExecutable(words.front()),
+                    .arguments = {words.begin() + 1, words.end()},
+                    .folder = entry.folder.isEmpty() ? QDir::homePath() : entry.folder};
+    if (command.program.isEmpty()) throw Error(words.front() + " is not installed.");
     if (behind) {
-        // The window manager gives no focus to an app that was started before the person's last action, and
-        // time 0 is always before it.
-        auto environment = QProcessEnvironment::systemEnvironment();
-        environment.insert("DESKTOP_STARTUP_ID", "orvane_TIME0");
-        process.setProcessEnvironment(environment);
+        auto ours = QProcessEnvironment::systemEnvironment();
+        auto& environment = command.environment.emplace();
+        for (const auto& name : ours.keys()) environment.emplace(name, ours.value(name));
+        // A start at the time 0 is older than whatever the person does now: the window manager gives it no
+        // focus.
+        environment["DESKTOP_STARTUP_ID"] = "orvane_TIME0";
     }
-    qint64 pid = 0;
-    if (!process.startDetached(&pid)) throw Error(process.errorString());
-    return int(pid);
+    int pid = startChild(command);
+    askForEnd(pid);
+    return pid;
 }
 
 Task<App> LinuxApps::launch(InstalledApp wanted) {
@@ -155,7 +171,7 @@ Task<App> LinuxApps::launch(InstalledApp wanted) {
     if (!entry) throw Error("It is no longer installed.");
     if (auto inFront = m_server.activeWindow()) m_launch = Launch{.id = wanted.id, .inFront = inFront};
     auto process = ProcessTable::process(start(*entry, {}, true));
-    // The new process may be gone already: an app that runs hands over to its first process.
+    // One that runs already hands over to the running process and is gone at once.
     co_return describe(process.value_or(ProcessInfo()), entry);
 }
 
@@ -163,7 +179,15 @@ Task<> LinuxApps::open(QUrl url) {
     auto apps = appsFor(url);
     const auto* entry = apps.empty() ? nullptr : m_entries.withId(apps.front().id);
     if (!entry) throw Error("No app on this computer opens " + url.toString());
-    start(*entry, url, false);
+    // Some desktops keep the person's choice in a way of their own, which this one knows.
+    auto opener = QStandardPaths::findExecutable("xdg-open");
+    if (opener.isEmpty()) {
+        start(*entry, url, false);
+    } else {
+        askForEnd(startChild({.program = opener,
+                              .arguments = {url.toString(QUrl::FullyEncoded)},
+                              .folder = QDir::homePath()}));
+    }
     co_return;
 }
 

@@ -6,7 +6,7 @@
 
 namespace orvane {
 
-LinuxDisplays::LinuxDisplays(XEvents& events) : m_server(events.server) {
+LinuxDisplays::LinuxDisplays(XEvents& events) : m_events(events) {
     if (!qGuiApp) return;
     m_panels = events.whenChanged("_NET_WORKAREA", [this] { update(); });
     QObject::connect(qGuiApp, &QGuiApplication::screenAdded, &m_watching, [this](QScreen* screen) {
@@ -25,7 +25,9 @@ void LinuxDisplays::watch(QScreen* screen) {
 
 // Qt forgets the panels when there are several screens.
 QRectF LinuxDisplays::withoutPanels(const QRectF& bounds, double scale) const {
-    auto area = m_server.numbers(m_server.root(), "_NET_WORKAREA", 4);
+    const auto& server = m_events.server;
+    auto area = server.numbers(server.root(), "_NET_WORKAREA", 4);
+    m_events.deliverSoon();
     if (area.size() < 4) return bounds;
     auto free = QRectF(area[0], area[1], area[2], area[3]) & QRectF(bounds.topLeft(), bounds.size() * scale);
     if (free.isEmpty()) return bounds;

@@ -27,7 +27,7 @@ private:
     void update();
     QRectF withoutPanels(const QRectF& bounds, double scale) const;
 
-    const XServer& m_server;
+    XEvents& m_events;
     mutable std::mutex m_mutex;
     std::vector<Display> m_displays;
     // Ends the connections to the screens.

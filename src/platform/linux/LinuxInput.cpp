@@ -2,6 +2,8 @@
 
 #include "platform/linux/Bus.h"
 
+#include <QRegularExpression>
+
 #include <xcb/screensaver.h>
 
 namespace orvane {
@@ -10,16 +12,22 @@ static Bus::Object player(const QString& service) {
     return {service, "/org/mpris/MediaPlayer2", "org.mpris.MediaPlayer2.Player"};
 }
 
-// The one that plays, else one that was paused, else any.
+// The one that plays, else one that was paused, else any that answers.
 static Task<QString> currentPlayer(QDBusConnection bus) {
     Bus::Object names{"org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus"};
     auto answer = co_await Bus::call(bus, names, "ListNames", {});
+    auto players = answer.value_or(QVariantList())
+                       .value(0)
+                       .toStringList()
+                       .filter(QRegularExpression("^org\\.mpris\\.MediaPlayer2\\."));
+    // All at once: several that hang take no longer than one.
+    std::vector<Task<QVariant>> asked;
+    for (const auto& name : players) asked.push_back(Bus::property(bus, player(name), "PlaybackStatus"));
     QString current;
-    for (const auto& name : answer.value_or(QVariantList()).value(0).toStringList()) {
-        if (!name.startsWith("org.mpris.MediaPlayer2.")) continue;
-        auto status = co_await Bus::property(bus, player(name), "PlaybackStatus");
-        if (status == "Playing") co_return name;
-        if (current.isEmpty() || status == "Paused") current = name;
+    for (size_t i = 0; i < asked.size(); ++i) {
+        auto status = co_await asked[i];
+        if (status == "Playing") co_return players[i];
+        if (status == "Paused" || (status.isValid() && current.isEmpty())) current = players[i];
     }
     co_return current;
 }

@@ -2,6 +2,8 @@
 
 #include "base/Files.h"
 
+#include <QFile>
+
 #include <cstring>
 
 #include <fcntl.h>
@@ -9,8 +11,6 @@
 namespace orvane {
 
 namespace {
-
-const char* const pressureFile = "/proc/pressure/memory";
 
 // In percent of the time: some program waited for memory, or all did.
 constexpr double warningShare = 10;
@@ -31,17 +31,29 @@ std::optional<qint64> memoryInfo(const char* name) {
 
 } // namespace
 
-LinuxMemory::LinuxMemory() {
-    watch(m_warning, "some 200000 2000000", Pressure::warning);
-    watch(m_critical, "full 600000 2000000", Pressure::critical);
+LinuxMemory::LinuxMemory(Clock& clock, QString pressureFile)
+    : m_clock(clock), m_pressureFile(std::move(pressureFile)) {
+    bool wakes = watch(m_warning, "some 200000 2000000", Pressure::warning)
+                 && watch(m_critical, "full 600000 2000000", Pressure::critical);
+    if (!wakes && pressure()) lookAgain(1min);
 }
 
-void LinuxMemory::watch(Watch& watch, const char* trigger, Pressure pressure) {
-    watch.file = Descriptor(::open(pressureFile, O_RDWR | O_NONBLOCK | O_CLOEXEC));
-    if (watch.file.fd < 0 || ::write(watch.file.fd, trigger, std::strlen(trigger) + 1) < 0) return;
+bool LinuxMemory::watch(Watch& watch, const char* trigger, Pressure pressure) {
+    watch.file = Descriptor(::open(QFile::encodeName(m_pressureFile), O_RDWR | O_NONBLOCK | O_CLOEXEC));
+    if (watch.file.fd < 0 || ::write(watch.file.fd, trigger, std::strlen(trigger) + 1) < 0) return false;
     watch.ready = std::make_unique<QSocketNotifier>(watch.file.fd, QSocketNotifier::Exception);
     QObject::connect(watch.ready.get(), &QSocketNotifier::activated, watch.ready.get(),
                      [this, pressure] { pressed.send(pressure); });
+    return true;
+}
+
+void LinuxMemory::lookAgain(Duration later) {
+    m_look = m_clock.after(later, [this] {
+        auto now = pressure().value_or(Pressure::normal);
+        // A computer at rest is not woken more often than once a minute.
+        lookAgain(now == Pressure::normal ? 1min : 5s);
+        if (now != Pressure::normal) pressed.send(now);
+    });
 }
 
 qint64 LinuxMemory::physicalBytes() const { return memoryInfo("MemTotal:").value_or(0); }
@@ -64,7 +76,7 @@ std::optional<qint64> LinuxMemory::swapUsedBytes() const {
 
 std::optional<Memory::Pressure> LinuxMemory::pressure() const {
     // "some avg10=0.12 avg60=…", then the same for "full".
-    auto lines = Files::read(pressureFile).value_or("").split('\n');
+    auto lines = Files::read(m_pressureFile).value_or("").split('\n');
     if (lines.size() < 2) return {};
     auto share = [](const QByteArray& line) {
         return line.split('=').value(1).split(' ').front().toDouble();

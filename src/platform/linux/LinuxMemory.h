@@ -1,6 +1,7 @@
 // Memory from /proc, and the kernel's own measure of how long programs wait for it.
 #pragma once
 
+#include "base/Clock.h"
 #include "base/Descriptor.h"
 #include "platform/Memory.h"
 
@@ -12,7 +13,7 @@ namespace orvane {
 
 class LinuxMemory : public Memory {
 public:
-    LinuxMemory();
+    explicit LinuxMemory(Clock& clock, QString pressureFile = "/proc/pressure/memory");
 
     qint64 physicalBytes() const override;
     std::optional<qint64> availableBytes() const override;
@@ -26,9 +27,15 @@ private:
         Descriptor file;
         std::unique_ptr<QSocketNotifier> ready;
     };
-    void watch(Watch& watch, const char* trigger, Pressure pressure);
+    // False when the kernel wakes only programs of the system, as it did up to Linux 6.4.
+    bool watch(Watch& watch, const char* trigger, Pressure pressure);
+    // In place of that.
+    void lookAgain(Duration later);
 
+    Clock& m_clock;
+    QString m_pressureFile;
     Watch m_warning, m_critical;
+    Subscription m_look;
 };
 
 } // namespace orvane

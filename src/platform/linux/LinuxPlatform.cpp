@@ -24,7 +24,7 @@
 namespace orvane {
 
 struct LinuxPlatform::Parts {
-    explicit Parts(Clock& clock) : processes(clock) {}
+    explicit Parts(Clock& clock) : memory(clock), processes(clock) {}
 
     XServer server;
     XEvents events;
@@ -36,7 +36,7 @@ struct LinuxPlatform::Parts {
     LinuxClipboard clipboard;
     LinuxHotKeys hotKeys{events};
     LinuxInput input{server};
-    LinuxScreenPictures screenPictures{server};
+    LinuxScreenPictures screenPictures;
     LinuxSound sound;
     LinuxPower power;
     LinuxMemory memory;

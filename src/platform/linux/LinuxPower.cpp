@@ -3,7 +3,6 @@
 #include "base/Files.h"
 #include "platform/linux/Bus.h"
 
-#include <QDBusObjectPath>
 #include <QDBusUnixFileDescriptor>
 #include <QDir>
 
@@ -17,7 +16,9 @@ LinuxPower::LinuxPower(QString supplies) : m_supplies(std::move(supplies)) {
                 "PrepareForSleep", this, SLOT(sleeps(bool)));
 }
 
+// Some laptops have two, which are one to the person.
 std::optional<Battery> LinuxPower::battery() const {
+    std::optional<Battery> all;
     for (const auto& name : QDir(m_supplies).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         auto value = [&](const QString& key) {
             return QString::fromUtf8(Files::read(m_supplies + "/" + name + "/" + key).value_or("")).trimmed();
@@ -34,9 +35,15 @@ std::optional<Battery> LinuxPower::battery() const {
             battery.full = value(unit + "_full").toDouble();
             break;
         }
-        return battery;
+        if (all) {
+            battery.charge += all->charge;
+            battery.full += all->full;
+            // While one drains, the other rests.
+            battery.charging &= all->charging;
+        }
+        all = battery;
     }
-    return {};
+    return all;
 }
 
 namespace {
@@ -59,14 +66,19 @@ Task<> inhibit(std::shared_ptr<Inhibitors> held, QString reason) {
     Bus::Object login{"org.freedesktop.login1", "/org/freedesktop/login1", "org.freedesktop.login1.Manager"};
     QVariantList idle{"idle", "Orvane", reason, "block"};
     auto answer = co_await Bus::call(QDBusConnection::systemBus(), login, "Inhibit", idle);
-    if (answer && !held->ended) held->login = answer->value(0).value<QDBusUnixFileDescriptor>();
+    if (held->ended) co_return;
+    if (answer) held->login = answer->value(0).value<QDBusUnixFileDescriptor>();
 
     Bus::Object portal{portalService, "/org/freedesktop/portal/desktop", "org.freedesktop.portal.Inhibit"};
     constexpr uint suspend = 4;
-    QVariantList suspending{"", suspend, QVariantMap{{"reason", reason}}};
-    auto request = co_await Bus::call(QDBusConnection::sessionBus(), portal, "Inhibit", suspending);
-    if (!request) co_return;
-    held->portal = request->value(0).value<QDBusObjectPath>().path();
+    static int requests = 0;
+    auto token = "orvane" + QString::number(++requests);
+    QVariantList suspending{"", suspend, QVariantMap{{"reason", reason}, {"handle_token", token}}};
+    auto bus = QDBusConnection::sessionBus();
+    co_await Bus::call(bus, portal, "Inhibit", suspending);
+    // Known without the answer: a portal that is still being started inhibits long after we gave it up.
+    held->portal =
+        "/org/freedesktop/portal/desktop/request/" + bus.baseService().mid(1).replace('.', '_') + "/" + token;
     if (held->ended) co_await closePortal(held->portal);
 }
 

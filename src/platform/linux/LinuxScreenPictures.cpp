@@ -1,11 +1,15 @@
 #include "platform/linux/LinuxScreenPictures.h"
 
+#include "platform/linux/XServer.h"
+
 #include <QBuffer>
 #include <QImage>
 
 namespace orvane {
 
-static QByteArray picture(const XServer& server) {
+static QByteArray picture() {
+    // One of its own: whoever asks on a shared connection waits until all of the picture has come through.
+    XServer server;
     if (!server.isConnected()) throw Error("There is no screen to take a picture of.");
     auto* connection = server.connection();
     XReply<xcb_get_geometry_reply_t> size(
@@ -26,8 +30,6 @@ static QByteArray picture(const XServer& server) {
     return png;
 }
 
-Task<QByteArray> LinuxScreenPictures::wholeScreen() {
-    return m_worker.run([this] { return picture(m_server); });
-}
+Task<QByteArray> LinuxScreenPictures::wholeScreen() { return m_worker.run(picture); }
 
 } // namespace orvane

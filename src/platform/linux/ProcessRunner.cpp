@@ -1,13 +1,12 @@
 #include "platform/linux/ProcessRunner.h"
 
 #include "base/Descriptor.h"
+#include "platform/linux/ChildProcess.h"
 
-#include <QFile>
 #include <QSocketNotifier>
 
 #include <csignal>
 #include <fcntl.h>
-#include <spawn.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -17,22 +16,6 @@ namespace orvane {
 namespace {
 
 constexpr Duration timeToObey = 500ms;
-
-// The list of C strings that the system wants, ended by a null pointer.
-class CStrings {
-public:
-    void add(const QByteArray& text) { m_texts.push_back(text); }
-    char** data() {
-        m_pointers.clear();
-        for (auto& text : m_texts) m_pointers.push_back(text.data());
-        m_pointers.push_back(nullptr);
-        return m_pointers.data();
-    }
-
-private:
-    std::vector<QByteArray> m_texts;
-    std::vector<char*> m_pointers;
-};
 
 // One command from its start to the last byte it wrote. Its group does not outlive this object.
 class Child {
@@ -71,42 +54,7 @@ private:
         Descriptor output(pipe[0]), writing(pipe[1]);
         ::fcntl(output.fd, F_SETFL, O_NONBLOCK);
 
-        posix_spawn_file_actions_t actions;
-        posix_spawn_file_actions_init(&actions);
-        posix_spawn_file_actions_addopen(&actions, 0, "/dev/null", O_RDONLY, 0);
-        posix_spawn_file_actions_adddup2(&actions, writing.fd, 1);
-        if (command.errors == Command::Errors::together) {
-            posix_spawn_file_actions_adddup2(&actions, 1, 2);
-        } else {
-            posix_spawn_file_actions_addopen(&actions, 2, "/dev/null", O_WRONLY, 0);
-        }
-        posix_spawn_file_actions_addclosefrom_np(&actions, 3);
-        auto folder = command.folder.isEmpty() ? QByteArray("/") : QFile::encodeName(command.folder);
-        posix_spawn_file_actions_addchdir_np(&actions, folder);
-
-        posix_spawnattr_t attributes;
-        posix_spawnattr_init(&attributes);
-        posix_spawnattr_setflags(&attributes,
-                                 POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
-        posix_spawnattr_setpgroup(&attributes, 0);
-        sigset_t signals;
-        sigfillset(&signals);
-        posix_spawnattr_setsigdefault(&attributes, &signals);
-        sigemptyset(&signals);
-        posix_spawnattr_setsigmask(&attributes, &signals);
-
-        CStrings arguments, environment;
-        arguments.add(QFile::encodeName(command.program));
-        for (const auto& argument : command.arguments) arguments.add(argument.toUtf8());
-        if (command.environment) {
-            for (const auto& [name, value] : *command.environment)
-                environment.add((name + "=" + value).toUtf8());
-        }
-        int problem = ::posix_spawn(&m_pid, QFile::encodeName(command.program), &actions, &attributes,
-                                    arguments.data(), command.environment ? environment.data() : environ);
-        posix_spawn_file_actions_destroy(&actions);
-        posix_spawnattr_destroy(&attributes);
-        if (problem != 0) throw Error::fromErrno("Could not start " + command.program, problem);
+        m_pid = startChild(command, writing.fd);
         m_exit = Descriptor(int(::syscall(SYS_pidfd_open, m_pid, 0)));
         if (m_exit.fd < 0) {
             auto error = Error::fromErrno("Could not watch " + command.program);

@@ -123,6 +123,12 @@ const Scene islandScenes[] = {
          island.apply(
              IslandState::Event{AgentEvent::Answer{vietnamese ? "Bây giờ là 9 giờ 41." : "It is 9:41."}});
      }},
+    {"result-list",
+     [](IslandModel& island, bool vietnamese) {
+         island.apply(IslandState::Event{AgentEvent::Answer{
+             vietnamese ? "Ế ẩm thì giảm giá, ĐỂ DÀNH:\n\n- Sữa\n- Bánh **mì**\n- Trứng\n- Rau"
+                        : "From the market:\n\n- Milk\n- **Bread**\n- Eggs\n- Greens"}});
+     }},
     {"question",
      [](IslandModel& island, bool vietnamese) {
          island.apply(IslandState::Event{AgentEvent::Answer{
@@ -375,8 +381,13 @@ public:
         QElapsedTimer shown, still;
         shown.start();
         still.start();
-        auto drawn = QObject::connect(&m_view, &QQuickView::frameSwapped, &m_view, [&] { still.restart(); });
-        while (shown.elapsed() < 1000 || (still.elapsed() < 300 && shown.elapsed() < 2500))
+        // On a busy computer the first frame comes late, and what moves has not begun before it.
+        bool begun = false;
+        auto drawn = QObject::connect(&m_view, &QQuickView::frameSwapped, &m_view, [&] {
+            if (!std::exchange(begun, true)) shown.restart();
+            still.restart();
+        });
+        while (!begun || shown.elapsed() < 1000 || (still.elapsed() < 300 && shown.elapsed() < 2500))
             QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
         QObject::disconnect(drawn);
         m_view.grabWindow().save(m_folder.filePath(name + ".png"));

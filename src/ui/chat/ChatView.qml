@@ -32,6 +32,10 @@ FocusScope {
         : chat.empty ? 48 : Math.min(transcript.contentHeight, chat.bodyMaxHeight)) + typed
     onWantedHeightChanged: island.setChatContentHeight(wantedHeight)
 
+    // The height that the card has once it has grown or shrunk. The conversation is laid out for it at once, while the
+    // field stays at the moving edge.
+    readonly property real heightToCome: enabled ? island.size.height - island.topInset : height
+
     ChatHeader {
         id: header
         width: parent.width
@@ -52,7 +56,9 @@ FocusScope {
         clip: true
 
         Item {
-            anchors.fill: parent
+            id: conversation
+            width: parent.width
+            height: view.heightToCome - middle.y - (input.visible ? input.height : 0)
             opacity: view.chat.showingHistory ? 0 : 1
             visible: opacity > 0
             Behavior on opacity { Quick {} }
@@ -76,7 +82,7 @@ FocusScope {
             onWantedChanged: if (!wanted) input.takeFocus()
 
             width: parent.width
-            height: parent.height
+            height: conversation.height
             active: opacity > 0
             opacity: wanted ? 1 : 0
             y: OrvaneTheme.reduceMotion ? 0 : -12 * (1 - opacity)
@@ -86,7 +92,8 @@ FocusScope {
     }
     InputBar {
         id: input
-        anchors.bottom: parent.bottom
+        // Not over the head while the card opens.
+        y: Math.max(parent.height - height, middle.y + 48)
         width: parent.width
         visible: !view.chat.showingHistory
         chat: view.chat

@@ -10,8 +10,6 @@ Item {
 
     implicitHeight: Math.max(field.height + 12, 38) + 14
 
-    FontMetrics { id: metrics; font: input.font }
-
     Rectangle {
         anchors { fill: parent; leftMargin: 12; rightMargin: 12; topMargin: 2; bottomMargin: 12 }
         radius: 19
@@ -35,11 +33,12 @@ Item {
         Flickable {
             id: field
             anchors { left: voice.right; right: send.left; verticalCenter: parent.verticalCenter; leftMargin: 6; rightMargin: 6 }
-            height: Math.min(input.implicitHeight, Math.floor(3 * metrics.height))
+            height: Math.min(input.implicitHeight, 3 * input.contentHeight / input.lineCount)
             contentHeight: input.implicitHeight
             boundsBehavior: Flickable.StopAtBounds
             interactive: contentHeight > height
-            clip: true
+            // Not sooner than it must: the accents of Vietnamese capitals rise above their line.
+            clip: interactive
 
             TextEdit {
                 id: input

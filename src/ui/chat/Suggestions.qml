@@ -10,8 +10,8 @@ ListView {
 
     height: 48
     orientation: ListView.Horizontal
-    leftMargin: 14
-    rightMargin: 14
+    leftMargin: 16
+    rightMargin: 16
     spacing: 5
     model: [
         { icon: "magnifyingglass", title: "chatChipSearchTitle", prompt: "chatChipSearchPrompt" },
@@ -26,7 +26,7 @@ ListView {
         y: Math.round((suggestions.height - height) / 2)
         label: Texts[modelData.title]
         leftPadding: 8
-        rightPadding: 9
+        rightPadding: 8
         topPadding: 6
         bottomPadding: 6
         onClicked: {

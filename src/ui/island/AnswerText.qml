@@ -23,4 +23,24 @@ Text {
         cursorShape: Qt.PointingHandCursor
     }
     LinkTip { link: answer.hoveredLink; at: pointer.point.position }
+
+    // The text shows that it is cut only within a paragraph. A list would look whole: its last line ends by itself, and
+    // is then laid out twice at the same width.
+    property real lastWidth
+    property real lastY
+    property bool endsByItself
+    onLineLaidOut: line => {
+        if (line.isLast) endsByItself = line.implicitWidth === lastWidth
+        lastWidth = line.implicitWidth
+        lastY = line.y
+    }
+    Text {
+        visible: answer.truncated && answer.endsByItself
+        x: answer.lastWidth
+        y: answer.lastY
+        text: "…"
+        font: answer.font
+        color: answer.color
+        Accessible.ignored: true
+    }
 }

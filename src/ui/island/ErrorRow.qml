@@ -34,6 +34,8 @@ Item {
                 id: why
                 visible: row.island.canExplain
                 label: Texts.whyButton
+                // Its word ends where the card's words do.
+                Layout.rightMargin: -rightPadding
                 leftPadding: 6
                 rightPadding: 6
                 topPadding: 3

@@ -7,6 +7,8 @@ Item {
 
     required property IslandModel island
     required property Component chat
+    // As high as the island is at this moment, while the stage has the height to come.
+    required property real seenHeight
 
     readonly property var kinds: ({
         Chat: chat,
@@ -47,8 +49,7 @@ Item {
         // 0 where it is read, 1 where it comes from and leaves to.
         property real away: 1
 
-        width: stage.width
-        height: stage.height
+        x: (stage.width - width) / 2
         opacity: 1 - away
         scale: OrvaneTheme.reduceMotion ? 1 : 1 - 0.03 * away
         transformOrigin: Item.Top
@@ -63,10 +64,18 @@ Item {
 
         function enter(card) {
             place.card = card
+            width = Qt.binding(() => stage.width)
+            // The chat has a field at its lower edge, which moves with the island's.
+            height = Qt.binding(() => card.kind === "Chat" ? stage.seenHeight : stage.height)
             sourceComponent = stage.kinds[card.kind] ?? null
             away = 0
         }
-        function leave() { away = 1 }
+        function leave() {
+            // The size is about to be that of the next card.
+            width = width
+            height = height
+            away = 1
+        }
 
         Behavior on away {
             NumberAnimation {

@@ -85,6 +85,7 @@ Item {
                 y: view.island.topInset
                 width: view.size.width
                 height: view.size.height - y
+                seenHeight: body.height - y
                 island: view.island
                 chat: view.chatCard
             }

@@ -20,7 +20,7 @@ Item {
     }
     PlainText {
         anchors { right: parent.right; rightMargin: 14 }
-        y: row.middle - height / 2
+        y: Math.round(row.middle - height / 2)
         text: row.island.languageLabel
         font: OrvaneTheme.caption(10)
         color: OrvaneTheme.faded(OrvaneTheme.listening, 0.9)

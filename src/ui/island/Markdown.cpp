@@ -228,7 +228,7 @@ private:
     QString paragraph() const {
         if (m_words.isEmpty()) return emptyLine;
         static const QRegularExpression item("^ *([-*•+]|\\d+[.)]) +");
-        QString style = "margin:0; line-height:116%; white-space:pre-wrap";
+        QString style = "margin:0; line-height:19px; -qt-line-height-type:fixed; white-space:pre-wrap";
         if (auto sign = item.match(m_words); sign.hasMatch()) {
             double width = QFontMetricsF(OrvaneTheme::body(13.5)).horizontalAdvance(sign.captured());
             style += QString("; margin-left:%1px; text-indent:-%1px").arg(width);

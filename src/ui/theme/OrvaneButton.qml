@@ -13,6 +13,7 @@ PressArea {
     label: title
     tipped: iconOnly
     opacity: enabled ? 1 : 0.45
+    Behavior on opacity { Quick {} }
     leftPadding: iconOnly ? 8 : 12
     rightPadding: leftPadding
     topPadding: 6

@@ -271,6 +271,34 @@ TEST_F(IslandWindowTest, ARequestIsWatchedApprovedAndReadInTheChat) {
     comeToRest();
 }
 
+TEST_F(IslandWindowTest, TheFieldStaysInViewWhileTheChatGrows) {
+    controller->openChat();
+    comeToRest();
+    QQuickItem* field = window().activeFocusItem();
+    ASSERT_TRUE(field);
+    auto isWhole = [&] {
+        for (QQuickItem* around = field->parentItem(); around; around = around->parentItem()) {
+            QRectF room(-1, -1, around->width() + 2, around->height() + 2);
+            if (around->clip() && !room.contains(field->mapRectToItem(around, QRectF({}, field->size()))))
+                return false;
+        }
+        return true;
+    };
+    int frames = 0, whole = 0;
+    QObject::connect(&window(), &QQuickWindow::afterAnimating, field, [&] {
+        ++frames;
+        whole += isWhole();
+    });
+    double before = island.size().height();
+    chat.setMessages(std::vector<ChatMessage>(
+        4, {.role = ChatMessage::MessageRole::user, .content = "What is the weather like?"}));
+    comeToRest();
+    EXPECT_GT(island.size().height(), before + 50);
+    EXPECT_GT(frames, 1);
+    EXPECT_EQ(whole, frames);
+    QObject::disconnect(&window(), nullptr, field, nullptr);
+}
+
 TEST_F(IslandWindowTest, TheChatNeedsNoMouse) {
     std::vector<QUuid> approved, denied;
     island.onApprove = [&](QUuid id) -> Task<bool> {

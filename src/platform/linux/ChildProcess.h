@@ -1,0 +1,13 @@
+// Starts a program as a child of Orvane, in a session of its own: a Ctrl+C meant for Orvane does not reach it. Never by
+// a fork, which copies the tables of all our memory: with a model in it, the windows would freeze for half a second.
+#pragma once
+
+#include "platform/Processes.h"
+
+namespace orvane {
+
+// Gives its number, which is that of its group too; whoever called asks for its end. Of our open files it gets only
+// `output`; without one, what it writes is lost. Throws an Error.
+int startChild(const Command& command, int output = -1);
+
+} // namespace orvane
