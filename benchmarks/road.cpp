@@ -1,6 +1,5 @@
 // What a person waits for before the model even begins: Orvane's start, and the way of a request from their words to the
 // first step. With 5,000 memories and 200 conversations, beside a home that is still empty.
-#include "base/Files.h"
 #include "platform/linux/FileSecrets.h"
 #include "platform/linux/LinuxPlatform.h"
 #include "shell/OrvaneCore.h"

@@ -47,6 +47,8 @@ struct Failed {
     QString reason;
     bool operator==(const Failed&) const = default;
 };
+// The reason of a request that was stopped: nobody has to be told, as whoever stopped it knows.
+inline constexpr auto cancelled = "Cancelled.";
 // A line about work outside the loop, in the person's language.
 struct Progress {
     QString text;

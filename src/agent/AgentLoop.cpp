@@ -89,7 +89,7 @@ Task<> AgentLoop::run() {
     try {
         last = co_await work();
     } catch (const Cancelled&) {
-        last = AgentEvent::Failed{"Cancelled."};
+        last = AgentEvent::Failed{AgentEvent::cancelled};
     } catch (const std::exception& error) {
         last = AgentEvent::Failed{"The request broke off: " + describe(error)};
     }

@@ -4,7 +4,6 @@
 
 #include "foundation/LanguageMode.h"
 
-#include <QAction>
 #include <QMenu>
 #include <QSystemTrayIcon>
 

@@ -12,7 +12,6 @@
 #include "ui/theme/OrvaneTheme.h"
 
 #include <QGuiApplication>
-#include <QMimeData>
 
 #include <unistd.h>
 

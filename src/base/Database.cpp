@@ -50,7 +50,7 @@ void Database::Finalizer::operator()(sqlite3_stmt* statement) const { sqlite3_fi
 void Database::Closer::operator()(sqlite3* connection) const { sqlite3_close_v2(connection); }
 
 Database::Database(const QString& path) : m_path(path) {
-    // Made here and not by SQLite, so that it is nobody else's for not even a moment. SQLite gives the files
+    // Created here and not by SQLite, so that others cannot read it even for a moment. SQLite gives the files
     // beside it the same rights.
     int file = ::open(QFile::encodeName(path), O_RDWR | O_CREAT | O_CLOEXEC, Files::ownerOnly);
     if (file >= 0) ::close(file);

@@ -81,8 +81,8 @@ private:
 
 class Database {
 public:
-    // Opens or creates the file, readable by its owner alone. Every change is on the disk's way when `run`
-    // returns, and survives the end of the process.
+    // Opens or creates the file, readable by its owner alone. When `run` returns, the system has the change and
+    // writes it to the disk, even if this process ends.
     explicit Database(const QString& path);
     Database(const Database&) = delete;
 

@@ -23,8 +23,8 @@ JsonObject::JsonObject(std::vector<JsonEntry> entries) {
         for (auto& entry : entries) set(entry.key, std::move(entry.value));
         return;
     }
-    // A hash finds the places, so that a hostile object of a hundred thousand keys takes no longer a key than
-    // a small.
+    // A hash finds equal keys: comparing each with all others would let a hostile object of a hundred thousand
+    // keys take minutes.
     QHash<QStringView, size_t> places;
     for (auto& entry : entries) {
         auto place = places.constFind(entry.key);

@@ -90,7 +90,7 @@ QString Generation::guided() {
         if (budget < m_answerMaxTokens && isAnswer(m_reply)) budget = m_answerMaxTokens;
         if (sampler.isComplete()) break;
         cache.read({&token, 1}, m_stop);
-        // A graphics processor is still at it.
+        // Meanwhile: a graphics processor is still reading the token.
         sampler.prepare();
     }
     return "stop";

@@ -64,7 +64,7 @@ void GrammarConstraint::accept(int token) {
 
 bool GrammarConstraint::canEndAfter(int token, int tokensLeft) const {
     State next = after(token);
-    // A token takes at least one byte, so mostly the bytes tell already.
+    // No token is shorter than a byte, so counting bytes mostly settles it without looking for tokens.
     return m_grammar->automaton.toEnd(next) < tokensLeft || int(endingFrom(next).size()) < tokensLeft;
 }
 

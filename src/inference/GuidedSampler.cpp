@@ -3,6 +3,7 @@
 #include "inference/Logits.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <limits>
 

@@ -2,10 +2,10 @@
 // the reply is whole before its budget is used up.
 //
 //     GuidedSampler sampler(constraint, temperature);
-//     while (!sampler.isComplete()) {
-//         runtime.evaluate(token);
-//         sampler.prepare();                                  // while the model still evaluates
-//         token = sampler.next(runtime.logits(), budget - position);
+//     for (int tokensLeft = budget; !sampler.isComplete(); --tokensLeft) {
+//         int token = sampler.next(cache.logits(), tokensLeft);
+//         cache.read({&token, 1}, stop);
+//         sampler.prepare();                                  // while a graphics processor still reads
 //     }
 #pragma once
 

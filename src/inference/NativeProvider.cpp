@@ -72,7 +72,7 @@ Task<> NativeProvider::load(QString id) {
     try {
         GatedHubDownloader::Request request{.id = id};
         request.progress = [this, id, isShown](const DownloadProgress& progress) {
-            // Memory that was short so far is no matter: the model takes none before it has come.
+            // A model takes no memory before it is downloaded, so an earlier shortage no longer matters.
             m_loading[id].unloadsAtEnd = false;
             if (isShown()) m_services.status.report(progress);
         };
@@ -106,7 +106,7 @@ Task<> NativeProvider::load(QString id) {
 NativeProvider::Loaded NativeProvider::open(const QString& id, const ModelFiles& files) {
     ModelRuntime::Options options{.capacity = maxKVTokens(m_services.catalogue.hardwareTier())};
     auto model = m_services.runtime.load(files, options, m_ending.get_token());
-    // Gigabytes take their time to go, and somebody may still write with them.
+    // On the worker: freeing gigabytes takes a while, and a reply may still be written with them.
     auto close = [this](LoadedModel* model) { m_worker.post([model] { delete model; }); };
     Loaded loaded(new LoadedModel(id, std::move(model)), close);
     // What is slow the first time is done before a request waits for it.

@@ -4,7 +4,7 @@
 
 namespace orvane {
 
-// With less in common, a prompt is another one, and the earlier one is worth more as it is.
+// Prompts that share fewer tokens count as different: the earlier one is then kept as it is.
 static constexpr int leastShared = 256;
 // Of a prompt that is too long, the beginning that the model leans on stays.
 static constexpr int firstTokens = 4;
@@ -25,7 +25,7 @@ static void shorten(ModelPrompt& prompt, int length) {
 
 PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTokens,
                                       const std::stop_token& stop) {
-    // Nobody goes back to less.
+    // No prompt goes on from so short a beginning.
     std::erase_if(prompt.partings, [](int parting) { return parting < leastShared; });
     int capacity = m_model.capacity();
     shorten(prompt, capacity - std::min(replyTokens, capacity / 2));
@@ -47,7 +47,7 @@ PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTo
     }
     ModelCache& cache = *m_kept.back().cache;
     int reused = cache.cutTo(shared);
-    // Prompts part here too, it seems: where the tools are others. The next one need not go back further.
+    // Prompts part here as well, for instance where other tools are listed: the next one can go back to this place.
     if (shared - reused >= leastShared) {
         prompt.partings.push_back(shared);
         std::ranges::sort(prompt.partings);
@@ -59,7 +59,7 @@ PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTo
 }
 
 PromptPrefix::Kept& PromptPrefix::add(Slot slot) {
-    // Before others go, as the model gives its memory back with the last one.
+    // Made before others are dropped: with its last cache the model would give back its memory.
     auto cache = m_model.makeCache();
     dropFinished();
     if (!cache) cache = m_model.makeCache();

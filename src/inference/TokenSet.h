@@ -1,7 +1,6 @@
 // A set of a model's tokens, one bit each.
 #pragma once
 
-#include <bit>
 #include <cstdint>
 #include <vector>
 

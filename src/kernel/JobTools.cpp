@@ -4,8 +4,6 @@
 #include "base/Text.h"
 #include "foundation/LocalTime.h"
 
-#include <algorithm>
-
 namespace orvane {
 
 namespace {

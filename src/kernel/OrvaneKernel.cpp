@@ -109,7 +109,7 @@ bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::opti
     if (isBusy() || m_isErased) return false;
     m_conversations.requestBegins();
     m_isTold = false;
-    m_stopReason = "Cancelled.";
+    m_stopReason = AgentEvent::cancelled;
     m_stop = std::stop_source();
     auto traceId = m_services.trace.begin(rawValue(channel), m_services.clock.now());
     RequestScope scope{
@@ -146,7 +146,7 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
         outcome = road.outcome();
     } catch (const Cancelled&) {
         outcome = "stopped";
-        tell(AgentEvent::Failed{"Cancelled."});
+        tell(AgentEvent::Failed{AgentEvent::cancelled});
     } catch (const std::exception& error) {
         outcome = "failed";
         tell(AgentEvent::Failed{"The request broke off: " + describe(error)});
@@ -175,7 +175,7 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
 void OrvaneKernel::tell(AgentEvent::Event event) {
     using namespace AgentEvent;
     auto* failed = std::get_if<Failed>(&event);
-    if (failed && failed->reason == "Cancelled.") failed->reason = m_stopReason;
+    if (failed && failed->reason == cancelled) failed->reason = m_stopReason;
     bool isLast = failed || std::holds_alternative<Answer>(event);
     bool always =
         isLast || std::holds_alternative<ToolStarted>(event) || std::holds_alternative<ToolFinished>(event);

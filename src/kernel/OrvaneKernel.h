@@ -37,7 +37,7 @@ public:
 
     // Takes the request, or refuses it while another one runs. `workingIn`: the app that the person means.
     bool ask(const QString& request, RequestChannel channel, std::optional<App> workingIn = {});
-    void cancel() { stop("Cancelled."); }
+    void cancel() { stop(AgentEvent::cancelled); }
     // True when nothing runs any more; waits a few seconds for the model and for tools.
     Task<bool> shutDown();
 

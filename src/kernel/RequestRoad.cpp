@@ -11,8 +11,6 @@
 
 namespace orvane {
 
-static constexpr auto standstill = "Cancelled.";
-
 // What was understood, for the log: the person's own matters are kept out of shared logs.
 static QString inShort(const Understanding& read) {
     std::vector<QString> files, material;
@@ -189,8 +187,9 @@ AgentEvent::Event RequestRoad::checked(AgentEvent::Event event) {
         answer->text = checkedAnswer(answer->text);
         m_outcome = SpokenText::asksBack(answer->text) ? "asked" : "answered";
     } else if (auto* failed = std::get_if<AgentEvent::Failed>(&event)) {
-        m_outcome = failed->reason == standstill ? "stopped" : "failed";
-        if (failed->reason != standstill) failed->reason += m_plan.resumeHint(m_language, true);
+        bool wasStopped = failed->reason == AgentEvent::cancelled;
+        m_outcome = wasStopped ? "stopped" : "failed";
+        if (!wasStopped) failed->reason += m_plan.resumeHint(m_language, true);
     }
     return event;
 }

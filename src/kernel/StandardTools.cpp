@@ -8,22 +8,22 @@
 namespace orvane {
 
 std::vector<Tool> OrvaneKernel::standardTools() {
-    const auto& [computer, clock, settings, notifications, trace, vault, catalogue, provider, focus, paths,
-                 folders] = m_services;
+    const auto& services = m_services;
+    const auto& computer = services.computer;
     std::vector<Tool> tools;
     auto add = [&tools](std::vector<Tool> family) {
         std::move(family.begin(), family.end(), std::back_inserter(tools));
     };
     add(SystemTools::all(
         {.computer = computer,
-         .clock = clock,
+         .clock = services.clock,
          .paths = m_pathPolicy,
-         .folders = folders,
+         .folders = services.folders,
          .gate = m_airGap.gate(),
-         .focus = focus,
-         .shellPolicy = [&settings = settings] { return ShellPolicy::configured(settings); }}));
+         .focus = services.focus,
+         .shellPolicy = [&settings = services.settings] { return ShellPolicy::configured(settings); }}));
     add(m_jobs.tools(m_languageMode));
-    add(MacControlTools::all(computer, clock, folders));
+    add(MacControlTools::all(computer, services.clock, services.folders));
     add({MediaTools::runShortcut(m_airGap.gate(), computer.processes)});
     add({ToolFocus::expandTool()});
     add({TaskPlan::markStepTool(), m_routines.saveTool([this] {

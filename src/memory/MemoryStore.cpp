@@ -3,7 +3,6 @@
 #include "base/Text.h"
 #include "memory/MemoryDatabase.h"
 #include "memory/MemoryRecall.h"
-#include "memory/SentenceEmbedding.h"
 #include "memory/StoreDatabase.h"
 #include "memory/WordVectors.h"
 

@@ -253,8 +253,8 @@ QString ThreadStore::buildRollingSummary(const QString& existing,
                                          const std::vector<StoredMessage>& olderMessages, int maxChars) {
     if (olderMessages.empty()) return existing;
     std::vector<QString> lines;
-    // What stands there already moves to its new place. A line that an earlier summary had let go would come
-    // back behind newer ones otherwise.
+    // A line that is there already moves to the end. Otherwise one that an earlier summary had dropped would
+    // come back behind newer ones.
     auto add = [&](const QString& line) {
         std::erase(lines, line);
         if (!line.isEmpty()) lines.push_back(line);

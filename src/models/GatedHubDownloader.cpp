@@ -84,7 +84,7 @@ Task<std::optional<HubClient::Snapshot>> GatedHubDownloader::fetch(Request reque
     throw AirGapError("the model " + request.id);
 }
 
-// Of what the hub has, the files that the model needs. One that cannot be the right one is not even fetched.
+// The files that the model needs, of those that the hub has. Throws when one is missing or has another digest.
 std::vector<HubClient::File> GatedHubDownloader::wanted(const std::vector<HubClient::File>& files,
                                                         const Request& request) const {
     std::vector<HubClient::File> wanted;

@@ -33,13 +33,13 @@ public:
 
     ModelCatalogue(Settings& settings, const Memory& memory) : m_settings(settings), m_memory(memory) {}
 
-    // The text model in use. May store the automatic choice, so that it does not change with the memory that
-    // happens to be free. Main thread.
+    // The text model in use. Stores an automatic choice, so that it does not change with the memory that happens
+    // to be free. Main thread.
     Choice defaultText() const { return resolveAutomatic(true); }
     QString text() const { return defaultText().id; }
     // Reads pictures for a text model that cannot.
     QString vision() const { return separateVision().id; }
-    // The same without storing anything.
+    // The same, and stores the automatic choice only when asked to.
     Choice resolveAutomatic(bool persist) const;
 
     // After critical memory pressure: one model smaller, unless the person chose one. Nothing when there is

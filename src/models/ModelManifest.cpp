@@ -115,7 +115,7 @@ void writeStamps(const QString& folder, const std::map<QString, Stamp>& stamps) 
     try {
         Files::write(folder + "/" + stampName, JsonValue(json).toJson());
     } catch (const Error&) {
-        // The model is as good without; it is hashed again next time.
+        // Without a stamp the model is only hashed again next time.
     }
 }
 

@@ -15,7 +15,7 @@ struct ModelStatus::Setup::Run {
     ~Run() {
         if (auto alive = status.lock()) (*alive)->ended(this);
     }
-    // Nothing once this run no longer counts.
+    // The status, as long as this run is the one that counts.
     ModelStatus* current() const {
         auto alive = status.lock();
         return alive && (*alive)->m_setup == this ? *alive : nullptr;
@@ -133,7 +133,7 @@ void ModelStatus::loadingStarted() {
 }
 
 void ModelStatus::report(const DownloadProgress& progress) {
-    // What comes while the model is ready comes late.
+    // A report that arrives when the model is ready is a late one.
     if (state().isDownloadPaused || state().phase.kind == Kind::ready) return;
     m_state.update([&](State& state) {
         state.lastErrorCategory.reset();
@@ -220,7 +220,7 @@ Task<> ModelStatus::cancelActiveDownload() {
     refreshFromDisk();
     refreshSpeechStatus();
     co_await allStopped();
-    // One that began meanwhile goes on from what is there.
+    // A download that began meanwhile resumes from these files.
     if (m_setup || m_downloader.isDownloading()) co_return;
     co_await m_disk.run([&storage = m_storage] { storage.removeIncompleteDownloads(); });
 }

@@ -15,7 +15,7 @@ namespace orvane {
 
 using Kind = ResumableDownloaderError::Kind;
 
-// A full disk is one for people too, whoever noticed it.
+// A full disk is reported as the system itself would, so that people read the same sentence about it.
 ResumableDownloaderError::ResumableDownloaderError(Kind kind, const QString& description)
     : Error(kind == Kind::insufficientDiskSpace ? "posix" : "download",
             kind == Kind::insufficientDiskSpace ? ENOSPC : int(kind), description),
@@ -67,7 +67,7 @@ void checkSpace(const QString& destination, qint64 required) {
 
 bool sameDigest(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
 
-// The digest of a finished file that need not be fetched again, or what is known without one.
+// The digest of a file that need not be fetched again; empty where only its size was expected.
 std::optional<QString> finishedBefore(const ResumableDownloader::Request& request,
                                       const std::stop_token& stop) {
     if (!QFileInfo::exists(request.destination)) return {};
@@ -125,7 +125,7 @@ Task<QString> ResumableDownloader::download(Request request, std::stop_token sto
     });
     if (before) co_return *before;
 
-    // An earlier attempt may have ended between the last byte and the renaming.
+    // Nothing is left to fetch when an earlier attempt ended between the last byte and the renaming.
     if (request.expectedSize && file->size() > *request.expectedSize) file->startAgain();
     if (file->size() == 0 || file->size() != request.expectedSize) co_await fetch(request, file, stop);
 
@@ -188,12 +188,12 @@ Task<> ResumableDownloader::fetch(const Request& request, std::shared_ptr<Partia
         co_await reply.readable(stop);
         auto bytes = reply->read(1 << 20);
         if (bytes.isEmpty() && reply->isFinished()) break;
-        // Not stopped half-way: when this ends, nobody writes any more.
+        // Without the stop token: once this function has ended, nobody writes to the file any more.
         co_await m_disk.run([&] { file->add(bytes); });
         if (m_clock.steady() - reported >= 150ms) report();
     }
     reply.throwNetworkError();
-    // Whether a connection that broke off counts as an error is a matter of luck.
+    // Qt reports only some of the connections that break off as errors.
     if (file->size() < body.total.value_or(0)) {
         throw Error("network", QNetworkReply::RemoteHostClosedError, "Connection closed");
     }

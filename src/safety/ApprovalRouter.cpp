@@ -29,7 +29,7 @@ ApprovalRouter::ThumbsUpOutcome ApprovalRouter::routeThumbsUp(const ThumbsUpCont
     }
     const auto& pending = m_approvals.pending();
     if (pending.empty()) return context.isShowingQuestion ? Outcome::answeredQuestion : Outcome::noOp;
-    // A gesture that was meant for nothing in particular approves nothing that needs a look first.
+    // Without a preview in view, a thumbs-up approves nothing dangerous and nothing that asks for another way.
     auto ordinary = std::find_if(pending.begin(), pending.end(), [](const ApprovalQueue::Pending& request) {
         return !request.allowedChannels && request.tier < SecurityTier::dangerous;
     });

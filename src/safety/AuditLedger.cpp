@@ -278,7 +278,7 @@ std::vector<Entry> AuditLedger::State::chain(std::vector<Entry> entries, const Q
     return entries;
 }
 
-// All of them: for an earlier one the disk may have had no room.
+// Writes all of them each time: an earlier write may have failed on a full disk.
 void AuditLedger::State::storeHeldEntries() const {
     QByteArray lines;
     for (const auto& entry : m_held) lines += JsonValue(contentOf(entry)).toJson({.sortKeys = true}) + '\n';

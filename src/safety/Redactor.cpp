@@ -23,9 +23,9 @@ constexpr Rule contacts[] = {
 constexpr Rule secrets[] = {
     // Identity numbers.
     {R"(\b\d{12}\b)", "[id-number]"},
-    // Keys and tokens by the prefixes that services publish for theirs: OpenAI and others, Hugging Face,
-    // Slack,
-    // GitLab, GitHub (two forms), Google, AWS. A prefix begins a word: "risk-assessment-2026" is no key.
+    // Keys and tokens, by the prefixes that services publish for theirs.
+    // In this order: OpenAI and others, Hugging Face, Slack, GitLab, GitHub (two forms), Google, AWS.
+    // A prefix begins a word: "risk-assessment-2026" is no key.
     {R"((?<![A-Za-z0-9])sk-[A-Za-z0-9_\-]{16,})", "[api-key]"},
     {R"((?<![A-Za-z0-9])hf_[A-Za-z0-9]{20,})", "[api-key]"},
     {R"((?<![A-Za-z0-9])xox[abprs]-[A-Za-z0-9\-]{10,})", "[api-key]"},

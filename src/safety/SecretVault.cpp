@@ -13,7 +13,7 @@ static QByteArray encoded(const std::map<QString, QByteArray>& secrets) {
     return JsonValue(object).toJson({.sortKeys = true, .escapeSlashes = true});
 }
 
-// All or nothing: what was left out here would be gone with the next write.
+// All of them or an error: a secret that was skipped here would be lost with the next write.
 static std::map<QString, QByteArray> decoded(const QByteArray& stored) {
     Failure unreadable(Failure::Kind::failed, "The stored secrets cannot be read");
     auto json = JsonValue::parse(stored);
@@ -32,7 +32,7 @@ static void askToUnlock(Secrets& store) {
     try {
         store.unlock();
     } catch (const Failure&) {
-        // Opening it tells the same again, and is where it counts.
+        // Opening the store fails in the same way, and is where failures are handled.
     }
 }
 

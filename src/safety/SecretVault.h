@@ -47,7 +47,7 @@ public:
     // Deletes every secret, in the keychain and in the file. False when something could not be deleted.
     Task<bool> resetForFactoryReset();
 
-    // For services on workers of their own. These open the vault if that needs nobody's leave, and block
+    // For services on workers of their own. These open the vault if nobody has to be asked for that, and block
     // until the store has answered. They throw a Secrets::Failure.
     std::optional<QByteArray> data(const QString& name);
     // Removes the secret when there is no value.

@@ -127,7 +127,7 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                    },
                    [&](const AgentEvent::Failed& failed) {
                        // Who stopped it knows.
-                       if (failed.reason == "Cancelled.") return apply(Stop{}, now);
+                       if (failed.reason == AgentEvent::cancelled) return apply(Stop{}, now);
                        endRequest(Error{failed.reason});
                    },
                    [&](const AgentEvent::Progress& progress) {

@@ -167,7 +167,7 @@ void KernelClient::handle(const AgentEvent::Event& event) {
     } else if (auto* failed = std::get_if<Failed>(&event)) {
         endDraft();
         // Who stopped it knows.
-        if (failed->reason != "Cancelled.")
+        if (failed->reason != cancelled)
             add(Role::assistant, UserFacingError::chatLine(failed->reason, language()));
         isThinking.set(false);
         pendingApproval.set({});

@@ -20,9 +20,6 @@ public:
         bool operator==(const CurrentRequest&) const = default;
     };
 
-    // A line of Orvane's own.
-    void say(const QString& text) { add(ChatMessage::MessageRole::assistant, text); }
-
     KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& settings, NotificationCenter& notifications);
 
     // Oldest first. The last one may still be growing.
@@ -33,6 +30,8 @@ public:
     // Kept among the settings.
     Observable<bool> isMuted;
 
+    // Adds a line of Orvane's own.
+    void say(const QString& text) { add(ChatMessage::MessageRole::assistant, text); }
     // Takes a request, or one of the short commands that are settled here. While the kernel is busy up to three wait.
     // False: not taken.
     bool send(const QString& text, RequestChannel channel);

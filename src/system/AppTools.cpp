@@ -29,7 +29,7 @@ Task<bool> comesTrue(std::function<bool()> condition, Clock& clock, int tests, D
 
 QString quoted(const QString& text) { return "\"" + text + "\""; }
 
-// ── Opening
+// ---- Opening
 
 Task<Tool::Preparation> prepareOpening(Platform computer, JsonObject arguments, RequestScope scope) {
     auto name = arguments["name"].stringValue();
@@ -94,7 +94,7 @@ Task<ToolResult> open(Platform computer, Clock& clock, QString name, RequestScop
     co_return ToolResult::ok("Opened " + installed->name);
 }
 
-// ── Closing
+// ---- Closing
 
 // As a whole request, and as one entry of a list. The Vietnamese phrases for the current app are only known as a
 // whole: in a list they are looked up as names.

@@ -4,8 +4,6 @@
 #include "foundation/MusicSite.h"
 #include "safety/SendGuard.h"
 
-#include <QFileInfo>
-
 #include <algorithm>
 
 namespace orvane {

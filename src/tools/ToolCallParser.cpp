@@ -180,7 +180,7 @@ QString unescaped(QStringView text) {
     return plain;
 }
 
-// MARK: A call whose one argument is a text that breaks the JSON around it
+// ---- A call whose one argument is a text that breaks the JSON around it
 
 struct NamedTool {
     QStringView name;
@@ -268,7 +268,7 @@ std::optional<ToolCall> salvage(QStringView text) {
     return ToolCall{tool->name.toString(), {{argument->key.toString(), unescaped(argument->value)}}};
 }
 
-// MARK: The final answer
+// ---- The final answer
 
 // Where the text of a "final_answer" call begins.
 std::optional<qsizetype> answerStart(QStringView reply) {

@@ -7,7 +7,7 @@
 
 namespace orvane {
 
-// MARK: Which tools there are
+// ---- Which tools there are
 
 std::vector<ToolPointer>::const_iterator ToolRegistry::find(const QString& name) const {
     return std::find_if(m_tools.begin(), m_tools.end(), [&](const auto& tool) { return tool->name == name; });
@@ -49,7 +49,7 @@ std::vector<QString> ToolRegistry::names() const {
     return names;
 }
 
-// MARK: What the model is shown
+// ---- What the model is shown
 
 std::vector<ToolPointer> ToolRegistry::tools(SecurityTier ceiling, const std::optional<Names>& allowing,
                                              const RequestScope& scope) const {
@@ -77,7 +77,7 @@ QString ToolRegistry::promptSection(SecurityTier ceiling, const std::optional<Na
     return lines.empty() ? "No tools are available." : "AVAILABLE TOOLS:\n" + Text::joined(lines, "\n");
 }
 
-// MARK: Mending a call
+// ---- Mending a call
 
 namespace {
 
@@ -208,7 +208,7 @@ Task<std::optional<ToolCall>> ToolRegistry::rerouted(ToolCall call, RequestScope
     co_return proposal;
 }
 
-// MARK: Checking and running a call
+// ---- Checking and running a call
 
 ToolPointer ToolRegistry::check(ToolCall call, Arguments arguments) const {
     auto tool = this->tool(call.name);

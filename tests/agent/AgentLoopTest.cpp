@@ -180,6 +180,45 @@ model answers: The email is written and not sent.
     EXPECT_EQ(play(conversation), conversation.events);
 }
 
+static Task<ToolResult> findNoEmail() { co_return ToolResult::failed("No e-mail is open."); }
+
+TEST_F(AgentLoopTest, triesOnlyOnceToFinishAnEmail) {
+    OpenEmail email;
+    letters = &email;
+    tools.add({.name = "write_email",
+               .description = "Writes.",
+               .parameters = {{"about", JsonSchema::string()}},
+               .run = [](JsonObject, RequestScope) { return findNoEmail(); }});
+    auto conversation = Conversation::read(R"(== The window of the e-mail is gone
+person: write to Lan that I want Friday off
+model answers: Done.
+model answers: It could not be written.
+- starts write_email(about: ask Lan for Friday off)
+- write_email fails: No e-mail is open.
+- answers: It could not be written.)")
+                            .front();
+    EXPECT_EQ(play(conversation), conversation.events);
+}
+
+// The same call is the same arguments, in whatever order. Scrolling may go on a little longer than other calls.
+TEST_F(AgentLoopTest, aModelThatRepeatsItselfChoosesMoreFreelyForOneStep) {
+    auto conversation = Conversation::read(R"(== Scrolling in circles
+person: find the price
+model calls scroll {"by": 3, "to": "down"}
+tool scroll gives: Nothing new.
+model calls scroll {"to": "down", "by": 3}
+model calls scroll {"by": 3, "to": "down"}
+model calls scroll {"to": "down", "by": 3}
+model calls get_time
+tool get_time gives: 10:30
+model answers: There is no price.)")
+                            .front();
+    play(conversation);
+    std::vector<double> temperatures;
+    for (const auto& request : model.requests()) temperatures.push_back(request.temperature);
+    EXPECT_EQ(temperatures, (std::vector<double>{0, 0, 0, 0, 0.35, 0}));
+}
+
 TEST_F(AgentLoopTest, everyDecisionStandsInTheLedger) {
     SafeHouse house;
     ledger = &*house.ledger;

@@ -77,6 +77,17 @@ TEST_F(JobQueueTest, aDueJobWaitsForABusyAssistantButNotForever) {
     EXPECT_EQ(missed, "late");
 }
 
+TEST_F(JobQueueTest, forgetsWhatWasDoneMoreThanAWeekAgo) {
+    auto kept = [&] { return jobs->jobs().get().size(); };
+    jobs->add("done", clock.now().addSecs(60));
+    clock.advance(6 * 24h);
+    jobs->add("later", clock.now().addDays(30));
+    EXPECT_EQ(kept(), 2u);
+    clock.advance(2 * 24h);
+    jobs->add("later still", clock.now().addDays(30));
+    EXPECT_EQ(kept(), 2u);
+}
+
 TEST_F(JobQueueTest, oneBadJobCostsThatJobAndNotTheQueue) {
     jobs->add("good", clock.now().addSecs(60));
     auto text = *Files::read(file);

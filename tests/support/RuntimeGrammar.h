@@ -8,8 +8,6 @@
 #include <json-schema-to-grammar.h>
 #include <llama-cpp.h>
 
-#include <cmath>
-
 namespace orvane {
 
 class RuntimeGrammar {

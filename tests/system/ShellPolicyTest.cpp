@@ -1,6 +1,5 @@
 #include "system/ShellPolicy.h"
 
-#include "support/TemporaryFolder.h"
 #include "system/ShellOptions.h"
 
 #include <gtest/gtest.h>

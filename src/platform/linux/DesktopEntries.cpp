@@ -133,8 +133,8 @@ std::vector<QString> DesktopEntry::commandLine(const QUrl& address) const {
         } else if (character == ' ' && !quoted) {
             finish();
         } else if (character == '%' && !isLast) {
-            // What an app takes: a file, an address, its own name. It gets nothing for the fields that are no
-            // more.
+            // A field code, which stands for a file, an address or the app's own name. Deprecated ones are
+            // left out.
             auto field = command[++i].toLower();
             if (field == '%') add(field);
             if (field == 'c') add(app.name);

@@ -124,7 +124,7 @@ public:
         try {
             m_secrets.call(m_path.path(), sessionInterface, "Close", {});
         } catch (const Failure&) {
-            // It ends with us at the latest.
+            // The service closes it when we leave the bus.
         }
     }
 
@@ -250,7 +250,7 @@ void SecretServiceSecrets::showPrompt(const QString& prompt) {
     if (isNone(prompt)) return;
     QEventLoop answered;
     m_bus.connect(service, prompt, promptInterface, "Completed", &answered, SLOT(quit()));
-    // Nor does it go on when the service or Orvane ends meanwhile.
+    // The wait also ends when the service or Orvane does.
     QDBusServiceWatcher watcher(service, m_bus, QDBusServiceWatcher::WatchForUnregistration);
     QObject::connect(&watcher, &QDBusServiceWatcher::serviceUnregistered, &answered, &QEventLoop::quit);
     QObject::connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, &answered,

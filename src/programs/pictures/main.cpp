@@ -7,7 +7,6 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QGuiApplication>
-#include <QQuickItem>
 #include <QQuickView>
 #include <QTimer>
 

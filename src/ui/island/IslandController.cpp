@@ -1,5 +1,6 @@
 #include "ui/island/IslandController.h"
 
+#include "foundation/Announcements.h"
 #include "ui/QmlModule.h"
 
 #include <QQmlComponent>
@@ -27,9 +28,10 @@ IslandController::IslandController(IslandModel& island, ChatModel& chat, Surroun
     // It stays on its screen while there is one.
     m_subscriptions.push_back(m_around.displays.changed.connect(
         [this] { relayout(m_geometry ? std::optional(m_geometry->notch.center()) : std::nullopt); }));
-    m_subscriptions.push_back(m_around.notifications.observe(releaseKeyboard, [this](const JsonObject&) {
+    auto release = [this](const JsonObject&) {
         if (m_window && m_window->isActive()) closeChat();
-    }));
+    };
+    m_subscriptions.push_back(m_around.notifications.observe(Announcement::orvaneReleaseKeyboard, release));
     if (m_around.models) {
         auto show = [this](const ModelStatus::State& models) {
             m_island.setModelSize(models.gigabytes);

@@ -1,7 +1,7 @@
 // The island on the screen: its window, which screen it is on, where it takes clicks, and when it has the
 // keyboard. Feeds the model with what happens around it. Main thread.
 //
-//     IslandController controller(island, chat, {engine, platform, focus, notifications, language, airGap, models});
+//     IslandController controller(island, chat, surroundings);
 //     hotKeys.grab(Qt::ALT | Qt::Key_Space, [&] { controller.toggleChat(); });
 #pragma once
 
@@ -32,9 +32,6 @@ public:
         // Nothing shows downloads without it.
         ModelStatus* models = nullptr;
     };
-
-    // Posted before Orvane works in another app, which then needs the keyboard.
-    static constexpr const char* releaseKeyboard = "orvaneReleaseKeyboard";
 
     IslandController(IslandModel& island, ChatModel& chat, Surroundings surroundings);
 

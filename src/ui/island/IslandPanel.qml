@@ -8,8 +8,8 @@ IslandView {
     required property ChatModel chat
 
     anchors.fill: parent
-    // An empty window costs nothing only when it is gone.
     onBadgeChanged: if (Window.window) Window.window.badge = badge
+    // An empty window costs nothing only when it is gone.
     onPresentChanged: if (Window.window) Window.window.visible = present
 
     chatCard: Component {

@@ -1,10 +1,8 @@
 #include "ui/window/AccessibilityAnnouncer.h"
 
 #include <QAccessible>
-#include <QDBusArgument>
 #include <QDBusConnection>
 #include <QDBusMessage>
-#include <QDBusObjectPath>
 #include <QDBusVariant>
 
 namespace orvane {

@@ -5,7 +5,6 @@
 
 #include "platform/Displays.h"
 
-#include <QRegion>
 #include <QtQuick/QQuickWindow>
 
 namespace orvane {
