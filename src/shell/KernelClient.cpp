@@ -18,8 +18,10 @@ KernelClient::KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& setting
       m_events(kernel.events.connect([this](const AgentEvent::Event& event) { handle(event); })),
       m_states(kernel.state().observe([this](const OrvaneKernel::State& state) {
           if (state != OrvaneKernel::State::idle) return;
-          for (const auto& work : std::exchange(m_afterwards, {})) work();
+          // What waits belongs to the conversation in view, so that stays until it is done.
           startNextWaiting();
+          if (m_kernel.isBusy()) return;
+          for (const auto& work : std::exchange(m_afterwards, {})) work();
       })),
       m_muting(
           isMuted.observe([&settings](const bool& muted) { settings.set("orvane.voice.muted", muted); })) {}
@@ -32,7 +34,9 @@ void KernelClient::add(Role role, const QString& text) {
 bool KernelClient::send(const QString& words, RequestChannel channel) {
     auto text = words.trimmed();
     if (text.isEmpty()) return false;
-    if (SpokenText::isStop(text)) {
+    // Much that people write holds "stop it" and means something else.
+    bool isStop = channel == RequestChannel::voice ? SpokenText::isStop(text) : SpokenText::isBareStop(text);
+    if (isStop) {
         stopAll();
         return true;
     }
@@ -49,6 +53,13 @@ bool KernelClient::send(const QString& words, RequestChannel channel) {
     }
     if (!m_kernel.isBusy()) {
         dispatch({text, channel}, false);
+        return true;
+    }
+    if (std::exchange(m_awaitsReply, false)) {
+        // The kernel is only finishing the turn in which it asked.
+        m_store.enqueueReply(text, channel);
+        add(Role::user, text);
+        isThinking.set(true);
         return true;
     }
     auto place = m_store.enqueue(text, channel);
@@ -88,12 +99,19 @@ void KernelClient::startNextWaiting() {
 
 void KernelClient::stopAll() {
     m_store.clearQueue();
+    m_awaitsReply = false;
     endDraft();
     m_notifications.post(Announcement::orvaneStopped);
     m_kernel.cancel();
     isThinking.set(false);
     pendingApproval.set({});
     m_current.reset();
+}
+
+Task<bool> KernelClient::shutDown() {
+    // The kernel becomes idle on the way, and nothing may begin then.
+    stopAll();
+    return m_kernel.shutDown();
 }
 
 Task<> KernelClient::undoLastSend() {
@@ -188,7 +206,8 @@ void KernelClient::finishAnswer(const QString& text) {
     });
     endDraft();
     m_store.recordReply(text);
-    m_awaitsReply = SpokenText::asksBack(text);
+    // Who stopped the request meanwhile has gone on.
+    m_awaitsReply = m_current && SpokenText::asksBack(text);
     isThinking.set(false);
     pendingApproval.set({});
     m_current.reset();
@@ -205,9 +224,9 @@ void KernelClient::whenIdle(std::function<void()> work) {
 }
 
 void KernelClient::startNewChat() {
+    m_store.clearQueue();
     whenIdle([this] {
         endDraft();
-        m_store.clearQueue();
         messages.set({});
         spawn(m_kernel.conversations().startNew(), "New conversation");
     });
@@ -219,6 +238,7 @@ void KernelClient::selectThread(const QString& thread) {
 }
 
 void KernelClient::deleteThread(const QString& thread) {
+    if (m_kernel.conversations().activeThread().get() == thread) m_store.clearQueue();
     whenIdle([this, thread] {
         if (m_kernel.conversations().activeThread().get() == thread) messages.set({});
         spawn(m_kernel.conversations().remove(thread), "Deleting a conversation");
@@ -226,8 +246,8 @@ void KernelClient::deleteThread(const QString& thread) {
 }
 
 void KernelClient::clearAllThreads() {
+    m_store.clearQueue();
     whenIdle([this] {
-        m_store.clearQueue();
         messages.set({});
         spawn(m_kernel.conversations().removeAll(), "Deleting all conversations");
     });
