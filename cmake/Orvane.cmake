@@ -32,12 +32,9 @@ function(orvane_library name)
     target_link_libraries(${name} ${visibility} ${ARG_USES} ${ARG_LINKS})
 endfunction()
 
-# orvane_tests(NAME [USES folders...] [LINKS libraries...]): all *.cpp of this folder are one test program.
+# orvane_tests(NAME [PARTS n] [USES folders...] [LINKS libraries...]): all *.cpp of this folder are one test program.
 function(orvane_tests name)
-    cmake_parse_arguments(ARG "" "TIMEOUT" "USES;LINKS" ${ARGN})
-    if(NOT ARG_TIMEOUT)
-        set(ARG_TIMEOUT 300)
-    endif()
+    cmake_parse_arguments(ARG "" "PARTS" "USES;LINKS" ${ARGN})
     file(GLOB sources CONFIGURE_DEPENDS *.cpp *.h)
     add_executable(${name}-tests ${sources})
     target_link_libraries(${name}-tests PRIVATE orvane-options test-support ${name} ${ARG_USES} ${ARG_LINKS})
@@ -45,9 +42,27 @@ function(orvane_tests name)
     # clone could take the compiled test from the cache.
     file(RELATIVE_PATH data "${CMAKE_SOURCE_DIR}" "${CMAKE_CURRENT_SOURCE_DIR}/data")
     target_compile_definitions(${name}-tests PRIVATE TEST_DATA="${data}")
-    add_test(NAME ${name} COMMAND ${name}-tests)
-    set_tests_properties(${name} PROPERTIES TIMEOUT ${ARG_TIMEOUT}
-        ENVIRONMENT "QT_QPA_PLATFORM=offscreen;ASAN_OPTIONS=detect_leaks=0")
+    orvane_run_tests(${name} PARTS ${ARG_PARTS} ENVIRONMENT QT_QPA_PLATFORM=offscreen)
+endfunction()
+
+# orvane_run_tests(NAME [PARTS n] [ENVIRONMENT variables...]): ctest runs the program NAME-tests. What takes long is run in
+# parts, side by side.
+function(orvane_run_tests name)
+    cmake_parse_arguments(ARG "" "PARTS" "ENVIRONMENT" ${ARGN})
+    if(NOT ARG_PARTS)
+        set(ARG_PARTS 1)
+    endif()
+    foreach(part RANGE 1 ${ARG_PARTS})
+        set(entry ${name})
+        if(ARG_PARTS GREATER 1)
+            string(APPEND entry -${part})
+        endif()
+        math(EXPR index "${part} - 1")
+        add_test(NAME ${entry} COMMAND ${name}-tests)
+        set(environment ${ARG_ENVIRONMENT} ASAN_OPTIONS=detect_leaks=0
+            GTEST_TOTAL_SHARDS=${ARG_PARTS} GTEST_SHARD_INDEX=${index})
+        set_tests_properties(${entry} PROPERTIES TIMEOUT 300 ENVIRONMENT "${environment}")
+    endforeach()
 endfunction()
 
 # orvane_program(NAME SOURCES files... [USES folders...] [LINKS libraries...]): lands in build/bin.

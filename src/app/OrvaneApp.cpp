@@ -77,12 +77,17 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
     // How it went is in its status.
     spawn(withoutResult(core.vault.open()), "Opening the vault");
     offerModel();
-    spawn(startJobs(), "Scheduled requests");
+    spawn(start(), "Starting");
 }
 
-// What is due and what was missed stands below the conversation in which the person left off.
-Task<> OrvaneApp::startJobs() {
+// What there is to tell stands below the conversation in which the person left off.
+Task<> OrvaneApp::start() {
     co_await m_client.loadThreadHistory();
+    beginJobs();
+    co_await tellWhereSecretsAre();
+}
+
+void OrvaneApp::beginJobs() {
     auto& jobs = m_kernel.jobs();
     m_subscriptions.push_back(jobs.missed.connect([this](const JobQueue::Job& job) {
         auto language = m_kernel.languageMode().language();
@@ -97,6 +102,20 @@ Task<> OrvaneApp::startJobs() {
         m_client.send(job.request, RequestChannel::scheduled);
         return true;
     });
+}
+
+// Once, on a desktop without a keyring; and when there is one again.
+Task<> OrvaneApp::tellWhereSecretsAre() {
+    constexpr auto toldOfFile = "orvane.vault.toldOfLocalFile";
+    auto state = co_await m_core.vault.open();
+    bool inFile = m_core.vault.status().backend == SecretVault::StorageBackend::localFileVault;
+    if (state != SecretVault::State::open || inFile == m_core.settings.boolean(toldOfFile).value_or(false))
+        co_return;
+    m_core.settings.set(toldOfFile, inFile);
+    auto language = m_kernel.languageMode().language();
+    m_client.say(
+        L10n::text(L10n::Key::stVaultBackend, language) + ": "
+        + L10n::text(inFile ? L10n::Key::stVaultLocalDegraded : L10n::Key::stVaultKeychain, language));
 }
 
 void OrvaneApp::followDesktop() {

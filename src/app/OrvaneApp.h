@@ -34,7 +34,9 @@ private:
     bool send(const QString& text, RequestChannel channel);
     void offerModel();
     Task<> loadModel();
-    Task<> startJobs();
+    Task<> start();
+    void beginJobs();
+    Task<> tellWhereSecretsAre();
     Task<> shutDown();
 
     OrvaneCore& m_core;

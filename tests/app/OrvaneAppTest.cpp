@@ -132,11 +132,16 @@ struct OrvaneAppAfterAPause : OrvaneAppTest {
         Files::write(folder.path("orvane/data/jobs.json"), R"([{
             "at": "2026-03-02T08:00:00Z", "created": "2026-03-01T08:00:00Z", "state": "waiting",
             "id": "6F1B2C3D-0000-4000-8000-000000000000", "request": "water the plants"}])");
+        Files::write(folder.path("orvane/settings.json"), R"({"orvane.vault.useLocalFileVault": true})");
         OrvaneAppTest::SetUp();
     }
 };
 
-TEST_F(OrvaneAppAfterAPause, TellsWhatItMissed) { EXPECT_TRUE(sees("2 March 2026): water the plants")); }
+TEST_F(OrvaneAppAfterAPause, TellsWhatItMissedAndWhereSecretsAre) {
+    EXPECT_TRUE(sees("2 March 2026): water the plants"));
+    tool({"key", "ctrl+alt+space"});
+    EXPECT_TRUE(sees("Secrets are kept in: File on this computer"));
+}
 
 TEST_F(OrvaneAppTest, StartedAgainItOpensItsChatAndEndsSoonWhenAskedTo) {
     QProcess program;

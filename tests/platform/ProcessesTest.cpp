@@ -24,11 +24,17 @@ protected:
     // yet.
     static bool ends(const QString& pidFile) {
         auto pid = QString::fromUtf8(Files::read(pidFile).value_or("none")).trimmed();
-        return runUntil([&] { return Files::read("/proc/" + pid + "/stat").value_or(") Z").contains(") Z"); },
-                        2s);
+        return runUntil(
+            [&] { return Files::read("/proc/" + pid + "/stat").value_or(") Z").contains(") Z"); });
+    }
+    // So much time passes once the command has written a line to the file.
+    Ended outlast(Task<Ended> running, const QString& file, Duration time) {
+        EXPECT_TRUE(runUntil([&] { return Files::read(file).value_or("").endsWith('\n'); }));
+        clock.advance(time);
+        return await(std::move(running));
     }
 
-    SystemClock clock;
+    ManualClock clock;
     ProcessRunner runner{clock};
     TemporaryFolder folder;
 };
@@ -58,16 +64,18 @@ TEST_F(ProcessesTest, SaysWhyACommandCannotBeStarted) {
 }
 
 TEST_F(ProcessesTest, TimeAndOutputAreBounded) {
-    auto slow = shell("echo started; exec sleep 60");
+    auto begun = folder.path("begun");
+    auto slow = shell("echo started; echo >" + begun + "; exec sleep 60");
     slow.timeLimit = 100ms;
-    auto ended = run(slow);
+    auto ended = outlast(runner.run(slow, {}), begun, 100ms);
     EXPECT_TRUE(ended.timedOut);
     EXPECT_EQ(ended.status, SIGTERM);
     EXPECT_EQ(ended.output, "started\n");
 
-    auto stubborn = shell("trap '' TERM; while :; do sleep 0.05; done");
+    Files::remove(begun);
+    auto stubborn = shell("trap '' TERM; echo >" + begun + "; while :; do sleep 0.05; done");
     stubborn.timeLimit = 100ms;
-    EXPECT_EQ(run(stubborn).status, SIGKILL);
+    EXPECT_EQ(outlast(runner.run(stubborn, {}), begun, 1s).status, SIGKILL);
 
     Command talkative{.program = "/usr/bin/yes"};
     talkative.outputLimit = 100'000;
@@ -83,9 +91,10 @@ TEST_F(ProcessesTest, WhatACommandStartedEndsWithIt) {
     run(shell(leaving));
     EXPECT_TRUE(ends(pid)) << "after the command's own end";
 
+    Files::remove(pid);
     auto waiting = shell(leaving + "; wait");
     waiting.timeLimit = 200ms;
-    run(waiting);
+    outlast(runner.run(waiting, {}), pid, 200ms);
     EXPECT_TRUE(ends(pid)) << "after the time limit";
 
     Files::remove(pid);
@@ -165,11 +174,13 @@ TEST_F(SandboxTest, HoldsWhatTheRulesSay) {
 }
 
 TEST_F(SandboxTest, EndsEverythingInItWithItsTime) {
-    auto command = shell("setsid sleep 61.25 & setsid sleep 61.25");
+    auto begun = folder.path("home/Work/begun");
+    // A time that no other test sleeps for.
+    auto time = "61." + QString::number(::getpid());
+    auto command = shell(QString("setsid sleep %1 & echo >%2; setsid sleep %1").arg(time, begun));
     command.timeLimit = 300ms;
-    auto ended = await(sandbox.run(command, rules, {}));
-    EXPECT_TRUE(ended.timedOut);
-    EXPECT_EQ(run(shell("pgrep -f '[s]leep 61.25'")).output, "");
+    EXPECT_TRUE(outlast(sandbox.run(command, rules, {}), begun, 300ms).timedOut);
+    EXPECT_TRUE(runUntil([&] { return run(shell("pgrep -f '[s]leep " + time + "$'")).output.isEmpty(); }));
 }
 
 } // namespace orvane

@@ -91,7 +91,10 @@ TEST(AuditLedger, TamperingShowsAndGoesOnShowing) {
         SafeHouse house;
         for (int i = 0; i < 5; ++i) house.record("step" + QString::number(i), {{"i", QString::number(i)}});
         house.quit();
-        EXPECT_EQ(verifyFromOutside(house), 0);
+        // They all begin alike.
+        if (&test == cases) {
+            EXPECT_EQ(verifyFromOutside(house), 0);
+        }
         auto file = house.files()[0];
         auto lines = house.lines(file);
         test.tamper(lines);

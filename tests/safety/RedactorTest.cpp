@@ -1,6 +1,6 @@
 #include "safety/Redactor.h"
 
-#include <QElapsedTimer>
+#include <ctime>
 
 #include <gtest/gtest.h>
 
@@ -57,10 +57,10 @@ TEST(Redactor, LongAndHostileTextsHideNothingAndTakeNoLonger) {
     for (const auto& piece : {"a", "a.", "@", "0 ", "-----BEGIN PRIVATE KEY", "-----BEGIN PRIVATE KEY-----",
                               "password ", "mã ", "của ", " ", "?token"}) {
         auto text = QString(piece).repeated(400'000 / int(strlen(piece))) + secret;
-        QElapsedTimer timer;
-        timer.start();
+        // The processor's time: others may want it too.
+        auto started = std::clock();
         EXPECT_FALSE(Redactor::redact(text).contains("hunter2")) << piece;
-        EXPECT_LT(timer.elapsed(), 2000) << piece;
+        EXPECT_LT(std::clock() - started, 2 * CLOCKS_PER_SEC) << piece;
     }
 }
 

@@ -5,18 +5,27 @@
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
+#include <QThread>
+#include <QTimer>
 
 namespace orvane {
 
-// Gives events their turns until the condition holds; false when it does not within the (real) limit.
+// Gives events their turns until the condition holds; false when it does not within the (real) limit. It rests
+// in between: a test that waits takes nothing from the others.
 template <class Condition>
 bool runUntil(Condition condition, std::chrono::milliseconds limit = 20s) {
     QDeadlineTimer deadline(limit);
+    bool hasEvents = QCoreApplication::instance();
+    // Not all that is waited for comes with an event.
+    QTimer lookAgain;
+    if (hasEvents) lookAgain.start(5ms);
     while (!condition()) {
         if (deadline.hasExpired()) return false;
-        QCoreApplication::processEvents(QEventLoop::AllEvents);
-        if (!condition())
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 5);
+        if (hasEvents) {
+            QCoreApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents);
+        } else {
+            QThread::msleep(5);
+        }
     }
     return true;
 }

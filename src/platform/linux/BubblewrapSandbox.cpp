@@ -92,7 +92,9 @@ std::vector<QString> arguments(const Command& command, const SandboxRules& rules
             all.add("--ro-bind", "/dev/null", path);
         }
     }
-    for (const auto& folder : rules.scratch) {
+    // One that lies in another comes after it.
+    std::set<QString> scratch(rules.scratch.begin(), rules.scratch.end());
+    for (const auto& folder : scratch) {
         if (!contains(sharedPlaces, folder)) all.addEmpty(folder, "0700", rules.scratchSize);
     }
     all.seal();
