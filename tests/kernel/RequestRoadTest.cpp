@@ -188,10 +188,13 @@ TEST_F(RequestRoadTest, aToolThatHangsHoldsUpItsOwnRequestAlone) {
     understands();
     says(callOf("read_report"));
     says(answerOf("It does not open."));
+    auto happens = [&](const QString& event) {
+        return runUntil([&] { return !events.empty() && events.back() == event; });
+    };
     ASSERT_TRUE(kernel->ask("read the report", RequestChannel::typed));
-    ASSERT_TRUE(runUntil([&] { return events.back() == "starts read_report()"; }));
+    ASSERT_TRUE(happens("starts read_report()"));
     clock.advance(1s);
-    ASSERT_TRUE(runUntil([&] { return events.back() == "answers: It does not open."; }));
+    ASSERT_TRUE(happens("answers: It does not open."));
     EXPECT_TRUE(runUntil([&] {
         clock.advance(1s);
         return !kernel->isBusy();
