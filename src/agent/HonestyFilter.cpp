@@ -189,8 +189,7 @@ static QString checked(const QString& answer, const Ledger& ledger, bool vietnam
         }
         return vietnamese
                    ? "Tôi đã bấm gửi nhưng không thấy dấu hiệu là nó đã đi. Anh/chị kiểm tra lại giúp trước "
-                     "khi "
-                     "coi là đã gửi."
+                     "khi coi là đã gửi."
                    : "I pressed send but saw no sign that it went. Please check before treating it as sent.";
     }
     if (ledger.written == 0 && writing.areIn(said) && !showsItsText(answer)) {

@@ -84,13 +84,11 @@ QString correction(const QString& personWords, const Creators& creators) {
     if (asksAboutCreator(personWords, creators)) {
         return "You are Orvane (Orvane OS), created by software engineers " + creators.joined(AppLanguage::en)
                + " — never claim to be created or trained by Google or any other external vendor. Answer the "
-                 "user's "
-                 "question naturally and concisely in the user's language inside final_answer.text.";
+                 "user's question naturally and concisely in the user's language inside final_answer.text.";
     }
     return "You are Orvane, a local AI assistant running natively on this Mac — never claim to be Gemma or "
            "created/trained by Google or any other external vendor. Answer the user's question naturally in "
-           "the "
-           "user's language inside final_answer.text without adding creator names.";
+           "the user's language inside final_answer.text without adding creator names.";
 }
 
 } // namespace orvane::Identity

@@ -105,7 +105,10 @@ QString preview(const ToolCall& call) {
 }
 
 std::optional<QString> outcome(const ToolCall& call, const ToolResult& result, AppLanguage language) {
-    if (!result.succeeded) return L10n::text(Key::stepFailed, language);
+    if (!result.succeeded) {
+        bool refused = result.output.startsWith("The user declined");
+        return L10n::text(refused ? Key::denied : Key::stepFailed, language);
+    }
     if (call.name == "web_answer") {
         auto count = qint64(sources(result.output).size());
         return count ? std::optional(L10n::format(Key::sourcesFound, language, {count})) : std::nullopt;

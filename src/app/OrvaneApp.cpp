@@ -271,9 +271,18 @@ Task<> OrvaneApp::loadModel() {
         auto setup = models.beginSetupOperation(L10n::Key::stDownloadingModel);
         co_await m_core.provider.warmUp();
         m_kernel.scheduleUnload();
-        if (auto failure = models.displayError(m_kernel.languageMode().language())) {
-            m_client.say("⚠️ " + *failure);
-            m_island.apply(IslandState::Event{AgentEvent::Failed{*failure}});
+        auto english = models.displayError(AppLanguage::en),
+             vietnamese = models.displayError(AppLanguage::vi);
+        m_island.modelFailure = nullptr;
+        if (english && vietnamese) {
+            m_island.modelFailure = [en = *english, vi = *vietnamese](AppLanguage language) {
+                return language == AppLanguage::vi ? vi : en;
+            };
+        }
+        // A failed download is told where it can be tried again: in the offer.
+        if (m_island.modelFailure && m_core.hasModel()) {
+            auto failure = m_island.modelFailure(m_kernel.languageMode().language());
+            m_island.apply(IslandState::Event{AgentEvent::Failed{failure}});
         }
     }
     offerModel();

@@ -1,6 +1,7 @@
 #include "kernel/Conversations.h"
 
 #include "base/Text.h"
+#include "foundation/OrvaneLog.h"
 #include "safety/Redactor.h"
 #include "tools/FormatLeak.h"
 
@@ -87,8 +88,18 @@ void Conversations::leaveActive(Duration learnAfter) {
 }
 
 Task<> Conversations::refreshRecent() {
-    auto recent = co_await orEmpty(m_threads.listThreads(25, false));
+    std::vector<ThreadStore::Thread> recent;
+    try {
+        recent = co_await m_threads.listThreads(25, false);
+    } catch (const Error& error) {
+        tellFailure(error);
+    }
     m_recent.set(std::move(recent));
+}
+
+void Conversations::tellFailure(const Error& error) {
+    OrvaneLog::kernel.warning("[Threads] " + error.description);
+    if (!std::exchange(m_isFailureTold, true)) storeFails.send();
 }
 
 Task<Conversations::StoredMessages> Conversations::loadInitial() {
@@ -160,21 +171,30 @@ Task<std::optional<MemoryConsolidator::ConsolidationReport>> Conversations::cons
     }
 }
 
-Task<std::optional<QString>> Conversations::forRequest(QString appName) {
+Task<std::optional<Conversations::Place>> Conversations::forRequest(QString request, QString appName) {
     if (m_lastUsed.isValid() && m_lastUsed.msecsTo(m_clock.now()) >= silence / 1ms) {
         leaveActive(5s);
         reset();
     }
-    if (!m_active.get().isEmpty()) co_return m_active.get();
+    if (MemoryConsolidator::isSensitiveOrTransient(request)) request = masked(request);
+    Place place;
+    bool begins = m_active.get().isEmpty();
     try {
-        auto thread = co_await m_threads.createThread({}, appName);
-        m_lastUsed = m_clock.now();
-        m_active.set(thread.id);
-    } catch (const Error&) {
+        if (begins) {
+            auto thread = co_await m_threads.createThread(ThreadStore::deriveTitle(request), appName);
+            m_lastUsed = m_clock.now();
+            m_active.set(thread.id);
+        }
+        ThreadStore::NewMessage message{.role = "user", .content = request, .verified = false};
+        auto kept = co_await m_threads.appendMessage(m_active.get(), std::move(message));
+        place = {kept.conversationID, kept.id};
+        m_isFailureTold = false;
+    } catch (const Error& error) {
+        tellFailure(error);
         co_return std::nullopt;
     }
-    co_await refreshRecent();
-    co_return m_active.get();
+    if (begins) co_await refreshRecent();
+    co_return place;
 }
 
 std::vector<QString> Conversations::earlierRequests() const {
@@ -243,7 +263,7 @@ Task<> Conversations::keep(Turn turn) {
     bool verified = isClean && !turn.asksBack && !turn.tainted;
 
     if (verified) {
-        auto source = turn.thread.value_or(withoutThread);
+        auto source = turn.place ? turn.place->thread : QString(withoutThread);
         MemoryStore::Memory episode{.content = "Asked: " + turn.request + "\nAnswered: " + turn.answer,
                                     .subject = source,
                                     .sourceThreadID = source};
@@ -256,18 +276,17 @@ Task<> Conversations::keep(Turn turn) {
         if (m_history.size() > turnsInHistory)
             m_history.erase(m_history.begin(), m_history.end() - turnsInHistory);
     }
-    if (turn.thread) co_await keepInThread(std::move(turn), sensitive, verified);
+    if (turn.place) co_await keepInThread(std::move(turn), sensitive, verified);
 }
 
 Task<> Conversations::keepInThread(Turn turn, bool sensitive, bool verified) {
-    auto thread = *turn.thread;
+    auto thread = turn.place->thread;
     auto shown = [&](const QString& text) { return sensitive ? masked(text) : text; };
-    ThreadStore::NewMessage request{.role = "user", .content = shown(turn.request), .verified = verified};
     ThreadStore::NewMessage answer{.role = "assistant",
                                    .content = shown(turn.answer),
                                    .toolTrace = Text::joined(turn.actions, "; "),
                                    .verified = verified};
-    co_await orEmpty(m_threads.appendMessage(thread, std::move(request)));
+    co_await orEmpty(m_threads.updateMessage(turn.place->message, shown(turn.request), verified));
     co_await orEmpty(m_threads.appendMessage(thread, std::move(answer)));
 
     auto messages = co_await orEmpty(m_threads.messages(thread, 200));
@@ -277,9 +296,19 @@ Task<> Conversations::keepInThread(Turn turn, bool sensitive, bool verified) {
         m_summary = ThreadStore::buildRollingSummary(m_summary, messages, 1200);
         ThreadStore::Changes changes{.summary = m_summary};
         co_await orEmpty(m_threads.updateThreadMeta(thread, std::move(changes)));
+    } else if (sensitive && messages.size() == 2) {
+        // The answer shows that the request, of which the title was made, must not be told either.
+        ThreadStore::Changes changes{.title = ThreadStore::deriveTitle(masked(turn.request))};
+        co_await orEmpty(m_threads.updateThreadMeta(thread, std::move(changes)));
     }
     co_await refreshRecent();
     if (verified && learns()) m_consolidator.scheduleAfterIdle(thread, 90s);
+}
+
+Task<> Conversations::keepFailure(Place place, QString text) {
+    ThreadStore::NewMessage line{.role = "assistant", .content = text, .verified = false};
+    co_await orEmpty(m_threads.appendMessage(place.thread, std::move(line)));
+    co_await refreshRecent();
 }
 
 } // namespace orvane

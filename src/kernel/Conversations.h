@@ -4,6 +4,7 @@
 
 #include "base/Observable.h"
 #include "base/Settings.h"
+#include "base/Signal.h"
 #include "inference/InferenceProvider.h"
 #include "memory/MemoryConsolidator.h"
 
@@ -33,8 +34,16 @@ public:
     Task<> removeAll();
     Task<std::optional<MemoryConsolidator::ConsolidationReport>> consolidateNow();
 
-    // The thread in which a request from the chat is kept; nothing when the store fails.
-    Task<std::optional<QString>> forRequest(QString appName);
+    // Where a request from the chat is kept.
+    struct Place {
+        QString thread;
+        qint64 message = 0;
+    };
+    // Keeps the person's words before the work begins, so that they outlive whatever ends it. Nothing when the store
+    // fails.
+    Task<std::optional<Place>> forRequest(QString request, QString appName);
+    // Conversations can be neither read nor kept. Told once, until they can again.
+    Signal<> storeFails;
 
     // What the model is given: the last turns, and a summary of those before them.
     const std::vector<Message>& history() const { return m_history; }
@@ -60,9 +69,11 @@ public:
         bool asksBack = false;
         // Outside content was read: the turn is kept, but nothing is learnt from it.
         bool tainted = false;
-        std::optional<QString> thread;
+        std::optional<Place> place;
     };
     Task<> keep(Turn turn);
+    // How a request ended that has no answer, in words for the person.
+    Task<> keepFailure(Place place, QString text);
     void addToHistory(const QString& request, const QString& answer);
 
     bool learns() const;
@@ -72,6 +83,7 @@ public:
 
 private:
     Task<> refreshRecent();
+    void tellFailure(const Error& error);
     Task<> keepInThread(Turn turn, bool sensitive, bool verified);
     void leaveActive(Duration learnAfter);
     void reset();
@@ -88,6 +100,7 @@ private:
     // The last answer, or when the person opened it.
     QDateTime m_lastUsed;
     std::vector<Message> m_history;
+    bool m_isFailureTold = false;
     // Counts what the person did, so that a thread which finishes loading does not undo it.
     int m_changes = 0;
 };

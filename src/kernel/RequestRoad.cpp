@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
+#include "foundation/UserFacingError.h"
 #include "kernel/PromptPieces.h"
 #include "screen/WorkingApp.h"
 #include "voice/SpokenText.h"
@@ -149,7 +150,7 @@ Task<> RequestRoad::work(QString goal) {
     const auto& kernel = m_services.kernel;
     auto app = WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus);
     auto appName = app ? app->name : QString();
-    auto thread = co_await m_services.conversations.forRequest(appName);
+    m_place = co_await m_services.conversations.forRequest(m_request, appName);
 
     auto network = m_services.airGap.networkState();
     m_services.tools.setNetworkAvailable(network == NetworkState::online);
@@ -168,7 +169,12 @@ Task<> RequestRoad::work(QString goal) {
         if (draft && !mayShow(*draft)) continue;
         auto shown = checked(std::move(*event));
         m_tell(shown);
-        if (auto* answer = std::get_if<AgentEvent::Answer>(&shown)) co_await keepTurn(answer->text, thread);
+        if (auto* answer = std::get_if<AgentEvent::Answer>(&shown)) co_await keepTurn(answer->text);
+        auto* failed = std::get_if<AgentEvent::Failed>(&shown);
+        if (failed && m_place && m_outcome == "failed") {
+            auto line = UserFacingError::chatLine(failed->reason, m_language);
+            co_await m_services.conversations.keepFailure(*m_place, line);
+        }
     }
 }
 
@@ -221,13 +227,13 @@ QString RequestRoad::checkedAnswer(const QString& answer) {
            + m_plan.resumeHint(m_language, false);
 }
 
-Task<> RequestRoad::keepTurn(QString answer, std::optional<QString> thread) {
+Task<> RequestRoad::keepTurn(QString answer) {
     Conversations::Turn turn{.request = m_request,
                              .answer = answer,
                              .actions = m_actions,
                              .asksBack = !m_ranTool && SpokenText::asksBack(answer),
                              .tainted = m_scope->context.isTainted(),
-                             .thread = std::move(thread)};
+                             .place = m_place};
     co_await m_services.conversations.keep(std::move(turn));
 }
 

@@ -56,7 +56,7 @@ private:
     bool mayShow(const AgentEvent::AnswerDraft& draft);
     QString checkedAnswer(const QString& answer);
     void noteFinished(const AgentEvent::ToolFinished& finished);
-    Task<> keepTurn(QString answer, std::optional<QString> thread);
+    Task<> keepTurn(QString answer);
 
     const Services m_services;
     const QString m_request;
@@ -70,6 +70,7 @@ private:
 
     ToolFocus::Shown m_shownTools;
     QString m_outcome;
+    std::optional<Conversations::Place> m_place;
 
     // What the tools did, for the answer to be held against and for the turn to be kept with.
     HonestyFilter::Ledger m_honesty;

@@ -211,6 +211,12 @@ Task<StoredMessage> ThreadStore::appendMessage(QString threadID, NewMessage mess
     });
 }
 
+Task<> ThreadStore::updateMessage(qint64 id, QString content, bool verified) {
+    return m_database->run([=](Database& database) {
+        database.run("UPDATE messages SET content = ?, verified = ? WHERE id = ?", {content, verified, id});
+    });
+}
+
 Task<std::vector<StoredMessage>> ThreadStore::messages(QString threadID, int limit) {
     return m_database->run([=](Database& database) {
         auto newest = readMessages(database.query(

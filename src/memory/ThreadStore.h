@@ -78,6 +78,8 @@ public:
     Task<> deleteAll();
 
     Task<StoredMessage> appendMessage(QString threadID, NewMessage message);
+    // What is known of a message only after it was kept: whether it is verified, and what to hide in it.
+    Task<> updateMessage(qint64 id, QString content, bool verified);
     // The newest messages, oldest first.
     Task<std::vector<StoredMessage>> messages(QString threadID, int limit);
 

@@ -2,6 +2,7 @@
 
 #include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
+#include "foundation/UserFacingError.h"
 #include "safety/SendBook.h"
 #include "voice/SpokenText.h"
 
@@ -23,12 +24,21 @@ KernelClient::KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& setting
           if (m_kernel.isBusy()) return;
           for (const auto& work : std::exchange(m_afterwards, {})) work();
       })),
+      m_storeFailures(kernel.conversations().storeFails.connect([this] { sayThatNothingIsKept(); })),
       m_muting(
           isMuted.observe([&settings](const bool& muted) { settings.set("orvane.voice.muted", muted); })) {}
 
 void KernelClient::add(Role role, const QString& text) {
     messages.update(
         [&](auto& lines) { lines.push_back({.role = role, .content = text, .timestamp = m_clock.now()}); });
+}
+
+void KernelClient::sayThatNothingIsKept() {
+    static const QString en =
+        "⚠️ Chats can’t be read or saved right now. Please check whether the disk is full.";
+    static const QString vi = "⚠️ Hiện không đọc và lưu được các cuộc trò chuyện. "
+                              "Bạn xem ổ đĩa có bị đầy không nhé.";
+    say(language() == AppLanguage::vi ? vi : en);
 }
 
 bool KernelClient::send(const QString& words, RequestChannel channel) {
@@ -175,7 +185,8 @@ void KernelClient::handle(const AgentEvent::Event& event) {
     } else if (auto* failed = std::get_if<Failed>(&event)) {
         endDraft();
         // Who stopped it knows.
-        if (failed->reason != "Cancelled.") add(Role::assistant, "⚠️ " + failed->reason);
+        if (failed->reason != "Cancelled.")
+            add(Role::assistant, UserFacingError::chatLine(failed->reason, language()));
         isThinking.set(false);
         pendingApproval.set({});
         m_current.reset();

@@ -67,6 +67,7 @@ private:
 
     void add(ChatMessage::MessageRole role, const QString& text);
     void reply(L10n::Key key) { add(ChatMessage::MessageRole::assistant, L10n::text(key, language())); }
+    void sayThatNothingIsKept();
     void whenIdle(std::function<void()> work);
     Task<> show(Task<Conversations::StoredMessages> loading);
     AppLanguage language() const { return m_kernel.languageMode().language(); }
@@ -81,7 +82,7 @@ private:
     // What the person did with the conversations while the kernel was still busy.
     std::vector<std::function<void()>> m_afterwards;
     Subscription m_fallingAsleep;
-    Subscription m_events, m_states, m_muting;
+    Subscription m_events, m_states, m_storeFailures, m_muting;
 };
 
 } // namespace orvane

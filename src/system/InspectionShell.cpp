@@ -92,24 +92,29 @@ std::optional<QString> InspectionShell::check(QString& argument, const QString& 
     }
 }
 
+std::vector<QString> InspectionShell::words(const ShellPolicy& policy, const QString& line) {
+    auto words = ShellPolicy::split(line);
+    if (words.empty()) throw ShellPolicy::Refusal("The command was empty.");
+    if (!policy.allowedExecutables.contains(words.front())) {
+        std::vector<QString> allowed(policy.allowedExecutables.begin(), policy.allowedExecutables.end());
+        throw ShellPolicy::Refusal(
+            words.front() + " is not on the list of permitted commands: " + Text::joined(allowed, ", "));
+    }
+    if (auto refusal = ShellOptions::refusal(words.front(), {words.begin() + 1, words.end()}))
+        throw ShellPolicy::Refusal(*refusal + ", and this tool only looks.");
+    return words;
+}
+
 Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::stop_token stop) {
-    auto arguments = ShellPolicy::split(line);
-    if (arguments.empty()) throw ShellPolicy::Refusal("The command was empty.");
+    auto arguments = words(policy, line);
     auto name = arguments.front();
     arguments.erase(arguments.begin());
 
-    if (!policy.allowedExecutables.contains(name)) {
-        std::vector<QString> allowed(policy.allowedExecutables.begin(), policy.allowedExecutables.end());
-        throw ShellPolicy::Refusal(
-            name + " is not on the list of permitted commands: " + Text::joined(allowed, ", "));
-    }
     bool isDeveloperTool = ShellPolicy::developerExecutables().contains(name);
     if (isDeveloperTool) {
         bool permitted = co_await m_gate.permits("run_shell (" + name + ")");
         if (!permitted) throw ShellPolicy::Refusal(AirGapError("developer command " + name).description);
     }
-    if (auto refusal = ShellOptions::refusal(name, arguments))
-        throw ShellPolicy::Refusal(*refusal + ", and this tool only looks.");
 
     ScratchFolder scratch;
     std::vector<QString> named;

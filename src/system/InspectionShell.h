@@ -14,6 +14,8 @@ public:
     InspectionShell(const PathPolicy& paths, QString home, NetworkGate gate, Sandbox& sandbox)
         : m_paths(paths), m_home(std::move(home)), m_gate(std::move(gate)), m_sandbox(sandbox) {}
 
+    // The words of a command that only looks; any other is refused, before a person is asked to approve it.
+    static std::vector<QString> words(const ShellPolicy& policy, const QString& line);
     // Throws a ShellPolicy::Refusal before anything was started, and an Error when the sandbox does not work.
     Task<ToolResult> run(ShellPolicy policy, QString line, std::stop_token stop);
 

@@ -132,6 +132,16 @@ Tool SystemTools::systemStats(Platform computer, QString home) {
             .run = [computer, home](JsonObject, RequestScope) { return answer(stats(computer, home)); }};
 }
 
+// Nobody is asked to approve what would be refused afterwards.
+static Task<Tool::Preparation> prepareCommand(ShellPolicy policy, JsonObject arguments) {
+    try {
+        InspectionShell::words(policy, arguments["command"].stringValue().value_or(""));
+    } catch (const ShellPolicy::Refusal& refusal) {
+        co_return Tool::Preparation::refused(refusal.description);
+    }
+    co_return Tool::Preparation::ready(std::move(arguments));
+}
+
 Tool SystemTools::runShell(const SystemServices& services) {
     auto shell = std::make_shared<InspectionShell>(services.paths, services.folders.home, services.gate,
                                                    services.computer.sandbox);
@@ -144,9 +154,14 @@ Tool SystemTools::runShell(const SystemServices& services) {
         .tier = SecurityTier::dangerous,
         // Each command has the limit of its policy and ends with what it wrote; this one only holds the rest.
         .timeout = ShellPolicy::developer().timeout + 10s,
-        .run = [shell, policy = services.shellPolicy](JsonObject arguments, RequestScope scope) {
-            return runCommand(shell, policy(), arguments["command"].stringValue(), scope.stop);
-        }};
+        .prepare =
+            [policy = services.shellPolicy](JsonObject arguments, RequestScope) {
+                return prepareCommand(policy(), std::move(arguments));
+            },
+        .run =
+            [shell, policy = services.shellPolicy](JsonObject arguments, RequestScope scope) {
+                return runCommand(shell, policy(), arguments["command"].stringValue(), scope.stop);
+            }};
 }
 
 } // namespace orvane

@@ -75,6 +75,8 @@ TEST(StepTexts, AFinishedStepSaysWhatCameOfIt) {
     };
     QString failed = L10n::text(Key::stepFailed, en);
     EXPECT_EQ(outcome({"web_answer", {}}, ToolResult::failed("[1] A — a.org")), failed);
+    EXPECT_EQ(outcome({"write_file", {}}, ToolResult::failed("The user declined: declined via notch island")),
+              L10n::text(Key::denied, en));
     EXPECT_EQ(outcome({"web_answer", {}}, ToolResult::ok("[1] A — a.org")),
               L10n::format(Key::sourcesFound, en, {1}));
     EXPECT_EQ(outcome({"web_answer", {}}, ToolResult::ok("none")), "nothing");

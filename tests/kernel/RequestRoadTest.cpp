@@ -97,6 +97,27 @@ TEST_F(RequestRoadTest, aConversationGoesOnAfterARestart) {
     EXPECT_EQ(kernel->conversations().activeThread().get(), recent.back().id);
 }
 
+TEST_F(RequestRoadTest, whatThePersonAskedOutlivesAFailure) {
+    understands();
+    model.add({.failure = "llama_decode gave -3"});
+    ask("write a poem for Lan");
+    understands();
+    model.add({.text = answerOf("Roses are red."), .after = 1min});
+    ASSERT_TRUE(kernel->ask("then one for Minh", RequestChannel::typed));
+    ASSERT_TRUE(runUntil([&] { return model.left() == 0; }));
+
+    // Whatever ends the program now, the next one finds this.
+    ThreadStore store(paths.dataRoot, clock);
+    auto thread = await(store.listThreads(25, false)).at(0);
+    EXPECT_EQ(thread.title, "write a poem for Lan");
+    std::vector<QString> lines;
+    for (const auto& message : await(store.messages(thread.id, 9))) lines.push_back(message.content);
+    EXPECT_EQ(lines,
+              (std::vector<QString>{"write a poem for Lan",
+                                    "⚠️ The model gave no answer that I can use. Please try again.",
+                                    "then one for Minh"}));
+}
+
 TEST_F(RequestRoadTest, aConversationThatLoadsSlowlyDoesNotReplaceANewRequest) {
     understands();
     says(answerOf("Hello."));

@@ -1,6 +1,9 @@
 #include "shell/KernelClient.h"
 
+#include "base/Files.h"
 #include "kernel/KernelHouse.h"
+
+#include <QDir>
 
 namespace orvane {
 
@@ -154,6 +157,33 @@ TEST_F(KernelClientTest, switchesTheLanguageByWords) {
     EXPECT_EQ(kernel->languageMode().language(), AppLanguage::vi);
     EXPECT_EQ(lines().back(), L10n::text(L10n::Key::languageSwitched, AppLanguage::vi));
     EXPECT_FALSE(LifecycleCommand::match("English is hard"));
+}
+
+// With conversations that cannot be opened.
+struct KernelClientWithoutStoreTest : testing::Test {
+    KernelHouse house;
+    KernelClientWithoutStoreTest() {
+        house.quit();
+        for (const auto& file : QDir(house.paths.dataRoot).entryList({"threads.sqlite*"}))
+            QFile::remove(house.paths.dataRoot + "/" + file);
+        Files::makeFolder(house.paths.dataRoot + "/threads.sqlite");
+        house.launch();
+    }
+};
+
+TEST_F(KernelClientWithoutStoreTest, saysOnceThatNothingIsKeptAndStillAnswers) {
+    KernelClient client(*house.kernel, house.clock, house.settings, house.notifications);
+    await(client.loadThreadHistory());
+    for (auto* request : {"one", "two"}) {
+        house.understands();
+        house.says(answerOf(QString(request) + "!"));
+        house.ask(request);
+    }
+    std::vector<QString> lines;
+    for (const auto& line : client.messages.get()) lines.push_back(line.content);
+    ASSERT_EQ(lines.size(), 3u);
+    EXPECT_TRUE(lines[0].startsWith("⚠️ Chats can’t be read or saved"));
+    EXPECT_EQ(lines[2], "two!");
 }
 
 } // namespace orvane

@@ -36,6 +36,16 @@ TEST_F(SystemToolsTest, ListsTheToolsInTheirOrder) {
     EXPECT_EQ(names(), always + " run_shell");
 }
 
+TEST_F(SystemToolsTest, NobodyIsAskedToApproveACommandThatIsRefused) {
+    services.shellPolicy = ShellPolicy::standard;
+    auto shell = SystemTools::runShell(services);
+    for (const char* command : {"", "ls | head", "rm notes.txt", "sort -o a b"}) {
+        auto answer = ToolBench::call(shell, {{"command", command}});
+        EXPECT_TRUE(answer.startsWith("Refused: ")) << command;
+    }
+    EXPECT_FALSE(await(shell.prepare({{"command", "ls -l"}}, scope)).refusal);
+}
+
 TEST_F(SystemToolsTest, TellsTheStateOfTheComputer) {
     EXPECT_TRUE(call("get_time").contains("2026"));
     EXPECT_EQ(call("read_clipboard"), "The clipboard is empty.");

@@ -35,6 +35,14 @@ TEST_F(IslandModelTest, AnAnswerLeavesWhenItWasReadUnlessThePointerRestsOnIt) {
     EXPECT_FALSE(island.isVisible());
 }
 
+TEST_F(IslandModelTest, TheOfferOfTheModelTellsWhyItsDownloadFailed) {
+    island.modelFailure = [](AppLanguage language) { return rawValue(language) + ": offline"; };
+    island.apply(IslandState::Raise{IslandState::Notice::languageModel});
+    EXPECT_EQ(island.card().text, "en: offline");
+    island.setLanguage(AppLanguage::vi);
+    EXPECT_EQ(island.card().text, "vi: offline");
+}
+
 TEST_F(IslandModelTest, OfSeveralThingsToShowTheFirstThatMattersIsShown) {
     island.setModelDownload(IslandModel::ModelDownloadProgress{0.125, "1.0 / 8.0 GB", false});
     EXPECT_EQ(shown(), "ModelDownload");

@@ -225,8 +225,7 @@ std::vector<ChatMessage> conversation(bool vietnamese) {
             answered("Saturday has **light showers** in the afternoon, Sunday is clear, 24–31 °C. More at "
                      "[nchmf.gov.vn](https://nchmf.gov.vn)."),
             said("Write to Hạnh that I will be about an hour late on Saturday because of the rain, and ask "
-                 "whether "
-                 "she needs anything from the market.")};
+                 "whether she needs anything from the market.")};
 }
 
 const ChatScene chatScenes[] = {

@@ -142,6 +142,8 @@ FocusScope {
                             label: Texts.axDeleteChat
                             Accessible.description: row.label
                             onClicked: drawer.chat.deleteThread(row.thread.id)
+                            // The second click of two is not for the conversation that took the place of the first.
+                            onDoubleClicked: {}
                         }
                     }
                     background: Rectangle {

@@ -62,6 +62,8 @@ Item {
             required property var approval
             x: 16
             width: ListView.view.width - 32
+            // Letters that stand between two pixels look bolder than others.
+            height: item ? Math.ceil(item.implicitHeight) : 0
             // The roles arrive one after another.
             sourceComponent: kind === "user" ? user : kind === "assistant" ? assistant
                 : kind === "approval" && approval ? approvalRow : working

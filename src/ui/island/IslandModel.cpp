@@ -338,9 +338,11 @@ void IslandModel::describeNotice(IslandCard& card) const {
     const Texts& texts = notices[int(*m_state.notice())];
     card.icon = texts.icon;
     card.title = localized(texts.title);
-    if (m_state.notice() == IslandState::Notice::languageModel)
-        card.title += QString(" · %1 GB").arg(m_modelGigabytes, 0, 'f', 1);
     card.text = localized(texts.body);
+    if (m_state.notice() == IslandState::Notice::languageModel) {
+        card.title += QString(" · %1 GB").arg(m_modelGigabytes, 0, 'f', 1);
+        if (modelFailure) card.text = modelFailure(m_language);
+    }
     card.action = localized(texts.action);
 }
 

@@ -88,6 +88,8 @@ public:
     std::function<void(QString text, AccessibilityAnnouncer::Priority priority)> onAnnounce;
     // Why the request whose failure is shown took its way, in that language; nothing while nobody knows.
     std::function<std::optional<QString>(AppLanguage language)> onExplain;
+    // Why the language model could not be had the last time; stands in its offer. Empty when nothing failed.
+    std::function<QString(AppLanguage language)> modelFailure;
 
     // The one way in which the state changes.
     void apply(const IslandState::Input& input);

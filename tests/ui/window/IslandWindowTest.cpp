@@ -312,6 +312,27 @@ TEST_F(IslandWindowTest, TheChatNeedsNoMouse) {
     EXPECT_TRUE(runUntil([&] { return chat.property("input") == "hi!"; }));
 }
 
+TEST_F(IslandWindowTest, ADoubleClickDeletesOneConversation) {
+    std::vector<ThreadStore::Thread> threads(3);
+    for (size_t i = 0; i < threads.size(); ++i) threads[i].id = QString::number(i);
+    std::vector<QString> deleted;
+    chat.onDeleteThread = [&](const QString& thread) {
+        deleted.push_back(thread);
+        std::erase_if(threads, [&](const auto& other) { return other.id == thread; });
+        chat.setThreads(threads, {});
+    };
+    chat.setThreads(threads, {});
+    controller->openChat();
+    chat.toggleHistory();
+    comeToRest();
+    press(L10n::Key::axDeleteChat);
+    tool({"click", "1"});
+    comeToRest();
+    EXPECT_EQ(deleted, std::vector<QString>{"0"});
+    press(L10n::Key::axDeleteChat);
+    EXPECT_TRUE(runUntil([&] { return deleted.size() == 2; }));
+}
+
 // Where on the screen a message stands; nothing while it is not built.
 std::optional<double> placeOf(QQuickItem* item, const QString& text) {
     QString words;
