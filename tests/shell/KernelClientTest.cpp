@@ -13,6 +13,12 @@ struct KernelClientTest : testing::Test, KernelHouse {
     KernelClientTest() {
         model.add({.text = "{}", .when = "say, as JSON, what the request needs", .always = true});
     }
+    // What was done with conversations last goes on by itself, from one store to the other, and needs the kernel.
+    ~KernelClientTest() {
+        await(kernel->conversations().startNew());
+        await(kernel->memory().episodes(1));
+        await(kernel->conversations().startNew());
+    }
     void answers(const QString& request, const QString& answer) {
         model.add({.text = answerOf(answer), .when = "execute THIS request now]\n" + request});
     }
