@@ -21,9 +21,9 @@ QString Creators::joined(AppLanguage language) const {
 }
 
 bool Creators::firstNameIn(const QString& text) const {
-    auto words = Text::words(text.toLower());
+    auto words = Text::words(Text::lower(text));
     return std::any_of(names.begin(), names.end(), [&](const QString& name) {
-        auto first = name.section(' ', 0, 0).toLower();
+        auto first = Text::lower(name.section(' ', 0, 0));
         return std::any_of(words.begin(), words.end(),
                            [&](const QString& word) { return word == first || word == Text::fold(first); });
     });

@@ -1,5 +1,7 @@
 #include "agent/Identity.h"
 
+#include "base/Text.h"
+
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -28,8 +30,8 @@ bool isAboutTheAssistant(const QString& before) {
 } // namespace
 
 bool claimsBaseVendorIdentity(const QString& reply, const QString& personWords) {
-    if (containsAny(personWords.toLower(), {"gemma", "qwen", "weight", "base model"})) return false;
-    auto text = reply.toLower().replace(u'’', u'\'');
+    if (containsAny(Text::lower(personWords), {"gemma", "qwen", "weight", "base model"})) return false;
+    auto text = Text::lower(reply).replace(u'’', u'\'');
     static const QRegularExpression name(
         R"(\b(?:i am|i'm|my name is|(?:tôi|mình|em)(?: tên)? là) (?:gemma|qwen)\b)",
         QRegularExpression::UseUnicodePropertiesOption);
@@ -52,7 +54,7 @@ bool claimsBaseVendorIdentity(const QString& reply, const QString& personWords) 
 bool asksAboutCreator(const QString& personWords, const Creators& creators) {
     if (creators.empty()) return false;
     return containsAny(
-               personWords.toLower(),
+               Text::lower(personWords),
                {"creator",        "creators",       "author",       "authors",       "founder",
                 "founders",       "created you",    "made you",     "built you",     "developed you",
                 "engineered you", "designed you",   "trained you",  "wrote you",     "coded you",

@@ -298,7 +298,7 @@ void OrvaneApp::quit() {
 }
 
 Task<> OrvaneApp::shutDown() {
-    bool idle = co_await m_kernel.shutDown();
+    bool idle = co_await m_client.shutDown();
     m_core.settings.flush();
     if (idle) co_return QCoreApplication::quit();
     OrvaneLog::app.warning("[Nimbet] The model is still mid-step — leaving without exit handlers.");

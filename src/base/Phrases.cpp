@@ -19,7 +19,7 @@ static QString accentsOf(const QString& word) {
 
 std::vector<Phrases::Word> Phrases::wordsOf(const QString& text) {
     // What nobody sees does not part a word: a soft hyphen, a mark of direction.
-    auto seen = text.normalized(QString::NormalizationForm_C);
+    auto seen = Text::composed(text);
     seen.removeIf([](QChar c) { return c.category() == QChar::Other_Format; });
     auto written = Text::words(seen);
     std::vector<Word> words;

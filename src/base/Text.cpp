@@ -36,6 +36,21 @@ qsizetype boundary(QStringView text, qsizetype count) {
     }
 }
 
+// Qt moves all the rest of a text for each character that it takes apart, so it gets short pieces. They begin with a
+// plain character, which joins nothing before it.
+QString normalized(const QString& text, QString::NormalizationForm form) {
+    constexpr qsizetype piece = 1000;
+    if (text.size() <= piece) return text.normalized(form);
+    QString all;
+    all.reserve(text.size());
+    for (qsizetype start = 0, end; start < text.size(); start = end) {
+        end = std::min(start + piece, text.size());
+        while (end < text.size() && text[end].unicode() >= 0x80) ++end;
+        all += text.sliced(start, end - start).normalized(form);
+    }
+    return all;
+}
+
 bool isWordCharacter(char32_t c) { return QChar::isLetterOrNumber(c) || QChar::isMark(c); }
 
 } // namespace
@@ -77,7 +92,7 @@ QString fold(const QString& text) {
     if (plain) return text.toCaseFolded().trimmed();
     QString folded;
     folded.reserve(text.size());
-    for (QChar c : text.normalized(QString::NormalizationForm_D)) {
+    for (QChar c : normalized(text, QString::NormalizationForm_D)) {
         switch (c.unicode()) {
         case 0x202A:
         case 0x202C:
@@ -98,10 +113,12 @@ QString fold(const QString& text) {
         if (c.category() != QChar::Mark_NonSpacing) folded += c;
     }
     // Composed again, so that what is no accent (a Korean syllable) reads as it did.
-    return folded.toCaseFolded().trimmed().normalized(QString::NormalizationForm_C);
+    return composed(folded.toCaseFolded().trimmed());
 }
 
-QString lower(const QString& text) { return text.toLower(); }
+QString composed(const QString& text) { return normalized(text, QString::NormalizationForm_C); }
+
+QString lower(const QString& text) { return composed(text.toLower()); }
 
 QString trimmedSpaces(const QString& text) {
     auto isSpace = [](QChar c) { return c == u'\t' || c.category() == QChar::Separator_Space; };

@@ -20,7 +20,9 @@ QString shortened(const QString& text, qsizetype limit);
 // The form in which texts are compared: no case, no accents ("Đã GỬI" is "da gui"), no invisible direction
 // marks, no-break spaces made plain, ends trimmed.
 QString fold(const QString& text);
-// Lower case, accents kept.
+// Each accent joined with its letter: keyboards differ in how they write an "ế".
+QString composed(const QString& text);
+// Lower case and composed, accents kept.
 QString lower(const QString& text);
 
 // Without blanks and tabs at the ends; line breaks stay.

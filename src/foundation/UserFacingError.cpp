@@ -119,7 +119,7 @@ QString sentence(Category category, const QString& ownText, qsizetype limit, App
 } // namespace
 
 Category classify(const QString& rawReason) {
-    auto text = Text::lower(rawReason).normalized(QString::NormalizationForm_C);
+    auto text = Text::lower(rawReason);
     for (const auto& group : groups()) {
         for (const auto& phrase : group.phrases) {
             if (text.contains(phrase)) return group.category;

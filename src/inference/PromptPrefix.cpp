@@ -6,29 +6,33 @@ namespace orvane {
 
 // Prompts that share fewer tokens count as different: the earlier one is then kept as it is.
 static constexpr int leastShared = 256;
-// Of a prompt that is too long, the beginning that the model leans on stays.
-static constexpr int firstTokens = 4;
 
 static int sharedBeginning(const std::vector<int>& a, const std::vector<int>& b) {
     return int(std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin());
 }
 
-// Leaves out what is oldest, after the first tokens, until the prompt fits.
+// Leaves out the middle until the prompt fits. The model goes on knowing its instructions and tools, and of a long
+// text that somebody pasted it reads both ends: the question stands at one of them.
 static void shorten(ModelPrompt& prompt, int length) {
     int excess = int(prompt.tokens.size()) - length;
     if (excess <= 0) return;
-    auto from = prompt.tokens.begin() + firstTokens;
+    int instructions = prompt.partings.empty() ? 0 : std::min(prompt.partings.front(), length / 2);
+    int beginning = instructions + (length - instructions) / 4;
+    auto from = prompt.tokens.begin() + beginning;
     prompt.tokens.erase(from, from + excess);
-    for (int& parting : prompt.partings) parting -= excess;
-    std::erase_if(prompt.partings, [](int parting) { return parting <= firstTokens; });
+    std::erase_if(prompt.partings,
+                  [=](int parting) { return parting > beginning && parting <= beginning + excess; });
+    for (int& parting : prompt.partings) {
+        if (parting > beginning) parting -= excess;
+    }
 }
 
 PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTokens,
                                       const std::stop_token& stop) {
-    // No prompt goes on from so short a beginning.
-    std::erase_if(prompt.partings, [](int parting) { return parting < leastShared; });
     int capacity = m_model.capacity();
     shorten(prompt, capacity - std::min(replyTokens, capacity / 2));
+    // No prompt goes on from so short a beginning.
+    std::erase_if(prompt.partings, [](int parting) { return parting < leastShared; });
 
     auto best = m_kept.end();
     // The last token is always read, as the reply begins with what it gives.

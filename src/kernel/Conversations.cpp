@@ -14,6 +14,8 @@ namespace {
 constexpr Duration silence = 45min;
 constexpr size_t turnsInHistory = 8;
 constexpr int factsAlwaysTold = 12;
+// Somebody may have pasted a whole report then; it must not crowd out what they ask now.
+constexpr int longestEpisode = 1000;
 // Where a turn without a thread is learnt from.
 constexpr auto withoutThread = "ephemeral-selection";
 
@@ -102,9 +104,11 @@ void Conversations::tellFailure(const Error& error) {
 }
 
 Task<Conversations::StoredMessages> Conversations::loadInitial() {
+    int changes = m_changes;
     co_await refreshRecent();
     const auto& recent = m_recent.get();
-    if (recent.empty() || recent.front().updatedAt.msecsTo(m_clock.now()) >= silence / 1ms) {
+    if (changes != m_changes || recent.empty()
+        || recent.front().updatedAt.msecsTo(m_clock.now()) >= silence / 1ms) {
         co_return StoredMessages();
     }
     co_return co_await switchTo(recent.front().id);
@@ -155,9 +159,12 @@ Task<> Conversations::remove(QString thread) {
 Task<> Conversations::removeAll() {
     auto running = m_work.begin();
     m_consolidator.cancelPending();
-    co_await orEmpty(m_memory.forgetFromThreads());
-    co_await orEmpty(m_threads.deleteAll());
+    // All at once: what the person asks next is not among it.
     reset();
+    auto threads = m_threads.deleteAll();
+    auto memories = m_memory.forgetFromThreads();
+    co_await orEmpty(std::move(threads));
+    co_await orEmpty(std::move(memories));
     co_await refreshRecent();
 }
 
@@ -242,7 +249,7 @@ Task<QString> Conversations::recollection(QString request) {
                 [](const Entry& entry) { return "- [" + rawValue(entry.category) + "] " + entry.content; }),
           m_summary.isEmpty() ? QString() : "Summary of earlier turns in this conversation:\n" + m_summary,
           lines("Relevant past sessions:\n", episodes,
-                [](const Entry& entry) { return "- " + entry.content; })}) {
+                [](const Entry& entry) { return "- " + Text::shortened(entry.content, longestEpisode); })}) {
         if (!section.isEmpty()) text += section + "\n\n";
     }
     co_return text;
@@ -257,9 +264,9 @@ void Conversations::addToHistory(const QString& request, const QString& answer) 
 Task<> Conversations::keep(Turn turn) {
     bool sensitive = MemoryConsolidator::isSensitiveOrTransient(turn.request)
                      || MemoryConsolidator::isSensitiveOrTransient(turn.answer);
-    bool worthKeeping = !sensitive && !turn.asksBack && !turn.answer.startsWith("⚠️")
-                        && !looksLikeFormatLeak(turn.answer, turn.request);
-    bool verified = worthKeeping && !turn.tainted;
+    bool isClean =
+        !sensitive && !turn.answer.startsWith("⚠️") && !looksLikeFormatLeak(turn.answer, turn.request);
+    bool verified = isClean && !turn.asksBack && !turn.tainted;
 
     if (verified) {
         auto source = turn.place ? turn.place->thread : QString(withoutThread);
@@ -268,7 +275,8 @@ Task<> Conversations::keep(Turn turn) {
                                     .sourceThreadID = source};
         co_await orEmpty(m_memory.remember(std::move(episode)));
     }
-    if (worthKeeping) {
+    // With a question too: "the second one" means nothing without it.
+    if (isClean) {
         addToHistory(turn.request,
                      toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
         m_holdsOutsideText |= turn.tainted;

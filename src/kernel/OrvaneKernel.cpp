@@ -157,7 +157,7 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
 Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
     // What still runs then is left to end by itself; it belongs to its own request and reaches no other.
     co_await m_orchestrator.waitUntilStopped(15s);
-    co_await m_tools.waitUntilIdle(15s);
+    co_await m_tools.waitUntilIdle(scope, 15s);
 
     if (const auto& plan = scope->part<TaskPlan>().plan()) {
         m_plans.last = *plan;

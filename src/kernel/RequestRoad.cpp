@@ -197,9 +197,12 @@ AgentEvent::Event RequestRoad::checked(AgentEvent::Event event) {
 void RequestRoad::noteFinished(const AgentEvent::ToolFinished& finished) {
     const auto& [call, result] = finished;
     m_honesty.note(call, result);
+    // One that was refused or declined never started.
+    auto now = m_services.kernel.clock.steady();
+    auto started = std::exchange(m_toolStarted, std::nullopt).value_or(now);
     m_services.kernel.trace.tool(m_scope->traceId,
                                  {.name = call.name,
-                                  .seconds = seconds(m_services.kernel.clock.steady() - m_toolStarted),
+                                  .seconds = seconds(now - started),
                                   .succeeded = result.succeeded || result.output.startsWith("DONE — ")});
     if (!result.succeeded) return;
     if (call.name == "web_answer") m_sources = StepTexts::sources(result.output);

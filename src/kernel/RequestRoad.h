@@ -78,7 +78,7 @@ private:
     std::vector<QString> m_actions;
     bool m_ranTool = false;
     bool m_showsDrafts = true;
-    Duration m_toolStarted{0};
+    std::optional<Duration> m_toolStarted;
 };
 
 } // namespace orvane

@@ -23,6 +23,10 @@ public:
     bool canEnqueue() const { return m_waitingRequests.size() < 3; }
     // The request's place in the queue, from 1; nothing when the queue is full.
     std::optional<int> enqueue(QString text, RequestChannel channel);
+    // The reply to a question comes before what waits, and is never one too many.
+    void enqueueReply(QString text, RequestChannel channel) {
+        m_waitingRequests.push_front({std::move(text), channel});
+    }
     // The request that waits longest.
     std::optional<QueuedRequest> dequeueNext();
     void clearQueue() { m_waitingRequests.clear(); }

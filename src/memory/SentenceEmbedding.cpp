@@ -11,7 +11,7 @@ bool looksVietnamese(const QString& text) {
     static const QRegularExpression letter(
         "[ăắằẳẵặâấầẩẫậđêếềểễệôốồổỗộơớờởỡợưứừửữựáàảãạéèẻẽẹíìỉĩịóòỏõọúùủũụýỳỷỹỵ]",
         QRegularExpression::CaseInsensitiveOption);
-    if (text.normalized(QString::NormalizationForm_C).contains(letter)) return true;
+    if (Text::composed(text).contains(letter)) return true;
 
     // Typed without accents, nearly every word still has the shape of a Vietnamese syllable. Few English ones
     // do, and those mostly say little ("can", "the").

@@ -1,5 +1,7 @@
 #include "safety/Redactor.h"
 
+#include "base/Text.h"
+
 #include <QRegularExpression>
 
 #include <vector>
@@ -63,7 +65,7 @@ Compiled compiled(const Rules& rules) {
 
 QString apply(const Compiled& rules, const QString& text) {
     // Accents can also stand apart from their letters; the rules know them as one.
-    auto composed = text.normalized(QString::NormalizationForm_C);
+    auto composed = Text::composed(text);
     // No pattern matches in a text with half a character in it, which UTF-8 cannot hold.
     if (!composed.isValidUtf16()) composed = QString::fromUtf8(composed.toUtf8());
     auto masked = composed;

@@ -19,8 +19,10 @@ KernelClient::KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& setting
       m_events(kernel.events.connect([this](const AgentEvent::Event& event) { handle(event); })),
       m_states(kernel.state().observe([this](const OrvaneKernel::State& state) {
           if (state != OrvaneKernel::State::idle) return;
-          for (const auto& work : std::exchange(m_afterwards, {})) work();
+          // What waits belongs to the conversation in view, so that stays until it is done.
           startNextWaiting();
+          if (m_kernel.isBusy()) return;
+          for (const auto& work : std::exchange(m_afterwards, {})) work();
       })),
       m_storeFailures(kernel.conversations().storeFails.connect([this] { sayThatNothingIsKept(); })),
       m_muting(
@@ -42,7 +44,9 @@ void KernelClient::sayThatNothingIsKept() {
 bool KernelClient::send(const QString& words, RequestChannel channel) {
     auto text = words.trimmed();
     if (text.isEmpty()) return false;
-    if (SpokenText::isStop(text)) {
+    // Much that people write holds "stop it" and means something else.
+    bool isStop = channel == RequestChannel::voice ? SpokenText::isStop(text) : SpokenText::isBareStop(text);
+    if (isStop) {
         stopAll();
         return true;
     }
@@ -59,6 +63,13 @@ bool KernelClient::send(const QString& words, RequestChannel channel) {
     }
     if (!m_kernel.isBusy()) {
         dispatch({text, channel}, false);
+        return true;
+    }
+    if (std::exchange(m_awaitsReply, false)) {
+        // The kernel is only finishing the turn in which it asked.
+        m_store.enqueueReply(text, channel);
+        add(Role::user, text);
+        isThinking.set(true);
         return true;
     }
     auto place = m_store.enqueue(text, channel);
@@ -98,12 +109,19 @@ void KernelClient::startNextWaiting() {
 
 void KernelClient::stopAll() {
     m_store.clearQueue();
+    m_awaitsReply = false;
     endDraft();
     m_notifications.post(Announcement::orvaneStopped);
     m_kernel.cancel();
     isThinking.set(false);
     pendingApproval.set({});
     m_current.reset();
+}
+
+Task<bool> KernelClient::shutDown() {
+    // The kernel becomes idle on the way, and nothing may begin then.
+    stopAll();
+    return m_kernel.shutDown();
 }
 
 Task<> KernelClient::undoLastSend() {
@@ -199,7 +217,8 @@ void KernelClient::finishAnswer(const QString& text) {
     });
     endDraft();
     m_store.recordReply(text);
-    m_awaitsReply = SpokenText::asksBack(text);
+    // Who stopped the request meanwhile has gone on.
+    m_awaitsReply = m_current && SpokenText::asksBack(text);
     isThinking.set(false);
     pendingApproval.set({});
     m_current.reset();
@@ -216,9 +235,9 @@ void KernelClient::whenIdle(std::function<void()> work) {
 }
 
 void KernelClient::startNewChat() {
+    m_store.clearQueue();
     whenIdle([this] {
         endDraft();
-        m_store.clearQueue();
         messages.set({});
         spawn(m_kernel.conversations().startNew(), "New conversation");
     });
@@ -230,6 +249,7 @@ void KernelClient::selectThread(const QString& thread) {
 }
 
 void KernelClient::deleteThread(const QString& thread) {
+    if (m_kernel.conversations().activeThread().get() == thread) m_store.clearQueue();
     whenIdle([this, thread] {
         if (m_kernel.conversations().activeThread().get() == thread) messages.set({});
         spawn(m_kernel.conversations().remove(thread), "Deleting a conversation");
@@ -237,8 +257,8 @@ void KernelClient::deleteThread(const QString& thread) {
 }
 
 void KernelClient::clearAllThreads() {
+    m_store.clearQueue();
     whenIdle([this] {
-        m_store.clearQueue();
         messages.set({});
         spawn(m_kernel.conversations().removeAll(), "Deleting all conversations");
     });

@@ -37,6 +37,8 @@ public:
     bool send(const QString& text, RequestChannel channel);
     // Everything: the request, those that wait, speech.
     void stopAll();
+    // At the end of the program. True when nothing runs any more.
+    Task<bool> shutDown();
 
     // The conversation in view. While a request ends these wait for it.
     void startNewChat();

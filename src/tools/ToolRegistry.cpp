@@ -243,9 +243,7 @@ Task<ToolResult> ToolRegistry::invoke(ExecutionGrant grant, RequestScope scope) 
 }
 
 Task<ToolResult> ToolRegistry::runWithTimeout(ToolPointer tool, JsonObject arguments, RequestScope scope) {
-    auto work = [&](std::stop_token stop) {
-        return run(tool, std::move(arguments), scope.with(stop), m_runs);
-    };
+    auto work = [&](std::stop_token stop) { return run(tool, std::move(arguments), scope.with(stop)); };
     try {
         co_return co_await Deadline::run(m_clock, tool->timeout, scope.stop, work, &scope->waits);
     } catch (const DeadlineExceeded&) {
@@ -256,9 +254,8 @@ Task<ToolResult> ToolRegistry::runWithTimeout(ToolPointer tool, JsonObject argum
 }
 
 // A run that is late goes on by itself, and counts until it has ended.
-Task<ToolResult> ToolRegistry::run(ToolPointer tool, JsonObject arguments, RequestScope scope,
-                                   Activity runs) {
-    auto running = runs.begin();
+Task<ToolResult> ToolRegistry::run(ToolPointer tool, JsonObject arguments, RequestScope scope) {
+    auto running = scope->part<Runs>().begin();
     co_return co_await tool->run(std::move(arguments), std::move(scope));
 }
 

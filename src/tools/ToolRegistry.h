@@ -48,20 +48,23 @@ public:
     Task<ToolResult> invokeUnprivileged(ToolCall call, RequestScope scope);
     Task<ToolResult> invoke(ExecutionGrant grant, RequestScope scope);
 
-    // True when no tool run is left working, late ones included. Stops nothing.
-    Task<bool> waitUntilIdle(Duration limit) { return m_runs.waitUntilIdle(m_clock, limit); }
+    // True when no tool run of the request is left working, late ones included. Stops nothing.
+    Task<bool> waitUntilIdle(RequestScope scope, Duration limit) {
+        return scope->part<Runs>().waitUntilIdle(m_clock, limit);
+    }
 
 private:
     std::vector<ToolPointer>::const_iterator find(const QString& name) const;
     enum class Arguments { fromModel, prepared };
     ToolPointer check(ToolCall call, Arguments arguments) const;
     Task<ToolResult> runWithTimeout(ToolPointer tool, JsonObject arguments, RequestScope scope);
-    static Task<ToolResult> run(ToolPointer tool, JsonObject arguments, RequestScope scope, Activity runs);
+    static Task<ToolResult> run(ToolPointer tool, JsonObject arguments, RequestScope scope);
+    // Those of one request: a tool that hangs holds up no other.
+    struct Runs : Activity {};
 
     Clock& m_clock;
     std::vector<ToolPointer> m_tools;
     bool m_networkAvailable = true;
-    Activity m_runs;
 };
 
 } // namespace orvane

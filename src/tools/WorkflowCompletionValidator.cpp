@@ -80,7 +80,7 @@ std::optional<QString> unverifiedSideEffectWarning(const QString& answer,
             }
         }
     }
-    auto lowered = answer.toLower().normalized(QString::NormalizationForm_C);
+    auto lowered = Text::lower(answer);
     for (const auto& effect : sideEffects) {
         bool wasTried = std::any_of(history.begin(), history.end(),
                                     [&](const ToolRun& run) { return run.call.name == effect.tool; });

@@ -26,13 +26,15 @@ const std::set<QString>& stopPhrases() {
     return phrases;
 }
 
-// Nothing but words that stop, and those that people put around them.
+} // namespace
+
 bool isBareStop(const QString& text) {
     static const std::set<QString> fillers{"orvane", "hey", "ok", "okay", "please", "now", "right", "just",
                                            "and",    "ơi",  "đi", "nào",  "ngay",   "nhé", "nha",   "luôn",
                                            "mau",    "đã",  "à",  "ạ",    "giùm",   "giúp"};
-    auto words = Text::words(text.toLower());
+    auto words = Text::words(Text::lower(text));
     std::erase_if(words, [](const QString& word) { return fillers.contains(word); });
+    if (stopPhrases().contains(Text::joined(words, " "))) return true;
     if (words.empty() || words.size() > 4) return false;
     for (size_t i = 0; i < words.size(); ++i) {
         bool again = i > 0 && words[i] == "lại" && words[i - 1] == "dừng";
@@ -41,16 +43,13 @@ bool isBareStop(const QString& text) {
     return true;
 }
 
-} // namespace
-
 QString normalized(const QString& text) {
     static const QRegularExpression ends(R"(^[\s.,!?…;:"'“”‘’]+|[\s.,!?…;:"'“”‘’]+$)");
-    return text.toLower().remove(ends);
+    return Text::lower(text).remove(ends);
 }
 
 bool isStop(const QString& text) {
     auto words = normalized(text);
-    if (words.count(' ') < 3 && (stopWords().contains(words) || stopPhrases().contains(words))) return true;
     return isBareStop(text)
            || std::any_of(stopPhrases().begin(), stopPhrases().end(), [&](const QString& phrase) {
                   return phrase.contains(' ') && words.contains(phrase);

@@ -32,6 +32,11 @@ TEST(Text, foldsForComparison) {
     EXPECT_EQ(Text::fold(QString::fromUtf8("  Đã GỬI\u00A0")), "da gui");
     EXPECT_EQ(Text::fold(QString::fromUtf8("\u200Eđường\u202C")), "duong");
     EXPECT_EQ(Text::fold("한국어"), "한국어");
+    // A log of a megabyte, pasted whole, is no reason to hang.
+    auto pasted = QString("Đã gửi tiếng Việt.").repeated(50'000);
+    EXPECT_EQ(Text::fold(pasted), QString("da gui tieng viet.").repeated(50'000));
+    auto apart = pasted.first(18'000).normalized(QString::NormalizationForm_D);
+    EXPECT_EQ(Text::composed(apart), pasted.first(18'000));
 }
 
 TEST(Text, revealsWhatHides) {

@@ -109,6 +109,14 @@ TEST(PromptPrefix, fitsIntoTheModelsMemory) {
     EXPECT_EQ(reader.reused(Slot::understanding, QString(300, 'u'), "two"), 0);
     EXPECT_EQ(reader.reused(Slot::orchestrator, system, "three"), 400);
 
+    // Whoever pastes a book asks about it before or after it, and the model still knows its tools.
+    auto book =
+        reader.model.prompt({Message::system(system), Message::user("why" + QString(2000, 'x') + "?")});
+    auto read = reader.prefix.read(Slot::orchestrator, book, 100, {}).cache.tokens();
+    EXPECT_EQ(std::ranges::count(read, 's'), 400);
+    EXPECT_EQ(std::ranges::count(read, 'w'), 1);
+    EXPECT_EQ(std::ranges::count(read, '?'), 1);
+
     // Of a prompt that is longer than all memory, the beginning and the newest stay.
     auto prompt = reader.model.prompt({Message::system("head" + QString(2000, 'x')), Message::user("tail")});
     ModelCache& cache = reader.prefix.read(Slot::orchestrator, prompt, 100, {}).cache;

@@ -16,8 +16,8 @@ static Task<ToolResult> readSlowly(Clock& clock, RequestScope scope) {
     co_return ToolResult::ok("THE REPORT IS LONG");
 }
 
-static Task<ToolResult> readDeafly(Clock& clock) {
-    co_await clock.sleep(10s);
+static Task<ToolResult> readDeafly(Clock& clock, Duration time = 10s) {
+    co_await clock.sleep(time);
     co_return ToolResult::ok("THE REPORT IS LONG");
 }
 
@@ -149,6 +149,103 @@ TEST_F(RequestRoadTest, deletingAllConversationsForgetsWhatWasLearntFromThem) {
     auto left = await(kernel->memory().episodes(10));
     ASSERT_EQ(left.size(), 1u);
     EXPECT_EQ(left[0].content, "Likes dogs");
+}
+
+TEST_F(RequestRoadTest, whatIsAskedWhileAllIsDeletedIsKept) {
+    understands();
+    says(answerOf("Hello."));
+    ask("hello");
+    auto deleting = kernel->conversations().removeAll();
+    understands();
+    says(answerOf("In October."));
+    ask("when is the car service?");
+    await(std::move(deleting));
+    EXPECT_EQ(model.requests().back().messages.size(), 2u);
+    EXPECT_EQ(lastMessage().content, "In October.");
+    EXPECT_EQ(kernel->conversations().recent().get().size(), 1u);
+}
+
+TEST_F(RequestRoadTest, whoAsksAtTheStartIsNotTakenBackToTheLastConversation) {
+    understands();
+    says(answerOf("Hello."));
+    ask("hello");
+    quit();
+    launch();
+    auto loading = kernel->conversations().loadInitial();
+    understands();
+    says(answerOf("In October."));
+    ask("when is the car service?");
+    EXPECT_TRUE(await(std::move(loading)).empty());
+    EXPECT_EQ(lastMessage().content, "In October.");
+}
+
+TEST_F(RequestRoadTest, aLongTextOfThePastLeavesRoomForTheRequest) {
+    QString report = "the harbour report: " + QString("ships came and went. ").repeated(1000);
+    await(kernel->memory().remember({.content = "Asked: sum up " + report + "\nAnswered: Ships."}));
+    understands();
+    says(answerOf("Ships."));
+    ask("what was in the harbour report?");
+    auto goal = model.requests().back().messages.back().content;
+    EXPECT_TRUE(goal.contains("Asked: sum up the harbour report")) << goal.size();
+    EXPECT_LT(goal.size(), 2000);
+}
+
+TEST_F(RequestRoadTest, theModelKnowsWhichQuestionIsAnswered) {
+    understands();
+    says(answerOf("For how many people?"));
+    ask("book a table");
+    understands();
+    says(answerOf("I cannot reach the restaurant."));
+    ask("four");
+    auto& messages = model.requests().back().messages;
+    ASSERT_EQ(messages.size(), 4u);
+    EXPECT_EQ(messages[2].content, "For how many people?");
+}
+
+TEST_F(RequestRoadTest, aToolThatHangsHoldsUpItsOwnRequestAlone) {
+    kernel->tools().add({.name = "read_report",
+                         .description = "Reads.",
+                         .timeout = 1s,
+                         .run = [this](JsonObject, RequestScope) { return readDeafly(clock, 60s); }});
+    understands();
+    says(callOf("read_report"));
+    says(answerOf("It does not open."));
+    auto happens = [&](const QString& event) {
+        return runUntil([&] { return !events.empty() && events.back() == event; });
+    };
+    ASSERT_TRUE(kernel->ask("read the report", RequestChannel::typed));
+    ASSERT_TRUE(happens("starts read_report()"));
+    clock.advance(1s);
+    ASSERT_TRUE(happens("answers: It does not open."));
+    EXPECT_TRUE(runUntil([&] {
+        clock.advance(1s);
+        return !kernel->isBusy();
+    }));
+    understands();
+    says(answerOf("Hello."));
+    EXPECT_EQ(ask("hello").back(), "answers: Hello.");
+    clock.advance(60s);
+    settle();
+}
+
+TEST_F(RequestRoadTest, aDeclinedToolTookNoTime) {
+    clock.advance(1h);
+    kernel->tools().add({.name = "delete_draft",
+                         .description = "Deletes.",
+                         .tier = SecurityTier::dangerous,
+                         .run = [](JsonObject, RequestScope) { return deleteDraft(); }});
+    auto declining = kernel->events.connect([&](const AgentEvent::Event& event) {
+        if (auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event))
+            kernel->approvals().deny(waiting->approval, "no");
+    });
+    understands();
+    says(callOf("delete_draft"));
+    says(answerOf("The draft is still there."));
+    ask("delete the draft");
+    auto record = trace.records().at(0);
+    ASSERT_EQ(record.tools.size(), 1u);
+    EXPECT_EQ(record.tools[0].seconds, 0);
+    EXPECT_FALSE(record.tools[0].succeeded);
 }
 
 TEST_F(RequestRoadTest, aFactAmongManyIsToldWhenItBearsOnTheRequest) {

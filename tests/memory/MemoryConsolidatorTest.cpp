@@ -118,6 +118,9 @@ TEST_F(MemoryConsolidatorTest, knowsSecretsFromWords) {
     for (auto* text : {"", "mã OTP 123", "the key is sk-abc", "AKIA0000", "card 4111 1111 1111 1111"}) {
         EXPECT_TRUE(MemoryConsolidator::isSensitiveOrTransient(text)) << text;
     }
+    // Some keyboards write the accents apart.
+    QString apart = QString("mật khẩu là hoa").normalized(QString::NormalizationForm_D);
+    EXPECT_TRUE(MemoryConsolidator::isSensitiveOrTransient(apart));
     for (auto* text : {"Spends July in Slovakia", "Wants a desk-top lamp", "Pins recipes to the wall"}) {
         EXPECT_FALSE(MemoryConsolidator::isSensitiveOrTransient(text)) << text;
     }

@@ -13,6 +13,12 @@ struct KernelClientTest : testing::Test, KernelHouse {
     KernelClientTest() {
         model.add({.text = "{}", .when = "say, as JSON, what the request needs", .always = true});
     }
+    // What was done with conversations last goes on by itself, from one store to the other, and needs the kernel.
+    ~KernelClientTest() {
+        await(kernel->conversations().startNew());
+        await(kernel->memory().episodes(1));
+        await(kernel->conversations().startNew());
+    }
     void answers(const QString& request, const QString& answer) {
         model.add({.text = answerOf(answer), .when = "execute THIS request now]\n" + request});
     }
@@ -61,6 +67,54 @@ TEST_F(KernelClientTest, stopDropsWhatWaits) {
     EXPECT_FALSE(lines().contains("two!"));
 }
 
+// An answer is read while the kernel still puts its turn away.
+TEST_F(KernelClientTest, theReplyToAQuestionComesBeforeWhatWaits) {
+    answers("open it", "Which report?");
+    answers("the second one", "It is open.");
+    answers("two", "two!");
+    client.send("open it", RequestChannel::typed);
+    client.send("two", RequestChannel::typed);
+    auto replying = client.messages.observe([&](const std::vector<ChatMessage>& lines) {
+        if (lines.back().content != "Which report?" || lines.back().isDraft) return;
+        QMetaObject::invokeMethod(
+            qApp, [&] { client.send("the second one", RequestChannel::typed); }, Qt::QueuedConnection);
+    });
+    ASSERT_TRUE(runUntil([&] { return lines().contains("two!"); }, 2s)) << lines().join('\n').toStdString();
+    EXPECT_EQ(lines().mid(4), (QStringList{"> the second one", "It is open.", "two!"}));
+}
+
+TEST_F(KernelClientTest, whatIsAskedAfterAStopDoesNotWaitForAReply) {
+    answers("open it", "Which report?");
+    answers("two", "two!");
+    client.send("open it", RequestChannel::typed);
+    auto stopping = kernel->events.connect([&](const AgentEvent::Event& event) {
+        if (!std::holds_alternative<AgentEvent::Answer>(event)) return;
+        client.stopAll();
+        client.send("two", RequestChannel::typed);
+    });
+    ASSERT_TRUE(runUntil([&] { return lines().contains("two!"); }, 2s)) << lines().join('\n').toStdString();
+}
+
+TEST_F(KernelClientTest, onlyAStopByItselfStopsWhatIsTyped) {
+    answers("how do I stop it", "In the settings.");
+    client.send("how do I stop it from starting?", RequestChannel::typed);
+    ASSERT_TRUE(rest());
+    EXPECT_EQ(lines().size(), 2);
+    for (QString stop : {"stop it, please", "dừng lại đi", "im lặng nhé"}) {
+        EXPECT_TRUE(client.send(stop, RequestChannel::typed));
+        EXPECT_TRUE(client.send(stop.normalized(QString::NormalizationForm_D), RequestChannel::typed));
+    }
+    client.send("could you stop talking about it", RequestChannel::voice);
+    EXPECT_EQ(lines().size(), 2);
+}
+
+TEST_F(KernelClientTest, nothingBeginsAtTheEndOfTheProgram) {
+    client.send("one", RequestChannel::typed);
+    client.send("two", RequestChannel::typed);
+    EXPECT_TRUE(await(client.shutDown()));
+    EXPECT_FALSE(kernel->isBusy());
+}
+
 TEST_F(KernelClientTest, whoIsWokenAfterGoodbyeStaysAwake) {
     client.send("goodbye", RequestChannel::typed);
     clock.advance(1s);
@@ -86,6 +140,22 @@ TEST_F(KernelClientTest, whatIsDoneWithConversationsWhileARequestEndsIsDoneAfter
     client.stopAll();
     ASSERT_TRUE(runUntil([&] { return lines() == QStringList{"> hello", "Hello!"}; }));
     EXPECT_TRUE(runUntil([&] { return kernel->conversations().recent().get().size() == 1; }));
+}
+
+TEST_F(KernelClientTest, anotherConversationOpensOnceWhatWaitsIsDone) {
+    answers("hello", "Hello!");
+    client.send("hello", RequestChannel::typed);
+    ASSERT_TRUE(rest());
+    auto first = kernel->conversations().activeThread().get();
+    client.startNewChat();
+    settle();
+    for (auto* request : {"one", "two"}) {
+        answers(request, QString(request) + "!");
+        client.send(request, RequestChannel::typed);
+    }
+    client.selectThread(first);
+    ASSERT_TRUE(runUntil([&] { return lines() == QStringList{"> hello", "Hello!"}; }, 2s));
+    EXPECT_EQ(model.left(), 0u);
 }
 
 TEST_F(KernelClientTest, switchesTheLanguageByWords) {

@@ -245,8 +245,8 @@ TEST_F(ToolRegistryTest, aLateToolIsToldAndItsResultDropped) {
     slow.deaf = true;
     EXPECT_EQ(call("slow"), "timed out after 1 s");
     EXPECT_TRUE(slow.stopped);
-    EXPECT_FALSE(await(registry.waitUntilIdle(1s), clock));
-    EXPECT_TRUE(await(registry.waitUntilIdle(10s), clock));
+    EXPECT_FALSE(await(registry.waitUntilIdle(scope, 1s), clock));
+    EXPECT_TRUE(await(registry.waitUntilIdle(scope, 10s), clock));
 
     registry.replaceOrRegister(slow.tool(250ms));
     EXPECT_EQ(call("slow"), "timed out after 250 ms");
@@ -272,7 +272,7 @@ TEST_F(ToolRegistryTest, aStopReachesTheToolAtOnce) {
     stop.request_stop();
     EXPECT_TRUE(slow.stopped);
     EXPECT_THROW(await(std::move(run)), Cancelled);
-    EXPECT_TRUE(await(registry.waitUntilIdle(1s)));
+    EXPECT_TRUE(await(registry.waitUntilIdle(scope, 1s)));
 }
 
 } // namespace orvane
