@@ -22,11 +22,6 @@ static QQmlEngine& withViews(QQmlEngine& engine) {
     return engine;
 }
 
-template <class T>
-static Task<> withoutResult(Task<T> task) {
-    co_await task;
-}
-
 OrvaneApp::OrvaneApp(OrvaneCore& core)
     : m_core(core),
       m_kernel(*core.kernel),
@@ -72,17 +67,18 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
 
     m_subscriptions.push_back(
         core.vault.observe([this](const SecretVault::Status& status) { showVault(status); }));
-    // How it went is in its status.
-    spawn(withoutResult(core.vault.open()), "Opening the vault");
     offerModel();
     spawn(start(), "Starting");
 }
 
 // What there is to tell stands below the conversation in which the person left off.
 Task<> OrvaneApp::start() {
+    // Both at once: a keychain can take its time.
+    auto openingVault = m_core.vault.open();
     co_await m_client.loadThreadHistory();
     beginJobs();
-    co_await tellWhereSecretsAre();
+    auto vault = co_await openingVault;
+    if (vault == SecretVault::State::open) tellWhereSecretsAre();
 }
 
 void OrvaneApp::beginJobs() {
@@ -103,12 +99,10 @@ void OrvaneApp::beginJobs() {
 }
 
 // Once, on a desktop without a keyring; and when there is one again.
-Task<> OrvaneApp::tellWhereSecretsAre() {
+void OrvaneApp::tellWhereSecretsAre() {
     constexpr auto toldOfFile = "orvane.vault.toldOfLocalFile";
-    auto state = co_await m_core.vault.open();
     bool inFile = m_core.vault.status().backend == SecretVault::StorageBackend::localFileVault;
-    if (state != SecretVault::State::open || inFile == m_core.settings.boolean(toldOfFile).value_or(false))
-        co_return;
+    if (inFile == m_core.settings.boolean(toldOfFile).value_or(false)) return;
     m_core.settings.set(toldOfFile, inFile);
     auto language = m_kernel.languageMode().language();
     m_client.say(
@@ -235,6 +229,8 @@ Task<> OrvaneApp::askForKeychain() {
         m_island.show(L10n::text(L10n::Key::stepFailed, m_kernel.languageMode().language()));
 }
 
+static Task<> signHeldEntries(AuditLedger& ledger) { co_await ledger.signHeldEntries(); }
+
 void OrvaneApp::showVault(const SecretVault::Status& status) {
     if (status.state == SecretVault::State::failed) {
         OrvaneLog::app.warning("[Vault] Secrets unavailable this session: " + status.failure);
@@ -243,7 +239,7 @@ void OrvaneApp::showVault(const SecretVault::Status& status) {
         m_island.apply(IslandState::Raise{IslandState::Notice::keychain});
     } else if (status.state == SecretVault::State::open) {
         m_island.apply(IslandState::Clear{IslandState::Notice::keychain});
-        if (auto* ledger = m_kernel.ledger()) spawn(withoutResult(ledger->signHeldEntries()), "Ledger");
+        if (auto* ledger = m_kernel.ledger()) spawn(signHeldEntries(*ledger), "Ledger");
     }
 }
 

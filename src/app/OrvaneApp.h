@@ -36,7 +36,7 @@ private:
     Task<> loadModel();
     Task<> start();
     void beginJobs();
-    Task<> tellWhereSecretsAre();
+    void tellWhereSecretsAre();
     Task<> shutDown();
 
     OrvaneCore& m_core;
