@@ -52,7 +52,7 @@ std::vector<JobQueue::Job> JobQueue::matching(const QString& id, const QString& 
 
 Task<Tool::Preparation> JobQueue::prepareSchedule(JsonObject arguments, AppLanguage language) {
     auto now = m_clock.localNow();
-    auto when = LocalTime::upcoming(textIn(arguments, "when"), now);
+    auto when = LocalTime::parse(textIn(arguments, "when"), now);
     if (!when.moment) co_return Tool::Preparation::refused(when.problem);
     arguments.set("summary",
                   LocalTime::spoken(*when.moment, now, language) + " — " + textIn(arguments, "request"));
@@ -62,7 +62,7 @@ Task<Tool::Preparation> JobQueue::prepareSchedule(JsonObject arguments, AppLangu
 Task<ToolResult> JobQueue::schedule(JsonObject arguments) {
     auto now = m_clock.localNow();
     auto request = textIn(arguments, "request");
-    auto when = LocalTime::upcoming(textIn(arguments, "when"), now).moment;
+    auto when = LocalTime::parse(textIn(arguments, "when"), now).moment;
     if (Text::trimmedSpaces(request).isEmpty() || !when)
         co_return ToolResult::failed("request and when are required.");
     try {
