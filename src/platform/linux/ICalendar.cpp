@@ -59,7 +59,9 @@ const icaltimezone* libicalZone(const QTimeZone& zone) {
 }
 
 icaltimetype timeFrom(const QDateTime& moment, const icaltimezone* zone) {
-    return icaltime_from_timet_with_zone(moment.toSecsSinceEpoch(), false, zone);
+    auto time = icaltime_from_timet_with_zone(moment.toSecsSinceEpoch(), false, zone);
+    time.zone = zone;
+    return time;
 }
 
 // Without a zone it is the time that the clock on the wall shows.
