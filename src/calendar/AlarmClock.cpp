@@ -39,7 +39,9 @@ JsonObject write(const Alarm& alarm) {
             {"snoozed", alarm.snoozed}};
 }
 
-bool isSameMinute(const QDateTime& one, const QDateTime& other) { return std::abs(one.msecsTo(other)) < 60'000; }
+bool isSameMinute(const QDateTime& one, const QDateTime& other) {
+    return std::abs(one.msecsTo(other)) < 60'000;
+}
 
 void sort(std::vector<Alarm>& alarms) { std::ranges::stable_sort(alarms, {}, &Alarm::at); }
 
@@ -93,7 +95,8 @@ void AlarmClock::tick() {
     if (!m_isRunning || m_ringing.get()) return;
     auto now = m_clock.now();
     auto waiting = m_alarms.get();
-    auto missed = std::erase_if(waiting, [&](const Alarm& one) { return one.at.msecsTo(now) > tooLate / 1ms; });
+    auto missed =
+        std::erase_if(waiting, [&](const Alarm& one) { return one.at.msecsTo(now) > tooLate / 1ms; });
     if (missed > 0) keep(waiting);
     if (waiting.empty() || waiting.front().at > now) return scheduleNext();
     // The file keeps it until the person has answered.
@@ -148,12 +151,13 @@ void AlarmClock::snooze() {
 }
 
 std::optional<AlarmClock::Reply> AlarmClock::reply(const QString& text) {
-    static const std::set<QString> filler{"di",  "nhe", "a",  "oi",  "orvane", "please",
+    static const std::set<QString> filler{"di",  "nhe", "a",   "oi",  "orvane", "please",
                                           "the", "it",  "roi", "lai", "dum",    "giup"};
     static const std::set<QString> snoozing{"bao", "lai",  "snooze",  "ngu",  "them",
                                             "sau", "phut", "minutes", "five", "ten"};
-    static const std::set<QString> stopping{"tat",  "stop",  "dung",   "thoi", "ok",  "oke",    "okay", "im",
-                                            "bao",  "thuc",  "alarm",  "chuong", "turn", "off", "enough", "duoc"};
+    static const std::set<QString> stopping{"tat",  "stop", "dung",   "thoi", "ok",    "oke",
+                                            "okay", "im",   "bao",    "thuc", "alarm", "chuong",
+                                            "turn", "off",  "enough", "duoc"};
     auto words = Text::words(Text::fold(text));
     auto sentence = Text::joined(words, " ");
     std::erase_if(words, [](const QString& word) {
@@ -173,7 +177,8 @@ std::optional<AlarmClock::Reply> AlarmClock::reply(const QString& text) {
 
 // ---- Setting and cancelling
 
-AlarmClock::Set AlarmClock::set(const QDateTime& at, const QString& label, const std::vector<Alarm>& inPlaceOf) {
+AlarmClock::Set AlarmClock::set(const QDateTime& at, const QString& label,
+                                const std::vector<Alarm>& inPlaceOf) {
     auto waiting = without(inPlaceOf);
     auto same = std::ranges::find_if(waiting, [&](const Alarm& one) {
         return isSameMinute(one.at, at) && Text::fold(one.label) == Text::fold(label);
@@ -188,12 +193,14 @@ AlarmClock::Set AlarmClock::set(const QDateTime& at, const QString& label, const
 
 void AlarmClock::cancel(const std::vector<Alarm>& alarms) {
     change(without(alarms));
-    if (auto ringing = m_ringing.get(); ringing && std::ranges::count(alarms, ringing->id, &Alarm::id)) stop();
+    if (auto ringing = m_ringing.get(); ringing && std::ranges::count(alarms, ringing->id, &Alarm::id))
+        stop();
 }
 
 std::vector<Alarm> AlarmClock::without(const std::vector<Alarm>& alarms) const {
     auto waiting = m_alarms.get();
-    std::erase_if(waiting, [&](const Alarm& one) { return std::ranges::count(alarms, one.id, &Alarm::id) > 0; });
+    std::erase_if(waiting,
+                  [&](const Alarm& one) { return std::ranges::count(alarms, one.id, &Alarm::id) > 0; });
     return waiting;
 }
 

@@ -22,7 +22,9 @@ struct Services : CalendarTools::Services {
     AlarmClock& alarms;
 };
 
-QString text(const JsonObject& arguments, const char* key) { return arguments[key].stringValue().value_or(""); }
+QString text(const JsonObject& arguments, const char* key) {
+    return arguments[key].stringValue().value_or("");
+}
 
 bool isSameMinute(const QDateTime& one, const QDateTime& other) { return std::abs(one.secsTo(other)) < 60; }
 
@@ -89,13 +91,14 @@ Alarms replaced(const AlarmClock& alarms, const std::optional<QDateTime>& earlie
     }
     auto found = alarms.matching({.id = {}, .at = {}, .label = label});
     const auto& all = alarms.alarms().get();
-    bool isOnlyTime = std::ranges::all_of(all, [&](const Alarm& one) { return isSameMinute(one.at, all[0].at); });
+    bool isOnlyTime =
+        std::ranges::all_of(all, [&](const Alarm& one) { return isSameMinute(one.at, all[0].at); });
     return found.empty() && isOnlyTime ? all : found;
 }
 
 Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope) {
-    static const Phrases changes{"thay đổi", "đổi báo thức", "đổi giờ",      "đổi sang",   "đổi thành",
-                                 "sửa báo thức", "đổi lại",  "change alarm", "reschedule", "move alarm"};
+    static const Phrases changes{"thay đổi",     "đổi báo thức", "đổi giờ",      "đổi sang",   "đổi thành",
+                                 "sửa báo thức", "đổi lại",      "change alarm", "reschedule", "move alarm"};
     auto now = services.clock.localNow();
     auto words = scope->context.currentWords();
     auto when = LocalTime::parse(text(arguments, "when"), now);
@@ -110,7 +113,8 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
     if (!areCopies) {
         std::vector<QString> lines;
         for (const auto& one : old)
-            lines.push_back("[" + AlarmClock::idText(one) + "] " + spoken(one.at, services) + " " + one.label);
+            lines.push_back("[" + AlarmClock::idText(one) + "] " + spoken(one.at, services) + " "
+                            + one.label);
         co_return ToolResult::failed("Not set: several alarms may be the one to change: "
                                      + Text::joined(lines, "; ")
                                      + ". Ask which one, and give its time in replace_when and its label.");
@@ -144,10 +148,11 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
             // The alarm rings without it.
         }
     }
-    co_return ToolResult::ok((done->isNew ? "ALARM SET for " : "ALARM ALREADY EXISTS for ")
-                             + spoken(*when.moment, services) + "." + notes
-                             + " It rings while Orvane runs and the Mac is awake; tell the person that, and that "
-                               "“dừng lại” or the window's button stops it.");
+    co_return ToolResult::ok(
+        (done->isNew ? "ALARM SET for " : "ALARM ALREADY EXISTS for ") + spoken(*when.moment, services) + "."
+        + notes
+        + " It rings while Orvane runs and the Mac is awake; tell the person that, and that "
+          "“dừng lại” or the window's button stops it.");
 }
 
 // ---- Listing
@@ -169,20 +174,22 @@ Task<ToolResult> list(Services services) {
     if (!reminders.empty()) {
         auto lines = "Backup ⏰ reminders in Reminders/Calendar (" + QString::number(reminders.size()) + "):";
         for (const auto& one : reminders) {
-            lines += "\n- [reminder_id: " + one.id + "] " + (one.due ? spoken(*one.due, services) : "no due date")
-                     + " | " + one.title;
+            lines += "\n- [reminder_id: " + one.id + "] "
+                     + (one.due ? spoken(*one.due, services) : "no due date") + " | " + one.title;
         }
         sections.push_back(lines);
     }
     if (reminders.size() > alarms.size()) {
-        sections.push_back("Duplicate backup note: There are " + QString::number(reminders.size())
-                           + " backup ⏰ reminders vs " + QString::number(alarms.size())
-                           + " active Orvane alarm(s). To remove ONLY an extra duplicate ⏰ backup reminder without "
-                             "cancelling the active Orvane alarm, call delete_reminder(id: <reminder_id>) using one "
-                             "of the reminder_id values above.");
+        sections.push_back(
+            "Duplicate backup note: There are " + QString::number(reminders.size())
+            + " backup ⏰ reminders vs " + QString::number(alarms.size())
+            + " active Orvane alarm(s). To remove ONLY an extra duplicate ⏰ backup reminder without "
+              "cancelling the active Orvane alarm, call delete_reminder(id: <reminder_id>) using one "
+              "of the reminder_id values above.");
     }
-    sections.push_back("Note: Backup ⏰ alarms live in Apple Reminders (and sync to Calendar). To open them on screen "
-                       "for the user, call open_app(name: \"Reminders\").");
+    sections.push_back(
+        "Note: Backup ⏰ alarms live in Apple Reminders (and sync to Calendar). To open them on screen "
+        "for the user, call open_app(name: \"Reminders\").");
     co_return ToolResult::ok(Text::joined(sections, "\n\n"));
 }
 
@@ -212,14 +219,16 @@ Task<Tool::Preparation> prepareCancelling(Services services, JsonObject argument
     std::vector<QString> gone;
     if (!alarms.empty()) {
         gone = backupsOnlyOf(alarms, reminders, services.alarms.alarms().get());
-    } else if (wanted.id.trimmed().isEmpty() && (!wanted.label.trimmed().isEmpty() || (onlyOne && wanted.at))) {
+    } else if (wanted.id.trimmed().isEmpty()
+               && (!wanted.label.trimmed().isEmpty() || (onlyOne && wanted.at))) {
         auto left = leftBehind(reminders, wanted.at, wanted.label);
         if (onlyOne && left.size() > 1) left = {left.back()};
         for (const auto& one : left) gone.push_back(one.id);
     }
     if (alarms.empty() && gone.empty()) {
-        co_return Tool::Preparation::refused(
-            onlyOne ? "No matching alarm or ⏰ backup reminder found to cancel." : "No alarm of Orvane's fits that.");
+        co_return Tool::Preparation::refused(onlyOne
+                                                 ? "No matching alarm or ⏰ backup reminder found to cancel."
+                                                 : "No alarm of Orvane's fits that.");
     }
 
     auto language = services.language.language();
@@ -243,14 +252,16 @@ Task<Tool::Preparation> prepareCancelling(Services services, JsonObject argument
 
 std::vector<QString> texts(const JsonValue& list) {
     std::vector<QString> texts;
-    for (const auto& one : list.array() ? *list.array() : JsonArray()) texts.push_back(one.stringValue().value_or(""));
+    for (const auto& one : list.array() ? *list.array() : JsonArray())
+        texts.push_back(one.stringValue().value_or(""));
     return texts;
 }
 
 Task<ToolResult> cancel(Services services, JsonObject arguments) {
     Alarms alarms;
     for (const auto& id : texts(arguments["resolved_alarms"])) {
-        for (const auto& one : services.alarms.matching({.id = id, .at = {}, .label = {}})) alarms.push_back(one);
+        for (const auto& one : services.alarms.matching({.id = id, .at = {}, .label = {}}))
+            alarms.push_back(one);
     }
     try {
         if (!alarms.empty()) services.alarms.cancel(alarms);
@@ -289,17 +300,19 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
     return {
         {
             .name = "set_alarm",
-            .description = "Sets or reschedules an alarm that rings until stopped: \"đặt báo thức 6h30 sáng mai\", "
-                           "\"hẹn giờ 20 phút\", or changing an existing alarm's time (pass `replace_when` when "
-                           "moving one). `when` is local time yyyy-MM-dd HH:mm, worked out from Now. Deduplicates "
-                           "identical alarms.",
-            .parameters =
-                {{"when", JsonSchema::string("Local date and time, yyyy-MM-dd HH:mm")},
-                 {"label", JsonSchema::string("What it is for, in the person's words; optional"), false},
-                 {"replace_when",
-                  JsonSchema::string("Previous alarm time (yyyy-MM-dd HH:mm) to replace when changing an existing "
-                                     "alarm; optional"),
-                  false}},
+            .description =
+                "Sets or reschedules an alarm that rings until stopped: \"đặt báo thức 6h30 sáng mai\", "
+                "\"hẹn giờ 20 phút\", or changing an existing alarm's time (pass `replace_when` when "
+                "moving one). `when` is local time yyyy-MM-dd HH:mm, worked out from Now. Deduplicates "
+                "identical alarms.",
+            .parameters = {{"when", JsonSchema::string("Local date and time, yyyy-MM-dd HH:mm")},
+                           {"label", JsonSchema::string("What it is for, in the person's words; optional"),
+                            false},
+                           {"replace_when",
+                            JsonSchema::string(
+                                "Previous alarm time (yyyy-MM-dd HH:mm) to replace when changing an existing "
+                                "alarm; optional"),
+                            false}},
             // What others wrote could wake the person at night.
             .tierProvider =
                 [](const RequestScope& scope) {
@@ -316,29 +329,33 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
         },
         {
             .name = "list_alarms",
-            .description = "Lists Orvane's active alarms and their ⏰ backup reminders in Apple Reminders (which "
-                           "appear in Calendar too). Use this before modifying, deduplicating, or checking alarms.",
+            .description =
+                "Lists Orvane's active alarms and their ⏰ backup reminders in Apple Reminders (which "
+                "appear in Calendar too). Use this before modifying, deduplicating, or checking alarms.",
             .run = [services](JsonObject, RequestScope) { return list(services); },
             .nature = {.needs = {"schedule"}, .changesSomething = false},
         },
         {
             .name = "cancel_alarm",
-            .description = "Cancels an alarm Orvane set (and its ⏰ backup reminder in Reminders). Set `only_one: "
-                           "true` when removing just 1 duplicate while keeping the remaining alarm.",
-            .parameters =
-                {{"id", JsonSchema::string("Optional alarm identifier from list_alarms"), false},
-                 {"when", JsonSchema::string("Its local time, yyyy-MM-dd HH:mm; optional"), false},
-                 {"label", JsonSchema::string("What it is for; optional"), false},
-                 {"only_one",
-                  JsonSchema::boolean("true to remove only 1 matching alarm/duplicate while keeping the rest"),
-                  false}},
+            .description =
+                "Cancels an alarm Orvane set (and its ⏰ backup reminder in Reminders). Set `only_one: "
+                "true` when removing just 1 duplicate while keeping the remaining alarm.",
+            .parameters = {{"id", JsonSchema::string("Optional alarm identifier from list_alarms"), false},
+                           {"when", JsonSchema::string("Its local time, yyyy-MM-dd HH:mm; optional"), false},
+                           {"label", JsonSchema::string("What it is for; optional"), false},
+                           {"only_one",
+                            JsonSchema::boolean(
+                                "true to remove only 1 matching alarm/duplicate while keeping the rest"),
+                            false}},
             .tier = SecurityTier::sensitive,
             .prepare = [services](JsonObject arguments,
                                   RequestScope) { return prepareCancelling(services, std::move(arguments)); },
             .preparedKeys = {"summary", "resolved_alarms", "resolved_reminders"},
-            .run = [services](JsonObject arguments, RequestScope) { return cancel(services, std::move(arguments)); },
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return cancel(services, std::move(arguments)); },
             .nature = {.needs = {"schedule"},
-                       .finishes = {"cancel_alarm", "huỷ báo thức", "tắt báo thức", "xoá báo thức", "cancel alarm"},
+                       .finishes = {"cancel_alarm", "huỷ báo thức", "tắt báo thức", "xoá báo thức",
+                                    "cancel alarm"},
                        .proves = "alarm_cancel",
                        .trace = trace},
         },

@@ -21,8 +21,8 @@ Task<Tool::Preparation> prepare(JsonObject arguments, QString title, RequestScop
     if (!when.moment) co_return Tool::Preparation::refused(when.problem);
     auto mismatch = SpokenTime::mismatch(*when.moment, scope->context.currentWords(), now);
     if (mismatch) co_return Tool::Preparation::refused(*mismatch);
-    arguments.set("summary",
-                  LocalTime::spoken(*when.moment, now, language) + " — " + arguments[title].stringValue().value_or(""));
+    arguments.set("summary", LocalTime::spoken(*when.moment, now, language) + " — "
+                                 + arguments[title].stringValue().value_or(""));
     co_return Tool::Preparation::ready(arguments);
 }
 

@@ -169,7 +169,8 @@ Task<int> CalendarWriter::deleteAlarmBackupReminders(std::vector<AlarmPair> alar
 
 // ---- Events
 
-Task<> CalendarWriter::addEvent(QString title, QDateTime start, QDateTime end, std::optional<QString> location) {
+Task<> CalendarWriter::addEvent(QString title, QDateTime start, QDateTime end,
+                                std::optional<QString> location) {
     co_await askForCalendars();
     EventRecord event{.title = title, .start = start, .end = end, .location = location};
     auto id = co_await m_store.add(event);

@@ -14,7 +14,9 @@ namespace {
 using Events = std::vector<EventRecord>;
 using Wanted = CalendarWriter::Wanted;
 
-std::optional<QString> given(const JsonObject& arguments, const char* key) { return arguments[key].stringValue(); }
+std::optional<QString> given(const JsonObject& arguments, const char* key) {
+    return arguments[key].stringValue();
+}
 QString text(const JsonObject& arguments, const char* key) { return given(arguments, key).value_or(""); }
 
 // ---- Adding and listing
@@ -22,7 +24,8 @@ QString text(const JsonObject& arguments, const char* key) { return given(argume
 Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, RequestScope scope) {
     if (!Text::trimmedSpaces(text(arguments, "invitees")).isEmpty()) {
         co_return Tool::Preparation::refused(
-            "Not added with guests: inviting sends them email, which Orvane does not do from the calendar. Add "
+            "Not added with guests: inviting sends them email, which Orvane does not do from the calendar. "
+            "Add "
             "the event without invitees and tell the person to invite people from Calendar.");
     }
     co_return co_await prepare(std::move(arguments), "title", std::move(scope), services.clock,
@@ -137,7 +140,8 @@ Task<Tool::Preparation> prepareUpdating(Services services, JsonObject arguments,
             return when.moment;
         };
         start = time("start");
-        auto mismatch = start ? SpokenTime::mismatch(*start, scope->context.currentWords(), now) : std::nullopt;
+        auto mismatch =
+            start ? SpokenTime::mismatch(*start, scope->context.currentWords(), now) : std::nullopt;
         if (mismatch) throw Error(*mismatch);
         end = time("end");
     } catch (const Error& error) {
@@ -170,7 +174,8 @@ Task<ToolResult> update(Services services, JsonObject arguments) {
     try {
         auto event = co_await services.writer.updateEvent(text(arguments, "resolved_id"), change);
         co_return ToolResult::ok("UPDATED event \"" + event.title + "\" [id: " + event.id + "] on "
-                                 + spoken(event.start, services) + " until " + spoken(event.end, services) + ".");
+                                 + spoken(event.start, services) + " until " + spoken(event.end, services)
+                                 + ".");
     } catch (const Error& error) {
         co_return ToolResult::failed(error.description);
     }
@@ -182,7 +187,8 @@ Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments)
         auto language = services.language.language();
         arguments.set("resolved_id", event.id);
         arguments.set("summary", L10n::text(L10n::Key::eventDelete, language) + ": " + event.title + " ("
-                                     + LocalTime::spoken(event.start, services.clock.localNow(), language) + ")");
+                                     + LocalTime::spoken(event.start, services.clock.localNow(), language)
+                                     + ")");
         co_return Tool::Preparation::ready(arguments);
     } catch (const Error& error) {
         co_return Tool::Preparation::refused(error.description);
@@ -210,28 +216,30 @@ std::vector<Tool> eventTools(Services services) {
     return {
         {
             .name = "add_event",
-            .description = "Adds an event to the person's calendar: \"tạo lịch họp thứ 6 lúc 3h\". `start` (and "
-                           "`end`, else one hour) is local time yyyy-MM-dd HH:mm, worked out from Now. It invites "
-                           "no one.",
-            .parameters =
-                {{"title", JsonSchema::string("The event, in the person's words")},
-                 {"start", JsonSchema::string("Local date and time, yyyy-MM-dd HH:mm")},
-                 {"end",
-                  JsonSchema::string(
-                      "Local date and time, yyyy-MM-dd HH:mm; one hour after start when left out"),
-                  false},
-                 {"location", JsonSchema::string("Where, if they said"), false},
-                 {"invitees", JsonSchema::string("Leave out: Orvane does not invite people"), false}},
+            .description =
+                "Adds an event to the person's calendar: \"tạo lịch họp thứ 6 lúc 3h\". `start` (and "
+                "`end`, else one hour) is local time yyyy-MM-dd HH:mm, worked out from Now. It invites "
+                "no one.",
+            .parameters = {{"title", JsonSchema::string("The event, in the person's words")},
+                           {"start", JsonSchema::string("Local date and time, yyyy-MM-dd HH:mm")},
+                           {"end",
+                            JsonSchema::string(
+                                "Local date and time, yyyy-MM-dd HH:mm; one hour after start when left out"),
+                            false},
+                           {"location", JsonSchema::string("Where, if they said"), false},
+                           {"invitees", JsonSchema::string("Leave out: Orvane does not invite people"),
+                            false}},
             .tier = SecurityTier::sensitive,
             .prepare =
                 [services](JsonObject arguments, RequestScope scope) {
                     return prepareAdding(services, std::move(arguments), std::move(scope));
                 },
             .preparedKeys = {"summary"},
-            .run = [services](JsonObject arguments, RequestScope) { return add(services, std::move(arguments)); },
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return add(services, std::move(arguments)); },
             .nature = {.needs = {"schedule"},
-                       .finishes = {"add_event", "thêm lịch", "tạo lịch", "lịch họp", "lịch phỏng vấn", "sự kiện",
-                                    "calendar", "event", "meeting", "appointment"},
+                       .finishes = {"add_event", "thêm lịch", "tạo lịch", "lịch họp", "lịch phỏng vấn",
+                                    "sự kiện", "calendar", "event", "meeting", "appointment"},
                        .proves = "event",
                        .claims = {"added event", "scheduled", "đã thêm sự kiện", "đã đặt lịch"},
                        .title = L10n::Key::stepSchedule,
@@ -239,30 +247,33 @@ std::vector<Tool> eventTools(Services services) {
         },
         {
             .name = "list_events",
-            .description = "Reads calendar events in a local date range (defaults to today through +7 days) and "
-                           "highlights overlapping time conflicts.",
+            .description =
+                "Reads calendar events in a local date range (defaults to today through +7 days) and "
+                "highlights overlapping time conflicts.",
             .parameters =
                 {{"from",
                   JsonSchema::string(
                       "Optional start boundary (yyyy-MM-dd or yyyy-MM-dd HH:mm); defaults to start of today"),
                   false},
                  {"to",
-                  JsonSchema::string("Optional end boundary (yyyy-MM-dd or yyyy-MM-dd HH:mm); defaults to 7 days "
-                                     "after from (max 90 days)"),
+                  JsonSchema::string(
+                      "Optional end boundary (yyyy-MM-dd or yyyy-MM-dd HH:mm); defaults to 7 days "
+                      "after from (max 90 days)"),
                   false},
                  {"query",
-                  JsonSchema::string("Optional keyword filter across title, location, notes, or calendar"), false},
+                  JsonSchema::string("Optional keyword filter across title, location, notes, or calendar"),
+                  false},
                  {"limit", JsonSchema::integer("Max events to return (default 30, max 100)"), false}},
-            .run = [services](JsonObject arguments, RequestScope) { return list(services, std::move(arguments)); },
-            .nature = {.needs = {"schedule"},
-                       .changesSomething = false,
-                       .readsForAnswer = true,
-                       .taints = true},
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return list(services, std::move(arguments)); },
+            .nature =
+                {.needs = {"schedule"}, .changesSomething = false, .readsForAnswer = true, .taints = true},
         },
         {
             .name = "update_event",
-            .description = "Updates or reschedules a personal calendar event (without invited guests). Match by "
-                           "`id` from list_events or unique `title`. Preserves duration if only `start` changes.",
+            .description =
+                "Updates or reschedules a personal calendar event (without invited guests). Match by "
+                "`id` from list_events or unique `title`. Preserves duration if only `start` changes.",
             .parameters =
                 {{"id", JsonSchema::string("Event identifier from list_events"), false},
                  {"title", JsonSchema::string("Existing event title/keyword to match when unique"), false},
@@ -277,7 +288,8 @@ std::vector<Tool> eventTools(Services services) {
                     return prepareUpdating(services, std::move(arguments), std::move(scope));
                 },
             .preparedKeys = {"summary", "resolved_id", "resolved_start", "resolved_end"},
-            .run = [services](JsonObject arguments, RequestScope) { return update(services, std::move(arguments)); },
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return update(services, std::move(arguments)); },
             .nature = {.needs = {"schedule"},
                        .finishes = {"update_event", "đổi lịch", "sửa lịch", "cập nhật lịch", "chuyển lịch",
                                     "reschedule", "move event", "update event"},
@@ -290,12 +302,14 @@ std::vector<Tool> eventTools(Services services) {
             .description = "Deletes a personal calendar event (without invited guests). Match by `id` from "
                            "list_events or unique `title`.",
             .parameters = {{"id", JsonSchema::string("Event identifier from list_events"), false},
-                           {"title", JsonSchema::string("Event title or substring to match when unique"), false}},
+                           {"title", JsonSchema::string("Event title or substring to match when unique"),
+                            false}},
             .tier = SecurityTier::sensitive,
             .prepare = [services](JsonObject arguments,
                                   RequestScope) { return prepareDeleting(services, std::move(arguments)); },
             .preparedKeys = {"summary", "resolved_id"},
-            .run = [services](JsonObject arguments, RequestScope) { return remove(services, std::move(arguments)); },
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return remove(services, std::move(arguments)); },
             .nature = {.needs = {"schedule"},
                        .finishes = {"delete_event", "xoá lịch", "huỷ lịch", "xoá sự kiện", "delete event",
                                     "cancel event"},

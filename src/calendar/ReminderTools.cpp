@@ -13,7 +13,9 @@ namespace {
 using Reminders = std::vector<ReminderRecord>;
 using Wanted = CalendarWriter::Wanted;
 
-QString text(const JsonObject& arguments, const char* key) { return arguments[key].stringValue().value_or(""); }
+QString text(const JsonObject& arguments, const char* key) {
+    return arguments[key].stringValue().value_or("");
+}
 
 Wanted wanted(const JsonObject& arguments) { return {text(arguments, "id"), text(arguments, "title")}; }
 
@@ -96,8 +98,8 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
     }
     auto lines = "Reminders (" + QString::number(reminders.size()) + "):";
     for (const auto& one : reminders) {
-        lines += "\n- [id: " + one.id + "] " + (one.isCompleted ? "[x] " : "[ ] ") + due(one, services) + " | "
-                 + one.title + " (List: " + one.listName + ")" + noteLine(one.notes);
+        lines += "\n- [id: " + one.id + "] " + (one.isCompleted ? "[x] " : "[ ] ") + due(one, services)
+                 + " | " + one.title + " (List: " + one.listName + ")" + noteLine(one.notes);
     }
     co_return ToolResult::ok(lines);
 }
@@ -124,8 +126,8 @@ Task<Tool::Preparation> prepareCompleting(Services services, JsonObject argument
     }
     const auto& reminder = matches.front();
     arguments.set("resolved_id", reminder.id);
-    arguments.set("summary", summary(complete ? L10n::Key::reminderComplete : L10n::Key::reminderReopen, reminder,
-                                     services));
+    arguments.set("summary", summary(complete ? L10n::Key::reminderComplete : L10n::Key::reminderReopen,
+                                     reminder, services));
     co_return Tool::Preparation::ready(arguments);
 }
 
@@ -145,8 +147,8 @@ Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments)
         matches, [&](const ReminderRecord& one) { return isCopy(one, first.title, first.due); });
     if (!areCopies) {
         co_return Tool::Preparation::refused(
-            "Multiple reminders matched: " + listed(matches, [](const ReminderRecord& one) { return one.title; })
-            + ". Pass the exact id.");
+            "Multiple reminders matched: "
+            + listed(matches, [](const ReminderRecord& one) { return one.title; }) + ". Pass the exact id.");
     }
     const auto& reminder = matches.back();
     arguments.set("resolved_id", reminder.id);
@@ -157,7 +159,8 @@ Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments)
 Task<ToolResult> setCompleted(Services services, JsonObject arguments) {
     bool complete = arguments["complete"].boolValue().value_or(true);
     try {
-        auto reminder = co_await services.writer.setReminderCompleted(text(arguments, "resolved_id"), complete);
+        auto reminder =
+            co_await services.writer.setReminderCompleted(text(arguments, "resolved_id"), complete);
         co_return ToolResult::ok((reminder.isCompleted ? "COMPLETED reminder \"" : "REOPENED reminder \"")
                                  + reminder.title + "\" [id: " + reminder.id + "].");
     } catch (const Error& error) {
@@ -184,10 +187,11 @@ std::vector<Tool> reminderTools(Services services) {
     return {
         {
             .name = "add_reminder",
-            .description = "Adds a reminder to the person's Reminders that alerts them at the time they said: "
-                           "\"nhắc tôi 8h sáng mai gửi báo cáo\". `when` is local time yyyy-MM-dd HH:mm, worked "
-                           "out from Now. The person sees the date written out before it is added. A timer or "
-                           "an alarm (\"hẹn giờ\", \"báo thức\", \"timer\") is set_alarm, not this.",
+            .description =
+                "Adds a reminder to the person's Reminders that alerts them at the time they said: "
+                "\"nhắc tôi 8h sáng mai gửi báo cáo\". `when` is local time yyyy-MM-dd HH:mm, worked "
+                "out from Now. The person sees the date written out before it is added. A timer or "
+                "an alarm (\"hẹn giờ\", \"báo thức\", \"timer\") is set_alarm, not this.",
             .parameters = {{"title", JsonSchema::string("What to be reminded of, in the person's words")},
                            {"when", JsonSchema::string("Local date and time, yyyy-MM-dd HH:mm")},
                            {"notes", JsonSchema::string("Anything else they said to keep with it"), false}},
@@ -198,7 +202,8 @@ std::vector<Tool> reminderTools(Services services) {
                                    services.language.language());
                 },
             .preparedKeys = {"summary"},
-            .run = [services](JsonObject arguments, RequestScope) { return add(services, std::move(arguments)); },
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return add(services, std::move(arguments)); },
             .nature = {.needs = {"schedule"},
                        .finishes = {"add_reminder", "nhắc", "lời nhắc", "reminder", "remind"},
                        .proves = "reminder",
@@ -208,34 +213,38 @@ std::vector<Tool> reminderTools(Services services) {
         },
         {
             .name = "list_reminders",
-            .description = "Reads existing reminders from Apple Reminders by completion status, date range, or "
-                           "keyword so the person can inspect, complete, or remove them.",
+            .description =
+                "Reads existing reminders from Apple Reminders by completion status, date range, or "
+                "keyword so the person can inspect, complete, or remove them.",
             .parameters =
                 {{"status",
                   JsonSchema::choice({"incomplete", "completed", "all"},
                                      "Filter: incomplete (default), completed, or all"),
                   false},
-                 {"from",
-                  JsonSchema::string("Optional earliest due date (yyyy-MM-dd or yyyy-MM-dd HH:mm)"), false},
-                 {"to", JsonSchema::string("Optional latest due date (yyyy-MM-dd or yyyy-MM-dd HH:mm)"), false},
+                 {"from", JsonSchema::string("Optional earliest due date (yyyy-MM-dd or yyyy-MM-dd HH:mm)"),
+                  false},
+                 {"to", JsonSchema::string("Optional latest due date (yyyy-MM-dd or yyyy-MM-dd HH:mm)"),
+                  false},
                  {"query", JsonSchema::string("Optional text to match in title, notes, or list name"), false},
                  {"limit", JsonSchema::integer("Max items to return (default 25, max 100)"), false}},
-            .run = [services](JsonObject arguments, RequestScope) { return list(services, std::move(arguments)); },
-            .nature = {.needs = {"schedule"},
-                       .changesSomething = false,
-                       .readsForAnswer = true,
-                       .taints = true},
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return list(services, std::move(arguments)); },
+            .nature =
+                {.needs = {"schedule"}, .changesSomething = false, .readsForAnswer = true, .taints = true},
         },
         {
             .name = "complete_reminder",
-            .description = "Marks an existing Apple Reminder completed (or reopens it). Match by exact `id` from "
-                           "list_reminders or by `title`.",
+            .description =
+                "Marks an existing Apple Reminder completed (or reopens it). Match by exact `id` from "
+                "list_reminders or by `title`.",
             .parameters =
                 {{"id",
-                  JsonSchema::string("Reminder identifier from list_reminders; optional when unique title matches"),
+                  JsonSchema::string(
+                      "Reminder identifier from list_reminders; optional when unique title matches"),
                   false},
                  {"title",
-                  JsonSchema::string("Reminder title or substring to match; optional when id is given"), false},
+                  JsonSchema::string("Reminder title or substring to match; optional when id is given"),
+                  false},
                  {"complete",
                   JsonSchema::boolean("true to mark completed (default), false to mark incomplete"), false}},
             .tier = SecurityTier::sensitive,
@@ -262,10 +271,11 @@ std::vector<Tool> reminderTools(Services services) {
             .prepare = [services](JsonObject arguments,
                                   RequestScope) { return prepareDeleting(services, std::move(arguments)); },
             .preparedKeys = {"summary", "resolved_id"},
-            .run = [services](JsonObject arguments, RequestScope) { return remove(services, std::move(arguments)); },
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return remove(services, std::move(arguments)); },
             .nature = {.needs = {"schedule"},
-                       .finishes = {"delete_reminder", "xoá nhắc", "xoá lời nhắc", "xoá bớt", "delete reminder",
-                                    "remove reminder"},
+                       .finishes = {"delete_reminder", "xoá nhắc", "xoá lời nhắc", "xoá bớt",
+                                    "delete reminder", "remove reminder"},
                        .proves = "delete",
                        .claims = {"deleted reminder", "đã xoá lời nhắc", "đã xóa lời nhắc"},
                        .trace = trace},

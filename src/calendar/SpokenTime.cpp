@@ -41,18 +41,21 @@ private:
     QSet<QString> m_written, m_plain;
 };
 
-const Words hourMark("giờ h g"), colon(":"), halfMore("rưỡi"), less("kém"), half("half nửa"), quarter("quarter");
+const Words hourMark("giờ h g"), colon(":"), halfMore("rưỡi"), less("kém"), half("half nửa"),
+    quarter("quarter");
 const Words past("past"), to("to"), am("am"), pm("pm"), clockWord("oclock");
-const Words morning("sáng morning"), noon("trưa noon midday"), afternoon("chiều afternoon"), evening("tối evening"),
-    night("đêm khuya night midnight");
+const Words morning("sáng morning"), noon("trưa noon midday"), afternoon("chiều afternoon"),
+    evening("tối evening"), night("đêm khuya night midnight");
 // Without accents they may be "to" and "I" as well.
 const Words otherWordsToo("sang toi");
 const Words timeByName("noon midday midnight"), middle("nửa giữa");
-const Words today("nay today"), tonight("tonight"), thisOne("this"), tomorrow("mai tomorrow"), inTwoDays("mốt kia");
+const Words today("nay today"), tonight("tonight"), thisOne("this"), tomorrow("mai tomorrow"),
+    inTwoDays("mốt kia");
 const Words dayWord("hôm ngày bữa"), comingDay("ngày"), englishDay("day"), after("after"), the("the");
 const Words week("tuần"), ordinal("thứ"), sundayBegins("chủ"), sundayEnds("nhật");
 const Words at("at lúc vào"), beforePart("in the at buổi vào");
-const Words minuteUnit("phút ph p minute minutes min mins"), hourUnit("tiếng giờ h hour hours hr hrs"), tieng("tiếng");
+const Words minuteUnit("phút ph p minute minutes min mins"), hourUnit("tiếng giờ h hour hours hr hrs"),
+    tieng("tiếng");
 const Words tens("mươi"), article("a an"), andWord("and và"), in("in"), sau("sau"), later("nữa sau later");
 const Words from("from"), now("now"), timer("timer"), setsTimer("timer hẹn");
 // Before a time these make it a limit ("by 7pm") or a length ("for 2h"); behind it, a distance ("2h ago").
@@ -68,7 +71,8 @@ const Number numbers[] = {{"một mốt one", 1},  {"hai two", 2},   {"ba three"
                           {"chín nine", 9},    {"mười ten", 10}, {"eleven", 11},       {"twelve", 12},
                           {"fifteen", 15},     {"twenty", 20},   {"thirty", 30},       {"forty", 40},
                           {"fifty", 50}};
-const Words englishWeekdays[] = {"monday", "tuesday", "wednesday", "thursday", "friday", "saturday", "sunday"};
+const Words englishWeekdays[] = {"monday", "tuesday",  "wednesday", "thursday",
+                                 "friday", "saturday", "sunday"};
 
 // ---- What they say
 
@@ -304,7 +308,8 @@ private:
             } else if (auto end = is(next, less) ? readNumber(next + 1, number) : 0) {
                 setBefore(time, number);
                 next = end;
-            } else if (auto end = readNumber(next, number); end && (isTwoDigits(next) || is(end, minuteUnit))) {
+            } else if (auto end = readNumber(next, number);
+                       end && (isTwoDigits(next) || is(end, minuteUnit))) {
                 time.minute = number;
                 next = end;
             }
@@ -465,9 +470,10 @@ std::optional<QString> SpokenTime::mismatch(const QDateTime& chosen, const QStri
                        + written(localNow) + "). Ask them which day they mean.";
             }
             auto clock = next->toString("HH:mm");
-            return notThatTime(time.phrase
-                                   + (time.day ? ", which is " + written(*next) : ", so the clock should be " + clock),
-                               *next);
+            return notThatTime(
+                time.phrase
+                    + (time.day ? ", which is " + written(*next) : ", so the clock should be " + clock),
+                *next);
         }
     }
 

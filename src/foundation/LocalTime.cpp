@@ -37,7 +37,8 @@ When parse(const QString& text, const QDateTime& localNow) {
                              "time, ask them."};
     }
     if (found->moment >= localNow.addSecs(-60)) return {.moment = found->moment};
-    return {.problem = text + " has already passed (now is " + localNow.toString(found->hasSeconds ? "yyyy-MM-dd HH:mm:ss" : toTheMinute)
+    return {.problem = text + " has already passed (now is "
+                       + localNow.toString(found->hasSeconds ? "yyyy-MM-dd HH:mm:ss" : toTheMinute)
                        + "). Work out the date again from Now, then call again."};
 }
 

@@ -14,14 +14,16 @@ namespace orvane::LetterBrief {
 std::vector<Message> groundingPrompt(const QString& letter, const std::vector<QString>& documents,
                                      const QString& words) {
     std::vector<QString> parts{"The sender's words:\n" + words};
-    for (const auto& document : documents) parts.push_back("The sender's document:\n" + Text::first(document, 6000));
+    for (const auto& document : documents)
+        parts.push_back("The sender's document:\n" + Text::first(document, 6000));
     parts.push_back("The letter:\n" + letter);
-    return {Message::system("Below are the sender's own documents and words, then a letter written in their name. List "
-                            "each statement the letter makes about the sender — skills, tools, experience, years, "
-                            "numbers, roles, employers, education, achievements — that the documents and words do not "
-                            "support. Saying that a file is attached, or that the sender wants the job, is not a claim. "
-                            "Reply with JSON only: {\"unsupported\": [\"<the statement, quoted exactly from the "
-                            "letter>\"]}"),
+    return {Message::system(
+                "Below are the sender's own documents and words, then a letter written in their name. List "
+                "each statement the letter makes about the sender — skills, tools, experience, years, "
+                "numbers, roles, employers, education, achievements — that the documents and words do not "
+                "support. Saying that a file is attached, or that the sender wants the job, is not a claim. "
+                "Reply with JSON only: {\"unsupported\": [\"<the statement, quoted exactly from the "
+                "letter>\"]}"),
             Message::user(Text::joined(parts, "\n\n"))};
 }
 
@@ -49,8 +51,9 @@ Task<std::vector<QString>> unsupported(QString letter, std::vector<QString> docu
 
 // A sentence ends before a blank or at the line's end: not in "3.5 years", "Mr. Minh" or "J. Tran".
 static std::vector<QString> sentences(const QString& line) {
-    static const QRegularExpression end(R"([.!?…]+["”')]*(?:\s+|$))"), abbreviated(R"((?:^|[\s(])(\p{L}|mr|mrs|ms|dr|st|no|vs|ths|ts|tp|e\.g|i\.e)\.\s+$)",
-                                        QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression end(R"([.!?…]+["”')]*(?:\s+|$))"),
+        abbreviated(R"((?:^|[\s(])(\p{L}|mr|mrs|ms|dr|st|no|vs|ths|ts|tp|e\.g|i\.e)\.\s+$)",
+                    QRegularExpression::CaseInsensitiveOption);
     std::vector<QString> sentences;
     qsizetype start = 0;
     for (auto found = end.globalMatch(line); found.hasNext();) {
@@ -93,12 +96,14 @@ std::optional<QString> name(const QString& cv, const QString& known) {
         if (line.isEmpty()) continue;
         if (++read > 4) break;
         auto parts = line.split(' ');
-        bool isName = parts.size() >= 2 && parts.size() <= 5
-                      && std::ranges::all_of(line, [](QChar c) { return c.isLetter() || c.isMark() || c == ' '; })
-                      && std::ranges::all_of(parts, [&](auto& part) { return knownWords.contains(Text::fold(part)); });
+        bool isName =
+            parts.size() >= 2 && parts.size() <= 5
+            && std::ranges::all_of(line, [](QChar c) { return c.isLetter() || c.isMark() || c == ' '; })
+            && std::ranges::all_of(parts, [&](auto& part) { return knownWords.contains(Text::fold(part)); });
         if (!isName) continue;
         if (line != line.toUpper()) return line;
-        for (auto& part : parts) part = Text::first(part, 1) + part.sliced(Text::first(part, 1).size()).toLower();
+        for (auto& part : parts)
+            part = Text::first(part, 1) + part.sliced(Text::first(part, 1).size()).toLower();
         return parts.join(' ');
     }
     return {};

@@ -36,11 +36,11 @@ std::optional<QString> givenMessage(const QString& words) {
 bool quotesMessage(const QString& words) { return !quotedTexts(words).empty(); }
 
 bool asksForLetter(const QString& words) {
-    static const Phrases phrases{"viết email",    "viết mail",    "viết thư",       "soạn email",
-                                 "soạn mail",     "soạn thư",     "ứng tuyển",      "xin nghỉ",
-                                 "đơn xin",       "write an email", "write a letter", "write email",
-                                 "write to",      "draft an email", "apply for",    "applying for",
-                                 "application",   "leave request", "cover letter"};
+    static const Phrases phrases{"viết email",  "viết mail",      "viết thư",       "soạn email",
+                                 "soạn mail",   "soạn thư",       "ứng tuyển",      "xin nghỉ",
+                                 "đơn xin",     "write an email", "write a letter", "write email",
+                                 "write to",    "draft an email", "apply for",      "applying for",
+                                 "application", "leave request",  "cover letter"};
     return !givenMessage(words) && phrases.isIn(words);
 }
 
@@ -59,9 +59,9 @@ bool wantsAttachment(const QString& words, const Understanding& understanding) {
 
 std::vector<QString> placeholders(const QString& text) {
     static const QRegularExpression pattern(R"(\[[^\]\n]{2,48}\]|<[^>\n@]{2,48}>)");
-    static const Phrases words{"your",     "name",  "phone", "number",       "address", "company",
-                               "position", "date",  "title", "insert",       "tên",     "số điện thoại",
-                               "địa chỉ",  "công ty", "vị trí", "ngày",      "chức danh", "email"};
+    static const Phrases words{"your",     "name",    "phone",  "number", "address",   "company",
+                               "position", "date",    "title",  "insert", "tên",       "số điện thoại",
+                               "địa chỉ",  "công ty", "vị trí", "ngày",   "chức danh", "email"};
     std::vector<QString> gaps;
     for (auto found = pattern.globalMatch(text); found.hasNext();) {
         auto gap = found.next().captured();
@@ -74,11 +74,13 @@ std::optional<QString> gapRefusal(const QString& text) {
     auto gaps = placeholders(text);
     if (gaps.empty()) return {};
     return "Not typed: " + Text::joined(gaps, ", ")
-           + " is a gap left to fill in. For a letter the person asked you to write, call write_email — it writes it "
+           + " is a gap left to fill in. For a letter the person asked you to write, call write_email — it "
+             "writes it "
              "with their name. Otherwise use the real value.";
 }
 
-Task<Sender> storedSender(const Settings& settings, std::function<Task<std::optional<ContactCard>>()> ownCard) {
+Task<Sender> storedSender(const Settings& settings,
+                          std::function<Task<std::optional<ContactCard>>()> ownCard) {
     auto stored = [&](const char* key) { return settings.text(key).value_or("").trimmed(); };
     auto name = stored("orvane.letter.name"), phone = stored("orvane.letter.phone");
     if (name.isEmpty()) {

@@ -33,6 +33,7 @@ struct Sender {
     std::optional<QString> phone;
     bool operator==(const Sender&) const = default;
 };
-Task<Sender> storedSender(const Settings& settings, std::function<Task<std::optional<ContactCard>>()> ownCard);
+Task<Sender> storedSender(const Settings& settings,
+                          std::function<Task<std::optional<ContactCard>>()> ownCard);
 
 } // namespace orvane::LetterRequest

@@ -20,12 +20,9 @@ struct WayNames {
     const char* name;
     const char* scheme;
 };
-constexpr WayNames ways[] = {{"message", "sms"},
-                             {"imessage", "imessage"},
-                             {"facetime", "facetime"},
-                             {"facetime_audio", "facetime-audio"},
-                             {"phone", "tel"},
-                             {"email", "mailto"}};
+constexpr WayNames ways[] = {{"message", "sms"},       {"imessage", "imessage"},
+                             {"facetime", "facetime"}, {"facetime_audio", "facetime-audio"},
+                             {"phone", "tel"},         {"email", "mailto"}};
 
 // An address and nothing else: "a@b.vn?cc=c@d.vn" is more.
 bool isAddress(const QString& text) {
@@ -43,7 +40,8 @@ QString phoneNumber(const QString& text) {
 std::set<QString> longWords(const QString& text) {
     static const QRegularExpression pattern(R"(\p{L}{4,})");
     std::set<QString> words;
-    for (auto found = pattern.globalMatch(Text::fold(text)); found.hasNext();) words.insert(found.next().captured());
+    for (auto found = pattern.globalMatch(Text::fold(text)); found.hasNext();)
+        words.insert(found.next().captured());
     return words;
 }
 
@@ -72,9 +70,10 @@ Task<ToolResult> start(Platform computer, Clock& clock, const FocusMemory& focus
     const auto& read = scope->context.read();
     known.insert(known.end(), read.begin(), read.end());
     if (!named(to, known)) {
-        co_return ToolResult::failed("Not opened: " + to
-                                     + " is not a number or address the person gave or that their Contacts hold for "
-                                       "someone they named. Ask them.");
+        co_return ToolResult::failed(
+            "Not opened: " + to
+            + " is not a number or address the person gave or that their Contacts hold for "
+              "someone they named. Ask them.");
     }
     auto address = url(Way(way - std::begin(ways)), to, text("text"), text("subject"));
     if (!address) co_return ToolResult::failed(to + " is not a phone number or email address.");
@@ -90,9 +89,10 @@ Task<ToolResult> start(Platform computer, Clock& clock, const FocusMemory& focus
         co_return ToolResult::failed(failure);
     }
     co_await clock.sleep(1500ms);
-    co_return ToolResult::ok("OPENED " + name + " to " + to
-                             + " in the Mac's app for it. Nothing was sent or called. look_at_screen, check it, then "
-                               "propose_send with the Send or Call button.");
+    co_return ToolResult::ok(
+        "OPENED " + name + " to " + to
+        + " in the Mac's app for it. Nothing was sent or called. look_at_screen, check it, then "
+          "propose_send with the Send or Call button.");
 }
 
 } // namespace
@@ -153,15 +153,18 @@ bool named(const QString& to, const std::vector<QString>& texts) {
 Tool startConversation(Platform computer, Clock& clock, const FocusMemory& focus) {
     return {
         .name = "start_conversation",
-        .description = "Opens a message, iMessage, FaceTime (video or audio), phone call or email to a phone number or "
-                       "address — from the person's words or their Contacts — in the Mac's own app for it, with the "
-                       "message written in where possible. It never sends or calls: look_at_screen, then propose_send.",
-        .parameters =
-            {{"way", JsonSchema::choice({"message", "imessage", "facetime", "facetime_audio", "phone", "email"},
-                                        "message, imessage, facetime, facetime_audio, phone or email")},
-             {"to", JsonSchema::string("The phone number or email address")},
-             {"text", JsonSchema::string("The message or email body, as the person gave it; optional"), false},
-             {"subject", JsonSchema::string("An email's subject; optional"), false}},
+        .description =
+            "Opens a message, iMessage, FaceTime (video or audio), phone call or email to a phone number or "
+            "address — from the person's words or their Contacts — in the Mac's own app for it, with the "
+            "message written in where possible. It never sends or calls: look_at_screen, then propose_send.",
+        .parameters = {{"way", JsonSchema::choice(
+                                   {"message", "imessage", "facetime", "facetime_audio", "phone", "email"},
+                                   "message, imessage, facetime, facetime_audio, phone or email")},
+                       {"to", JsonSchema::string("The phone number or email address")},
+                       {"text",
+                        JsonSchema::string("The message or email body, as the person gave it; optional"),
+                        false},
+                       {"subject", JsonSchema::string("An email's subject; optional"), false}},
         .canGoOnline = "opening a conversation",
         .run =
             [computer, &clock, &focus](JsonObject arguments, RequestScope scope) {

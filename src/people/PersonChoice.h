@@ -14,7 +14,9 @@ struct PersonCandidate {
     qint64 occurrence = 0;
     bool operator==(const PersonCandidate&) const = default;
 
-    QString id() const { return name + "|" + (isOpen ? "true" : "false") + "|" + QString::number(occurrence); }
+    QString id() const {
+        return name + "|" + (isOpen ? "true" : "false") + "|" + QString::number(occurrence);
+    }
 };
 
 class PersonChoice : public Choice<PersonCandidate> {

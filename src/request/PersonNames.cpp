@@ -9,9 +9,9 @@
 namespace orvane::PersonNames {
 
 static bool isTitle(const QString& word) {
-    static const std::set<QString> titles{"anh", "chị", "em",    "cô",   "chú", "bác",  "ông", "bà",
-                                          "cậu", "dì",  "mợ",    "thím", "dượng", "bạn", "thầy", "sếp",
-                                          "cháu", "bé", "mr",    "mrs",  "ms",  "miss", "dr"};
+    static const std::set<QString> titles{"anh",  "chị", "em", "cô",   "chú",   "bác",  "ông",  "bà",
+                                          "cậu",  "dì",  "mợ", "thím", "dượng", "bạn",  "thầy", "sếp",
+                                          "cháu", "bé",  "mr", "mrs",  "ms",    "miss", "dr"};
     return titles.contains(Text::lower(word));
 }
 

@@ -111,11 +111,17 @@ TEST_F(AlarmClockTest, oneBadEntryCostsThatEntryAlone) {
 
 TEST(AlarmReply, hearsWhatThePersonTellsARingingAlarm) {
     using Reply = AlarmClock::Reply;
-    const std::pair<const char*, std::optional<Reply>> said[] = {
-        {"dừng lại", Reply::stop},         {"Tắt báo thức đi", Reply::stop}, {"ok", Reply::stop},
-        {"báo", Reply::stop},              {"turn it off please", Reply::stop}, {"báo lại 5 phút nhé", Reply::snooze},
-        {"snooze 10 minutes", Reply::snooze}, {"ngủ thêm", Reply::snooze},   {"what time is it", {}},
-        {"", {}},                          {"tắt wifi", {}}};
+    const std::pair<const char*, std::optional<Reply>> said[] = {{"dừng lại", Reply::stop},
+                                                                 {"Tắt báo thức đi", Reply::stop},
+                                                                 {"ok", Reply::stop},
+                                                                 {"báo", Reply::stop},
+                                                                 {"turn it off please", Reply::stop},
+                                                                 {"báo lại 5 phút nhé", Reply::snooze},
+                                                                 {"snooze 10 minutes", Reply::snooze},
+                                                                 {"ngủ thêm", Reply::snooze},
+                                                                 {"what time is it", {}},
+                                                                 {"", {}},
+                                                                 {"tắt wifi", {}}};
     for (const auto& [text, reply] : said) EXPECT_EQ(AlarmClock::reply(text), reply) << text;
 }
 
@@ -123,9 +129,10 @@ TEST(AlarmReply, hearsWhatThePersonTellsARingingAlarm) {
 
 TEST_F(AlarmClockTest, setsAnAlarmWithABackupAndSaysSoOnlyWhenItIsStored) {
     JsonObject call{{"when", "2026-03-03 06:30"}, {"label", "Uống thuốc"}};
-    EXPECT_EQ(use("set_alarm", call),
-              "ALARM SET for 06:30, Tuesday 3 March 2026. A reminder for the same time is in Reminders too. It rings while "
-              "Orvane runs and the Mac is awake; tell the person that, and that “dừng lại” or the window's button stops it.");
+    EXPECT_EQ(use("set_alarm", call), "ALARM SET for 06:30, Tuesday 3 March 2026. A reminder for the same "
+                                      "time is in Reminders too. It rings while "
+                                      "Orvane runs and the Mac is awake; tell the person that, and that "
+                                      "“dừng lại” or the window's button stops it.");
     ASSERT_EQ(reminders.size(), 1u);
     EXPECT_EQ(reminders[0].title, "⏰ Uống thuốc");
     auto again = use("set_alarm", call);
@@ -181,7 +188,8 @@ TEST_F(AlarmClockTest, othersWordsSetNoAlarmByThemselves) {
 
 TEST_F(AlarmClockTest, worksWithoutReminders) {
     desktop.permissions.statuses[SystemPermission::reminders] = Permissions::Status::notDetermined;
-    EXPECT_TRUE(use("set_alarm", {{"when", "2026-03-03 06:30"}}).startsWith("ALARM SET for 06:30, Tuesday 3 March 2026. It"));
+    EXPECT_TRUE(use("set_alarm", {{"when", "2026-03-03 06:30"}})
+                    .startsWith("ALARM SET for 06:30, Tuesday 3 March 2026. It"));
     EXPECT_EQ(use("cancel_alarm", {{"when", "2026-03-03 06:30"}}), "Cancelled 1 alarm.");
     EXPECT_TRUE(desktop.permissions.requested.empty()) << "nobody is asked because of an alarm";
 }

@@ -13,7 +13,10 @@ struct CalendarToolsTest : ToolBench {
         desktop.clock.setZone(zone);
     }
 
-    QDateTime at(const char* time) const { return QDateTime(QDateTime::fromString(time, "yyyy-MM-dd HH:mm").date(), QTime::fromString(QString(time).section(' ', 1)), zone); }
+    QDateTime at(const char* time) const {
+        return QDateTime(QDateTime::fromString(time, "yyyy-MM-dd HH:mm").date(),
+                         QTime::fromString(QString(time).section(' ', 1)), zone);
+    }
     QString use(const char* name, JsonObject arguments = {}) {
         auto tools = CalendarTools::all({writer, desktop.clock, language});
         return call(*std::ranges::find(tools, name, &Tool::name), std::move(arguments));
@@ -44,13 +47,15 @@ TEST_F(CalendarToolsTest, remindsAtTheTimeThatThePersonSaidAndOnlyOnce) {
     call.set("when", "2026-10-23 08:00");
     language.set(AppLanguage::vi);
     EXPECT_EQ(asked("add_reminder", call), "08:00, Thứ Sáu 23/10/2026 — Gửi báo cáo");
-    EXPECT_EQ(use("add_reminder", call),
-              "ADDED reminder \"Gửi báo cáo\" for 08:00, Friday 23 October 2026. It will alert the person then.");
+    EXPECT_EQ(
+        use("add_reminder", call),
+        "ADDED reminder \"Gửi báo cáo\" for 08:00, Friday 23 October 2026. It will alert the person then.");
     ASSERT_EQ(reminders.size(), 1u);
     EXPECT_EQ(reminders[0].due, at("2026-10-23 08:00"));
 
     call.set("title", "gui bao cao ");
-    EXPECT_TRUE(use("add_reminder", call).startsWith("ALREADY EXISTS reminder \"Gửi báo cáo\" [id: entry-1]"));
+    EXPECT_TRUE(
+        use("add_reminder", call).startsWith("ALREADY EXISTS reminder \"Gửi báo cáo\" [id: entry-1]"));
     EXPECT_EQ(reminders.size(), 1u);
     desktop.calendar.reminderList = "";
     call.set("title", "Another");
@@ -75,7 +80,8 @@ TEST_F(CalendarToolsTest, listsWhatIsAskedForInOrder) {
     EXPECT_EQ(ids({{"limit", 0}}), "d");
     EXPECT_EQ(ids({{"from", "2026-10-23"}, {"to", "2026-10-23"}}), "dc") << "the whole day";
     EXPECT_EQ(ids({{"query", " cafe "}}), "d") << "also by the list";
-    EXPECT_TRUE(use("list_reminders", {{"query", "apples"}}).endsWith(" — note: " + QString("x").repeated(120)));
+    EXPECT_TRUE(
+        use("list_reminders", {{"query", "apples"}}).endsWith(" — note: " + QString("x").repeated(120)));
     EXPECT_EQ(use("list_reminders", {{"query", "nothing"}}), "No incomplete reminders matched.");
     EXPECT_EQ(use("list_reminders", {{"from", "2026-10-24"}, {"to", "2026-10-23"}}),
               "Failed: `to` must not be earlier than `from`.");
@@ -88,34 +94,43 @@ TEST_F(CalendarToolsTest, completesAndDeletesOnlyWhatIsMeant) {
                  {.id = "7F-2", .title = "Call Minh", .due = due},
                  {.id = "9A-1", .title = "Pay rent"},
                  {.id = "9A-2", .title = "pay RENT"}};
-    EXPECT_TRUE(use("complete_reminder", {{"title", "call"}}).startsWith("Refused: Multiple reminders matched: [7F-1]"));
-    EXPECT_EQ(asked("complete_reminder", {{"title", "lan"}}), "Complete: Call Lan (08:00, Friday 23 October 2026)");
+    EXPECT_TRUE(use("complete_reminder", {{"title", "call"}})
+                    .startsWith("Refused: Multiple reminders matched: [7F-1]"));
+    EXPECT_EQ(asked("complete_reminder", {{"title", "lan"}}),
+              "Complete: Call Lan (08:00, Friday 23 October 2026)");
     EXPECT_EQ(use("complete_reminder", {{"title", "lan"}}), "COMPLETED reminder \"Call Lan\" [id: 7F-1].");
-    EXPECT_EQ(use("complete_reminder", {{"id", "7f-1"}, {"complete", false}}), "REOPENED reminder \"Call Lan\" [id: 7F-1].");
+    EXPECT_EQ(use("complete_reminder", {{"id", "7f-1"}, {"complete", false}}),
+              "REOPENED reminder \"Call Lan\" [id: 7F-1].");
     EXPECT_TRUE(use("delete_reminder", {{"id", "7f"}}).startsWith("Refused: Multiple reminders matched"));
-    EXPECT_EQ(use("delete_reminder", {{"title", "rent"}}), "DELETED reminder \"pay RENT\" [id: 9A-2].") << "copies";
-    EXPECT_TRUE(use("delete_reminder", {{"title", "nothing"}}).startsWith("Refused: No matching reminder found."));
+    EXPECT_EQ(use("delete_reminder", {{"title", "rent"}}), "DELETED reminder \"pay RENT\" [id: 9A-2].")
+        << "copies";
+    EXPECT_TRUE(
+        use("delete_reminder", {{"title", "nothing"}}).startsWith("Refused: No matching reminder found."));
     EXPECT_EQ(reminders.size(), 3u);
 }
 
 TEST_F(CalendarToolsTest, addsEventsThatInviteNobody) {
-    JsonObject call{{"title", "Dinner with Minh"}, {"start", "2026-10-23 19:00"}, {"invitees", "minh@example.com"}};
+    JsonObject call{
+        {"title", "Dinner with Minh"}, {"start", "2026-10-23 19:00"}, {"invitees", "minh@example.com"}};
     EXPECT_TRUE(use("add_event", call).startsWith("Refused: Not added with guests"));
     call.set("invitees", " ");
     call.set("end", "2026-10-23 18:00");
-    EXPECT_EQ(use("add_event", call),
-              "ADDED event \"Dinner with Minh\" on 19:00, Friday 23 October 2026 until 20:00, Friday 23 October 2026. No one "
-              "was invited.");
+    EXPECT_EQ(use("add_event", call), "ADDED event \"Dinner with Minh\" on 19:00, Friday 23 October 2026 "
+                                      "until 20:00, Friday 23 October 2026. No one "
+                                      "was invited.");
     EXPECT_TRUE(use("add_event", call).startsWith("ALREADY EXISTS event"));
     EXPECT_EQ(events.size(), 1u);
 }
 
 TEST_F(CalendarToolsTest, showsWhatOverlaps) {
     auto event = [&](const char* title, const char* start, const char* end) {
-        return EventRecord{.id = title, .title = title, .start = at(start), .end = at(end), .calendarName = "Work"};
+        return EventRecord{
+            .id = title, .title = title, .start = at(start), .end = at(end), .calendarName = "Work"};
     };
-    events = {event("Review", "2026-10-22 14:00", "2026-10-22 15:00"), event("Dentist", "2026-10-22 14:30", "2026-10-22 15:30"),
-              event("Call", "2026-10-22 15:30", "2026-10-22 16:00"), event("Holiday", "2026-10-22 00:00", "2026-10-22 23:59")};
+    events = {event("Review", "2026-10-22 14:00", "2026-10-22 15:00"),
+              event("Dentist", "2026-10-22 14:30", "2026-10-22 15:30"),
+              event("Call", "2026-10-22 15:30", "2026-10-22 16:00"),
+              event("Holiday", "2026-10-22 00:00", "2026-10-22 23:59")};
     events[3].isAllDay = true;
     auto list = use("list_events");
     EXPECT_TRUE(list.contains("| Review (Work) [CONFLICT with \"Dentist\"]")) << list.toStdString();
@@ -125,8 +140,16 @@ TEST_F(CalendarToolsTest, showsWhatOverlaps) {
 }
 
 TEST_F(CalendarToolsTest, movesAMeetingAndKeepsItsLength) {
-    events = {{.id = "x", .title = "Standup", .start = at("2026-10-23 09:00"), .end = at("2026-10-23 09:30"), .location = "Room 1"},
-              {.id = "y", .title = "All hands", .start = at("2026-10-23 10:00"), .end = at("2026-10-23 11:00"), .hasAttendees = true}};
+    events = {{.id = "x",
+               .title = "Standup",
+               .start = at("2026-10-23 09:00"),
+               .end = at("2026-10-23 09:30"),
+               .location = "Room 1"},
+              {.id = "y",
+               .title = "All hands",
+               .start = at("2026-10-23 10:00"),
+               .end = at("2026-10-23 11:00"),
+               .hasAttendees = true}};
     say("dời standup sang 10h sáng mai");
     JsonObject call{{"title", "standup"}, {"start", "2026-10-23 11:00"}, {"location", ""}};
     EXPECT_TRUE(use("update_event", call).contains("Call again with 2026-10-23 10:00."));
@@ -138,7 +161,8 @@ TEST_F(CalendarToolsTest, movesAMeetingAndKeepsItsLength) {
     EXPECT_FALSE(events[0].location);
 
     say("");
-    EXPECT_EQ(use("update_event", {{"id", "x"}, {"end", "2026-10-23 09:00"}}), "Refused: Event end time must be after start time.");
+    EXPECT_EQ(use("update_event", {{"id", "x"}, {"end", "2026-10-23 09:00"}}),
+              "Refused: Event end time must be after start time.");
     EXPECT_TRUE(use("update_event", {{"id", "x"}}).startsWith("Refused: Provide at least one field"));
     // Others would get mail about it.
     EXPECT_TRUE(use("update_event", {{"id", "y"}, {"notes", "x"}}).contains("has invited guests"));
@@ -149,9 +173,9 @@ TEST_F(CalendarToolsTest, movesAMeetingAndKeepsItsLength) {
 
 TEST_F(CalendarToolsTest, saysWhatIsMissing) {
     desktop.permissions.statuses[SystemPermission::calendars] = Permissions::Status::denied;
-    EXPECT_EQ(use("list_events"),
-              "Failed: calendars is not allowed. Tell the person to allow it in Orvane's Settings › Permissions. The person "
-              "said no.");
+    EXPECT_EQ(use("list_events"), "Failed: calendars is not allowed. Tell the person to allow it in Orvane's "
+                                  "Settings › Permissions. The person "
+                                  "said no.");
     desktop.calendar.error = "The disk is full.";
     EXPECT_EQ(use("list_reminders"), "Failed: The disk is full.");
 }

@@ -17,7 +17,8 @@ public:
         : m_words(std::move(words)), m_meant(meant.split(", ")), m_now(std::move(now)) {}
 
     void check() const {
-        auto suggestion = !m_meant.front().contains(u'-') ? QString() : "Call again with " + m_meant.front() + ".";
+        auto suggestion =
+            !m_meant.front().contains(u'-') ? QString() : "Call again with " + m_meant.front() + ".";
         for (const auto& moment : moments()) {
             auto told = SpokenTime::mismatch(moment, m_words, m_now).value_or("");
             auto what = [&] { return (m_words + " at " + moment.toString() + ": " + told).toStdString(); };
@@ -36,19 +37,22 @@ private:
     // What a model could choose for the next days, closest where it matters.
     std::vector<QDateTime> moments() const {
         std::vector<QDateTime> all;
-        for (int minutes = 5; minutes < 8 * 24 * 60; minutes += minutes < 120 ? 5 : minutes < 48 * 60 ? 15 : 60) {
+        for (int minutes = 5; minutes < 8 * 24 * 60; minutes += minutes < 120       ? 5
+                                                                : minutes < 48 * 60 ? 15
+                                                                                    : 60) {
             auto moment = m_now.addSecs(minutes * 60);
             // Of an hour that comes twice, the first is meant.
-            if (LocalTime::at(moment.date(), moment.time(), m_now.timeZone()) == moment) all.push_back(moment);
+            if (LocalTime::at(moment.date(), moment.time(), m_now.timeZone()) == moment)
+                all.push_back(moment);
         }
         return all;
     }
     bool isMeant(const QDateTime& moment) const {
         for (const auto& one : m_meant) {
-            auto pattern = one.size() == 16     ? "yyyy-MM-dd HH:mm"
-                           : one.size() == 5    ? "HH:mm"
+            auto pattern = one.size() == 16    ? "yyyy-MM-dd HH:mm"
+                           : one.size() == 5   ? "HH:mm"
                            : one.contains(' ') ? "dddd HH:mm"
-                                                : "dddd";
+                                               : "dddd";
             if (QLocale(QLocale::English).toString(moment, pattern) == one) return true;
         }
         return false;

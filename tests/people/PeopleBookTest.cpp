@@ -12,7 +12,9 @@ namespace orvane {
 struct PeopleBookTest : testing::Test {
     PeopleBookTest() { open(); }
     void open() { book.emplace(file, desktop.ports(), desktop.clock); }
-    QString briefing(std::vector<QString> names) { return await(book->briefing(std::move(names))).section(":\n", 1); }
+    QString briefing(std::vector<QString> names) {
+        return await(book->briefing(std::move(names))).section(":\n", 1);
+    }
     std::vector<QString> known(const QString& name) {
         std::vector<QString> names;
         for (const auto& alias : book->known({name})) names.push_back(alias.name);
@@ -45,8 +47,9 @@ TEST_F(PeopleBookTest, remembersWhomANameMeant) {
 }
 
 TEST_F(PeopleBookTest, findsTheContactsThatFitTheWholeName) {
-    desktop.contacts.cards = {{.name = "Minh Lê"},
-                              {.name = "Trần Văn Minh", .phones = {"0912 345 678"}, .emails = {"minh@example.com"}}};
+    desktop.contacts.cards = {
+        {.name = "Minh Lê"},
+        {.name = "Trần Văn Minh", .phones = {"0912 345 678"}, .emails = {"minh@example.com"}}};
     EXPECT_EQ(briefing({"anh Tran Minh"}),
               "- \"anh Tran Minh\" in their Contacts: Trần Văn Minh — 0912 345 678, minh@example.com");
     EXPECT_EQ(briefing({"Minh"}).count('\n'), 1);
@@ -68,7 +71,8 @@ TEST_F(PeopleBookTest, forgetsAndSaysWhenItCannot) {
     Files::remove(file);
 
     // One entry that cannot be read costs that entry alone.
-    Files::write(file, good.replace("\"uses\": 1", "\"uses\": \"one\"").replace("\"uses\": \"one\"\n  }\n]", "\"uses\": 1\n  }\n]"));
+    Files::write(file, good.replace("\"uses\": 1", "\"uses\": \"one\"")
+                           .replace("\"uses\": \"one\"\n  }\n]", "\"uses\": 1\n  }\n]"));
     open();
     EXPECT_EQ(book->aliases().get().size(), 1u);
     EXPECT_TRUE(Files::read(file + ".damaged"));

@@ -40,7 +40,8 @@ TEST_F(PersonChoiceTest, endsAsDeclinedInEveryOtherCase) {
     auto other = [&] { choice.choose(shown[0].id, {"Somebody else"}); };
     auto late = [&] { clock.advance(120s); };
     auto stopped = [&] { choice.declineAll(); };
-    for (std::function<void()> end : {std::function<void()>(other), std::function<void()>(late), std::function<void()>(stopped)}) {
+    for (std::function<void()> end :
+         {std::function<void()>(other), std::function<void()>(late), std::function<void()>(stopped)}) {
         EXPECT_EQ(await(ask(), end), PersonChoice::Answer());
         EXPECT_TRUE(shown.empty());
     }

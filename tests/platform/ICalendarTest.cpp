@@ -45,10 +45,13 @@ protected:
     static std::vector<QString> lines(const ICalendar& calendar, const char* from, const char* to) {
         std::vector<QString> lines;
         for (const auto& event : calendar.events(at(from), at(to)))
-            lines.push_back(event.start.toString("dd/MM HH:mm-") + event.end.toString("HH:mm ") + event.title);
+            lines.push_back(event.start.toString("dd/MM HH:mm-") + event.end.toString("HH:mm ")
+                            + event.title);
         return lines;
     }
-    static QDateTime at(const char* day) { return QDateTime(QDate::fromString(day, Qt::ISODate), {}, zone()); }
+    static QDateTime at(const char* day) {
+        return QDateTime(QDate::fromString(day, Qt::ISODate), {}, zone());
+    }
     static QTimeZone zone() { return QTimeZone("Asia/Ho_Chi_Minh"); }
 };
 
@@ -56,8 +59,8 @@ TEST_F(ICalendarTest, spreadsASeriesOutInThePersonsOwnTime) {
     ICalendar calendar({weekly, moved, ownZone}, zone());
     // An hour later by their clock once the others have set theirs back.
     EXPECT_EQ(lines(calendar, "2026-10-01", "2026-12-31"),
-              (std::vector<QString>{"19/10 14:00-14:30 Standup", "09/11 15:00-15:30 Standup", "16/11 15:00-15:30 Standup",
-                                    "27/10 17:00-18:00 Standup, moved"}));
+              (std::vector<QString>{"19/10 14:00-14:30 Standup", "09/11 15:00-15:30 Standup",
+                                    "16/11 15:00-15:30 Standup", "27/10 17:00-18:00 Standup, moved"}));
     EXPECT_EQ(lines(calendar, "2026-11-09", "2026-11-10").size(), 1u);
     auto one = calendar.event("weekly/20261026T090000");
     ASSERT_TRUE(one);
@@ -82,7 +85,8 @@ TEST_F(ICalendarTest, changesOneOccurrenceAlone) {
 }
 
 TEST_F(ICalendarTest, knowsDaysThatAreNoTimes) {
-    ICalendar calendar({"BEGIN:VEVENT\nUID:day\nDTSTART;VALUE=DATE:20261022\nDTEND;VALUE=DATE:20261024\nSUMMARY:Trip\nEND:VEVENT"},
+    ICalendar calendar({"BEGIN:VEVENT\nUID:day\nDTSTART;VALUE=DATE:20261022\nDTEND;VALUE=DATE:"
+                        "20261024\nSUMMARY:Trip\nEND:VEVENT"},
                        zone());
     auto event = *calendar.event("day");
     EXPECT_TRUE(event.isAllDay);
@@ -96,7 +100,8 @@ TEST_F(ICalendarTest, knowsDaysThatAreNoTimes) {
 }
 
 TEST_F(ICalendarTest, aReminderThatRepeatsGoesOn) {
-    ICalendar calendar({"BEGIN:VTODO\nUID:rent\nDUE:20261101T080000\nSUMMARY:Rent\nRRULE:FREQ=MONTHLY;COUNT=2\nBEGIN:VALARM\n"
+    ICalendar calendar({"BEGIN:VTODO\nUID:rent\nDUE:20261101T080000\nSUMMARY:Rent\nRRULE:FREQ=MONTHLY;COUNT="
+                        "2\nBEGIN:VALARM\n"
                         "TRIGGER;VALUE=DATE-TIME:20261101T010000Z\nACTION:DISPLAY\nEND:VALARM\nEND:VTODO"},
                        zone());
     auto now = at("2026-11-01");
@@ -121,7 +126,8 @@ TEST_F(ICalendarTest, outlivesWhatOthersSend) {
 }
 
 TEST(VCard, isReadAsTheAddressBookShowsIt) {
-    EXPECT_EQ(readVCard("BEGIN:VCARD\r\nVERSION:3.0\r\nFN:Trần\\, Lan\r\nitem1.EMAIL;TYPE=\"WORK:1\",pref:lan@exam\r\n ple.com\r\n"
+    EXPECT_EQ(readVCard("BEGIN:VCARD\r\nVERSION:3.0\r\nFN:Trần\\, "
+                        "Lan\r\nitem1.EMAIL;TYPE=\"WORK:1\",pref:lan@exam\r\n ple.com\r\n"
                         "TEL;TYPE=CELL:0912 345 678\r\nTEL:\r\nNICKNAME:Lan Lan\r\nEND:VCARD"),
               (ContactCard{"Trần, Lan", "Lan Lan", {"0912 345 678"}, {"lan@example.com"}}));
 }

@@ -175,9 +175,11 @@ TEST_F(LinuxPlatformTest, RingsUntilItIsStopped) {
 
 TEST_F(LinuxPlatformTest, KeepsRemindersAndEventsWithThoseOfOtherApps) {
     // As an app left it, before the service began.
-    Files::write(s_desktop->home() + "/.local/share/evolution/calendar/system/calendar.ics",
-                 "BEGIN:VCALENDAR\r\nVERSION:2.0\r\nBEGIN:VEVENT\r\nUID:weekly\r\nDTSTART:20261019T090000Z\r\n"
-                 "DTEND:20261019T100000Z\r\nSUMMARY:Standup\r\nRRULE:FREQ=WEEKLY;COUNT=3\r\nEND:VEVENT\r\nEND:VCALENDAR\r\n");
+    Files::write(
+        s_desktop->home() + "/.local/share/evolution/calendar/system/calendar.ics",
+        "BEGIN:VCALENDAR\r\nVERSION:2.0\r\nBEGIN:VEVENT\r\nUID:weekly\r\nDTSTART:20261019T090000Z\r\n"
+        "DTEND:20261019T100000Z\r\nSUMMARY:Standup\r\nRRULE:FREQ=WEEKLY;COUNT=3\r\nEND:VEVENT\r\nEND:"
+        "VCALENDAR\r\n");
     auto& calendar = computer.calendar;
     QDateTime from(QDate(2026, 10, 1), {}, Qt::UTC), to(QDate(2026, 12, 1), {}, Qt::UTC);
     auto events = await(calendar.events(from, to));
@@ -207,14 +209,14 @@ TEST_F(LinuxPlatformTest, KeepsRemindersAndEventsWithThoseOfOtherApps) {
     EXPECT_EQ(reminders[0].due->toSecsSinceEpoch(), from.toSecsSinceEpoch());
     await(calendar.removeReminders({*first, *other}));
     EXPECT_TRUE(await(calendar.reminders()).empty());
-
 }
 
 TEST_F(LinuxPlatformTest, FindsPeopleInTheAddressBook) {
     using Kind = EvolutionServer::Kind;
     auto book = await(EvolutionServer::standardSource(Kind::addressBook));
     ASSERT_TRUE(book);
-    QStringList card{"BEGIN:VCARD\r\nVERSION:3.0\r\nUID:one\r\nFN:Nguyễn Lan\r\nEMAIL:lan@example.com\r\nEND:VCARD"};
+    QStringList card{
+        "BEGIN:VCARD\r\nVERSION:3.0\r\nUID:one\r\nFN:Nguyễn Lan\r\nEMAIL:lan@example.com\r\nEND:VCARD"};
     await(EvolutionServer::ask(Kind::addressBook, *book, "CreateContacts", {card, 0u}));
     auto found = await(computer.contacts.matching("nguyen"));
     ASSERT_EQ(found.size(), 1u);
@@ -222,7 +224,8 @@ TEST_F(LinuxPlatformTest, FindsPeopleInTheAddressBook) {
     EXPECT_TRUE(await(computer.contacts.matching("\") (")).empty());
 
     EXPECT_FALSE(await(computer.contacts.me()));
-    s_desktop->run("gsettings", {"set", "org.gnome.evolution-data-server.addressbook", "self-contact-uid", "one"});
+    s_desktop->run("gsettings",
+                   {"set", "org.gnome.evolution-data-server.addressbook", "self-contact-uid", "one"});
     EXPECT_TRUE(runUntil([&] { return await(computer.contacts.me()) == found[0]; }));
 }
 

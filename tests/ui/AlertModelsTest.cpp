@@ -15,7 +15,9 @@ TEST(PersonChooserModel, showsTheQuestionAndHandsOnTheAnswer) {
     choice.dismiss = [&](const QUuid& id) {
         if (chooser.question() == id) chooser.close();
     };
-    chooser.onChoose = [&](const QUuid& id, const PersonCandidate& candidate) { choice.choose(id, candidate); };
+    chooser.onChoose = [&](const QUuid& id, const PersonCandidate& candidate) {
+        choice.choose(id, candidate);
+    };
     chooser.onCancel = [&](const QUuid& id) { choice.decline(id); };
     auto ask = [&] {
         return choice.ask("Lan", "Messages", PersonChoice::candidates("Lan", {"Lan Anh", "Lan"}),

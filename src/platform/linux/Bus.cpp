@@ -7,8 +7,8 @@ namespace orvane {
 
 static const QString properties = "org.freedesktop.DBus.Properties";
 
-static Task<QDBusMessage> reply(QDBusConnection bus, Bus::Object object, QString method, QVariantList arguments,
-                                std::chrono::milliseconds patience) {
+static Task<QDBusMessage> reply(QDBusConnection bus, Bus::Object object, QString method,
+                                QVariantList arguments, std::chrono::milliseconds patience) {
     auto message = QDBusMessage::createMethodCall(object.service, object.path, object.interface, method);
     message.setArguments(arguments);
     Completion<QDBusMessage> answer;
@@ -30,7 +30,8 @@ Task<QVariantList> Bus::ask(QDBusConnection bus, Object object, QString method, 
                             std::chrono::milliseconds patience) {
     if (!bus.isConnected()) throw Error("There is no session bus.");
     auto answer = co_await reply(bus, object, method, arguments, patience);
-    if (answer.type() != QDBusMessage::ReplyMessage) throw Error(answer.errorName(), 0, answer.errorMessage());
+    if (answer.type() != QDBusMessage::ReplyMessage)
+        throw Error(answer.errorName(), 0, answer.errorMessage());
     co_return answer.arguments();
 }
 

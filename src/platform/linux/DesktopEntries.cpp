@@ -24,8 +24,7 @@ std::vector<QString> list(const QString& text) {
 // In the languages that Orvane speaks.
 std::vector<QString> otherNames(const KeyGroup& group) {
     std::vector<QString> names;
-    for (auto key : {"Name", "Name[vi]", "GenericName", "GenericName[vi]"})
-        names.push_back(group.value(key));
+    for (auto key : {"Name", "Name[vi]", "GenericName", "GenericName[vi]"}) names.push_back(group.value(key));
     // Debian calls its browser "Firefox ESR", and nobody else does.
     if (names.front().endsWith(" ESR")) names.push_back(names.front().chopped(4));
     std::erase(names, QString());

@@ -108,8 +108,8 @@ Task<> EvolutionCalendar::setCompleted(QString id, bool completed) {
     co_await EvolutionServer::ask(Kind::taskList, source, "ModifyObjects", arguments);
 }
 
-static Task<> removeFrom(EvolutionServer::Kind kind, EvolutionServer::Source source, QList<ICalendar::Identity> entries,
-                         const char* extent) {
+static Task<> removeFrom(EvolutionServer::Kind kind, EvolutionServer::Source source,
+                         QList<ICalendar::Identity> entries, const char* extent) {
     QVariantList arguments{QVariant::fromValue(entries), extent, withoutMail};
     co_await EvolutionServer::ask(kind, source, "RemoveObjects", arguments);
 }
@@ -166,7 +166,8 @@ Task<> EvolutionCalendar::removeEvent(QString id) {
     auto holding = co_await holder(Kind::calendar, id);
     auto entry = ICalendar::identity(id);
     QList<ICalendar::Identity> entries{entry};
-    co_await removeFrom(Kind::calendar, holding.source, entries, entry.occurrence.isEmpty() ? "all" : "this");
+    auto* extent = entry.occurrence.isEmpty() ? "all" : "this";
+    co_await removeFrom(Kind::calendar, holding.source, entries, extent);
 }
 
 } // namespace orvane

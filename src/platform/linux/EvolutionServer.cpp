@@ -29,13 +29,13 @@ struct Names {
 };
 
 const Names& namesOf(Kind kind) {
-    static constexpr Names names[] = {
-        {"Calendar", "Calendar", "CalendarFactory", "OpenCalendar", "Calendar", "GetObjectList", "default-calendar",
-         "system-calendar"},
-        {"Task List", "Calendar", "CalendarFactory", "OpenTaskList", "Calendar", "GetObjectList", "default-task-list",
-         "system-task-list"},
-        {"Address Book", "AddressBook", "AddressBookFactory", "OpenAddressBook", "AddressBook", "GetContactList",
-         "default-address-book", "system-address-book"}};
+    static constexpr Names names[] = {{"Calendar", "Calendar", "CalendarFactory", "OpenCalendar", "Calendar",
+                                       "GetObjectList", "default-calendar", "system-calendar"},
+                                      {"Task List", "Calendar", "CalendarFactory", "OpenTaskList", "Calendar",
+                                       "GetObjectList", "default-task-list", "system-task-list"},
+                                      {"Address Book", "AddressBook", "AddressBookFactory", "OpenAddressBook",
+                                       "AddressBook", "GetContactList", "default-address-book",
+                                       "system-address-book"}};
     return names[size_t(kind)];
 }
 
@@ -69,7 +69,8 @@ bool isInstalled() {
 
 Task<std::vector<Source>> sources(Kind kind) {
     Bus::Object manager{serviceName("Sources"), root + "SourceManager", "org.freedesktop.DBus.ObjectManager"};
-    auto answer = co_await Bus::ask(QDBusConnection::sessionBus(), manager, "GetManagedObjects", {}, patience);
+    auto answer =
+        co_await Bus::ask(QDBusConnection::sessionBus(), manager, "GetManagedObjects", {}, patience);
 
     std::map<QString, QByteArray> descriptions;
     for (const auto& object : qdbus_cast<Objects>(answer.value(0))) {

@@ -76,7 +76,8 @@ QDateTime momentOf(const icaltimetype& time, const QTimeZone& local) {
 bool isSame(const icaltimetype& one, const icaltimetype& other) {
     if (one.is_date || other.is_date) return icaltime_compare_date_only(one, other) == 0;
     if (one.zone && other.zone) return icaltime_compare(one, other) == 0;
-    return QByteArray(icaltime_as_ical_string(one)).left(15) == QByteArray(icaltime_as_ical_string(other)).left(15);
+    return QByteArray(icaltime_as_ical_string(one)).left(15)
+           == QByteArray(icaltime_as_ical_string(other)).left(15);
 }
 
 std::vector<icaltimetype> timesOf(icalcomponent* component, icalproperty_kind kind) {
@@ -94,8 +95,8 @@ std::vector<icaltimetype> timesOf(icalcomponent* component, icalproperty_kind ki
 }
 
 // When a series takes place, up to the given moment.
-std::vector<icaltimetype> timesOfSeries(icalcomponent* series, const icaltimetype& first, const QDateTime& until,
-                                        const QTimeZone& local) {
+std::vector<icaltimetype> timesOfSeries(icalcomponent* series, const icaltimetype& first,
+                                        const QDateTime& until, const QTimeZone& local) {
     auto times = timesOf(series, ICAL_RDATE_PROPERTY);
     for (auto& time : times) {
         if (!time.zone) time.zone = first.zone;
@@ -180,7 +181,8 @@ struct ICalendar::Occurrence {
             auto days = icaltime_is_null_time(end) ? 1 : momentOf(first, local).daysTo(momentOf(end, local));
             event.end = event.start.date().addDays(std::max<qint64>(days, 1)).startOfDay(local).addSecs(-1);
         } else {
-            auto length = icaltime_is_null_time(end) ? 0 : momentOf(first, local).secsTo(momentOf(end, local));
+            auto length =
+                icaltime_is_null_time(end) ? 0 : momentOf(first, local).secsTo(momentOf(end, local));
             event.end = event.start.addSecs(length);
         }
         return event;
@@ -202,7 +204,8 @@ void ICalendar::eachOccurrence(const QDateTime& until, Visit visit) const {
     for (auto* event : events) {
         auto start = timeOf(event, ICAL_DTSTART_PROPERTY);
         if (has(event, ICAL_RECURRENCEID_PROPERTY)) {
-            visit(Occurrence{event, start, textOf(icaltime_as_ical_string(timeOf(event, ICAL_RECURRENCEID_PROPERTY)))});
+            visit(Occurrence{event, start,
+                             textOf(icaltime_as_ical_string(timeOf(event, ICAL_RECURRENCEID_PROPERTY)))});
         } else if (has(event, ICAL_RRULE_PROPERTY) || has(event, ICAL_RDATE_PROPERTY)) {
             auto& others = changed[textOf(icalcomponent_get_uid(event))];
             for (const auto& time : timesOfSeries(event, start, until, m_local)) {
@@ -219,7 +222,8 @@ std::vector<EventRecord> ICalendar::events(const QDateTime& from, const QDateTim
     std::vector<EventRecord> events;
     eachOccurrence(to, [&](const Occurrence& one) {
         auto event = one.record(m_local);
-        if (event.start <= to && (event.end > from || event.start >= from)) events.push_back(std::move(event));
+        if (event.start <= to && (event.end > from || event.start >= from))
+            events.push_back(std::move(event));
     });
     return events;
 }
@@ -241,12 +245,14 @@ QString ICalendar::changed(const EventRecord& event) const {
         auto before = one.record(m_local);
         Component copy(icalcomponent_new_clone(one.component));
         if (one.isOfSeries) {
-            for (auto kind : {ICAL_RRULE_PROPERTY, ICAL_RDATE_PROPERTY, ICAL_EXDATE_PROPERTY}) remove(copy.get(), kind);
+            for (auto kind : {ICAL_RRULE_PROPERTY, ICAL_RDATE_PROPERTY, ICAL_EXDATE_PROPERTY})
+                remove(copy.get(), kind);
             setTime(copy.get(), icalproperty_new_recurrenceid(one.start), one.start);
         }
         if (one.isOfSeries || event.start != before.start || event.end != before.end) {
             auto time = [&](const QDateTime& moment) {
-                if (!before.isAllDay) return timeFrom(moment, one.start.zone ? one.start.zone : libicalZone(m_local));
+                if (!before.isAllDay)
+                    return timeFrom(moment, one.start.zone ? one.start.zone : libicalZone(m_local));
                 auto date = moment.toTimeZone(m_local).date();
                 auto time = icaltime_null_date();
                 time.year = date.year(), time.month = date.month(), time.day = date.day();
@@ -327,7 +333,8 @@ QString ICalendar::withCompleted(const QString& id, bool completed, const QDateT
             auto time = timeFrom(now, icaltimezone_get_utc_timezone());
             icalcomponent_add_property(copy.get(), icalproperty_new_completed(time));
         }
-        replace(copy.get(), icalproperty_new_status(completed ? ICAL_STATUS_COMPLETED : ICAL_STATUS_NEEDSACTION));
+        replace(copy.get(),
+                icalproperty_new_status(completed ? ICAL_STATUS_COMPLETED : ICAL_STATUS_NEEDSACTION));
         replace(copy.get(), icalproperty_new_percentcomplete(completed ? 100 : 0));
         return written(copy.get());
     }

@@ -36,7 +36,9 @@ QString LinuxPermissions::reason(SystemPermission permission) const {
     case SystemPermission::contacts:
     case SystemPermission::reminders:
     case SystemPermission::calendars:
-        return EvolutionServer::isInstalled() ? "" : "The calendar service (evolution-data-server) is not installed.";
+        return EvolutionServer::isInstalled()
+                   ? ""
+                   : "The calendar service (evolution-data-server) is not installed.";
     default:
         return "";
     }

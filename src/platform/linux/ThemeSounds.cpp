@@ -34,7 +34,8 @@ void ThemeSounds::play(std::shared_ptr<Loop> loop) {
             if (!loop->ended) play(loop);
         });
     };
-    if (ca_context_play_full(loop->context.get(), loop->id, properties, ended, again) != CA_SUCCESS) delete again;
+    if (ca_context_play_full(loop->context.get(), loop->id, properties, ended, again) != CA_SUCCESS)
+        delete again;
     ca_proplist_destroy(properties);
 }
 

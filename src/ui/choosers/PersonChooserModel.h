@@ -41,7 +41,9 @@ public:
     // In place of the question that is shown, if any.
     void show(PersonChoice::Question question, AppLanguage language);
     void close();
-    std::optional<QUuid> question() const { return m_question ? std::optional(m_question->id) : std::nullopt; }
+    std::optional<QUuid> question() const {
+        return m_question ? std::optional(m_question->id) : std::nullopt;
+    }
 
     bool isOpen() const { return m_question.has_value(); }
     QString summary() const;
