@@ -68,7 +68,8 @@ AlarmClock::AlarmClock(QString file, Platform computer, Clock& clock)
 QString AlarmClock::idText(const Alarm& alarm) { return alarm.id.toString(QUuid::WithoutBraces).toUpper(); }
 
 void AlarmClock::begin() {
-    m_isRunning = true;
+    if (m_phase == Phase::over) return;
+    m_phase = Phase::running;
     m_waking = m_power.woke.connect([this] { tick(); });
     tick();
 }
@@ -92,7 +93,7 @@ void AlarmClock::keep(std::vector<Alarm> waiting) {
 // ---- Ringing
 
 void AlarmClock::tick() {
-    if (!m_isRunning || m_ringing.get()) return;
+    if (m_phase != Phase::running || m_ringing.get()) return;
     auto now = m_clock.now();
     auto waiting = m_alarms.get();
     auto missed =
@@ -108,7 +109,7 @@ void AlarmClock::tick() {
 
 void AlarmClock::scheduleNext() {
     m_timer.end();
-    if (!m_isRunning || m_ringing.get() || m_alarms.get().empty()) return;
+    if (m_phase != Phase::running || m_ringing.get() || m_alarms.get().empty()) return;
     std::chrono::milliseconds left(m_clock.now().msecsTo(m_alarms.get().front().at));
     m_timer = m_clock.after(std::clamp(left, shortestWait, longestWait), [this] { tick(); });
 }
@@ -240,12 +241,16 @@ std::vector<Alarm> AlarmClock::matching(const Wanted& wanted) const {
     return alarms;
 }
 
-void AlarmClock::forgetAll() {
-    m_isRunning = false;
+void AlarmClock::end() {
+    m_phase = Phase::over;
     m_timer.end();
     m_sound.end();
     m_waking.end();
     m_ringing.set({});
+}
+
+void AlarmClock::forgetAll() {
+    end();
     m_alarms.set({});
 }
 

@@ -65,7 +65,9 @@ public:
 
     static QString idText(const Alarm& alarm);
 
-    // After everything was erased: nothing rings or is written any more.
+    // Orvane quits: nothing rings any more. What rang is in the file, and rings again at the next start.
+    void end();
+    // The same after everything was erased. Nothing is written any more.
     void forgetAll();
 
 private:
@@ -86,7 +88,8 @@ private:
     class AlertSounds& m_sounds;
     class Power& m_power;
     Clock& m_clock;
-    bool m_isRunning = false;
+    enum class Phase { notBegun, running, over };
+    Phase m_phase = Phase::notBegun;
     Observable<std::vector<Alarm>> m_alarms;
     Observable<std::optional<Alarm>> m_ringing;
     int m_minutesLeft = 0;

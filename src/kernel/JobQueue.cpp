@@ -61,6 +61,7 @@ JobQueue::JobQueue(QString file, Clock& clock) : m_file(std::move(file)), m_cloc
 }
 
 void JobQueue::begin(std::function<bool(const Job&)> start) {
+    if (m_isOver) return;
     m_start = std::move(start);
     tick();
 }
@@ -91,9 +92,14 @@ void JobQueue::cancel(const QUuid& id) {
     scheduleNext();
 }
 
-void JobQueue::forgetAll() {
+void JobQueue::end() {
+    m_isOver = true;
     m_timer.end();
     m_start = {};
+}
+
+void JobQueue::forgetAll() {
+    end();
     m_jobs.set({});
 }
 
@@ -121,13 +127,14 @@ void JobQueue::save(const std::vector<Job>& jobs) const {
 }
 
 void JobQueue::tick() {
+    if (!m_start) return;
     auto now = m_clock.now();
     for (const auto& job : waiting()) {
         if (job.at > now) break;
         if (job.at.msecsTo(now) > tooLate / 1ms) {
             change(job.id, State::missed);
             missed.send(job);
-        } else if (m_start && m_start(job)) {
+        } else if (m_start(job)) {
             change(job.id, State::started);
         } else {
             return scheduleNext(true);

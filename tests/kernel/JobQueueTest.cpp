@@ -77,6 +77,15 @@ TEST_F(JobQueueTest, aDueJobWaitsForABusyAssistantButNotForever) {
     EXPECT_EQ(missed, "late");
 }
 
+TEST_F(JobQueueTest, nothingBeginsWhileOrvaneQuits) {
+    jobs->add("due", clock.now().addSecs(60));
+    jobs->end();
+    jobs->begin([this](const JobQueue::Job& job) { return started.push_back(job.request), true; });
+    clock.advance(3h);
+    EXPECT_TRUE(started.empty());
+    EXPECT_EQ(jobs->waiting().size(), 1u) << "it is not lost either";
+}
+
 TEST_F(JobQueueTest, forgetsWhatWasDoneMoreThanAWeekAgo) {
     auto kept = [&] { return jobs->jobs().get().size(); };
     jobs->add("done", clock.now().addSecs(60));
