@@ -13,8 +13,10 @@ namespace orvane {
 Toolbox::Toolbox(Shared shared)
     : m_shared(std::move(shared)),
       m_calendar(m_shared.kernel.computer, m_shared.kernel.clock),
-      m_alarms(m_shared.kernel.paths.dataRoot + "/alarms.json", m_shared.kernel.computer, m_shared.kernel.clock),
-      m_people(m_shared.kernel.paths.dataRoot + "/people.json", m_shared.kernel.computer, m_shared.kernel.clock) {}
+      m_alarms(m_shared.kernel.paths.dataRoot + "/alarms.json", m_shared.kernel.computer,
+               m_shared.kernel.clock),
+      m_people(m_shared.kernel.paths.dataRoot + "/people.json", m_shared.kernel.computer,
+               m_shared.kernel.clock) {}
 
 std::vector<Tool> Toolbox::tools() {
     const auto& kernel = m_shared.kernel;
