@@ -1,7 +1,6 @@
 #include "calendar/AlarmClock.h"
 
-#include "base/Files.h"
-#include "base/JsonValue.h"
+#include "base/StoredList.h"
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/AlertSounds.h"
@@ -49,20 +48,9 @@ void sort(std::vector<Alarm>& alarms) { std::ranges::stable_sort(alarms, {}, &Al
 
 AlarmClock::AlarmClock(QString file, Platform computer, Clock& clock)
     : m_file(std::move(file)), m_sounds(computer.alertSounds), m_power(computer.power), m_clock(clock) {
-    auto bytes = Files::readOwn(m_file);
-    if (!bytes) return;
-    auto json = JsonValue::parse(*bytes).value_or(nullptr);
-    auto* entries = json.array();
-    std::vector<Alarm> alarms;
-    for (const auto& entry : entries ? *entries : JsonArray()) {
-        if (auto alarm = readAlarm(entry)) alarms.push_back(*alarm);
-    }
-    bool isDamaged = !entries || alarms.size() < entries->size();
+    auto alarms = StoredList::read(m_file, readAlarm, write);
     sort(alarms);
-    m_alarms.set(alarms);
-    if (!isDamaged) return;
-    Files::setAside(m_file);
-    keep(std::move(alarms));
+    m_alarms.set(std::move(alarms));
 }
 
 QString AlarmClock::idText(const Alarm& alarm) { return alarm.id.toString(QUuid::WithoutBraces).toUpper(); }
@@ -76,9 +64,7 @@ void AlarmClock::begin() {
 
 void AlarmClock::save(std::vector<Alarm> waiting) const {
     if (auto ringing = m_ringing.get()) waiting.insert(waiting.begin(), *ringing);
-    JsonArray entries;
-    for (const auto& alarm : waiting) entries.push_back(write(alarm));
-    Files::write(m_file, JsonValue(std::move(entries)).toJson({.sortKeys = true, .indented = true}) + '\n');
+    StoredList::save(m_file, waiting, write);
 }
 
 void AlarmClock::keep(std::vector<Alarm> waiting) {

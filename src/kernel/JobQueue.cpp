@@ -1,6 +1,6 @@
 #include "kernel/JobQueue.h"
 
-#include "base/Files.h"
+#include "base/StoredList.h"
 #include "foundation/OrvaneLog.h"
 
 #include <algorithm>
@@ -43,22 +43,8 @@ JsonObject write(const JobQueue::Job& job) {
 
 } // namespace
 
-JobQueue::JobQueue(QString file, Clock& clock) : m_file(std::move(file)), m_clock(clock) {
-    auto bytes = Files::readOwn(m_file);
-    if (!bytes) return;
-    auto json = JsonValue::parse(*bytes).value_or(nullptr);
-    std::vector<Job> jobs;
-    auto* entries = json.array();
-    for (const auto& entry : entries ? *entries : JsonArray()) {
-        if (auto job = readJob(entry)) jobs.push_back(*job);
-    }
-    if (entries && jobs.size() == entries->size()) {
-        m_jobs.set(std::move(jobs));
-    } else {
-        Files::setAside(m_file);
-        set(std::move(jobs));
-    }
-}
+JobQueue::JobQueue(QString file, Clock& clock)
+    : m_file(std::move(file)), m_clock(clock), m_jobs(StoredList::read(m_file, readJob, write)) {}
 
 void JobQueue::begin(std::function<bool(const Job&)> start) {
     if (m_isOver) return;
@@ -121,9 +107,7 @@ void JobQueue::set(std::vector<Job> jobs) {
 }
 
 void JobQueue::save(const std::vector<Job>& jobs) const {
-    JsonArray entries;
-    for (const auto& job : jobs) entries.push_back(write(job));
-    Files::write(m_file, JsonValue(std::move(entries)).toJson({.sortKeys = true, .indented = true}) + '\n');
+    StoredList::save(m_file, jobs, write);
 }
 
 void JobQueue::tick() {

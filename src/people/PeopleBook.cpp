@@ -1,7 +1,6 @@
 #include "people/PeopleBook.h"
 
-#include "base/Files.h"
-#include "base/JsonValue.h"
+#include "base/StoredList.h"
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Permissions.h"
@@ -35,41 +34,25 @@ std::optional<Alias> readAlias(const JsonValue& json) {
     return Alias{*said, *name, *place, at, *uses};
 }
 
+JsonObject write(const Alias& alias) {
+    return {{"at", alias.at.toUTC().toString(Qt::ISODate)},
+            {"name", alias.name},
+            {"place", alias.place},
+            {"said", alias.said},
+            {"uses", alias.uses}};
+}
+
 } // namespace
 
 PeopleBook::PeopleBook(QString file, Platform computer, Clock& clock)
     : m_file(std::move(file)),
       m_contacts(computer.contacts),
       m_permissions(computer.permissions),
-      m_clock(clock) {
-    auto bytes = Files::readOwn(m_file);
-    if (!bytes) return;
-    auto json = JsonValue::parse(*bytes).value_or(nullptr);
-    auto* entries = json.array();
-    std::vector<Alias> aliases;
-    for (const auto& entry : entries ? *entries : JsonArray()) {
-        if (auto alias = readAlias(entry)) aliases.push_back(*alias);
-    }
-    m_aliases.set(aliases);
-    if (entries && aliases.size() == entries->size()) return;
-    Files::setAside(m_file);
-    try {
-        save(std::move(aliases));
-    } catch (const Error& error) {
-        OrvaneLog::kernel.warning("[People] Good entries not stored again: " + error.description);
-    }
-}
+      m_clock(clock),
+      m_aliases(StoredList::read(m_file, readAlias, write)) {}
 
 void PeopleBook::save(std::vector<Alias> aliases) {
-    JsonArray entries;
-    for (const auto& alias : aliases) {
-        entries.push_back(JsonObject{{"at", alias.at.toUTC().toString(Qt::ISODate)},
-                                     {"name", alias.name},
-                                     {"place", alias.place},
-                                     {"said", alias.said},
-                                     {"uses", alias.uses}});
-    }
-    Files::write(m_file, JsonValue(std::move(entries)).toJson({.sortKeys = true, .indented = true}) + '\n');
+    StoredList::save(m_file, aliases, write);
     m_aliases.set(std::move(aliases));
 }
 
