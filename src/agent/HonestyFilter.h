@@ -18,6 +18,8 @@ struct Ledger {
     int written = 0;
     // Kinds of action: "event", "delete", "volume", …
     std::set<QString> done;
+    // Something will be done later: until then it is right that nothing was sent.
+    bool scheduled = false;
     // Controls whose value changed after a click, folded.
     std::vector<QString> changed;
 
@@ -32,14 +34,22 @@ struct ActionClaim {
     QString en;
 };
 
-// The answer says that something was sent, called, posted or forwarded.
-bool claimsOutbound(const QString& answer);
-// Other actions that the answer claims and the ledger does not prove.
-std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger& ledger);
+// What the person asked for, as far as it decides how an answer is to be taken.
+struct Wish {
+    // Something is to be sent. Then "it was sent" is a claim too, while elsewhere it tells of what others sent.
+    bool send = false;
+    // Words to use: a translation, a correction, a sentence. What they tell is no deed of the assistant.
+    bool words = false;
+};
 
-// The answer as the person may see it: a false claim of sending replaced, other unproven claims under a warning.
-// `asked`: the person asked for something to be sent, and is told when nothing was.
-QString sendAsked(const QString& answer, const Ledger& ledger, bool asked, AppLanguage language);
-QString actionsChecked(const QString& answer, const Ledger& ledger, AppLanguage language);
+// The answer says that the assistant sent, called, posted or forwarded something.
+bool claimsOutbound(const QString& answer, Wish wish);
+// Other actions that the answer claims and the ledger does not prove.
+std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger& ledger, Wish wish = {});
+
+// The answer as the person may see it. Where a send was asked for, a false claim of one is replaced, and the person is
+// told when nothing was sent; elsewhere the truth stands above the answer. So it does above other unproven claims.
+QString sendAsked(const QString& answer, const Ledger& ledger, Wish wish, AppLanguage language);
+QString actionsChecked(const QString& answer, const Ledger& ledger, Wish wish, AppLanguage language);
 
 } // namespace orvane::HonestyFilter

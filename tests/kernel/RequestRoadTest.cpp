@@ -260,7 +260,7 @@ TEST_F(RequestRoadTest, aFactAmongManyIsToldWhenItBearsOnTheRequest) {
     says(answerOf("Biscuit."));
     ask("what's my dog called?");
     auto goal = model.requests().back().messages.back().content;
-    EXPECT_TRUE(goal.contains("- [general] Has a corgi called Biscuit")) << goal.toStdString();
+    EXPECT_TRUE(goal.contains("- [general] dog: Has a corgi called Biscuit")) << goal.toStdString();
     EXPECT_EQ(goal.count("Painted it white"), 12);
     EXPECT_FALSE(goal.contains("Mazda"));
 }
