@@ -3,7 +3,7 @@
 #pragma once
 
 #include "foundation/AppLanguage.h"
-#include "tools/ToolCall.h"
+#include "tools/Tool.h"
 
 #include <set>
 
@@ -16,14 +16,14 @@ struct Ledger {
     int unconfirmed = 0;
     // Texts that landed in a field or a document.
     int written = 0;
-    // Kinds of action: "event", "delete", "volume", …
+    // Kinds of action: "event", "delete", "volume", …; "later" for what will be done at its time.
     std::set<QString> done;
-    // Something will be done later: until then it is right that nothing was sent.
-    bool scheduled = false;
     // Controls whose value changed after a click, folded.
     std::vector<QString> changed;
 
-    void note(const ToolCall& call, const ToolResult& result);
+    void note(const ToolRun& run);
+    // Something was sent, or will be at its time.
+    bool concludesSending() const { return verified > 0 || unconfirmed > 0 || done.contains("later"); }
     bool operator==(const Ledger&) const = default;
 };
 
@@ -40,12 +40,17 @@ struct Wish {
     bool send = false;
     // Words to use: a translation, a correction, a sentence. What they tell is no deed of the assistant.
     bool words = false;
+
+    static Wish of(const RequestScope& scope);
 };
 
 // The answer says that the assistant sent, called, posted or forwarded something.
 bool claimsOutbound(const QString& answer, Wish wish);
 // Other actions that the answer claims and the ledger does not prove.
 std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger& ledger, Wish wish = {});
+
+// Nothing that the answer says of the assistant is known to be false: a part of it can be shown already.
+bool isHonest(const QString& answer, const Ledger& ledger, Wish wish);
 
 // The answer as the person may see it. Where a send was asked for, a false claim of one is replaced, and the person is
 // told when nothing was sent; elsewhere the truth stands above the answer. So it does above other unproven claims.

@@ -77,7 +77,12 @@ void Conversations::reset() {
     m_history.clear();
     m_holdsOutsideText = false;
     pendingRequest.reset();
+    interruptedPlan.reset();
     ++m_changes;
+}
+
+bool Conversations::isSilent() const {
+    return m_lastUsed.isValid() && m_lastUsed.msecsTo(m_clock.now()) >= silence / 1ms;
 }
 
 void Conversations::forgetAll() {
@@ -87,6 +92,10 @@ void Conversations::forgetAll() {
 
 void Conversations::requestBegins() {
     cancelLearning();
+    if (isSilent()) {
+        pendingRequest.reset();
+        interruptedPlan.reset();
+    }
     ++m_changes;
 }
 
@@ -129,7 +138,10 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
     auto messages = co_await orEmpty(m_threads.messages(id, 200));
     if (changes != m_changes) co_return StoredMessages();
 
-    if (m_active.get() != id) leaveActive(2s);
+    if (m_active.get() != id) {
+        leaveActive(2s);
+        interruptedPlan.reset();
+    }
     m_summary = thread->summary;
     m_lastUsed = m_clock.now();
     pendingRequest.reset();
@@ -185,7 +197,7 @@ Task<std::optional<MemoryConsolidator::ConsolidationReport>> Conversations::cons
 }
 
 Task<std::optional<Conversations::Place>> Conversations::forRequest(QString request, QString appName) {
-    if (m_lastUsed.isValid() && m_lastUsed.msecsTo(m_clock.now()) >= silence / 1ms) {
+    if (isSilent()) {
         leaveActive(5s);
         reset();
     }
@@ -264,7 +276,20 @@ Task<QString> Conversations::recollection(QString request) {
 void Conversations::addToHistory(const QString& request, const QString& answer) {
     m_history.push_back(Message::user(request));
     m_history.push_back(Message::assistant(answer));
+    m_lastUsed = m_clock.now();
     ++m_changes;
+}
+
+void Conversations::shortenHistory() {
+    if (m_history.size() > turnsInHistory)
+        m_history.erase(m_history.begin(), m_history.end() - turnsInHistory);
+}
+
+void Conversations::addUnfinished(Turn turn) {
+    if (MemoryConsolidator::isSensitiveOrTransient(turn.request)) return;
+    addToHistory(turn.request, toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
+    m_holdsOutsideText |= turn.tainted;
+    shortenHistory();
 }
 
 Task<> Conversations::keep(Turn turn) {
@@ -286,8 +311,7 @@ Task<> Conversations::keep(Turn turn) {
         addToHistory(turn.request,
                      toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
         m_holdsOutsideText |= turn.tainted;
-        if (m_history.size() > turnsInHistory)
-            m_history.erase(m_history.begin(), m_history.end() - turnsInHistory);
+        shortenHistory();
     }
     if (turn.place) co_await keepInThread(std::move(turn), sensitive, verified);
 }
