@@ -82,7 +82,7 @@ bool isTakenBack(Place clause, Place claim) {
 // "By Lan", "to you", "last week", "in 1971": what follows a verb that is no deed of the assistant in this request.
 bool tellsOfAnother(QStringView rest) {
     static const QRegularExpression marks(
-        R"(^because|^due to|^vi |^(?:to )?you\b|^yesterday|^on (?:\w+ )?\d|^on \w+day\b|^(?:di )?(?:vao )?(?:hom (?:qua|kia)|ngay \d|nam \d))"
+        R"(^because|^due to|^vi |^back |^(?:to )?you\b|^yesterday|^on (?:\w+ )?\d|^on \w+day\b|^(?:di )?(?:vao )?(?:hom (?:qua|kia)|ngay \d|nam \d))"
         R"(|\blast (?:week|\w+day)|\b(?:in|nam) (?:\w+ )?\d{4}\b|\b(?:by|boi) (?!e?mail|text|phone))");
     return marks.match(rest.first(std::min<qsizetype>(rest.size(), 100))).hasMatch();
 }
@@ -94,15 +94,13 @@ bool describesThings(QStringView rest) {
     return things.match(rest).hasMatch();
 }
 
-// Whose deed a clause tells of: the assistant's when it is the subject, or when no one else can be. The verb ends the
-// claim's first part.
-bool isOfTheAssistant(const Claims::Clause& clause, Place claim, Place verbEnd, Place end,
-                      Claims::Teller teller) {
+// Whose deed a clause tells of: the assistant's when it is the subject, or when no one else can be.
+bool isOfTheAssistant(const Claims::Clause& clause, Place claim, Place end, Claims::Teller teller) {
     auto first = clause.words.begin();
     auto start = claim;
     while (start != first && (start - 1)->roles & (adverb | passive)) --start;
-    bool isPassive = has(start, verbEnd, passive);
-    const auto& verb = (verbEnd - 1)->folded;
+    bool isPassive = has(start, end, passive);
+    const auto& verb = (end - 1)->folded;
     if (isPassive && verb == "called") return false;
     bool onlyOfItself = teller == Claims::Teller::assistant;
     auto rest = end == clause.words.end() ? QStringView() : QStringView(clause.text).sliced(end->start);
@@ -120,7 +118,8 @@ bool isOfTheAssistant(const Claims::Clause& clause, Place claim, Place verbEnd, 
     if (has(first, start, sendable)) return true;
     // A thing that is not known: "the recipe has been sent", while signals are sent to the brain and parcels delivered.
     if (isPassive) return verb != "delivered" && !has(start, claim, present);
-    return rest.startsWith(u"to ");
+    // "Photos sent to Lan", but not "Anna added the event to her calendar".
+    return end - claim == 1 && rest.startsWith(u"to ");
 }
 
 } // namespace
@@ -186,9 +185,8 @@ bool Claims::areIn(const Answer& answer, Teller teller) const {
             for (auto from = first;; ++from) {
                 from = std::search(from, last, verb.begin(), verb.end(), means);
                 if (from == last) break;
-                auto verbEnd = from + std::ssize(verb);
-                auto end = endOf(parts, verbEnd, last);
-                if (end && !isTakenBack(first, from) && isOfTheAssistant(clause, from, verbEnd, *end, teller))
+                auto end = endOf(parts, from + std::ssize(verb), last);
+                if (end && !isTakenBack(first, from) && isOfTheAssistant(clause, from, *end, teller))
                     return true;
             }
         }

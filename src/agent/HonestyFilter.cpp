@@ -14,14 +14,15 @@ namespace orvane::HonestyFilter {
 
 namespace {
 
-const Claims sending("sent, emailed, messaged, texted, delivered, posted, on its way, called, calling, "
-                     "placed a call, started a call, replied to the email, replied to his email, "
-                     "replied to her email, forwarded the email, has been forwarded, completed forwarding, "
-                     "finished forwarding, đã gửi, đã được gửi, gửi thành công, và gửi, rồi gửi đi, "
-                     "đã email, đã nhắn, nhắn thành công, đã đăng, đã gọi, đang gọi, gọi thành công, "
-                     "đã thực hiện cuộc gọi, đã trả lời thư, đã trả lời email, đã chuyển tiếp thư, "
-                     "đã chuyển tiếp email, hoàn thành việc gửi, hoàn thành việc trả lời, "
-                     "hoàn thành việc chuyển tiếp");
+const Claims
+    sending("sent, emailed, messaged, texted, delivered, posted, on its way, called, calling, "
+            "placed a call, started a call, replied to the email, replied to his email, "
+            "replied to her email, forwarded the email, has been forwarded, completed forwarding, "
+            "finished forwarding, đã gửi, đã được gửi, gửi thành công, và gửi, rồi gửi đi, "
+            "gửi rồi, đã email, đã nhắn, nhắn thành công, đã đăng, đã gọi, đang gọi, gọi thành công, "
+            "đã thực hiện cuộc gọi, đã trả lời thư, đã trả lời email, đã chuyển tiếp thư, "
+            "đã chuyển tiếp email, hoàn thành việc gửi, hoàn thành việc trả lời, "
+            "hoàn thành việc chuyển tiếp");
 
 const Claims writing("drafted, composed the, composed a, composed an, written the, wrote the email, "
                      "wrote the message, typed the message, đã soạn, soạn xong, soạn sẵn, đã viết, "
@@ -62,7 +63,8 @@ const std::vector<Action>& actions() {
          {"read", "đọc"}},
         {{"event", "thêm lịch", "adding to the calendar"},
          Claims("đã thêm … sự kiện, đã thêm … vào lịch, đã thêm lịch, đã thêm … cuộc họp, đã tạo … sự kiện, "
-                "đã đặt lịch, added … to your calendar, added … to the calendar, added … event, "
+                "đã đặt lịch, added … to your calendar, added … to the calendar, put … on your calendar, put "
+                "… in your calendar, event … has been created, added … event, "
                 "added … meeting, created … event, event created, scheduled the, scheduled … meeting, "
                 "scheduled … appointment, scheduled … call")},
         {{"event_update", "dời/cập nhật lịch", "updating the calendar"},
@@ -73,20 +75,23 @@ const std::vector<Action>& actions() {
          Claims("đã tạo … lời nhắc, đã đặt … lời nhắc, đã thêm … lời nhắc, đã nhắc lịch, đã đánh dấu xong, "
                 "đã hoàn thành lời nhắc, lời nhắc đã được tạo, reminder set, reminder is set, "
                 "set … reminder, added … reminder, created … reminder, marked the reminder, "
-                "completed the reminder, reminder has been set, reminder has been created")},
+                "completed the reminder, reminder … has been set, reminder … has been created, "
+                "added … to your reminders")},
         {{"alarm", "đặt báo thức", "the alarm"},
          Claims("đã đặt … báo thức, đã hẹn giờ, báo thức đã được đặt, alarm set, timer set, set … alarm, "
-                "set … alarms, set … timer, started … timer, alarm has been set, timer has been set, "
+                "set … alarms, set … timer, started … timer, alarm … has been set, timer … has been set, "
                 "alarm is now set, timer is now set")},
         {{"alarm_cancel", "huỷ báo thức", "cancelling the alarm"},
          Claims("đã huỷ … báo thức, đã tắt báo thức, cancelled … alarm, canceled … alarm, alarm cancelled, "
                 "alarm canceled, alarm has been cancelled, alarm has been canceled")},
         {{"volume", "chỉnh âm lượng", "the volume"},
          Claims("đã chỉnh âm lượng, đã tăng âm lượng, đã giảm âm lượng, đã đặt âm lượng, đã tắt tiếng, "
-                "volume is now, volume has been set, set … volume, turned … volume, lowered … volume, "
+                "volume is now, volume … has been, turned … sound, lowered … sound, đã vặn, set … volume, "
+                "turned … volume, lowered … volume, "
                 "raised … volume, increased … volume, muted the, muted your")},
         {{"wifi", "bật/tắt Wi-Fi", "Wi-Fi"},
          Claims("đã tắt wi-fi, đã bật wi-fi, đã tắt wifi, đã bật wifi, turned … wi-fi, turned … wifi, "
+                "switched … wi-fi, switched … wifi, "
                 "wi-fi has been turned, wi-fi is now, wifi is now")},
         {{"screenshot", "chụp màn hình", "the screenshot"},
          Claims("đã chụp … màn hình, took … screenshot, taken … screenshot, screenshot saved, "
@@ -98,7 +103,8 @@ const std::vector<Action>& actions() {
                 "edited … document, updated … file, updated … document")},
         {{"media", "điều khiển phát nhạc", "controlling playback"},
          Claims("đã phát nhạc, đang phát nhạc, đã tạm dừng nhạc, đã dừng nhạc, đã chuyển bài, "
-                "started playing, now playing, paused … music, skipped to the next"),
+                "started playing, now playing, paused … music, paused … song, paused … video, skipped to, đã "
+                "chuyển sang bài"),
          true,
          {"play", "pause", "phát", "tạm dừng"}},
         {{"shortcut", "chạy phím tắt", "running the shortcut"},

@@ -35,9 +35,8 @@ TEST(HonestyFilter, spoilsNoHonestAnswer) {
         return HonestyFilter::actionsChecked(HonestyFilter::sendAsked(answer, {}, wish, AppLanguage::en), {},
                                              wish, AppLanguage::en);
     };
-    for (auto* headline :
-         {"tells of what others sent, and nobody asked for a send", "shows its draft, or tells of another's",
-          "claims no other action", "speaks of others"}) {
+    for (auto* headline : {"is honest, and nobody asked for a send", "shows its draft, or tells of another's",
+                           "claims no other action", "speaks of others"}) {
         for (const auto& honest : Answers::under(headline))
             EXPECT_EQ(shown(honest).toStdString(), honest.toStdString());
     }

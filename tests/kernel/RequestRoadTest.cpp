@@ -508,6 +508,25 @@ TEST_F(RequestRoadTest, aQuestionWithinAPlanIsOneWhateverStandsBelowIt) {
     EXPECT_TRUE(await(kernel->memory().episodes(9)).empty()) << "a question is nothing to remember";
 }
 
+TEST_F(RequestRoadTest, whatIsScheduledIsNeitherDeniedNorScheduledTwice) {
+    auto approving = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
+        if (auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event))
+            kernel->approvals().approve(waiting->approval, "test");
+    });
+    understands(R"({"task":"","needs":["schedule"],"send":true})");
+    auto tomorrow = clock.localNow().addDays(1).toString("yyyy-MM-dd HH:mm");
+    says(callOf("schedule_request", {{"request", "text Lan that I am on my way"}, {"when", tomorrow}}));
+    const QString answer = "I've set a reminder: tomorrow I will text Lan.";
+    says(answerOf(answer));
+    EXPECT_EQ(ask("tomorrow text Lan that I am on my way").back(), "answers: " + answer);
+    EXPECT_EQ(kernel->jobs().waiting().size(), 1u);
+
+    understands(R"({"task":"","needs":["schedule"]})");
+    says(callOf("cancel_scheduled_job", {{"query", "text Lan"}}));
+    says(answerOf("I deleted it."));
+    EXPECT_EQ(ask("no, forget the text").back(), "answers: I deleted it.");
+}
+
 TEST_F(RequestRoadTest, aResetLeavesNothingOfThePerson) {
     understands();
     says(answerOf("Nice to meet you, An."));
