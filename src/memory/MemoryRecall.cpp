@@ -83,6 +83,7 @@ static QString ofWantedKind(const QString& query, const MemoryStore::Recall& opt
         if (kind == Kind::episode && isPlainCommand(query)) continue;
         wanted.push_back('\'' + rawValue(kind) + '\'');
     }
+    // The plus keeps SQLite from its index of kinds, for which it would have to sort all memories.
     return "+m.kind IN (" + wanted.join(", ") + ")";
 }
 
@@ -121,19 +122,17 @@ static std::vector<qint64> lexicalOrder(Database& database, const QString& query
 
 // Looks at the memories used last, so that the time it takes does not grow with their number.
 static std::vector<qint64> semanticOrder(Database& database, const QString& query,
-                                         const MemoryStore::Recall& options, size_t most) {
-    auto wanted = options.queryEmbedding.empty() ? sentenceEmbedding(query) : options.queryEmbedding;
-    if (wanted.empty()) return {};
-    Database::Values values;
+                                         const MemoryStore::Recall& options,
+                                         const HybridRanker::Vector& meaning, size_t most) {
+    if (meaning.empty()) return {};
     auto rows = database.query(QString(R"(
         SELECT m.id, m.embedding FROM memories m
         WHERE m.embedding IS NOT NULL AND m.status = 'active' AND %1
         ORDER BY m.last_used_at DESC LIMIT 500)")
-                                   .arg(ofWantedKind(query, options)),
-                               values);
+                                   .arg(ofWantedKind(query, options)));
     std::vector<HybridRanker::Ranked> near;
     while (rows.next()) {
-        double similarity = HybridRanker::cosineSimilarity(wanted, HybridRanker::decodeVector(rows.blob(1)));
+        double similarity = HybridRanker::cosineSimilarity(meaning, HybridRanker::decodeVector(rows.blob(1)));
         if (similarity >= options.minSimilarity) near.push_back({rows.integer(0), similarity});
     }
     std::stable_sort(near.begin(), near.end(),
@@ -146,6 +145,7 @@ static std::vector<qint64> semanticOrder(Database& database, const QString& quer
 
 // Of what the two searches found, what really bears on the query, the best first.
 static std::vector<HybridRanker::Ranked> readClosely(Database& database, const QString& query,
+                                                     const HybridRanker::Vector& meaning,
                                                      std::vector<HybridRanker::Ranked> found) {
     // As many as were ever stored, which is known at once. Among a few, every word would be rare.
     double all = std::max(100.0, double(database.integer("SELECT MAX(id) FROM memories")));
@@ -153,7 +153,7 @@ static std::vector<HybridRanker::Ranked> readClosely(Database& database, const Q
         auto with = database.integer("SELECT doc FROM temp.memory_words WHERE term = ?", {word});
         return std::log((all + 1) / (double(with) + 0.5));
     });
-    auto meaning = sentenceEmbedding(query);
+    if (!relevance.canTell()) return found;
     for (auto& [id, score] : found) {
         auto memory =
             database.query("SELECT kind, subject, content, embedding FROM memories WHERE id = ?", {id});
@@ -175,11 +175,12 @@ std::vector<Entry> recall(Database& database, const QString& query, const Memory
                           const QDateTime& now) {
     if (query.trimmed().isEmpty() || options.limit < 1) return {};
     int most = 4 * std::max(options.limit, 6);
+    auto meaning = options.queryEmbedding.empty() ? sentenceEmbedding(query) : options.queryEmbedding;
     Transaction change(database);
     auto ranked = HybridRanker::fuseRRF(lexicalOrder(database, query, options, most, now),
-                                        semanticOrder(database, query, options, size_t(most)));
+                                        semanticOrder(database, query, options, meaning, size_t(most)));
     if (ranked.size() > size_t(most)) ranked.resize(size_t(most));
-    ranked = readClosely(database, query, std::move(ranked));
+    ranked = readClosely(database, query, meaning, std::move(ranked));
     if (ranked.size() > size_t(options.limit)) ranked.resize(size_t(options.limit));
     if (ranked.empty()) return {};
 

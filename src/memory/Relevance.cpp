@@ -45,7 +45,7 @@ double Relevance::nearness(const Word& word, const Words& text, bool accentsCoun
 }
 
 double Relevance::of(const QString& subject, const QString& content) const {
-    if (m_weight <= 0) return 0;
+    if (!canTell()) return 0;
     auto label = wordsOf(subject), text = wordsOf(content);
     // Who types without accents means every word that it could be.
     bool accentsCount = m_question.hasAccents && (label.hasAccents || text.hasAccents);

@@ -16,6 +16,8 @@ public:
 
     Relevance(const QString& question, const Weight& weight);
 
+    // Whether the question holds more than "what is it?"; no memory bears on less.
+    bool canTell() const { return m_weight > 0; }
     // 0 when they have nothing in common. A word that the subject names counts more.
     double of(const QString& subject, const QString& content) const;
 

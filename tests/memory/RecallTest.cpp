@@ -93,6 +93,7 @@ TEST_F(Recall, tellsVietnameseWordsFromTheStopWordsThatTheyResemble) {
     EXPECT_EQ(first("lái thì sao"), licence);
     EXPECT_EQ(first("cửa đâu rồi"), remote);
     EXPECT_EQ(first("còn vé không"), tickets);
+    EXPECT_NE(first("là của ai"), "nothing") << "with no other words, these are looked for";
 }
 
 // What the default of `minSimilarity` rests on.
