@@ -66,8 +66,12 @@ bool has(Place from, Place to, unsigned role) {
     return std::any_of(from, to, [&](const Claims::Word& word) { return word.roles & role; });
 }
 
-// "Not sent", "will be sent", "if it was sent": the words just before take the claim back.
-bool isTakenBack(Place clause, Place claim) {
+// "Not sent", "will be sent", "if it was sent": the words just before take the claim back. "Nothing was approved and
+// sent" does it with its subject.
+bool isTakenBack(const Claims::Clause& whole, Place claim) {
+    static const QRegularExpression nothing(R"(\b(?:nothing|chua co|khong co) )");
+    if (QStringView(whole.text).first(claim->start).contains(nothing)) return true;
+    auto clause = whole.words.begin();
     auto first = claim - std::min<ptrdiff_t>(3, claim - clause);
     if (has(first, claim, negation)) return true;
     for (auto word = first; word != claim; ++word) {
@@ -186,7 +190,7 @@ bool Claims::areIn(const Answer& answer, Teller teller) const {
                 from = std::search(from, last, verb.begin(), verb.end(), means);
                 if (from == last) break;
                 auto end = endOf(parts, from + std::ssize(verb), last);
-                if (end && !isTakenBack(first, from) && isOfTheAssistant(clause, from, *end, teller))
+                if (end && !isTakenBack(clause, from) && isOfTheAssistant(clause, from, *end, teller))
                     return true;
             }
         }

@@ -211,7 +211,11 @@ QString sendAsked(const QString& answer, const Ledger& ledger, Wish wish, AppLan
     bool vietnamese = language == AppLanguage::vi;
     auto text = answer;
     if (auto truth = truthAboutSending(answer, ledger, wish, vietnamese)) {
-        text = wish.send || answer.startsWith(*truth) ? *truth : *truth + "\n\n" + answer;
+        if (wish.send) {
+            text = *truth;
+        } else if (!answer.startsWith(*truth)) {
+            text = *truth + "\n\n" + answer;
+        }
     }
     if (!wish.send || ledger.concludesSending() || SpokenText::asksBack(answer)
         || text.startsWith(vietnamese ? "Tôi chưa gửi" : "I haven't sent")) {

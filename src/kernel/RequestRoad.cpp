@@ -41,20 +41,20 @@ RequestRoad::RequestRoad(Services services, QString request, RequestChannel chan
 }
 
 Task<> RequestRoad::walk() {
-    auto keepUnfinished = [this](const QString& reason) {
-        m_services.conversations.addUnfinished(turn("(Not finished: " + reason + ".)"));
+    auto keepUnfinished = [this](const QString& how) {
+        m_services.conversations.addUnfinished(turn("(This request " + how + " and is not finished.)"));
     };
     try {
         co_await goTheWay();
     } catch (const Cancelled&) {
-        keepUnfinished("the person stopped it");
+        keepUnfinished("was stopped");
         throw;
     } catch (...) {
-        keepUnfinished("it failed");
+        keepUnfinished("failed");
         throw;
     }
-    if (m_outcome == "stopped") keepUnfinished("the person stopped it");
-    if (m_outcome == "failed") keepUnfinished("it failed");
+    if (m_outcome == "stopped") keepUnfinished("was stopped");
+    if (m_outcome == "failed") keepUnfinished("failed");
 }
 
 Task<> RequestRoad::goTheWay() {

@@ -478,7 +478,7 @@ TEST_F(RequestRoadTest, theModelKnowsWhatIsToBeTriedAgain) {
     ASSERT_TRUE(kernel->ask("please try again", RequestChannel::typed));
     ASSERT_TRUE(runUntil([&] { return model.left() == 0; }));
     EXPECT_TRUE(wasGiven("write a poem about Hue"));
-    EXPECT_TRUE(wasGiven("(Not finished: it failed.)"));
+    EXPECT_TRUE(wasGiven("(This request failed and is not finished.)"));
     kernel->cancel();
     ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }));
 
@@ -486,7 +486,7 @@ TEST_F(RequestRoadTest, theModelKnowsWhatIsToBeTriedAgain) {
     says(answerOf("Dòng sông…"));
     ask("in Vietnamese, please");
     EXPECT_TRUE(wasGiven("please try again"));
-    EXPECT_TRUE(wasGiven("(Not finished: the person stopped it.)"));
+    EXPECT_TRUE(wasGiven("(This request was stopped and is not finished.)"));
 }
 
 TEST_F(RequestRoadTest, aQuestionWithinAPlanIsOneWhateverStandsBelowIt) {
