@@ -30,8 +30,10 @@ const Claims writing("drafted, composed the, composed a, composed an, written th
 
 // "Here is your poem:" and the poem, or a letter of some lines: what was written stands in the answer.
 bool showsItsText(const QString& answer) {
+    // "Please check it" is none.
     static const QRegularExpression text(
-        R"([:—–-]\s+(?!(?:please|you can|you may|check|open|it is|it's|bạn|anh|chị|vui lòng|xem)\b)\S+ \S+|(?:\n+[^\n]+){3}|\n(?:dear|hi|hello|chào|kính gửi|thân gửi)\b)",
+        R"((?:[:—–-]\s|\n)\s*(?!(?:please|you can|you may|check|open|it is|it's|let me|bạn|anh|chị|vui lòng|xem)\b))"
+        R"(\S+ \S+|(?:\n+[^\n]+){3}|\n(?:dear|hi|hello|chào|kính gửi|thân gửi)\b)",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     return answer.contains(text);
 }
