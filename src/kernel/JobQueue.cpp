@@ -106,9 +106,7 @@ void JobQueue::set(std::vector<Job> jobs) {
     }
 }
 
-void JobQueue::save(const std::vector<Job>& jobs) const {
-    StoredList::save(m_file, jobs, write);
-}
+void JobQueue::save(const std::vector<Job>& jobs) const { StoredList::save(m_file, jobs, write); }
 
 void JobQueue::tick() {
     if (!m_start) return;
