@@ -1,5 +1,5 @@
 #include "platform/linux/ICalendar.h"
-#include "platform/linux/EvolutionContacts.h"
+#include "platform/linux/VCard.h"
 
 #include <gtest/gtest.h>
 
@@ -66,6 +66,23 @@ TEST_F(ICalendarTest, spreadsASeriesOutInThePersonsOwnTime) {
     ASSERT_TRUE(one);
     EXPECT_TRUE(one->hasAttendees);
     EXPECT_FALSE(calendar.event("weekly/20261102T090000"));
+}
+
+TEST_F(ICalendarTest, findsTheSameTimesWhereverItBeginsToLook) {
+    for (const char* rule :
+         {"FREQ=WEEKLY;INTERVAL=2", "FREQ=MONTHLY;BYDAY=-1FR", "FREQ=DAILY;INTERVAL=3", "FREQ=YEARLY",
+          "FREQ=MONTHLY;BYMONTHDAY=31", "FREQ=WEEKLY;BYDAY=MO,TH;COUNT=300"}) {
+        ICalendar calendar(
+            {QString("BEGIN:VEVENT\nUID:x\nDTSTART;TZID=Europe/Berlin:20240131T230000\nDURATION:PT3H\n"
+                     "SUMMARY:x\nRRULE:")
+             + rule + "\nEND:VEVENT"},
+            zone());
+        auto all = calendar.events(at("2024-01-01"), at("2028-01-01"));
+        std::erase_if(all, [](const EventRecord& one) { return one.end <= at("2026-03-01"); });
+        ASSERT_FALSE(all.empty()) << rule;
+        EXPECT_EQ(calendar.events(at("2026-03-01"), at("2028-01-01")), all) << rule;
+        EXPECT_EQ(calendar.event(all.back().id), all.back()) << rule;
+    }
 }
 
 TEST_F(ICalendarTest, changesOneOccurrenceAlone) {

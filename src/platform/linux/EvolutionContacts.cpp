@@ -2,8 +2,7 @@
 
 #include "base/JsonValue.h"
 #include "platform/linux/EvolutionServer.h"
-
-#include <QRegularExpression>
+#include "platform/linux/VCard.h"
 
 namespace orvane {
 
@@ -33,37 +32,6 @@ Task<std::optional<ContactCard>> EvolutionContacts::me() {
     auto cards = co_await find("(is \"id\" " + jsonQuoted(id) + ")");
     if (cards.empty()) co_return std::nullopt;
     co_return cards.front();
-}
-
-static QString unescaped(QStringView value) {
-    QString text;
-    for (qsizetype i = 0; i < value.size(); ++i) {
-        if (value[i] == '\\' && i + 1 < value.size()) {
-            ++i;
-            text += value[i].toLower() == 'n' ? QChar('\n') : value[i];
-        } else {
-            text += value[i];
-        }
-    }
-    return text.trimmed();
-}
-
-// A line is "GROUP.NAME;PARAMETERS:value"; a long one goes on behind a line break and a blank.
-ContactCard readVCard(const QString& text) {
-    static const QRegularExpression continued(R"(\r?\n[ \t])");
-    static const QRegularExpression pattern(R"(^(?:[\w-]+\.)?([\w-]+)(?:;(?:"[^"]*"|[^":])*+)?:(.*)$)");
-    ContactCard card;
-    for (const auto& line : QString(text).remove(continued).split('\n')) {
-        auto found = pattern.match(line.trimmed());
-        auto name = found.captured(1).toUpper();
-        auto value = unescaped(found.capturedView(2));
-        if (value.isEmpty()) continue;
-        if (name == "FN") card.name = value;
-        if (name == "NICKNAME") card.nickname = value;
-        if (name == "TEL") card.phones.push_back(value);
-        if (name == "EMAIL") card.emails.push_back(value);
-    }
-    return card;
 }
 
 } // namespace orvane

@@ -11,7 +11,4 @@ public:
     Task<std::optional<ContactCard>> me() override;
 };
 
-// One card in the text form of address books.
-ContactCard readVCard(const QString& text);
-
 } // namespace orvane

@@ -140,6 +140,9 @@ QString setting(const char* schema, const char* key) {
     bool hasKey = found && g_settings_schema_has_key(found, key);
     if (found) g_settings_schema_unref(found);
     if (!hasKey) return {};
+    // The settings listen on the bus, and GLib would end the program with it. Held, so that it stays the one they use.
+    static auto* bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+    if (bus) g_dbus_connection_set_exit_on_close(bus, false);
     auto* settings = g_settings_new(schema);
     auto* text = g_settings_get_string(settings, key);
     auto value = QString::fromUtf8(text);

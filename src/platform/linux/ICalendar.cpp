@@ -13,7 +13,7 @@ namespace orvane {
 namespace {
 
 // More than any calendar holds; a rule can say "every second for ever".
-constexpr int mostOccurrences = 50'000;
+constexpr int mostOccurrences = 20'000;
 
 QString textOf(const char* text) { return text ? QString::fromUtf8(text) : QString(); }
 
@@ -39,11 +39,6 @@ void replace(icalcomponent* component, icalproperty* property) {
     icalcomponent_add_property(component, property);
 }
 
-icaltimetype timeOf(icalcomponent* component, icalproperty_kind kind) {
-    auto* property = icalcomponent_get_first_property(component, kind);
-    return property ? icalproperty_get_datetime_with_component(property, component) : icaltime_null_time();
-}
-
 void setTime(icalcomponent* component, icalproperty* property, const icaltimetype& time) {
     auto* zone = icaltime_get_timezone(time);
     if (zone && !time.is_date && !icaltime_is_utc(time)) {
@@ -64,12 +59,12 @@ icaltimetype timeFrom(const QDateTime& moment, const icaltimezone* zone) {
     return time;
 }
 
-// Without a zone it is the time that the clock on the wall shows.
-QDateTime momentOf(const icaltimetype& time, const QTimeZone& local) {
-    QDate date(time.year, time.month, time.day);
-    if (time.is_date) return date.startOfDay(local);
-    if (!time.zone) return QDateTime(date, {time.hour, time.minute, time.second}, local);
-    return QDateTime::fromSecsSinceEpoch(icaltime_as_timet_with_zone(time, time.zone), local);
+icaltimetype dayFrom(QDate date) {
+    auto day = icaltime_null_date();
+    day.year = date.year();
+    day.month = date.month();
+    day.day = date.day();
+    return day;
 }
 
 // A day, or a time without a zone, stands for the same on the wall.
@@ -78,46 +73,6 @@ bool isSame(const icaltimetype& one, const icaltimetype& other) {
     if (one.zone && other.zone) return icaltime_compare(one, other) == 0;
     return QByteArray(icaltime_as_ical_string(one)).left(15)
            == QByteArray(icaltime_as_ical_string(other)).left(15);
-}
-
-std::vector<icaltimetype> timesOf(icalcomponent* component, icalproperty_kind kind) {
-    std::vector<icaltimetype> times;
-    for (auto* one = icalcomponent_get_first_property(component, kind); one;
-         one = icalcomponent_get_next_property(component, kind)) {
-        auto time = icalproperty_get_datetime_with_component(one, component);
-        if (kind == ICAL_RDATE_PROPERTY) {
-            auto added = icalproperty_get_rdate(one);
-            time = icaltime_is_null_time(added.time) ? added.period.start : added.time;
-        }
-        times.push_back(time);
-    }
-    return times;
-}
-
-// When a series takes place, up to the given moment.
-std::vector<icaltimetype> timesOfSeries(icalcomponent* series, const icaltimetype& first,
-                                        const QDateTime& until, const QTimeZone& local) {
-    auto times = timesOf(series, ICAL_RDATE_PROPERTY);
-    for (auto& time : times) {
-        if (!time.zone) time.zone = first.zone;
-    }
-    auto* rule = icalcomponent_get_first_property(series, ICAL_RRULE_PROPERTY);
-    if (!rule) times.push_back(first);
-    for (; rule; rule = icalcomponent_get_next_property(series, ICAL_RRULE_PROPERTY)) {
-        auto* next = icalrecur_iterator_new(icalproperty_get_rrule(rule), first);
-        for (int count = 0; next && count < mostOccurrences; ++count) {
-            auto time = icalrecur_iterator_next(next);
-            time.zone = first.zone;
-            if (icaltime_is_null_time(time) || momentOf(time, local) > until) break;
-            times.push_back(time);
-        }
-        if (next) icalrecur_iterator_free(next);
-    }
-    auto cancelled = timesOf(series, ICAL_EXDATE_PROPERTY);
-    std::erase_if(times, [&](const icaltimetype& time) {
-        return std::ranges::any_of(cancelled, [&](const icaltimetype& one) { return isSame(one, time); });
-    });
-    return times;
 }
 
 QString idOf(icalcomponent* component, const QString& occurrence) {
@@ -148,10 +103,117 @@ QString written(icalcomponent* component) { return textOf(icalcomponent_as_ical_
 
 void ICalendar::Free::operator()(icalcomponent_impl* component) const { icalcomponent_free(component); }
 
+// ---- Times
+
+// Reads times in the zones of the calendar. Thousands are read for each look at a week, so zones are looked up once, and
+// times are compared as seconds.
+class ICalendar::Times {
+public:
+    Times(icalcomponent* calendar, QTimeZone local)
+        : local(std::move(local)), m_calendar(calendar), m_wall(libicalZone(this->local)) {}
+
+    const QTimeZone local;
+
+    icaltimetype of(icalproperty* property) const {
+        if (!property) return icaltime_null_time();
+        auto time = icalvalue_get_datetime(icalproperty_get_value(property));
+        auto* zone = icalproperty_get_first_parameter(property, ICAL_TZID_PARAMETER);
+        if (zone && !time.is_date && !time.zone) time.zone = find(icalparameter_get_tzid(zone));
+        return time;
+    }
+    icaltimetype of(icalcomponent* component, icalproperty_kind kind) const {
+        return of(icalcomponent_get_first_property(component, kind));
+    }
+    std::vector<icaltimetype> allOf(icalcomponent* component, icalproperty_kind kind) const {
+        std::vector<icaltimetype> times;
+        for (auto* one = icalcomponent_get_first_property(component, kind); one;
+             one = icalcomponent_get_next_property(component, kind)) {
+            if (kind == ICAL_RDATE_PROPERTY) {
+                auto added = icalproperty_get_rdate(one);
+                times.push_back(icaltime_is_null_time(added.time) ? added.period.start : added.time);
+            } else {
+                times.push_back(of(one));
+            }
+        }
+        return times;
+    }
+
+    // Without a zone it is the time that the clock on the wall shows.
+    qint64 seconds(const icaltimetype& time) const {
+        return icaltime_as_timet_with_zone(time, time.is_date || !time.zone ? m_wall : time.zone);
+    }
+    QDateTime moment(const icaltimetype& time) const { return moment(seconds(time)); }
+    QDateTime moment(qint64 seconds) const { return QDateTime::fromSecsSinceEpoch(seconds, local); }
+
+    qint64 length(icalcomponent* event) const {
+        auto start = of(event, ICAL_DTSTART_PROPERTY), end = of(event, ICAL_DTEND_PROPERTY);
+        if (!icaltime_is_null_time(end)) return seconds(end) - seconds(start);
+        auto* duration = icalcomponent_get_first_property(event, ICAL_DURATION_PROPERTY);
+        if (duration) return icaldurationtype_as_int(icalproperty_get_duration(duration));
+        return start.is_date ? 24 * 3600 : 0;
+    }
+
+    // When a series takes place in the span, and perhaps some times before it.
+    std::vector<icaltimetype> ofSeries(icalcomponent* series, const icaltimetype& first,
+                                       const Span& span) const {
+        auto times = allOf(series, ICAL_RDATE_PROPERTY);
+        for (auto& time : times) {
+            if (!time.zone) time.zone = first.zone;
+        }
+        // Before the loop: a component knows one place among its properties, and no more.
+        auto skipped = span.from - length(series) - 2 * 24 * 3600;
+        auto* property = icalcomponent_get_first_property(series, ICAL_RRULE_PROPERTY);
+        if (!property) times.push_back(first);
+        for (; property; property = icalcomponent_get_next_property(series, ICAL_RRULE_PROPERTY)) {
+            auto rule = icalproperty_get_rrule(property);
+            auto* next = icalrecur_iterator_new(rule, first);
+            // Years of days that have passed need not be counted, but where a rule counts them.
+            if (next && rule.count == 0 && skipped > seconds(first)) {
+                auto start = timeFrom(moment(skipped), first.zone ? first.zone : m_wall);
+                start.hour = first.hour;
+                start.minute = first.minute;
+                start.second = first.second;
+                start.is_date = first.is_date;
+                start.zone = first.zone;
+                icalrecur_iterator_set_start(next, start);
+            }
+            for (int count = 0; next && count < mostOccurrences; ++count) {
+                auto time = icalrecur_iterator_next(next);
+                time.zone = first.zone;
+                if (icaltime_is_null_time(time) || seconds(time) > span.to) break;
+                times.push_back(time);
+            }
+            if (next) icalrecur_iterator_free(next);
+        }
+        auto cancelled = allOf(series, ICAL_EXDATE_PROPERTY);
+        std::erase_if(times, [&](const icaltimetype& time) {
+            return std::ranges::any_of(cancelled, [&](const icaltimetype& one) { return isSame(one, time); });
+        });
+        return times;
+    }
+
+private:
+    const icaltimezone* find(const char* id) const {
+        auto [known, isNew] = m_zones.try_emplace(id, nullptr);
+        if (isNew) {
+            known->second = icalcomponent_get_timezone(m_calendar, id);
+            if (!known->second) known->second = icaltimezone_get_builtin_timezone_from_tzid(id);
+            if (!known->second) known->second = icaltimezone_get_builtin_timezone(id);
+        }
+        return known->second;
+    }
+
+    icalcomponent* m_calendar;
+    const icaltimezone* m_wall;
+    mutable std::map<std::string, const icaltimezone*> m_zones;
+};
+
 ICalendar::ICalendar(const QStringList& components, QTimeZone local)
     : m_calendar(icalparser_parse_string(
         ("BEGIN:VCALENDAR\r\nVERSION:2.0\r\n" + components.join("\r\n") + "\r\nEND:VCALENDAR\r\n").toUtf8())),
-      m_local(std::move(local)) {}
+      m_times(std::make_unique<Times>(m_calendar.get(), std::move(local))) {}
+
+ICalendar::~ICalendar() = default;
 
 ICalendar::Identity ICalendar::identity(const QString& id) {
     static const QRegularExpression pattern(R"(^(.+)/(\d{8}(?:T\d{6}Z?)?)$)");
@@ -168,47 +230,47 @@ struct ICalendar::Occurrence {
     // It has no component of its own yet.
     bool isOfSeries = false;
 
-    EventRecord record(const QTimeZone& local) const {
-        auto first = timeOf(component, ICAL_DTSTART_PROPERTY), end = icalcomponent_get_dtend(component);
+    EventRecord record(const Times& times) const {
+        auto begin = times.seconds(start), length = times.length(component);
         EventRecord event{.id = idOf(component, name),
                           .title = textOf(icalcomponent_get_summary(component)),
-                          .start = momentOf(start, local),
+                          .start = times.moment(begin),
+                          .end = times.moment(begin + length),
                           .isAllDay = bool(start.is_date),
                           .location = textOf(component, ICAL_LOCATION_PROPERTY),
                           .notes = textOf(component, ICAL_DESCRIPTION_PROPERTY),
                           .hasAttendees = has(component, ICAL_ATTENDEE_PROPERTY)};
         if (event.isAllDay) {
-            auto days = icaltime_is_null_time(end) ? 1 : momentOf(first, local).daysTo(momentOf(end, local));
-            event.end = event.start.date().addDays(std::max<qint64>(days, 1)).startOfDay(local).addSecs(-1);
-        } else {
-            auto length =
-                icaltime_is_null_time(end) ? 0 : momentOf(first, local).secsTo(momentOf(end, local));
-            event.end = event.start.addSecs(length);
+            // A day may have 23 hours.
+            auto days = std::max<qint64>((length + 12 * 3600) / (24 * 3600), 1);
+            event.end = event.start.date().addDays(days).startOfDay(times.local).addSecs(-1);
         }
         return event;
     }
 };
 
 template <class Visit>
-void ICalendar::eachOccurrence(const QDateTime& until, Visit visit) const {
+void ICalendar::eachOccurrence(const Span& span, Visit visit) const {
     std::vector<icalcomponent*> events;
     // Occurrences that the person moved or changed stand for themselves.
     std::map<QString, std::vector<icaltimetype>> changed;
     for (auto* one = icalcomponent_get_first_component(m_calendar.get(), ICAL_VEVENT_COMPONENT); one;
          one = icalcomponent_get_next_component(m_calendar.get(), ICAL_VEVENT_COMPONENT)) {
-        if (icaltime_is_null_time(timeOf(one, ICAL_DTSTART_PROPERTY))) continue;
+        if (icaltime_is_null_time(m_times->of(one, ICAL_DTSTART_PROPERTY))) continue;
         events.push_back(one);
         if (has(one, ICAL_RECURRENCEID_PROPERTY))
-            changed[textOf(icalcomponent_get_uid(one))].push_back(timeOf(one, ICAL_RECURRENCEID_PROPERTY));
+            changed[textOf(icalcomponent_get_uid(one))].push_back(
+                m_times->of(one, ICAL_RECURRENCEID_PROPERTY));
     }
     for (auto* event : events) {
-        auto start = timeOf(event, ICAL_DTSTART_PROPERTY);
+        auto start = m_times->of(event, ICAL_DTSTART_PROPERTY);
         if (has(event, ICAL_RECURRENCEID_PROPERTY)) {
-            visit(Occurrence{event, start,
-                             textOf(icaltime_as_ical_string(timeOf(event, ICAL_RECURRENCEID_PROPERTY)))});
+            visit(
+                Occurrence{event, start,
+                           textOf(icaltime_as_ical_string(m_times->of(event, ICAL_RECURRENCEID_PROPERTY)))});
         } else if (has(event, ICAL_RRULE_PROPERTY) || has(event, ICAL_RDATE_PROPERTY)) {
             auto& others = changed[textOf(icalcomponent_get_uid(event))];
-            for (const auto& time : timesOfSeries(event, start, until, m_local)) {
+            for (const auto& time : m_times->ofSeries(event, start, span)) {
                 if (std::ranges::none_of(others, [&](const icaltimetype& one) { return isSame(one, time); }))
                     visit(Occurrence{event, time, textOf(icaltime_as_ical_string(time)), true});
             }
@@ -220,29 +282,37 @@ void ICalendar::eachOccurrence(const QDateTime& until, Visit visit) const {
 
 std::vector<EventRecord> ICalendar::events(const QDateTime& from, const QDateTime& to) const {
     std::vector<EventRecord> events;
-    eachOccurrence(to, [&](const Occurrence& one) {
-        auto event = one.record(m_local);
-        if (event.start <= to && (event.end > from || event.start >= from))
-            events.push_back(std::move(event));
+    Span span{from.toSecsSinceEpoch(), to.toSecsSinceEpoch()};
+    eachOccurrence(span, [&](const Occurrence& one) {
+        auto start = m_times->seconds(one.start);
+        if (start <= span.to && (start >= span.from || start + m_times->length(one.component) > span.from))
+            events.push_back(one.record(*m_times));
     });
     return events;
 }
 
+template <class Visit>
+void ICalendar::visit(const QString& id, Visit visit) const {
+    // A series need not be followed further than to the day that the id names.
+    auto day = QDate::fromString(identity(id).occurrence.left(8), "yyyyMMdd").startOfDay(Qt::UTC);
+    Span span{day.addDays(-2).toSecsSinceEpoch(), day.addDays(2).toSecsSinceEpoch()};
+    bool isFound = false;
+    eachOccurrence(span, [&](const Occurrence& one) {
+        if (!isFound && idOf(one.component, one.name) == id) visit(one);
+        isFound |= idOf(one.component, one.name) == id;
+    });
+}
+
 std::optional<EventRecord> ICalendar::event(const QString& id) const {
     std::optional<EventRecord> found;
-    auto day = QDateTime(QDate::fromString(identity(id).occurrence.left(8), "yyyyMMdd"), {}, m_local);
-    eachOccurrence(day.addDays(2), [&](const Occurrence& one) {
-        if (!found && idOf(one.component, one.name) == id) found = one.record(m_local);
-    });
+    visit(id, [&](const Occurrence& one) { found = one.record(*m_times); });
     return found;
 }
 
 QString ICalendar::changed(const EventRecord& event) const {
     QString text;
-    auto day = QDateTime(QDate::fromString(identity(event.id).occurrence.left(8), "yyyyMMdd"), {}, m_local);
-    eachOccurrence(day.addDays(2), [&](const Occurrence& one) {
-        if (!text.isEmpty() || idOf(one.component, one.name) != event.id) return;
-        auto before = one.record(m_local);
+    visit(event.id, [&](const Occurrence& one) {
+        auto before = one.record(*m_times);
         Component copy(icalcomponent_new_clone(one.component));
         if (one.isOfSeries) {
             for (auto kind : {ICAL_RRULE_PROPERTY, ICAL_RDATE_PROPERTY, ICAL_EXDATE_PROPERTY})
@@ -250,13 +320,10 @@ QString ICalendar::changed(const EventRecord& event) const {
             setTime(copy.get(), icalproperty_new_recurrenceid(one.start), one.start);
         }
         if (one.isOfSeries || event.start != before.start || event.end != before.end) {
+            auto* zone = one.start.zone ? one.start.zone : libicalZone(m_times->local);
             auto time = [&](const QDateTime& moment) {
-                if (!before.isAllDay)
-                    return timeFrom(moment, one.start.zone ? one.start.zone : libicalZone(m_local));
-                auto date = moment.toTimeZone(m_local).date();
-                auto time = icaltime_null_date();
-                time.year = date.year(), time.month = date.month(), time.day = date.day();
-                return time;
+                return before.isAllDay ? dayFrom(moment.toTimeZone(m_times->local).date())
+                                       : timeFrom(moment, zone);
             };
             auto start = time(event.start), end = time(before.isAllDay ? event.end.addSecs(1) : event.end);
             remove(copy.get(), ICAL_DURATION_PROPERTY);
@@ -275,12 +342,12 @@ std::vector<ReminderRecord> ICalendar::reminders() const {
     std::vector<ReminderRecord> reminders;
     for (auto* one = icalcomponent_get_first_component(m_calendar.get(), ICAL_VTODO_COMPONENT); one;
          one = icalcomponent_get_next_component(m_calendar.get(), ICAL_VTODO_COMPONENT)) {
-        auto due = timeOf(one, ICAL_DUE_PROPERTY);
+        auto due = m_times->of(one, ICAL_DUE_PROPERTY);
         auto status = icalcomponent_get_status(one);
         reminders.push_back(
             {.id = textOf(icalcomponent_get_uid(one)),
              .title = textOf(icalcomponent_get_summary(one)),
-             .due = icaltime_is_null_time(due) ? std::nullopt : std::optional(momentOf(due, m_local)),
+             .due = icaltime_is_null_time(due) ? std::nullopt : std::optional(m_times->moment(due)),
              .isCompleted = status == ICAL_STATUS_COMPLETED || has(one, ICAL_COMPLETED_PROPERTY),
              .notes = textOf(one, ICAL_DESCRIPTION_PROPERTY)});
     }
@@ -288,9 +355,9 @@ std::vector<ReminderRecord> ICalendar::reminders() const {
 }
 
 // Moves a reminder that repeats to its next time; false when this was the last.
-static bool moveOn(icalcomponent* reminder, const QTimeZone& local) {
+bool ICalendar::moveOn(icalcomponent_impl* reminder) const {
     auto* rule = icalcomponent_get_first_property(reminder, ICAL_RRULE_PROPERTY);
-    auto due = timeOf(reminder, ICAL_DUE_PROPERTY);
+    auto due = m_times->of(reminder, ICAL_DUE_PROPERTY);
     if (!rule || icaltime_is_null_time(due)) return false;
     auto recurrence = icalproperty_get_rrule(rule);
     auto* iterator = icalrecur_iterator_new(recurrence, due);
@@ -304,9 +371,9 @@ static bool moveOn(icalcomponent* reminder, const QTimeZone& local) {
         --recurrence.count;
         icalproperty_set_rrule(rule, recurrence);
     }
-    auto seconds = momentOf(due, local).secsTo(momentOf(next, local));
+    auto seconds = m_times->seconds(next) - m_times->seconds(due);
     setTime(reminder, icalproperty_new_due(next), next);
-    if (auto start = timeOf(reminder, ICAL_DTSTART_PROPERTY); !icaltime_is_null_time(start)) {
+    if (auto start = m_times->of(reminder, ICAL_DTSTART_PROPERTY); !icaltime_is_null_time(start)) {
         icaltime_adjust(&start, 0, 0, 0, int(seconds));
         setTime(reminder, icalproperty_new_dtstart(start), start);
     }
@@ -327,7 +394,7 @@ QString ICalendar::withCompleted(const QString& id, bool completed, const QDateT
          one = icalcomponent_get_next_component(m_calendar.get(), ICAL_VTODO_COMPONENT)) {
         if (textOf(icalcomponent_get_uid(one)) != id) continue;
         Component copy(icalcomponent_new_clone(one));
-        if (completed && moveOn(copy.get(), m_local)) return written(copy.get());
+        if (completed && moveOn(copy.get())) return written(copy.get());
         remove(copy.get(), ICAL_COMPLETED_PROPERTY);
         if (completed) {
             auto time = timeFrom(now, icaltimezone_get_utc_timezone());

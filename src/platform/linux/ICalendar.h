@@ -19,6 +19,7 @@ class ICalendar {
 public:
     // Its events or reminders, a text each, and the time zones that they name. What names no zone is in `local`.
     ICalendar(const QStringList& components, QTimeZone local);
+    ~ICalendar();
 
     // Series are spread out, so that each occurrence stands for itself.
     std::vector<EventRecord> events(const QDateTime& from, const QDateTime& to) const;
@@ -46,13 +47,23 @@ private:
         void operator()(icalcomponent_impl* component) const;
     };
     using Component = std::unique_ptr<icalcomponent_impl, Free>;
+    class Times;
     struct Occurrence;
 
+    // In seconds since 1970.
+    struct Span {
+        qint64 from, to;
+    };
+    // Of series, those that may touch the span.
     template <class Visit>
-    void eachOccurrence(const QDateTime& until, Visit visit) const;
+    void eachOccurrence(const Span& span, Visit visit) const;
+    template <class Visit>
+    void visit(const QString& id, Visit visit) const;
+    // Moves a reminder that repeats to its next time; false when this was the last.
+    bool moveOn(icalcomponent_impl* reminder) const;
 
     Component m_calendar;
-    QTimeZone m_local;
+    std::unique_ptr<Times> m_times;
 };
 
 } // namespace orvane
