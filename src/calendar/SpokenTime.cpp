@@ -361,7 +361,7 @@ private:
         }
         // "At 7" alone may be a place in a list.
         if (!isMarked && !(isLed && time.day)) return 0;
-        if (time.hour > 24 || time.minute > 59) return end;
+        if (time.hour > 24 || time.minute < 0 || time.minute > 59) return end;
         bool isRange = isAfter(to, begin) && begin > 1 && m_tokens[begin - 2].digits;
         bool isLength = !time.day && (isAfter(length, begin) || is(end, distance));
         if (isRange || isLength || isAfter(limit, i)) return end;
@@ -411,6 +411,8 @@ bool agree(const QDateTime& one, const QDateTime& other) { return std::abs(one.s
 
 std::optional<QString> SpokenTime::mismatch(const QDateTime& chosen, const QString& words,
                                             const QDateTime& localNow) {
+    // Nobody says that much: it is a text that was pasted, with times of its own.
+    if (words.size() > 2000) return {};
     Reader said(words);
     auto zone = localNow.timeZone();
     auto written = [&](const QDateTime& moment) { return LocalTime::written(moment, zone); };

@@ -128,6 +128,11 @@ TEST_F(JobQueueTest, theModelSchedulesFindsAndCancels) {
         "then call again.");
     EXPECT_TRUE(prepared("tomorrow").refusal->startsWith("\"tomorrow\" is not a time like"));
     EXPECT_FALSE(run("schedule_request", {{"request", "x"}, {"when", "tomorrow"}}).succeeded);
+    auto scope = RequestScope::background(clock);
+    scope->context.begin("9h tối mai gọi mẹ");
+    auto held =
+        await(tool("schedule_request").prepare({{"request", "gọi mẹ"}, {"when", "2026-03-03 09:00"}}, scope));
+    EXPECT_TRUE(held.refusal.value_or("").contains("Call again with 2026-03-03 21:00"));
     EXPECT_TRUE(
         run("list_scheduled_jobs", {}).output.contains("08:00, Tuesday 3 March 2026 — nhắn cho chị Lan"));
     EXPECT_FALSE(run("cancel_scheduled_job", {{"query", "an"}}).succeeded);
