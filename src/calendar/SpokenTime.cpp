@@ -59,6 +59,7 @@ const Words minuteUnit("phút ph p minute minutes min mins"), hourUnit("tiếng 
 const Words tens("mươi"), article("a an"), andWord("and và"), in("in"), sau("sau"), later("nữa sau later");
 const Words from("from"), now("now"), timer("timer"), setsTimer("timer hẹn");
 // Before a time these make it a limit ("by 7pm") or a length ("for 2h"); behind it, a distance ("2h ago").
+const Words between("to and or và hoặc hay đến");
 const Words limit("trước before by sau after until till đến"), length("trong khoảng for within"),
     distance("nữa sau trước later ago earlier");
 
@@ -86,6 +87,8 @@ struct TimeOfDay {
     bool isPartSure = true;
     // Counted from today; absent when none is named beside the time.
     std::optional<int> day;
+    // "2h" may be two hours.
+    bool mayBeLength = false;
     QString phrase;
 };
 
@@ -302,6 +305,7 @@ private:
         if (!next) return 0;
         if (is(next, hourMark)) {
             ++next;
+            time.mayBeLength = true;
             if (is(next, halfMore)) {
                 time.minute = 30;
                 ++next;
@@ -337,6 +341,16 @@ private:
         return is(i, am) || is(i, pm) || is(i, clockWord) ? i + 1 : i;
     }
 
+    // The second time of "9-10h", "between 3 and 4pm": the first one is no time by itself.
+    bool isOneOfTwo(size_t i) const {
+        auto isNumber = [&](size_t i) { return i < m_tokens.size() && m_tokens[i].digits; };
+        if (isAfter(between, i) && isNumber(i - 2)) return true;
+        static const QRegularExpression dash("^ ?[-–—] ?$");
+        if (i == 0 || !isNumber(i - 1)) return false;
+        auto gap = m_tokens[i - 1].end;
+        return m_text.sliced(gap, m_tokens[i].begin - gap).contains(dash);
+    }
+
     // "8h sáng mai", "tomorrow morning at 8", "7 pm".
     size_t readTime(size_t i) {
         TimeOfDay time;
@@ -362,9 +376,9 @@ private:
         // "At 7" alone may be a place in a list.
         if (!isMarked && !(isLed && time.day)) return 0;
         if (time.hour > 24 || time.minute < 0 || time.minute > 59) return end;
-        bool isRange = isAfter(to, begin) && begin > 1 && m_tokens[begin - 2].digits;
-        bool isLength = !time.day && (isAfter(length, begin) || is(end, distance));
-        if (isRange || isLength || isAfter(limit, i)) return end;
+        bool isLength = time.mayBeLength && !time.day && time.part == Part::none
+                        && (isAfter(length, begin) || is(end, distance));
+        if (isLength || isOneOfTwo(begin) || isAfter(limit, i)) return end;
         time.phrase = phrase(begin, end);
         times.push_back(time);
         return end;
