@@ -1,10 +1,10 @@
 #include "desktop/RealDesktop.h"
 
 #include "base/Files.h"
-#include "platform/linux/XServer.h"
 #include "support/Await.h"
 
 #include <QDBusConnection>
+#include <QDir>
 #include <QFileInfo>
 
 #include <csignal>
@@ -26,19 +26,16 @@ RealDesktop::RealDesktop() {
     auto& server =
         start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-noreset"});
     qputenv("DISPLAY", ":" + firstLine(server).toUtf8());
-    auto address = "unix:path=" + m_folder.path("run/bus");
-    auto bus =
-        firstLine(start("dbus-daemon", {"--session", "--address=" + address, "--print-address", "--nofork"}))
-            .toUtf8();
+    auto bus = firstLine(start("dbus-daemon",
+                               {"--config-file=" + writeBusSettings(), "--print-address", "--nofork"}))
+                   .toUtf8();
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus);
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", bus);
 
-    start("openbox", {});
-    auto hasWindowManager = [] {
-        XServer server;
-        return !server.numbers(server.root(), "_NET_SUPPORTING_WM_CHECK").empty();
-    };
-    if (!runUntil(hasWindowManager)) throw Error("The window manager did not start");
+    // It says who it is long before it looks after windows, and gives no focus to one that comes in between.
+    auto ready = m_folder.path("run/window-manager");
+    start("openbox", {"--startup", "touch " + ready});
+    if (!runUntil([&] { return QFileInfo::exists(ready); })) throw Error("The window manager did not start");
 
     start("pulseaudio", {"-n", "--daemonize=no", "--exit-idle-time=-1", "--load=module-native-protocol-unix",
                          "--load=module-null-sink sink_name=speaker"});
@@ -55,6 +52,31 @@ RealDesktop::~RealDesktop() {
     }
     // A call on a connection that is just being lost ends the process.
     runUntil([] { return !QDBusConnection::systemBus().isConnected(); });
+}
+
+// The bus starts only the services that tests mean to meet: this computer may have others installed, and tests play
+// some of them themselves.
+QString RealDesktop::writeBusSettings() const {
+    auto services = m_folder.path("run/services"), file = m_folder.path("run/bus.conf");
+    Files::makeFolder(services);
+    QDir installed("/usr/share/dbus-1/services");
+    for (const auto& name : installed.entryList({"org.freedesktop.secrets.service", "org.gnome.keyring.*",
+                                                 "org.a11y.Bus.service", "org.gnome.evolution.dataserver.*",
+                                                 "ca.desrt.dconf.service"}))
+        QFile::link(installed.filePath(name), services + "/" + name);
+    QString settings = R"(<busconfig>
+  <type>session</type>
+  <listen>unix:path=%1</listen>
+  <servicedir>%2</servicedir>
+  <policy context="default">
+    <allow send_destination="*" eavesdrop="true"/>
+    <allow eavesdrop="true"/>
+    <allow own="*"/>
+  </policy>
+</busconfig>
+)";
+    Files::write(file, settings.arg(m_folder.path("run/bus"), services).toUtf8());
+    return file;
 }
 
 QProcess& RealDesktop::start(const QString& program, const QStringList& arguments) {

@@ -25,6 +25,7 @@ public:
     QString run(const QString& program, const QStringList& arguments);
 
 private:
+    QString writeBusSettings() const;
     QString firstLine(QProcess& process);
 
     TemporaryFolder m_folder;
