@@ -13,6 +13,23 @@
 
 namespace orvane {
 
+// A session bus that starts the services of this computer, but for the desktop portal: a test plays that.
+static QString busSettings(const TemporaryFolder& folder, const QString& address) {
+    Files::makeFolder(folder.path("run/services"));
+    QDir services("/usr/share/dbus-1/services");
+    for (const auto& file : services.entryList(QDir::Files)) {
+        if (!file.contains("portal"))
+            QFile::link(services.filePath(file), folder.path("run/services/" + file));
+    }
+    Files::write(folder.path("run/bus.conf"),
+                 ("<busconfig><type>session</type><listen>" + address + "</listen><servicedir>"
+                  + folder.path("run/services")
+                  + "</servicedir><policy context=\"default\"><allow send_destination=\"*\"/>"
+                    "<allow eavesdrop=\"true\"/><allow own=\"*\"/></policy></busconfig>")
+                     .toUtf8());
+    return folder.path("run/bus.conf");
+}
+
 RealDesktop::RealDesktop() {
     Files::makeFolder(home());
     Files::makeFolder(m_folder.path("run"));
@@ -26,8 +43,9 @@ RealDesktop::RealDesktop() {
     auto& server =
         start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-noreset"});
     qputenv("DISPLAY", ":" + firstLine(server).toUtf8());
-    auto bus = firstLine(start("dbus-daemon",
-                               {"--config-file=" + writeBusSettings(), "--print-address", "--nofork"}))
+    auto address = "unix:path=" + m_folder.path("run/bus");
+    auto bus = firstLine(start("dbus-daemon", {"--config-file=" + busSettings(m_folder, address),
+                                               "--print-address", "--nofork"}))
                    .toUtf8();
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus);
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", bus);
@@ -52,31 +70,6 @@ RealDesktop::~RealDesktop() {
     }
     // A call on a connection that is just being lost ends the process.
     runUntil([] { return !QDBusConnection::systemBus().isConnected(); });
-}
-
-// The bus starts only the services that tests mean to meet: this computer may have others installed, and tests play
-// some of them themselves.
-QString RealDesktop::writeBusSettings() const {
-    auto services = m_folder.path("run/services"), file = m_folder.path("run/bus.conf");
-    Files::makeFolder(services);
-    QDir installed("/usr/share/dbus-1/services");
-    for (const auto& name : installed.entryList({"org.freedesktop.secrets.service", "org.gnome.keyring.*",
-                                                 "org.a11y.Bus.service", "org.gnome.evolution.dataserver.*",
-                                                 "ca.desrt.dconf.service"}))
-        QFile::link(installed.filePath(name), services + "/" + name);
-    QString settings = R"(<busconfig>
-  <type>session</type>
-  <listen>unix:path=%1</listen>
-  <servicedir>%2</servicedir>
-  <policy context="default">
-    <allow send_destination="*" eavesdrop="true"/>
-    <allow eavesdrop="true"/>
-    <allow own="*"/>
-  </policy>
-</busconfig>
-)";
-    Files::write(file, settings.arg(m_folder.path("run/bus"), services).toUtf8());
-    return file;
 }
 
 QProcess& RealDesktop::start(const QString& program, const QStringList& arguments) {
