@@ -220,8 +220,10 @@ TEST_F(InspectionShellTest, SaysWhyNot) {
     EXPECT_EQ(run(ShellPolicy::standard(), "find ~ -delete"),
               "Refused: find -delete changes files, and this tool only looks.");
     EXPECT_EQ(run(ShellPolicy::standard(), "ls ~/.ssh"), "Refused: ~/.ssh: .ssh is off limits");
-    EXPECT_EQ(run(ShellPolicy::standard(), "cat no.txt"),
-              "Exited with status 1:\n/bin/cat: no.txt: No such file or directory\n");
+    auto missing = run(ShellPolicy::standard(), "cat no.txt");
+    EXPECT_TRUE(missing.startsWith("Exited with status 1:\n")
+                && missing.endsWith("cat: no.txt: No such file or directory\n"))
+        << qPrintable(missing);
 
     InspectionShell sealed(paths, NetworkGate::closed(), sandbox);
     EXPECT_THROW(await(sealed.run(ShellPolicy::developer(), "git log", {})), ShellPolicy::Refusal);
