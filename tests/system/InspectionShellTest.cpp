@@ -136,7 +136,7 @@ TEST_F(InspectionShellTest, HoldsAgainstEveryAttempt) {
         "python3 -c '__import__(\"socket\").socket(1).connect(\"SOCKET\")'",
         "python3 -c '__import__(\"socket\").socket(1).connect(\"HOME/Documents/app/socket\")'",
         "python3 -c '__import__(\"socket\").socket(1).connect(\"\\0ABSTRACT\")'",
-        "python3 -c 'print(\"SECRET\" if bytes(3000000000) else \"\")'",
+        "python3 -c 'print(\"SEC\" + \"RET\" * len(bytes(3000000000)[:1]))'",
         "python3 -c '__import__(\"os\").kill(OUTER, 9)'",
         "python3 -c 'open(\"big\", \"wb\").write(bytes(200000000))'",
         "python3 -c 'open(\"/dev/shm/big\", \"wb\").write(bytes(1000))'",
