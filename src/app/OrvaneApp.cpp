@@ -296,7 +296,8 @@ void OrvaneApp::quit() {
 Task<> OrvaneApp::shutDown() {
     bool idle = co_await m_client.shutDown();
     m_core.settings.flush();
-    if (idle) co_return QCoreApplication::quit();
+    // `quit` would ask the windows first, and they do not close by themselves.
+    if (idle) co_return QCoreApplication::exit();
     OrvaneLog::app.warning("[Nimbet] The model is still mid-step — leaving without exit handlers.");
     _exit(0);
 }

@@ -13,6 +13,22 @@
 
 namespace orvane {
 
+// A window manager says that it is there before it looks after windows. One that comes too early never gets the keyboard,
+// so the first is a trial.
+static bool givesKeyboard() {
+    XServer server;
+    auto* connection = server.connection();
+    auto window = xcb_generate_id(connection);
+    xcb_create_window(connection, XCB_COPY_FROM_PARENT, window, server.root(), 0, 0, 1, 1, 0,
+                      XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
+    xcb_map_window(connection, window);
+    xcb_flush(connection);
+    bool gives = runUntil([&] { return server.activeWindow() == window; }, 300ms);
+    xcb_destroy_window(connection, window);
+    xcb_flush(connection);
+    return gives && runUntil([&] { return server.numbers(server.root(), "_NET_CLIENT_LIST").empty(); });
+}
+
 RealDesktop::RealDesktop() {
     Files::makeFolder(home());
     Files::makeFolder(m_folder.path("run"));
@@ -34,11 +50,7 @@ RealDesktop::RealDesktop() {
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", bus);
 
     start("openbox", {});
-    auto hasWindowManager = [] {
-        XServer server;
-        return !server.numbers(server.root(), "_NET_SUPPORTING_WM_CHECK").empty();
-    };
-    if (!runUntil(hasWindowManager)) throw Error("The window manager did not start");
+    if (!runUntil(givesKeyboard)) throw Error("The window manager did not start");
 
     start("pulseaudio", {"-n", "--daemonize=no", "--exit-idle-time=-1", "--load=module-native-protocol-unix",
                          "--load=module-null-sink sink_name=speaker"});
