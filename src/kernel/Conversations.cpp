@@ -258,7 +258,14 @@ Task<QString> Conversations::recollection(QString request) {
 void Conversations::addToHistory(const QString& request, const QString& answer) {
     m_history.push_back(Message::user(request));
     m_history.push_back(Message::assistant(answer));
+    if (m_history.size() > turnsInHistory)
+        m_history.erase(m_history.begin(), m_history.end() - turnsInHistory);
     ++m_changes;
+}
+
+void Conversations::keepUnfinished(const QString& request) {
+    if (MemoryConsolidator::isSensitiveOrTransient(request)) return;
+    addToHistory(request, "[This request was stopped or failed before it was answered.]");
 }
 
 Task<> Conversations::keep(Turn turn) {
@@ -280,8 +287,6 @@ Task<> Conversations::keep(Turn turn) {
         addToHistory(turn.request,
                      toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
         m_holdsOutsideText |= turn.tainted;
-        if (m_history.size() > turnsInHistory)
-            m_history.erase(m_history.begin(), m_history.end() - turnsInHistory);
     }
     if (turn.place) co_await keepInThread(std::move(turn), sensitive, verified);
 }

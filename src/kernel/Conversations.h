@@ -77,6 +77,8 @@ public:
     // How a request ended that has no answer, in words for the person.
     Task<> keepFailure(Place place, QString text);
     void addToHistory(const QString& request, const QString& answer);
+    // A request that was stopped or failed: "try again" and "in Vietnamese, please" mean it.
+    void keepUnfinished(const QString& request);
 
     bool learns() const;
     void cancelLearning() { m_consolidator.cancelPending(); }

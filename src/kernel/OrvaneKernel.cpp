@@ -151,6 +151,7 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
         outcome = "failed";
         tell(AgentEvent::Failed{"The request broke off: " + describe(error)});
     }
+    if ((outcome == "stopped" || outcome == "failed") && !m_isErased) m_conversations.keepUnfinished(request);
     co_await finish(std::move(scope), outcome);
 }
 

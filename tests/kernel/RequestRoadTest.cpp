@@ -433,6 +433,28 @@ TEST_F(RequestRoadTest, aRequestMakesWayWhenMemoryRunsOut) {
     EXPECT_EQ(record.notes, (std::vector<QString>{"memory pressure warning", "memory pressure critical"}));
 }
 
+TEST_F(RequestRoadTest, tryAgainMeansTheRequestThatWasNotAnswered) {
+    auto asks = [&](const QString& request) {
+        understands();
+        says(answerOf("Dear Lan, …"));
+        ask(request);
+        const auto& messages = model.requests().back().messages;
+        return messages.size() > 2 ? messages[messages.size() - 3].content : QString();
+    };
+    understands();
+    model.add({.failure = "out of memory"});
+    ask("write a letter to Lan");
+    EXPECT_EQ(asks("please try again"), "write a letter to Lan");
+
+    understands();
+    model.add({.text = answerOf("Dear Minh"), .after = 5s});
+    ASSERT_TRUE(kernel->ask("write a letter to Minh", RequestChannel::typed));
+    ASSERT_TRUE(runUntil([&] { return model.left() == 0; }));
+    kernel->cancel();
+    ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }));
+    EXPECT_EQ(asks("in Vietnamese please"), "write a letter to Minh");
+}
+
 TEST_F(RequestRoadTest, aPlanThatStoppedPartWayIsContinued) {
     understands(R"({"task":"","steps":["open Notes","open Mail"]})");
     model.add({.failure = "out of memory"});
@@ -442,7 +464,8 @@ TEST_F(RequestRoadTest, aPlanThatStoppedPartWayIsContinued) {
     says(answerOf("Mail is open too, and I could not do more."));
     says(answerOf("Mail is open too, and I could not do more."));
     ask("continue");
-    EXPECT_TRUE(model.requests().back().messages[1].content.contains(
+    // After the turn that was not finished.
+    EXPECT_TRUE(model.requests().back().messages[3].content.contains(
         "Carry on with this request, which stopped part way: open Notes, then Mail"));
 }
 

@@ -356,6 +356,8 @@ const ChatScene chatScenes[] = {
     {"muted-sealed",
      [](IslandModel& island, ChatModel& chat, bool) {
          island.setNetwork(NetworkState::sealed);
+         chat.onSetMuted = [](bool) {};
+         chat.onStartListening = [] {};
          chat.setMuted(true);
          chat.setListening(true, false);
      }},

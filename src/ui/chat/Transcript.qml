@@ -131,10 +131,11 @@ Item {
 
     // The words fade out towards the head of the card and the field below.
     Shade { island: transcript.island; visible: !list.atYBeginning }
-    Shade { island: transcript.island; visible: !list.atYEnd; below: true }
+    Shade { island: transcript.island; visible: !list.atYEnd; below: true; height: 12 + 30 * jump.opacity }
     PressArea {
         id: jump
-        anchors { right: parent.right; bottom: parent.bottom; rightMargin: 14; bottomMargin: 8 }
+        // Beneath it the words fade out.
+        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 4 }
         label: Texts.scrollToBottom
         leftPadding: 11
         rightPadding: 11

@@ -27,6 +27,8 @@ public:
 
     static StepItem of(const IslandState::Step& step);
     static QVariantList listOf(const std::vector<IslandState::Step>& steps);
+    // "Steps done: 3". One that failed was not done.
+    static QString summary(const std::vector<IslandState::Step>& steps, AppLanguage language);
 };
 
 struct ApprovalItem {

@@ -40,6 +40,7 @@ Item {
             }
         }
         AnswerText {
+            id: answer
             Layout.fillWidth: true
             markdown: result.card.text
             maximumLineCount: 4
@@ -99,7 +100,8 @@ Item {
                     onClicked: result.island.insert(result.card.text)
                 }
                 OrvaneButton {
-                    title: Texts.askMore
+                    // All of it stands in the chat.
+                    title: answer.truncated ? Texts.readOn : Texts.askMore
                     icon.name: "bubble.left"
                     tint: OrvaneTheme.listening
                     prominent: true
