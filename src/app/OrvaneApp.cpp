@@ -16,6 +16,10 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
     : m_core(core),
       m_client(*core.kernel, core.clock, core.settings, core.notifications),
       m_island(core.clock, core.kernel->languageMode().language()),
+      m_events(
+          *core.kernel,
+          {.island = [this](const AgentEvent::Event& event) { m_island.apply(IslandState::Event{event}); },
+           .chat = [this](const AgentEvent::Event& event) { m_client.handleKernelEvent(event); }}),
       m_models(core, m_island),
       m_jobs(core, m_client, m_island),
       m_menuBar(core.kernel->languageMode(), core.kernel->airGap(),

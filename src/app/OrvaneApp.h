@@ -7,6 +7,7 @@
 #include "app/OrvaneRuntime.h"
 #include "app/ScheduledJobs.h"
 #include "shell/KernelClient.h"
+#include "shell/KernelEventBridge.h"
 #include "shell/OrvaneCore.h"
 
 #include <QQmlEngine>
@@ -35,6 +36,7 @@ private:
     KernelClient m_client;
     QQmlEngine m_engine;
     IslandModel m_island;
+    KernelEventBridge m_events;
     ModelOffer m_models;
     ScheduledJobs m_jobs;
     std::optional<OrvaneRuntime> m_runtime;

@@ -33,8 +33,6 @@ OrvaneRuntime::OrvaneRuntime(Services services)
 
 void OrvaneRuntime::connectKernel() {
     auto& kernel = *m_core.kernel;
-    watch(kernel.events.connect(
-        [this](const AgentEvent::Event& event) { m_island.apply(IslandState::Event{event}); }));
     watch(kernel.state().observe([this](const OrvaneKernel::State& state) {
         bool idle = state == OrvaneKernel::State::idle;
         if (state == OrvaneKernel::State::working) m_island.apply(IslandState::Start{});

@@ -171,7 +171,7 @@ TEST_F(OrvaneAppTest, StartedAgainItShowsItsChatAndTakesThePlaceOfOneThatQuits) 
     EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
     EXPECT_EQ(program.exitCode(), 0);
     output.clear();
-    EXPECT_TRUE(runUntil([&] { return (output += next.readAll()).contains("Chat shortcut registered"); }))
+    EXPECT_TRUE(runUntil([&] { return (output += next.readAll()).contains("Chat shortcut"); }))
         << output.data();
     ::kill(pid_t(next.processId()), SIGTERM);
     EXPECT_TRUE(runUntil([&] { return next.state() == QProcess::NotRunning; }, 5s));

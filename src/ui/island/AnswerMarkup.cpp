@@ -4,6 +4,7 @@
 #include <QRegularExpression>
 #include <QTextDocument>
 #include <QTextFrame>
+#include <QTextTableFormat>
 
 namespace orvane {
 
@@ -15,8 +16,11 @@ QString AnswerMarkup::html(const QString& markdown) {
 QVariantList AnswerMarkup::codeAreas(QQuickTextDocument* text) {
     QVariantList areas;
     auto* document = text->textDocument();
-    for (auto* frame : document->rootFrame()->childFrames())
-        areas.append(document->documentLayout()->frameBoundingRect(frame));
+    for (auto* frame : document->rootFrame()->childFrames()) {
+        // That of a table begins at its first cell.
+        double padding = frame->frameFormat().toTableFormat().cellPadding();
+        areas.append(document->documentLayout()->frameBoundingRect(frame).translated(-padding, -padding));
+    }
     return areas;
 }
 

@@ -107,7 +107,7 @@ public:
     QString title;
     // The step, the answer, the question, the failure, the track: as it was written, without any markup.
     QString text;
-    // The line below or beside it: what the download is at, how the steps went, whom the screen is for.
+    // The line below or beside it: what the download is at, whom the screen is for.
     QString detail;
     QString action;
     double fraction = 0;

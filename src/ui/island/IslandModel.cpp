@@ -1,7 +1,6 @@
 #include "ui/island/IslandModel.h"
 
 #include "base/Text.h"
-#include "foundation/UserFacingError.h"
 #include "ui/island/Markdown.h"
 #include "ui/theme/OrvaneTheme.h"
 
@@ -109,7 +108,7 @@ void IslandModel::announcePhase() {
         auto item = ApprovalItem::of(*approval, m_language);
         text = item.title + ": " + item.preview;
     } else if (auto* error = m_state.phaseAs<IslandState::Error>()) {
-        text = UserFacingError::message(error->reason, m_language);
+        text = AgentEvent::forPeople(error->failure, m_language);
     }
     if (!text.isEmpty()) onAnnounce(text, AccessibilityAnnouncer::Priority::high);
 }
@@ -268,7 +267,7 @@ QString IslandModel::text() const {
     if (auto* result = m_state.phaseAs<IslandState::Result>()) return result->text;
     if (auto* question = m_state.phaseAs<IslandState::Question>()) return question->text;
     if (auto* error = m_state.phaseAs<IslandState::Error>())
-        return UserFacingError::message(error->reason, m_language);
+        return AgentEvent::forPeople(error->failure, m_language);
     return m_state.nowPlaying.value_or(QString());
 }
 
@@ -307,14 +306,11 @@ QColor IslandModel::networkColor() const { return OrvaneTheme::network(m_network
 // How the request went, in one line.
 void IslandModel::describeSteps(IslandCard& card) const {
     using Status = IslandState::Step::Status;
-    QStringList trail;
     bool failed = false;
     for (const auto& step : m_state.lastSteps) {
-        trail += step.detail ? step.title + " · " + *step.detail : step.title;
         failed |= step.status == Status::failed;
     }
     card.steps = StepItem::listOf(m_state.lastSteps);
-    card.detail = trail.join("  →  ");
     card.action = StepItem::summary(m_state.lastSteps, m_language);
     card.icon = failed ? "exclamationmark.circle.fill" : "checkmark.circle.fill";
 }
@@ -401,7 +397,8 @@ QSizeF IslandModel::size() const {
     case IslandCard::Question:
         return card(450, 112 + 21 * lines(text(), 48, 4));
     case IslandCard::Approval: {
-        QString preview = StepTexts::preview(m_state.phaseAs<IslandState::Approval>()->call);
+        const auto& approval = *m_state.phaseAs<IslandState::Approval>();
+        QString preview = StepTexts::preview(approval.call, natureOf(approval.tool));
         return card(450, 144 + 21 * lines(preview, 46, 3));
     }
     case IslandCard::Error:

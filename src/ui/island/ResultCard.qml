@@ -55,13 +55,20 @@ Item {
                 size: 10
                 color: result.card.icon === "checkmark.circle.fill" ? OrvaneTheme.success : OrvaneTheme.approval
             }
-            PlainText {
-                Layout.fillWidth: true
-                text: result.card.detail
-                font: OrvaneTheme.caption(10.5)
-                color: OrvaneTheme.textTertiary
-                elide: Text.ElideMiddle
+            // Where they do not all fit, each is cut at its end.
+            Repeater {
+                model: result.card.steps.slice(-3)
+                PlainText {
+                    required property var modelData
+                    required property int index
+                    Layout.fillWidth: true
+                    Layout.maximumWidth: Math.ceil(implicitWidth)
+                    text: (index > 0 ? "→  " : "") + [modelData.title, modelData.detail].filter(Boolean).join(" · ")
+                    font: OrvaneTheme.caption(10.5)
+                    color: OrvaneTheme.textTertiary
+                }
             }
+            Item { Layout.fillWidth: true }
             PlainText {
                 text: result.card.action
                 font: OrvaneTheme.mono(9.5)

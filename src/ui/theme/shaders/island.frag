@@ -21,7 +21,9 @@ layout(std140, binding = 0) uniform buf {
 // How far a point lies inside the parabola that cuts the corner of the unit square at (1, 1); near enough to a
 // distance where it matters, at the edge.
 float insideCorner(vec2 from, float size) {
-    if (max(from.x, from.y) >= size) return size - max(from.x, from.y);
+    // Beyond the edges the curve ends: it meets each of them in one point.
+    if (from.x >= size) return -length(vec2(from.x - size, from.y));
+    if (from.y >= size) return -length(vec2(from.x, from.y - size));
     vec2 rest = sqrt(1.0 - from / size);
     float value = rest.x + rest.y - 1.0;
     vec2 slope = 0.5 / (rest * size);
