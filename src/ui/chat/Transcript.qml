@@ -131,10 +131,10 @@ Item {
 
     // The words fade out towards the head of the card and the field below.
     Shade { island: transcript.island; visible: !list.atYBeginning }
-    Shade { island: transcript.island; visible: !list.atYEnd; below: true; height: 12 + 30 * jump.opacity }
+    Shade { island: transcript.island; visible: !list.atYEnd; below: true; covered: (jump.height + 6) * jump.opacity }
     PressArea {
         id: jump
-        // Beneath it the words fade out.
+        // In room of its own, and not over somebody's words.
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 4 }
         label: Texts.scrollToBottom
         leftPadding: 11

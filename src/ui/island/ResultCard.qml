@@ -55,13 +55,14 @@ Item {
                 size: 10
                 color: result.card.icon === "checkmark.circle.fill" ? OrvaneTheme.success : OrvaneTheme.approval
             }
-            // Where they do not all fit, each is cut at its end.
+            // Where they do not all fit, the long ones are cut at their end.
             Repeater {
                 model: result.card.steps.slice(-3)
                 PlainText {
                     required property var modelData
                     required property int index
                     Layout.fillWidth: true
+                    Layout.minimumWidth: Math.min(Math.ceil(implicitWidth), 90)
                     Layout.maximumWidth: Math.ceil(implicitWidth)
                     text: (index > 0 ? "→  " : "") + [modelData.title, modelData.detail].filter(Boolean).join(" · ")
                     font: OrvaneTheme.caption(10.5)
