@@ -47,8 +47,17 @@ Task<> OrvaneApp::tellNews() {
     auto openingVault = m_runtime->vault().open();
     co_await m_client.loadThreadHistory();
     m_jobs.begin();
+    tellOfDamagedSettings();
     auto vault = co_await openingVault;
     if (vault == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
+}
+
+void OrvaneApp::tellOfDamagedSettings() {
+    const auto& aside = m_core.settings.damagedFile();
+    if (!aside) return;
+    auto language = m_core.kernel->languageMode().language();
+    m_client.say(L10n::format(L10n::Key::settingsDamaged, language, {*aside}));
+    m_island.apply(IslandState::Tell{L10n::format(L10n::Key::settingsDamaged, language, {*aside})});
 }
 
 // Nobody would guess it.

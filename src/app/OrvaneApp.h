@@ -29,6 +29,7 @@ private:
     void followDesktop();
     // What there is to tell stands below the conversation in which the person left off.
     Task<> tellNews();
+    void tellOfDamagedSettings();
     void tellKey();
     Task<> shutDown();
 

@@ -1,5 +1,7 @@
 #include "app/SoleInstance.h"
 
+#include "foundation/BuildIdentifier.h"
+
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDeadlineTimer>
@@ -8,12 +10,12 @@
 namespace orvane {
 
 // As desktops start apps over the bus.
-static constexpr auto service = "com.orvane.os", path = "/com/orvane/os",
-                      interface = "org.freedesktop.Application", activate = "Activate",
-                      quitting = "com.orvane.os.Error.Quitting";
+static constexpr auto path = "/com/orvane/os", interface = "org.freedesktop.Application",
+                      activate = "Activate", quitting = "com.orvane.os.Error.Quitting";
 
 SoleInstance::SoleInstance() {
     auto bus = QDBusConnection::sessionBus();
+    const auto service = buildIdentifier();
     if (!bus.isConnected()) return;
     bus.registerVirtualObject(path, this);
     auto call = QDBusMessage::createMethodCall(service, path, interface, activate);

@@ -143,6 +143,18 @@ TEST_F(OrvaneAppAfterAPause, TellsWhatItMissedAndWhereSecretsAre) {
     EXPECT_TRUE(sees("Secrets are kept in: File on this computer"));
 }
 
+struct OrvaneAppWithDamagedSettings : OrvaneAppTest {
+    void SetUp() override {
+        Files::write(folder.path("orvane/settings.json"), R"({"orvane.airgap.mode": "sealed",})");
+        OrvaneAppTest::SetUp();
+    }
+};
+
+TEST_F(OrvaneAppWithDamagedSettings, StartsSealedAndSaysSo) {
+    EXPECT_TRUE(core->kernel->airGap().isSealed());
+    EXPECT_TRUE(sees("Your settings could not be read"));
+}
+
 TEST_F(OrvaneAppTest, StartedAgainItShowsItsChatAndTakesThePlaceOfOneThatQuits) {
     QProcess program;
     program.setProcessChannelMode(QProcess::MergedChannels);

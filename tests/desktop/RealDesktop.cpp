@@ -1,7 +1,6 @@
 #include "desktop/RealDesktop.h"
 
 #include "base/Files.h"
-#include "platform/linux/XServer.h"
 #include "support/Await.h"
 
 #include <QDBusConnection>
@@ -13,22 +12,6 @@
 #include <sys/prctl.h>
 
 namespace orvane {
-
-// A window manager says that it is there before it looks after windows. One that comes too early never gets the keyboard,
-// so the first is a trial.
-static bool givesKeyboard() {
-    XServer server;
-    auto* connection = server.connection();
-    auto window = xcb_generate_id(connection);
-    xcb_create_window(connection, XCB_COPY_FROM_PARENT, window, server.root(), 0, 0, 1, 1, 0,
-                      XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
-    xcb_map_window(connection, window);
-    xcb_flush(connection);
-    bool gives = runUntil([&] { return server.activeWindow() == window; }, 300ms);
-    xcb_destroy_window(connection, window);
-    xcb_flush(connection);
-    return gives && runUntil([&] { return server.numbers(server.root(), "_NET_CLIENT_LIST").empty(); });
-}
 
 // A session bus that starts the services of this computer, but for the desktop portal: a test plays that.
 static QString busSettings(const TemporaryFolder& folder, const QString& address) {
@@ -67,8 +50,10 @@ RealDesktop::RealDesktop() {
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus);
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", bus);
 
-    start("openbox", {});
-    if (!runUntil(givesKeyboard)) throw Error("The window manager did not start");
+    // It says who it is long before it looks after windows, and gives no focus to one that comes in between.
+    auto ready = m_folder.path("run/window-manager");
+    start("openbox", {"--startup", "touch " + ready});
+    if (!runUntil([&] { return QFileInfo::exists(ready); })) throw Error("The window manager did not start");
 
     start("pulseaudio", {"-n", "--daemonize=no", "--exit-idle-time=-1", "--load=module-native-protocol-unix",
                          "--load=module-null-sink sink_name=speaker"});
