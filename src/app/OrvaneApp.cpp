@@ -87,6 +87,7 @@ void OrvaneApp::quit() {
     OrvaneLog::app.info("[Nimbet] Shutdown requested");
     // Whatever hangs: the process ends. A signal that asked for the end has set an earlier time.
     if (auto earlier = alarm(8)) alarm(std::min(earlier, 8u));
+    if (m_runtime) m_runtime->releaseKey();
     m_menuBar.hide();
     m_subscriptions.clear();
     for (auto* window : QGuiApplication::topLevelWindows()) window->hide();

@@ -30,6 +30,8 @@ public:
     VaultNotice& vault() { return m_vault; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
+    // From now on no key brings anything back.
+    void releaseKey() { m_chatKey.end(); }
 
 private:
     void connectKernel();

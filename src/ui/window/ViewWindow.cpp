@@ -37,9 +37,6 @@ void ViewWindow::fitView() {
     if (wanted.isEmpty() || wanted == size()) return;
     // It grows on all sides, wherever the person has moved it.
     QPoint middle = geometry().center();
-    setMinimumSize({0, 0});
-    setMaximumSize(wanted);
-    setMinimumSize(wanted);
     QRect grown(QPoint(), wanted);
     grown.moveCenter(middle);
     auto displays = m_displays.all();
@@ -48,7 +45,12 @@ void ViewWindow::fitView() {
         grown.moveLeft(std::max(std::min(grown.left(), frame.right() + 1 - grown.width()), frame.left()));
         grown.moveTop(std::max(std::min(grown.top(), frame.bottom() + 1 - grown.height()), frame.top()));
     }
+    // In one step: a limit that the window does not keep would resize it first, and where it stands.
+    setMinimumSize(wanted.boundedTo(size()));
+    setMaximumSize(wanted.expandedTo(size()));
     setGeometry(grown);
+    setMinimumSize(wanted);
+    setMaximumSize(wanted);
 }
 
 void ViewWindow::closeEvent(QCloseEvent* event) {

@@ -61,12 +61,14 @@ struct KeyablePanelWindowTest : testing::Test {
 
 TEST_F(KeyablePanelWindowTest, StandsInTheMiddleWithoutTheKeyboardAndGrowsThere) {
     present(KeyablePanel::Movable::yes);
-    const QPoint center(640, 400);
-    EXPECT_EQ(panel->size(), QSize(236, 236));
-    EXPECT_LE((middle() - center).manhattanLength(), 2);
+    auto standsInTheMiddle = [&](int side) {
+        return runUntil([&] {
+            return panel->size() == QSize(side, side) && (middle() - QPoint(640, 400)).manhattanLength() <= 2;
+        });
+    };
+    EXPECT_TRUE(standsInTheMiddle(236));
     panel->view().setProperty("inset", 150);
-    EXPECT_TRUE(runUntil([&] { return panel->size() == QSize(336, 336); }));
-    EXPECT_LE((middle() - center).manhattanLength(), 2);
+    EXPECT_TRUE(standsInTheMiddle(336));
     EXPECT_TRUE(app.isActive());
 
     // Its new edge is solid, the shadow beyond is not.
@@ -75,6 +77,24 @@ TEST_F(KeyablePanelWindowTest, StandsInTheMiddleWithoutTheKeyboardAndGrowsThere)
     tool(to(panel->geometry().topLeft() + QPoint(28, 168)) + QStringList{"click", "1"});
     EXPECT_TRUE(runUntil([&] { return panel->isActive(); }));
     EXPECT_EQ(app.clicks, 1);
+}
+
+TEST_F(KeyablePanelWindowTest, FadesInWhereTheDesktopIsTransparent) {
+    const XServer& server = events.server;
+    auto compositor = server.atom("_NET_WM_CM_S0");
+    auto window = xcb_generate_id(server.connection());
+    xcb_create_window(server.connection(), XCB_COPY_FROM_PARENT, window, server.root(), 0, 0, 1, 1, 0,
+                      XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
+    xcb_set_selection_owner(server.connection(), window, compositor, XCB_CURRENT_TIME);
+    xcb_flush(server.connection());
+    // Once the server has heard of it.
+    server.activeWindow();
+
+    present(KeyablePanel::Movable::yes);
+    EXPECT_LT(panel->view().opacity(), 1);
+    EXPECT_TRUE(runUntil([&] { return panel->view().opacity() == 1 && panel->view().y() == 0; }));
+    xcb_destroy_window(server.connection(), window);
+    xcb_flush(server.connection());
 }
 
 TEST_F(KeyablePanelWindowTest, FollowsTheHandOnlyWhereItMay) {
