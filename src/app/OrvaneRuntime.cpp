@@ -97,6 +97,7 @@ void OrvaneRuntime::connectSleep() {
     };
     watch(m_core.notifications.observe(Announcement::orvaneSleep, sleep));
     watch(m_core.notifications.observe(Announcement::orvaneSleepImmediate, sleep));
+    watch(m_core.notifications.observe(Announcement::orvaneWake, [this](auto&) { m_controller.openChat(); }));
 }
 
 // Alt+Space where it is free.
