@@ -99,17 +99,19 @@ TEST_F(KeyablePanelWindowTest, FadesInWhereTheDesktopIsTransparent) {
 
 TEST_F(KeyablePanelWindowTest, FollowsTheHandOnlyWhereItMay) {
     present(KeyablePanel::Movable::yes);
-    QPoint before = middle();
-    drag({});
-    EXPECT_TRUE(runUntil([&] { return middle().x() > before.x() + 50; }));
+    QPoint before;
+    // By its background, and as window managers move any window.
+    for (const QStringList& key : {QStringList(), QStringList("alt")}) {
+        before = middle();
+        drag(key);
+        EXPECT_TRUE(runUntil([&] { return middle().x() > before.x() + 50; }));
+    }
 
     present(KeyablePanel::Movable::no);
     before = middle();
     drag({});
-    // As window managers move any window.
     drag({"alt"});
-    settle();
-    EXPECT_EQ(middle(), before);
+    EXPECT_FALSE(runUntil([&] { return middle() != before; }, 500ms));
 }
 
 TEST_F(KeyablePanelWindowTest, ThePersonClosesItAndItsOwnerDecides) {
