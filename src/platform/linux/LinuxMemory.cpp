@@ -43,8 +43,17 @@ bool LinuxMemory::watch(Watch& watch, const char* trigger, Pressure pressure) {
     if (watch.file.fd < 0 || ::write(watch.file.fd, trigger, std::strlen(trigger) + 1) < 0) return false;
     watch.ready = std::make_unique<QSocketNotifier>(watch.file.fd, QSocketNotifier::Exception);
     QObject::connect(watch.ready.get(), &QSocketNotifier::activated, watch.ready.get(),
-                     [this, pressure] { pressed.send(pressure); });
+                     [this, pressure, before = waited(pressure)] {
+                         // The kernel wakes a new watcher for all that was waited since the computer started.
+                         if (waited(pressure) - before >= 100ms) pressed.send(pressure);
+                     });
     return true;
+}
+
+std::chrono::microseconds LinuxMemory::waited(Pressure pressure) const {
+    auto lines = Files::read(m_pressureFile).value_or("").split('\n');
+    auto line = lines.value(pressure == Pressure::critical ? 1 : 0);
+    return std::chrono::microseconds(line.mid(line.lastIndexOf('=') + 1).toLongLong());
 }
 
 void LinuxMemory::lookAgain(Duration later) {

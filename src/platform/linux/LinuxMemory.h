@@ -29,6 +29,8 @@ private:
     };
     // False when the kernel wakes only programs of the system, as it did up to Linux 6.4.
     bool watch(Watch& watch, const char* trigger, Pressure pressure);
+    // How long programs have waited for memory since the computer started: some, or for `critical` all.
+    std::chrono::microseconds waited(Pressure pressure) const;
     // In place of that.
     void lookAgain(Duration later);
 
