@@ -16,6 +16,8 @@ struct Platform {
     class Input& input;
     class ScreenPictures& screenPictures;
     class Sound& sound;
+    class Microphone& microphone;
+    class SpeechOutput& speechOutput;
     class Power& power;
     class Memory& memory;
     class SystemInfo& system;

@@ -29,6 +29,8 @@ public:
     SimulatedInput input;
     SimulatedScreenPictures screenPictures;
     SimulatedSound sound;
+    SimulatedMicrophone microphone;
+    SimulatedSpeechOutput speechOutput;
     SimulatedPower power;
     SimulatedMemory memory;
     SimulatedSystemInfo system;
@@ -49,6 +51,8 @@ public:
                 .input = input,
                 .screenPictures = screenPictures,
                 .sound = sound,
+                .microphone = microphone,
+                .speechOutput = speechOutput,
                 .power = power,
                 .memory = memory,
                 .system = system,

@@ -8,11 +8,13 @@
 #include "platform/linux/LinuxInput.h"
 #include "platform/linux/LinuxLoginItem.h"
 #include "platform/linux/LinuxMemory.h"
+#include "platform/linux/LinuxMicrophone.h"
 #include "platform/linux/LinuxNetworkRoute.h"
 #include "platform/linux/LinuxPermissions.h"
 #include "platform/linux/LinuxPower.h"
 #include "platform/linux/LinuxScreenPictures.h"
 #include "platform/linux/LinuxSound.h"
+#include "platform/linux/LinuxSpeechOutput.h"
 #include "platform/linux/LinuxSystemInfo.h"
 #include "platform/linux/LinuxWiFi.h"
 #include "platform/linux/LinuxWindows.h"
@@ -38,6 +40,8 @@ struct LinuxPlatform::Parts {
     LinuxInput input{server};
     LinuxScreenPictures screenPictures;
     LinuxSound sound;
+    LinuxMicrophone microphone;
+    LinuxSpeechOutput speechOutput;
     LinuxPower power;
     LinuxMemory memory;
     LinuxSystemInfo system;
@@ -66,6 +70,8 @@ Platform LinuxPlatform::ports() {
             .input = m_parts->input,
             .screenPictures = m_parts->screenPictures,
             .sound = m_parts->sound,
+            .microphone = m_parts->microphone,
+            .speechOutput = m_parts->speechOutput,
             .power = m_parts->power,
             .memory = m_parts->memory,
             .system = m_parts->system,
