@@ -66,7 +66,7 @@ Task<> SpeechEngine::load(std::shared_ptr<Load> load) {
         auto open = [&recogniser = m_recogniser, weights = files.weights, stop] {
             return std::shared_ptr<SpeechModel>(recogniser.load(weights, stop));
         };
-        auto model = co_await m_worker.run(open, stop);
+        auto model = co_await m_loader.run(open, stop);
         throwIfStopped(stop);
         m_model = std::move(model);
         m_loadedName = load->name;

@@ -47,7 +47,8 @@ private:
     QString m_loadedName;
     std::shared_ptr<Load> m_load;
     std::stop_source m_life;
-    Worker m_worker{"speech"};
+    // Two: the old model works on while the next one is read.
+    Worker m_worker{"speech"}, m_loader{"speech model"};
 };
 
 } // namespace orvane
