@@ -49,7 +49,7 @@ TEST_F(SpokenRepliesTest, readsAnAnswerWhileItIsWritten) {
 }
 
 TEST_F(SpokenRepliesTest, beginsAgainWhenTheAnswerHasChanged) {
-    draft("The shop is open until six. It");
+    draft("The shop is open until six. It closes early on");
     EXPECT_EQ(now(), "The shop is open until six.");
     answer("The shop is closed on Mondays.");
     EXPECT_EQ(now(), "The shop is closed on Mondays.");

@@ -1,6 +1,7 @@
 #include "shell/SpokenRequests.h"
 
 #include "kernel/KernelHouse.h"
+#include "shell/KernelEventBridge.h"
 #include "voice/ScriptedRecogniser.h"
 
 namespace orvane {
@@ -33,10 +34,14 @@ struct SpokenRequestsTest : testing::Test, KernelHouse {
     void hear(Duration length, float loudness) {
         inPieces(clock, sound(length, loudness), [this](const Samples& piece) { desktop.microphone.hear(piece); });
     }
-    void say(const QString& text) {
+    // Something is said, and understood so many times.
+    void say(const QString& text, int times = 1) {
         models.recogniser.understands(text);
+        int before = models.recogniser.asked;
         hear(1s, 0.3f);
         hear(800ms, 0);
+        EXPECT_TRUE(runUntil([&] { return models.recogniser.asked >= before + times; }, 5s));
+        settle();
     }
     void hold(bool down) {
         if (down) desktop.hotKeys.press(*requests->talkKey());
@@ -69,6 +74,7 @@ TEST_F(SpokenRequestsTest, theMicrophoneIsOpenOnlyWhenItIsWanted) {
     hear(1s, 0.3f);
     EXPECT_GT(requests->listeningLevel.get(), 0.1f);
     hold(false);
+    hear(400ms, 0);
     ASSERT_TRUE(runUntil([&] { return !requests->isListening.get(); }));
     EXPECT_EQ(asked, std::vector<QString>{"What time is it?"});
     EXPECT_FALSE(isRecording());
@@ -104,7 +110,7 @@ TEST_F(SpokenRequestsTest, aStopOverTheAnswerSilencesIt) {
     replies.speak("The sun is out today, and it stays so.", AppLanguage::en);
     hear(2s, 0.01f);
     EXPECT_TRUE(replies.isSpeaking.get());
-    say("What a nice day, Orvane.");
+    say("What a nice day, Orvane.", 2);
     EXPECT_TRUE(replies.isSpeaking.get());
     hear(2s, 0.01f);
     say("Stop!");
@@ -113,31 +119,32 @@ TEST_F(SpokenRequestsTest, aStopOverTheAnswerSilencesIt) {
     EXPECT_FALSE(requests->isListening.get());
 }
 
-TEST_F(SpokenRequestsTest, listensAgainWhenAQuestionWasSpoken) {
+TEST_F(SpokenRequestsTest, listensAgainAfterAQuestionToWhoeverSpoke) {
+    KernelEventBridge bridge(*kernel, {.chat = [this](const AgentEvent::Event& event) {
+                                 client.handleKernelEvent(event);
+                                 replies.handleKernelEvent(event);
+                                 requests->handleKernelEvent(event);
+                             }});
     requests->begin();
-    auto answers = [&](const QString& answer) {
-        replies.handleKernelEvent(AgentEvent::Answer{answer});
-        requests->handleKernelEvent(AgentEvent::Answer{answer});
-        clock.advance(200ms);
-        settle();
-    };
-    auto asks = [&](RequestChannel channel) {
+    for (auto channel : {RequestChannel::voice, RequestChannel::typed}) {
+        model.add({.text = answerOf("Which report do you mean?"), .when = "execute THIS request now]\nopen it"});
+        requests->onRequest = [&](const QString& text) { client.send(text, channel); };
         say("Orvane.");
         ASSERT_TRUE(runUntil([&] { return requests->isListening.get(); }));
         hear(400ms, 0);
-        say("open the report");
-        ASSERT_TRUE(runUntil([&] { return !requests->isListening.get(); }));
-        // Without a kernel that answers: only how it was asked counts.
-        client.send("open the report", channel);
+        say("open it");
+        ASSERT_TRUE(runUntil([&] { return replies.isSpeaking.get(); }));
+        clock.advance(200ms);
+        settle();
+        EXPECT_FALSE(requests->isListening.get()) << "not while it speaks";
+        desktop.speechOutput.finish();
+        settle();
+        clock.advance(200ms);
+        settle();
+        EXPECT_EQ(requests->isListening.get(), channel == RequestChannel::voice);
         client.stopAll();
         ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }));
-    };
-    asks(RequestChannel::typed);
-    answers("Which report do you mean?");
-    desktop.speechOutput.finish();
-    clock.advance(200ms);
-    settle();
-    EXPECT_FALSE(requests->isListening.get());
+    }
 }
 
 TEST_F(SpokenRequestsTest, whoIsCalledAfterAGoodbyeStaysAwake) {

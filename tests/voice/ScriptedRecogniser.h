@@ -68,6 +68,12 @@ struct SpeechModels {
     SpeechEngine wakeSpeech{SpeechEngine::wakeModel, downloader, recogniser};
 
     SpeechModels(const QString& folder, Clock& clock) : cache{folder}, clock(clock) { install(); }
+    // What still reads a model needs the downloader.
+    ~SpeechModels() {
+        speech.unload();
+        wakeSpeech.unload();
+        await(downloader.stopDownloads());
+    }
 
     void install() {
         for (auto* name : {"ggml-tiny.bin", "ggml-small.bin"}) install(name);
