@@ -130,7 +130,14 @@ private:
         return found;
     }
     bool connect(const char* output) {
-        return pa_stream_connect_playback(m_stream, output, nullptr, PA_STREAM_NOFLAGS, nullptr, nullptr) == 0
+        // So much is on its way at a time: more would delay the end, and less could break off while others work.
+        constexpr uint32_t anySize = uint32_t(-1);
+        const pa_buffer_attr buffer{.maxlength = anySize,
+                                    .tlength = m_sound.rate() * 2 * 2 / 5,
+                                    .prebuf = anySize,
+                                    .minreq = anySize,
+                                    .fragsize = anySize};
+        return pa_stream_connect_playback(m_stream, output, &buffer, PA_STREAM_ADJUST_LATENCY, nullptr, nullptr) == 0
                && m_server.waitUntil([this] { return pa_stream_get_state(m_stream) != PA_STREAM_CREATING; })
                && isRunning();
     }
