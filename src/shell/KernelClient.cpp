@@ -158,9 +158,7 @@ void KernelClient::perform(const LifecycleCommand::Command& command) {
     using LifecycleCommand::Simple;
     if (auto* gesture = std::get_if<GestureCommand>(&command)) {
         auto on = onGestures ? onGestures(*gesture) : std::nullopt;
-        auto key = !on   ? L10n::Key::gesturesNeedCamera
-                   : *on ? L10n::Key::gesturesOn
-                         : L10n::Key::gesturesOff;
+        auto key = !on ? L10n::Key::gesturesNeedCamera : *on ? L10n::Key::gesturesOn : L10n::Key::gesturesOff;
         return replyAloud(L10n::text(key, language()));
     }
     if (auto* change = std::get_if<LifecycleCommand::SwitchLanguage>(&command)) {

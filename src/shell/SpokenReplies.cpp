@@ -25,9 +25,8 @@ bool SpokenReplies::speakUnlessMuted(const QString& text) {
 }
 
 void SpokenReplies::preview(AppLanguage language) {
-    speak(language == AppLanguage::en
-              ? "Hi, I'm Orvane. What can I help you with today?"
-              : "Xin chào, mình là Orvane. Hôm nay mình có thể giúp gì cho bạn?",
+    speak(language == AppLanguage::en ? "Hi, I'm Orvane. What can I help you with today?"
+                                      : "Xin chào, mình là Orvane. Hôm nay mình có thể giúp gì cho bạn?",
           language);
 }
 

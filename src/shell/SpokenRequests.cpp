@@ -42,7 +42,8 @@ SpokenRequests::SpokenRequests(Services services)
     }));
     watch(services.notifications.observe(Announcement::orvaneStopped,
                                          [this](auto&) { m_services.replies.stop(); }));
-    for (auto* over : {Announcement::orvaneStopped, Announcement::orvaneSleep, Announcement::orvaneSleepImmediate})
+    for (auto* over :
+         {Announcement::orvaneStopped, Announcement::orvaneSleep, Announcement::orvaneSleepImmediate})
         watch(services.notifications.observe(over, [this](auto&) {
             m_followUpAfterSpeech = false;
             m_voice.sleep();
@@ -63,16 +64,23 @@ static Task<> prepare(SpeechEngine& engine) {
     try {
         co_await engine.prepare();
     } catch (const Error& error) {
-        OrvaneLog::voice.warning("[Voice] Speech model unavailable, voice input is off: " + error.description);
+        OrvaneLog::voice.warning("[Voice] Speech model unavailable, voice input is off: "
+                                 + error.description);
     }
 }
 
 void SpokenRequests::begin() {
-    if (std::exchange(m_hasBegun, true)) return;
+    m_hasBegun = true;
     m_talkKey = m_key.start();
     spawn(m_voice.run(std::move(m_voiceSound.first)), "Voice input");
     spawn(m_bargeIn.run(std::move(m_bargeInSound.first)), "Barge-in");
     refreshModels();
+}
+
+void SpokenRequests::end() {
+    m_hasBegun = false;
+    m_key.stop();
+    updateCapture();
 }
 
 void SpokenRequests::refreshModels() {
@@ -103,9 +111,8 @@ void SpokenRequests::handle(const VoiceInput::Event& event) {
     switch (event.kind) {
     case Kind::woke:
         OrvaneLog::voice.info("[Voice] Wake word heard — listening.");
-        // Its sound is no request.
-        if (!m_services.client.isMuted.get()) m_gate.setEchoTail(m_services.clock.steady() + 350ms);
-        cue("message");
+        // Its own sound is no request.
+        if (cue("message")) m_gate.setEchoTail(m_services.clock.steady() + 350ms);
         m_services.client.wake();
         isListening.set(true);
         break;
@@ -204,8 +211,10 @@ void SpokenRequests::fellSilent(bool toTheEnd) {
 
 // ---- What is shown and heard of it
 
-void SpokenRequests::cue(const char* sound) const {
-    if (onCue && !m_services.client.isMuted.get()) onCue(sound);
+bool SpokenRequests::cue(const char* sound) const {
+    if (!onCue || m_services.client.isMuted.get()) return false;
+    onCue(sound);
+    return true;
 }
 
 void SpokenRequests::updateLevel() {

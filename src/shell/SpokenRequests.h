@@ -41,6 +41,8 @@ public:
 
     // From now on, as soon as there are speech models.
     void begin();
+    // The key is the desktop's again, and the microphone is closed for good.
+    void end();
     // Another speech model has come or gone.
     void refreshModels();
     // As if the name had been called.
@@ -75,7 +77,8 @@ private:
     void updateCapture();
     void updateLevel();
     void showLevel();
-    void cue(const char* sound) const;
+    // Whether it can be heard.
+    bool cue(const char* sound) const;
     void watch(Subscription subscription) { m_subscriptions.push_back(std::move(subscription)); }
 
     Services m_services;

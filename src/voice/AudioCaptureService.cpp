@@ -104,7 +104,8 @@ Task<> AudioCaptureService::run(bool mayProcess, std::stop_token stop) {
         } catch (const Error& error) {
             throwIfStopped(stop);
             OrvaneLog::voice.warning("[AudioCapture] The microphone did not start"
-                                     + QString(processes ? " with voice processing: " : ": ") + error.description);
+                                     + QString(processes ? " with voice processing: " : ": ")
+                                     + error.description);
             failedWithProcessing |= processes;
             continue;
         }
@@ -125,8 +126,8 @@ void AudioCaptureService::watchForSilence(std::shared_ptr<Meter> meter) {
     m_silenceWatch = m_clock.after(3s, [this, meter] {
         int delivered = meter->delivered;
         if (delivered >= samplesPerSecond) return;
-        OrvaneLog::voice.info("[AudioCapture] Voice processing off — it delivered " + QString::number(delivered)
-                              + " samples in 3 s. Using the raw microphone.");
+        OrvaneLog::voice.info("[AudioCapture] Voice processing off — it delivered "
+                              + QString::number(delivered) + " samples in 3 s. Using the raw microphone.");
         begin(false);
     });
 }

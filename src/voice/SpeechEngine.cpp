@@ -80,10 +80,16 @@ Task<> SpeechEngine::load(std::shared_ptr<Load> load) {
 Task<SpeechEngine::Heard> SpeechEngine::listen(Samples samples, SpeechModel::Options options,
                                                std::stop_token stop) {
     EitherStop either(stop, m_life.get_token());
-    if (!m_model) {
+    // Memory can run short while it loads. Who has spoken is waiting for it all the same.
+    for (int tries = 0; !m_model && tries < 3; ++tries) {
         if (!isInstalled()) throw Error("speech", 0, "The speech model is not loaded.");
-        co_await prepare({}, stop);
+        try {
+            co_await prepare({}, stop);
+        } catch (const Cancelled&) {
+            throwIfStopped(either.token());
+        }
     }
+    if (!m_model) throw Error("speech", 0, "There is no memory for the speech model.");
     if (samples.empty()) co_return Heard{.noSpeechProbability = 1};
     auto transcribe = [model = m_model, samples = std::move(samples), options, stop = either.token()] {
         return model->transcribe(samples, options, stop);

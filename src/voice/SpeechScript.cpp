@@ -21,7 +21,8 @@ struct Rule {
 };
 
 void apply(const std::vector<Rule>& rules, QString& text, AppLanguage language) {
-    for (const auto& rule : rules) text.replace(rule.pattern, language == AppLanguage::vi ? rule.vi : rule.en);
+    for (const auto& rule : rules)
+        text.replace(rule.pattern, language == AppLanguage::vi ? rule.vi : rule.en);
 }
 
 const std::vector<Rule>& markup() {
@@ -50,26 +51,25 @@ const std::vector<Rule>& markup() {
 }
 
 const std::vector<Rule>& numbers() {
-    static const std::vector<Rule> rules{
-        {R"(\$\s*(\d+(?:[.,]\d+)*)\s*[–—-]\s*\$?\s*(\d+(?:[.,]\d+)*))", R"(\1 to \2 dollars)",
-         R"(\1 đến \2 đô la)"},
-        {R"((\d)\s*[–—-]\s*(\d))", R"(\1 to \2)", R"(\1 đến \2)"},
-        {R"((\d)\s*%)", R"(\1 percent)", R"(\1 phần trăm)"},
-        {" & ", " and ", " và "},
-        {R"(\s*[→⇒]\s*)", ", then ", ", rồi "},
-        {R"(\$\s*(\d+(?:[.,]\d+)*))", R"(\1 dollars)", R"(\1 đô la)"},
-        {R"((\d)\s*km(?!\p{L}))", R"(\1 kilometers)", R"(\1 ki-lô-mét)"},
-        {R"((\d)\s*kg(?!\p{L}))", R"(\1 kilograms)", R"(\1 ki-lô-gam)"},
-        {R"((\d)\s*°C)", R"(\1 degrees Celsius)", R"(\1 độ C)"}};
+    static const std::vector<Rule> rules{{R"(\$\s*(\d+(?:[.,]\d+)*)\s*[–—-]\s*\$?\s*(\d+(?:[.,]\d+)*))",
+                                          R"(\1 to \2 dollars)", R"(\1 đến \2 đô la)"},
+                                         {R"((\d)\s*[–—-]\s*(\d))", R"(\1 to \2)", R"(\1 đến \2)"},
+                                         {R"((\d)\s*%)", R"(\1 percent)", R"(\1 phần trăm)"},
+                                         {" & ", " and ", " và "},
+                                         {R"(\s*[→⇒]\s*)", ", then ", ", rồi "},
+                                         {R"(\$\s*(\d+(?:[.,]\d+)*))", R"(\1 dollars)", R"(\1 đô la)"},
+                                         {R"((\d)\s*km(?!\p{L}))", R"(\1 kilometers)", R"(\1 ki-lô-mét)"},
+                                         {R"((\d)\s*kg(?!\p{L}))", R"(\1 kilograms)", R"(\1 ki-lô-gam)"},
+                                         {R"((\d)\s*°C)", R"(\1 degrees Celsius)", R"(\1 độ C)"}};
     return rules;
 }
 
 const std::vector<Rule>& abbreviations(AppLanguage language) {
-    static const std::vector<Rule> english{{R"(\be\.g\.\s*)", "for example "}, {R"(\bi\.e\.\s*)", "that is "}};
-    static const std::vector<Rule> vietnamese{
-        {R"((\d)\s*(?:VNĐ|VND|vnđ|vnd|đồng|đ)(?!\p{L}))", R"(\1 đồng)"},
-        {R"(\bTP\s+HCM\b|\bTP\.?HCM\b)", "Thành phố Hồ Chí Minh"},
-        {R"(\bTP\.\s*)", "thành phố "}};
+    static const std::vector<Rule> english{{R"(\be\.g\.\s*)", "for example "},
+                                           {R"(\bi\.e\.\s*)", "that is "}};
+    static const std::vector<Rule> vietnamese{{R"((\d)\s*(?:VNĐ|VND|vnđ|vnd|đồng|đ)(?!\p{L}))", R"(\1 đồng)"},
+                                              {R"(\bTP\s+HCM\b|\bTP\.?HCM\b)", "Thành phố Hồ Chí Minh"},
+                                              {R"(\bTP\.\s*)", "thành phố "}};
     return language == AppLanguage::vi ? vietnamese : english;
 }
 
@@ -101,20 +101,21 @@ QString replaceMatches(const QString& text, const QRegularExpression& pattern, S
 }
 
 std::optional<QString> spokenDate(int year, int month, int day, AppLanguage language) {
-    static const char* const months[] = {"January", "February", "March",     "April",   "May",      "June",
-                                         "July",    "August",   "September", "October", "November", "December"};
+    static const char* const months[] = {"January",   "February", "March",    "April",
+                                         "May",       "June",     "July",     "August",
+                                         "September", "October",  "November", "December"};
     if (month < 1 || month > 12 || day < 1 || day > 31) return {};
-    if (language == AppLanguage::en)
-        return QString("%1 %2, %3").arg(months[month - 1]).arg(day).arg(year);
+    if (language == AppLanguage::en) return QString("%1 %2, %3").arg(months[month - 1]).arg(day).arg(year);
     return QString("ngày %1 tháng %2 năm %3").arg(day).arg(month).arg(year);
 }
 
 QString expandDates(QString text, AppLanguage language) {
-    const auto options = QRegularExpression::UseUnicodePropertiesOption | QRegularExpression::CaseInsensitiveOption;
-    static const QRegularExpression yearFirst(
-        R"((?:ngày\s+)?\b((?:19|20)\d{2})[-/](\d{1,2})[-/](\d{1,2})\b)", options);
-    static const QRegularExpression dayFirst(
-        R"((?:ngày\s+)?\b(\d{1,2})[/-](\d{1,2})[/-]((?:19|20)\d{2})\b)", options);
+    const auto options =
+        QRegularExpression::UseUnicodePropertiesOption | QRegularExpression::CaseInsensitiveOption;
+    static const QRegularExpression yearFirst(R"((?:ngày\s+)?\b((?:19|20)\d{2})[-/](\d{1,2})[-/](\d{1,2})\b)",
+                                              options);
+    static const QRegularExpression dayFirst(R"((?:ngày\s+)?\b(\d{1,2})[/-](\d{1,2})[/-]((?:19|20)\d{2})\b)",
+                                             options);
     static const QRegularExpression withoutYear(
         R"(\b(ngày|hôm|vào|từ|đến|sáng|chiều|tối|trưa)\s+(\d{1,2})/(\d{1,2})\b(?!/\d))", options);
     auto number = [](const auto& match, int group) { return match.captured(group).toInt(); };
@@ -129,7 +130,8 @@ QString expandDates(QString text, AppLanguage language) {
         int day = number(match, 2), month = number(match, 3);
         if (month < 1 || month > 12 || day < 1 || day > 31) return {};
         auto word = match.captured(1);
-        return word + (Text::lower(word) == "ngày" ? " " : " ngày ") + QString("%1 tháng %2").arg(day).arg(month);
+        return word + (Text::lower(word) == "ngày" ? " " : " ngày ")
+               + QString("%1 tháng %2").arg(day).arg(month);
     });
 }
 
@@ -172,8 +174,8 @@ std::vector<QString> split(const QString& text) {
     }
     // A sentence that still grows joins as it will once it has ended, so that what was said of a draft stays as it was.
     auto rest = text.sliced(from).trimmed();
-    bool joins = !pieces.empty()
-                 && (Text::length(rest) <= shortRest || Text::length(pieces.back()) <= shortPiece);
+    bool joins =
+        !pieces.empty() && (Text::length(rest) <= shortRest || Text::length(pieces.back()) <= shortPiece);
     if (!rest.isEmpty() && joins) {
         pieces.back() += " " + rest;
     } else if (!rest.isEmpty()) {

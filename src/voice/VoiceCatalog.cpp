@@ -15,7 +15,8 @@ std::vector<Voice> voices(const std::vector<Voice>& installed, AppLanguage langu
     return voices;
 }
 
-std::optional<Voice> best(const std::vector<Voice>& installed, AppLanguage language, const Settings& settings) {
+std::optional<Voice> best(const std::vector<Voice>& installed, AppLanguage language,
+                          const Settings& settings) {
     auto all = voices(installed, language);
     if (all.empty()) return {};
     auto chosen = std::ranges::find(all, settings.text(key(language)).value_or(""), &Voice::id);

@@ -12,7 +12,8 @@ using Voice = SpeechOutput::Voice;
 // Of all that are installed, those for the language.
 std::vector<Voice> voices(const std::vector<Voice>& installed, AppLanguage language);
 // The person's choice as long as it is installed, else the first; nothing when there is none.
-std::optional<Voice> best(const std::vector<Voice>& installed, AppLanguage language, const Settings& settings);
+std::optional<Voice> best(const std::vector<Voice>& installed, AppLanguage language,
+                          const Settings& settings);
 // Whether any of them sounds better than a plain one.
 bool hasNaturalVoice(const std::vector<Voice>& installed, AppLanguage language);
 

@@ -170,7 +170,8 @@ Task<> VoiceInput::takeCall(WakeWordListener::Wake wake) {
     if (!call || call->request.isEmpty()) co_return;
     // It was said in one breath with the name: heard once more, as a request.
     auto request = call->request;
-    const SpeechModel::Options inLanguage{.language = whisperCode(m_language), .prompt = callPrompt(m_language)};
+    const SpeechModel::Options inLanguage{.language = whisperCode(m_language),
+                                          .prompt = callPrompt(m_language)};
     try {
         auto heard = co_await m_speech.listen(padded(wake.audio, 4'800, 4'800), inLanguage, stop);
         auto better = WakeWord::match(heard.text);
@@ -196,14 +197,15 @@ Task<> VoiceInput::consider(Samples utterance) {
     SpeechEngine::Heard heard;
     try {
         heard = co_await hearRequest(std::move(utterance), stop);
-    } catch (const Error&) {
+    } catch (const Error& error) {
+        OrvaneLog::voice.warning("[Voice] It could not be transcribed: " + error.description);
         co_return;
     }
     throwIfStopped(stop);
     if (SpokenText::isPlausibleRequest(heard)) co_return accept(heard.text.simplified());
     OrvaneLog::voice.info("[Voice] Not a request (" + heard.language + ", logprob "
-                          + QString::number(heard.averageLogProbability) + "): '" + personal(heard.text.left(60))
-                          + "'");
+                          + QString::number(heard.averageLogProbability) + "): '"
+                          + personal(heard.text.left(60)) + "'");
     m_turnedAway = true;
 }
 
@@ -282,7 +284,8 @@ Task<> VoiceInput::judgeHold(Samples audio, Duration spoken, std::stop_token sto
         OrvaneLog::voice.warning("[Voice] Key held, but it could not be transcribed: " + error.description);
     }
     throwIfStopped(stop);
-    if (heard && SpokenText::isPlausibleRequest(*heard)) co_return send(Kind::heard, heard->text.simplified());
+    if (heard && SpokenText::isPlausibleRequest(*heard))
+        co_return send(Kind::heard, heard->text.simplified());
     if (heard) {
         OrvaneLog::voice.info("[Voice] Key held, but not a request (" + heard->language + ", logprob "
                               + QString::number(heard->averageLogProbability) + "): '"

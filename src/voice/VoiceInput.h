@@ -30,7 +30,8 @@ public:
         bool operator==(const Event&) const = default;
     };
 
-    VoiceInput(SpeechEngine& speech, SpeechEngine& wakeSpeech, Clock& clock, VADMode vadMode, AppLanguage language);
+    VoiceInput(SpeechEngine& speech, SpeechEngine& wakeSpeech, Clock& clock, VADMode vadMode,
+               AppLanguage language);
     ~VoiceInput();
 
     std::function<void(const Event&)> onEvent;

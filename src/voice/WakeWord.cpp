@@ -20,9 +20,9 @@ const Words spellings{"orvan", "orvain", "orvene", "arvane", "orwane", "orbane",
 const Words particles{"ơi", "oi", "ới"};
 const Words callers{"hey", "ok", "okay", "hi", "hello", "này", "ê"};
 // Before a name that is talked about; also the ends of "I'm", "it's" and "you're".
-const Words referring{"m",   "s",      "re",    "im",   "i",     "am",   "is", "was",  "are",  "were", "be",
-                      "the", "a",      "an",    "my",   "your",  "our",  "called", "named", "of", "about", "with",
-                      "to",  "from",   "like",  "and",  "là",    "của",  "tên", "gọi", "với",  "và",   "cái"};
+const Words referring{"m",   "s",    "re",   "im",  "i",    "am",  "is",     "was",   "are", "were",  "be",
+                      "the", "a",    "an",   "my",  "your", "our", "called", "named", "of",  "about", "with",
+                      "to",  "from", "like", "and", "là",   "của", "tên",    "gọi",   "với", "và",    "cái"};
 
 struct Token {
     QString text;
@@ -57,7 +57,9 @@ std::vector<Token> tokens(const QString& text) {
 
 bool isAddressed(const std::vector<Token>& tokens, size_t at) {
     const auto& token = tokens[at];
-    auto follows = [&](size_t place) { return place < tokens.size() && particles.contains(tokens[place].text); };
+    auto follows = [&](size_t place) {
+        return place < tokens.size() && particles.contains(tokens[place].text);
+    };
     if (at == 0) return tokens.size() == 1 || token.pauseAfter || follows(1);
     const auto& before = tokens[at - 1];
     if (callers.contains(before.text)) return true;

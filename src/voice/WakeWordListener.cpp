@@ -1,5 +1,6 @@
 #include "voice/WakeWordListener.h"
 
+#include "foundation/OrvaneLog.h"
 #include "voice/WakeWord.h"
 
 namespace orvane {
@@ -33,7 +34,10 @@ Task<std::optional<QString>> WakeWordListener::transcriptOfCall(Samples audio, s
         try {
             auto heard = co_await m_fastGate.listen(audio, expectingName, stop);
             throwIfStopped(stop);
-            if (!WakeWord::hasCandidate(heard.text)) co_return std::nullopt;
+            bool mayBeCall = WakeWord::hasCandidate(heard.text);
+            OrvaneLog::voice.debug("[Voice] " + QString(mayBeCall ? "A call?" : "No call:") + " '"
+                                   + personal(heard.text.left(60)) + "'");
+            if (!mayBeCall) co_return std::nullopt;
         } catch (const Error&) {
             co_return std::nullopt;
         }

@@ -178,7 +178,8 @@ TEST_F(LinuxPlatformTest, HearsAndSpeaks) {
     int changes = 0;
     auto watching = computer.microphone.configurationChanged.connect([&] { ++changes; });
     s_desktop->run("pactl", {"load-module", "module-null-sink", "sink_name=mouth"});
-    s_desktop->run("pactl", {"load-module", "module-remap-source", "master=mouth.monitor", "source_name=ear"});
+    s_desktop->run("pactl",
+                   {"load-module", "module-remap-source", "master=mouth.monitor", "source_name=ear"});
     s_desktop->run("pactl", {"set-default-source", "ear"});
     s_desktop->run("pactl", {"set-default-sink", "speaker"});
     EXPECT_TRUE(runUntil([&] { return changes > 0; })) << "one was plugged in";
@@ -212,7 +213,8 @@ TEST_F(LinuxPlatformTest, HearsAndSpeaks) {
     await(computer.speechOutput.say({.text = "Good morning to you.", .voice = "en-US"}, {}));
     EXPECT_GT(time.elapsed(), 800) << "it returns when it was heard";
     std::stop_source stop;
-    auto speaking = computer.speechOutput.say({.text = QString("word ").repeated(100), .voice = "vi"}, stop.get_token());
+    auto speaking =
+        computer.speechOutput.say({.text = QString("word ").repeated(100), .voice = "vi"}, stop.get_token());
     EXPECT_TRUE(runUntil(isHeard));
     stop.request_stop();
     EXPECT_THROW(await(std::move(speaking)), Cancelled);

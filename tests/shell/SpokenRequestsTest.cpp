@@ -32,7 +32,8 @@ struct SpokenRequestsTest : testing::Test, KernelHouse {
 
     bool isRecording() const { return desktop.microphone.running.has_value(); }
     void hear(Duration length, float loudness) {
-        inPieces(clock, sound(length, loudness), [this](const Samples& piece) { desktop.microphone.hear(piece); });
+        inPieces(clock, sound(length, loudness),
+                 [this](const Samples& piece) { desktop.microphone.hear(piece); });
     }
     // Something is said, and understood so many times.
     void say(const QString& text, int times = 1) {
@@ -121,13 +122,14 @@ TEST_F(SpokenRequestsTest, aStopOverTheAnswerSilencesIt) {
 
 TEST_F(SpokenRequestsTest, listensAgainAfterAQuestionToWhoeverSpoke) {
     KernelEventBridge bridge(*kernel, {.chat = [this](const AgentEvent::Event& event) {
-                                 client.handleKernelEvent(event);
-                                 replies.handleKernelEvent(event);
-                                 requests->handleKernelEvent(event);
-                             }});
+        client.handleKernelEvent(event);
+        replies.handleKernelEvent(event);
+        requests->handleKernelEvent(event);
+    }});
     requests->begin();
     for (auto channel : {RequestChannel::voice, RequestChannel::typed}) {
-        model.add({.text = answerOf("Which report do you mean?"), .when = "execute THIS request now]\nopen it"});
+        model.add(
+            {.text = answerOf("Which report do you mean?"), .when = "execute THIS request now]\nopen it"});
         requests->onRequest = [&](const QString& text) { client.send(text, channel); };
         say("Orvane.");
         ASSERT_TRUE(runUntil([&] { return requests->isListening.get(); }));

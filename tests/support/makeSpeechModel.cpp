@@ -8,8 +8,8 @@
 #include <vector>
 
 // As the smallest real model, but for the width.
-static constexpr int32_t words = 51865, soundContext = 1500, width = 64, heads = 1, layers = 4, textContext = 448,
-                         pitches = 80;
+static constexpr int32_t words = 51865, soundContext = 1500, width = 64, heads = 1, layers = 4,
+                         textContext = 448, pitches = 80;
 
 class ModelFile {
 public:
@@ -18,7 +18,8 @@ public:
     void add(int32_t number) { m_file.write(reinterpret_cast<const char*>(&number), sizeof number); }
     void add(const std::string& text) { m_file.write(text.data(), std::streamsize(text.size())); }
     void add(const std::vector<float>& values) {
-        m_file.write(reinterpret_cast<const char*>(values.data()), std::streamsize(values.size() * sizeof(float)));
+        m_file.write(reinterpret_cast<const char*>(values.data()),
+                     std::streamsize(values.size() * sizeof(float)));
     }
     std::vector<float> random(size_t count, float middle, float spread) {
         std::normal_distribution<float> value(middle, spread);
@@ -83,7 +84,8 @@ int main(int argc, char** argv) {
     }
     ModelFile file(argv[1]);
     file.add(0x67676d6c);
-    for (auto number : {words, soundContext, width, heads, layers, textContext, width, heads, layers, pitches, 0})
+    for (auto number :
+         {words, soundContext, width, heads, layers, textContext, width, heads, layers, pitches, 0})
         file.add(number);
     constexpr int32_t frequencies = 201, plainWords = 50257;
     file.add(pitches);

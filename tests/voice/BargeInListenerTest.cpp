@@ -14,7 +14,9 @@ struct BargeInListenerTest : testing::Test, VoiceHouse {
         spawn(listener.run(std::move(stream.first)), "barge-in");
     }
     void hear(const Samples& samples) {
-        inPieces(clock, samples, [this](const Samples& piece) { stream.second.send({piece, clock.steady()}); });
+        inPieces(clock, samples, [this](const Samples& piece) {
+            stream.second.send({piece, clock.steady()});
+        });
     }
     void say(const QString& text) {
         recogniser.understands(text);

@@ -37,7 +37,8 @@ public:
 private:
     struct Model : SpeechModel {
         Model(ScriptedRecogniser& owner, QString name) : owner(owner), name(std::move(name)) {}
-        Heard transcribe(const Samples& samples, const Options& options, const std::stop_token& stop) override {
+        Heard transcribe(const Samples& samples, const Options& options,
+                         const std::stop_token& stop) override {
             ++owner.asked;
             hang(owner.hangs, stop);
             std::lock_guard lock(owner.m_mutex);
@@ -75,13 +76,12 @@ struct SpeechModels {
         await(downloader.stopDownloads());
     }
 
-    void install() {
-        for (auto* name : {"ggml-tiny.bin", "ggml-small.bin"}) install(name);
-    }
-    void install(const QString& name) {
+    void install() { install(cache); }
+    static void install(const HubCache& cache,
+                        std::vector<QString> names = {"ggml-tiny.bin", "ggml-small.bin"}) {
         auto repository = cache.repositoryFolder("ggerganov/whisper.cpp");
         Files::write(repository + "/refs/main", "commit");
-        Files::write(repository + "/snapshots/commit/" + name, "a model");
+        for (const auto& name : names) Files::write(repository + "/snapshots/commit/" + name, "a model");
     }
     void remove() { Files::remove(cache.root); }
 };

@@ -8,7 +8,8 @@ struct SpeechEngineTest : testing::Test, VoiceHouse {
     static constexpr auto turbo = "openai_whisper-large-v3-v20240930_turbo";
 
     QString textOf(SpeechEngine& engine) {
-        recogniser.understands([](const QString& model, auto&, auto&) { return SpeechEngine::Heard{.text = model}; });
+        recogniser.understands(
+            [](const QString& model, auto&, auto&) { return SpeechEngine::Heard{.text = model}; });
         return await(engine.listen(sound(1s), {})).text;
     }
 };
@@ -35,7 +36,7 @@ TEST_F(SpeechEngineTest, fetchesNothingBecauseSomebodySpoke) {
 }
 
 TEST_F(SpeechEngineTest, theLastChoiceCounts) {
-    models.install("ggml-large-v3-turbo.bin");
+    SpeechModels::install(models.cache, {"ggml-large-v3-turbo.bin"});
     await(speech.prepare());
     recogniser.hangsLoading = true;
     speech.switchModel(SpeechEngine::wakeModel);
@@ -54,7 +55,11 @@ TEST_F(SpeechEngineTest, canBeUnloadedWhileItLoads) {
     settle();
     speech.unload();
     EXPECT_THROW(await(std::move(preparing)), Cancelled);
+    auto listening = speech.listen(sound(1s), {});
+    settle();
+    speech.unload();
     recogniser.hangsLoading = false;
+    EXPECT_EQ(await(std::move(listening)), SpeechEngine::Heard()) << "who has spoken still needs it";
     EXPECT_EQ(textOf(speech), "ggml-small.bin");
 }
 

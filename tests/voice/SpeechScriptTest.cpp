@@ -42,7 +42,8 @@ TEST(SpeechScript, readsWhatWasWrittenForTheScreen) {
     };
     for (const auto& [written, english, vietnamese] : cases) {
         EXPECT_EQ(SpeechScript::normalize(written, AppLanguage::en), english) << written;
-        EXPECT_EQ(SpeechScript::normalize(written, AppLanguage::vi), vietnamese ? vietnamese : english) << written;
+        EXPECT_EQ(SpeechScript::normalize(written, AppLanguage::vi), vietnamese ? vietnamese : english)
+            << written;
     }
 }
 
@@ -63,8 +64,9 @@ TEST(SpeechScript, saysShortSentencesTogether) {
 
 // What was said of an answer that is being written must not change when it goes on.
 TEST(SpeechScript, growsAtItsEndAlone) {
-    const QString answer = "Hi. I looked at the file, and it is **fine**. It has 3.5 pages! Ok. Anything else that you "
-                           "would like to know about it? See [the page](https://example.com).";
+    const QString answer =
+        "Hi. I looked at the file, and it is **fine**. It has 3.5 pages! Ok. Anything else that you "
+        "would like to know about it? See [the page](https://example.com).";
     auto whole = SpeechScript::sentences(answer, AppLanguage::en);
     for (qsizetype length = 1; length < answer.size(); ++length) {
         auto sentences = SpeechScript::sentences(answer.first(length), AppLanguage::en);

@@ -7,11 +7,11 @@
 namespace orvane {
 
 TEST(SpokenText, hearsAStopAmongOtherWordsButOnlyAsWholeWords) {
-    for (auto* text : {"Stop!", "dừng lại", "ok stop now", "hey orvane stop", "could you stop talking about it",
-                       "please stop it, thanks", "Im đi!"})
+    for (auto* text : {"Stop!", "dừng lại", "ok stop now", "hey orvane stop",
+                       "could you stop talking about it", "please stop it, thanks", "Im đi!"})
         EXPECT_TRUE(SpokenText::isStop(text)) << text;
-    for (auto* text : {"stop the music and play jazz", "tối nay xem phim điện ảnh", "tìm đi chợ ở đâu", "lại dừng",
-                       "stopping", ""})
+    for (auto* text : {"stop the music and play jazz", "tối nay xem phim điện ảnh", "tìm đi chợ ở đâu",
+                       "lại dừng", "stopping", ""})
         EXPECT_FALSE(SpokenText::isStop(text)) << text;
 }
 
@@ -20,7 +20,9 @@ TEST(SpokenText, turnsAwayWhatNobodySaid) {
         EXPECT_TRUE(SpokenText::isHallucination(text)) << text;
     EXPECT_FALSE(SpokenText::isHallucination("thank you orvane"));
 
-    const SpeechModel::Heard request{.text = "Tôi muốn nghe nhạc", .language = "vi", .noSpeechProbability = 0.6f,
+    const SpeechModel::Heard request{.text = "Tôi muốn nghe nhạc",
+                                     .language = "vi",
+                                     .noSpeechProbability = 0.6f,
                                      .averageLogProbability = -1};
     EXPECT_TRUE(SpokenText::isPlausibleRequest(request));
     auto changed = [&](auto member, auto value) {
@@ -37,7 +39,8 @@ TEST(SpokenText, turnsAwayWhatNobodySaid) {
 }
 
 TEST(SpokenText, knowsItsOwnVoice) {
-    EXPECT_TRUE(SpokenText::isEcho("the meeting today is at noon", {"Today the meeting is at noon in room five"}));
+    EXPECT_TRUE(
+        SpokenText::isEcho("the meeting today is at noon", {"Today the meeting is at noon in room five"}));
     EXPECT_FALSE(SpokenText::isEcho("at noon", {"At noon"})) << "too little to tell";
     EXPECT_FALSE(SpokenText::isEcho("what is the weather like", {"The meeting is at noon"}));
     EXPECT_TRUE(SpokenText::isPartOfWhatIsSaid("Stop.", {"Please stop the music when you are done."}));
@@ -51,9 +54,11 @@ TEST(LifecycleCommand, isTheWholeTextOrNone) {
     EXPECT_EQ(match("Hey Orvane"), LifecycleCommand::Command(Simple::wake));
     EXPECT_EQ(match("Goodbye, Orvane."), std::nullopt);
     for (auto* text : {"English", "switch to English"})
-        EXPECT_EQ(match(text), LifecycleCommand::Command(LifecycleCommand::SwitchLanguage{AppLanguage::en})) << text;
+        EXPECT_EQ(match(text), LifecycleCommand::Command(LifecycleCommand::SwitchLanguage{AppLanguage::en}))
+            << text;
     for (auto* text : {"tiếng việt", "chuyển sang tiếng Việt"})
-        EXPECT_EQ(match(text), LifecycleCommand::Command(LifecycleCommand::SwitchLanguage{AppLanguage::vi})) << text;
+        EXPECT_EQ(match(text), LifecycleCommand::Command(LifecycleCommand::SwitchLanguage{AppLanguage::vi}))
+            << text;
     EXPECT_EQ(match("English is hard"), std::nullopt);
     EXPECT_EQ(match("bật chế độ Phantom"), LifecycleCommand::Command(GestureCommand::on));
     EXPECT_EQ(match("turn off hand tracking"), LifecycleCommand::Command(GestureCommand::off));

@@ -30,8 +30,7 @@ TEST(UtteranceSegmenter, cutsAtPauses) {
     EXPECT_EQ(utterances(segmenter, joined({silence(2s), sound(1s), silence(1s)})),
               (std::vector<size_t>{4'800 + 16'000 + 11'520}));
     EXPECT_TRUE(utterances(segmenter, joined({silence(1s), sound(240ms), silence(1s)})).empty()) << "a cough";
-    EXPECT_EQ(utterances(segmenter, joined({sound(1s), silence(400ms), sound(1s), silence(1s)})).size(),
-              1u)
+    EXPECT_EQ(utterances(segmenter, joined({sound(1s), silence(400ms), sound(1s), silence(1s)})).size(), 1u)
         << "people breathe";
     EXPECT_EQ(utterances(segmenter, joined({sound(16s), silence(1s)})).size(), 2u) << "cut off after 15 s";
 }

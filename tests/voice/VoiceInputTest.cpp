@@ -18,7 +18,9 @@ struct VoiceInputTest : testing::Test, VoiceHouse {
     }
 
     void hear(const Samples& samples) {
-        inPieces(clock, samples, [this](const Samples& piece) { stream.second.send({piece, clock.steady()}); });
+        inPieces(clock, samples, [this](const Samples& piece) {
+            stream.second.send({piece, clock.steady()});
+        });
     }
     // Something is said, followed by a pause that ends it, and so many events come of it.
     void say(const QString& text, size_t expected, float loudness = 0.3f) {

@@ -16,16 +16,17 @@ public:
         unload();
         auto defaults = m_server.defaults();
         if (defaults.output.isEmpty()) throw Error("sound", 0, "There is no sound output.");
-        auto arguments = "aec_method=webrtc source_name=" + QByteArray(cancelledInput)
-                         + " sink_name=" + LinuxMicrophone::cancelledOutput + " source_master=" + defaults.input
-                         + " sink_master=" + defaults.output
-                         + (defaults.isPipeWire
-                                ? " aec_args=webrtc.gain_control=false"
-                                : " aec_args=\"analog_gain_control=0 digital_gain_control=0\"");
+        auto arguments =
+            "aec_method=webrtc source_name=" + QByteArray(cancelledInput)
+            + " sink_name=" + LinuxMicrophone::cancelledOutput + " source_master=" + defaults.input
+            + " sink_master=" + defaults.output
+            + (defaults.isPipeWire ? " aec_args=webrtc.gain_control=false"
+                                   : " aec_args=\"analog_gain_control=0 digital_gain_control=0\"");
         uint32_t module = PA_INVALID_INDEX;
         m_server.finish(pa_context_load_module(
             m_server.context(), "module-echo-cancel", arguments,
-            [](pa_context*, uint32_t index, void* module) { *static_cast<uint32_t*>(module) = index; }, &module));
+            [](pa_context*, uint32_t index, void* module) { *static_cast<uint32_t*>(module) = index; },
+            &module));
         if (module == PA_INVALID_INDEX) throw Error("sound", 0, "The sound server cancels no echo.");
     }
     EchoCanceller(const EchoCanceller&) = delete;
@@ -54,19 +55,24 @@ public:
     // The default input follows the person's choice by itself.
     Recording(SoundServer& server, const char* source, const Microphone::Listener& listener)
         : m_listener(listener) {
-        constexpr pa_sample_spec format{.format = PA_SAMPLE_FLOAT32NE, .rate = samplesPerSecond, .channels = 1};
+        constexpr pa_sample_spec format{
+            .format = PA_SAMPLE_FLOAT32NE, .rate = samplesPerSecond, .channels = 1};
         // The first channel alone: a mix of several would cancel parts of a voice.
         pa_channel_map first;
         pa_channel_map_init(&first);
         first.channels = 1;
         first.map[0] = PA_CHANNEL_POSITION_FRONT_LEFT;
-        constexpr uint32_t anySize = uint32_t(-1), frames = 2048 * samplesPerSecond / 48'000;
-        const pa_buffer_attr pieces{
-            .maxlength = anySize, .tlength = anySize, .prebuf = anySize, .minreq = anySize, .fragsize = frames * 4};
+        constexpr uint32_t anySize = uint32_t(-1);
+        const pa_buffer_attr pieces{.maxlength = anySize,
+                                    .tlength = anySize,
+                                    .prebuf = anySize,
+                                    .minreq = anySize,
+                                    .fragsize = pieceLength * sizeof(float)};
         m_stream = pa_stream_new(server.context(), "Voice", &format, &first);
-        bool ready = m_stream && pa_stream_connect_record(m_stream, source, &pieces, PA_STREAM_ADJUST_LATENCY) == 0
-                     && server.waitUntil([this] { return pa_stream_get_state(m_stream) != PA_STREAM_CREATING; })
-                     && isRunning();
+        bool ready =
+            m_stream && pa_stream_connect_record(m_stream, source, &pieces, PA_STREAM_ADJUST_LATENCY) == 0
+            && server.waitUntil([this] { return pa_stream_get_state(m_stream) != PA_STREAM_CREATING; })
+            && isRunning();
         if (ready) return;
         end();
         throw Error("sound", 0, "The microphone cannot be opened.");
@@ -76,16 +82,17 @@ public:
 
     bool isRunning() const { return pa_stream_get_state(m_stream) == PA_STREAM_READY; }
 
-    // Hands on what has come.
+    // Hands on what has come. Some servers bring it in splinters, which tell nothing of a voice.
     void read() {
         const void* data = nullptr;
         size_t size = 0;
-        while (isRunning() && pa_stream_readable_size(m_stream) > 0 && pa_stream_peek(m_stream, &data, &size) == 0
-               && size > 0) {
+        while (isRunning() && pa_stream_readable_size(m_stream) > 0
+               && pa_stream_peek(m_stream, &data, &size) == 0 && size > 0) {
             // Without data it is a gap.
             auto* samples = static_cast<const float*>(data);
-            if (samples) m_listener(Samples(samples, samples + size / sizeof(float)));
+            if (samples) m_piece.insert(m_piece.end(), samples, samples + size / sizeof(float));
             pa_stream_drop(m_stream);
+            if (m_piece.size() >= pieceLength) m_listener(std::exchange(m_piece, {}));
         }
     }
 
@@ -96,8 +103,12 @@ private:
         pa_stream_unref(m_stream);
     }
 
+    // Some 40 ms.
+    static constexpr uint32_t pieceLength = 2048 * samplesPerSecond / 48'000;
+
     const Microphone::Listener& m_listener;
     pa_stream* m_stream = nullptr;
+    Samples m_piece;
 };
 
 bool isMicrophone(SoundServer& server, const QByteArray& input) {
@@ -122,7 +133,8 @@ void LinuxMicrophone::listen(const Options& options, const Listener& listener, c
     std::optional<EchoCanceller> canceller;
     std::optional<Recording> recording;
     try {
-        if (!isMicrophone(server, server.defaults().input)) throw Error("sound", 0, "There is no microphone.");
+        if (!isMicrophone(server, server.defaults().input))
+            throw Error("sound", 0, "There is no microphone.");
         if (options.voiceProcessing) canceller.emplace();
         recording.emplace(server, canceller ? cancelledInput : nullptr, listener);
         started.finish();

@@ -36,7 +36,8 @@ QByteArray synthesize(std::vector<QString> arguments, const QString& text = {}) 
     auto bytes = text.toUtf8();
     if (::pwrite(input.fd, bytes.data(), size_t(bytes.size()), 0) != bytes.size())
         throw Error::fromErrno("Could not hand over the text");
-    const Command command{.program = synthesizer, .arguments = std::move(arguments), .errors = Command::Errors::dropped};
+    const Command command{
+        .program = synthesizer, .arguments = std::move(arguments), .errors = Command::Errors::dropped};
     int pid = startChild(command, output.fd, input.fd);
     Descriptor ended(int(::syscall(SYS_pidfd_open, pid, 0)));
     pollfd waiting{.fd = ended.fd, .events = POLLIN};
@@ -137,7 +138,9 @@ private:
                                     .prebuf = anySize,
                                     .minreq = anySize,
                                     .fragsize = anySize};
-        return pa_stream_connect_playback(m_stream, output, &buffer, PA_STREAM_ADJUST_LATENCY, nullptr, nullptr) == 0
+        return pa_stream_connect_playback(m_stream, output, &buffer, PA_STREAM_ADJUST_LATENCY, nullptr,
+                                          nullptr)
+                   == 0
                && m_server.waitUntil([this] { return pa_stream_get_state(m_stream) != PA_STREAM_CREATING; })
                && isRunning();
     }
