@@ -48,6 +48,7 @@ Task<> OrvaneApp::tellNews() {
     co_await m_client.loadThreadHistory();
     m_jobs.begin();
     tellOfDamagedSettings();
+    m_alarms.begin();
     auto vault = co_await openingVault;
     if (vault == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
 }

@@ -2,6 +2,7 @@
 // runtime with its windows, which may start later. Main thread.
 #pragma once
 
+#include "app/AlarmBell.h"
 #include "app/MenuBarExtraController.h"
 #include "app/ModelOffer.h"
 #include "app/OrvaneRuntime.h"
@@ -42,6 +43,7 @@ private:
     ScheduledJobs m_jobs;
     std::optional<OrvaneRuntime> m_runtime;
     MenuBarExtraController m_menuBar;
+    AlarmBell m_alarms{m_core, m_island};
     std::vector<Subscription> m_subscriptions;
     bool m_isQuitting = false;
 };

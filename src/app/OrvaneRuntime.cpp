@@ -129,6 +129,7 @@ void OrvaneRuntime::connectVoice() {
 
     m_chat.onStartListening = [this] { m_requests.startListening(); };
     m_requests.onModelMissing = [this] { m_models.showForVoice(); };
+    m_requests.onCue = [this](const char* sound) { m_core.computer.alertSounds.play(sound); };
     m_requests.onRequest = [this](const QString& text) {
         m_island.apply(IslandState::Heard{true});
         send(text, RequestChannel::voice);

@@ -18,6 +18,9 @@ struct Platform {
     class Sound& sound;
     class Microphone& microphone;
     class SpeechOutput& speechOutput;
+    class AlertSounds& alertSounds;
+    class CalendarStore& calendar;
+    class Contacts& contacts;
     class Power& power;
     class Memory& memory;
     class SystemInfo& system;

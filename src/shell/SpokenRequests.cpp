@@ -173,7 +173,7 @@ void SpokenRequests::pushToTalkBegan() {
     m_services.replies.setHoldingToTalk(true);
     m_voice.beginHold();
     updateCapture();
-    cue("button-pressed");
+    cue("audio-volume-change");
     isListening.set(true);
     m_services.client.wake();
     updateLevel();
@@ -185,7 +185,7 @@ void SpokenRequests::pushToTalkEnded() {
     isHoldingToTalk.set(false);
     m_gate.setHoldingToTalk(false);
     m_services.replies.setHoldingToTalk(false);
-    cue("button-released");
+    cue("audio-volume-change");
     m_voice.endHold();
     updateLevel();
 }

@@ -11,6 +11,7 @@
 
 #include "desktop/SimulatedApps.h"
 #include "desktop/SimulatedMachine.h"
+#include "desktop/SimulatedRecords.h"
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
 #include "platform/Platform.h"
@@ -31,6 +32,9 @@ public:
     SimulatedSound sound;
     SimulatedMicrophone microphone;
     SimulatedSpeechOutput speechOutput;
+    SimulatedAlertSounds alertSounds;
+    SimulatedCalendar calendar;
+    SimulatedContacts contacts;
     SimulatedPower power;
     SimulatedMemory memory;
     SimulatedSystemInfo system;
@@ -53,6 +57,9 @@ public:
                 .sound = sound,
                 .microphone = microphone,
                 .speechOutput = speechOutput,
+                .alertSounds = alertSounds,
+                .calendar = calendar,
+                .contacts = contacts,
                 .power = power,
                 .memory = memory,
                 .system = system,
