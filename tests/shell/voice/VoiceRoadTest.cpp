@@ -16,6 +16,8 @@
 
 #include <QProcess>
 
+#include <random>
+
 namespace orvane {
 
 static void pactl(const QStringList& arguments) { QProcess::execute("pactl", arguments); }
@@ -128,6 +130,98 @@ TEST_F(VoiceRoadTest, aSpokenRequestIsDoneAndAnswered) {
     SphinxRecogniser stranger({"it is noon", "what time is it", "good morning", "i do not know"});
     auto heard = stranger.load({}, {})->transcribe(Samples(samples, samples + bytes.size() / 4), {}, {});
     EXPECT_EQ(heard.text, "it is noon");
+}
+
+// Takes a minute, so it runs only when it is asked for: voice-road-tests --gtest_also_run_disabled_tests
+TEST_F(VoiceRoadTest, DISABLED_itsOwnVoiceNeitherWakesNorStopsIt) {
+    // Whatever this ear hears, it takes for one of these.
+    launch({"stop", "hey orvane"});
+    // What the speaker plays comes back to the microphone, a little later.
+    pactl({"load-module", "module-loopback", "source=speaker.monitor", "sink=mouth", "latency_msec=80",
+           "sink_input_properties=media.name=echo"});
+    bool wasCalled = false;
+    auto watching = requests->isListening.observe([&](bool) { wasCalled = true; });
+    for (auto* loudness : {"30%", "60%", "100%"}) {
+        pactl({"set-sink-volume", "speaker", loudness});
+        bool toTheEnd = false;
+        auto silent = replies->onSilent;
+        replies->onSilent = [&](bool end) {
+            toTheEnd = end;
+            silent(end);
+        };
+        replies->speak("You can say stop at any time. Orvane, that is my name, hears you when you say stop. "
+                       "Then I am quiet, and you can ask for something else.",
+                       AppLanguage::en);
+        EXPECT_TRUE(runUntil([&] { return !replies->isSpeaking.get(); }, 60s));
+        EXPECT_TRUE(toTheEnd) << loudness;
+        // The room still sounds of it.
+        runUntil([] { return false; }, 3s);
+        EXPECT_FALSE(wasCalled) << loudness;
+        EXPECT_TRUE(asked.empty()) << loudness;
+        replies->onSilent = silent;
+    }
+}
+
+static Samples spoken(const QString& voice, const QString& text) {
+    QProcess speaking;
+    speaking.start("espeak-ng", {"-v", voice, "--stdin", "--stdout"});
+    speaking.write(text.toUtf8());
+    speaking.closeWriteChannel();
+    speaking.waitForFinished(-1);
+    auto bytes = speaking.readAllStandardOutput().mid(44);
+    auto* samples = reinterpret_cast<const int16_t*>(bytes.constData());
+    auto count = size_t(bytes.size()) / 2;
+    // From the synthesizer's rate to ours.
+    Samples sound(count * samplesPerSecond / 22'050);
+    for (size_t i = 0; i < sound.size(); ++i)
+        sound[i] = float(samples[i * 22'050 / samplesPerSecond]) / 32'768;
+    return sound;
+}
+
+// A third each of speech, noise and music. Takes some minutes.
+TEST_F(VoiceRoadTest, DISABLED_nobodyIsCalledInAnHourOfSound) {
+    launch({});
+    constexpr size_t third = size_t(20 * 60) * samplesPerSecond;
+    std::mt19937 random(1);
+    Samples speech, noise(third), music(third);
+    auto text =
+        QString::fromUtf8(Files::read("ARCHITECTURE.md").value()).remove("Orvane").remove('`').remove('|');
+    for (int i = 0; speech.size() < third; ++i) {
+        static constexpr const char* voices[] = {"en-us", "en-gb", "en-gb-scotland", "en-us+f3", "en-gb+m7"};
+        auto sound = spoken(voices[i % 5], text);
+        speech.insert(speech.end(), sound.begin(), sound.end());
+    }
+    speech.resize(third);
+    std::normal_distribution<float> value(0, 0.1f);
+    float slow = 0;
+    for (size_t i = 0; i < third; ++i) {
+        // Wind, rain and doors.
+        slow += 0.02f * (value(random) - slow);
+        bool isRain = i / (30 * samplesPerSecond) % 2;
+        bool isKnock = i % (3 * samplesPerSecond) < 800;
+        noise[i] = (isRain ? 0.5f * value(random) : 8 * slow) + (isKnock ? 3 * value(random) : 0);
+        // Chords, half a second each.
+        size_t chord = i / (samplesPerSecond / 2);
+        for (int tone : {0, 4, 7, 12}) {
+            auto pitch = 220 * std::exp2(double(tone + int(chord * 5 % 12)) / 12);
+            auto phase = std::fmod(pitch * double(i) / samplesPerSecond, 1.0);
+            music[i] += 0.1f * float(2 * phase - 1)
+                        * float(1 - double(i % (samplesPerSecond / 2)) / samplesPerSecond);
+        }
+    }
+    int calls = 0, pieces = 0;
+    WakeWordListener listener(core->speech, core->wakeSpeech, VADMode::adaptive);
+    for (const auto* sound : {&speech, &noise, &music}) {
+        for (size_t at = 0; at + 683 <= third; at += 683) {
+            Samples piece(sound->begin() + long(at), sound->begin() + long(at) + 683);
+            auto wake = await(listener.feed(std::move(piece), {}));
+            if (wake) std::printf("called by '%s'\n", qPrintable(wake->transcript));
+            calls += wake.has_value();
+            ++pieces;
+        }
+        std::printf("%d minutes, %d calls\n", pieces * 683 / samplesPerSecond / 60, calls);
+    }
+    EXPECT_EQ(calls, 0);
 }
 
 } // namespace orvane
