@@ -16,6 +16,8 @@ struct Platform {
     class Input& input;
     class ScreenPictures& screenPictures;
     class Sound& sound;
+    class Microphone& microphone;
+    class SpeechOutput& speechOutput;
     class AlertSounds& alertSounds;
     class CalendarStore& calendar;
     class Contacts& contacts;

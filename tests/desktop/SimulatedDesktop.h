@@ -30,6 +30,8 @@ public:
     SimulatedInput input;
     SimulatedScreenPictures screenPictures;
     SimulatedSound sound;
+    SimulatedMicrophone microphone;
+    SimulatedSpeechOutput speechOutput;
     SimulatedAlertSounds alertSounds;
     SimulatedCalendar calendar;
     SimulatedContacts contacts;
@@ -53,6 +55,8 @@ public:
                 .input = input,
                 .screenPictures = screenPictures,
                 .sound = sound,
+                .microphone = microphone,
+                .speechOutput = speechOutput,
                 .alertSounds = alertSounds,
                 .calendar = calendar,
                 .contacts = contacts,

@@ -1,5 +1,6 @@
 #include "inference/llama/LlamaRuntime.h"
 
+#include "inference/llama/Backends.h"
 #include "inference/llama/LlamaModel.h"
 #include "inference/llama/RuntimeLog.h"
 
@@ -25,12 +26,7 @@ LlamaRuntime::LlamaRuntime() { RuntimeLog::listen(); }
 
 std::unique_ptr<LanguageModel> LlamaRuntime::load(const ModelFiles& files, Options options,
                                                   const std::stop_token& stop) {
-    // Not before a model is wanted: the kernels for every kind of processor are opened to choose among them.
-    static std::once_flag once;
-    std::call_once(once, [] {
-        ggml_backend_load_all_from_path(MODEL_RUNTIME_BACKENDS);
-        llama_backend_init();
-    });
+    loadBackends();
     if (options.threads <= 0) options.threads = physicalCores();
     auto params = llama_model_default_params();
     params.progress_callback = [](float, void* stop) {

@@ -10,11 +10,13 @@
 #include "platform/linux/LinuxInput.h"
 #include "platform/linux/LinuxLoginItem.h"
 #include "platform/linux/LinuxMemory.h"
+#include "platform/linux/LinuxMicrophone.h"
 #include "platform/linux/LinuxNetworkRoute.h"
 #include "platform/linux/LinuxPermissions.h"
 #include "platform/linux/LinuxPower.h"
 #include "platform/linux/LinuxScreenPictures.h"
 #include "platform/linux/LinuxSound.h"
+#include "platform/linux/LinuxSpeechOutput.h"
 #include "platform/linux/LinuxSystemInfo.h"
 #include "platform/linux/LinuxWiFi.h"
 #include "platform/linux/LinuxWindows.h"
@@ -41,6 +43,8 @@ struct LinuxPlatform::Parts {
     LinuxInput input{server};
     LinuxScreenPictures screenPictures;
     LinuxSound sound;
+    LinuxMicrophone microphone;
+    LinuxSpeechOutput speechOutput;
     ThemeSounds alertSounds;
     EvolutionCalendar calendar;
     EvolutionContacts contacts;
@@ -72,6 +76,8 @@ Platform LinuxPlatform::ports() {
             .input = m_parts->input,
             .screenPictures = m_parts->screenPictures,
             .sound = m_parts->sound,
+            .microphone = m_parts->microphone,
+            .speechOutput = m_parts->speechOutput,
             .alertSounds = m_parts->alertSounds,
             .calendar = m_parts->calendar,
             .contacts = m_parts->contacts,
