@@ -2,6 +2,7 @@
 
 #include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
+#include "platform/AlertSounds.h"
 #include "platform/Clipboard.h"
 #include "platform/HotKeys.h"
 

@@ -36,6 +36,9 @@ class OrvaneTheme : public QObject {
     Q_PROPERTY(QColor music MEMBER music CONSTANT)
     Q_PROPERTY(bool reduceMotion READ reduceMotion WRITE setReduceMotion NOTIFY changed)
     Q_PROPERTY(bool dark READ isDark WRITE setDark NOTIFY changed)
+    // What is written in the settings and the setup, which follow the desktop's scheme.
+    Q_PROPERTY(QColor ink READ ink NOTIFY changed)
+    Q_PROPERTY(QColor inkSecondary READ inkSecondary NOTIFY changed)
 
 public:
     // Merges with the camera housing.
@@ -74,6 +77,8 @@ public:
     // The settings and the setup follow the desktop's scheme; island and chat are always dark.
     bool isDark() const { return m_dark; }
     void setDark(bool dark);
+    QColor ink() const { return m_dark ? textPrimary : sRgb(0.08f, 0.08f, 0.1f); }
+    QColor inkSecondary() const { return faded(ink(), 0.64); }
 
 Q_SIGNALS:
     void changed();
