@@ -1,9 +1,12 @@
 #include "ui/settings/AboutSettingsPane.h"
 
 #include "base/Files.h"
+#include "base/Text.h"
 #include "documents/Zip.h"
 #include "foundation/BuildIdentifier.h"
 #include "foundation/OrvaneLog.h"
+#include "platform/LoginItem.h"
+#include "platform/SystemInfo.h"
 #include "safety/AuditExport.h"
 #include "ui/settings/Diagnostics.h"
 #include "ui/settings/SavedFile.h"

@@ -1,5 +1,6 @@
 #include "ui/settings/Diagnostics.h"
 
+#include "base/Text.h"
 #include "platform/Appearance.h"
 #include "platform/Displays.h"
 #include "ui/settings/GeneralSettingsPane.h"

@@ -1,5 +1,6 @@
 #include "ui/settings/GeneralSettingsPane.h"
 
+#include "base/Text.h"
 #include "foundation/LocalTime.h"
 
 #include <set>

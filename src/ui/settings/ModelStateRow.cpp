@@ -1,6 +1,7 @@
 #include "ui/settings/ModelStateRow.h"
 
 #include "base/NotificationCenter.h"
+#include "base/Text.h"
 #include "foundation/Announcements.h"
 #include "ui/island/IslandController.h"
 

@@ -4,6 +4,8 @@
 #include "safety/AuditExport.h"
 #include "ui/settings/SavedFile.h"
 
+#include <QFileInfo>
+
 namespace orvane {
 
 using Key = L10n::Key;
