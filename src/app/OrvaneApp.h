@@ -2,6 +2,7 @@
 // runtime with its windows, which may start later. Main thread.
 #pragma once
 
+#include "app/AlarmBell.h"
 #include "app/MenuBarExtraController.h"
 #include "app/ModelOffer.h"
 #include "app/OrvaneRuntime.h"
@@ -40,6 +41,7 @@ private:
     KernelEventBridge m_events;
     ModelOffer m_models;
     ScheduledJobs m_jobs;
+    AlarmBell m_alarms{m_core, m_island};
     std::optional<OrvaneRuntime> m_runtime;
     MenuBarExtraController m_menuBar;
     std::vector<Subscription> m_subscriptions;
