@@ -108,7 +108,8 @@ int main(int argc, char** argv) {
     bench.rowOfTimes("from the end of a request to its text", understand, transcribe, {.moreAtMost = 50ms},
                      10);
 
-    const auto speech = voice(60s);
+    // As long as a request can be.
+    const auto speech = voice(15s);
     auto stopped = [&] {
         std::stop_source stop;
         SystemClock clock;

@@ -47,8 +47,8 @@ Task<> OrvaneApp::tellNews() {
     auto openingVault = m_runtime->vault().open();
     co_await m_client.loadThreadHistory();
     m_jobs.begin();
-    tellOfDamagedSettings();
     m_alarms.begin();
+    tellOfDamagedSettings();
     auto vault = co_await openingVault;
     if (vault == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
 }

@@ -134,6 +134,8 @@ void OrvaneRuntime::connectVoice() {
     m_requests.onRequest = [this](const QString& text) {
         m_island.apply(IslandState::Heard{true});
         send(text, RequestChannel::voice);
+        // It was a short command, or there is no model.
+        if (!m_core.kernel->isBusy()) m_island.apply(IslandState::Stop{});
     };
     auto showListening = [this](bool) {
         bool holding = m_requests.isHoldingToTalk.get(), listening = m_requests.isListening.get() || holding;

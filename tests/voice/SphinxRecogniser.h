@@ -27,11 +27,13 @@ private:
     public:
         explicit Model(const std::vector<QString>& sentences) {
             const std::string folder = "/usr/share/pocketsphinx/model/en-us";
-            m_config =
-                cmd_ln_init(nullptr, ps_args(), true, "-hmm", (folder + "/en-us").c_str(), "-dict",
-                            (folder + "/cmudict-en-us.dict").c_str(), "-lm",
-                            (folder + "/en-us.lm.bin").c_str(), "-remove_noise", "no", "-remove_silence",
-                            "no", "-ds", "2", "-topn", "2", "-maxhmmpf", "3000", nullptr);
+            // All of English is a lot to choose from: then it looks less closely.
+            bool isQuick = sentences.empty();
+            m_config = cmd_ln_init(nullptr, ps_args(), true, "-hmm", (folder + "/en-us").c_str(), "-dict",
+                                   (folder + "/cmudict-en-us.dict").c_str(), "-lm",
+                                   (folder + "/en-us.lm.bin").c_str(), "-remove_noise", "no",
+                                   "-remove_silence", "no", "-ds", isQuick ? "2" : "1", "-topn",
+                                   isQuick ? "2" : "4", "-maxhmmpf", isQuick ? "3000" : "30000", nullptr);
             m_decoder = ps_init(m_config);
             ps_add_word(m_decoder, "orvane", "AO R V EY N", true);
             if (sentences.empty()) return;

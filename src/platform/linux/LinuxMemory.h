@@ -22,6 +22,11 @@ public:
     std::optional<Pressure> pressure() const override;
 
 private:
+    // Of the last ten seconds, in percent: how long some program waited for memory, and how long all did.
+    struct Shares {
+        double some = 0, all = 0;
+    };
+    std::optional<Shares> shares() const;
     // The kernel wakes us when programs waited longer than this share of the last two seconds.
     struct Watch {
         Descriptor file;
@@ -29,8 +34,6 @@ private:
     };
     // False when the kernel wakes only programs of the system, as it did up to Linux 6.4.
     bool watch(Watch& watch, const char* trigger, Pressure pressure);
-    // How long programs have waited for memory since the computer started: some, or for `critical` all.
-    std::chrono::microseconds waited(Pressure pressure) const;
     // In place of that.
     void lookAgain(Duration later);
 

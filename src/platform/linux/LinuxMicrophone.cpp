@@ -172,16 +172,34 @@ void LinuxMicrophone::listen(const Options& options, const Listener& listener, c
 Task<> LinuxMicrophone::start(Options options, Listener listener) {
     stop();
     Completion<> started;
-    m_thread = std::jthread([this, options, listener = std::move(listener), started](std::stop_token stop) {
+    m_door = std::make_shared<Door>();
+    Listener throughDoor = [door = m_door, listener = std::move(listener)](const Samples& samples) {
+        std::lock_guard lock(door->mutex);
+        if (door->isOpen) listener(samples);
+    };
+    auto run = [this, options, started, listener = std::move(throughDoor),
+                before = std::move(m_thread)](std::stop_token stop) mutable {
+        if (before.joinable()) before.join();
         try {
             listen(options, listener, started, stop);
         } catch (...) {
             started.fail(std::current_exception());
         }
-    });
+    };
+    m_thread = std::jthread(std::move(run));
     co_await outcome(started);
 }
 
-void LinuxMicrophone::stop() { m_thread = {}; }
+void LinuxMicrophone::stop() {
+    m_thread.request_stop();
+    if (!m_door) return;
+    std::lock_guard lock(m_door->mutex);
+    m_door->isOpen = false;
+}
+
+LinuxMicrophone::~LinuxMicrophone() {
+    stop();
+    m_thread = {};
+}
 
 } // namespace orvane

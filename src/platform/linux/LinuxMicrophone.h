@@ -11,7 +11,7 @@ namespace orvane {
 
 class LinuxMicrophone : public Microphone {
 public:
-    ~LinuxMicrophone() override { stop(); }
+    ~LinuxMicrophone() override;
 
     Task<> start(Options options, Listener listener) override;
     void stop() override;
@@ -21,10 +21,18 @@ public:
     static constexpr auto cancelledOutput = "orvane_speaker";
 
 private:
+    // Lets sound through until it is closed; then nobody is being told any more.
+    struct Door {
+        std::mutex mutex;
+        bool isOpen = true;
+    };
+
     // The thread's work.
     void listen(const Options& options, const Listener& listener, const Completion<>& started,
                 std::stop_token stop);
 
+    std::shared_ptr<Door> m_door;
+    // After a stop it still tidies up, which the main thread does not wait for: the next one does.
     std::jthread m_thread;
     // What the thread has queued on it goes with it.
     QObject m_mainThread;
