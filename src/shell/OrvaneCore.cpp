@@ -11,6 +11,7 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
       trace(paths.logsRoot + "/requests.jsonl"),
       vault(computer.secrets, secrets, settings),
       focus(computer.apps),
+      screen(computer, clock, focus, notifications),
       catalogue(settings, computer.memory),
       manifest(std::move(options.manifest)),
       hub(std::move(options.hubCache), clock),
@@ -36,6 +37,7 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
                                   .catalogue = catalogue,
                                   .provider = provider,
                                   .focus = focus,
+                                  .screen = screen,
                                   .paths = paths,
                                   .folders = folders},
                    std::move(options.kernel));

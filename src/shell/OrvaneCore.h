@@ -39,6 +39,7 @@ public:
     RequestTrace trace;
     SecretVault vault;
     FocusMemory focus;
+    ScreenSession screen;
 
     ModelCatalogue catalogue;
     const ModelManifest manifest;

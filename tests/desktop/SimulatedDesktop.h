@@ -11,6 +11,7 @@
 
 #include "desktop/SimulatedApps.h"
 #include "desktop/SimulatedMachine.h"
+#include "desktop/SimulatedScreen.h"
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
 #include "platform/Platform.h"
@@ -26,8 +27,11 @@ public:
     SimulatedDisplays displays;
     Appearance appearance;
     SimulatedHotKeys hotKeys;
-    SimulatedInput input;
+    SimulatedAccessibility accessibility{apps, clock};
+    SimulatedBadges badges;
+    SimulatedInput input{apps, clipboard};
     SimulatedScreenPictures screenPictures;
+    SimulatedTextRecognition textRecognition;
     SimulatedSound sound;
     SimulatedPower power;
     SimulatedMemory memory;
@@ -42,12 +46,15 @@ public:
     Platform ports() {
         return {.apps = apps,
                 .windows = apps,
+                .accessibility = accessibility,
+                .badges = badges,
                 .clipboard = clipboard,
                 .displays = displays,
                 .appearance = appearance,
                 .hotKeys = hotKeys,
                 .input = input,
                 .screenPictures = screenPictures,
+                .textRecognition = textRecognition,
                 .sound = sound,
                 .power = power,
                 .memory = memory,

@@ -1,5 +1,8 @@
 #include "platform/linux/LinuxPlatform.h"
 
+#include "platform/Accessibility.h"
+#include "platform/Badges.h"
+#include "platform/TextRecognition.h"
 #include "platform/linux/BubblewrapSandbox.h"
 #include "platform/linux/LinuxAppearance.h"
 #include "platform/linux/LinuxApps.h"
@@ -23,8 +26,36 @@
 
 namespace orvane {
 
+namespace {
+
+struct NoAccessibility : Accessibility {
+    void switchOn() override {}
+    Task<std::vector<ElementHandle>> windows(int) override { co_return {}; }
+    Task<std::optional<ElementHandle>> focused(int) override { co_return std::nullopt; }
+    Task<std::optional<QUrl>> page(ElementHandle) override { co_return std::nullopt; }
+    Task<ElementTree> tree(ElementHandle, ElementTree::Limits, std::stop_token) override { co_return {}; }
+    Task<std::optional<ElementFacts>> read(ElementHandle) override { co_return std::nullopt; }
+    Task<std::optional<ElementHandle>> parent(ElementHandle) override { co_return std::nullopt; }
+    Task<bool> press(ElementHandle, std::stop_token) override { co_return false; }
+    Task<bool> focus(ElementHandle, std::stop_token) override { co_return false; }
+    Task<bool> setText(ElementHandle, QString, std::stop_token) override { co_return false; }
+    Task<bool> insertText(ElementHandle, QString, std::stop_token) override { co_return false; }
+};
+
+struct NoBadges : Badges {
+    std::map<QString, int> all() const override { return {}; }
+};
+
+struct NoTextRecognition : TextRecognition {
+    Task<std::vector<RecognisedText>> recognise(QByteArray, std::stop_token) override {
+        throw Error("Text recognition is not installed.");
+    }
+};
+
+} // namespace
+
 struct LinuxPlatform::Parts {
-    explicit Parts(Clock& clock) : memory(clock), processes(clock) {}
+    explicit Parts(Clock& clock) : input(clock, server, displays), memory(clock), processes(clock) {}
 
     XServer server;
     XEvents events;
@@ -35,7 +66,10 @@ struct LinuxPlatform::Parts {
     LinuxWindows windows{server, displays};
     LinuxClipboard clipboard;
     LinuxHotKeys hotKeys{events};
-    LinuxInput input{server};
+    NoAccessibility accessibility;
+    NoBadges badges;
+    NoTextRecognition textRecognition;
+    LinuxInput input;
     LinuxScreenPictures screenPictures;
     LinuxSound sound;
     LinuxPower power;
@@ -59,12 +93,15 @@ LinuxPlatform::~LinuxPlatform() = default;
 Platform LinuxPlatform::ports() {
     return {.apps = m_parts->apps,
             .windows = m_parts->windows,
+            .accessibility = m_parts->accessibility,
+            .badges = m_parts->badges,
             .clipboard = m_parts->clipboard,
             .displays = m_parts->displays,
             .appearance = m_parts->appearance,
             .hotKeys = m_parts->hotKeys,
             .input = m_parts->input,
             .screenPictures = m_parts->screenPictures,
+            .textRecognition = m_parts->textRecognition,
             .sound = m_parts->sound,
             .power = m_parts->power,
             .memory = m_parts->memory,

@@ -32,4 +32,8 @@ static QByteArray picture() {
 
 Task<QByteArray> LinuxScreenPictures::wholeScreen() { return m_worker.run(picture); }
 
+Task<QByteArray> LinuxScreenPictures::window(quint64, QRectF, QSize) {
+    throw Error("The window did not give its picture.");
+}
+
 } // namespace orvane

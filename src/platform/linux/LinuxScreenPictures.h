@@ -9,6 +9,7 @@ namespace orvane {
 class LinuxScreenPictures : public ScreenPictures {
 public:
     Task<QByteArray> wholeScreen() override;
+    Task<QByteArray> window(quint64 id, QRectF part, QSize pixels) override;
 
 private:
     Worker m_worker{"pictures"};
