@@ -5,6 +5,7 @@
 #include "support/Await.h"
 
 #include <QDBusConnection>
+#include <QDir>
 #include <QFileInfo>
 
 #include <csignal>
@@ -26,10 +27,8 @@ RealDesktop::RealDesktop() {
     auto& server =
         start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-noreset"});
     qputenv("DISPLAY", ":" + firstLine(server).toUtf8());
-    auto address = "unix:path=" + m_folder.path("run/bus");
-    auto bus =
-        firstLine(start("dbus-daemon", {"--session", "--address=" + address, "--print-address", "--nofork"}))
-            .toUtf8();
+    auto bus = firstLine(start("dbus-daemon", {"--config-file=" + busRules(), "--print-address", "--nofork"}))
+                   .toUtf8();
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus);
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", bus);
 
@@ -44,6 +43,24 @@ RealDesktop::RealDesktop() {
                          "--load=module-null-sink sink_name=speaker"});
     if (!runUntil([this] { return QFileInfo::exists(m_folder.path("run/pulse/native")); }))
         throw Error("The sound server did not start");
+}
+
+// The session's services start when they are called, as everywhere, but for the portals: tests play them, and would find
+// their names taken.
+QString RealDesktop::busRules() {
+    Files::makeFolder(m_folder.path("services"));
+    const QString installed = "/usr/share/dbus-1/services";
+    for (const auto& service : QDir(installed).entryList({"*.service"})) {
+        if (!service.contains("portal"))
+            QFile::link(installed + "/" + service, m_folder.path("services/" + service));
+    }
+    Files::write(m_folder.path("bus.conf"),
+                 "<busconfig><type>session</type><auth>EXTERNAL</auth><listen>unix:path="
+                     + m_folder.path("run/bus").toUtf8() + "</listen><servicedir>"
+                     + m_folder.path("services").toUtf8()
+                     + "</servicedir><policy context=\"default\"><allow send_destination=\"*\"/>"
+                       "<allow eavesdrop=\"true\"/><allow own=\"*\"/></policy></busconfig>");
+    return m_folder.path("bus.conf");
 }
 
 RealDesktop::~RealDesktop() {

@@ -25,6 +25,7 @@ public:
     QString run(const QString& program, const QStringList& arguments);
 
 private:
+    QString busRules();
     QString firstLine(QProcess& process);
 
     TemporaryFolder m_folder;
