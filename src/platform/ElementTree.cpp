@@ -42,6 +42,19 @@ void ElementWalk::add(Next read, ElementFacts facts, std::vector<ElementHandle> 
     m_read.emplace(std::move(place), Read{std::move(read.handle), std::move(facts)});
 }
 
+const ElementFacts* ElementWalk::parent(const Next& next) const {
+    auto found = m_read.find(Place(next.place.begin(), next.place.end() - 1));
+    return found == m_read.end() ? nullptr : &found->second.facts;
+}
+
+bool ElementWalk::isInside(const Next& next, const std::set<QString>& roles) const {
+    for (auto place = next.place; place.size() > 1;) {
+        place.pop_back();
+        if (roles.contains(m_read.at(place).facts.role)) return true;
+    }
+    return false;
+}
+
 ElementTree ElementWalk::finish() {
     ElementTree tree{.complete = m_waiting.empty() && m_underWay == 0};
     tree.elements.reserve(m_read.size());

@@ -97,6 +97,10 @@ public:
     void add(Next read, ElementFacts facts, std::vector<ElementHandle> children);
     // Nobody can see it, or it has gone.
     void skip() { --m_underWay; }
+    // What the element is in which this one stands; nothing for the first.
+    const ElementFacts* parent(const Next& next) const;
+    // Whether it stands somewhere inside one of these roles.
+    bool isInside(const Next& next, const std::set<QString>& roles) const;
     // What was read so far.
     ElementTree finish();
 

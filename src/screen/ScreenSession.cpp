@@ -3,6 +3,7 @@
 #include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Permissions.h"
+#include "screen/AppFinder.h"
 
 #include <algorithm>
 
@@ -90,8 +91,11 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     auto look = co_await firstCapture(*target, scope);
 
     // A browser tells of its page some time after its window.
-    bool wantsPage = content == WebContent::awaited && look->looksLikeBrowser();
-    for (int pass = 0; wantsPage && pass < 10 && !look->hasWebContent(); ++pass) {
+    // Other apps have fields in their toolbars too.
+    auto browsers = AppFinder::runningBrowsers(m_computer.apps);
+    bool isBrowser = std::ranges::count(browsers, *target) && look->looksLikeBrowser();
+    bool waits = content == WebContent::awaited && isBrowser;
+    for (int pass = 0; waits && pass < 10 && !look->hasWebContent(); ++pass) {
         co_await m_clock.sleep(500ms, scope.stop);
         look = co_await capture(*target, scope);
     }
@@ -101,7 +105,7 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
         co_await m_clock.sleep(700ms, scope.stop);
         look = co_await capture(*target, scope);
     }
-    if (!look->hasWebContent() && look->looksLikeBrowser() && !isOnThisDesktop(*target))
+    if (!look->hasWebContent() && isBrowser && !isOnThisDesktop(*target))
         throw ScreenFailure(Kind::pageNotReadable, target->name.isEmpty() ? "The browser" : target->name);
 
     auto& task = scope->part<ScreenTask>();

@@ -1,9 +1,9 @@
 #include "platform/linux/LinuxPlatform.h"
 
-#include "platform/Accessibility.h"
 #include "platform/Badges.h"
 #include "platform/TextRecognition.h"
 #include "platform/linux/BubblewrapSandbox.h"
+#include "platform/linux/LinuxAccessibility.h"
 #include "platform/linux/LinuxAppearance.h"
 #include "platform/linux/LinuxApps.h"
 #include "platform/linux/LinuxClipboard.h"
@@ -27,20 +27,6 @@
 namespace orvane {
 
 namespace {
-
-struct NoAccessibility : Accessibility {
-    void switchOn() override {}
-    Task<std::vector<ElementHandle>> windows(int) override { co_return {}; }
-    Task<std::optional<ElementHandle>> focused(int) override { co_return std::nullopt; }
-    Task<std::optional<QUrl>> page(ElementHandle) override { co_return std::nullopt; }
-    Task<ElementTree> tree(ElementHandle, ElementTree::Limits, std::stop_token) override { co_return {}; }
-    Task<std::optional<ElementFacts>> read(ElementHandle) override { co_return std::nullopt; }
-    Task<std::optional<ElementHandle>> parent(ElementHandle) override { co_return std::nullopt; }
-    Task<bool> press(ElementHandle, std::stop_token) override { co_return false; }
-    Task<bool> focus(ElementHandle, std::stop_token) override { co_return false; }
-    Task<bool> setText(ElementHandle, QString, std::stop_token) override { co_return false; }
-    Task<bool> insertText(ElementHandle, QString, std::stop_token) override { co_return false; }
-};
 
 struct NoBadges : Badges {
     std::map<QString, int> all() const override { return {}; }
@@ -66,7 +52,7 @@ struct LinuxPlatform::Parts {
     LinuxWindows windows{server, displays};
     LinuxClipboard clipboard;
     LinuxHotKeys hotKeys{events};
-    NoAccessibility accessibility;
+    LinuxAccessibility accessibility{server, displays};
     NoBadges badges;
     NoTextRecognition textRecognition;
     LinuxInput input;
