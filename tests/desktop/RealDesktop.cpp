@@ -14,6 +14,23 @@
 
 namespace orvane {
 
+// A session bus that starts the services of this computer, but for the desktop portal: a test plays that.
+static QString busSettings(const TemporaryFolder& folder, const QString& address) {
+    Files::makeFolder(folder.path("run/services"));
+    QDir services("/usr/share/dbus-1/services");
+    for (const auto& file : services.entryList(QDir::Files)) {
+        if (!file.contains("portal"))
+            QFile::link(services.filePath(file), folder.path("run/services/" + file));
+    }
+    Files::write(folder.path("run/bus.conf"),
+                 ("<busconfig><type>session</type><listen>" + address + "</listen><servicedir>"
+                  + folder.path("run/services")
+                  + "</servicedir><policy context=\"default\"><allow send_destination=\"*\"/>"
+                    "<allow eavesdrop=\"true\"/><allow own=\"*\"/></policy></busconfig>")
+                     .toUtf8());
+    return folder.path("run/bus.conf");
+}
+
 RealDesktop::RealDesktop() {
     Files::makeFolder(home());
     Files::makeFolder(m_folder.path("run"));
@@ -27,7 +44,9 @@ RealDesktop::RealDesktop() {
     auto& server =
         start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-noreset"});
     qputenv("DISPLAY", ":" + firstLine(server).toUtf8());
-    auto bus = firstLine(start("dbus-daemon", {"--config-file=" + busRules(), "--print-address", "--nofork"}))
+    auto address = "unix:path=" + m_folder.path("run/bus");
+    auto bus = firstLine(start("dbus-daemon", {"--config-file=" + busSettings(m_folder, address),
+                                               "--print-address", "--nofork"}))
                    .toUtf8();
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus);
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", bus);
@@ -43,24 +62,6 @@ RealDesktop::RealDesktop() {
                          "--load=module-null-sink sink_name=speaker"});
     if (!runUntil([this] { return QFileInfo::exists(m_folder.path("run/pulse/native")); }))
         throw Error("The sound server did not start");
-}
-
-// The session's services start when they are called, as everywhere, but for the portals: tests play them, and would find
-// their names taken.
-QString RealDesktop::busRules() {
-    Files::makeFolder(m_folder.path("services"));
-    const QString installed = "/usr/share/dbus-1/services";
-    for (const auto& service : QDir(installed).entryList({"*.service"})) {
-        if (!service.contains("portal"))
-            QFile::link(installed + "/" + service, m_folder.path("services/" + service));
-    }
-    Files::write(m_folder.path("bus.conf"),
-                 "<busconfig><type>session</type><auth>EXTERNAL</auth><listen>unix:path="
-                     + m_folder.path("run/bus").toUtf8() + "</listen><servicedir>"
-                     + m_folder.path("services").toUtf8()
-                     + "</servicedir><policy context=\"default\"><allow send_destination=\"*\"/>"
-                       "<allow eavesdrop=\"true\"/><allow own=\"*\"/></policy></busconfig>");
-    return m_folder.path("bus.conf");
 }
 
 RealDesktop::~RealDesktop() {

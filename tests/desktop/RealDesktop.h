@@ -25,7 +25,6 @@ public:
     QString run(const QString& program, const QStringList& arguments);
 
 private:
-    QString busRules();
     QString firstLine(QProcess& process);
 
     TemporaryFolder m_folder;
