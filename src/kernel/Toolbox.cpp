@@ -1,5 +1,6 @@
 #include "kernel/Toolbox.h"
 
+#include "screen/VisionTools.h"
 #include "system/MacControlTools.h"
 #include "system/MediaTools.h"
 #include "system/SystemTools.h"
@@ -26,6 +27,11 @@ std::vector<Tool> Toolbox::tools() {
     add(m_shared.jobs.tools(m_shared.language));
     add(MacControlTools::all(computer, kernel.clock, kernel.folders));
     add({MediaTools::runShortcut(computer.processes)});
+    add({VisionTools::lookClosely({.computer = computer,
+                                   .screen = kernel.screen,
+                                   .provider = kernel.provider,
+                                   .catalogue = kernel.catalogue,
+                                   .notifications = kernel.notifications})});
     add({ToolFocus::expandTool(), TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
     add({MemoryStore::rememberProfileTool(m_shared.memory)});
     return tools;

@@ -1,9 +1,15 @@
 #include "screen/ScreenSession.h"
 
+#include "base/Phrases.h"
+#include "base/Text.h"
 #include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Permissions.h"
+#include "request/RequestWords.h"
+#include "request/Understanding.h"
 #include "screen/AppFinder.h"
+#include "screen/ComposeReader.h"
+#include "screen/ReadBack.h"
 
 #include <algorithm>
 
@@ -62,12 +68,62 @@ void ScreenSession::endTask(const RequestScope& scope) {
 }
 
 Task<> ScreenSession::putBack(RequestScope scope) {
+    co_await takeBackUnsent(scope);
     auto front = m_computer.apps.frontmost();
     for (const auto& window : m_computer.windows.all()) {
         bool wasHidden = scope->part<ScreenTask>().restored.contains(window.id);
         if (wasHidden && (!front || front->pid != window.pid)) m_computer.windows.minimise(window.id);
     }
-    co_return;
+}
+
+// Where a message would still go out if the person pressed Return there: not a letter, which has a subject.
+static bool isUnsentMessage(const UINode& field, const ScreenSnapshot& look) {
+    static const Phrases subjects{"subject", "title", "tiêu đề", "chủ đề"};
+    auto index = look.index(field);
+    auto area = index ? ComposeReader::area(*index, look) : std::nullopt;
+    return area && area->send && std::ranges::none_of(area->fields, [&](int one) {
+               return subjects.isIn(look.element(one)->label());
+           });
+}
+
+// A message that was to be sent and was not must not stay behind in the person's app. A text that they only asked to
+// have written stays, and so does one that they have touched since.
+Task<> ScreenSession::takeBackUnsent(RequestScope scope) {
+    const auto& understanding = scope->part<Understanding>();
+    bool wasToBeSent =
+        understanding.wasRead ? understanding.send : RequestWords::asksToSend(scope->context.currentWords());
+    auto look = scope->part<ScreenTask>().last;
+    if (!wasToBeSent || !look) co_return;
+    for (const auto& typed : std::exchange(scope->part<ScreenTask>().typed, {})) {
+        if (typed.text.trimmed().isEmpty() || !typed.app || !isUnsentMessage(typed.field, *look)) continue;
+        bool isThere = co_await shows(typed);
+        if (!isThere) continue;
+        co_await typed.field.setValue("", {});
+        isThere = co_await shows(typed);
+        if (isThere) co_await eraseWithKeys(typed, scope);
+        auto now = co_await typed.field.read();
+        OrvaneLog::automation.info("[Screen] Took back \"" + personal(Text::first(typed.text, 40))
+                                   + "\": the box now reads \""
+                                   + personal(Text::first(now ? now->value.value_or("") : "", 40)) + "\".");
+    }
+}
+
+Task<bool> ScreenSession::shows(ScreenTask::Typed typed) {
+    auto now = co_await typed.field.read();
+    co_return now && now->value&& ReadBack::isSame(*now->value, typed.text);
+}
+
+// Looks before each key whether it will reach the field: the person may be on their way elsewhere.
+Task<> ScreenSession::eraseWithKeys(ScreenTask::Typed typed, RequestScope scope) {
+    static const QKeyCombination keys[] = {Qt::CTRL | Qt::Key_A, Qt::Key_Backspace};
+    co_await typed.field.focus({});
+    co_await m_clock.sleep(200ms);
+    for (auto key : keys) {
+        auto focused = co_await m_computer.accessibility.focused(typed.app->pid);
+        bool isThere = co_await shows(typed);
+        if (focused != typed.field.handle() || !isThere || !pointer.key(key, scope, typed.app)) co_return;
+        co_await m_clock.sleep(100ms);
+    }
 }
 
 std::optional<App> ScreenSession::targetApp(const RequestScope& scope) const {
@@ -181,7 +237,7 @@ Task<std::optional<UINode>> ScreenSession::focusedElement(RequestScope scope) {
 }
 
 void ScreenSession::noteTyped(const UINode& field, const QString& text, const RequestScope& scope) {
-    scope->part<ScreenTask>().typed.push_back({field, text});
+    scope->part<ScreenTask>().typed.push_back({field, text, targetApp(scope)});
 }
 
 // ---- Getting an app ready

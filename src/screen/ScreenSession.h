@@ -72,6 +72,9 @@ private:
     Task<> showBehind(App app, RequestScope scope);
     bool isOnThisDesktop(const App& app) const;
     Task<> putBack(RequestScope scope);
+    Task<> takeBackUnsent(RequestScope scope);
+    Task<bool> shows(ScreenTask::Typed typed);
+    Task<> eraseWithKeys(ScreenTask::Typed typed, RequestScope scope);
 
     Platform m_computer;
     Clock& m_clock;

@@ -4,6 +4,7 @@
 //     const auto* element = task.element(number);      // as the model knows it
 #pragma once
 
+#include "platform/Apps.h"
 #include "screen/ScreenSnapshot.h"
 
 #include <set>
@@ -27,6 +28,7 @@ struct ScreenTask {
     struct Typed {
         UINode field;
         QString text;
+        std::optional<App> app;
     };
     std::vector<Typed> typed;
     bool typedInto(const UINode& field) const {

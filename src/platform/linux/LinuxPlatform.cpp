@@ -1,11 +1,10 @@
 #include "platform/linux/LinuxPlatform.h"
 
-#include "platform/Badges.h"
-#include "platform/TextRecognition.h"
 #include "platform/linux/BubblewrapSandbox.h"
 #include "platform/linux/LinuxAccessibility.h"
 #include "platform/linux/LinuxAppearance.h"
 #include "platform/linux/LinuxApps.h"
+#include "platform/linux/LinuxBadges.h"
 #include "platform/linux/LinuxClipboard.h"
 #include "platform/linux/LinuxHotKeys.h"
 #include "platform/linux/LinuxInput.h"
@@ -20,25 +19,12 @@
 #include "platform/linux/LinuxWiFi.h"
 #include "platform/linux/LinuxWindows.h"
 #include "platform/linux/ProcessRunner.h"
+#include "platform/linux/TesseractRecognition.h"
 
 #include <QCoreApplication>
 #include <QStandardPaths>
 
 namespace orvane {
-
-namespace {
-
-struct NoBadges : Badges {
-    std::map<QString, int> all() const override { return {}; }
-};
-
-struct NoTextRecognition : TextRecognition {
-    Task<std::vector<RecognisedText>> recognise(QByteArray, std::stop_token) override {
-        throw Error("Text recognition is not installed.");
-    }
-};
-
-} // namespace
 
 struct LinuxPlatform::Parts {
     explicit Parts(Clock& clock) : input(clock, server, displays), memory(clock), processes(clock) {}
@@ -53,10 +39,10 @@ struct LinuxPlatform::Parts {
     LinuxClipboard clipboard;
     LinuxHotKeys hotKeys{events};
     LinuxAccessibility accessibility{server, displays};
-    NoBadges badges;
-    NoTextRecognition textRecognition;
+    LinuxBadges badges{apps};
+    TesseractRecognition textRecognition;
     LinuxInput input;
-    LinuxScreenPictures screenPictures;
+    LinuxScreenPictures screenPictures{displays};
     LinuxSound sound;
     LinuxPower power;
     LinuxMemory memory;
