@@ -161,8 +161,9 @@ void OrvaneApp::connectIsland() {
         allow ? arbitrator.allowPending() : arbitrator.denyPending();
     };
     m_subscriptions.push_back(arbitrator.pendingRequest().observe([this](const auto& request) {
-        m_island.setPendingFocusRequest(
-            request ? std::optional(IslandModel::FocusRequest{request->targetAppName, request->reason}) : std::nullopt);
+        m_island.setPendingFocusRequest(request ? std::optional(IslandModel::FocusRequest{
+                                            request->id, request->targetAppName, request->reason})
+                                                : std::nullopt);
     }));
     m_core.computer.accessibility.switchOn();
     // The person comes back, perhaps from allowing it.

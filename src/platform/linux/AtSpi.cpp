@@ -7,7 +7,7 @@
 
 namespace orvane {
 
-// For each answer. An app that hangs costs no more than this, since all its questions wait at the same time.
+// For an answer. An app that hangs costs no more than this, since all its questions wait at the same time.
 static constexpr int patience = 300;
 
 AtSpi::States::States(const QVariant& answer) {
@@ -86,8 +86,8 @@ void AtSpi::Questions::ask(const ElementHandle& element, const QString& interfac
     auto message = QDBusMessage::createMethodCall(element.app, element.id, interface, method);
     if (!arguments.isEmpty()) message.setArguments(arguments);
     message.setAutoStartService(false);
-    m_underWay.push_back({m_bus.asyncCall(message, patience), std::move(then)});
-    ++count;
+    int limit = m_deadline ? int(std::max<qint64>(m_deadline->remainingTime(), 1)) : patience;
+    m_underWay.push_back({m_bus.asyncCall(message, limit), std::move(then)});
 }
 
 // One at a time: to be asked for all of them ends some versions of Qt.

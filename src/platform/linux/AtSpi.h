@@ -9,6 +9,7 @@
 
 #include <QDBusConnection>
 #include <QDBusPendingCall>
+#include <QDeadlineTimer>
 
 #include <deque>
 #include <functional>
@@ -121,6 +122,10 @@ public:
              QVariantList arguments, Then then);
     void property(const ElementHandle& element, const QString& interface, const QString& name, Then then);
 
+    // An app that has shown that it answers gets all the time that is left, for a list of thousands of elements. At first
+    // it has a fraction of a second.
+    void waitUntil(QDeadlineTimer deadline) { m_deadline = deadline; }
+
     // So many are under way that new work should wait.
     bool areMany() const { return m_underWay.size() >= 100; }
     // Waits for the answer to the oldest question. False when none is under way.
@@ -130,14 +135,13 @@ public:
         }
     }
 
-    int count = 0;
-
 private:
     struct Asked {
         QDBusPendingCall call;
         Then then;
     };
     QDBusConnection m_bus;
+    std::optional<QDeadlineTimer> m_deadline;
     std::deque<Asked> m_underWay;
 };
 

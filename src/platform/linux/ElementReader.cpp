@@ -167,7 +167,7 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     ask(reading, AtSpi::component, "GetExtents", {0u},
         [](Reading& reading, const QVariant& answer) { reading.facts.frame = AtSpi::box(answer); });
     bool isNamed = isWritable(role, states) || role == Role::comboBox;
-    if (isNamed || role == Role::staticText || role == Role::pushButton) {
+    if (isNamed || role == Role::staticText || (role == Role::pushButton && drawsOwnFrame)) {
         ask(reading, AtSpi::accessible, "GetAttributes", {},
             [](Reading& reading, const QVariant& answer) { reading.attributes = AtSpi::attributes(answer); });
     }

@@ -17,6 +17,9 @@ public:
 
     explicit ElementReader(AtSpi::Questions& questions) : m_questions(questions) {}
 
+    // The app draws the frame of its window itself, with the buttons that close it.
+    bool drawsOwnFrame = false;
+
     // Where the element stands: inside a window that is read whole, or anywhere.
     struct Place {
         // Whether it is part of something that can be scrolled. Absent for an element that is read alone: then it is

@@ -243,6 +243,15 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     ElementReader reader(questions);
     ElementWalk walk(root, limits.elements);
     QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
+    bool answers = false;
+    questions.ask(root, AtSpi::accessible, "GetState", {},
+                  [&](const QVariant& answer) { answers = !States(answer).isGone(); });
+    questions.ask(root, AtSpi::accessible, "GetAttributes", {}, [&](const QVariant& answer) {
+        reader.drawsOwnFrame = AtSpi::attributes(answer)["class"] == "BrowserRootView";
+    });
+    questions.finish();
+    if (!answers) return {.complete = false};
+    questions.waitUntil(deadline);
     while (!deadline.hasExpired()) {
         throwIfStopped(stop);
         while (!questions.areMany()) {

@@ -40,7 +40,6 @@ struct LinuxPlatform::Parts {
     LinuxHotKeys hotKeys{events};
     LinuxAccessibility accessibility{server, displays};
     LinuxBadges badges{apps};
-    TesseractRecognition textRecognition;
     LinuxInput input;
     LinuxScreenPictures screenPictures{displays};
     LinuxSound sound;
@@ -55,6 +54,7 @@ struct LinuxPlatform::Parts {
                                  + "/autostart"};
     ProcessRunner processes;
     BubblewrapSandbox sandbox{processes};
+    TesseractRecognition textRecognition{processes};
 };
 
 LinuxPlatform::LinuxPlatform(Clock& clock, Secrets& secrets)

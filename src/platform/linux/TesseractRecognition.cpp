@@ -1,47 +1,56 @@
 #include "platform/linux/TesseractRecognition.h"
 
+#include "base/Files.h"
+
 #include <QImage>
-
-#include <memory>
-
-#include <tesseract/baseapi.h>
-#include <tesseract/resultiterator.h>
+#include <QStandardPaths>
+#include <QTemporaryDir>
 
 namespace orvane {
 
-static std::vector<RecognisedText> read(const QByteArray& picture) {
-    auto image = QImage::fromData(picture).convertToFormat(QImage::Format_Grayscale8);
-    if (image.isNull()) throw Error("That is no picture.");
-
-    // Made anew each time: it is ready in a moment, and would keep a hundred megabytes.
-    tesseract::TessBaseAPI reader;
-    if (reader.Init(nullptr, "vie+eng") != 0)
-        throw Error("Text recognition needs the packages tesseract-ocr-vie and tesseract-ocr-eng.");
-    // Texts stand all over a screen, not in the columns of a page.
-    reader.SetPageSegMode(tesseract::PSM_SPARSE_TEXT);
-    reader.SetImage(image.constBits(), image.width(), image.height(), 1, int(image.bytesPerLine()));
-    reader.SetSourceResolution(150);
-    if (reader.Recognize(nullptr) != 0) throw Error("The picture could not be read.");
-
+// A table with a row for each word, and before them rows for the page, its blocks, paragraphs and lines.
+static std::vector<RecognisedText> linesOf(const QByteArray& table, QSizeF page) {
     std::vector<RecognisedText> lines;
-    constexpr auto line = tesseract::RIL_TEXTLINE;
-    std::unique_ptr<tesseract::ResultIterator> found(reader.GetIterator());
-    do {
-        if (!found || found->Empty(line)) continue;
-        std::unique_ptr<char[]> text(found->GetUTF8Text(line));
-        int left = 0, top = 0, right = 0, bottom = 0;
-        found->BoundingBox(line, &left, &top, &right, &bottom);
-        auto words = QString::fromUtf8(text.get()).trimmed();
-        if (words.isEmpty()) continue;
-        double width = image.width(), height = image.height();
-        lines.push_back(
-            {words, QRectF(left / width, top / height, (right - left) / width, (bottom - top) / height)});
-    } while (found && found->Next(line));
+    constexpr int lineLevel = 4, wordLevel = 5;
+    for (const auto& row : table.split('\n')) {
+        auto columns = row.split('\t');
+        if (columns.size() < 12) continue;
+        int level = columns[0].toInt();
+        if (level == lineLevel) {
+            lines.push_back(
+                {"", QRectF(columns[6].toInt() / page.width(), columns[7].toInt() / page.height(),
+                            columns[8].toInt() / page.width(), columns[9].toInt() / page.height())});
+        } else if (level == wordLevel && !lines.empty()) {
+            lines.back().text = (lines.back().text + " " + QString::fromUtf8(columns[11])).trimmed();
+        }
+    }
+    std::erase_if(lines, [](const RecognisedText& line) { return line.text.isEmpty(); });
     return lines;
 }
 
 Task<std::vector<RecognisedText>> TesseractRecognition::recognise(QByteArray picture, std::stop_token stop) {
-    return m_worker.run([picture = std::move(picture)] { return read(picture); }, stop);
+    auto image = QImage::fromData(picture);
+    if (image.isNull()) throw Error("That is no picture.");
+    auto program = QStandardPaths::findExecutable("tesseract");
+    if (program.isEmpty()) throw Error("Text recognition (tesseract-ocr) is not installed.");
+
+    // Nobody else can open the folder, and it goes with this call.
+    QTemporaryDir folder;
+    auto file = folder.filePath("picture.png");
+    Files::write(file, picture);
+    auto environment = plainEnvironment(folder.path());
+    // Its threads wait for one another in busy loops: with much else to do, several take a hundred times longer than
+    // one.
+    environment["OMP_THREAD_LIMIT"] = "1";
+    // Texts stand all over a screen (11), not in the columns of a page.
+    Command command{.program = program,
+                    .arguments = {file, "stdout", "-l", "vie+eng", "--psm", "11", "--dpi", "150", "tsv"},
+                    .environment = std::move(environment),
+                    .outputLimit = 8'000'000,
+                    .errors = Command::Errors::dropped};
+    auto ended = co_await m_processes.run(command, stop);
+    if (!ended.succeeded()) throw Error("The picture could not be read.");
+    co_return linesOf(ended.output, image.size());
 }
 
 } // namespace orvane
