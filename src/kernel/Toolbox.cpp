@@ -1,5 +1,7 @@
 #include "kernel/Toolbox.h"
 
+#include "calendar/AlarmTools.h"
+#include "people/ConversationTools.h"
 #include "screen/VisionTools.h"
 #include "system/MacControlTools.h"
 #include "system/MediaTools.h"
@@ -8,6 +10,14 @@
 #include "tools/ToolFocus.h"
 
 namespace orvane {
+
+Toolbox::Toolbox(Shared shared)
+    : m_shared(std::move(shared)),
+      m_calendar(m_shared.kernel.computer, m_shared.kernel.clock),
+      m_alarms(m_shared.kernel.paths.dataRoot + "/alarms.json", m_shared.kernel.computer,
+               m_shared.kernel.clock),
+      m_people(m_shared.kernel.paths.dataRoot + "/people.json", m_shared.kernel.computer,
+               m_shared.kernel.clock) {}
 
 std::vector<Tool> Toolbox::tools() {
     const auto& kernel = m_shared.kernel;
@@ -24,15 +34,19 @@ std::vector<Tool> Toolbox::tools() {
          .gate = m_shared.airGap.gate(),
          .focus = kernel.focus,
          .shellPolicy = [&settings = kernel.settings] { return ShellPolicy::configured(settings); }}));
+    CalendarTools::Services calendar{m_calendar, kernel.clock, m_shared.language};
+    add(CalendarTools::all(calendar));
     add(m_shared.jobs.tools(m_shared.language));
     add(MacControlTools::all(computer, kernel.clock, kernel.folders));
-    add({MediaTools::runShortcut(computer.processes)});
     add({VisionTools::lookClosely({.computer = computer,
                                    .screen = kernel.screen,
                                    .provider = kernel.provider,
                                    .catalogue = kernel.catalogue,
                                    .notifications = kernel.notifications})});
-    add({ToolFocus::expandTool(), TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
+    add({ConversationTools::startConversation(computer, kernel.clock, kernel.focus),
+         MediaTools::runShortcut(computer.processes), ToolFocus::expandTool()});
+    add(AlarmTools::all(m_alarms, calendar));
+    add({TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
     add({MemoryStore::rememberProfileTool(m_shared.memory)});
     return tools;
 }

@@ -19,6 +19,9 @@ struct Platform {
     class ScreenPictures& screenPictures;
     class TextRecognition& textRecognition;
     class Sound& sound;
+    class AlertSounds& alertSounds;
+    class CalendarStore& calendar;
+    class Contacts& contacts;
     class Power& power;
     class Memory& memory;
     class SystemInfo& system;

@@ -11,6 +11,7 @@
 
 #include "desktop/SimulatedApps.h"
 #include "desktop/SimulatedMachine.h"
+#include "desktop/SimulatedRecords.h"
 #include "desktop/SimulatedScreen.h"
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
@@ -33,6 +34,9 @@ public:
     SimulatedScreenPictures screenPictures;
     SimulatedTextRecognition textRecognition;
     SimulatedSound sound;
+    SimulatedAlertSounds alertSounds;
+    SimulatedCalendar calendar;
+    SimulatedContacts contacts;
     SimulatedPower power;
     SimulatedMemory memory;
     SimulatedSystemInfo system;
@@ -56,6 +60,9 @@ public:
                 .screenPictures = screenPictures,
                 .textRecognition = textRecognition,
                 .sound = sound,
+                .alertSounds = alertSounds,
+                .calendar = calendar,
+                .contacts = contacts,
                 .power = power,
                 .memory = memory,
                 .system = system,

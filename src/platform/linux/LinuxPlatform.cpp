@@ -1,6 +1,8 @@
 #include "platform/linux/LinuxPlatform.h"
 
 #include "platform/linux/BubblewrapSandbox.h"
+#include "platform/linux/EvolutionCalendar.h"
+#include "platform/linux/EvolutionContacts.h"
 #include "platform/linux/LinuxAccessibility.h"
 #include "platform/linux/LinuxAppearance.h"
 #include "platform/linux/LinuxApps.h"
@@ -20,6 +22,7 @@
 #include "platform/linux/LinuxWindows.h"
 #include "platform/linux/ProcessRunner.h"
 #include "platform/linux/TesseractRecognition.h"
+#include "platform/linux/ThemeSounds.h"
 
 #include <QCoreApplication>
 #include <QStandardPaths>
@@ -27,7 +30,8 @@
 namespace orvane {
 
 struct LinuxPlatform::Parts {
-    explicit Parts(Clock& clock) : input(clock, server, displays), memory(clock), processes(clock) {}
+    explicit Parts(Clock& clock)
+        : input(clock, server, displays), calendar(clock), memory(clock), processes(clock) {}
 
     XServer server;
     XEvents events;
@@ -43,6 +47,9 @@ struct LinuxPlatform::Parts {
     LinuxInput input;
     LinuxScreenPictures screenPictures{displays};
     LinuxSound sound;
+    ThemeSounds alertSounds;
+    EvolutionCalendar calendar;
+    EvolutionContacts contacts;
     LinuxPower power;
     LinuxMemory memory;
     LinuxSystemInfo system;
@@ -75,6 +82,9 @@ Platform LinuxPlatform::ports() {
             .screenPictures = m_parts->screenPictures,
             .textRecognition = m_parts->textRecognition,
             .sound = m_parts->sound,
+            .alertSounds = m_parts->alertSounds,
+            .calendar = m_parts->calendar,
+            .contacts = m_parts->contacts,
             .power = m_parts->power,
             .memory = m_parts->memory,
             .system = m_parts->system,
