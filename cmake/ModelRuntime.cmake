@@ -18,7 +18,8 @@ find_library(mtmd_library mtmd HINTS "${LLAMA_LIB_DIR}" REQUIRED NO_CACHE)
 add_library(model-runtime INTERFACE)
 target_link_libraries(model-runtime INTERFACE llama "${llama_common_library}" "${mtmd_library}")
 target_include_directories(model-runtime SYSTEM INTERFACE "${LLAMA_INCLUDE_DIR}" "${LLAMA_INCLUDE_DIR}/llama-common")
-# Where the kernels for each kind of processor lie, and vocabularies for tests.
+# Which runtime it is, where the kernels for each kind of processor lie, and vocabularies for tests.
 target_compile_definitions(model-runtime INTERFACE
+    MODEL_RUNTIME_BUILD="${LLAMA_VERSION}-${LLAMA_BUILD_COMMIT}"
     MODEL_RUNTIME_BACKENDS="${LLAMA_BIN_DIR}"
     MODEL_RUNTIME_VOCABULARIES="${LLAMA_INCLUDE_DIR}/../share/vocabularies")

@@ -59,6 +59,8 @@ struct Understanding {
     std::vector<FileUse> attach() const;
     bool operator==(const Understanding&) const = default;
 
+    // What the model is asked.
+    static GenerateRequest request(const std::vector<QString>& said, const QString& recentConversation);
     // `said`: the person's words for this request, one text for each message.
     static Task<Understanding> read(std::vector<QString> said, QString recentConversation,
                                     InferenceProvider& provider, Clock& clock, RequestScope scope);

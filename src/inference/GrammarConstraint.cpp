@@ -95,4 +95,19 @@ std::vector<int> GrammarConstraint::endingFrom(State state) const {
     return ending;
 }
 
+GrammarConstraint::OnlyWay GrammarConstraint::onlyWay(const JsonLayout& layout, char last) const {
+    const auto& automaton = m_grammar->automaton;
+    QByteArray text;
+    State state = m_state;
+    while (auto next = automaton.onlyWay(state)) {
+        QByteArray way(1, next->byte);
+        if (next->afterBlanks) way.prepend(layout.between(last, next->byte));
+        for (char byte : way) state = automaton.step(state, uint8_t(byte));
+        if (!state) break;
+        text += way;
+        last = next->byte;
+    }
+    return {text, automaton.isEnd(state)};
+}
+
 } // namespace orvane

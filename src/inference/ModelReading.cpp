@@ -26,7 +26,7 @@ Task<QString> reply(InferenceProvider& provider, Clock& clock, GenerateRequest r
     auto read = [&provider, request, scope](std::stop_token stop) {
         return wholeReply(provider, request, scope.with(stop));
     };
-    auto text = co_await Deadline::tryRun(clock, limit, scope.stop, read);
+    auto text = co_await Deadline::tryRun(clock, limit, scope.stop, read, &scope->waits);
     double elapsed = seconds(clock.steady() - started);
     auto time = QString::number(elapsed, 'f', 1) + " s";
     if (!text) {

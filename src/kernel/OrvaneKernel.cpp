@@ -6,6 +6,7 @@
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
 #include "foundation/PathCanonicalizer.h"
+#include "kernel/UsualRequests.h"
 #include "memory/EarlierTurns.h"
 #include "platform/Power.h"
 #include "screen/WorkingApp.h"
@@ -80,13 +81,18 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
     });
     m_languageChanges = m_languageMode.observe(
         [this](AppLanguage language) { spawn(recordLanguage(language), "Recording the language"); });
+    m_services.provider.expect(
+        [this] { return usualRequests(m_tools, m_languageMode.language(), m_services.clock); });
     if (options.warmsUp) {
         m_residency.scheduleUnload();
         spawn(m_services.provider.warmUp(), "Warm-up");
     }
 }
 
-OrvaneKernel::~OrvaneKernel() { m_stop.request_stop(); }
+OrvaneKernel::~OrvaneKernel() {
+    m_stop.request_stop();
+    m_services.provider.expect({});
+}
 
 std::unique_ptr<AuditLedger> OrvaneKernel::openLedger() {
     try {
@@ -196,6 +202,7 @@ void OrvaneKernel::stop(const QString& reason) {
 
 Task<bool> OrvaneKernel::shutDown() {
     m_residency.stop();
+    m_services.provider.expect({});
     m_conversations.cancelLearning();
     cancel();
     co_await m_requests.waitUntilIdle(m_services.clock, 4s);

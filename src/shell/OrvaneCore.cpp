@@ -22,7 +22,8 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
                 .downloader = downloader,
                 .status = models,
                 .settings = settings,
-                .clock = clock}),
+                .clock = clock,
+                .beginnings = paths.dataRoot + "/read-before"}),
       provider(options.provider ? *options.provider : m_native) {
     // Otherwise it would begin with a download of gigabytes.
     options.kernel.warmsUp &= hasModel();

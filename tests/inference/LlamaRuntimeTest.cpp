@@ -80,7 +80,7 @@ TEST(LlamaRuntime, goesBackToAnEarlierPlace) {
         auto expected = logitsAfter(*fresh, secondRest);
 
         auto cache = model->makeCache();
-        cache->read(beginning, {}, first.partings);
+        cache->read(beginning, {}, {.partings = first.partings});
         auto other = logitsAfter(*cache, firstRest);
         EXPECT_EQ(cache->cutTo(int(system)), int(system));
         EXPECT_EQ(cache->tokens().size(), system);

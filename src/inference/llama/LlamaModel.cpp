@@ -44,7 +44,7 @@ std::shared_ptr<const Vocabulary> LlamaModel::vocabulary() {
     return m_vocabulary = std::make_shared<Vocabulary>(std::move(pieces));
 }
 
-const std::vector<int>& LlamaModel::tokensOf(const ChatTemplate::Part& part) {
+const std::vector<int>& LlamaModel::rememberedTokens(const ChatTemplate::Part& part) {
     if (m_tokens.size() > 200) m_tokens.clear();
     auto [place, isNew] = m_tokens.try_emplace({part.isPlain, part.text});
     std::vector<int>& tokens = place->second;
@@ -73,6 +73,12 @@ void LlamaModel::addTokens(std::vector<int>& tokens, std::string_view text, bool
     tokens.resize(before + size_t(std::max(added, 0)));
 }
 
+std::vector<int> LlamaModel::tokensOf(QByteArrayView text) const {
+    std::vector<int> tokens;
+    addTokens(tokens, {text.data(), size_t(text.size())}, false);
+    return tokens;
+}
+
 // Prompts
 
 ModelPrompt LlamaModel::prompt(const std::vector<Message>& messages) {
@@ -80,13 +86,21 @@ ModelPrompt LlamaModel::prompt(const std::vector<Message>& messages) {
     int plainParts = 0;
     size_t beforeReply = 0;
     for (const auto& part : m_template.write(messages)) {
-        if (part.isPlain && ++plainParts == 2) prompt.partings.push_back(int(prompt.tokens.size()));
-        const auto& tokens = tokensOf(part);
+        if (part.isPlain && ++plainParts == 2) {
+            prompt.partings.push_back(int(prompt.tokens.size()));
+            if (messages.front().role == Message::Role::system) prompt.systemText = prompt.partings.front();
+        }
+        const auto& tokens = rememberedTokens(part);
         prompt.tokens.insert(prompt.tokens.end(), tokens.begin(), tokens.end());
         if (part.isPlain) beforeReply = prompt.tokens.size();
     }
     if (beforeReply > 0) prompt.partings.push_back(int(beforeReply));
     return prompt;
+}
+
+QByteArray LlamaModel::stateKey() const {
+    if (m_files.weightsSha256.isEmpty()) return {};
+    return m_files.weightsSha256.toLatin1() + " " MODEL_RUNTIME_BUILD " " + SharedMemory::stateKind();
 }
 
 std::unique_ptr<ModelCache> LlamaModel::makeCache() {
@@ -103,7 +117,7 @@ void LlamaModel::look(ModelCache& cache, const QString& picture, const QString& 
     auto pieces = m_eyes->open(picture);
     for (const auto& part : m_template.write({Message::user(question)}, true)) {
         if (!part.isPicture) {
-            cache.read(tokensOf(part), stop);
+            cache.read(rememberedTokens(part), stop);
             continue;
         }
         for (size_t i = 0; i < mtmd_input_chunks_size(pieces.get()); ++i) {

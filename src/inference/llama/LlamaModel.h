@@ -19,8 +19,12 @@ public:
     QByteArrayView piece(int token) const override { return m_pieces[size_t(token)]; }
     bool endsReply(int token) const override { return llama_vocab_is_eog(m_vocab, token); }
 
+    std::vector<int> tokensOf(QByteArrayView text) const override;
+    QByteArray stateKey() const override;
+
     ModelPrompt prompt(const std::vector<Message>& messages) override;
     std::unique_ptr<ModelCache> makeCache() override;
+    bool forgetsAtWill() const override { return !LlamaCache::hasRunningState(m_model.get()); }
     void look(ModelCache& cache, const QString& picture, const QString& question,
               const std::stop_token& stop) override;
 
@@ -28,7 +32,7 @@ private:
     // Shown in replies but no text: "<think>", "<|channel>".
     bool isMarker(int token) const;
     // Step by step most of a conversation stays the same, so its parts are remembered for a while.
-    const std::vector<int>& tokensOf(const ChatTemplate::Part& part);
+    const std::vector<int>& rememberedTokens(const ChatTemplate::Part& part);
     void addPlainTokens(std::vector<int>& tokens, std::string_view text) const;
     void addTokens(std::vector<int>& tokens, std::string_view text, bool withControlTokens) const;
 

@@ -18,6 +18,9 @@ struct SharedMemory {
     SharedMemory(const SharedMemory&) = delete;
     ~SharedMemory();
 
+    // In which form states are written.
+    static QByteArray stateKind();
+
     // Has the model read something, and gives the runtime's result: 0 when all went well. A stop ends it in the middle.
     template <class Read>
     int read(const std::stop_token& stopped, Read read) {
