@@ -287,9 +287,10 @@ void NativeProvider::expect(std::function<std::vector<GenerateRequest>()> usual)
 }
 
 void NativeProvider::readAhead() {
+    if (!m_usual || m_hasReadAhead || m_readingAhead || m_uses > 0) return;
     auto model = m_loaded.find(textModel());
-    bool isUseful = m_usual && m_services.settings.boolean("orvane.model.reusePrefix").value_or(true);
-    if (m_hasReadAhead || m_readingAhead || m_uses > 0 || model == m_loaded.end() || !isUseful) return;
+    bool isUseful = m_services.settings.boolean("orvane.model.reusePrefix").value_or(true);
+    if (model == m_loaded.end() || !isUseful) return;
     m_readingAhead.emplace();
     spawn(readAheadNow(model->second, m_readingAhead->get_token()), "Reading ahead");
 }

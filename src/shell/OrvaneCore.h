@@ -19,6 +19,8 @@ public:
         OrvaneKernel::Options kernel;
         // In the model's place.
         InferenceProvider* provider = nullptr;
+        // In the place of what runs the models.
+        ModelRuntime* runtime = nullptr;
     };
 
     // `secrets` stands in where the desktop has no keychain.
