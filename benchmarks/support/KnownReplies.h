@@ -20,6 +20,8 @@ public:
     };
     std::vector<Asked> asked;
     std::shared_ptr<const Vocabulary> vocabulary;
+    // What the model itself made of the last place.
+    std::vector<float> own;
 
     std::unique_ptr<LanguageModel> load(const ModelFiles& files, Options options,
                                         const std::stop_token& stop) override {
@@ -74,7 +76,8 @@ private:
         // Waits for the model's own, adds what it should prefer, and keeps to it as long as it followed.
         std::span<const float> logits(int before) const override {
             auto own = cache->logits(before);
-            likely.assign(own.begin(), own.end());
+            model.known.own.assign(own.begin(), own.end());
+            likely = model.known.own;
             const auto& read = cache->tokens();
             size_t written = read.size() - size_t(before) - model.replyBegins;
             bool followed = written < model.reply.size()

@@ -48,6 +48,7 @@ QString Generation::run() {
         try {
             return guided();
         } catch (const Error& error) {
+            if (m_loaded.model->isLost()) throw;
             auto reply = ReplyCleaner::withoutThinking(m_reply);
             bool isIncomplete = dynamic_cast<const IncompleteReply*>(&error);
             if (isIncomplete && (ToolCallParser::parse(reply) || ToolCallParser::cutOffAnswer(reply))) {

@@ -77,6 +77,8 @@ public:
     virtual ModelPrompt prompt(const std::vector<Message>& messages) = 0;
     // Nothing when there is no room for another one.
     virtual std::unique_ptr<ModelCache> makeCache() = 0;
+    // The device on which it lies has failed: it must be loaded again.
+    virtual bool isLost() const { return false; }
     // Whether a cache goes back to the place before a guess at no cost.
     virtual bool forgetsAtWill() const { return true; }
     // Has the model look at a picture and read a question about it. An Error when it cannot see, or when the

@@ -78,6 +78,13 @@ void NativeProvider::dropOtherModels() {
     std::erase_if(m_loaded, [&](const auto& entry) { return entry.first != text && entry.first != vision; });
 }
 
+// The next request loads it on the processor.
+void NativeProvider::dropLost(const Loaded& model) {
+    if (!model->model->isLost() || !m_loaded.count(model->id) || m_loaded[model->id] != model) return;
+    m_loaded.erase(model->id);
+    m_services.status.unloaded();
+}
+
 Task<NativeProvider::Loaded> NativeProvider::loaded(QString id, std::stop_token stop, Missing missing) {
     dropOtherModels();
     if (m_loaded.count(id)) co_return Loaded(m_loaded[id]);
@@ -175,7 +182,13 @@ Task<> NativeProvider::stream(GenerateRequest request, RequestScope scope, Event
             // Without the stop: the gate opens when the model has really ended.
             return m_worker.run([generation] { return generation->run(); });
         };
-        QString reason = co_await m_gate.locked(use.stop(), write);
+        QString reason;
+        try {
+            reason = co_await m_gate.locked(use.stop(), write);
+        } catch (const Error&) {
+            dropLost(model);
+            throw;
+        }
         sink.send({InferenceEvent::Kind::done, reason});
         sink.finish();
     } catch (...) {
@@ -190,7 +203,12 @@ Task<QString> NativeProvider::describeImage(QString path, QString prompt, Reques
     auto look = [this, model, path, prompt, begun = waiting.end(), stop = use.stop()] {
         return m_worker.run([=] { return describePicture(*model, path, prompt, begun, stop); });
     };
-    co_return co_await m_gate.locked(use.stop(), look);
+    try {
+        co_return co_await m_gate.locked(use.stop(), look);
+    } catch (const Error&) {
+        dropLost(model);
+        throw;
+    }
 }
 
 Task<> NativeProvider::warmUp() {

@@ -71,6 +71,7 @@ private:
 
     // Those that are neither the text model nor the one that sees for it.
     void dropOtherModels();
+    void dropLost(const Loaded& model);
     // What was put off while somebody worked or waited.
     void unloadIfDue();
     // The usual system texts, when there is nothing else to do.

@@ -55,7 +55,7 @@ private:
 
     InferenceProvider* understandingReader();
 
-    LlamaRuntime m_runtime;
+    LlamaRuntime m_runtime{paths.dataRoot + "/graphics-processor.json"};
     NativeProvider m_native;
     NoSystemLanguageModel m_systemModel;
     AppleFoundationProvider m_systemReader{m_systemModel};

@@ -9,9 +9,10 @@
 
 namespace orvane {
 
-Eyes::Eyes(const QString& projector, const llama_model* model, int threads) {
+Eyes::Eyes(const QString& projector, const llama_model* model, int threads, bool onGraphicsProcessor) {
     auto params = mtmd_context_params_default();
     params.n_threads = threads;
+    params.use_gpu = onGraphicsProcessor;
     params.print_timings = false;
     params.warmup = false;
     // The runtime asks of each step whether it should tell when that is done, and then whether to go on.

@@ -29,7 +29,8 @@ LlamaCache::~LlamaCache() {
 }
 
 std::span<const float> LlamaCache::logits(int before) const {
-    return {llama_get_logits_ith(m_shared->context.get(), -1 - before), m_vocabularySize};
+    auto likely = m_shared->call([&] { return llama_get_logits_ith(m_shared->context.get(), -1 - before); });
+    return {likely, m_vocabularySize};
 }
 
 // Reading
@@ -116,8 +117,10 @@ void LlamaCache::markHere(bool isParting) {
 void LlamaCache::fill(Mark& mark) const {
     auto context = m_shared->context.get();
     mark.state.resize(llama_state_seq_get_size_ext(context, m_sequence, LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY));
-    llama_state_seq_get_data_ext(context, mark.state.data(), mark.state.size(), m_sequence,
-                                 LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY);
+    m_shared->call([&] {
+        return llama_state_seq_get_data_ext(context, mark.state.data(), mark.state.size(), m_sequence,
+                                            LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY);
+    });
 }
 
 int LlamaCache::restoreMark(int latest) {

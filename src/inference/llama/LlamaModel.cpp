@@ -14,12 +14,14 @@ static ChatTemplate chatTemplate(const llama_model* model) {
     return ChatTemplate(source, text(llama_vocab_bos(vocab)), text(llama_vocab_eos(vocab)));
 }
 
-LlamaModel::LlamaModel(llama_model_ptr model, ModelFiles files, ModelRuntime::Options options)
+LlamaModel::LlamaModel(llama_model_ptr model, ModelFiles files, ModelRuntime::Options options,
+                       std::shared_ptr<GraphicsProcessor> graphics)
     : m_model(std::move(model)),
       m_vocab(llama_model_get_vocab(m_model.get())),
       m_files(std::move(files)),
       m_options(options),
       m_template(chatTemplate(m_model.get())),
+      m_device(std::make_shared<SharedMemory::Device>(std::move(graphics))),
       m_pieces(size_t(llama_vocab_n_tokens(m_vocab))) {
     char buffer[1024];
     for (int token = 0; token < int(m_pieces.size()); ++token) {
@@ -27,6 +29,13 @@ LlamaModel::LlamaModel(llama_model_ptr model, ModelFiles files, ModelRuntime::Op
         if (length > 0) m_pieces[size_t(token)] = QByteArray(buffer, length);
         if (isMarker(token)) m_markers.push_back(m_pieces[size_t(token)].toStdString());
     }
+}
+
+LlamaModel::~LlamaModel() {
+    if (!m_device->isLost) return;
+    // To free anything on a device that is gone would end the program.
+    m_model.release();
+    if (m_eyes) m_eyes->leave();
 }
 
 // Words
@@ -100,12 +109,13 @@ ModelPrompt LlamaModel::prompt(const std::vector<Message>& messages) {
 
 QByteArray LlamaModel::stateKey() const {
     if (m_files.weightsSha256.isEmpty()) return {};
-    return m_files.weightsSha256.toLatin1() + " " MODEL_RUNTIME_BUILD " " + SharedMemory::stateKind();
+    return m_files.weightsSha256.toLatin1() + " " MODEL_RUNTIME_BUILD " " + SharedMemory::stateKind()
+           + (m_device->graphics ? " graphics" : "");
 }
 
 std::unique_ptr<ModelCache> LlamaModel::makeCache() {
     auto shared = m_shared.lock();
-    if (!shared) m_shared = shared = std::make_shared<SharedMemory>(m_model.get(), m_options);
+    if (!shared) m_shared = shared = std::make_shared<SharedMemory>(m_model.get(), m_options, m_device);
     if (std::ranges::find(shared->taken, false) == std::end(shared->taken)) return nullptr;
     return std::make_unique<LlamaCache>(shared, m_model.get());
 }
@@ -113,7 +123,8 @@ std::unique_ptr<ModelCache> LlamaModel::makeCache() {
 void LlamaModel::look(ModelCache& cache, const QString& picture, const QString& question,
                       const std::stop_token& stop) {
     if (!m_files.projector) throw Error("model runtime", 0, "The model cannot read pictures.");
-    if (!m_eyes) m_eyes.emplace(*m_files.projector, m_model.get(), m_options.threads);
+    if (!m_eyes)
+        m_eyes.emplace(*m_files.projector, m_model.get(), m_options.threads, bool(m_device->graphics));
     auto pieces = m_eyes->open(picture);
     for (const auto& part : m_template.write({Message::user(question)}, true)) {
         if (!part.isPicture) {

@@ -11,8 +11,11 @@ namespace orvane {
 
 class LlamaModel : public LanguageModel {
 public:
-    // Throws an Error when the model has no chat template.
-    LlamaModel(llama_model_ptr model, ModelFiles files, ModelRuntime::Options options);
+    // `graphics`: where the model lies; nothing for one on the processor. Throws an Error when the model has no chat
+    // template.
+    LlamaModel(llama_model_ptr model, ModelFiles files, ModelRuntime::Options options,
+               std::shared_ptr<GraphicsProcessor> graphics = {});
+    ~LlamaModel() override;
 
     int capacity() const override { return m_options.capacity; }
     std::shared_ptr<const Vocabulary> vocabulary() override;
@@ -24,6 +27,7 @@ public:
 
     ModelPrompt prompt(const std::vector<Message>& messages) override;
     std::unique_ptr<ModelCache> makeCache() override;
+    bool isLost() const override { return m_device->isLost; }
     bool forgetsAtWill() const override { return !LlamaCache::hasRunningState(m_model.get()); }
     void look(ModelCache& cache, const QString& picture, const QString& question,
               const std::stop_token& stop) override;
@@ -36,11 +40,12 @@ private:
     void addPlainTokens(std::vector<int>& tokens, std::string_view text) const;
     void addTokens(std::vector<int>& tokens, std::string_view text, bool withControlTokens) const;
 
-    const llama_model_ptr m_model;
+    llama_model_ptr m_model;
     const llama_vocab* const m_vocab;
     const ModelFiles m_files;
     const ModelRuntime::Options m_options;
     const ChatTemplate m_template;
+    const std::shared_ptr<SharedMemory::Device> m_device;
     std::vector<QByteArray> m_pieces;
     std::vector<std::string> m_markers;
     std::map<std::pair<bool, std::string>, std::vector<int>> m_tokens;

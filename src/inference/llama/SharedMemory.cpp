@@ -34,8 +34,9 @@ QByteArray SharedMemory::stateKind() {
     return QByteArray::fromStdString(kind + (params.kv_unified ? " unified" : " apart"));
 }
 
-SharedMemory::SharedMemory(llama_model* model, ModelRuntime::Options options)
-    : threads(startThreads(options.threads),
+SharedMemory::SharedMemory(llama_model* model, ModelRuntime::Options options, std::shared_ptr<Device> device)
+    : device(std::move(device)),
+      threads(startThreads(options.threads),
               processorFunction<decltype(&ggml_threadpool_free)>("ggml_threadpool_free")) {
     auto params = cacheParams();
     params.n_ctx = uint32_t(options.capacity);
@@ -54,6 +55,18 @@ SharedMemory::SharedMemory(llama_model* model, ModelRuntime::Options options)
     batch = llama_batch_init(batchSize, 0, 1);
 }
 
-SharedMemory::~SharedMemory() { llama_batch_free(batch); }
+SharedMemory::~SharedMemory() {
+    llama_batch_free(batch);
+    // To free it would throw once more, and end the program.
+    if (device->isLost) context.release();
+}
+
+void SharedMemory::throwLost(const std::exception& error) const {
+    if (device->graphics) {
+        device->isLost = true;
+        device->graphics->giveUp();
+    }
+    throw Error("model runtime", 0, "The model broke off: " + QString::fromUtf8(error.what()));
+}
 
 } // namespace orvane
