@@ -63,16 +63,6 @@ int main(int argc, char** argv) {
             QString reason;
             auto reply = write(loaded, request, {}, &reason);
             ++written;
-            request.maxTokens = 1000;
-            known.replies = {reply, reply};
-            auto alone = write(sure, request, {.guess = false});
-            auto place = known.own;
-            auto ahead = write(sure, request, {.guess = true});
-            if (alone != reply || ahead != reply || difference(place, known.own) > 0.1) {
-                ++different;
-                std::printf("%s: %s\n%*s%s\n%*s%s\n", kind, qPrintable(reply), 8, "", qPrintable(alone), 8,
-                            "", qPrintable(ahead));
-            }
             auto fault = tools.fault(reply);
             if (!fault && reason != "stop") fault = reason;
             if (fault) {
@@ -80,6 +70,21 @@ int main(int argc, char** argv) {
                 std::printf("%s: %s\n", kind, qPrintable(*fault));
             } else {
                 ++calls[ToolCallParser::parse(reply)->name];
+                auto call = JsonValue::parse(reply.toUtf8()).value();
+                auto usual = QString::fromUtf8(call.toJson());
+                // As models lay it out: on one line, and with line breaks.
+                if (i % 3 == 1) usual.replace(R"(,"arguments":{)", R"(, "arguments": {)");
+                if (i % 3 == 2) usual.replace(R"(,"arguments":{)", ",\n  \"arguments\": {");
+                request.maxTokens = 2000;
+                known.replies = {usual, usual};
+                auto alone = write(sure, request, {.guess = false});
+                auto place = known.own;
+                auto ahead = write(sure, request, {.guess = true});
+                if (alone != usual || ahead != usual || difference(place, known.own) > 0.1) {
+                    ++different;
+                    std::printf("%s %.3f: %s\n  %s\n  %s\n", kind, difference(place, known.own),
+                                qPrintable(usual), qPrintable(alone), qPrintable(ahead));
+                }
             }
         }
     }

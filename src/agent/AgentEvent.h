@@ -4,6 +4,7 @@
 #pragma once
 
 #include "tools/Tool.h"
+#include "voice/SpokenText.h"
 
 #include <QUuid>
 
@@ -22,17 +23,15 @@ struct AwaitingApproval {
     QUuid approval;
     // What the person is given to read it: no approval counts before.
     Duration readyIn{0};
+    ToolPointer tool;
     bool operator==(const AwaitingApproval&) const = default;
 };
 struct ToolStarted {
     ToolCall call;
+    ToolPointer tool;
     bool operator==(const ToolStarted&) const = default;
 };
-struct ToolFinished {
-    ToolCall call;
-    ToolResult result;
-    bool operator==(const ToolFinished&) const = default;
-};
+using ToolFinished = ToolRun;
 // The final answer as far as the model has written it.
 struct AnswerDraft {
     QString text;
@@ -41,14 +40,34 @@ struct AnswerDraft {
 // The last event of a request is an Answer or a Failed.
 struct Answer {
     QString text;
+    // It is a question to the person. Sources and hints may stand below it.
+    bool asksBack = SpokenText::asksBack(text);
     bool operator==(const Answer&) const = default;
 };
 struct Failed {
+    enum class Kind {
+        other,
+        // Nobody has to be told, as whoever stopped the request knows.
+        stopped,
+        // The model gave none that could be used.
+        noAnswer,
+        // It went in circles, or ran out of steps.
+        noProgress,
+        // A fault of our own.
+        broken,
+    };
+
+    // As developers read it; `forPeople` is what a person is shown. How to go on may stand below it, behind an empty
+    // line and in the person's own language.
     QString reason;
+    Kind kind = Kind::other;
+
+    static Failed stopped() { return {"Cancelled.", Kind::stopped}; }
     bool operator==(const Failed&) const = default;
 };
-// The reason of a request that was stopped: nobody has to be told, as whoever stopped it knows.
-inline constexpr auto cancelled = "Cancelled.";
+QString forPeople(const Failed& failed, AppLanguage language);
+// As a line of the conversation.
+QString chatLine(const Failed& failed, AppLanguage language);
 // A line about work outside the loop, in the person's language.
 struct Progress {
     QString text;

@@ -15,25 +15,14 @@
 namespace orvane {
 
 using Outcome = AuditLedger::Outcome;
+using FailureKind = AgentEvent::Failed::Kind;
 
 namespace {
 
 constexpr Duration longestStep = 120s;
 constexpr Duration betweenDrafts = 80ms;
-
-// An answer after them can finish the reading steps of a plan.
-bool isReadingTool(const QString& tool) {
-    static const std::set<QString> tools{
-        "look_at_screen", "look_closely",   "read_window",        "scroll",        "read_file",
-        "list_files",     "table_query",    "web_answer",         "read_web_page", "read_clipboard",
-        "list_events",    "list_reminders", "list_scheduled_jobs"};
-    return tools.contains(tool);
-}
-
-bool changesSomething(const QString& tool) {
-    return !isReadingTool(tool) && !TaskPlan::isLookingTool(tool) && !tool.startsWith("get_")
-           && !tool.startsWith("list_") && tool != "expand_tools";
-}
+constexpr int longestCall = 512;
+constexpr int longestAnswer = 2048;
 
 // The answer in the arguments of a "final_answer", under whatever key the model put it.
 QString answerIn(const JsonObject& arguments) {
@@ -85,7 +74,8 @@ AgentLoop::AgentLoop(Orchestrator::Services services, Orchestrator::Goal goal, R
       m_events(std::move(events)),
       m_started(m_services.clock.steady()),
       m_waitedBefore(m_scope->waits.total()),
-      m_shown(m_goal.focus) {}
+      m_shown(m_goal.focus),
+      m_deeds(m_scope->part<Deeds>()) {}
 
 // Whatever happens, the request has one last event.
 Task<> AgentLoop::run() {
@@ -93,9 +83,9 @@ Task<> AgentLoop::run() {
     try {
         last = co_await work();
     } catch (const Cancelled&) {
-        last = AgentEvent::Failed{AgentEvent::cancelled};
+        last = AgentEvent::Failed::stopped();
     } catch (const std::exception& error) {
-        last = AgentEvent::Failed{"The request broke off: " + describe(error)};
+        last = AgentEvent::Failed{"The request broke off: " + describe(error), FailureKind::broken};
     }
     m_events.send(std::move(last));
 }
@@ -121,7 +111,8 @@ Task<AgentEvent::Event> AgentLoop::work() {
         if (ending) co_return *ending;
     }
     co_return AgentEvent::Failed{"Stopped after " + QString::number(m_goal.budget.maxSteps)
-                                 + " steps without reaching an answer." + summary()};
+                                     + " steps without reaching an answer." + summary(),
+                                 FailureKind::noProgress};
 }
 
 // The model says what to do next, and it is done.
@@ -136,7 +127,7 @@ Task<AgentLoop::Ending> AgentLoop::takeStep() {
             Message::user("Your last reply took too long. Reply with one short JSON tool call."));
         co_return std::nullopt;
     } catch (const Error& error) {
-        co_return AgentEvent::Failed{"The model did not answer: " + error.description};
+        co_return AgentEvent::Failed{"The model did not answer: " + error.description, FailureKind::noAnswer};
     }
 
     auto call = readCall(reply);
@@ -154,9 +145,16 @@ AgentEvent::Failed AgentLoop::outOfTime() const {
     return {"Ran out of time after " + QString::number(m_step) + " steps."};
 }
 
+qsizetype AgentLoop::roomForHistory() const {
+    // English has four characters to a token, Vietnamese three.
+    constexpr double charactersPerToken = 3.5;
+    auto all = qsizetype((m_services.contextTokens - longestAnswer) * charactersPerToken);
+    return std::max<qsizetype>(all - Text::length(m_prompt.system), 4000);
+}
+
 QString AgentLoop::summary() const {
     std::vector<QString> completed;
-    for (const auto& run : m_toolRuns) {
+    for (const auto& run : m_deeds.runs) {
         if (run.result.succeeded) completed.push_back(run.call.name);
     }
     return WorkflowCompletionValidator::completedStepsSummary(completed);
@@ -201,8 +199,8 @@ Task<AgentLoop::Reply> AgentLoop::askModel() {
     GenerateRequest request{.messages = m_history,
                             .toolSchemasJson = m_prompt.toolSchemasJson,
                             .jsonSchema = m_prompt.grammar,
-                            .maxTokens = 512,
-                            .answerMaxTokens = 2048,
+                            .maxTokens = longestCall,
+                            .answerMaxTokens = longestAnswer,
                             .temperature = m_temperature};
     auto generate = [&](std::stop_token stop) {
         auto scope = m_scope.with(stop);
@@ -263,22 +261,23 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     if (tool->effectiveTier(m_scope) > m_goal.ceiling) {
         co_return co_await refuse(reply, call, call.name + " is not available in this session.");
     }
-    if (m_sendDeclined && call.name == "propose_send") {
+    if (m_sendDeclined && tool->nature.sends) {
         auto refusal =
             ToolResult::failed("Not asked again: the person already said no to sending in this request. "
                                "Answer that nothing was sent.");
-        m_events.send(AgentEvent::ToolFinished{call, refusal});
+        m_events.send(AgentEvent::ToolFinished{call, refusal, tool});
         addExchange(reply, call, refusal.output);
         co_return std::nullopt;
     }
 
     // A model that asks for the same thing again and again is told so once, then stopped.
     int times = m_repeats.count(call);
-    int limit = call.name == "scroll" ? 4 : 3;
+    int limit = tool->nature.mostRepeats;
     if (times > limit) {
         co_await record(call, Outcome::blocked, "circuit-breaker stopped repeated identical call");
         co_return AgentEvent::Failed{"Stopped after repeating " + call.name + " " + QString::number(times)
-                                     + " times without progress." + summary()};
+                                         + " times without progress." + summary(),
+                                     FailureKind::noProgress};
     }
     if (times == limit && !isLastStep()) {
         say("(prevented duplicate " + call.name + " loop)");
@@ -291,15 +290,14 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     }
 
     auto run = co_await act(call, tool);
-    m_toolRuns.push_back(run);
-    m_scope->part<TaskPlan>().noteFinished(run.call.name, run.result.succeeded);
+    m_scope->part<TaskPlan>().noteFinished(run);
     noteFinished(run);
     if (run.result.succeeded) {
-        if (run.call.name == "expand_tools") widenTools(run.call);
-        if (changesSomething(run.call.name)) m_repeats.noteChange(run.call.name);
+        if (run.call.name == ToolFocus::expandToolName) widenTools(run.call);
+        if (tool->nature.changesSomething) m_repeats.noteChange(run.call.name);
     }
     addExchange(reply, run.call, run.result.output);
-    ConversationLength::compact(m_history, m_services.historyLimit);
+    ConversationLength::compact(m_history, roomForHistory());
     m_temperature = 0;
     co_return std::nullopt;
 }
@@ -316,7 +314,7 @@ Task<ToolRun> AgentLoop::act(ToolCall call, ToolPointer tool) {
         auto preparation = co_await prepared(tool, call.arguments, m_scope);
         if (preparation.refusal) {
             co_await record(call, Outcome::blocked, *preparation.refusal);
-            co_return {call, ToolResult::failed(*preparation.refusal)};
+            co_return {call, ToolResult::failed(*preparation.refusal), tool};
         }
         call.arguments = std::move(preparation.arguments);
     }
@@ -326,26 +324,28 @@ Task<ToolRun> AgentLoop::act(ToolCall call, ToolPointer tool) {
         auto decision = co_await askPerson(call, tool);
         throwIfStopped(m_scope.stop);
         if (auto* denied = std::get_if<ApprovalQueue::Denied>(&decision)) {
-            co_return {call, ToolResult::failed("The user declined: " + denied->reason)};
+            co_return {call, ToolResult::failed("The user declined: " + denied->reason), tool};
         }
         if (std::holds_alternative<ApprovalQueue::TimedOut>(decision)) {
-            co_return {call, ToolResult::failed("The user did not answer, so nothing was done.")};
+            co_return {call, ToolResult::failed("The user did not answer, so nothing was done."), tool};
         }
         grant = std::get<ExecutionGrant>(decision);
     }
-    m_events.send(AgentEvent::ToolStarted{call});
+    m_deeds.began = true;
+    m_events.send(AgentEvent::ToolStarted{call, tool});
     auto running =
         grant ? m_services.tools.invoke(*grant, m_scope) : m_services.tools.invokeUnprivileged(call, m_scope);
-    auto result = co_await resultOf(call, std::move(running));
-    co_return {call, result};
+    auto result = co_await resultOf(call, tool, std::move(running));
+    co_return {call, result, tool};
 }
 
 Task<ApprovalQueue::Decision> AgentLoop::askPerson(ToolCall call, ToolPointer tool) {
     auto waiting = m_scope->waits.begin();
     ApprovalQueue::Terms terms{
-        .allowedChannels = tool->approvalChannels, .onQueued = [this](const ApprovalQueue::Pending& pending) {
+        .allowedChannels = tool->approvalChannels,
+        .onQueued = [this, tool](const ApprovalQueue::Pending& pending) {
             m_events.send(AgentEvent::AwaitingApproval{pending.call, pending.id,
-                                                       pending.readyAt - m_services.clock.steady()});
+                                                       pending.readyAt - m_services.clock.steady(), tool});
         }};
     co_return co_await m_services.approvals.request(call, tool->effectiveTier(m_scope), std::move(terms),
                                                     m_scope.stop);
@@ -353,7 +353,7 @@ Task<ApprovalQueue::Decision> AgentLoop::askPerson(ToolCall call, ToolPointer to
 
 // What a running tool gives, written down. Everything that goes wrong is a result that the model can read, and so is a
 // stop: the person sees what became of the step.
-Task<ToolResult> AgentLoop::resultOf(ToolCall call, Task<ToolResult> running) {
+Task<ToolResult> AgentLoop::resultOf(ToolCall call, ToolPointer tool, Task<ToolResult> running) {
     ToolResult result;
     try {
         result = co_await running;
@@ -367,24 +367,27 @@ Task<ToolResult> AgentLoop::resultOf(ToolCall call, Task<ToolResult> running) {
             "PRESSED SEND, NOT CONFIRMED: Orvane pressed the button but saw no sign it went. Tell "
             "the person to check.");
     }
-    m_scope->context.noteResult(call.name, result.output, result.succeeded,
-                                call.arguments["path"].stringValue().value_or(""));
+    m_scope->context.noteResult(result.output, result.succeeded,
+                                {.taints = tool->nature.taints,
+                                 .isOwn = tool->nature.readsOwnWords,
+                                 .path = call.arguments["path"].stringValue().value_or("")});
     auto outcome = result.succeeded ? Outcome::succeeded : Outcome::failed;
     co_await record(call, outcome, result.output);
     co_return result;
 }
 
 void AgentLoop::noteFinished(const ToolRun& run) {
-    m_events.send(AgentEvent::ToolFinished{run.call, run.result});
-    m_honesty.note(run.call, run.result);
-    if (run.call.name != "propose_send") return;
+    m_events.send(run);
+    m_deeds.note(run);
+    if (!run.nature().sends) return;
     auto begins = [&](auto... with) { return (run.result.output.startsWith(with) || ...); };
     m_sendDeclined |= begins("The user declined", "The user did not answer");
     m_sendConcluded |= m_sendDeclined || begins("SENT", "PRESSED SEND", "CALL STARTED", "NOT SENT");
 }
 
 void AgentLoop::widenTools(const ToolCall& call) {
-    auto wider = ToolFocus::expanded(m_shown, call.arguments["category"].stringValue().value_or("all"));
+    auto wider = ToolFocus::expanded(m_shown, call.arguments["category"].stringValue().value_or("all"),
+                                     m_services.tools.tools(m_goal.ceiling, {}, m_scope));
     if (wider == m_shown) return;
     m_shown = wider;
     writePrompt();
@@ -416,7 +419,8 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
     // What only looks like a leak has had its warning; an honest answer about formats must get through.
     if (isLeak && holdsFormatRepairPhrase(answer)) {
         co_await record(call, Outcome::failed, "blocked repeated format leak");
-        co_return AgentEvent::Failed{"Could not produce a valid answer. Please try asking again."};
+        co_return AgentEvent::Failed{"Could not produce a valid answer. Please try asking again.",
+                                     FailureKind::noAnswer};
     }
 
     if (Identity::claimsBaseVendorIdentity(answer, m_goal.personWords)) {
@@ -449,22 +453,21 @@ bool AgentLoop::mayTell(bool& told) const { return !isLastStep() && !std::exchan
 Task<bool> AgentLoop::finishedLetterInstead(Reply reply) {
     auto* letters = m_services.letters;
     if (!letters || isLastStep()) co_return false;
-    bool sent = m_honesty.verified > 0;
+    bool sent = m_deeds.ledger.verified > 0;
     if (!m_wroteLetterItself) {
-        if (auto about = letters->letterStillToWrite(m_scope, sent)) {
+        if (auto write = letters->letterStillToWrite(m_scope, sent)) {
             m_wroteLetterItself = true;
-            ToolCall write{"write_email", {{"about", *about}}};
-            co_await callOwnTool(reply, write);
+            co_await callOwnTool(reply, *write);
             co_return true;
         }
     }
     if (m_sendConcluded || !letters->readyToShow(m_scope, false, sent)) co_return false;
-    auto button = co_await letters->openEmailSendButton(m_scope);
-    OrvaneLog::kernel.info("[Send] The email is ready and not shown; its Send button: "
-                           + (button ? QString::number(*button) : "not found") + ".");
-    if (!button) co_return false;
-    ToolCall propose{"propose_send", {{"element", *button}}};
-    co_await callOwnTool(reply, propose);
+    auto proposal = co_await letters->proposal(m_scope);
+    OrvaneLog::kernel.info("[Send] The email is ready and not shown; "
+                           + (proposal ? proposal->humanDescription() : "its Send button was not found")
+                           + ".");
+    if (!proposal) co_return false;
+    co_await callOwnTool(reply, *proposal);
     m_sendConcluded = true;
     co_return true;
 }
@@ -487,12 +490,12 @@ Task<> AgentLoop::callOwnTool(Reply reply, ToolCall call) {
 std::optional<AgentLoop::Objection> AgentLoop::whatIsStillToDo(const QString& answer) {
     auto isNew = [&](const std::optional<QString>& nudge) { return nudge && m_nudges.insert(*nudge).second; };
     if (m_services.letters && !isLastStep()) {
-        auto nudge = m_services.letters->unfinished(m_scope, m_sendConcluded, m_honesty.verified > 0);
+        auto nudge = m_services.letters->unfinished(m_scope, m_sendConcluded, m_deeds.ledger.verified > 0);
         if (isNew(nudge)) return Objection{"(the email asked for is not finished)", *nudge};
     }
     auto& plan = m_scope->part<TaskPlan>();
-    bool readSomething = std::any_of(m_toolRuns.begin(), m_toolRuns.end(), [](const ToolRun& run) {
-        return run.result.succeeded && isReadingTool(run.call.name);
+    bool readSomething = std::any_of(m_deeds.runs.begin(), m_deeds.runs.end(), [](const ToolRun& run) {
+        return run.result.succeeded && run.nature().readsForAnswer;
     });
     plan.completeSingleRemainingIfActed();
     plan.completeReadOnlyIfAnswered(readSomething, Text::length(answer));
@@ -504,14 +507,16 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsStillToDo(const QString& an
 
 // Claims that no tool of this request backs, each kind told once.
 std::optional<AgentLoop::Objection> AgentLoop::whatIsNotTrue(const QString& answer) {
-    bool pressedSend = m_honesty.verified || m_honesty.unconfirmed;
-    if (!pressedSend && HonestyFilter::claimsOutbound(answer) && mayTell(m_toldOfSendClaim)) {
+    const auto& ledger = m_deeds.ledger;
+    auto wish = HonestyFilter::Wish::of(m_scope);
+    if (!ledger.concludesSending() && HonestyFilter::claimsOutbound(answer, wish)
+        && mayTell(m_toldOfSendClaim)) {
         return Objection{
             "(an answer claimed a send that did not happen in this request)",
             "Nothing has been sent in this request — what earlier turns did does not count. Do what was "
             "asked now, with the tools, or answer that it was not sent."};
     }
-    if (auto claims = HonestyFilter::unconfirmedActions(answer, m_honesty); !claims.empty()) {
+    if (auto claims = HonestyFilter::unconfirmedActions(answer, ledger, wish); !claims.empty()) {
         if (!mayTell(m_toldOfUnproven)) return {};
         std::vector<QString> names;
         for (const auto& claim : claims) names.push_back(claim.en);
@@ -521,7 +526,7 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsNotTrue(const QString& answ
                 + ". Do it now with the tools and look at the screen to check, or answer that it could "
                   "not be done."};
     }
-    auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(answer, m_toolRuns);
+    auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(answer, m_deeds.runs);
     if (!warning || !mayTell(m_toldOfUnproven)) return {};
     return Objection{"(blocked unverified side-effect claim)", *warning};
 }

@@ -6,6 +6,7 @@
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
 #include "foundation/PathCanonicalizer.h"
+#include "inference/NativeProvider.h"
 #include "kernel/UsualRequests.h"
 #include "memory/EarlierTurns.h"
 #include "platform/Power.h"
@@ -47,15 +48,21 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
       m_approvals(m_services.clock, m_ledger.get(),
                   {.deliberation = options.approvalDeliberation, .ledgerFailed = !m_ledger}),
       m_approvalRouter(m_approvals),
-      m_tools(m_services.clock),
-      m_orchestrator(
-          {.clock = m_services.clock,
-           .provider = m_services.provider,
-           .tools = m_tools,
-           .approvals = m_approvals,
-           .ledger = m_ledger.get(),
-           .historyLimit =
-               m_services.catalogue.hardwareTier() == ModelCatalogue::HardwareTier::light ? 12000 : 24000}),
+      m_toolbox({.kernel = m_services,
+                 .paths = m_pathPolicy,
+                 .airGap = m_airGap,
+                 .language = m_languageMode,
+                 .memory = m_memory,
+                 .routines = m_routines,
+                 .jobs = m_jobs,
+                 .lastPlan = [this] { return m_lastPlan ? m_lastPlan->steps : std::vector<QString>(); }}),
+      m_tools(m_services.clock, m_airGap.gate()),
+      m_orchestrator({.clock = m_services.clock,
+                      .provider = m_services.provider,
+                      .tools = m_tools,
+                      .approvals = m_approvals,
+                      .ledger = m_ledger.get(),
+                      .contextTokens = NativeProvider::maxKVTokens(m_services.catalogue.hardwareTier())}),
       m_residency(
           m_services,
           {.isBusy = [this] { return isBusy(); },
@@ -65,14 +72,14 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
                        L10n::text(L10n::Key::progressMemoryLow, m_languageMode.language())});
                },
            .onCritical =
-               [this] { stop(L10n::text(L10n::Key::memoryCriticalStopped, m_languageMode.language())); },
+               [this] { stop({L10n::text(L10n::Key::memoryCriticalStopped, m_languageMode.language())}); },
            .onIdle =
                [this] {
                    spawn(m_memory.checkpointWAL(), "Memory");
                    spawn(m_threads.checkpointWAL(), "Conversations");
                }}) {
     m_tools.registerMissing(std::move(options.toolOverrides));
-    m_tools.registerMissing(standardTools());
+    m_tools.registerMissing(m_toolbox.tools());
 
     // These change what the model reads about its tools.
     m_settingsChanges = m_services.settings.observe([this](const QString& key) {
@@ -115,7 +122,7 @@ bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::opti
     if (isBusy() || m_isErased) return false;
     m_conversations.requestBegins();
     m_isTold = false;
-    m_stopReason = AgentEvent::cancelled;
+    m_stopReason = AgentEvent::Failed::stopped();
     m_stop = std::stop_source();
     auto traceId = m_services.trace.begin(rawValue(channel), m_services.clock.now());
     RequestScope scope{
@@ -141,7 +148,7 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
                       .orchestrator = m_orchestrator,
                       .conversations = m_conversations,
                       .routines = m_routines,
-                      .plans = m_plans,
+                      .lastPlan = m_lastPlan,
                       .airGap = m_airGap,
                       .ledger = m_ledger.get()},
                      request, channel, m_languageMode.language(), scope,
@@ -152,10 +159,11 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
         outcome = road.outcome();
     } catch (const Cancelled&) {
         outcome = "stopped";
-        tell(AgentEvent::Failed{AgentEvent::cancelled});
+        tell(AgentEvent::Failed::stopped());
     } catch (const std::exception& error) {
         outcome = "failed";
-        tell(AgentEvent::Failed{"The request broke off: " + describe(error)});
+        tell(AgentEvent::Failed{"The request broke off: " + describe(error),
+                                AgentEvent::Failed::Kind::broken});
     }
     co_await finish(std::move(scope), outcome);
 }
@@ -165,9 +173,12 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
     co_await m_orchestrator.waitUntilStopped(15s);
     co_await m_tools.waitUntilIdle(scope, 15s);
 
-    if (const auto& plan = scope->part<TaskPlan>().plan()) {
-        m_plans.last = *plan;
-        if (!plan->isFinished()) m_plans.interrupted = *plan;
+    const auto& plan = scope->part<TaskPlan>().plan();
+    if (plan) m_lastPlan = *plan;
+    if (plan && !plan->isFinished()) {
+        m_conversations.interruptedPlan = *plan;
+    } else if (outcome != "asked") {
+        m_conversations.interruptedPlan.reset();
     }
     if (!m_isErased) m_residency.scheduleUnload();
     auto record = m_services.trace.finish(scope->traceId, outcome, m_services.clock.now(),
@@ -181,20 +192,20 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
 void OrvaneKernel::tell(AgentEvent::Event event) {
     using namespace AgentEvent;
     auto* failed = std::get_if<Failed>(&event);
-    if (failed && failed->reason == cancelled) failed->reason = m_stopReason;
+    if (failed && failed->kind == Failed::Kind::stopped) *failed = m_stopReason;
     bool isLast = failed || std::holds_alternative<Answer>(event);
     bool always =
         isLast || std::holds_alternative<ToolStarted>(event) || std::holds_alternative<ToolFinished>(event);
     if (m_isTold || (!always && m_state.get() == State::stopping)) return;
     m_isTold = isLast;
-    events.send(event);
+    events.send(event, m_origin);
 }
 
-void OrvaneKernel::stop(const QString& reason) {
+void OrvaneKernel::stop(AgentEvent::Failed reason) {
     m_conversations.pendingRequest.reset();
     if (m_state.get() != State::working) return;
     tell(AgentEvent::Progress{L10n::text(L10n::Key::progressStopping, m_languageMode.language())});
-    m_stopReason = reason;
+    m_stopReason = std::move(reason);
     m_state.set(State::stopping);
     m_stop.request_stop();
     m_approvals.denyAll("stopped");
@@ -226,7 +237,7 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
     co_await attempt(m_threads.close());
     m_conversations.forgetAll();
     m_jobs.forgetAll();
-    m_plans = {};
+    m_lastPlan.reset();
     if (m_ledger) erased("audit log", co_await m_ledger->resetForFactoryReset());
     erased("secrets", co_await m_services.vault.resetForFactoryReset());
     if (reset.removeModels) {

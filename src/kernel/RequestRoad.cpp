@@ -1,11 +1,11 @@
 #include "kernel/RequestRoad.h"
 
-#include "agent/RequestWords.h"
+#include "agent/UnderstandingPass.h"
 #include "base/Text.h"
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
-#include "foundation/UserFacingError.h"
 #include "kernel/PromptPieces.h"
+#include "request/RequestWords.h"
 #include "screen/WorkingApp.h"
 #include "voice/SpokenText.h"
 
@@ -30,20 +30,38 @@ RequestRoad::RequestRoad(Services services, QString request, RequestChannel chan
                          RequestScope scope, Tell tell)
     : m_services(std::move(services)),
       m_request(std::move(request)),
-      m_asked(m_request),
       m_channel(channel),
       m_language(language),
       m_scope(std::move(scope)),
       m_tell(std::move(tell)),
-      m_plan(m_scope->part<TaskPlan>()) {
+      m_plan(m_scope->part<TaskPlan>()),
+      m_deeds(m_scope->part<Deeds>()) {
     m_plan.language = language;
     m_plan.onProgress = [tell = m_tell](const QString& text) { tell(AgentEvent::Progress{text}); };
 }
 
 Task<> RequestRoad::walk() {
+    auto keepUnfinished = [this](const QString& how) {
+        m_services.conversations.addUnfinished(turn("(This request " + how + " and is not finished.)"));
+    };
+    try {
+        co_await goTheWay();
+    } catch (const Cancelled&) {
+        keepUnfinished("was stopped");
+        throw;
+    } catch (...) {
+        keepUnfinished("failed");
+        throw;
+    }
+    if (m_outcome == "stopped") keepUnfinished("was stopped");
+    if (m_outcome == "failed") keepUnfinished("failed");
+}
+
+Task<> RequestRoad::goTheWay() {
     auto& trace = m_services.kernel.trace;
     auto& clock = m_services.kernel.clock;
     recordRequest();
+    m_scope->context.asked = m_request;
     auto goal = co_await findGoal();
     if (!goal) co_return;
     throwIfStopped(m_scope.stop);
@@ -66,16 +84,16 @@ void RequestRoad::recordRequest() {
 
 // A plan that stopped part way and is to go on, a routine, or whatever the model reads in the request.
 Task<std::optional<QString>> RequestRoad::findGoal() {
-    auto& interrupted = m_services.plans.interrupted;
+    auto& interrupted = m_services.conversations.interruptedPlan;
     if (interrupted && TaskPlan::asksResume(m_request)) {
         auto plan = *std::exchange(interrupted, std::nullopt);
         // What the person said then counts as said now.
         auto said = plan.steps;
         said.insert(said.begin(), plan.request);
         m_scope->context.addSaid(said);
-        m_asked = plan.request + "\n" + m_request;
+        m_scope->context.asked = plan.request + "\n" + m_request;
         m_plan.resume(plan);
-        m_services.plans.last = plan;
+        m_services.lastPlan = plan;
         co_return TaskPlan::resumeGoal(plan);
     }
     if (auto routine = m_services.routines.match(m_request)) {
@@ -97,16 +115,16 @@ Task<std::optional<QString>> RequestRoad::understand() {
     std::vector<QString> said;
     if (waiting) said.push_back(*waiting);
     said.push_back(m_request);
-    m_asked = Text::joined(said, "\n");
+    m_scope->context.asked = Text::joined(said, "\n");
 
     auto& clock = m_services.kernel.clock;
     auto started = clock.steady();
     auto recent = conversations.recentWords();
-    auto read = co_await Understanding::read(said, recent, m_services.reader, clock, m_scope);
+    auto read = co_await UnderstandingPass::read(said, recent, m_services.reader, clock, m_scope);
     throwIfStopped(m_scope.stop);
     if (!read.wasRead && &m_services.reader != &m_services.kernel.provider) {
         OrvaneLog::kernel.info("[Understand] fallback to main provider after alternate reader failure");
-        read = co_await Understanding::read(said, recent, m_services.kernel.provider, clock, m_scope);
+        read = co_await UnderstandingPass::read(said, recent, m_services.kernel.provider, clock, m_scope);
         throwIfStopped(m_scope.stop);
     }
     OrvaneLog::kernel.info("[Understand] " + QString::number(seconds(clock.steady() - started), 'f', 1)
@@ -114,11 +132,12 @@ Task<std::optional<QString>> RequestRoad::understand() {
     m_scope->part<Understanding>() = read;
     m_scope->context.named = read.recipients;
     if (!read.material.empty()) m_scope->context.markTainted();
-    m_shownTools = ToolFocus::shownFor(read.needs);
+    m_shownTools =
+        ToolFocus::shownFor(read.needs, m_services.tools.tools(SecurityTier::dangerous, {}, m_scope));
 
     // One question at most: the next turn answers it, whatever it says.
     if (read.missing && !waiting) {
-        conversations.pendingRequest = m_asked;
+        conversations.pendingRequest = m_scope->context.asked;
         conversations.addToHistory(m_request, *read.missing);
         m_outcome = "asked";
         m_tell(AgentEvent::Answer{*read.missing});
@@ -126,12 +145,12 @@ Task<std::optional<QString>> RequestRoad::understand() {
     }
     conversations.pendingRequest.reset();
     startPlan(read.steps);
-    co_return QString(m_asked);
+    co_return QString(m_scope->context.asked);
 }
 
 void RequestRoad::startPlan(const std::vector<QString>& steps, std::optional<QString> routine) {
     m_plan.start(steps, m_request, std::move(routine));
-    if (m_plan.plan()) m_services.plans.last = m_plan.plan();
+    if (m_plan.plan()) m_services.lastPlan = m_plan.plan();
 }
 
 // What the model should know, but not answer to: memory, the time, what is open.
@@ -155,7 +174,7 @@ Task<> RequestRoad::work(QString goal) {
     if (auto note = PromptPieces::networkNote(network)) goal = *note + "\n\n" + goal;
 
     Orchestrator::Goal task{.text = goal,
-                            .personWords = m_asked,
+                            .personWords = m_scope->context.asked,
                             .history = m_services.conversations.history(),
                             .budget = Orchestrator::Budget::forPlan(m_plan.plan()),
                             .language = m_language,
@@ -167,10 +186,10 @@ Task<> RequestRoad::work(QString goal) {
         if (draft && !mayShow(*draft)) continue;
         auto shown = checked(std::move(*event));
         m_tell(shown);
-        if (auto* answer = std::get_if<AgentEvent::Answer>(&shown)) co_await keepTurn(answer->text);
+        if (auto* answer = std::get_if<AgentEvent::Answer>(&shown)) co_await keepTurn(*answer);
         auto* failed = std::get_if<AgentEvent::Failed>(&shown);
         if (failed && m_place && m_outcome == "failed") {
-            auto line = UserFacingError::chatLine(failed->reason, m_language);
+            auto line = AgentEvent::chatLine(*failed, m_language);
             co_await m_services.conversations.keepFailure(*m_place, line);
         }
     }
@@ -179,60 +198,73 @@ Task<> RequestRoad::work(QString goal) {
 // The event as the person may see it, and what the kernel learns from it.
 AgentEvent::Event RequestRoad::checked(AgentEvent::Event event) {
     if (std::holds_alternative<AgentEvent::ToolStarted>(event)) {
-        m_ranTool = m_showsDrafts = true;
+        m_showsDrafts = true;
         m_toolStarted = m_services.kernel.clock.steady();
     } else if (auto* finished = std::get_if<AgentEvent::ToolFinished>(&event)) {
-        noteFinished(*finished);
+        traceFinished(*finished);
     } else if (auto* answer = std::get_if<AgentEvent::Answer>(&event)) {
-        answer->text = checkedAnswer(answer->text);
-        m_outcome = SpokenText::asksBack(answer->text) ? "asked" : "answered";
+        *answer = checkedAnswer(answer->text);
+        m_outcome = answer->asksBack ? "asked" : "answered";
     } else if (auto* failed = std::get_if<AgentEvent::Failed>(&event)) {
-        bool wasStopped = failed->reason == AgentEvent::cancelled;
+        bool wasStopped = failed->kind == AgentEvent::Failed::Kind::stopped;
         m_outcome = wasStopped ? "stopped" : "failed";
         if (!wasStopped) failed->reason += m_plan.resumeHint(m_language, true);
     }
     return event;
 }
 
-void RequestRoad::noteFinished(const AgentEvent::ToolFinished& finished) {
-    const auto& [call, result] = finished;
-    m_honesty.note(call, result);
+void RequestRoad::traceFinished(const AgentEvent::ToolFinished& finished) {
     // One that was refused or declined never started.
     auto now = m_services.kernel.clock.steady();
     auto started = std::exchange(m_toolStarted, std::nullopt).value_or(now);
+    const auto& result = finished.result;
     m_services.kernel.trace.tool(m_scope->traceId,
-                                 {.name = call.name,
+                                 {.name = finished.call.name,
                                   .seconds = seconds(now - started),
                                   .succeeded = result.succeeded || result.output.startsWith("DONE — ")});
-    if (!result.succeeded) return;
-    if (call.name == "web_answer") m_sources = StepTexts::sources(result.output);
-    m_actions.push_back(PromptPieces::compactToolTrace(call, result));
 }
 
 // A draft is shown or withheld, never rewritten.
 bool RequestRoad::mayShow(const AgentEvent::AnswerDraft& draft) {
     if (!m_showsDrafts) return false;
-    m_showsDrafts = HonestyFilter::sendAsked(draft.text, m_honesty, false, m_language) == draft.text
-                    && HonestyFilter::unconfirmedActions(draft.text, m_honesty).empty();
+    m_showsDrafts = HonestyFilter::isHonest(draft.text, m_deeds.ledger, HonestyFilter::Wish::of(m_scope));
     return m_showsDrafts;
 }
 
-QString RequestRoad::checkedAnswer(const QString& answer) {
-    const auto& understanding = m_scope->part<Understanding>();
-    bool asked = understanding.wasRead ? understanding.send : RequestWords::asksToSend(m_asked);
-    auto text = HonestyFilter::sendAsked(answer, m_honesty, asked, m_language);
-    text = HonestyFilter::actionsChecked(text, m_honesty, m_language);
-    return text + PromptPieces::sourcesLine(m_sources, text, m_language)
-           + m_plan.resumeHint(m_language, false);
+AgentEvent::Answer RequestRoad::checkedAnswer(const QString& answer) const {
+    auto wish = HonestyFilter::Wish::of(m_scope);
+    auto text = HonestyFilter::sendAsked(answer, m_deeds.ledger, wish, m_language);
+    text = HonestyFilter::actionsChecked(text, m_deeds.ledger, wish, m_language);
+    std::vector<StepTexts::Source> sources;
+    for (const auto& run : m_deeds.runs) {
+        if (run.result.succeeded && run.nature().citesSources)
+            sources = StepTexts::sources(run.result.output);
+    }
+    // What stands below it makes a question no less of one.
+    return {.text = text + PromptPieces::sourcesLine(sources, text, m_language)
+                    + m_plan.resumeHint(m_language, false),
+            .asksBack = SpokenText::asksBack(text)};
 }
 
-Task<> RequestRoad::keepTurn(QString answer) {
-    Conversations::Turn turn{.request = m_request,
-                             .answer = answer,
-                             .actions = m_actions,
-                             .asksBack = !m_ranTool && SpokenText::asksBack(answer),
-                             .tainted = m_scope->context.isTainted(),
-                             .place = m_place};
+Conversations::Turn RequestRoad::turn(QString answer) const {
+    std::vector<QString> actions;
+    for (const auto& run : m_deeds.runs) {
+        const auto& nature = run.nature();
+        if (run.result.succeeded)
+            actions.push_back(nature.trace ? nature.trace(run.call, run.result) : run.call.name);
+    }
+    return {.request = m_request,
+            .answer = std::move(answer),
+            .actions = std::move(actions),
+            .tainted = m_scope->context.isTainted(),
+            .place = m_place};
+}
+
+Task<> RequestRoad::keepTurn(AgentEvent::Answer answer) {
+    auto turn = this->turn(answer.text);
+    // What is asked at the end of finished work ("Anything else?") leaves nothing open.
+    bool isFinished = m_deeds.began && (!m_plan.plan() || m_plan.plan()->isFinished());
+    turn.asksBack = answer.asksBack && !isFinished;
     co_await m_services.conversations.keep(std::move(turn));
 }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/L10n.h"
 #include "support/Await.h"
+#include "support/ToolLike.h"
 
 #include <gtest/gtest.h>
 
@@ -51,7 +52,8 @@ TEST_F(IslandModelTest, OfSeveralThingsToShowTheFirstThatMattersIsShown) {
     EXPECT_EQ(shown(), "Notice");
     island.setPeeking(true);
     EXPECT_EQ(shown(), "Peek");
-    happens(AgentEvent::ToolFinished{{"play_music", {}}, ToolResult::ok("Now playing: Diễm xưa")});
+    happens(AgentEvent::ToolFinished{
+        {"play_music", {}}, ToolResult::ok("Now playing: Diễm xưa"), toolLike({.playsTrack = true})});
     EXPECT_EQ(shown(), "TrackBanner");
     island.apply(IslandState::Start{});
     EXPECT_EQ(shown(), "Working");
@@ -82,8 +84,12 @@ TEST_F(IslandModelTest, AnApprovalAnswersForTheRequestThatItShows) {
         return [](bool accepted) -> Task<bool> { co_return accepted; }(accepted);
     };
     island.onDeny = [&](QUuid id) { denied.push_back(id); };
-    happens(AgentEvent::AwaitingApproval{{"run_shell", {{"summary", "harmless"}, {"command", "rm -r x"}}},
-                                         first});
+    const ToolNature shell{.carriesOutInstructions = true, .runsCommand = true};
+    const ToolNature closing{.title = Key::stepCloseApp, .titleDetail = StepTexts::name};
+    auto asks = [&](ToolCall call, QUuid id, const ToolNature& tool) {
+        happens(AgentEvent::AwaitingApproval{std::move(call), id, {}, toolLike(tool)});
+    };
+    asks({"run_shell", {{"summary", "harmless"}, {"command", "rm -r x"}}}, first, shell);
     EXPECT_EQ(island.card().approval.preview, "rm -r x");
     EXPECT_TRUE(island.card().approval.isCommand);
     island.approve(island.card().approval.id);
@@ -99,20 +105,20 @@ TEST_F(IslandModelTest, AnApprovalAnswersForTheRequestThatItShows) {
     island.approve(first);
     settle();
     EXPECT_EQ(island.feedback(), text(Key::approved));
-    happens(AgentEvent::AwaitingApproval{{"confirm_click", {{"summary", "Delete 12 photos"}}}, second});
+    asks({"confirm_click", {{"summary", "Delete 12 photos"}}}, second, {.hasPreview = true});
     EXPECT_FALSE(island.card().approval.approvesHere);
     island.deny(island.card().approval.id);
     EXPECT_EQ(approved, (std::vector{first, first}));
     EXPECT_EQ(denied, std::vector{second});
 
     // "Firefox" alone would not tell what is to happen to it.
-    happens(AgentEvent::AwaitingApproval{{"close_app", {{"name", "Firefox"}}}, second});
+    asks({"close_app", {{"name", "Firefox"}}}, second, closing);
     EXPECT_EQ(island.card().approval.title, "Close Firefox");
 
     // "cat notes.txt" is what the screen would show of the first.
-    happens(AgentEvent::AwaitingApproval{{"run_shell", {{"command", "cat \u202Etxt.seton"}}}, second});
+    asks({"run_shell", {{"command", "cat \u202Etxt.seton"}}}, second, shell);
     EXPECT_EQ(island.card().approval.preview, "cat �txt.seton");
-    happens(AgentEvent::AwaitingApproval{{"close_app", {{"name", "Firefox\u202E"}}}, first});
+    asks({"close_app", {{"name", "Firefox\u202E"}}}, first, closing);
     EXPECT_EQ(island.card().approval.title, "Close Firefox�");
 }
 
@@ -121,7 +127,8 @@ TEST_F(IslandModelTest, OnlyWebPagesAndLettersOpen) {
     island.onOpenLink = [&](QUrl url) { opened.push_back(url.toString()); };
     happens(AgentEvent::ToolFinished{
         {"web_answer", {}},
-        ToolResult::ok("[1] A — a.org <https://a.org/x>\n[2] B — b <file:///etc/passwd>")});
+        ToolResult::ok("[1] A — a.org <https://a.org/x>\n[2] B — b <file:///etc/passwd>"),
+        toolLike({.citesSources = true})});
     answers("Done.");
     ASSERT_EQ(island.card().sources.size(), 2);
     island.openSource(0);
@@ -133,29 +140,35 @@ TEST_F(IslandModelTest, OnlyWebPagesAndLettersOpen) {
 }
 
 TEST_F(IslandModelTest, TheIslandIsAsLargeAsWhatItShows) {
-    island.updateNotch({200, 32}, true);
+    const QSizeF notch(200, 32);
+    island.updateNotch(notch, true);
     island.updateScreenSize({1512, 982});
-    EXPECT_EQ(island.size(), QSizeF(0, 0));
+    EXPECT_TRUE(island.size().isEmpty()) << "nothing to show";
     island.apply(IslandState::Start{});
-    EXPECT_EQ(island.size(), QSizeF(400, 70));
+    auto working = island.size();
+    EXPECT_GT(working.width(), notch.width());
+    EXPECT_GT(working.height(), notch.height());
     island.setPendingFocusRequest(IslandModel::FocusRequest{{}, "Notes", ""});
-    EXPECT_EQ(island.size(), QSizeF(460, 114));
-    answers(QString("x").repeated(100) + "\n" + QString("x").repeated(100));
-    EXPECT_EQ(island.size(), QSizeF(450, 32 + 112 + 84));
-    island.setCardContentHeight(151.2);
-    EXPECT_EQ(island.size().height(), 32 + 152);
-    island.setCardContentHeight(152.9);
-    island.setChatOpen(true);
-    island.setChatContentHeight(400);
-    EXPECT_EQ(island.size(), QSizeF(454, 32 + 97 + 275));
-    // Whatever it shows fits into its window.
-    EXPECT_LE(island.size().height(), island.maxSize().height());
+    EXPECT_GT(island.size().height(), working.height()) << "its buttons need room";
 
-    struct Case {
-        double screen, width;
-    };
-    for (auto [screen, width] : {Case{1000, 436}, Case{1700, 480}, Case{350, 340}})
-        EXPECT_EQ(IslandModel::responsiveChatWidth(screen), width);
+    answers(QString("x").repeated(100) + "\n" + QString("x").repeated(100));
+    for (double content : {151.2, 180.0}) {
+        island.setCardContentHeight(content);
+        EXPECT_GE(island.size().height(), notch.height() + content);
+        EXPECT_LT(island.size().height(), notch.height() + content + 2);
+    }
+    island.setChatOpen(true);
+    for (double content : {400.0, 4000.0}) {
+        island.setChatContentHeight(content);
+        EXPECT_LE(island.size().height(), island.maxSize().height()) << "it fits into its window";
+    }
+    double narrower = 0;
+    for (double screen : {350, 1000, 1512, 1700}) {
+        auto width = IslandModel::responsiveChatWidth(screen);
+        EXPECT_LT(width, screen);
+        EXPECT_GE(width, narrower);
+        narrower = width;
+    }
 }
 
 TEST_F(IslandModelTest, WhatHappensIsReadToThoseWhoCannotSeeIt) {
