@@ -67,9 +67,8 @@ std::vector<Case> cases() {
          {understood("Say what time it is", "", "none"), call("get_time", ""),
           call("final_answer", R"("text": "It is 9:41 in the morning.")")}},
         {"open the calendar and read me tomorrow",
-         {understood("Open the calendar and read tomorrow's events",
-                     R"("open the calendar", "read tomorrow")", "schedule"),
-          call("open_app", R"("name": "Calendar")"), call("list_open_windows", ""),
+         {understood("Open the calendar and read tomorrow's events", "", "schedule"),
+          call("get_active_app", ""), call("list_open_windows", ""),
           call(
               "final_answer",
               R"("text": "The calendar is open. Tomorrow you have the dentist at 9:00 and lunch with Minh at noon.")")}},
@@ -115,6 +114,7 @@ class House {
 public:
     House(const QString& home, const QString& file, int threads)
         : m_runtime(m_llama, threads), m_secrets(home + "/secrets") {
+        m_runtime.readAhead = "Hello";
         OrvaneCore::Options options{
             .paths = OrvanePaths::below(home), .hubCache = {home + "/hub"}, .runtime = &m_runtime};
         auto repository = options.hubCache.repositoryFolder("local/model");
@@ -150,7 +150,7 @@ public:
         m_runtime.replies = asked.replies;
         m_runtime.asked.clear();
         auto start = m_clock.steady();
-        auto watching = core->kernel->events.connect([&](const AgentEvent::Event& event) {
+        auto watching = core->kernel->events.connect([&](const AgentEvent::Event& event, auto&) {
             if (std::holds_alternative<AgentEvent::Answer>(event)) asked.time = m_clock.steady() - start;
         });
         core->kernel->ask(asked.request, RequestChannel::typed);
@@ -257,8 +257,8 @@ int main(int argc, char** argv) {
     }
 
     BareLoop bare(file, threads);
-    bare.read(std::vector<int>(cases[0].asked[1].prompt.tokens.begin(),
-                               cases[0].asked[1].prompt.tokens.begin() + 2000));
+    const auto& prompt = cases[0].asked[1].prompt.tokens;
+    bare.read({prompt.begin(), prompt.begin() + 512});
     auto before = bare.state();
     for (const auto& asked : cases) {
         bool isFirst = &asked == &cases.front();

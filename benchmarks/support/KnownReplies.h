@@ -11,8 +11,9 @@ class KnownReplies : public ModelRuntime {
 public:
     explicit KnownReplies(ModelRuntime& runtime, int threads = 0) : m_runtime(runtime), m_threads(threads) {}
 
-    // One for each prompt.
+    // One for each prompt, but for those that are read ahead, whose last message this is.
     std::deque<QString> replies;
+    QString readAhead;
     // What was asked since, and the tokens of its reply.
     struct Asked {
         ModelPrompt prompt;
@@ -42,7 +43,7 @@ private:
         QByteArray stateKey() const override { return model->stateKey(); }
         ModelPrompt prompt(const std::vector<Message>& messages) override {
             auto prompt = model->prompt(messages);
-            if (known.replies.empty()) return prompt;
+            if (known.replies.empty() || messages.back().content == known.readAhead) return prompt;
             replyBegins = prompt.tokens.size();
             reply = model->tokensOf(known.replies.front().toUtf8());
             known.replies.pop_front();

@@ -6,6 +6,8 @@
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 
+#include <QDir>
+
 #include <gtest/gtest.h>
 
 #include <dlfcn.h>
@@ -54,7 +56,11 @@ __attribute__((visibility("default"))) Function vkGetDeviceProcAddr(void* device
 
 // Mesa's software driver stands in for a graphics processor.
 TEST(GraphicsProcessor, writesStopsAndIsLostWithoutHarm) {
+    if (QByteArrayView(MODEL_RUNTIME_GRAPHICS).isEmpty())
+        GTEST_SKIP() << "The module for graphics is not there.";
     GraphicsProcessor::takesSoftware = true;
+    QDir drivers("/usr/share/vulkan/icd.d");
+    qputenv("VK_ICD_FILENAMES", drivers.filePath(drivers.entryList({"lvp_icd*"}).value(0)).toUtf8());
     TemporaryFolder folder;
     auto attempts = folder.path("graphics.json");
     ModelFiles files{.weights = TEST_MODELS "/plain.gguf", .weightsSha256 = "one"};

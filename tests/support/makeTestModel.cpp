@@ -172,7 +172,8 @@ static bool writeHollow(gguf_context* file, const Kind& kind, std::vector<ggml_t
     }
     if (!gguf_write_to_file(file, path, true)) return false;
     auto last = gguf_get_n_tensors(file) - 1;
-    auto size = gguf_get_meta_size(file) + gguf_get_tensor_offset(file, last) + gguf_get_tensor_size(file, last);
+    auto size =
+        gguf_get_meta_size(file) + gguf_get_tensor_offset(file, last) + gguf_get_tensor_size(file, last);
     std::filesystem::resize_file(path, size + 32);
     return true;
 }
