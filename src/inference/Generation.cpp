@@ -95,7 +95,10 @@ QString Generation::guided() {
     GuidedSampler sampler(
         m_loaded.grammars.constraint(m_loaded.id, *m_request.jsonSchema, m_loaded.model->vocabulary()),
         m_request.temperature);
-    ReplyGuess guesser(*m_loaded.model, m_loaded.layouts[m_request.slot()]);
+    // Of all that is asked about a request, little applies to it.
+    auto& layout =
+        m_loaded.layouts.try_emplace(m_request.slot(), JsonLayout(m_request.reading)).first->second;
+    ReplyGuess guesser(*m_loaded.model, layout);
     // What the model has read beyond the reply so far, of which `right` turned out to be right.
     std::vector<int> guess;
     size_t right = 0;

@@ -99,13 +99,16 @@ GrammarConstraint::OnlyWay GrammarConstraint::onlyWay(const JsonLayout& layout, 
     const auto& automaton = m_grammar->automaton;
     QByteArray text;
     State state = m_state;
-    while (auto next = automaton.onlyWay(state)) {
-        QByteArray way(1, next->byte);
-        if (next->afterBlanks) way.prepend(layout.between(last, next->byte));
-        for (char byte : way) state = automaton.step(state, uint8_t(byte));
-        if (!state) break;
+    while (text.size() < 200) {
+        auto next = automaton.onlyWay(state);
+        auto way = next ? QByteArray(1, next->byte) : layout.emptyValue(text);
+        if (next && next->afterBlanks) way.prepend(layout.between(last, next->byte));
+        State then = way.isEmpty() ? JsonAutomaton::dead : state;
+        for (char byte : way) then = automaton.step(then, uint8_t(byte));
+        if (!then) break;
+        state = then;
         text += way;
-        last = next->byte;
+        last = way.back();
     }
     return {text, automaton.isEnd(state)};
 }

@@ -39,7 +39,8 @@ public:
     // The tokens that complete the reply soonest.
     std::vector<int> ending() const { return endingFrom(m_state); }
 
-    // What follows `last` for as long as the schema leaves no choice, with white space as `layout` has it.
+    // What follows `last` for as long as the schema leaves no choice, with white space and empty values as `layout` has
+    // them.
     struct OnlyWay {
         QByteArray text;
         bool completesReply = false;

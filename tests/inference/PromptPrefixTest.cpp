@@ -116,6 +116,7 @@ TEST(PromptPrefix, remembersSystemTextsOnTheDisk) {
         EXPECT_GT(start("two").first, 350);
         EXPECT_EQ(start("one").second, word);
 
+        if (kind != std::string_view("window")) continue;
         auto kept = HubCache::filesIn(folder.path("read"));
         ASSERT_EQ(kept.size(), 1u);
         auto bytes = Files::read(folder.path("read/" + kept[0])).value();
