@@ -36,6 +36,16 @@ ChatTemplate::~ChatTemplate() = default;
 
 std::vector<ChatTemplate::Part> ChatTemplate::write(const std::vector<Message>& messages,
                                                     bool withPicture) const {
+    try {
+        return write(messages, withPicture, true);
+    } catch (const Error&) {
+        // Some templates want to read the words themselves.
+        return write(messages, withPicture, false);
+    }
+}
+
+std::vector<ChatTemplate::Part> ChatTemplate::write(const std::vector<Message>& messages, bool withPicture,
+                                                    bool withMarks) const {
     using namespace jinja;
     static const char* const roles[] = {"system", "user", "assistant", "tool"};
     try {
@@ -47,7 +57,9 @@ std::vector<ChatTemplate::Part> ChatTemplate::write(const std::vector<Message>& 
             if (!messages[i].content.trimmed().isEmpty()) content += mark(std::to_string(i));
             auto entry = mk_val<value_object>();
             entry->insert("role", mk_val<value_string>(roles[int(messages[i].role)]));
-            entry->insert("content", mk_val<value_string>(content));
+            jinja::string words;
+            words.parts.push_back({!withMarks, withMarks ? content : messages[i].content.toStdString()});
+            entry->insert("content", mk_val<value_string>(words));
             conversation->push_back(entry);
         }
         context variables(m_program->source);
@@ -57,9 +69,15 @@ std::vector<ChatTemplate::Part> ChatTemplate::write(const std::vector<Message>& 
         variables.set_val("enable_thinking", mk_val<value_bool>(false));
         variables.set_val("add_generation_prompt", mk_val<value_bool>(true));
 
-        auto written =
-            runtime::gather_string_parts(runtime(variables).execute(m_program->code))->val_str.str();
+        auto value = runtime::gather_string_parts(runtime(variables).execute(m_program->code));
         std::vector<Part> parts;
+        if (!withMarks) {
+            for (const auto& [isPlain, text] : value->val_str.parts) {
+                if (!text.empty()) parts.push_back({.text = text, .isPlain = isPlain});
+            }
+            return parts;
+        }
+        auto written = value->val_str.str();
         for (size_t at = 0; at < written.size();) {
             size_t start = written.find(markStart, at), end = written.find(markEnd, start);
             if (start > at) parts.push_back({.text = written.substr(at, start - at)});
