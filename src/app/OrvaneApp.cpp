@@ -274,7 +274,7 @@ Task<> OrvaneApp::loadModel() {
     m_island.apply(IslandState::Clear{IslandState::Notice::languageModel});
     {
         auto setup = models.beginSetupOperation(L10n::Key::stDownloadingModel);
-        co_await m_core.provider.warmUp();
+        co_await m_core.provider.download();
         m_kernel.scheduleUnload();
         auto english = models.displayError(AppLanguage::en),
              vietnamese = models.displayError(AppLanguage::vi);

@@ -7,6 +7,7 @@
 #include "foundation/OrvaneLog.h"
 #include "foundation/PathCanonicalizer.h"
 #include "inference/NativeProvider.h"
+#include "kernel/UsualRequests.h"
 #include "memory/EarlierTurns.h"
 #include "platform/Power.h"
 #include "screen/WorkingApp.h"
@@ -87,13 +88,18 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
     });
     m_languageChanges = m_languageMode.observe(
         [this](AppLanguage language) { spawn(recordLanguage(language), "Recording the language"); });
+    m_services.provider.expect(
+        [this] { return usualRequests(m_tools, m_languageMode.language(), m_services.clock); });
     if (options.warmsUp) {
         m_residency.scheduleUnload();
         spawn(m_services.provider.warmUp(), "Warm-up");
     }
 }
 
-OrvaneKernel::~OrvaneKernel() { m_stop.request_stop(); }
+OrvaneKernel::~OrvaneKernel() {
+    m_stop.request_stop();
+    m_services.provider.expect({});
+}
 
 std::unique_ptr<AuditLedger> OrvaneKernel::openLedger() {
     try {
@@ -210,6 +216,7 @@ Task<bool> OrvaneKernel::shutDown() {
     m_jobs.end();
     alarms().end();
     m_residency.stop();
+    m_services.provider.expect({});
     m_conversations.cancelLearning();
     cancel();
     co_await m_requests.waitUntilIdle(m_services.clock, 4s);
