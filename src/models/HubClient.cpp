@@ -3,7 +3,7 @@
 #include "base/Descriptor.h"
 #include "base/Files.h"
 #include "base/JsonValue.h"
-#include "models/HttpReply.h"
+#include "foundation/HttpReply.h"
 
 #include <QFile>
 #include <QFileInfo>

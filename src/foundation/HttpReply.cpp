@@ -1,4 +1,4 @@
-#include "models/HttpReply.h"
+#include "foundation/HttpReply.h"
 
 namespace orvane {
 
