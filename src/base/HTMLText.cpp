@@ -30,6 +30,11 @@ bool endsWord(QStringView html, qsizetype at) {
     return at >= html.size() || !(html[at].isLetterOrNumber() || html[at].isMark() || html[at] == u'_');
 }
 
+// As indexOf, which takes its time to begin: pages may hold nothing but such signs.
+qsizetype next(QStringView text, QChar sign, qsizetype from) {
+    return from < text.size() && text[from] == sign ? from : text.indexOf(sign, from);
+}
+
 // What a page says around its content.
 constexpr std::array<QStringView, 11> sideBlocks{
     u"script", u"style", u"noscript", u"svg", u"nav", u"header", u"footer", u"aside", u"form", u"iframe", u"template"};
@@ -43,10 +48,11 @@ struct SideTags {
     std::array<std::vector<qsizetype>, sideBlocks.size()> opening, closing;
 
     explicit SideTags(QStringView html) {
-        for (auto at = html.indexOf(u'<'); at >= 0; at = html.indexOf(u'<', at + 1)) {
+        for (auto at = html.indexOf(u'<'); at >= 0; at = next(html, u'<', at + 1)) {
             if (at + 1 >= html.size()) return;
             bool closes = html[at + 1] == u'/';
             auto name = at + (closes ? 2 : 1);
+            if (name >= html.size() || !QStringView(u"acfhinst").contains(QChar(lower(html[name])))) continue;
             for (size_t block = 0; block < sideBlocks.size(); ++block) {
                 if (!isNamed(html, name, sideBlocks[block])) continue;
                 auto end = name + sideBlocks[block].size();
@@ -129,7 +135,7 @@ QString replaceTags(const QString& html, QChar sign, IsMeant isMeant) {
     QString text;
     text.reserve(html.size());
     qsizetype from = 0, end = 0;
-    for (auto tag = html.indexOf(u'<'); tag >= 0; tag = html.indexOf(u'<', tag)) {
+    for (auto tag = html.indexOf(u'<'); tag >= 0; tag = next(html, u'<', tag)) {
         if (!isMeant(tag)) {
             ++tag;
             continue;
@@ -156,6 +162,7 @@ QStringView entityAt(QStringView text, qsizetype at) {
 }
 
 char16_t namedSign(QStringView name) {
+    if (name.isEmpty()) return 0;
     static const std::map<QStringView, char16_t> signs{
         {u"amp", u'&'},        {u"lt", u'<'},         {u"gt", u'>'},         {u"quot", u'"'},
         {u"#39", u'\''},       {u"apos", u'\''},      {u"nbsp", u' '},       {u"ndash", u'\u2013'},
@@ -167,6 +174,7 @@ char16_t namedSign(QStringView name) {
 
 // "eacute" is "é".
 char16_t accentedLetter(QStringView name) {
+    if (name.isEmpty()) return 0;
     static const auto letters = [] {
         const std::pair<const char*, char16_t> marks[] = {
             {"acute", 0x301}, {"grave", 0x300}, {"circ", 0x302}, {"tilde", 0x303}, {"uml", 0x308}};
@@ -205,23 +213,25 @@ bool appendReference(QStringView text, qsizetype& at, QString& out) {
     return true;
 }
 
-// Copies the text and asks at each "&" for what stands there in truth.
+// Copies the text; `append` writes what stands at an "&" in truth and moves behind it, or says that it is only that.
 template <class Append>
 QString replaceEntities(const QString& text, Append append) {
     auto at = text.indexOf(u'&');
     if (at < 0) return text;
-    QString out;
+    QString out, sign;
     out.reserve(text.size());
     qsizetype from = 0;
     while (at >= 0) {
-        out += QStringView(text).mid(from, at - from);
-        from = at;
-        if (!append(at, out)) {
-            out += u'&';
-            at = from + 1;
+        auto begin = at;
+        if (append(at, sign)) {
+            out += QStringView(text).mid(from, begin - from);
+            out += sign;
+            sign.resize(0);
+            from = at;
+        } else {
+            ++at;
         }
-        from = at;
-        at = text.indexOf(u'&', at);
+        at = next(text, u'&', at);
     }
     return out += QStringView(text).mid(from);
 }
@@ -258,10 +268,10 @@ bool opens(QStringView html, qsizetype at, QStringView name) {
 
 std::optional<Element> firstElement(QStringView html, QStringView name, qsizetype from) {
     auto begin = html.indexOf(u'<', from);
-    while (begin >= 0 && !opens(html, begin, name)) begin = html.indexOf(u'<', begin + 1);
+    while (begin >= 0 && !opens(html, begin, name)) begin = next(html, u'<', begin + 1);
     auto tagEnd = begin < 0 ? -1 : html.indexOf(u'>', begin);
     if (tagEnd < 0) return {};
-    for (auto end = html.indexOf(u'<', tagEnd); end >= 0; end = html.indexOf(u'<', end + 1)) {
+    for (auto end = html.indexOf(u'<', tagEnd); end >= 0; end = next(html, u'<', end + 1)) {
         auto close = end + 2 + name.size();
         if (close < html.size() && html[end + 1] == u'/' && html[close] == u'>' && isNamed(html, end + 2, name))
             return Element{.inner = tagEnd + 1, .innerEnd = end, .begin = begin, .end = close + 1};

@@ -90,10 +90,6 @@ Task<HeadlessWebResult> HeadlessWebReader::read(QUrl url, Duration limit, std::s
     if ((url.scheme() != "http" && url.scheme() != "https") || url.host().isEmpty())
         throw ReaderError(Kind::invalidURL, "Only http and https web addresses can be read.");
     if (PrivateHosts::isPrivateOrLocalHost(url.host())) throw ReaderError::blocked(url.host());
-    // The name is looked up only behind the gate: that goes to the network too.
-    bool permitted = co_await m_gate.permits("read " + url.host());
-    if (!permitted) throw ReaderError(Kind::sealed, AirGapError("reading web pages").description);
-
     auto page = co_await readViaHTTP(url, stop);
     if (page) {
         bool isWhole = !asksForScripts(page->text.toLower()) && Text::isLongerThan(page->text, leastText - 1);

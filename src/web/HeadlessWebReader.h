@@ -5,7 +5,6 @@
 //     co_return ToolResult::ok(HeadlessWebReader::format(page, 5500));
 #pragma once
 
-#include "foundation/NetworkGate.h"
 #include "platform/WebView.h"
 #include "web/Web.h"
 
@@ -34,8 +33,7 @@ public:
     // Why a page could not be read, in words for the model.
     class ReaderError;
 
-    HeadlessWebReader(Web& web, WebView& view, NetworkGate gate)
-        : m_web(web), m_view(view), m_gate(std::move(gate)) {}
+    HeadlessWebReader(Web& web, WebView& view) : m_web(web), m_view(view) {}
 
     // The limit is that of the second way; plain HTTP has its own. Throws a ReaderError.
     Task<HeadlessWebResult> read(QUrl url, Duration limit, std::stop_token stop);
@@ -51,12 +49,11 @@ private:
 
     Web& m_web;
     WebView& m_view;
-    NetworkGate m_gate;
 };
 
 class HeadlessWebReader::ReaderError : public Error {
 public:
-    enum class Kind { privateOrBlockedHost, sealed, failed, invalidURL };
+    enum class Kind { privateOrBlockedHost, failed, invalidURL };
 
     ReaderError(Kind kind, QString description) : Error("reader", int(kind), std::move(description)), kind(kind) {}
     static ReaderError blocked(const QString& host);

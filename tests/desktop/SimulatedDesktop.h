@@ -11,6 +11,7 @@
 
 #include "desktop/SimulatedApps.h"
 #include "desktop/SimulatedMachine.h"
+#include "desktop/SimulatedWeb.h"
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
 #include "platform/Platform.h"
@@ -37,6 +38,8 @@ public:
     SimulatedPermissions permissions;
     SimulatedLoginItem loginItem;
     SimulatedProcesses processes{clock};
+    SimulatedTabs tabs;
+    SimulatedWebView webView;
     MemorySecrets secrets;
 
     Platform ports() {
@@ -58,6 +61,8 @@ public:
                 .loginItem = loginItem,
                 .processes = processes,
                 .sandbox = processes,
+                .browserTabs = tabs,
+                .webView = webView,
                 .secrets = secrets};
     }
 };

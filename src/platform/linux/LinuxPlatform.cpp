@@ -3,6 +3,7 @@
 #include "platform/linux/BubblewrapSandbox.h"
 #include "platform/linux/LinuxAppearance.h"
 #include "platform/linux/LinuxApps.h"
+#include "platform/linux/LinuxBrowserTabs.h"
 #include "platform/linux/LinuxClipboard.h"
 #include "platform/linux/LinuxHotKeys.h"
 #include "platform/linux/LinuxInput.h"
@@ -14,6 +15,7 @@
 #include "platform/linux/LinuxScreenPictures.h"
 #include "platform/linux/LinuxSound.h"
 #include "platform/linux/LinuxSystemInfo.h"
+#include "platform/linux/LinuxWebView.h"
 #include "platform/linux/LinuxWiFi.h"
 #include "platform/linux/LinuxWindows.h"
 #include "platform/linux/ProcessRunner.h"
@@ -24,7 +26,9 @@
 namespace orvane {
 
 struct LinuxPlatform::Parts {
-    explicit Parts(Clock& clock) : memory(clock), processes(clock) {}
+    explicit Parts(Clock& clock) : clock(clock), memory(clock), processes(clock) {}
+
+    Clock& clock;
 
     XServer server;
     XEvents events;
@@ -49,6 +53,8 @@ struct LinuxPlatform::Parts {
                                  + "/autostart"};
     ProcessRunner processes;
     BubblewrapSandbox sandbox{processes};
+    LinuxBrowserTabs browserTabs{clock, processes, QCoreApplication::applicationDirPath()};
+    LinuxWebView webView{processes, QCoreApplication::applicationDirPath() + "/orvane-page-reader"};
 };
 
 LinuxPlatform::LinuxPlatform(Clock& clock, Secrets& secrets)
@@ -75,6 +81,8 @@ Platform LinuxPlatform::ports() {
             .loginItem = m_parts->loginItem,
             .processes = m_parts->processes,
             .sandbox = m_parts->sandbox,
+            .browserTabs = m_parts->browserTabs,
+            .webView = m_parts->webView,
             .secrets = m_secrets};
 }
 
