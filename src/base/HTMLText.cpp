@@ -52,7 +52,7 @@ struct SideTags {
             if (at + 1 >= html.size()) return;
             bool closes = html[at + 1] == u'/';
             auto name = at + (closes ? 2 : 1);
-            if (name >= html.size() || !QStringView(u"acfhinst").contains(QChar(lower(html[name])))) continue;
+            if (name >= html.size() || !QStringView(u"afhinst").contains(QChar(lower(html[name])))) continue;
             for (size_t block = 0; block < sideBlocks.size(); ++block) {
                 if (!isNamed(html, name, sideBlocks[block])) continue;
                 auto end = name + sideBlocks[block].size();

@@ -3,6 +3,7 @@
 namespace orvane {
 
 HttpReply::~HttpReply() {
+    if (!m_reply) return;
     m_reply->abort();
     m_reply->deleteLater();
 }

@@ -144,6 +144,7 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
                       .conversations = m_conversations,
                       .routines = m_routines,
                       .plans = m_plans,
+                      .tabs = m_toolbox.web().tabs(),
                       .airGap = m_airGap,
                       .ledger = m_ledger.get()},
                      request, channel, m_languageMode.language(), scope,
@@ -160,13 +161,14 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
         tell(AgentEvent::Failed{"The request broke off: " + describe(error),
                                 AgentEvent::Failed::Kind::broken});
     }
-    co_await finish(std::move(scope), outcome);
+    co_await finish(std::move(scope), request, road.done(), outcome);
 }
 
-Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
+Task<> OrvaneKernel::finish(RequestScope scope, QString request, TabEnding::Done done, QString outcome) {
     // What still runs then is left to end by itself; it belongs to its own request and reaches no other.
     co_await m_orchestrator.waitUntilStopped(15s);
     co_await m_tools.waitUntilIdle(scope, 15s);
+    co_await m_toolbox.web().tabs().finish(request, done, scope);
 
     if (const auto& plan = scope->part<TaskPlan>().plan()) {
         m_plans.last = *plan;

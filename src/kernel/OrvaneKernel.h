@@ -76,7 +76,7 @@ public:
 
 private:
     Task<> walk(QString request, RequestChannel channel, RequestScope scope);
-    Task<> finish(RequestScope scope, QString outcome);
+    Task<> finish(RequestScope scope, QString request, TabEnding::Done done, QString outcome);
     void stop(AgentEvent::Failed reason);
     void tell(AgentEvent::Event event);
     std::unique_ptr<AuditLedger> openLedger();

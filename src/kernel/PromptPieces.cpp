@@ -28,14 +28,15 @@ QString now(const QDateTime& local) {
            + QString::fromUtf8(local.timeZone().id()) + ".)\n";
 }
 
-QString whereThePersonIs(const Platform& computer, const std::optional<App>& app) {
+QString whereThePersonIs(const Platform& computer, const std::optional<App>& app,
+                         const std::vector<QString>& browserTabs) {
     QString text;
     if (app && !app->name.isEmpty()) {
         auto title = Workspace::windowTitle(computer, *app);
         text = "(The person is in " + app->name + (title.isEmpty() ? "" : " — window \"" + title + "\"")
                + ".)\n";
     }
-    auto open = Workspace::describe(computer, app);
+    auto open = Workspace::describe(computer, app, browserTabs);
     return open.isEmpty() ? text : text + "(Open workspace:\n" + open + ")\n";
 }
 

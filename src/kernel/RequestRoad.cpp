@@ -140,8 +140,9 @@ Task<QString> RequestRoad::background() {
     const auto& kernel = m_services.kernel;
     auto text = co_await m_services.conversations.recollection(m_request);
     text += PromptPieces::now(kernel.clock.localNow());
-    text += PromptPieces::whereThePersonIs(kernel.computer,
-                                           WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus));
+    auto tabs = co_await m_services.tabs.inventory(m_scope);
+    text += PromptPieces::whereThePersonIs(
+        kernel.computer, WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus), tabs);
     co_return text.trimmed();
 }
 
@@ -205,8 +206,13 @@ void RequestRoad::noteFinished(const AgentEvent::ToolFinished& finished) {
                                  {.name = call.name,
                                   .seconds = seconds(now - started),
                                   .succeeded = result.succeeded || result.output.startsWith("DONE — ")});
-    if (!result.succeeded) return;
     const auto& nature = finished.nature();
+    bool sent = m_honesty.verified + m_honesty.unconfirmed > 0;
+    m_done.sent = sent;
+    m_done.sendNotMade = !sent && (m_done.sendNotMade || nature.sends);
+    if (!result.succeeded) return;
+    m_done.playsMusic |= nature.playsTrack;
+    m_done.acted |= nature.changesSomething && nature.isAction;
     if (nature.citesSources) m_sources = StepTexts::sources(result.output);
     m_actions.push_back(nature.trace ? nature.trace(call, result) : call.name);
 }

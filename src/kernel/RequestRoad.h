@@ -10,6 +10,7 @@
 #include "request/Understanding.h"
 #include "safety/AirGap.h"
 #include "tools/StepTexts.h"
+#include "web/TabDesk.h"
 #include "tools/TaskPlan.h"
 
 namespace orvane {
@@ -31,6 +32,7 @@ public:
         Conversations& conversations;
         RoutineBook& routines;
         Plans& plans;
+        TabDesk& tabs;
         AirGap& airGap;
         AuditLedger* ledger = nullptr;
     };
@@ -42,6 +44,8 @@ public:
     Task<> walk();
     // Afterwards: "answered", "asked", "failed" or "stopped".
     const QString& outcome() const { return m_outcome; }
+    // What decides over the tabs that it opened.
+    const TabEnding::Done& done() const { return m_done; }
 
 private:
     void recordRequest();
@@ -74,6 +78,7 @@ private:
     HonestyFilter::Ledger m_honesty;
     std::vector<StepTexts::Source> m_sources;
     std::vector<QString> m_actions;
+    TabEnding::Done m_done;
     bool m_ranTool = false;
     bool m_showsDrafts = true;
     std::optional<Duration> m_toolStarted;

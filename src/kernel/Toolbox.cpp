@@ -1,5 +1,6 @@
 #include "kernel/Toolbox.h"
 
+#include "platform/Input.h"
 #include "system/MacControlTools.h"
 #include "system/MediaTools.h"
 #include "system/SystemTools.h"
@@ -7,6 +8,22 @@
 #include "tools/ToolFocus.h"
 
 namespace orvane {
+
+static Task<bool> rests(const Input& input) { co_return input.sinceLastInput() >= 3s; }
+
+Toolbox::Toolbox(Shared shared)
+    : m_shared(std::move(shared)),
+      m_web({.computer = m_shared.kernel.computer,
+             .clock = m_shared.kernel.clock,
+             .settings = m_shared.kernel.settings,
+             .focus = m_shared.kernel.focus,
+             .screen = {.awaitUserYield = [&input = m_shared.kernel.computer.input](
+                                              QString, QString, RequestScope) { return rests(input); },
+                        .canPostGlobalInput =
+                            [&input = m_shared.kernel.computer.input] {
+                                return input.sinceLastInput() >= 1500ms;
+                            }},
+             .peers = m_shared.kernel.peers}) {}
 
 std::vector<Tool> Toolbox::tools() {
     const auto& kernel = m_shared.kernel;
@@ -22,10 +39,15 @@ std::vector<Tool> Toolbox::tools() {
          .folders = kernel.folders,
          .gate = m_shared.airGap.gate(),
          .focus = kernel.focus,
-         .shellPolicy = [&settings = kernel.settings] { return ShellPolicy::configured(settings); }}));
+         .shellPolicy = [&settings = kernel.settings] { return ShellPolicy::configured(settings); },
+         .browserTabs = [this](RequestScope scope) { return m_web.tabs().inventory(scope); }}));
+    add(m_web.all());
     add(m_shared.jobs.tools(m_shared.language));
     add(MacControlTools::all(computer, kernel.clock, kernel.folders));
-    add({MediaTools::runShortcut(computer.processes)});
+    auto openUrl = [this](QUrl url, RequestScope scope) {
+        return m_web.openPage(url.toString(QUrl::FullyEncoded), false, false, scope);
+    };
+    add({MediaTools::playMusic(kernel.settings, openUrl), MediaTools::runShortcut(computer.processes)});
     add({ToolFocus::expandTool(), TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
     add({MemoryStore::rememberProfileTool(m_shared.memory)});
     return tools;

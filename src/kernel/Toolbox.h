@@ -8,6 +8,7 @@
 #include "memory/RoutineBook.h"
 #include "safety/AirGap.h"
 #include "safety/PathPolicy.h"
+#include "web/WebTools.h"
 
 namespace orvane {
 
@@ -26,13 +27,15 @@ public:
         std::function<std::vector<QString>()> lastPlan;
     };
 
-    explicit Toolbox(Shared shared) : m_shared(std::move(shared)) {}
+    explicit Toolbox(Shared shared);
 
     // In the order in which the model reads them.
     std::vector<Tool> tools();
+    WebTools& web() { return m_web; }
 
 private:
     const Shared m_shared;
+    WebTools m_web;
 };
 
 } // namespace orvane

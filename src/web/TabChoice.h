@@ -25,6 +25,8 @@ struct TabEnding {
         bool sent = false;
         // A message was proposed, and the person did not send it.
         bool sendNotMade = false;
+        // Something was opened or worked in.
+        bool acted = false;
     };
 
     Verdict verdict = Verdict::close;

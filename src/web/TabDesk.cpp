@@ -146,8 +146,8 @@ Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope
     auto ending = TabEnding::of(request, done);
     for (auto switched = record.switched.rbegin(); switched != record.switched.rend(); ++switched)
         co_await m_computer.browserTabs.select(switched->browser, switched->previous, {});
-    if (ending.verdict == TabEnding::Verdict::bringForward && !scope.stop.stop_requested())
-        co_await bringForward(request, ending, scope);
+    if (ending.verdict == TabEnding::Verdict::bringForward && done.acted && !scope.stop.stop_requested())
+        co_await bringForward(request, ending.reason, scope);
     if (ending.verdict != TabEnding::Verdict::close) {
         if (!record.opened.empty())
             log("Kept " + QString::number(record.opened.size()) + " tab(s) open: " + ending.reason + ".");
@@ -157,14 +157,13 @@ Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope
 }
 
 // The person wants to see what was opened for them.
-Task<> TabDesk::bringForward(QString request, TabEnding ending, RequestScope scope) {
-    // Nothing was opened: whatever they work in is theirs.
-    auto app = scope->part<WorkingApp>().app;
-    if (!app || !m_computer.apps.isRunning(*app) || isInFront(*app)) co_return;
-    bool yielded = co_await m_screen.awaitUserYield(app->name.isEmpty() ? "App" : app->name, "show requested page", scope);
+Task<> TabDesk::bringForward(QString request, QString reason, RequestScope scope) {
+    auto app = WorkingApp::of(scope, m_computer.apps, m_focus);
+    if (!app || isInFront(*app)) co_return;
+    auto name = app->name.isEmpty() ? "App" : app->name;
+    bool yielded = co_await m_screen.awaitUserYield(name, "show requested page", scope);
     if (!yielded) co_return;
-    log("Bringing " + nameOf(*app) + " forward for \"" + personal(Text::first(request, 40)) + "\": " + ending.reason
-        + ".");
+    log("Bringing " + nameOf(*app) + " forward for \"" + personal(Text::first(request, 40)) + "\": " + reason + ".");
     m_computer.apps.activate(*app);
 }
 

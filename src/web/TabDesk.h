@@ -86,7 +86,7 @@ private:
     // Nothing when the tab could not be shown.
     Task<std::optional<Shown>> showExisting(BrowserTab tab, std::vector<BrowserTab> tabs, App browser, Page page,
                                             RequestScope scope);
-    Task<> bringForward(QString request, TabEnding ending, RequestScope scope);
+    Task<> bringForward(QString request, QString reason, RequestScope scope);
     Task<> closeOpened(Record::Opened opened);
 
     Platform m_computer;
