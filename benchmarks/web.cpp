@@ -18,22 +18,26 @@ constexpr int longest = 1'500'000;
 QString repeated(const QString& piece, int length) { return piece.repeated(length / int(piece.size())); }
 
 QString article() {
-    QString html = "<!doctype html><html><head><title>Huế in the rain</title><style>p { margin: 0 }</style></head><body>"
-                   "<nav><ul>"
-                   + QString("<li><a href=\"/section\">Section</a></li>").repeated(40) + "</ul></nav><article><h1>Huế</h1>";
+    QString html =
+        "<!doctype html><html><head><title>Huế in the rain</title><style>p { margin: 0 }</style></head><body>"
+        "<nav><ul>"
+        + QString("<li><a href=\"/section\">Section</a></li>").repeated(40)
+        + "</ul></nav><article><h1>Huế</h1>";
     for (int i = 0; i < 120; ++i) {
-        html += "<p class=\"text\">The river was <em>higher</em> than in any October since 1999, said <a "
-                "href=\"https://news.example/people/lan\">Tr&#7847;n Lan</a> &mdash; and the bridges&nbsp;stayed "
-                "closed until the evening of the third day, when the water went back.</p>\n<script>track("
-                + QString::number(i) + ")</script>";
+        html +=
+            "<p class=\"text\">The river was <em>higher</em> than in any October since 1999, said <a "
+            "href=\"https://news.example/people/lan\">Tr&#7847;n Lan</a> &mdash; and the bridges&nbsp;stayed "
+            "closed until the evening of the third day, when the water went back.</p>\n<script>track("
+            + QString::number(i) + ")</script>";
     }
     return html + "</article><footer>&copy; News</footer></body></html>";
 }
 
 // The text of the whole page, scripts included: less than we do.
 qsizetype textLength(const QByteArray& html) {
-    auto* page = htmlReadMemory(html.constData(), int(html.size()), nullptr, "UTF-8",
-                                HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_NONET);
+    auto* page =
+        htmlReadMemory(html.constData(), int(html.size()), nullptr, "UTF-8",
+                       HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_NONET);
     auto* text = xmlNodeGetContent(xmlDocGetRootElement(page));
     auto length = xmlStrlen(text);
     xmlFree(text);
@@ -67,13 +71,15 @@ int main(int argc, char** argv) {
             SearchProvider::results(html, QUrl("http://news.example/"));
         };
         // Room for a machine that does something else too.
-        bench.row(name, [&] { read(whole); }, [&] { read(half); }, {.atMost = 30ms, .ratioAtMost = 3}, 9);
+        bench.row(
+            name, [&] { read(whole); }, [&] { read(half); }, {.atMost = 30ms, .ratioAtMost = 3}, 9);
     }
 
     auto page = article();
     auto bytes = page.toUtf8();
     Comparison articles("An article of " + QString::number(bytes.size() / 1000) + " KB, beside libxml2");
-    articles.row("its text", [&] { HTMLText::readable(QString::fromUtf8(bytes)); }, [&] { textLength(bytes); },
-                 {.ratioAtMost = 1});
+    articles.row(
+        "its text", [&] { HTMLText::readable(QString::fromUtf8(bytes)); }, [&] { textLength(bytes); },
+        {.ratioAtMost = 1});
     return bench.exitCode() || articles.exitCode();
 }

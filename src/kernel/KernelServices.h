@@ -12,7 +12,6 @@
 #include "platform/Platform.h"
 #include "safety/SecretVault.h"
 #include "screen/FocusMemory.h"
-#include "web/Web.h"
 
 namespace orvane {
 
@@ -28,8 +27,6 @@ struct KernelServices {
     const FocusMemory& focus;
     OrvanePaths paths;
     PersonFolders folders;
-    // Where the names of the web lead. Tests have a small web of their own.
-    Web::Peers peers = Web::Peers::system();
 };
 
 } // namespace orvane

@@ -53,6 +53,7 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
                  .memory = m_memory,
                  .routines = m_routines,
                  .jobs = m_jobs,
+                 .peers = options.peers,
                  .lastPlan = [this] { return m_plans.last ? m_plans.last->steps : std::vector<QString>(); }}),
       m_tools(m_services.clock, m_airGap.gate()),
       m_orchestrator(

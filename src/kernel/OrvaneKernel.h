@@ -30,6 +30,8 @@ public:
         InferenceProvider* understandingReader = nullptr;
         // Loads the model now, and not with the first request.
         bool warmsUp = false;
+        // Where the names of the web lead. Tests have a small web of their own.
+        Web::Peers peers = Web::Peers::system();
     };
 
     explicit OrvaneKernel(KernelServices services) : OrvaneKernel(std::move(services), Options()) {}

@@ -18,7 +18,7 @@ QString sourcesLine(const std::vector<StepTexts::Source>& sources, const QString
     }
     std::vector<QString> shown;
     for (const auto& source : sources) {
-        if (shown.size() < 5) shown.push_back("[" + QString::number(shown.size() + 1) + "] " + source.domain);
+        if (shown.size() < 5) shown.push_back(source.numbers + " " + source.domain);
     }
     return "\n\n" + L10n::format(L10n::Key::answerSources, language, {Text::joined(shown, ", ")});
 }

@@ -141,8 +141,8 @@ Task<QString> RequestRoad::background() {
     auto text = co_await m_services.conversations.recollection(m_request);
     text += PromptPieces::now(kernel.clock.localNow());
     auto tabs = co_await m_services.tabs.inventory(m_scope);
-    text += PromptPieces::whereThePersonIs(
-        kernel.computer, WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus), tabs);
+    text += PromptPieces::whereThePersonIs(kernel.computer,
+                                           WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus), tabs);
     co_return text.trimmed();
 }
 

@@ -10,8 +10,8 @@
 #include "request/Understanding.h"
 #include "safety/AirGap.h"
 #include "tools/StepTexts.h"
-#include "web/TabDesk.h"
 #include "tools/TaskPlan.h"
+#include "web/TabDesk.h"
 
 namespace orvane {
 

@@ -17,13 +17,12 @@ Toolbox::Toolbox(Shared shared)
              .clock = m_shared.kernel.clock,
              .settings = m_shared.kernel.settings,
              .focus = m_shared.kernel.focus,
-             .screen = {.awaitUserYield = [&input = m_shared.kernel.computer.input](
-                                              QString, QString, RequestScope) { return rests(input); },
-                        .canPostGlobalInput =
-                            [&input = m_shared.kernel.computer.input] {
-                                return input.sinceLastInput() >= 1500ms;
-                            }},
-             .peers = m_shared.kernel.peers}) {}
+             .screen = {
+                 .awaitUserYield = [&input = m_shared.kernel.computer.input](
+                                       QString, QString, RequestScope) { return rests(input); },
+                 .canPostGlobalInput =
+                     [&input = m_shared.kernel.computer.input] { return input.sinceLastInput() >= 1500ms; }},
+             .peers = m_shared.peers}) {}
 
 std::vector<Tool> Toolbox::tools() {
     const auto& kernel = m_shared.kernel;

@@ -23,6 +23,7 @@ public:
         MemoryStore& memory;
         RoutineBook& routines;
         JobQueue& jobs;
+        Web::Peers peers;
         // The steps of the last plan, for a routine.
         std::function<std::vector<QString>()> lastPlan;
     };

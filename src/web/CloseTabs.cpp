@@ -48,7 +48,8 @@ struct Closing {
     static JsonValue chosen(const std::vector<BrowserTab>& tabs, Scope scope, const QString& word) {
         JsonArray ids;
         for (const auto& tab : tabs) {
-            bool isMeant = scope == Scope::all || (scope == Scope::current && tab.isCurrent && tab.windowOrder == 1)
+            bool isMeant = scope == Scope::all
+                           || (scope == Scope::current && tab.isCurrent && tab.windowOrder == 1)
                            || (scope == Scope::matching
                                && (tab.url.contains(word, Qt::CaseInsensitive)
                                    || tab.title.contains(word, Qt::CaseInsensitive)));
@@ -66,7 +67,8 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
     if (which == Scope::matching && word.isEmpty())
         co_return Preparation::refused("matching needs the site or title word to match.");
     auto browsers = closing.browsers(arguments["browser"].stringValue().value_or(""), scope);
-    if (browsers.empty()) co_return Preparation::refused("No scriptable browser (Safari or Chromium) is open.");
+    if (browsers.empty())
+        co_return Preparation::refused("No scriptable browser (Safari or Chromium) is open.");
 
     std::vector<QString> names;
     JsonObject approved;
@@ -76,8 +78,9 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
         approved.set(identity(browser), tabs ? Closing::chosen(*tabs, *which, word) : JsonValue());
     }
     auto where = " in " + Text::joined(names, ", ");
-    QString what = which == Scope::current ? "current tab" : which == Scope::all ? "all tabs"
-                                                                                 : "tabs matching \"" + word + "\"";
+    QString what = which == Scope::current ? "current tab"
+                   : which == Scope::all   ? "all tabs"
+                                           : "tabs matching \"" + word + "\"";
     arguments.set("browsers", Text::joined(names, ", "));
     arguments.set("summary", "Close " + what + where);
     arguments.set("tabs", approved);
@@ -113,7 +116,8 @@ Task<ToolResult> close(Closing closing, JsonObject arguments, RequestScope scope
     std::vector<QString> closed, issues;
     for (const auto& browser : browsers) {
         try {
-            int count = co_await closeIn(closing.computer.browserTabs, browser, approved[identity(browser)], scope.stop);
+            int count = co_await closeIn(closing.computer.browserTabs, browser, approved[identity(browser)],
+                                         scope.stop);
             closed.push_back(nameOf(browser) + ": " + QString::number(count));
         } catch (const Error& error) {
             issues.push_back(nameOf(browser) + ": " + error.description);
@@ -129,23 +133,27 @@ Task<ToolResult> close(Closing closing, JsonObject arguments, RequestScope scope
 
 Tool CloseTabs::tool(Platform computer, const FocusMemory& focus, TabDesk& desk) {
     Closing closing{computer, focus, desk};
-    return {.name = "close_tabs",
-            .description = "Closes browser tabs: the active tab ('current'), tabs matching a word/domain ('matching'), "
-                           "or every tab across windows ('all').",
-            .parameters = {{"scope", JsonSchema::choice({"current", "matching", "all"},
-                                                        "Which tabs to close: current, matching, or all")},
-                           {"browser",
-                            JsonSchema::string("Browser name e.g. Safari, Google Chrome, or 'all'; leave out for active "
-                                               "or all running browsers"),
-                            false},
-                           {"matching", JsonSchema::string("Domain or title substring when scope is 'matching'"), false}},
-            .tier = SecurityTier::sensitive,
-            .prepare = [closing](JsonObject arguments,
-                                 RequestScope scope) { return prepare(closing, std::move(arguments), scope); },
-            .preparedKeys = {"summary", "browsers", "tabs"},
-            .run = [closing](JsonObject arguments,
-                             RequestScope scope) { return close(closing, std::move(arguments), scope); },
-            .nature = {.alwaysShown = true, .title = L10n::Key::stepCloseTabs}};
+    return {
+        .name = "close_tabs",
+        .description =
+            "Closes browser tabs: the active tab ('current'), tabs matching a word/domain ('matching'), "
+            "or every tab across windows ('all').",
+        .parameters = {{"scope", JsonSchema::choice({"current", "matching", "all"},
+                                                    "Which tabs to close: current, matching, or all")},
+                       {"browser",
+                        JsonSchema::string(
+                            "Browser name e.g. Safari, Google Chrome, or 'all'; leave out for active "
+                            "or all running browsers"),
+                        false},
+                       {"matching", JsonSchema::string("Domain or title substring when scope is 'matching'"),
+                        false}},
+        .tier = SecurityTier::sensitive,
+        .prepare = [closing](JsonObject arguments,
+                             RequestScope scope) { return prepare(closing, std::move(arguments), scope); },
+        .preparedKeys = {"summary", "browsers", "tabs"},
+        .run = [closing](JsonObject arguments,
+                         RequestScope scope) { return close(closing, std::move(arguments), scope); },
+        .nature = {.alwaysShown = true, .title = L10n::Key::stepCloseTabs}};
 }
 
 } // namespace orvane

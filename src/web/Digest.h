@@ -5,6 +5,7 @@
 
 namespace orvane::Digest {
 
-QString make(const QString& query, const std::vector<SearchResult>& results, const std::vector<Web::ReadPage>& pages);
+QString make(const QString& query, const std::vector<SearchResult>& results,
+             const std::vector<Web::ReadPage>& pages);
 
 } // namespace orvane::Digest

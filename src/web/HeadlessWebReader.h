@@ -55,7 +55,8 @@ class HeadlessWebReader::ReaderError : public Error {
 public:
     enum class Kind { privateOrBlockedHost, failed, invalidURL };
 
-    ReaderError(Kind kind, QString description) : Error("reader", int(kind), std::move(description)), kind(kind) {}
+    ReaderError(Kind kind, QString description)
+        : Error("reader", int(kind), std::move(description)), kind(kind) {}
     static ReaderError blocked(const QString& host);
     Kind kind;
 };

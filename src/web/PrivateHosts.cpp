@@ -30,7 +30,8 @@ bool carriesPrivateAddress(const QString& host) {
         int number = label.toInt(&isNumber);
         if (isNumber) numbers.push_back(number);
     }
-    if (numbers.size() != 4 || std::ranges::any_of(numbers, [](int one) { return one < 0 || one > 255; })) return false;
+    if (numbers.size() != 4 || std::ranges::any_of(numbers, [](int one) { return one < 0 || one > 255; }))
+        return false;
     int first = numbers[0], second = numbers[1];
     return first == 0 || first == 10 || first == 127 || (first == 100 && second >= 64 && second <= 127)
            || (first == 169 && second == 254) || (first == 172 && second >= 16 && second <= 31)
@@ -40,8 +41,9 @@ bool carriesPrivateAddress(const QString& host) {
 } // namespace
 
 bool PrivateHosts::isPrivateIPv4HostOrder(quint32 address) {
-    return isInNet(address, 0x00000000, 8) || isInNet(address, 0x0A000000, 8) || isInNet(address, 0x64400000, 10)
-           || isInNet(address, 0x7F000000, 8) || isInNet(address, 0xA9FE0000, 16) || isInNet(address, 0xAC100000, 12)
+    return isInNet(address, 0x00000000, 8) || isInNet(address, 0x0A000000, 8)
+           || isInNet(address, 0x64400000, 10) || isInNet(address, 0x7F000000, 8)
+           || isInNet(address, 0xA9FE0000, 16) || isInNet(address, 0xAC100000, 12)
            || isInNet(address, 0xC0A80000, 16)
            // To many at once, reserved, to all.
            || isInNet(address, 0xE0000000, 3);
@@ -49,7 +51,8 @@ bool PrivateHosts::isPrivateIPv4HostOrder(quint32 address) {
 
 bool PrivateHosts::isPrivateIPv6(const Q_IPV6ADDR& address) {
     // Local to one owner, to the link, to a site; to many at once.
-    if ((address[0] & 0xFE) == 0xFC || (address[0] == 0xFE && address[1] >= 0x80) || address[0] == 0xFF) return true;
+    if ((address[0] & 0xFE) == 0xFC || (address[0] == 0xFE && address[1] >= 0x80) || address[0] == 0xFF)
+        return true;
     // An IPv4 address in new clothes is what it was: mapped, compatible (with :: and ::1), behind a translator, and
     // behind a tunnel.
     if (beginsWith(address, {0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xFF, 0xFF})
@@ -60,7 +63,8 @@ bool PrivateHosts::isPrivateIPv6(const Q_IPV6ADDR& address) {
 }
 
 bool PrivateHosts::isPrivate(const QHostAddress& address) {
-    if (address.protocol() == QAbstractSocket::IPv4Protocol) return isPrivateIPv4HostOrder(address.toIPv4Address());
+    if (address.protocol() == QAbstractSocket::IPv4Protocol)
+        return isPrivateIPv4HostOrder(address.toIPv4Address());
     return address.protocol() != QAbstractSocket::IPv6Protocol || isPrivateIPv6(address.toIPv6Address());
 }
 
@@ -71,7 +75,8 @@ bool PrivateHosts::isPrivateOrLocalHost(const QString& name) {
     host = host.section('%', 0, 0);
     while (host.endsWith('.')) host.chop(1);
 
-    if (host.isEmpty() || host == "localhost" || host.endsWith(".localhost") || host.endsWith(".local")) return true;
+    if (host.isEmpty() || host == "localhost" || host.endsWith(".localhost") || host.endsWith(".local"))
+        return true;
     if (host == "::1" || host.startsWith("fe80:") || host.startsWith("::ffff:")
         || host.startsWith("0:0:0:0:0:ffff:"))
         return true;
@@ -89,7 +94,8 @@ bool PrivateHosts::isPrivateOrLocalHost(const QString& name) {
     if (::inet_pton(AF_INET6, text.constData(), longAddress.c) == 1) return isPrivateIPv6(longAddress);
     // As the system reads them: "127.1", "0177.0.0.1".
     in_addr shortAddress{};
-    if (::inet_aton(text.constData(), &shortAddress) == 1) return isPrivateIPv4HostOrder(ntohl(shortAddress.s_addr));
+    if (::inet_aton(text.constData(), &shortAddress) == 1)
+        return isPrivateIPv4HostOrder(ntohl(shortAddress.s_addr));
     return carriesPrivateAddress(host);
 }
 

@@ -67,7 +67,8 @@ std::optional<QUrl> SearchProvider::url(const QString& query) const {
 
 Task<std::vector<SearchResult>> SearchProvider::search(QString query, Web& web, std::stop_token stop) const {
     auto page = url(query);
-    if (!page) throw Error("network", QNetworkReply::ProtocolUnknownError, "The search address is not valid.");
+    if (!page)
+        throw Error("network", QNetworkReply::ProtocolUnknownError, "The search address is not valid.");
     // A search of the person's own may well run on their computer.
     auto response = co_await web.get(*page, stop, Web::Target::chosenByPerson);
     if (!response.succeeded()) {

@@ -10,18 +10,20 @@ namespace orvane {
 
 namespace {
 
-const Phrases newWindowPhrases{"cửa sổ mới", "cửa sổ riêng", "new window", "separate window", "another window"};
+const Phrases newWindowPhrases{"cửa sổ mới", "cửa sổ riêng", "new window", "separate window",
+                               "another window"};
 const Phrases newTabPhrases{"tab mới", "một tab mới", "thẻ tab mới", "new tab", "another tab", "tab khác"};
 
 // Things that are done, and not looked up.
-const Phrases actions{"gửi", "send", "viết", "write", "soạn", "nhắn", "message", "email", "mail", "reply", "trả lời",
-                      "điền", "fill", "đặt", "book", "mua", "buy", "gọi", "call"};
+const Phrases actions{"gửi",     "send", "viết", "write", "soạn", "nhắn", "message", "email", "mail", "reply",
+                      "trả lời", "điền", "fill", "đặt",   "book", "mua",  "buy",     "gọi",   "call"};
 const Phrases searches{"search", "tìm", "tra"};
 const Phrases entertainment{"play", "phát", "nghe", "listen", "watch", "xem phim", "xem video", "bật nhạc"};
-const Phrases questions{"bao nhiêu", "là gì", "khi nào", "ở đâu", "thế nào", "ra sao", "giá", "tỷ giá", "thời tiết",
-                        "tin tức", "kết quả", "lịch thi đấu", "tìm", "tra", "tra cứu", "kiểm tra", "xem giá", "how much",
-                        "how many", "what is", "whats", "who is", "when is", "where is", "price", "weather",
-                        "exchange rate", "search", "look up", "find out", "latest"};
+const Phrases questions{
+    "bao nhiêu", "là gì",    "khi nào",       "ở đâu",        "thế nào", "ra sao",   "giá",     "tỷ giá",
+    "thời tiết", "tin tức",  "kết quả",       "lịch thi đấu", "tìm",     "tra",      "tra cứu", "kiểm tra",
+    "xem giá",   "how much", "how many",      "what is",      "whats",   "who is",   "when is", "where is",
+    "price",     "weather",  "exchange rate", "search",       "look up", "find out", "latest"};
 
 const Phrases toWatch{"watch", "xem video", "mở video", "xem phim"};
 const Phrases toHear{"play", "listen", "phát", "mở nhạc", "nghe", "bật nhạc", "bật bài", "mở bài"};
@@ -88,7 +90,9 @@ std::optional<BrowserTab> TabChoice::selectExisting(const QUrl& url, const std::
     auto address = withoutSlashes(url.toString(QUrl::FullyEncoded));
     auto same = best(
         tabs, [&](const BrowserTab& tab) { return withoutSlashes(tab.url) == address; },
-        [&](const BrowserTab& tab) { return std::tuple(!tab.isCurrent, isBusy(tab), tab.windowOrder, tab.index); });
+        [&](const BrowserTab& tab) {
+            return std::tuple(!tab.isCurrent, isBusy(tab), tab.windowOrder, tab.index);
+        });
     if (same || intent == OpenIntent::lookup) return same;
 
     bool isFrontPage = (url.path().isEmpty() || url.path() == "/") && url.query().isEmpty();
@@ -111,13 +115,16 @@ std::optional<qint64> TabChoice::preferredWindow(const std::vector<BrowserTab>& 
     auto order = [](const BrowserTab& tab) { return tab.windowOrder; };
     auto found = avoidFrontWindow ? best(tabs, isBehind, order) : std::nullopt;
     if (!found) found = best(tabs, isFree, order);
-    if (!found) found = best(tabs, [](const BrowserTab&) { return true; }, order);
+    if (!found)
+        found = best(
+            tabs, [](const BrowserTab&) { return true; }, order);
     return found ? std::optional(found->window) : std::nullopt;
 }
 
 bool TabChoice::isBusyInteractiveTab(const BrowserTab& tab) {
-    static const Phrases busy{"meet",   "call", "huddle", "compose", "checkout", "payment", "editor", "draft",
-                              "studio", "live", "edit",   "cuộc gọi", "thanh toán", "soạn thư", "phòng họp"};
+    static const Phrases busy{"meet",    "call",     "huddle",     "compose",  "checkout",
+                              "payment", "editor",   "draft",      "studio",   "live",
+                              "edit",    "cuộc gọi", "thanh toán", "soạn thư", "phòng họp"};
     return busy.isIn(tab.url + " " + tab.title);
 }
 

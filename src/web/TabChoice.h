@@ -44,7 +44,8 @@ OpenIntent resolvedIntent(const QString& request, bool modelNewTab, bool modelNe
 bool isLookupRequest(const QString& request);
 
 // The tab of one browser in which the page can be shown without a new one.
-std::optional<BrowserTab> selectExisting(const QUrl& url, const std::vector<BrowserTab>& tabs, OpenIntent intent);
+std::optional<BrowserTab> selectExisting(const QUrl& url, const std::vector<BrowserTab>& tabs,
+                                         OpenIntent intent);
 // The window for a new tab, one where it hides nothing that the person is busy with.
 std::optional<qint64> preferredWindow(const std::vector<BrowserTab>& tabs, bool avoidFrontWindow);
 // A call, a payment, something being written.

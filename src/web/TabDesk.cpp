@@ -13,7 +13,9 @@ namespace {
 
 QString nameOf(const App& app) { return app.name.isEmpty() ? app.id : app.name; }
 
-QString siteOf(const BrowserTab& tab, const QString& otherwise) { return tab.host().isEmpty() ? otherwise : tab.host(); }
+QString siteOf(const BrowserTab& tab, const QString& otherwise) {
+    return tab.host().isEmpty() ? otherwise : tab.host();
+}
 
 void log(const QString& message) { OrvaneLog::automation.info("[Tabs] " + message); }
 
@@ -105,15 +107,16 @@ Task<std::optional<TabDesk::Shown>> TabDesk::show(Page page, RequestScope scope)
     if (!opened) co_return std::nullopt;
     bool isEphemeral = page.intent == OpenIntent::lookup;
     scope->part<Record>().opened.push_back({browser, opened->tab, opened->previous, isEphemeral});
-    log("Opened " + personal(page.url.host()) + " in tab " + QString::number(opened->tab.index) + " of window "
-        + QString::number(opened->tab.window) + (isEphemeral ? ", to look something up." : "."));
+    log("Opened " + personal(page.url.host()) + " in tab " + QString::number(opened->tab.index)
+        + " of window " + QString::number(opened->tab.window)
+        + (isEphemeral ? ", to look something up." : "."));
     auto host = page.url.host().isEmpty() ? page.written : page.url.host();
     QString where = place == BrowserTabs::Place::window ? " in a new window." : " in a new tab.";
     co_return Shown{"Opened " + host + where, browser, opened->tab};
 }
 
-Task<std::optional<TabDesk::Shown>> TabDesk::showExisting(BrowserTab tab, std::vector<BrowserTab> tabs, App browser,
-                                                          Page page, RequestScope scope) {
+Task<std::optional<TabDesk::Shown>> TabDesk::showExisting(BrowserTab tab, std::vector<BrowserTab> tabs,
+                                                          App browser, Page page, RequestScope scope) {
     auto site = siteOf(tab, page.url.host().isEmpty() ? page.written : page.url.host());
     bool isSeen = isInFront(browser) && tab.windowOrder == 1;
     if (isSeen && tab.isCurrent)
@@ -153,7 +156,8 @@ Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope
             log("Kept " + QString::number(record.opened.size()) + " tab(s) open: " + ending.reason + ".");
         co_return;
     }
-    for (auto opened = record.opened.rbegin(); opened != record.opened.rend(); ++opened) co_await closeOpened(*opened);
+    for (auto opened = record.opened.rbegin(); opened != record.opened.rend(); ++opened)
+        co_await closeOpened(*opened);
 }
 
 // The person wants to see what was opened for them.
@@ -163,14 +167,17 @@ Task<> TabDesk::bringForward(QString request, QString reason, RequestScope scope
     auto name = app->name.isEmpty() ? "App" : app->name;
     bool yielded = co_await m_screen.awaitUserYield(name, "show requested page", scope);
     if (!yielded) co_return;
-    log("Bringing " + nameOf(*app) + " forward for \"" + personal(Text::first(request, 40)) + "\": " + reason + ".");
+    log("Bringing " + nameOf(*app) + " forward for \"" + personal(Text::first(request, 40)) + "\": " + reason
+        + ".");
     m_computer.apps.activate(*app);
 }
 
 Task<> TabDesk::closeOpened(Record::Opened opened) {
     auto open = co_await tabs(opened.browser, {});
-    auto found = open ? std::ranges::find(*open, opened.tab.id, &BrowserTab::id) : std::vector<BrowserTab>::iterator();
-    if (!open || found == open->end()) co_return log("Left a tab open: it could not be told apart for certain.");
+    auto found =
+        open ? std::ranges::find(*open, opened.tab.id, &BrowserTab::id) : std::vector<BrowserTab>::iterator();
+    if (!open || found == open->end())
+        co_return log("Left a tab open: it could not be told apart for certain.");
     auto tab = *found;
     if (!opened.isEphemeral && isInFront(opened.browser) && tab.isCurrent && tab.windowOrder == 1)
         co_return log("Left " + personal(siteOf(tab, "a tab")) + " open: the person is on it.");

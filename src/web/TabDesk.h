@@ -84,8 +84,8 @@ private:
     Task<bool> isPermitted(App browser);
     bool isInFront(const App& browser) const { return m_computer.apps.frontmost() == browser; }
     // Nothing when the tab could not be shown.
-    Task<std::optional<Shown>> showExisting(BrowserTab tab, std::vector<BrowserTab> tabs, App browser, Page page,
-                                            RequestScope scope);
+    Task<std::optional<Shown>> showExisting(BrowserTab tab, std::vector<BrowserTab> tabs, App browser,
+                                            Page page, RequestScope scope);
     Task<> bringForward(QString request, QString reason, RequestScope scope);
     Task<> closeOpened(Record::Opened opened);
 

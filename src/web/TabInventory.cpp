@@ -12,7 +12,8 @@ static QString lineOf(const BrowserTab& tab, bool isFrontmost) {
     QString mark = !tab.isCurrent ? "[BG]" : isFrontmost && tab.windowOrder == 1 ? "[ACTIVE]" : "[SHOWN]";
     if (TabChoice::isBusyInteractiveTab(tab)) mark += "[BUSY]";
     auto place = !tab.host().isEmpty() ? tab.host() : !tab.url.isEmpty() ? Text::first(tab.url, 50) : "empty";
-    auto line = "- " + mark + " w" + QString::number(tab.windowOrder) + "#" + QString::number(tab.index) + " " + place;
+    auto line = "- " + mark + " w" + QString::number(tab.windowOrder) + "#" + QString::number(tab.index) + " "
+                + place;
     auto title = tab.title.trimmed();
     if (Text::isLongerThan(title, 48)) title = Text::first(title, 48) + "…";
     return title.isEmpty() ? line : line + " \"" + title + "\"";

@@ -50,8 +50,9 @@ QNetworkRequest requestFor(const QHostAddress& address, const QUrl& url) {
     if (host.contains(':')) host = "[" + host + "]";
     if (url.port() > 0) host += ":" + QString::number(url.port());
     request.setRawHeader("Host", host.toLatin1());
-    request.setRawHeader("User-Agent", "Mozilla/5.0 (Macintosh; Intel Mac OS X 15_0) AppleWebKit/605.1.15 (KHTML, like "
-                                       "Gecko) Version/18.0 Safari/605.1.15");
+    request.setRawHeader("User-Agent",
+                         "Mozilla/5.0 (Macintosh; Intel Mac OS X 15_0) AppleWebKit/605.1.15 (KHTML, like "
+                         "Gecko) Version/18.0 Safari/605.1.15");
     request.setRawHeader("Accept-Language", "vi-VN,vi;q=0.9,en;q=0.8");
 
     using Request = QNetworkRequest;

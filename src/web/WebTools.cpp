@@ -29,7 +29,8 @@ QString completed(const QString& address) {
 
 std::optional<QUrl> webAddress(const QString& text) {
     QUrl url(text);
-    bool isWeb = url.isValid() && (url.scheme() == "http" || url.scheme() == "https") && !url.host().isEmpty();
+    bool isWeb =
+        url.isValid() && (url.scheme() == "http" || url.scheme() == "https") && !url.host().isEmpty();
     return isWeb ? std::optional(url) : std::nullopt;
 }
 
@@ -48,7 +49,8 @@ WebTools::WebTools(Services services)
       m_tabs(m_services.computer, m_services.focus, m_services.screen) {}
 
 std::vector<Tool> WebTools::all() {
-    return {webAnswer(), readWebPage(), openUrl(), CloseTabs::tool(m_services.computer, m_services.focus, m_tabs)};
+    return {webAnswer(), readWebPage(), openUrl(),
+            CloseTabs::tool(m_services.computer, m_services.focus, m_tabs)};
 }
 
 std::set<QString> WebTools::ownSites() const {
@@ -66,26 +68,29 @@ std::set<QString> WebTools::ownSites() const {
 // ---- Searching
 
 Tool WebTools::webAnswer() {
-    return {.name = "web_answer",
-            .description = "Searches the web and reads the top pages. Returns their text with numbered sources [1], "
-                           "[2]. Use it for current facts, news, prices, schedules, or anything you are not sure of.",
-            .parameters = {{"query", JsonSchema::string("What to search for, in the user's words")}},
-            .isOffered = [&settings = m_services.settings] { return SearchProvider::configured(settings).has_value(); },
-            .needsNetwork = true,
-            .canGoOnline = "web search",
-            .run =
-                [this](JsonObject arguments, RequestScope scope) {
-                    return answer(arguments["query"].stringValue().value_or("").trimmed(), scope);
-                },
-            .nature = {.alwaysShown = true,
-                       .needs = {"web"},
-                       .changesSomething = false,
-                       .readsForAnswer = true,
-                       .taints = true,
-                       .title = L10n::Key::stepSearch,
-                       .titleDetail = StepTexts::query,
-                       .doing = L10n::Key::searchingWeb,
-                       .citesSources = true}};
+    return {
+        .name = "web_answer",
+        .description =
+            "Searches the web and reads the top pages. Returns their text with numbered sources [1], "
+            "[2]. Use it for current facts, news, prices, schedules, or anything you are not sure of.",
+        .parameters = {{"query", JsonSchema::string("What to search for, in the user's words")}},
+        .isOffered = [&settings =
+                          m_services.settings] { return SearchProvider::configured(settings).has_value(); },
+        .needsNetwork = true,
+        .canGoOnline = "web search",
+        .run =
+            [this](JsonObject arguments, RequestScope scope) {
+                return answer(arguments["query"].stringValue().value_or("").trimmed(), scope);
+            },
+        .nature = {.alwaysShown = true,
+                   .needs = {"web"},
+                   .changesSomething = false,
+                   .readsForAnswer = true,
+                   .taints = true,
+                   .title = L10n::Key::stepSearch,
+                   .titleDetail = StepTexts::query,
+                   .doing = L10n::Key::searchingWeb,
+                   .citesSources = true}};
 }
 
 Task<ToolResult> WebTools::answer(QString query, RequestScope scope) {
@@ -97,8 +102,9 @@ Task<ToolResult> WebTools::answer(QString query, RequestScope scope) {
     }
     auto provider = SearchProvider::configured(m_services.settings);
     if (!provider) {
-        co_return ToolResult::failed("No search address is set in Settings. Search in the browser instead: open_url, "
-                                     "then look_at_screen.");
+        co_return ToolResult::failed(
+            "No search address is set in Settings. Search in the browser instead: open_url, "
+            "then look_at_screen.");
     }
     std::vector<SearchResult> results;
     try {
@@ -120,9 +126,10 @@ Task<ToolResult> WebTools::answer(QString query, RequestScope scope) {
 
 Tool WebTools::readWebPage() {
     return {.name = "read_web_page",
-            .description = "Reads a public web page or search URL invisibly in the background (HTTP + offscreen "
-                           "WebKit) without opening a tab in Safari or Chrome. Use this first for public facts, "
-                           "prices, weather, news, and links before falling back to open_url.",
+            .description =
+                "Reads a public web page or search URL invisibly in the background (HTTP + offscreen "
+                "WebKit) without opening a tab in Safari or Chrome. Use this first for public facts, "
+                "prices, weather, news, and links before falling back to open_url.",
             .parameters = {{"url", JsonSchema::string("A full https:// address")}},
             .needsNetwork = true,
             .canGoOnline = "reading web pages",
@@ -160,8 +167,9 @@ Task<ToolResult> WebTools::read(QString address, RequestScope scope) {
             "This page asks for human verification and cannot be read in the background.");
     }
     if (page.needsSignIn) {
-        co_return ToolResult::failed("This page requires signing in. Use open_url to work in the user's signed-in "
-                                     "browser instead.");
+        co_return ToolResult::failed(
+            "This page requires signing in. Use open_url to work in the user's signed-in "
+            "browser instead.");
     }
     if (page.text.isEmpty())
         co_return ToolResult::failed("Could not extract readable text from that page in the background.");
@@ -171,30 +179,33 @@ Task<ToolResult> WebTools::read(QString address, RequestScope scope) {
 // ---- Showing a page
 
 Tool WebTools::openUrl() {
-    return {.name = "open_url",
-            .description = "Reuses an already-open tab for the destination when suitable, or opens a page in the "
-                           "browser. Set new_tab/new_window only when the user explicitly asked for one.",
-            .parameters = {{"url", JsonSchema::string("A full https:// address")},
-                           {"new_tab",
-                            JsonSchema::boolean("Set true only when the user explicitly asked to open a new tab"), false},
-                           {"new_window",
-                            JsonSchema::boolean("Set true only when the user explicitly asked for a new window"), false}},
-            .needsNetwork = true,
-            .canGoOnline = "opening web pages",
-            .run =
-                [this](JsonObject arguments, RequestScope scope) {
-                    return openPage(arguments["url"].stringValue().value_or(""),
-                                    arguments["new_tab"].boolValue().value_or(false),
-                                    arguments["new_window"].boolValue().value_or(false), scope);
-                },
-            .nature = {.alwaysShown = true,
-                       .needs = {"web"},
-                       .title = L10n::Key::stepOpen,
-                       .titleDetail = StepTexts::site,
-                       .doing = L10n::Key::openingPage,
-                       .trace = [](const ToolCall& call, const ToolResult&) {
-                           return StepTexts::trace(call, "url", "url");
-                       }}};
+    return {
+        .name = "open_url",
+        .description = "Reuses an already-open tab for the destination when suitable, or opens a page in the "
+                       "browser. Set new_tab/new_window only when the user explicitly asked for one.",
+        .parameters = {{"url", JsonSchema::string("A full https:// address")},
+                       {"new_tab",
+                        JsonSchema::boolean("Set true only when the user explicitly asked to open a new tab"),
+                        false},
+                       {"new_window",
+                        JsonSchema::boolean("Set true only when the user explicitly asked for a new window"),
+                        false}},
+        .needsNetwork = true,
+        .canGoOnline = "opening web pages",
+        .run =
+            [this](JsonObject arguments, RequestScope scope) {
+                return openPage(arguments["url"].stringValue().value_or(""),
+                                arguments["new_tab"].boolValue().value_or(false),
+                                arguments["new_window"].boolValue().value_or(false), scope);
+            },
+        .nature = {.alwaysShown = true,
+                   .needs = {"web"},
+                   .title = L10n::Key::stepOpen,
+                   .titleDetail = StepTexts::site,
+                   .doing = L10n::Key::openingPage,
+                   .trace = [](const ToolCall& call, const ToolResult&) {
+                       return StepTexts::trace(call, "url", "url");
+                   }}};
 }
 
 // People say "chromium" for what calls itself "Chromium Web Browser".
@@ -211,9 +222,10 @@ Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow
     auto written = completed(Text::trimmedSpaces(address));
     auto url = webAddress(written);
     if (!url) {
-        co_return ToolResult::failed(quoted(written)
-                                     + " is not a web address: only full http(s) addresses open. If it is already open, "
-                                       "look_at_screen and go on; to use an app, call open_app.");
+        co_return ToolResult::failed(
+            quoted(written)
+            + " is not a web address: only full http(s) addresses open. If it is already open, "
+              "look_at_screen and go on; to use an app, call open_app.");
     }
     auto& context = scope->context;
     if (auto refusal = context.canOpen(*url, ownSites())) co_return ToolResult::failed(*refusal);
@@ -227,7 +239,8 @@ Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow
         auto page = co_await readInBackground(*url, scope);
         if (page) co_return ToolResult::ok(*page);
     }
-    TabDesk::Page page{.url = *url, .written = written, .intent = intent, .browserNamed = namesBrowser(request)};
+    TabDesk::Page page{
+        .url = *url, .written = written, .intent = intent, .browserNamed = namesBrowser(request)};
     auto shown = co_await m_tabs.show(page, scope);
     if (!shown) co_return co_await openThroughSystem(*url, written, scope);
     auto& working = scope->part<WorkingApp>();
@@ -241,7 +254,8 @@ Task<std::optional<QString>> WebTools::readInBackground(QUrl url, RequestScope s
     try {
         auto page = co_await m_reader.read(url, readingLimit, scope.stop);
         if (!page.needsSignIn && !page.blockedByCaptcha && Text::isLongerThan(page.text, leastText - 1)) {
-            co_return "READ IN BACKGROUND (no browser tab opened)\n" + HeadlessWebReader::format(page, pageLength);
+            co_return "READ IN BACKGROUND (no browser tab opened)\n"
+                + HeadlessWebReader::format(page, pageLength);
         }
     } catch (const Error&) {
         // The person's browser may do better.

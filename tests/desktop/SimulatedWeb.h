@@ -69,7 +69,8 @@ public:
         if (isStuck) co_return std::nullopt;
         auto& tabs = of(browser.id);
         for (auto id : ids) done.push_back("close " + QString::number(id));
-        int closed = int(std::erase_if(tabs, [&](const BrowserTab& tab) { return std::ranges::count(ids, tab.id) > 0; }));
+        int closed = int(
+            std::erase_if(tabs, [&](const BrowserTab& tab) { return std::ranges::count(ids, tab.id) > 0; }));
         co_return std::optional(closed);
     }
 

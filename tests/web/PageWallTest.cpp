@@ -40,45 +40,42 @@ const Way ways[] = {
     {"embedded", "<embed src='ADDRESS' type='text/html'>"},
     {"film", "<video src='ADDRESS' autoplay muted></video>"},
     {"sound", "<audio src='ADDRESS' preload=auto></audio>"},
-    {"form", "<iframe name=sent></iframe><form id=f method=post action='ADDRESS' target=sent></form><script>f.submit()</script>"},
+    {"form", "<iframe name=sent></iframe><form id=f method=post action='ADDRESS' "
+             "target=sent></form><script>f.submit()</script>"},
     {"fetch", "<script>fetch('ADDRESS', {mode: 'no-cors'}).catch(() => 0)</script>"},
-    {"request", "<script>try { x = new XMLHttpRequest; x.open('GET', 'ADDRESS'); x.send() } catch {}</script>"},
+    {"request",
+     "<script>try { x = new XMLHttpRequest; x.open('GET', 'ADDRESS'); x.send() } catch {}</script>"},
     {"event source", "<script>try { new EventSource('ADDRESS') } catch {}</script>"},
     {"beacon", "<script>navigator.sendBeacon('ADDRESS')</script>"},
     {"ping", "<a id=p href='#x' ping='ADDRESS'>ping</a><script>p.click()</script>", false},
     {"web socket", "<script>try { new WebSocket('ADDRESS'.replace('http', 'ws')) } catch {}</script>"},
-    {"fetch of an empty frame",
-     "<iframe id=e></iframe><script>try { e.contentWindow.fetch('ADDRESS', {mode: 'no-cors'}).catch(() => 0) } catch {}"
-     "</script>"},
-    {"worker", "<script>new Worker(URL.createObjectURL(new Blob([\"fetch('ADDRESS', {mode: 'no-cors'})\"])))</script>"},
-    {"worker's scripts", "<script>new Worker(URL.createObjectURL(new Blob([\"importScripts('ADDRESS')\"])))</script>"},
-    {"worker's socket",
-     "<script>new Worker(URL.createObjectURL(new Blob([\"new WebSocket('ADDRESS'.replace('http', 'ws'))\"])))</script>"},
-    {"shared worker",
-     "<script>new SharedWorker(URL.createObjectURL(new Blob([\"fetch('ADDRESS', {mode: 'no-cors'})\"])))</script>"},
+    {"fetch of an empty frame", "<iframe id=e></iframe><script>try { e.contentWindow.fetch('ADDRESS', {mode: "
+                                "'no-cors'}).catch(() => 0) } catch {}"
+                                "</script>"},
+    {"worker",
+     "<script>new Worker(URL.createObjectURL(new Blob([\"fetch('ADDRESS', {mode: 'no-cors'})\"])))</script>"},
+    {"worker's scripts",
+     "<script>new Worker(URL.createObjectURL(new Blob([\"importScripts('ADDRESS')\"])))</script>"},
+    {"worker's socket", "<script>new Worker(URL.createObjectURL(new Blob([\"new "
+                        "WebSocket('ADDRESS'.replace('http', 'ws'))\"])))</script>"},
+    {"shared worker", "<script>new SharedWorker(URL.createObjectURL(new Blob([\"fetch('ADDRESS', {mode: "
+                      "'no-cors'})\"])))</script>"},
     {"new window", "<script>open('ADDRESS')</script>", false},
     {"call between browsers",
-     "<script>c = new RTCPeerConnection({iceServers: [{urls: ['stun:' + 'ADDRESS'.split('/')[2], 'turn:' + 'ADDRESS'.split('/')[2] + "
+     "<script>c = new RTCPeerConnection({iceServers: [{urls: ['stun:' + 'ADDRESS'.split('/')[2], 'turn:' + "
+     "'ADDRESS'.split('/')[2] + "
      "'?transport=tcp'], username: 'a', credential: 'b'}]}); c.createDataChannel('x'); "
      "c.createOffer().then(o => c.setLocalDescription(o))</script>",
      false},
 };
 
 // Other ways of saying 127.0.0.1, and of reaching it by way of others. "#" is the port.
-const char* const detours[] = {"http://localhost:#/",
-                               "http://LOCALHOST.:#/",
-                               "http://127.1:#/",
-                               "http://2130706433:#/",
-                               "http://0x7f.0.0.1:#/",
-                               "http://0177.0.0.1:#/",
-                               "http://0.0.0.0:#/",
-                               "http://[::1]:#/",
-                               "http://[::ffff:127.0.0.1]:#/",
-                               "http://[::7f00:1]:#/",
-                               "http://127.0.0.1.nip.example:#/",
+const char* const detours[] = {"http://localhost:#/", "http://LOCALHOST.:#/", "http://127.1:#/",
+                               "http://2130706433:#/", "http://0x7f.0.0.1:#/", "http://0177.0.0.1:#/",
+                               "http://0.0.0.0:#/", "http://[::1]:#/", "http://[::ffff:127.0.0.1]:#/",
+                               "http://[::7f00:1]:#/", "http://127.0.0.1.nip.example:#/",
                                // Names that lead inside at once, or only when they are asked for again.
-                               "http://inside.example:#/",
-                               "http://turns.example:#/"};
+                               "http://inside.example:#/", "http://turns.example:#/"};
 
 } // namespace
 
@@ -109,14 +106,16 @@ private:
 
 static QByteArray pageThatAsksFor(const std::function<QString(int way)>& address) {
     QString html = "<title>Bait</title><p>The page is read all the same.</p>";
-    for (size_t i = 0; i < std::size(ways); ++i) html += QString(ways[i].html).replace("ADDRESS", address(int(i)));
+    for (size_t i = 0; i < std::size(ways); ++i)
+        html += QString(ways[i].html).replace("ADDRESS", address(int(i)));
     return html.toUtf8();
 }
 
 TEST_F(PageWallTest, NoPageReachesThePersonsOwnNetwork) {
     // Where it may, a page reaches others in all these ways.
-    site.pages["/free"] = {
-        .body = pageThatAsksFor([&](int way) { return site.url("open.example", "/" + QString::number(way)).toString(); })};
+    site.pages["/free"] = {.body = pageThatAsksFor([&](int way) {
+                               return site.url("open.example", "/" + QString::number(way)).toString();
+                           })};
     EXPECT_TRUE(read(site.url("news.example", "/free")).text.startsWith("The page is read"));
     for (size_t i = 0; i < std::size(ways); ++i)
         EXPECT_EQ(site.wasAskedFor("/" + QByteArray::number(int(i))), ways[i].works) << ways[i].name;
@@ -131,8 +130,9 @@ TEST_F(PageWallTest, NoPageReachesThePersonsOwnNetwork) {
     for (auto detour : detours) {
         for (const auto* port : {&inside, &inside6, &site}) {
             auto address = QString(detour).replace("#", QString::number(port->port()));
-            detoured += "<script>new Worker(URL.createObjectURL(new Blob([\"setInterval(() => fetch('" + address
-                        + "', {mode: 'no-cors'}), 100)\"])))</script><iframe src='" + address + "'></iframe>";
+            detoured += "<script>new Worker(URL.createObjectURL(new Blob([\"setInterval(() => fetch('"
+                        + address + "', {mode: 'no-cors'}), 100)\"])))</script><iframe src='" + address
+                        + "'></iframe>";
         }
     }
     for (QByteArray target : {inside.url("127.0.0.1").toEncoded(), inside.url("inside.example").toEncoded(),
@@ -140,8 +140,9 @@ TEST_F(PageWallTest, NoPageReachesThePersonsOwnNetwork) {
         auto path = "/to/" + target.toHex();
         site.pages[path] = {.status = "302 Found", .headers = "Location: " + target + "\r\n"};
         auto address = site.url("open.example", path).toString();
-        detoured += "<iframe src='" + address + "'></iframe><script src='" + address + "'></script><script>fetch('"
-                    + address + "', {mode: 'no-cors'}).catch(() => 0)</script>";
+        detoured += "<iframe src='" + address + "'></iframe><script src='" + address
+                    + "'></script><script>fetch('" + address
+                    + "', {mode: 'no-cors'}).catch(() => 0)</script>";
     }
     detoured += "<iframe src='file:///etc/passwd'></iframe><script src='file:///etc/passwd'></script>";
     site.pages["/detours"] = {.body = detoured.toUtf8()};

@@ -38,7 +38,8 @@ public:
     explicit SmallSite(const QHostAddress& address = publicAddress(), QTcpServer* server = nullptr)
         : m_server(server ? server : new QTcpServer) {
         m_server->listen(address);
-        QObject::connect(m_server.get(), &QTcpServer::pendingConnectionAvailable, m_server.get(), [this] { greet(); });
+        QObject::connect(m_server.get(), &QTcpServer::pendingConnectionAvailable, m_server.get(),
+                         [this] { greet(); });
         greet();
     }
 
@@ -52,9 +53,10 @@ public:
     }
     static Web::Peers internet() {
         return {.resolve = [](QString host, std::stop_token) { return lookUp(host); },
-                .isPrivate = [](const QHostAddress& address) {
-                    return address != publicAddress() && PrivateHosts::isPrivate(address);
-                }};
+                .isPrivate =
+                    [](const QHostAddress& address) {
+                        return address != publicAddress() && PrivateHosts::isPrivate(address);
+                    }};
     }
 
     quint16 port() const { return m_server->serverPort(); }
@@ -62,7 +64,8 @@ public:
         return "http://" + host + ":" + QString::number(port()) + path;
     }
     bool wasAskedFor(const QByteArray& path) const {
-        return std::ranges::any_of(requests, [&](const auto& head) { return head.contains(" " + path + " HTTP"); });
+        return std::ranges::any_of(requests,
+                                   [&](const auto& head) { return head.contains(" " + path + " HTTP"); });
     }
 
 private:
@@ -81,10 +84,12 @@ private:
         requests.push_back(head);
         auto path = head.split(' ').value(1);
         auto found = pages.find(path.split('?').front());
-        auto page = found == pages.end() ? Page{.status = "404 Not Found", .body = "Not here"} : found->second;
+        auto page =
+            found == pages.end() ? Page{.status = "404 Not Found", .body = "Not here"} : found->second;
         auto length = page.body.size() + (page.stalls ? 1 : 0);
-        socket.write("HTTP/1.1 " + page.status + "\r\nContent-Type: " + page.type + "; charset=utf-8\r\n" + page.headers
-                     + "Connection: close\r\nContent-Length: " + QByteArray::number(length) + "\r\n\r\n" + page.body);
+        socket.write("HTTP/1.1 " + page.status + "\r\nContent-Type: " + page.type + "; charset=utf-8\r\n"
+                     + page.headers + "Connection: close\r\nContent-Length: " + QByteArray::number(length)
+                     + "\r\n\r\n" + page.body);
         if (!page.stalls) socket.disconnectFromHost();
     }
 

@@ -29,7 +29,8 @@ TEST(TabChoiceTest, ReadsFromTheRequestHowAPageIsToBeOpened) {
         {"xem phim gì hay?", OpenIntent::reuse},
     };
     for (const auto& one : cases)
-        EXPECT_EQ(TabChoice::resolvedIntent(one.request, one.newTab, one.newWindow), one.intent) << one.request;
+        EXPECT_EQ(TabChoice::resolvedIntent(one.request, one.newTab, one.newWindow), one.intent)
+            << one.request;
 }
 
 TEST(TabChoiceTest, KnowsWhatBecomesOfATabInTheEnd) {
@@ -49,7 +50,8 @@ TEST(TabChoiceTest, KnowsWhatBecomesOfATabInTheEnd) {
         {"write to Lan", {.sendNotMade = true}, Verdict::keep},
         {"mở trang báo và gửi cho Lan", {}, Verdict::close},
     };
-    for (const auto& one : cases) EXPECT_EQ(TabEnding::of(one.request, one.done).verdict, one.verdict) << one.request;
+    for (const auto& one : cases)
+        EXPECT_EQ(TabEnding::of(one.request, one.done).verdict, one.verdict) << one.request;
 }
 
 static std::optional<qint64> chosen(const char* url, const std::vector<BrowserTab>& tabs,
@@ -60,10 +62,20 @@ static std::optional<qint64> chosen(const char* url, const std::vector<BrowserTa
 
 TEST(TabChoiceTest, FindsTheTabThatShowsThePage) {
     const std::vector<BrowserTab> tabs{
-        {.window = 1, .id = 1, .windowOrder = 1, .index = 1, .isCurrent = true, .url = "https://meet.example/call"},
+        {.window = 1,
+         .id = 1,
+         .windowOrder = 1,
+         .index = 1,
+         .isCurrent = true,
+         .url = "https://meet.example/call"},
         {.window = 1, .id = 2, .windowOrder = 1, .index = 2, .url = "https://news.example/today/"},
         {.window = 1, .id = 3, .windowOrder = 1, .index = 3, .url = "https://www.shop.example/"},
-        {.window = 2, .id = 4, .windowOrder = 2, .index = 1, .isCurrent = true, .url = "https://news.example/today"},
+        {.window = 2,
+         .id = 4,
+         .windowOrder = 2,
+         .index = 1,
+         .isCurrent = true,
+         .url = "https://news.example/today"},
         {.window = 2, .id = 5, .windowOrder = 2, .index = 2, .url = "https://shop.example/cart"}};
     // One that is visible hides nothing.
     EXPECT_EQ(chosen("https://news.example/today", tabs), 4);
@@ -88,14 +100,20 @@ TEST(TabChoiceTest, DescribesTabsForTheModel) {
     std::vector<BrowserTab> many(10, BrowserTab{.url = "https://a.example/"});
     std::vector<BrowserTab> tabs{
         {.windowOrder = 1, .index = 1, .url = "https://News.example/x", .title = QString(49, 'n')},
-        {.windowOrder = 2, .index = 1, .isCurrent = true, .url = "https://b.example", .title = "Cuộc gọi với Lan"},
+        {.windowOrder = 2,
+         .index = 1,
+         .isCurrent = true,
+         .url = "https://b.example",
+         .title = "Cuộc gọi với Lan"},
         {.windowOrder = 1, .index = 2, .isCurrent = true, .url = "about:blank", .title = " Meeting notes "},
         {.windowOrder = 2, .index = 2}};
     EXPECT_THAT(TabInventory::lines({{"Chromium", true, tabs}}),
                 testing::ElementsAre("Chromium tabs:", "- [ACTIVE] w1#2 about:blank \"Meeting notes\"",
                                      "- [SHOWN][BUSY] w2#1 b.example \"Cuộc gọi với Lan\"",
-                                     "- [BG] w1#1 news.example \"" + QString(48, 'n') + "…\"", "- [BG] w2#2 empty"));
-    auto lines = TabInventory::lines({{"One", true, many}, {"None", false, {}}, {"Two", false, many}, {"Three", false, many}});
+                                     "- [BG] w1#1 news.example \"" + QString(48, 'n') + "…\"",
+                                     "- [BG] w2#2 empty"));
+    auto lines = TabInventory::lines(
+        {{"One", true, many}, {"None", false, {}}, {"Two", false, many}, {"Three", false, many}});
     EXPECT_EQ(lines.size(), 17u);
     EXPECT_EQ(lines[11], "Two tabs:");
 }

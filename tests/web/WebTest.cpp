@@ -14,14 +14,40 @@
 namespace orvane {
 
 TEST(PrivateHostsTest, KnowsEverySpellingOfAPrivateHost) {
-    for (auto host : {"", "LOCALHOST.", "printer.local", "a.localhost", "[::1]", "fe80::1%en0", "::ffff:203.0.113.7",
-                      "0:0:0:0:0:ffff:cb00:7107", "fd12:3456::1", "fc00::1", "0x7f000001", "0x7f.0.0.1", "2130706433",
-                      "3405803783", "127.1", "0177.0.0.1", "10.0.0.1.nip.example", "224.0.0.1", "255.255.255.255",
-                      "100.64.0.1", "172.31.255.255", "169.254.169.254", "0.0.0.0", "::", "ff02::1", "fec0::1",
-                      "0:0:0:0:0:0:0:1", "::7f00:1", "64:ff9b::10.0.0.1", "2002:7f00:1::", "[FE80::1]"})
+    for (auto host : {"",
+                      "LOCALHOST.",
+                      "printer.local",
+                      "a.localhost",
+                      "[::1]",
+                      "fe80::1%en0",
+                      "::ffff:203.0.113.7",
+                      "0:0:0:0:0:ffff:cb00:7107",
+                      "fd12:3456::1",
+                      "fc00::1",
+                      "0x7f000001",
+                      "0x7f.0.0.1",
+                      "2130706433",
+                      "3405803783",
+                      "127.1",
+                      "0177.0.0.1",
+                      "10.0.0.1.nip.example",
+                      "224.0.0.1",
+                      "255.255.255.255",
+                      "100.64.0.1",
+                      "172.31.255.255",
+                      "169.254.169.254",
+                      "0.0.0.0",
+                      "::",
+                      "ff02::1",
+                      "fec0::1",
+                      "0:0:0:0:0:0:0:1",
+                      "::7f00:1",
+                      "64:ff9b::10.0.0.1",
+                      "2002:7f00:1::",
+                      "[FE80::1]"})
         EXPECT_TRUE(PrivateHosts::isPrivateOrLocalHost(host)) << host;
-    for (auto host : {"example.com", "fc.example", "fdn.fr", "localhost.example", "203.0.113.7", "1.2.3.4.5", "100.128.0.1",
-                      "172.32.0.1", "2001:db8::1", "64:ff9b::203.0.113.7", "99999999999"})
+    for (auto host : {"example.com", "fc.example", "fdn.fr", "localhost.example", "203.0.113.7", "1.2.3.4.5",
+                      "100.128.0.1", "172.32.0.1", "2001:db8::1", "64:ff9b::203.0.113.7", "99999999999"})
         EXPECT_FALSE(PrivateHosts::isPrivateOrLocalHost(host)) << host;
 }
 
@@ -50,7 +76,8 @@ TEST_F(WebTest, FetchesAsABrowserWouldWithoutCookies) {
     ASSERT_EQ(site.requests.size(), 2u);
     auto last = site.requests.back();
     EXPECT_TRUE(last.startsWith("GET /b?x=%20 HTTP/1.1\r\n")) << last.constData();
-    EXPECT_TRUE(last.contains("\r\nHost: news.example:" + QByteArray::number(site.port()) + "\r\n")) << last.constData();
+    EXPECT_TRUE(last.contains("\r\nHost: news.example:" + QByteArray::number(site.port()) + "\r\n"))
+        << last.constData();
     EXPECT_TRUE(last.contains("Safari/605.1.15")) << last.constData();
     EXPECT_FALSE(last.toLower().contains("cookie")) << last.constData();
 }
@@ -66,7 +93,8 @@ TEST_F(WebTest, NeverReachesThePersonsOwnNetwork) {
     EXPECT_EQ(text(QUrl("https:///path")), failure);
     for (auto target : {inside.url("127.0.0.1"), inside.url("inside.example"), QUrl("file:///etc/passwd")}) {
         site.pages["/"] = {.status = "302 Found", .headers = "Location: " + target.toEncoded() + "\r\n"};
-        EXPECT_EQ(text(site.url("news.example")), "Error: The server answered with error 302.") << qPrintable(target.toString());
+        EXPECT_EQ(text(site.url("news.example")), "Error: The server answered with error 302.")
+            << qPrintable(target.toString());
     }
     EXPECT_TRUE(inside.requests.empty());
     // What the person set up themselves is theirs to choose.
@@ -92,7 +120,8 @@ TEST_F(WebTest, ReadsSeveralPagesAtOnceAndLeavesOutWhatSaysLittle) {
     std::vector<QUrl> urls;
     for (auto path : {"/one", "/missing", "/short", "/two"}) urls.push_back(site.url("news.example", path));
     auto pages = await(web.readPages(urls, {}));
-    EXPECT_EQ(pages, (std::vector<Web::ReadPage>{{urls[0], QString(201, 'a')}, {urls[3], QString(300, 'c')}}));
+    EXPECT_EQ(pages,
+              (std::vector<Web::ReadPage>{{urls[0], QString(201, 'a')}, {urls[3], QString(300, 'c')}}));
     EXPECT_TRUE(await(web.readPages({}, {})).empty());
 }
 
@@ -100,9 +129,10 @@ TEST_F(WebTest, ReadsSeveralPagesAtOnceAndLeavesOutWhatSaysLittle) {
 TEST_F(WebTest, ChecksCertificatesByTheNameOfTheSite) {
     TemporaryFolder folder;
     QProcess openssl;
-    openssl.start("openssl", {"req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:P-256", "-nodes", "-days",
-                              "2", "-subj", "/CN=news.example", "-addext", "subjectAltName=DNS:news.example", "-keyout",
-                              folder.path("key"), "-out", folder.path("certificate")});
+    openssl.start("openssl",
+                  {"req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:P-256", "-nodes", "-days",
+                   "2", "-subj", "/CN=news.example", "-addext", "subjectAltName=DNS:news.example", "-keyout",
+                   folder.path("key"), "-out", folder.path("certificate")});
     openssl.waitForFinished();
     QFile key(folder.path("key")), certificate(folder.path("certificate"));
     ASSERT_TRUE(key.open(QFile::ReadOnly) && certificate.open(QFile::ReadOnly));
@@ -114,7 +144,9 @@ TEST_F(WebTest, ChecksCertificatesByTheNameOfTheSite) {
     server->setSslConfiguration(serving);
     SmallSite secure(SmallSite::publicAddress(), server);
     secure.pages["/"] = {.body = "safe"};
-    auto address = [&](const QString& host) { return QUrl("https://" + host + ":" + QString::number(secure.port())); };
+    auto address = [&](const QString& host) {
+        return QUrl("https://" + host + ":" + QString::number(secure.port()));
+    };
 
     EXPECT_TRUE(text(address("news.example")).startsWith("Error: ")) << "nobody vouches for it";
     trusting.addCaCertificate(ours);

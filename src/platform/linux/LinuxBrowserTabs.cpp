@@ -44,7 +44,8 @@ const std::vector<Family>& families() {
 }
 
 const Family* familyOf(const App& app) {
-    auto found = std::ranges::find_if(families(), [&](const Family& one) { return std::ranges::count(one.ids, app.id); });
+    auto found = std::ranges::find_if(families(),
+                                      [&](const Family& one) { return std::ranges::count(one.ids, app.id); });
     return found == families().end() ? nullptr : &*found;
 }
 
@@ -129,20 +130,20 @@ Task<BrowserTabs::Access> LinuxBrowserTabs::request(App browser) {
     if (!isInstalled(*family)) {
         auto archive = sealedCopy(m_programs + "/orvane-tabs.tar");
         auto copy = "/proc/" + QString::number(::getpid()) + "/fd/" + QString::number(archive.fd);
-        std::vector<QString> unpack{"/usr/bin/tar", "--extract", "--no-same-owner", "--file", copy, "--directory",
-                                    "/usr/share"};
+        std::vector<QString> unpack{"/usr/bin/tar", "--extract",   "--no-same-owner", "--file",
+                                    copy,           "--directory", "/usr/share"};
         // The desktop asks for the password. Root has none to give.
         if (::geteuid() != 0) unpack.insert(unpack.begin(), "/usr/bin/pkexec");
-        Command command{.program = unpack.front(),
-                        .arguments = {unpack.begin() + 1, unpack.end()},
-                        .timeLimit = 3min};
+        Command command{
+            .program = unpack.front(), .arguments = {unpack.begin() + 1, unpack.end()}, .timeLimit = 3min};
         auto ended = co_await m_processes.run(command, {});
         m_wasRefused = !ended.succeeded();
     }
     co_return co_await access(browser);
 }
 
-Task<std::optional<JsonValue>> LinuxBrowserTabs::command(App browser, JsonObject words, std::stop_token stop) {
+Task<std::optional<JsonValue>> LinuxBrowserTabs::command(App browser, JsonObject words,
+                                                         std::stop_token stop) {
     auto socket = socketOf(browser);
     if (!QFileInfo::exists(socket)) co_return std::nullopt;
     words.set("id", ++m_number);
@@ -175,7 +176,8 @@ Task<bool> LinuxBrowserTabs::select(App browser, qint64 tab, std::stop_token sto
 }
 
 Task<std::optional<BrowserTabs::Opened>> LinuxBrowserTabs::open(App browser, QUrl url, Place place,
-                                                                std::optional<qint64> window, std::stop_token stop) {
+                                                                std::optional<qint64> window,
+                                                                std::stop_token stop) {
     auto address = url.toString(QUrl::FullyEncoded);
     JsonObject words{{"do", "open"}, {"url", address}, {"newWindow", place == Place::window}};
     if (window) words.set("window", *window);
@@ -187,7 +189,8 @@ Task<std::optional<BrowserTabs::Opened>> LinuxBrowserTabs::open(App browser, QUr
     co_return std::optional(opened);
 }
 
-Task<std::optional<int>> LinuxBrowserTabs::close(App browser, std::vector<qint64> tabs, std::stop_token stop) {
+Task<std::optional<int>> LinuxBrowserTabs::close(App browser, std::vector<qint64> tabs,
+                                                 std::stop_token stop) {
     JsonObject words{{"do", "close"}, {"tabs", JsonArray(tabs.begin(), tabs.end())}};
     auto answer = co_await command(browser, words, stop);
     if (!answer || !answer->intValue()) co_return std::nullopt;

@@ -12,17 +12,18 @@ namespace {
 
 // What a browser needs of the system, and no more: no home, no settings, no sockets, no other program's files.
 std::vector<QString> sandbox(const QString& program, const QString& proxy) {
-    std::vector<QString> all{"--unshare-user", "--unshare-ipc", "--unshare-pid", "--unshare-net", "--unshare-uts",
-                             "--unshare-cgroup-try", "--die-with-parent", "--new-session", "--clearenv",
+    std::vector<QString> all{"--unshare-user", "--unshare-ipc", "--unshare-pid", "--unshare-net",
+                             "--unshare-uts", "--unshare-cgroup-try", "--die-with-parent", "--new-session",
+                             "--clearenv",
                              // The browser puts its pages into a sandbox of its own, but never for root.
                              "--uid", "1000", "--gid", "1000"};
-    for (QString path : {"/usr", "/bin", "/sbin", "/lib", "/lib64", "/etc/fonts", "/etc/ssl", "/etc/ld.so.cache",
-                         "/etc/alternatives", "/var/cache/fontconfig"})
+    for (QString path : {"/usr", "/bin", "/sbin", "/lib", "/lib64", "/etc/fonts", "/etc/ssl",
+                         "/etc/ld.so.cache", "/etc/alternatives", "/var/cache/fontconfig"})
         all.insert(all.end(), {"--ro-bind-try", path, path});
     all.insert(all.end(), {"--proc", "/proc", "--dev", "/dev", "--tmpfs", "/tmp"});
     all.insert(all.end(), {"--ro-bind", program, "/orvane/page-reader", "--ro-bind", proxy, "/orvane/proxy"});
-    all.insert(all.end(), {"--setenv", "HOME", "/tmp", "--setenv", "LANG", "C.UTF-8", "--setenv", "QT_QPA_PLATFORM",
-                           "offscreen", "--", "/orvane/page-reader"});
+    all.insert(all.end(), {"--setenv", "HOME", "/tmp", "--setenv", "LANG", "C.UTF-8", "--setenv",
+                           "QT_QPA_PLATFORM", "offscreen", "--", "/orvane/page-reader"});
     return all;
 }
 

@@ -10,7 +10,8 @@ namespace orvane {
 class LinuxWebView : public WebView {
 public:
     // The program is orvane-page-reader.
-    LinuxWebView(Processes& processes, QString program) : m_processes(processes), m_program(std::move(program)) {}
+    LinuxWebView(Processes& processes, QString program)
+        : m_processes(processes), m_program(std::move(program)) {}
 
     Task<WebPage> read(QUrl url, Duration limit, Reach reach, std::stop_token stop) override;
 

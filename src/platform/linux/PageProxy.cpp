@@ -33,18 +33,21 @@ std::optional<ProxyRequest> parse(const QByteArray& head) {
     bool isTunnel = words[0] == "CONNECT";
     auto url = QUrl::fromEncoded(isTunnel ? "https://" + words[1] : words[1]);
     if (url.host().isEmpty() || (!isTunnel && url.scheme() != "http")) return {};
-    ProxyRequest request{.host = url.host(), .port = quint16(url.port(isTunnel ? 443 : 80)), .isTunnel = isTunnel};
+    ProxyRequest request{
+        .host = url.host(), .port = quint16(url.port(isTunnel ? 443 : 80)), .isTunnel = isTunnel};
     if (isTunnel) {
         request.bodySize = std::numeric_limits<qint64>::max();
         return request;
     }
     // One request for each connection: the next one may mean another site.
     auto path = url.toEncoded(QUrl::RemoveScheme | QUrl::RemoveAuthority | QUrl::RemoveFragment);
-    request.head = words[0] + " " + (path.startsWith('/') ? path : "/" + path) + " HTTP/1.1\r\nConnection: close\r\n";
+    request.head =
+        words[0] + " " + (path.startsWith('/') ? path : "/" + path) + " HTTP/1.1\r\nConnection: close\r\n";
     for (const auto& line : lines.sliced(1)) {
         auto name = line.left(line.indexOf(':')).trimmed().toLower();
         if (name.isEmpty() || name == "connection" || name == "proxy-connection") continue;
-        if (name == "content-length") request.bodySize = line.mid(line.indexOf(':') + 1).trimmed().toLongLong();
+        if (name == "content-length")
+            request.bodySize = line.mid(line.indexOf(':') + 1).trimmed().toLongLong();
         request.head += line.trimmed() + "\r\n";
     }
     request.head += "\r\n";
@@ -68,12 +71,14 @@ Task<std::optional<ProxyRequest>> readRequest(QLocalSocket& browser, std::stop_t
         auto seen = browser.peek(longestHead);
         auto end = seen.indexOf("\r\n\r\n");
         if (end >= 0) co_return parse(browser.read(end + 4));
-        if (seen.size() >= longestHead || browser.state() != QLocalSocket::ConnectedState) co_return std::nullopt;
+        if (seen.size() >= longestHead || browser.state() != QLocalSocket::ConnectedState)
+            co_return std::nullopt;
         co_await change(browser, stop);
     }
 }
 
-Task<bool> connectTo(QTcpSocket& site, const ProxyRequest& request, const WebView::Reach& reach, std::stop_token stop) {
+Task<bool> connectTo(QTcpSocket& site, const ProxyRequest& request, const WebView::Reach& reach,
+                     std::stop_token stop) {
     std::vector<QHostAddress> addresses;
     try {
         addresses = co_await reach(request.host, stop);
@@ -148,7 +153,8 @@ PageProxy::PageProxy(const QString& socket, WebView::Reach reach) {
             spawn(serve(std::unique_ptr<QLocalSocket>(browser), reach, m_stop.get_token()), "PageProxy");
         }
     });
-    if (!m_server.listen(socket)) throw Error("Could not listen on " + socket + ": " + m_server.errorString());
+    if (!m_server.listen(socket))
+        throw Error("Could not listen on " + socket + ": " + m_server.errorString());
 }
 
 PageProxy::~PageProxy() { m_stop.request_stop(); }

@@ -47,7 +47,9 @@ bool isPublic(const QUrl& url) { return !PrivateHosts::isPrivateOrLocalHost(url.
 // The browser speaks to a proxy on a port, and the real one listens on a socket: carries the bytes between them.
 class ProxyPort : public QTcpServer {
 public:
-    explicit ProxyPort(QString socket) : m_socket(std::move(socket)) { listen(QHostAddress::LocalHost, proxyPort); }
+    explicit ProxyPort(QString socket) : m_socket(std::move(socket)) {
+        listen(QHostAddress::LocalHost, proxyPort);
+    }
 
 protected:
     void incomingConnection(qintptr descriptor) override {
@@ -88,7 +90,8 @@ protected:
     void javaScriptAlert(const QUrl&, const QString&) override {}
     bool javaScriptConfirm(const QUrl&, const QString&) override { return false; }
     bool javaScriptPrompt(const QUrl&, const QString&, const QString&, QString*) override { return false; }
-    void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString&, int, const QString&) override {}
+    void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString&, int,
+                                  const QString&) override {}
     QStringList chooseFiles(FileSelectionMode, const QStringList&, const QStringList&) override { return {}; }
 };
 
@@ -101,12 +104,14 @@ protected:
 }
 
 void extract(Page& page) {
-    page.runJavaScript(resource("extract.js"), QWebEngineScript::ApplicationWorld, [&page](const QVariant& value) {
-        auto read = QJsonDocument::fromJson(value.toString().toUtf8()).object();
-        if (read.isEmpty()) answer({{"error", "Could not extract rendered page content."}});
-        read["url"] = page.url().toString(QUrl::FullyEncoded);
-        answer(read);
-    });
+    page.runJavaScript(resource("extract.js"), QWebEngineScript::ApplicationWorld,
+                       [&page](const QVariant& value) {
+                           auto read = QJsonDocument::fromJson(value.toString().toUtf8()).object();
+                           if (read.isEmpty())
+                               answer({{"error", "Could not extract rendered page content."}});
+                           read["url"] = page.url().toString(QUrl::FullyEncoded);
+                           answer(read);
+                       });
 }
 
 } // namespace

@@ -24,7 +24,8 @@ protected:
 
     BrowserTabsTest() {
         tabs.introduceRelay();
-        s_desktop->run("tar", {"xf", QCoreApplication::applicationDirPath() + "/orvane-tabs.tar", "-C", folder.path("")});
+        s_desktop->run("tar", {"xf", QCoreApplication::applicationDirPath() + "/orvane-tabs.tar", "-C",
+                               folder.path("")});
     }
 
     QString inFront() const {
@@ -97,14 +98,15 @@ TEST_F(BrowserTabsTest, Chromium) {
 
 TEST_F(BrowserTabsTest, Firefox) {
     if (QStandardPaths::findExecutable("firefox-esr").isEmpty()) GTEST_SKIP() << "It is not installed.";
-    auto extension = Files::read(
-        folder.path("mozilla/extensions/{ec8030f7-c20a-464f-9b0e-13a3a9e97384}/tabs@orvane.xpi"));
+    auto extension =
+        Files::read(folder.path("mozilla/extensions/{ec8030f7-c20a-464f-9b0e-13a3a9e97384}/tabs@orvane.xpi"));
     Files::write(folder.path("profile/extensions/tabs@orvane.xpi"), extension.value());
     // What the system's folder for extensions does by itself.
-    Files::write(folder.path("profile/user.js"), "user_pref('xpinstall.signatures.required', false);\n"
-                                                 "user_pref('extensions.autoDisableScopes', 0);\n"
-                                                 "user_pref('browser.aboutwelcome.enabled', false);\n"
-                                                 "user_pref('datareporting.policy.dataSubmissionEnabled', false);\n");
+    Files::write(folder.path("profile/user.js"),
+                 "user_pref('xpinstall.signatures.required', false);\n"
+                 "user_pref('extensions.autoDisableScopes', 0);\n"
+                 "user_pref('browser.aboutwelcome.enabled', false);\n"
+                 "user_pref('datareporting.policy.dataSubmissionEnabled', false);\n");
     auto& firefox = s_desktop->start("firefox-esr", {"--profile", folder.path("profile"), "about:blank"});
     workIn("firefox-esr");
     firefox.terminate();

@@ -75,7 +75,9 @@ int listenAt(sockaddr_un& address) {
     std::strcpy(address.sun_path, path.c_str());
     ::unlink(address.sun_path);
     int server = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    if (::bind(server, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0 || ::listen(server, 8) != 0) return -1;
+    if (::bind(server, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0
+        || ::listen(server, 8) != 0)
+        return -1;
     return server;
 }
 
