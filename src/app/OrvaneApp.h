@@ -3,6 +3,7 @@
 #pragma once
 
 #include "app/MenuBarExtraController.h"
+#include "app/TabsNotice.h"
 #include "shell/KernelClient.h"
 #include "shell/KernelEventBridge.h"
 #include "shell/OrvaneCore.h"
@@ -45,6 +46,7 @@ private:
     KernelClient m_client;
     QQmlEngine m_engine;
     IslandModel m_island;
+    TabsNotice m_tabs{m_core, m_island};
     ChatModel m_chat;
     IslandController m_controller;
     MenuBarExtraController m_menuBar;

@@ -72,6 +72,7 @@ public:
     AirGap& airGap() { return m_airGap; }
     MemoryStore& memory() { return m_memory; }
     RoutineBook& routines() { return m_routines; }
+    TabDesk& tabs() { return m_toolbox.web().tabs(); }
     ToolRegistry& tools() { return m_tools; }
     // Whoever builds the kernel begins it.
     JobQueue& jobs() { return m_jobs; }

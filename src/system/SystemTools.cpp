@@ -25,7 +25,8 @@ Task<ToolResult> readText(Clipboard& clipboard) {
 }
 
 Task<ToolResult> listOpen(Platform computer, const FocusMemory& focus,
-                          std::function<Task<std::vector<QString>>(RequestScope)> browserTabs, RequestScope scope) {
+                          std::function<Task<std::vector<QString>>(RequestScope)> browserTabs,
+                          RequestScope scope) {
     std::vector<QString> tabs;
     if (browserTabs) tabs = co_await browserTabs(scope);
     auto text = Workspace::describe(computer, WorkingApp::of(scope, computer.apps, focus), tabs);
