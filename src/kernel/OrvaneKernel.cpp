@@ -6,6 +6,7 @@
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
 #include "foundation/PathCanonicalizer.h"
+#include "inference/NativeProvider.h"
 #include "memory/EarlierTurns.h"
 #include "platform/Power.h"
 #include "screen/WorkingApp.h"
@@ -54,16 +55,14 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
                  .routines = m_routines,
                  .jobs = m_jobs,
                  .peers = options.peers,
-                 .lastPlan = [this] { return m_plans.last ? m_plans.last->steps : std::vector<QString>(); }}),
+                 .lastPlan = [this] { return m_lastPlan ? m_lastPlan->steps : std::vector<QString>(); }}),
       m_tools(m_services.clock, m_airGap.gate()),
-      m_orchestrator(
-          {.clock = m_services.clock,
-           .provider = m_services.provider,
-           .tools = m_tools,
-           .approvals = m_approvals,
-           .ledger = m_ledger.get(),
-           .historyLimit =
-               m_services.catalogue.hardwareTier() == ModelCatalogue::HardwareTier::light ? 12000 : 24000}),
+      m_orchestrator({.clock = m_services.clock,
+                      .provider = m_services.provider,
+                      .tools = m_tools,
+                      .approvals = m_approvals,
+                      .ledger = m_ledger.get(),
+                      .contextTokens = NativeProvider::maxKVTokens(m_services.catalogue.hardwareTier())}),
       m_residency(
           m_services,
           {.isBusy = [this] { return isBusy(); },
@@ -144,7 +143,7 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
                       .orchestrator = m_orchestrator,
                       .conversations = m_conversations,
                       .routines = m_routines,
-                      .plans = m_plans,
+                      .lastPlan = m_lastPlan,
                       .tabs = m_toolbox.web().tabs(),
                       .airGap = m_airGap,
                       .ledger = m_ledger.get()},
@@ -162,18 +161,34 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
         tell(AgentEvent::Failed{"The request broke off: " + describe(error),
                                 AgentEvent::Failed::Kind::broken});
     }
-    co_await finish(std::move(scope), request, road.done(), outcome);
+    co_await finish(std::move(scope), request, outcome);
 }
 
-Task<> OrvaneKernel::finish(RequestScope scope, QString request, TabEnding::Done done, QString outcome) {
+// What decides over the tabs that a request opened.
+static TabEnding::Done doneFor(const Deeds& deeds) {
+    TabEnding::Done done{.sent = deeds.ledger.verified + deeds.ledger.unconfirmed > 0};
+    for (const auto& run : deeds.runs) {
+        const auto& nature = run.nature();
+        done.sendNotMade |= nature.sends && !done.sent;
+        done.playsMusic |= nature.playsTrack;
+        done.acted |= run.result.succeeded && nature.changesSomething && nature.isAction;
+    }
+    return done;
+}
+
+Task<> OrvaneKernel::finish(RequestScope scope, QString request, QString outcome) {
     // What still runs then is left to end by itself; it belongs to its own request and reaches no other.
     co_await m_orchestrator.waitUntilStopped(15s);
     co_await m_tools.waitUntilIdle(scope, 15s);
+    auto done = doneFor(scope->part<Deeds>());
     co_await m_toolbox.web().tabs().finish(request, done, scope);
 
-    if (const auto& plan = scope->part<TaskPlan>().plan()) {
-        m_plans.last = *plan;
-        if (!plan->isFinished()) m_plans.interrupted = *plan;
+    const auto& plan = scope->part<TaskPlan>().plan();
+    if (plan) m_lastPlan = *plan;
+    if (plan && !plan->isFinished()) {
+        m_conversations.interruptedPlan = *plan;
+    } else if (outcome != "asked") {
+        m_conversations.interruptedPlan.reset();
     }
     if (!m_isErased) m_residency.scheduleUnload();
     auto record = m_services.trace.finish(scope->traceId, outcome, m_services.clock.now(),
@@ -231,7 +246,7 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
     co_await attempt(m_threads.close());
     m_conversations.forgetAll();
     m_jobs.forgetAll();
-    m_plans = {};
+    m_lastPlan.reset();
     if (m_ledger) erased("audit log", co_await m_ledger->resetForFactoryReset());
     erased("secrets", co_await m_services.vault.resetForFactoryReset());
     if (reset.removeModels) {

@@ -79,7 +79,7 @@ public:
 
 private:
     Task<> walk(QString request, RequestChannel channel, RequestScope scope);
-    Task<> finish(RequestScope scope, QString request, TabEnding::Done done, QString outcome);
+    Task<> finish(RequestScope scope, QString request, QString outcome);
     void stop(AgentEvent::Failed reason);
     void tell(AgentEvent::Event event);
     std::unique_ptr<AuditLedger> openLedger();
@@ -104,7 +104,7 @@ private:
     ToolRegistry m_tools;
     Orchestrator m_orchestrator;
     ModelResidency m_residency;
-    Plans m_plans;
+    std::optional<TaskPlan::Plan> m_lastPlan;
 
     Observable<State> m_state{State::idle};
     bool m_isErased = false;

@@ -44,19 +44,25 @@ bool isSameAddress(const QString& one, const QString& other) {
     return plain(one) == plain(other);
 }
 
+// Whether the text is a run of whole words, written together: "báo cáo" names "baocao". The last of them may go on.
+static bool standsIn(const std::vector<QString>& words, const QString& text) {
+    constexpr qsizetype longEnoughToGoOn = 4;
+    for (auto first = words.begin(); first != words.end(); ++first) {
+        QString run;
+        for (auto word = first; word != words.end() && run.size() < text.size(); ++word) run += *word;
+        if (run == text || (text.size() >= longEnoughToGoOn && run.startsWith(text))) return true;
+    }
+    return false;
+}
+
 bool nameFile(const QString& words, const QString& fileName) {
     auto said = Text::words(Text::fold(words)), name = Text::words(Text::fold(fileName));
     static const std::set<QString> kinds{"pdf",  "doc", "docx", "xls",  "xlsx", "ppt",
                                          "pptx", "txt", "csv",  "file", "tep"};
     std::erase_if(name, [&](const QString& word) { return name.size() > 1 && kinds.contains(word); });
     if (name.empty()) return false;
-    auto together = Text::joined(said, "");
-    return std::all_of(name.begin(), name.end(),
-                       [&](const QString& word) {
-                           return std::find(said.begin(), said.end(), word) != said.end()
-                                  || (word.size() >= 4 && together.contains(word));
-                       })
-           || together.contains(Text::joined(name, ""));
+    return std::all_of(name.begin(), name.end(), [&](const QString& word) { return standsIn(said, word); })
+           || standsIn(said, Text::joined(name, ""));
 }
 
 bool readsFromFile(const QString& words) {
@@ -72,9 +78,31 @@ bool asksToAttach(const QString& words) {
     return phrases.isIn(words);
 }
 
+// "Email Lan that I'm late", "nhắn cho mẹ"; not "email from Lan?".
+static bool beginsWithSending(const QString& words) {
+    static const QRegularExpression beginning(
+        R"(^\W*(?:please |can you |could you )?(?:(?:send|forward|gửi|nhắn|chuyển tiếp) \w)"
+        R"(|(?:email|text|message) (?!from|about|of|mới|cuối|đầu|của|này|nào)\w))",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    return words.contains(beginning);
+}
+
 bool asksToSend(const QString& words) {
     static const Phrases phrases{"rồi gửi", "gửi đi", "gửi luôn", "and send", "send it", "then send"};
-    return phrases.isIn(words);
+    return phrases.isIn(words) || beginsWithSending(words);
+}
+
+bool asksForWords(const QString& words) {
+    static const Phrases phrases{
+        "translate",       "translation",      "how do you say",   "how do I say",
+        "how to say",      "what does",        "rephrase",         "reword",
+        "paraphrase",      "proofread",        "example sentence", "correct this sentence",
+        "correct my",      "dịch sang",        "dịch ra",          "dịch câu",
+        "dịch đoạn",       "dịch giúp",        "dịch cho",         "dịch hộ",
+        "dịch từ",         "dịch tin nhắn",    "bản dịch",         "nghĩa là gì",
+        "tiếng Anh là gì", "tiếng Việt là gì", "nói thế nào",      "viết lại câu",
+        "đặt câu",         "sửa chính tả"};
+    return phrases.firstInLabel(words).has_value();
 }
 
 } // namespace orvane::RequestWords
