@@ -40,6 +40,16 @@ bool isSameSite(const QString& one, const QString& other) {
     return first == second || first.endsWith("." + second) || second.endsWith("." + first);
 }
 
+ToolNature readsTheWeb() {
+    return {.alwaysShown = true,
+            .needs = {"web"},
+            .changesSomething = false,
+            .readsForAnswer = true,
+            .taints = true,
+            .title = L10n::Key::stepSearch,
+            .doing = L10n::Key::searchingWeb};
+}
+
 } // namespace
 
 WebTools::WebTools(Services services)
@@ -68,6 +78,9 @@ std::set<QString> WebTools::ownSites() const {
 // ---- Searching
 
 Tool WebTools::webAnswer() {
+    auto nature = readsTheWeb();
+    nature.titleDetail = StepTexts::query;
+    nature.citesSources = true;
     return {
         .name = "web_answer",
         .description =
@@ -82,15 +95,7 @@ Tool WebTools::webAnswer() {
             [this](JsonObject arguments, RequestScope scope) {
                 return answer(arguments["query"].stringValue().value_or("").trimmed(), scope);
             },
-        .nature = {.alwaysShown = true,
-                   .needs = {"web"},
-                   .changesSomething = false,
-                   .readsForAnswer = true,
-                   .taints = true,
-                   .title = L10n::Key::stepSearch,
-                   .titleDetail = StepTexts::query,
-                   .doing = L10n::Key::searchingWeb,
-                   .citesSources = true}};
+        .nature = nature};
 }
 
 Task<ToolResult> WebTools::answer(QString query, RequestScope scope) {
@@ -125,6 +130,12 @@ Task<ToolResult> WebTools::answer(QString query, RequestScope scope) {
 // ---- Reading
 
 Tool WebTools::readWebPage() {
+    auto nature = readsTheWeb();
+    nature.titleDetail = StepTexts::site;
+    nature.trace = [](const ToolCall& call, const ToolResult&) {
+        auto host = QUrl(call.arguments["url"].stringValue().value_or("")).host();
+        return "read_web_page(" + (host.isEmpty() ? "page" : host) + ")";
+    };
     return {.name = "read_web_page",
             .description =
                 "Reads a public web page or search URL invisibly in the background (HTTP + offscreen "
@@ -137,18 +148,7 @@ Tool WebTools::readWebPage() {
                 [this](JsonObject arguments, RequestScope scope) {
                     return read(arguments["url"].stringValue().value_or("").trimmed(), scope);
                 },
-            .nature = {.alwaysShown = true,
-                       .needs = {"web"},
-                       .changesSomething = false,
-                       .readsForAnswer = true,
-                       .taints = true,
-                       .title = L10n::Key::stepSearch,
-                       .titleDetail = StepTexts::site,
-                       .doing = L10n::Key::searchingWeb,
-                       .trace = [](const ToolCall& call, const ToolResult&) {
-                           auto host = QUrl(call.arguments["url"].stringValue().value_or("")).host();
-                           return "read_web_page(" + (host.isEmpty() ? "page" : host) + ")";
-                       }}};
+            .nature = nature};
 }
 
 Task<ToolResult> WebTools::read(QString address, RequestScope scope) {
