@@ -149,8 +149,13 @@ Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope
     auto ending = TabEnding::of(request, done);
     for (auto switched = record.switched.rbegin(); switched != record.switched.rend(); ++switched)
         co_await m_computer.browserTabs.select(switched->browser, switched->previous, {});
-    if (ending.verdict == TabEnding::Verdict::bringForward && done.acted && !scope.stop.stop_requested())
-        co_await bringForward(request, ending.reason, scope);
+    if (ending.verdict == TabEnding::Verdict::bringForward && done.acted) {
+        try {
+            co_await bringForward(request, ending.reason, scope);
+        } catch (const Cancelled&) {
+            // The person has no use for it any more. What is left to put right still is.
+        }
+    }
     if (ending.verdict != TabEnding::Verdict::close) {
         if (!record.opened.empty())
             log("Kept " + QString::number(record.opened.size()) + " tab(s) open: " + ending.reason + ".");
@@ -162,6 +167,7 @@ Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope
 
 // The person wants to see what was opened for them.
 Task<> TabDesk::bringForward(QString request, QString reason, RequestScope scope) {
+    throwIfStopped(scope.stop);
     auto app = WorkingApp::of(scope, m_computer.apps, m_focus);
     if (!app || isInFront(*app)) co_return;
     auto name = app->name.isEmpty() ? "App" : app->name;
@@ -173,11 +179,10 @@ Task<> TabDesk::bringForward(QString request, QString reason, RequestScope scope
 }
 
 Task<> TabDesk::closeOpened(Record::Opened opened) {
-    auto open = co_await tabs(opened.browser, {});
-    auto found =
-        open ? std::ranges::find(*open, opened.tab.id, &BrowserTab::id) : std::vector<BrowserTab>::iterator();
-    if (!open || found == open->end())
-        co_return log("Left a tab open: it could not be told apart for certain.");
+    auto listed = co_await tabs(opened.browser, {});
+    auto open = listed.value_or(std::vector<BrowserTab>());
+    auto found = std::ranges::find(open, opened.tab.id, &BrowserTab::id);
+    if (found == open.end()) co_return log("Left a tab open: it could not be told apart for certain.");
     auto tab = *found;
     if (!opened.isEphemeral && isInFront(opened.browser) && tab.isCurrent && tab.windowOrder == 1)
         co_return log("Left " + personal(siteOf(tab, "a tab")) + " open: the person is on it.");
