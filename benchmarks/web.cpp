@@ -7,6 +7,8 @@
 
 #include <QCoreApplication>
 
+#include <ctime>
+
 #include <libxml/HTMLparser.h>
 
 using namespace orvane;
@@ -31,6 +33,18 @@ QString article() {
             + QString::number(i) + ")</script>";
     }
     return html + "</article><footer>&copy; News</footer></body></html>";
+}
+
+// Our own share of the processor, which a busy machine does not stretch.
+Duration processorTime(const std::function<void()>& work) {
+    auto now = [] {
+        timespec time{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+    };
+    auto start = now();
+    work();
+    return now() - start;
 }
 
 // The text of the whole page, scripts included: less than we do.
@@ -70,9 +84,9 @@ int main(int argc, char** argv) {
             HTMLText::readable(html);
             SearchProvider::results(html, QUrl("http://news.example/"));
         };
-        // Room for a machine that does something else too.
-        bench.row(
-            name, [&] { read(whole); }, [&] { read(half); }, {.atMost = 30ms, .ratioAtMost = 3}, 9);
+        bench.rowOfTimes(
+            name, [&] { return processorTime([&] { read(whole); }); },
+            [&] { return processorTime([&] { read(half); }); }, {.atMost = 30ms, .ratioAtMost = 2.8}, 15);
     }
 
     auto page = article();
