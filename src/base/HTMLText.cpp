@@ -35,6 +35,13 @@ qsizetype next(QStringView text, QChar sign, qsizetype from) {
     return from < text.size() && text[from] == sign ? from : text.indexOf(sign, from);
 }
 
+// The next "<" that a name may follow: none stands right before another "<".
+qsizetype nextTag(QStringView html, qsizetype from) {
+    auto at = next(html, u'<', from);
+    while (at >= 0 && at + 1 < html.size() && html[at + 1] == u'<') ++at;
+    return at;
+}
+
 // What a page says around its content.
 constexpr std::array<QStringView, 11> sideBlocks{u"script", u"style",  u"noscript", u"svg",
                                                  u"nav",    u"header", u"footer",   u"aside",
@@ -49,13 +56,15 @@ struct SideTags {
     std::array<std::vector<qsizetype>, sideBlocks.size()> opening, closing;
 
     explicit SideTags(QStringView html) {
-        for (auto at = html.indexOf(u'<'); at >= 0; at = next(html, u'<', at + 1)) {
+        for (auto at = nextTag(html, 0); at >= 0; at = nextTag(html, at + 1)) {
             if (at + 1 >= html.size()) return;
             bool closes = html[at + 1] == u'/';
             auto name = at + (closes ? 2 : 1);
             if (name >= html.size() || !QStringView(u"afhinst").contains(QChar(lower(html[name])))) continue;
             for (size_t block = 0; block < sideBlocks.size(); ++block) {
-                if (!isNamed(html, name, sideBlocks[block])) continue;
+                if (lower(html[name]) != sideBlocks[block][0].unicode()
+                    || !isNamed(html, name, sideBlocks[block]))
+                    continue;
                 auto end = name + sideBlocks[block].size();
                 if (!closes && endsWord(html, end)) opening[block].push_back(at);
                 if (closes && end < html.size() && html[end] == u'>') closing[block].push_back(at);
@@ -246,8 +255,9 @@ bool endsLine(QChar sign) {
 
 // One space between words, no empty lines.
 QString tidied(const QString& text) {
-    QString out;
-    out.reserve(text.size());
+    QString out(text.size(), Qt::Uninitialized);
+    auto* const begin = out.data();
+    auto* end = begin;
     QChar gap;
     for (QChar sign : text) {
         if (endsLine(sign)) {
@@ -255,11 +265,13 @@ QString tidied(const QString& text) {
         } else if (sign == u' ' || sign == u'\t') {
             if (gap.isNull()) gap = u' ';
         } else {
-            if (!gap.isNull() && !out.isEmpty()) out += gap;
+            // Never longer than what was read: each gap stands for at least one sign.
+            if (!gap.isNull() && end != begin) *end++ = gap;
             gap = {};
-            out += sign;
+            *end++ = sign;
         }
     }
+    out.truncate(end - begin);
     return out;
 }
 
@@ -270,11 +282,11 @@ bool opens(QStringView html, qsizetype at, QStringView name) {
 }
 
 std::optional<Element> firstElement(QStringView html, QStringView name, qsizetype from) {
-    auto begin = html.indexOf(u'<', from);
-    while (begin >= 0 && !opens(html, begin, name)) begin = next(html, u'<', begin + 1);
+    auto begin = nextTag(html, from);
+    while (begin >= 0 && !opens(html, begin, name)) begin = nextTag(html, begin + 1);
     auto tagEnd = begin < 0 ? -1 : html.indexOf(u'>', begin);
     if (tagEnd < 0) return {};
-    for (auto end = html.indexOf(u'<', tagEnd); end >= 0; end = next(html, u'<', end + 1)) {
+    for (auto end = nextTag(html, tagEnd); end >= 0; end = nextTag(html, end + 1)) {
         auto close = end + 2 + name.size();
         if (close < html.size() && html[end + 1] == u'/' && html[close] == u'>'
             && isNamed(html, end + 2, name))

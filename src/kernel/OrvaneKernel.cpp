@@ -143,6 +143,7 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
                       .orchestrator = m_orchestrator,
                       .conversations = m_conversations,
                       .routines = m_routines,
+                      .people = m_toolbox.people(),
                       .lastPlan = m_lastPlan,
                       .tabs = m_toolbox.web().tabs(),
                       .airGap = m_airGap,
@@ -222,6 +223,8 @@ void OrvaneKernel::stop(AgentEvent::Failed reason) {
 }
 
 Task<bool> OrvaneKernel::shutDown() {
+    m_jobs.end();
+    alarms().end();
     m_residency.stop();
     m_conversations.cancelLearning();
     cancel();
@@ -246,6 +249,7 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
     co_await attempt(m_threads.close());
     m_conversations.forgetAll();
     m_jobs.forgetAll();
+    alarms().forgetAll();
     m_lastPlan.reset();
     if (m_ledger) erased("audit log", co_await m_ledger->resetForFactoryReset());
     erased("secrets", co_await m_services.vault.resetForFactoryReset());

@@ -74,8 +74,10 @@ public:
     RoutineBook& routines() { return m_routines; }
     TabDesk& tabs() { return m_toolbox.web().tabs(); }
     ToolRegistry& tools() { return m_tools; }
-    // Whoever builds the kernel begins it.
+    // Whoever builds the kernel begins these two.
     JobQueue& jobs() { return m_jobs; }
+    AlarmClock& alarms() { return m_toolbox.alarms(); }
+    PeopleBook& people() { return m_toolbox.people(); }
 
 private:
     Task<> walk(QString request, RequestChannel channel, RequestScope scope);

@@ -6,6 +6,7 @@
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
 #include "kernel/PromptPieces.h"
+#include "platform/Permissions.h"
 #include "request/RequestWords.h"
 #include "screen/WorkingApp.h"
 #include "voice/SpokenText.h"
@@ -132,6 +133,7 @@ Task<std::optional<QString>> RequestRoad::understand() {
                            + " s — " + inShort(read));
     m_scope->part<Understanding>() = read;
     m_scope->context.named = read.recipients;
+    auto people = co_await whoIsMeant(read.recipients);
     if (!read.material.empty()) m_scope->context.markTainted();
     m_shownTools =
         ToolFocus::shownFor(read.needs, m_services.tools.tools(SecurityTier::dangerous, {}, m_scope));
@@ -146,7 +148,20 @@ Task<std::optional<QString>> RequestRoad::understand() {
     }
     conversations.pendingRequest.reset();
     startPlan(read.steps);
-    co_return QString(m_scope->context.asked);
+    co_return m_scope->context.asked + people;
+}
+
+// The people book's words on those whom the request names. They count as the person's own.
+Task<QString> RequestRoad::whoIsMeant(std::vector<QString> names) {
+    auto& context = m_scope->context;
+    for (const auto& alias : m_services.people.known(names)) context.aliases.push_back(alias.name);
+    auto& permissions = m_services.kernel.computer.permissions;
+    bool namesPerson = std::ranges::any_of(names, [](const QString& name) { return !name.contains('@'); });
+    if (namesPerson && permissions.status(SystemPermission::contacts) == Permissions::Status::notDetermined)
+        co_await permissions.request(SystemPermission::contacts);
+    auto briefing = co_await m_services.people.briefing(names);
+    if (!briefing.isEmpty()) context.noteOwnData(briefing);
+    co_return briefing;
 }
 
 void RequestRoad::startPlan(const std::vector<QString>& steps, std::optional<QString> routine) {

@@ -6,6 +6,7 @@
 #include "kernel/Conversations.h"
 #include "kernel/KernelServices.h"
 #include "memory/RoutineBook.h"
+#include "people/PeopleBook.h"
 #include "request/RequestChannel.h"
 #include "request/Understanding.h"
 #include "safety/AirGap.h"
@@ -25,6 +26,7 @@ public:
         Orchestrator& orchestrator;
         Conversations& conversations;
         RoutineBook& routines;
+        const PeopleBook& people;
         // Outlives its request: the person can have it saved as a routine.
         std::optional<TaskPlan::Plan>& lastPlan;
         TabDesk& tabs;
@@ -46,6 +48,7 @@ private:
     // What the loop is to work on; nothing when the request was answered with a question.
     Task<std::optional<QString>> findGoal();
     Task<std::optional<QString>> understand();
+    Task<QString> whoIsMeant(std::vector<QString> names);
     void startPlan(const std::vector<QString>& steps, std::optional<QString> routine = {});
     Task<QString> background();
     Task<> work(QString goal);

@@ -1,5 +1,7 @@
 #include "kernel/Toolbox.h"
 
+#include "calendar/AlarmTools.h"
+#include "people/ConversationTools.h"
 #include "platform/Input.h"
 #include "system/MacControlTools.h"
 #include "system/MediaTools.h"
@@ -13,6 +15,11 @@ static Task<bool> rests(const Input& input) { co_return input.sinceLastInput() >
 
 Toolbox::Toolbox(Shared shared)
     : m_shared(std::move(shared)),
+      m_calendar(m_shared.kernel.computer, m_shared.kernel.clock),
+      m_alarms(m_shared.kernel.paths.dataRoot + "/alarms.json", m_shared.kernel.computer,
+               m_shared.kernel.clock),
+      m_people(m_shared.kernel.paths.dataRoot + "/people.json", m_shared.kernel.computer,
+               m_shared.kernel.clock),
       m_web({.computer = m_shared.kernel.computer,
              .clock = m_shared.kernel.clock,
              .settings = m_shared.kernel.settings,
@@ -41,13 +48,18 @@ std::vector<Tool> Toolbox::tools() {
          .shellPolicy = [&settings = kernel.settings] { return ShellPolicy::configured(settings); },
          .browserTabs = [this](RequestScope scope) { return m_web.tabs().inventory(scope); }}));
     add(m_web.all());
+    CalendarTools::Services calendar{m_calendar, kernel.clock, m_shared.language};
+    add(CalendarTools::all(calendar));
     add(m_shared.jobs.tools(m_shared.language));
     add(MacControlTools::all(computer, kernel.clock, kernel.folders));
     auto openUrl = [this](QUrl url, RequestScope scope) {
         return m_web.openPage(url.toString(QUrl::FullyEncoded), false, false, scope);
     };
-    add({MediaTools::playMusic(kernel.settings, openUrl), MediaTools::runShortcut(computer.processes)});
-    add({ToolFocus::expandTool(), TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
+    add({ConversationTools::startConversation(computer, kernel.clock, kernel.focus),
+         MediaTools::playMusic(kernel.settings, openUrl), MediaTools::runShortcut(computer.processes),
+         ToolFocus::expandTool()});
+    add(AlarmTools::all(m_alarms, calendar));
+    add({TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
     add({MemoryStore::rememberProfileTool(m_shared.memory)});
     return tools;
 }

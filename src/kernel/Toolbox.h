@@ -2,10 +2,13 @@
 // family is built here, and its tools get their place in `tools`. Main thread.
 #pragma once
 
+#include "calendar/AlarmClock.h"
+#include "calendar/CalendarWriter.h"
 #include "kernel/JobQueue.h"
 #include "kernel/KernelServices.h"
 #include "memory/MemoryStore.h"
 #include "memory/RoutineBook.h"
+#include "people/PeopleBook.h"
 #include "safety/AirGap.h"
 #include "safety/PathPolicy.h"
 #include "web/WebTools.h"
@@ -34,8 +37,14 @@ public:
     std::vector<Tool> tools();
     WebTools& web() { return m_web; }
 
+    AlarmClock& alarms() { return m_alarms; }
+    PeopleBook& people() { return m_people; }
+
 private:
     const Shared m_shared;
+    CalendarWriter m_calendar;
+    AlarmClock m_alarms;
+    PeopleBook m_people;
     WebTools m_web;
 };
 

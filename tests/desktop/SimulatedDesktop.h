@@ -11,6 +11,7 @@
 
 #include "desktop/SimulatedApps.h"
 #include "desktop/SimulatedMachine.h"
+#include "desktop/SimulatedRecords.h"
 #include "desktop/SimulatedWeb.h"
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
@@ -30,6 +31,9 @@ public:
     SimulatedInput input;
     SimulatedScreenPictures screenPictures;
     SimulatedSound sound;
+    SimulatedAlertSounds alertSounds;
+    SimulatedCalendar calendar;
+    SimulatedContacts contacts;
     SimulatedPower power;
     SimulatedMemory memory;
     SimulatedSystemInfo system;
@@ -52,6 +56,9 @@ public:
                 .input = input,
                 .screenPictures = screenPictures,
                 .sound = sound,
+                .alertSounds = alertSounds,
+                .calendar = calendar,
+                .contacts = contacts,
                 .power = power,
                 .memory = memory,
                 .system = system,
