@@ -206,6 +206,8 @@ void OrvaneApp::grabChatKey() {
 void OrvaneApp::act(IslandState::Notice notice) {
     if (notice == IslandState::Notice::languageModel) {
         spawn(loadModel(), "Loading the model");
+    } else if (notice == IslandState::Notice::browserTabs) {
+        m_tabs.allow();
     } else if (notice == IslandState::Notice::keychain) {
         spawn(askForKeychain(), "Asking for the keychain");
     } else if (auto wanted = permission(notice)) {

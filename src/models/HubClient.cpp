@@ -2,7 +2,8 @@
 
 #include "base/Descriptor.h"
 #include "base/Files.h"
-#include "models/HttpReply.h"
+#include "base/JsonValue.h"
+#include "foundation/HttpReply.h"
 
 #include <QFile>
 #include <QFileInfo>

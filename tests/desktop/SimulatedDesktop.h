@@ -12,6 +12,7 @@
 #include "desktop/SimulatedApps.h"
 #include "desktop/SimulatedMachine.h"
 #include "desktop/SimulatedRecords.h"
+#include "desktop/SimulatedWeb.h"
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
 #include "platform/Platform.h"
@@ -41,6 +42,8 @@ public:
     SimulatedPermissions permissions;
     SimulatedLoginItem loginItem;
     SimulatedProcesses processes{clock};
+    SimulatedTabs tabs;
+    SimulatedWebView webView;
     MemorySecrets secrets;
 
     Platform ports() {
@@ -65,6 +68,8 @@ public:
                 .loginItem = loginItem,
                 .processes = processes,
                 .sandbox = processes,
+                .browserTabs = tabs,
+                .webView = webView,
                 .secrets = secrets};
     }
 };

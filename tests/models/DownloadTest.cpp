@@ -1,6 +1,6 @@
 #include "DownloadTest.h"
 
-#include "models/HttpReply.h"
+#include "foundation/HttpReply.h"
 
 namespace orvane {
 

@@ -5,6 +5,7 @@
 #include "platform/linux/EvolutionContacts.h"
 #include "platform/linux/LinuxAppearance.h"
 #include "platform/linux/LinuxApps.h"
+#include "platform/linux/LinuxBrowserTabs.h"
 #include "platform/linux/LinuxClipboard.h"
 #include "platform/linux/LinuxHotKeys.h"
 #include "platform/linux/LinuxInput.h"
@@ -16,6 +17,7 @@
 #include "platform/linux/LinuxScreenPictures.h"
 #include "platform/linux/LinuxSound.h"
 #include "platform/linux/LinuxSystemInfo.h"
+#include "platform/linux/LinuxWebView.h"
 #include "platform/linux/LinuxWiFi.h"
 #include "platform/linux/LinuxWindows.h"
 #include "platform/linux/ProcessRunner.h"
@@ -27,7 +29,9 @@
 namespace orvane {
 
 struct LinuxPlatform::Parts {
-    explicit Parts(Clock& clock) : calendar(clock), memory(clock), processes(clock) {}
+    explicit Parts(Clock& clock) : clock(clock), calendar(clock), memory(clock), processes(clock) {}
+
+    Clock& clock;
 
     XServer server;
     XEvents events;
@@ -55,6 +59,8 @@ struct LinuxPlatform::Parts {
                                  + "/autostart"};
     ProcessRunner processes;
     BubblewrapSandbox sandbox{processes};
+    LinuxBrowserTabs browserTabs{clock, processes, QCoreApplication::applicationDirPath()};
+    LinuxWebView webView{processes, QCoreApplication::applicationDirPath() + "/orvane-page-reader"};
 };
 
 LinuxPlatform::LinuxPlatform(Clock& clock, Secrets& secrets)
@@ -84,6 +90,8 @@ Platform LinuxPlatform::ports() {
             .loginItem = m_parts->loginItem,
             .processes = m_parts->processes,
             .sandbox = m_parts->sandbox,
+            .browserTabs = m_parts->browserTabs,
+            .webView = m_parts->webView,
             .secrets = m_secrets};
 }
 
