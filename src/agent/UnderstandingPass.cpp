@@ -107,14 +107,17 @@ bool prefersSystemModel(ModelCatalogue::HardwareTier tier, std::optional<bool> p
     return isAvailable && preference.value_or(tier == ModelCatalogue::HardwareTier::light);
 }
 
+GenerateRequest request(const std::vector<QString>& said, const QString& recentConversation) {
+    return {.messages = question(said, recentConversation),
+            .jsonSchema = replySchema,
+            .maxTokens = 300,
+            .reading = true,
+            .prefixSlot = GenerateRequest::PrefixSlot::understanding};
+}
+
 Task<Understanding> read(std::vector<QString> said, QString recentConversation, InferenceProvider& provider,
                          Clock& clock, RequestScope scope) {
-    GenerateRequest request{.messages = question(said, recentConversation),
-                            .jsonSchema = replySchema,
-                            .maxTokens = 300,
-                            .reading = true,
-                            .prefixSlot = GenerateRequest::PrefixSlot::understanding};
-    auto reply = co_await ModelReading::reply(provider, clock, std::move(request), 20s, scope);
+    auto reply = co_await ModelReading::reply(provider, clock, request(said, recentConversation), 20s, scope);
     co_return parse(reply, said);
 }
 

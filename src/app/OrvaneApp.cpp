@@ -218,6 +218,8 @@ void OrvaneApp::grabChatKey() {
 void OrvaneApp::act(IslandState::Notice notice) {
     if (notice == IslandState::Notice::languageModel) {
         spawn(loadModel(), "Loading the model");
+    } else if (notice == IslandState::Notice::browserTabs) {
+        m_tabs.allow();
     } else if (notice == IslandState::Notice::keychain) {
         spawn(askForKeychain(), "Asking for the keychain");
     } else if (auto wanted = permission(notice)) {
@@ -286,7 +288,7 @@ Task<> OrvaneApp::loadModel() {
     m_island.apply(IslandState::Clear{IslandState::Notice::languageModel});
     {
         auto setup = models.beginSetupOperation(L10n::Key::stDownloadingModel);
-        co_await m_core.provider.warmUp();
+        co_await m_core.provider.download();
         m_kernel.scheduleUnload();
         auto english = models.displayError(AppLanguage::en),
              vietnamese = models.displayError(AppLanguage::vi);

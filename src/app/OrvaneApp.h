@@ -4,6 +4,7 @@
 
 #include "app/AlarmBell.h"
 #include "app/MenuBarExtraController.h"
+#include "app/TabsNotice.h"
 #include "shell/KernelClient.h"
 #include "shell/KernelEventBridge.h"
 #include "shell/OrvaneCore.h"
@@ -46,6 +47,7 @@ private:
     KernelClient m_client;
     QQmlEngine m_engine;
     IslandModel m_island;
+    TabsNotice m_tabs{m_core, m_island};
     ChatModel m_chat;
     IslandController m_controller;
     MenuBarExtraController m_menuBar;

@@ -1,6 +1,7 @@
 #include "kernel/RequestRoad.h"
 
 #include "agent/UnderstandingPass.h"
+#include "base/Deadline.h"
 #include "base/Text.h"
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
@@ -173,8 +174,14 @@ Task<QString> RequestRoad::background() {
     const auto& kernel = m_services.kernel;
     auto text = co_await m_services.conversations.recollection(m_request);
     text += PromptPieces::now(kernel.clock.localNow());
+    // No browser that hangs holds up the answer.
+    auto look = [&tabs = m_services.tabs, scope = m_scope](std::stop_token stop) {
+        return tabs.inventory(scope.with(stop));
+    };
+    auto tabs = co_await Deadline::tryRun(kernel.clock, 1s, m_scope.stop, look);
     text += PromptPieces::whereThePersonIs(kernel.computer,
-                                           WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus));
+                                           WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus),
+                                           tabs.value_or(std::vector<QString>()));
     co_return text.trimmed();
 }
 

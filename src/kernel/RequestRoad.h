@@ -12,6 +12,7 @@
 #include "safety/AirGap.h"
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
+#include "web/TabDesk.h"
 
 namespace orvane {
 
@@ -28,6 +29,7 @@ public:
         const PeopleBook& people;
         // Outlives its request: the person can have it saved as a routine.
         std::optional<TaskPlan::Plan>& lastPlan;
+        TabDesk& tabs;
         AirGap& airGap;
         AuditLedger* ledger = nullptr;
     };

@@ -2,6 +2,7 @@
 
 #include "calendar/AlarmTools.h"
 #include "people/ConversationTools.h"
+#include "platform/Input.h"
 #include "screen/VisionTools.h"
 #include "system/MacControlTools.h"
 #include "system/MediaTools.h"
@@ -11,13 +12,25 @@
 
 namespace orvane {
 
+static Task<bool> rests(const Input& input) { co_return input.sinceLastInput() >= 3s; }
+
 Toolbox::Toolbox(Shared shared)
     : m_shared(std::move(shared)),
       m_calendar(m_shared.kernel.computer, m_shared.kernel.clock),
       m_alarms(m_shared.kernel.paths.dataRoot + "/alarms.json", m_shared.kernel.computer,
                m_shared.kernel.clock),
       m_people(m_shared.kernel.paths.dataRoot + "/people.json", m_shared.kernel.computer,
-               m_shared.kernel.clock) {}
+               m_shared.kernel.clock),
+      m_web({.computer = m_shared.kernel.computer,
+             .clock = m_shared.kernel.clock,
+             .settings = m_shared.kernel.settings,
+             .focus = m_shared.kernel.focus,
+             .screen = {
+                 .awaitUserYield = [&input = m_shared.kernel.computer.input](
+                                       QString, QString, RequestScope) { return rests(input); },
+                 .canPostGlobalInput =
+                     [&input = m_shared.kernel.computer.input] { return input.sinceLastInput() >= 1500ms; }},
+             .peers = m_shared.peers}) {}
 
 std::vector<Tool> Toolbox::tools() {
     const auto& kernel = m_shared.kernel;
@@ -33,7 +46,9 @@ std::vector<Tool> Toolbox::tools() {
          .folders = kernel.folders,
          .gate = m_shared.airGap.gate(),
          .focus = kernel.focus,
-         .shellPolicy = [&settings = kernel.settings] { return ShellPolicy::configured(settings); }}));
+         .shellPolicy = [&settings = kernel.settings] { return ShellPolicy::configured(settings); },
+         .browserTabs = [this](RequestScope scope) { return m_web.tabs().inventory(scope); }}));
+    add(m_web.all());
     CalendarTools::Services calendar{m_calendar, kernel.clock, m_shared.language};
     add(CalendarTools::all(calendar));
     add(m_shared.jobs.tools(m_shared.language));
@@ -43,8 +58,12 @@ std::vector<Tool> Toolbox::tools() {
                                    .provider = kernel.provider,
                                    .catalogue = kernel.catalogue,
                                    .notifications = kernel.notifications})});
+    auto openUrl = [this](QUrl url, RequestScope scope) {
+        return m_web.openPage(url.toString(QUrl::FullyEncoded), false, false, scope);
+    };
     add({ConversationTools::startConversation(computer, kernel.clock, kernel.focus),
-         MediaTools::runShortcut(computer.processes), ToolFocus::expandTool()});
+         MediaTools::playMusic(kernel.settings, openUrl), MediaTools::runShortcut(computer.processes),
+         ToolFocus::expandTool()});
     add(AlarmTools::all(m_alarms, calendar));
     add({TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
     add({MemoryStore::rememberProfileTool(m_shared.memory)});

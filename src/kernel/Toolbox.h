@@ -11,6 +11,7 @@
 #include "people/PeopleBook.h"
 #include "safety/AirGap.h"
 #include "safety/PathPolicy.h"
+#include "web/WebTools.h"
 
 namespace orvane {
 
@@ -25,6 +26,7 @@ public:
         MemoryStore& memory;
         RoutineBook& routines;
         JobQueue& jobs;
+        Web::Peers peers;
         // The steps of the last plan, for a routine.
         std::function<std::vector<QString>()> lastPlan;
     };
@@ -33,6 +35,7 @@ public:
 
     // In the order in which the model reads them.
     std::vector<Tool> tools();
+    WebTools& web() { return m_web; }
 
     AlarmClock& alarms() { return m_alarms; }
     PeopleBook& people() { return m_people; }
@@ -42,6 +45,7 @@ private:
     CalendarWriter m_calendar;
     AlarmClock m_alarms;
     PeopleBook m_people;
+    WebTools m_web;
 };
 
 } // namespace orvane

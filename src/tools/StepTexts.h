@@ -13,6 +13,8 @@ namespace orvane::StepTexts {
 struct Source {
     QString domain;
     std::optional<QUrl> url;
+    // As the answer cites it: "[1]", or "[1][3]" for two pages of one site.
+    QString numbers;
     bool operator==(const Source&) const = default;
 };
 
