@@ -132,7 +132,7 @@ bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::opti
     scope->context.begin(request, m_conversations.earlierRequests());
     scope->part<EarlierTurns>().holdOutsideText = m_conversations.holdsOutsideText();
     // The person may go on elsewhere while Orvane works for them here.
-    scope->part<WorkingApp>().app = workingIn ? std::move(workingIn) : m_services.focus.target();
+    m_services.screen.beginTask(workingIn ? workingIn : m_services.focus.target(), scope);
     m_state.set(State::working);
     spawn(walk(request, channel, std::move(scope)), "Request");
     return true;
@@ -189,6 +189,7 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString request, QString outcome
     co_await m_tools.waitUntilIdle(scope, 15s);
     auto done = doneFor(scope->part<Deeds>());
     co_await m_toolbox.web().tabs().finish(request, done, scope);
+    m_services.screen.endTask(scope);
 
     const auto& plan = scope->part<TaskPlan>().plan();
     if (plan) m_lastPlan = *plan;

@@ -3,6 +3,7 @@
 #include "calendar/AlarmTools.h"
 #include "people/ConversationTools.h"
 #include "platform/Input.h"
+#include "screen/VisionTools.h"
 #include "system/MacControlTools.h"
 #include "system/MediaTools.h"
 #include "system/SystemTools.h"
@@ -52,6 +53,11 @@ std::vector<Tool> Toolbox::tools() {
     add(CalendarTools::all(calendar));
     add(m_shared.jobs.tools(m_shared.language));
     add(MacControlTools::all(computer, kernel.clock, kernel.folders));
+    add({VisionTools::lookClosely({.computer = computer,
+                                   .screen = kernel.screen,
+                                   .provider = kernel.provider,
+                                   .catalogue = kernel.catalogue,
+                                   .notifications = kernel.notifications})});
     auto openUrl = [this](QUrl url, RequestScope scope) {
         return m_web.openPage(url.toString(QUrl::FullyEncoded), false, false, scope);
     };

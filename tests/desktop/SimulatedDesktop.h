@@ -12,6 +12,7 @@
 #include "desktop/SimulatedApps.h"
 #include "desktop/SimulatedMachine.h"
 #include "desktop/SimulatedRecords.h"
+#include "desktop/SimulatedScreen.h"
 #include "desktop/SimulatedWeb.h"
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
@@ -28,8 +29,11 @@ public:
     SimulatedDisplays displays;
     Appearance appearance;
     SimulatedHotKeys hotKeys;
-    SimulatedInput input;
+    SimulatedAccessibility accessibility{apps, clock};
+    SimulatedBadges badges;
+    SimulatedInput input{apps, clipboard};
     SimulatedScreenPictures screenPictures;
+    SimulatedTextRecognition textRecognition;
     SimulatedSound sound;
     SimulatedAlertSounds alertSounds;
     SimulatedCalendar calendar;
@@ -49,12 +53,15 @@ public:
     Platform ports() {
         return {.apps = apps,
                 .windows = apps,
+                .accessibility = accessibility,
+                .badges = badges,
                 .clipboard = clipboard,
                 .displays = displays,
                 .appearance = appearance,
                 .hotKeys = hotKeys,
                 .input = input,
                 .screenPictures = screenPictures,
+                .textRecognition = textRecognition,
                 .sound = sound,
                 .alertSounds = alertSounds,
                 .calendar = calendar,
