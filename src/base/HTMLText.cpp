@@ -1,242 +1,321 @@
 #include "base/HTMLText.h"
 
-#include <QHash>
-#include <QSet>
+#include "base/Text.h"
 
-#include <algorithm>
-#include <optional>
+#include <array>
+#include <map>
+#include <vector>
 
-namespace orvane {
+namespace orvane::HTMLText {
 
 namespace {
 
-QHash<QString, QString> makeEntities() {
-    QHash<QString, QString> all{
-        {"amp", "&"},     {"lt", "<"},      {"gt", ">"},     {"quot", "\""},  {"apos", "'"},  {"nbsp", " "},
-        {"ndash", "–"},   {"mdash", "—"},   {"hellip", "…"}, {"rsquo", "’"},  {"lsquo", "‘"}, {"ldquo", "“"},
-        {"rdquo", "”"},   {"sbquo", "‚"},   {"bdquo", "„"},  {"laquo", "«"},  {"raquo", "»"}, {"bull", "•"},
-        {"middot", "·"},  {"copy", "©"},    {"reg", "®"},    {"trade", "™"},  {"deg", "°"},   {"plusmn", "±"},
-        {"times", "×"},   {"divide", "÷"},  {"frac14", "¼"}, {"frac12", "½"}, {"sup2", "²"},  {"sup3", "³"},
-        {"micro", "µ"},   {"sect", "§"},    {"para", "¶"},   {"cent", "¢"},   {"pound", "£"}, {"yen", "¥"},
-        {"euro", "€"},    {"ccedil", "ç"},  {"Ccedil", "Ç"}, {"aring", "å"},  {"Aring", "Å"}, {"aelig", "æ"},
-        {"AElig", "Æ"},   {"oslash", "ø"},  {"Oslash", "Ø"}, {"szlig", "ß"},  {"eth", "ð"},   {"ETH", "Ð"},
-        {"frac34", "¾"},  {"iexcl", "¡"},   {"iquest", "¿"}, {"shy", ""},     {"ordm", "º"},  {"ordf", "ª"},
-    };
-    const std::pair<const char*, QChar> marks[] = {
-        {"acute", u'\u0301'}, {"grave", u'\u0300'}, {"circ", u'\u0302'}, {"tilde", u'\u0303'}, {"uml", u'\u0308'}};
-    for (QChar letter : QString("aeiouyAEIOUYnN")) {
-        for (const auto& [name, mark] : marks) {
-            auto joined = (QString(letter) + mark).normalized(QString::NormalizationForm_C);
-            if (joined.size() == 1) all.insert(letter + QString(name), joined);
+// ---- Tags
+
+constexpr char16_t lower(QChar letter) {
+    auto code = letter.unicode();
+    return code >= 'A' && code <= 'Z' ? char16_t(code + 32) : code;
+}
+
+// The name stands here in small or capital letters.
+bool isNamed(QStringView html, qsizetype at, QStringView name) {
+    if (at + name.size() > html.size()) return false;
+    for (qsizetype i = 0; i < name.size(); ++i) {
+        if (lower(html[at + i]) != name[i].unicode()) return false;
+    }
+    return true;
+}
+
+bool endsWord(QStringView html, qsizetype at) {
+    return at >= html.size() || !(html[at].isLetterOrNumber() || html[at].isMark() || html[at] == u'_');
+}
+
+// What a page says around its content.
+constexpr std::array<QStringView, 11> sideBlocks{
+    u"script", u"style", u"noscript", u"svg", u"nav", u"header", u"footer", u"aside", u"form", u"iframe", u"template"};
+
+struct Span {
+    qsizetype begin = 0, end = 0;
+};
+
+// Every tag that begins or ends a side block: where its "<" stands, by block.
+struct SideTags {
+    std::array<std::vector<qsizetype>, sideBlocks.size()> opening, closing;
+
+    explicit SideTags(QStringView html) {
+        for (auto at = html.indexOf(u'<'); at >= 0; at = html.indexOf(u'<', at + 1)) {
+            if (at + 1 >= html.size()) return;
+            bool closes = html[at + 1] == u'/';
+            auto name = at + (closes ? 2 : 1);
+            for (size_t block = 0; block < sideBlocks.size(); ++block) {
+                if (!isNamed(html, name, sideBlocks[block])) continue;
+                auto end = name + sideBlocks[block].size();
+                if (!closes && endsWord(html, end)) opening[block].push_back(at);
+                if (closes && end < html.size() && html[end] == u'>') closing[block].push_back(at);
+            }
         }
     }
+};
+
+// Takes one kind of block out of the page, from each opening tag to the next closing one. `cuts` is what was taken out
+// already, in order: such text counts as gone. A block that is never closed stays.
+std::vector<Span> cutBlocks(QStringView html, const std::vector<qsizetype>& openings,
+                            const std::vector<qsizetype>& closings, qsizetype nameLength,
+                            const std::vector<Span>& cuts) {
+    std::vector<Span> all;
+    all.reserve(cuts.size());
+    auto cut = cuts.begin();
+    auto closing = closings.begin();
+    qsizetype done = 0;
+    for (auto opening : openings) {
+        while (cut != cuts.end() && cut->end <= opening) all.push_back(*cut++);
+        if (opening < done || (cut != cuts.end() && cut->begin <= opening)) continue;
+
+        // The end of the opening tag, and the closing tag behind it, both outside of what is gone.
+        auto next = cut;
+        auto tagEnd = html.indexOf(u'>', opening + 1 + nameLength);
+        for (; next != cuts.end() && next->begin < tagEnd; ++next) {
+            if (tagEnd < next->end) tagEnd = html.indexOf(u'>', next->end);
+        }
+        if (tagEnd < 0) break;
+        for (; closing != closings.end(); ++closing) {
+            if (*closing <= tagEnd) continue;
+            while (next != cuts.end() && next->end <= *closing) ++next;
+            if (next == cuts.end() || next->begin > *closing) break;
+        }
+        if (closing == closings.end()) break;
+        done = *closing + 2 + nameLength + 1;
+        while (cut != cuts.end() && cut->begin < done) ++cut;
+        all.push_back({opening, done});
+    }
+    all.insert(all.end(), cut, cuts.end());
     return all;
 }
 
-// What stands between "&" and ";".
-std::optional<QString> entity(QStringView name) {
-    if (!name.startsWith('#')) {
-        static const auto entities = makeEntities();
-        auto found = entities.find(name.toString());
-        return found == entities.end() ? std::nullopt : std::optional(*found);
+QString withoutSideBlocks(const QString& html) {
+    SideTags tags(html);
+    std::vector<Span> cuts;
+    for (size_t block = 0; block < sideBlocks.size(); ++block) {
+        if (!tags.opening[block].empty() && !tags.closing[block].empty())
+            cuts = cutBlocks(html, tags.opening[block], tags.closing[block], sideBlocks[block].size(), cuts);
     }
-    bool isHex = name.size() > 1 && name[1] == u'x', isNumber = false;
-    auto digits = name.sliced(isHex ? 2 : 1);
-    auto code = digits.toUInt(&isNumber, isHex ? 16 : 10);
-    bool isCharacter = isNumber && digits.front().isLetterOrNumber() && code <= 0x10FFFF
-                       && (code < 0xD800 || code > 0xDFFF);
-    if (!isCharacter) return {};
-    return QString::fromUcs4(reinterpret_cast<char32_t*>(&code), 1);
+    if (cuts.empty()) return html;
+    QString text;
+    text.reserve(html.size());
+    qsizetype from = 0;
+    for (const auto& cut : cuts) {
+        text += QStringView(html).mid(from, cut.begin - from);
+        text += u' ';
+        from = cut.end;
+    }
+    return text += QStringView(html).mid(from);
 }
 
-// What a tag does to the text around it.
-enum class Tag { endsLine, separates, standsInText };
-
-Tag kind(const QString& name) {
-    static const QSet<QString> lines{"br", "/p", "/div", "/li", "/tr", "/h1", "/h2", "/h3", "/h4", "/h5", "/h6"};
-    static const QSet<QString> inText{"a",    "abbr", "b",    "bdi",   "bdo",  "big", "cite",   "code",   "del",
-                                      "dfn",  "em",   "font", "i",     "ins",  "kbd", "mark",   "q",      "s",
-                                      "samp", "span", "sub",  "small", "sup",  "u",   "strike", "strong", "tt",
-                                      "time", "var",  "wbr",  "!--"};
-    if (lines.contains(name)) return Tag::endsLine;
-    return inText.contains(name.startsWith('/') ? name.sliced(1) : name) ? Tag::standsInText : Tag::separates;
+// Whether a line ends at this tag.
+bool breaksLine(QStringView html, qsizetype tag) {
+    if (tag + 1 >= html.size()) return false;
+    if (html[tag + 1] != u'/') return opens(html, tag, u"br");
+    if (tag + 3 < html.size() && lower(html[tag + 2]) == 'h' && html[tag + 3] >= u'1' && html[tag + 3] <= u'6')
+        return endsWord(html, tag + 4);
+    for (QStringView name : {u"p", u"div", u"li", u"tr"}) {
+        if (isNamed(html, tag + 2, name) && endsWord(html, tag + 2 + name.size())) return true;
+    }
+    return false;
 }
 
-bool breaksLine(QChar c) {
-    return (c >= u'\n' && c <= u'\r') || c == u'\u0085' || c == u'\u2028' || c == u'\u2029';
-}
-
-// Takes the markup away. A line break in the source counts only beside a tag: within a sentence it is a blank.
-class Flattener {
-public:
-    explicit Flattener(QStringView html) : m_html(html) {}
-
-    QString run() {
-        while (m_at < m_html.size()) {
-            if (!readTag()) readCharacter(m_html[m_at++]);
+// Puts a sign in place of each tag that `isMeant`. A "<" with no ">" behind it is no tag.
+template <class IsMeant>
+QString replaceTags(const QString& html, QChar sign, IsMeant isMeant) {
+    QString text;
+    text.reserve(html.size());
+    qsizetype from = 0, end = 0;
+    for (auto tag = html.indexOf(u'<'); tag >= 0; tag = html.indexOf(u'<', tag)) {
+        if (!isMeant(tag)) {
+            ++tag;
+            continue;
         }
-        return std::move(m_text);
-    }
-
-private:
-    bool readTag() {
-        if (m_html[m_at] != u'<' || !m_hasTags || m_at + 1 == m_html.size()) return false;
-        auto next = m_html[m_at + 1];
-        if (!next.isLetter() && !QStringView(u"/!?").contains(next)) return false;
-        qsizetype end = -1;
-        if (m_html.sliced(m_at).startsWith(u"<!--")) end = m_html.indexOf(u"-->", m_at + 4);
-        end = end >= 0 ? end + 2 : m_html.indexOf(u'>', m_at + 1);
-        m_hasTags = end >= 0;
-        if (!m_hasTags) return false;
-
-        auto name = nameOf(m_html.sliced(m_at + 1, end - m_at - 1));
-        // Of links that touch, as in a menu, each is a word.
-        if (name == "a" && m_afterLink == m_at) m_text += ' ';
-        m_at = end + 1;
-        if (name == "/a") m_afterLink = m_at;
-        auto kind = orvane::kind(name);
-        if (kind == Tag::standsInText) return true;
-        if (std::exchange(m_broken, false)) m_text += m_inRow ? ' ' : '\n';
-        if (name == "/td" || name == "/th") {
-            // The cells of a row stand side by side.
-            while (!m_text.isEmpty() && m_text.back().isSpace()) m_text.chop(1);
-        }
-        m_text += kind == Tag::endsLine ? '\n' : ' ';
-        m_afterTag = true;
-        if (name == "tr") m_inRow = true;
-        if (name == "/tr" || name == "/table") m_inRow = false;
-        if (name == "pre") m_keepsLines = true;
-        if (name == "/pre") m_keepsLines = false;
-        return true;
-    }
-
-    void readCharacter(QChar c) {
-        if (breaksLine(c)) {
-            if (m_keepsLines || m_afterTag) {
-                m_text += m_inRow && !m_keepsLines ? ' ' : '\n';
-            } else {
-                m_broken = true;
-            }
-            return;
-        }
-        if (!c.isSpace()) {
-            if (std::exchange(m_broken, false)) m_text += ' ';
-            m_afterTag = false;
-        }
-        m_text += c;
-    }
-
-    static QString nameOf(QStringView tag) {
-        if (tag.startsWith(u"!--")) return "!--";
-        qsizetype end = tag.startsWith(u'/') ? 1 : 0;
-        while (end < tag.size() && tag[end].isLetterOrNumber()) ++end;
-        return tag.first(end).toString().toLower();
-    }
-
-    QStringView m_html;
-    qsizetype m_at = 0;
-    qsizetype m_afterLink = -1;
-    QString m_text;
-    // Whether any tag ends from here on.
-    bool m_hasTags = true;
-    bool m_keepsLines = false;
-    bool m_inRow = false;
-    bool m_afterTag = true;
-    // The source went to a new line within a text.
-    bool m_broken = false;
-};
-
-// Where the next "<name" begins that is not the beginning of a longer name.
-qsizetype opening(const QString& html, const QString& name, qsizetype from) {
-    while ((from = html.indexOf("<" + name, from, Qt::CaseInsensitive)) >= 0) {
-        auto end = from + 1 + name.size();
-        if (end == html.size() || !(html[end].isLetterOrNumber() || html[end] == u'_')) return from;
-        from = end;
-    }
-    return -1;
-}
-
-// A blank in place of each element of that name. One that is never closed stays.
-QString without(const QString& html, const QString& name) {
-    QString rest;
-    qsizetype done = 0;
-    auto closing = "</" + name + ">";
-    for (qsizetype start; (start = opening(html, name, done)) >= 0;) {
-        auto content = html.indexOf('>', start);
-        auto end = content < 0 ? -1 : html.indexOf(closing, content, Qt::CaseInsensitive);
+        if (end <= tag) end = html.indexOf(u'>', tag);
         if (end < 0) break;
-        rest += QStringView(html).sliced(done, start - done);
-        rest += ' ';
-        done = end + closing.size();
+        text += QStringView(html).mid(from, tag - from);
+        text += sign;
+        from = tag = end + 1;
     }
-    return rest += QStringView(html).sliced(done);
+    return text += QStringView(html).mid(from);
 }
 
-// From the first opening to the last closing tag of that name.
-QString element(const QString& html, const QString& name) {
-    auto start = opening(html, name, 0);
-    auto closing = "</" + name + ">";
-    auto end = start < 0 ? -1 : html.lastIndexOf(closing, -1, Qt::CaseInsensitive);
-    return end > start ? html.sliced(start, end + closing.size() - start) : QString();
+// ---- Entities
+
+// The name at an "&", up to its ";"; empty when none stands there.
+QStringView entityAt(QStringView text, qsizetype at) {
+    constexpr qsizetype longest = 8;
+    for (auto end = at + 1; end < text.size() && end <= at + longest; ++end) {
+        if (text[end] == u';') return text.mid(at + 1, end - at - 1);
+        if (!text[end].isLetterOrNumber() && text[end] != u'#') return {};
+    }
+    return {};
+}
+
+char16_t namedSign(QStringView name) {
+    static const std::map<QStringView, char16_t> signs{
+        {u"amp", u'&'},        {u"lt", u'<'},         {u"gt", u'>'},         {u"quot", u'"'},
+        {u"#39", u'\''},       {u"apos", u'\''},      {u"nbsp", u' '},       {u"ndash", u'\u2013'},
+        {u"mdash", u'\u2014'}, {u"hellip", u'\u2026'}, {u"rsquo", u'\u2019'}, {u"lsquo", u'\u2018'},
+        {u"ldquo", u'\u201C'}, {u"rdquo", u'\u201D'}, {u"#x27", u'\''},      {u"#x2F", u'/'}};
+    auto found = signs.find(name);
+    return found == signs.end() ? char16_t(0) : found->second;
+}
+
+// "eacute" is "é".
+char16_t accentedLetter(QStringView name) {
+    static const auto letters = [] {
+        const std::pair<const char*, char16_t> marks[] = {
+            {"acute", 0x301}, {"grave", 0x300}, {"circ", 0x302}, {"tilde", 0x303}, {"uml", 0x308}};
+        std::map<QString, char16_t> all;
+        for (QChar letter : QString("aeiouyAEIOUYnN")) {
+            for (const auto& [mark, sign] : marks) {
+                auto composed = (QString(letter) + QChar(sign)).normalized(QString::NormalizationForm_C);
+                if (composed.size() == 1) all.emplace(letter + QString(mark), composed.front().unicode());
+            }
+        }
+        return all;
+    }();
+    auto found = letters.find(name.toString());
+    return found == letters.end() ? char16_t(0) : found->second;
+}
+
+// Writes the character of the reference at an "&#" and moves behind it; false when there is none.
+bool appendReference(QStringView text, qsizetype& at, QString& out) {
+    auto digit = at + 2;
+    bool isHex = digit < text.size() && text[digit] == u'x';
+    if (isHex) ++digit;
+    auto first = digit;
+    quint64 code = 0;
+    bool isNumber = true;
+    for (; digit < text.size(); ++digit) {
+        auto sign = lower(text[digit]);
+        bool isLetter = sign >= 'a' && sign <= 'f';
+        if (!isLetter && !(sign >= '0' && sign <= '9')) break;
+        if (isLetter && !isHex) isNumber = false;
+        code = std::min<quint64>(code * (isHex ? 16 : 10) + (isLetter ? sign - 'a' + 10 : sign - '0'), 0x110000);
+    }
+    if (digit == first || digit >= text.size() || text[digit] != u';') return false;
+    if (!isNumber || code > 0x10FFFF || (code >= 0xD800 && code <= 0xDFFF)) return false;
+    out += QChar::fromUcs4(char32_t(code));
+    at = digit + 1;
+    return true;
+}
+
+// Copies the text and asks at each "&" for what stands there in truth.
+template <class Append>
+QString replaceEntities(const QString& text, Append append) {
+    auto at = text.indexOf(u'&');
+    if (at < 0) return text;
+    QString out;
+    out.reserve(text.size());
+    qsizetype from = 0;
+    while (at >= 0) {
+        out += QStringView(text).mid(from, at - from);
+        from = at;
+        if (!append(at, out)) {
+            out += u'&';
+            at = from + 1;
+        }
+        from = at;
+        at = text.indexOf(u'&', at);
+    }
+    return out += QStringView(text).mid(from);
+}
+
+bool endsLine(QChar sign) {
+    auto code = sign.unicode();
+    return (code >= 0x0A && code <= 0x0D) || code == 0x85 || code == 0x2028 || code == 0x2029;
+}
+
+// One space between words, no empty lines.
+QString tidied(const QString& text) {
+    QString out;
+    out.reserve(text.size());
+    QChar gap;
+    for (QChar sign : text) {
+        if (endsLine(sign)) {
+            gap = u'\n';
+        } else if (sign == u' ' || sign == u'\t') {
+            if (gap.isNull()) gap = u' ';
+        } else {
+            if (!gap.isNull() && !out.isEmpty()) out += gap;
+            gap = {};
+            out += sign;
+        }
+    }
+    return out;
 }
 
 } // namespace
 
-QString HTMLText::decodeEntities(const QString& text) {
-    QString decoded;
-    qsizetype done = 0;
-    for (qsizetype start = 0; (start = text.indexOf('&', start)) >= 0; ++start) {
-        // No name is longer.
-        auto end = QStringView(text).sliced(start, std::min<qsizetype>(12, text.size() - start)).indexOf(u';');
-        if (end < 2) continue;
-        auto character = entity(QStringView(text).sliced(start + 1, end - 1));
-        if (!character) continue;
-        decoded += QStringView(text).sliced(done, start - done);
-        decoded += *character;
-        done = start + end + 1;
-        start = done - 1;
-    }
-    return decoded += QStringView(text).sliced(done);
+bool opens(QStringView html, qsizetype at, QStringView name) {
+    return isNamed(html, at + 1, name) && endsWord(html, at + 1 + name.size());
 }
 
-QString HTMLText::plain(const QString& html) {
-    auto text = decodeEntities(Flattener(html).run());
-    QString lines;
-    bool startsWord = true, startsLine = true;
-    for (QChar c : text) {
-        if (breaksLine(c)) {
-            startsLine = true;
-        } else if (c == u' ' || c == u'\t') {
-            startsWord = true;
-        } else {
-            if (startsLine) {
-                if (!lines.isEmpty()) lines += '\n';
-            } else if (startsWord) {
-                lines += ' ';
-            }
-            startsWord = startsLine = false;
-            lines += c;
+std::optional<Element> firstElement(QStringView html, QStringView name, qsizetype from) {
+    auto begin = html.indexOf(u'<', from);
+    while (begin >= 0 && !opens(html, begin, name)) begin = html.indexOf(u'<', begin + 1);
+    auto tagEnd = begin < 0 ? -1 : html.indexOf(u'>', begin);
+    if (tagEnd < 0) return {};
+    for (auto end = html.indexOf(u'<', tagEnd); end >= 0; end = html.indexOf(u'<', end + 1)) {
+        auto close = end + 2 + name.size();
+        if (close < html.size() && html[end + 1] == u'/' && html[close] == u'>' && isNamed(html, end + 2, name))
+            return Element{.inner = tagEnd + 1, .innerEnd = end, .begin = begin, .end = close + 1};
+    }
+    return {};
+}
+
+QString decodeEntities(const QString& text) {
+    // Twice, since a page may write the "&" of a letter as an entity of its own.
+    auto named = replaceEntities(text, [&](qsizetype& at, QString& out) {
+        auto name = entityAt(text, at);
+        auto sign = namedSign(name);
+        if (!sign) return false;
+        out += QChar(sign);
+        at += name.size() + 2;
+        return true;
+    });
+    return replaceEntities(named, [&](qsizetype& at, QString& out) {
+        if (at + 1 < named.size() && named[at + 1] == u'#') return appendReference(named, at, out);
+        auto name = entityAt(named, at);
+        auto letter = accentedLetter(name);
+        if (!letter) return false;
+        out += QChar(letter);
+        at += name.size() + 2;
+        return true;
+    });
+}
+
+QString plain(const QString& html) {
+    auto lines = replaceTags(html, u'\n', [&](qsizetype tag) { return breaksLine(html, tag); });
+    auto text = replaceTags(
+        lines, u' ', [&](qsizetype tag) { return tag + 1 < lines.size() && lines[tag + 1] != u'>'; });
+    return tidied(decodeEntities(text));
+}
+
+QString readable(const QString& html) {
+    auto page = withoutSideBlocks(html);
+    for (QStringView name : {u"article", u"main"}) {
+        // To the last closing tag: a page may have several.
+        auto first = firstElement(page, name);
+        if (!first) continue;
+        auto end = first->end;
+        for (auto tag = page.lastIndexOf(u'<'); tag >= end; tag = page.lastIndexOf(u'<', tag - 1)) {
+            auto close = tag + 2 + name.size();
+            if (close >= page.size() || page[tag + 1] != u'/' || page[close] != u'>' || !isNamed(page, tag + 2, name))
+                continue;
+            end = close + 1;
+            break;
         }
-    }
-    return lines;
-}
-
-QString HTMLText::document(const QString& html) {
-    auto text = html;
-    for (auto name : {"script", "style", "svg", "nav", "template"}) text = without(text, name);
-    return plain(text);
-}
-
-QString HTMLText::readable(const QString& html) {
-    auto page = html;
-    for (auto name : {"script", "style", "noscript", "svg", "nav", "header", "footer", "aside", "form", "iframe",
-                      "template"})
-        page = without(page, name);
-    for (auto name : {"article", "main"}) {
-        auto text = plain(element(page, name));
-        if (text.size() > 400) return text;
+        auto text = plain(page.mid(first->begin, end - first->begin));
+        // A short one is only a teaser.
+        if (Text::isLongerThan(text, 400)) return text;
     }
     return plain(page);
 }
 
-} // namespace orvane
+} // namespace orvane::HTMLText

@@ -1,20 +1,30 @@
-// HTML as text that a model can read. Never fails, and takes time only in proportion to the page.
+// HTML as text that people and models read. Each function passes over the page a fixed number of times, whatever
+// stands in it: pages come from anybody.
+//
+//     HTMLText::readable("<nav>Home</nav><p>Hello<br>World</p>")      // "Hello\nWorld"
 #pragma once
 
 #include <QString>
 
+#include <optional>
+
 namespace orvane::HTMLText {
 
-// "&eacute;" and "&#233;" as "é". What is no known entity stays.
+// "&eacute;" and "&#233;" become "é". What is no character of HTML's stays as it is.
 QString decodeEntities(const QString& text);
-
-// A line for each paragraph, heading, list item and table row, without markup.
+// Without tags; a line for each paragraph, list item, heading and table row.
 QString plain(const QString& html);
-
-// What a page says: its article where it has one of some length, without scripts, menus and forms.
+// The same for a whole page, without scripts, navigation and the like; its article alone where it has a long one.
 QString readable(const QString& html);
 
-// All that a book or a letter says: only its table of contents and what is no text are left out.
-QString document(const QString& html);
+// Where the first element of this name stands that is opened and closed; the name in small letters.
+struct Element {
+    // Behind its opening tag, and before its closing one.
+    qsizetype inner = 0, innerEnd = 0;
+    qsizetype begin = 0, end = 0;
+};
+std::optional<Element> firstElement(QStringView html, QStringView name, qsizetype from = 0);
+// Whether a tag of this name opens here, at a "<".
+bool opens(QStringView html, qsizetype at, QStringView name);
 
 } // namespace orvane::HTMLText

@@ -40,7 +40,8 @@ Task<std::optional<QByteArray>> DocumentReader::run(std::vector<QString> argumen
 }
 
 Task<std::optional<DocumentReader::Document>> DocumentReader::read(QString path, std::stop_token stop) {
-    auto printed = co_await run({"text"}, path, stop);
+    std::vector<QString> arguments(1, "text");
+    auto printed = co_await run(std::move(arguments), path, stop);
     if (!printed) co_return std::nullopt;
     auto parse = [&] {
         auto kind = printed->indexOf('\n');
@@ -52,7 +53,9 @@ Task<std::optional<DocumentReader::Document>> DocumentReader::read(QString path,
 }
 
 Task<std::vector<Sheet>> DocumentReader::sheets(QString path, qsizetype rowLimit, std::stop_token stop) {
-    auto printed = co_await run({"sheets", QString::number(rowLimit)}, path, stop);
+    std::vector<QString> arguments(1, "sheets");
+    arguments.push_back(QString::number(rowLimit));
+    auto printed = co_await run(std::move(arguments), path, stop);
     if (!printed) co_return std::vector<Sheet>();
     auto parse = [&] { return Sheet::read(*printed); };
     auto sheets = co_await m_worker.run(parse);

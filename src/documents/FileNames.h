@@ -1,7 +1,7 @@
 // How people call their files, and which file a name fits: "my CV", "the budget spreadsheet", "báo cáo quý 3.docx".
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <optional>
 #include <set>

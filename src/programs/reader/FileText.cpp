@@ -5,7 +5,9 @@
 #include "base/HTMLText.h"
 #include "base/Text.h"
 #include "formats/CSV.h"
+#include "formats/HTMLDocument.h"
 #include "formats/Office.h"
+#include "formats/OldWord.h"
 #include "formats/PlainText.h"
 #include "formats/RichText.h"
 #include "formats/ZipReader.h"
@@ -13,7 +15,6 @@
 #include <QBuffer>
 #include <QFileInfo>
 #include <QImageReader>
-#include <QProcess>
 #include <QRegularExpression>
 #include <QStringDecoder>
 
@@ -101,15 +102,12 @@ std::optional<QString> richText(const QString& path) {
     return bytes ? RichText::read(*bytes) : std::nullopt;
 }
 
-// The format that Word had until 2007. Many programs write rich text under its name.
+// Many programs write rich text under the name of a Word document.
 std::optional<QString> oldWord(const QString& path) {
-    if (auto text = richText(path)) return text;
-    QFile file(path);
-    if (!file.open(QFile::ReadOnly) || file.read(4) != "\xD0\xCF\x11\xE0") return {};
-    QProcess converter;
-    converter.start("catdoc", {"-dutf-8", "-w", path});
-    if (!converter.waitForFinished(20'000) || converter.exitCode() != 0) return {};
-    return QString::fromUtf8(converter.readAllStandardOutput());
+    auto bytes = bytesOf(path);
+    if (!bytes) return {};
+    auto text = OldWord::read(*bytes);
+    return text ? text : RichText::read(*bytes);
 }
 
 std::optional<QString> webPage(const QString& path) {
@@ -121,7 +119,7 @@ std::optional<QString> webPage(const QString& path) {
     // A page that was saved from the web has more around it than what it says; a word processor's has not.
     static const QRegularExpression ofTheWeb("<(article|main|footer|form|iframe)\\b",
                                              QRegularExpression::CaseInsensitiveOption);
-    return html.contains(ofTheWeb) ? HTMLText::readable(html) : HTMLText::document(html);
+    return html.contains(ofTheWeb) ? HTMLText::readable(html) : HTMLDocument::text(html);
 }
 
 // Its text as it stands, and for people its size and its columns.

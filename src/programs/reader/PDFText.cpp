@@ -1,5 +1,6 @@
 #include "PDFText.h"
 
+#include "PDFLines.h"
 #include "TextRecognition.h"
 #include "base/Text.h"
 
@@ -21,18 +22,8 @@ constexpr qsizetype fewCharacters = 24;
 // Who waits for a document waits half a minute. Pages that come later keep the little text that they have.
 constexpr qint64 recognitionEnds = 18'000;
 
-// Some programs take accented letters from a second font, and such letters come apart from their words.
-bool isScattered(const QString& text) {
-    qsizetype words = 0, lone = 0;
-    for (const auto& word : Text::words(text)) {
-        ++words;
-        if (word.size() == 1 && word.front().isLetter() && word.front().unicode() >= 0x80) ++lone;
-    }
-    return lone > 5 && lone * 10 > words;
-}
-
 // Joined letters taken apart ("ﬁ"), and words joined again that were divided at a line's end.
-QString mended(QString text) {
+QString plain(QString text) {
     static const std::pair<QChar, const char*> joined[] = {{u'ﬀ', "ff"},  {u'ﬁ', "fi"},  {u'ﬂ', "fl"},
                                                            {u'ﬃ', "ffi"}, {u'ﬄ', "ffl"}, {u'ﬅ', "st"}, {u'ﬆ', "st"}};
     text.replace("\r\n", "\n");
@@ -46,11 +37,12 @@ QString mended(QString text) {
 
 class Pages {
 public:
-    Pages(QPdfDocument& document, int recognizeUpTo) : m_document(document) {
+    Pages(const QByteArray& pdf, QPdfDocument& document, int recognizeUpTo) : m_document(document) {
         m_clock.start();
+        PDFLines lines(pdf);
         for (int page = 0; page < document.pageCount(); ++page) {
-            m_texts.push_back(mended(document.getAllText(page).text()));
-            bool isPicture = !Text::isLongerThan(m_texts.back(), fewCharacters) || isScattered(m_texts.back());
+            m_texts.push_back(lines.mended(page, plain(document.getAllText(page).text())));
+            bool isPicture = !Text::isLongerThan(m_texts.back(), fewCharacters);
             auto size = document.pagePointSize(page);
             if (isPicture && size.width() > 0 && size.height() > 0 && int(m_pictures.size()) < recognizeUpTo)
                 m_pictures.push_back(page);
@@ -80,7 +72,7 @@ private:
             auto page = m_pictures[i];
             auto text = recognition.recognize(picture(page));
             auto& own = m_texts[size_t(page)];
-            if (isScattered(own) ? !text.isEmpty() : Text::length(text) > Text::length(own)) own = text;
+            if (Text::length(text) > Text::length(own)) own = text;
         }
     }
 
@@ -108,7 +100,7 @@ std::optional<PDFText> PDFText::read(const QByteArray& pdf, int recognizeUpTo) {
     QPdfDocument document;
     document.load(&bytes);
     if (document.status() != QPdfDocument::Status::Ready) return {};
-    Pages pages(document, recognizeUpTo);
+    Pages pages(pdf, document, recognizeUpTo);
     pages.recognize();
     return PDFText{document.pageCount(), pages.text()};
 }

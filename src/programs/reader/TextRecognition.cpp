@@ -48,6 +48,28 @@ QImage onPaper(const QImage& picture) {
     return paper;
 }
 
+// A photographed page lies in the shadow of the hand that took it. Its paper becomes white all over.
+QImage evenlyLit(QImage grey) {
+    constexpr int block = 32, darkestPaper = 70;
+    QImage paper((grey.width() + block - 1) / block, (grey.height() + block - 1) / block, QImage::Format_Grayscale8);
+    paper.fill(darkestPaper);
+    for (int y = 0; y < grey.height(); ++y) {
+        auto* dots = grey.constScanLine(y);
+        auto* brightest = paper.scanLine(y / block);
+        for (int x = 0; x < grey.width(); ++x)
+            brightest[x / block] = std::max(brightest[x / block], dots[x]);
+    }
+    paper = paper.scaled(grey.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                .convertToFormat(QImage::Format_Grayscale8);
+    for (int y = 0; y < grey.height(); ++y) {
+        auto* dots = grey.scanLine(y);
+        auto* light = paper.constScanLine(y);
+        for (int x = 0; x < grey.width(); ++x)
+            dots[x] = uchar(std::min(255, 255 * dots[x] / std::max<int>(light[x], darkestPaper)));
+    }
+    return grey;
+}
+
 } // namespace
 
 TextRecognition::TextRecognition() {
@@ -56,6 +78,7 @@ TextRecognition::TextRecognition() {
         if (m_engine->Init(nullptr, languages, tesseract::OEM_LSTM_ONLY) == 0) break;
         m_engine.reset();
     }
+    if (m_engine) m_engine->SetPageSegMode(tesseract::PSM_AUTO);
 }
 
 TextRecognition::~TextRecognition() = default;
@@ -63,7 +86,7 @@ TextRecognition::~TextRecognition() = default;
 QString TextRecognition::recognize(QImage picture) {
     if (!m_engine || picture.isNull()) return {};
     if (picture.hasAlphaChannel()) picture = onPaper(picture);
-    picture = inGoodSize(picture).convertToFormat(QImage::Format_Grayscale8);
+    picture = evenlyLit(inGoodSize(picture).convertToFormat(QImage::Format_Grayscale8));
     m_engine->SetImage(picture.constBits(), picture.width(), picture.height(), 1, int(picture.bytesPerLine()));
     m_engine->SetSourceResolution(200);
     if (m_engine->Recognize(nullptr) != 0) return {};
