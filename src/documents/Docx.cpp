@@ -23,7 +23,8 @@ const QString documentEnd = "<w:sectPr/></w:body></w:document>";
 int size(Kind kind) { return kind == Kind::heading3 ? 24 : kind == Kind::heading2 ? 28 : 36; }
 
 QString written(const Markdown::Line& line) {
-    QString paragraph = "<w:p>";
+    // Ten points below each, or the lines of a letter stand like one block.
+    QString paragraph = R"(<w:p><w:pPr><w:spacing w:after="200"/></w:pPr>)";
     for (const auto& run : line.runs) {
         paragraph += "<w:r>";
         if (line.isHeading()) {

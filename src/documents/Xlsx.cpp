@@ -58,8 +58,25 @@ bool hasPipes(const QString& table) {
     });
 }
 
+// Wide enough for what stands in them, or neighbours would cover it.
+QString columnWidths(const std::vector<std::vector<QString>>& rows) {
+    std::vector<qsizetype> widths;
+    for (const auto& row : rows) {
+        widths.resize(std::max(widths.size(), row.size()), 8);
+        for (size_t i = 0; i < row.size(); ++i) widths[i] = std::clamp<qsizetype>(row[i].size() + 2, widths[i], 60);
+    }
+    QString xml;
+    for (size_t i = 0; i < widths.size(); ++i) {
+        auto number = QString::number(i + 1);
+        xml += "<col min=\"" + number + "\" max=\"" + number + "\" width=\"" + QString::number(widths[i])
+               + "\" customWidth=\"1\"/>";
+    }
+    return xml.isEmpty() ? xml : "<cols>" + xml + "</cols>";
+}
+
 QString sheet(const std::vector<std::vector<QString>>& rows) {
-    QString xml = R"(<worksheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><sheetData>)";
+    auto xml = R"(<worksheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main">)" + columnWidths(rows)
+               + "<sheetData>";
     for (size_t row = 0; row < rows.size(); ++row) {
         auto number = QString::number(row + 1);
         xml += "<row r=\"" + number + "\">";

@@ -190,7 +190,8 @@ QByteArray Zip64Archive::extract(const Entry& entry) const {
     auto size = entry.method == 0 ? entry.compressedSize : entry.uncompressedSize;
     if (size > maxEntryUncompressedBytes) throw ZipError(Kind::decompressionFailed);
     QByteArray all;
-    all.reserve(qsizetype(std::min(size, entry.compressedSize * 4)));
+    // Nothing is packed to less than a thousandth.
+    all.reserve(qsizetype(std::min(size, quint64(packed(entry).size()) * 1100)));
     stream(entry, [&](QByteArrayView piece) {
         if (quint64(all.size() + piece.size()) > maxEntryUncompressedBytes)
             throw ZipError(Kind::decompressionFailed);

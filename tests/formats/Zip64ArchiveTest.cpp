@@ -138,7 +138,7 @@ TEST(Zip64ArchiveTest, RefusesWhatIsDamagedOrTooMuch) {
 
 // A few kilobytes can hold terabytes when each member unpacks to the most that one may have.
 TEST(Zip64ArchiveTest, UnpacksOnlySoMuchInAll) {
-    Zip64Archive zip(archive({{"x", QByteArray(qsizetype(Zip64Archive::maxEntryUncompressedBytes), 'a'), 8}}));
+    Zip64Archive zip(archive({{"x", QByteArray(qsizetype(Zip64Archive::maxEntryUncompressedBytes), 'a')}}));
     int times = 0;
     auto error = failure([&] {
         for (; times < 100; ++times) zip.read("x");
