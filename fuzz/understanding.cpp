@@ -1,5 +1,5 @@
 // What a model makes of a request, held against the person's words. The words are the first line of an input.
-#include "agent/Understanding.h"
+#include "agent/UnderstandingPass.h"
 #include "base/Text.h"
 
 #include "support/Fuzz.h"
@@ -11,7 +11,7 @@ namespace orvane {
 void fuzz(QByteArrayView input) {
     auto text = QString::fromUtf8(input);
     auto words = text.section('\n', 0, 0);
-    auto read = Understanding::parse(text.section('\n', 1), {words});
+    auto read = UnderstandingPass::parse(text.section('\n', 1), {words});
     if (!read.wasRead && read != Understanding()) std::abort();
     // The model may only leave things out.
     auto folded = Text::fold(words);

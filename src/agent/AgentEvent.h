@@ -22,17 +22,15 @@ struct AwaitingApproval {
     QUuid approval;
     // What the person is given to read it: no approval counts before.
     Duration readyIn{0};
+    ToolPointer tool;
     bool operator==(const AwaitingApproval&) const = default;
 };
 struct ToolStarted {
     ToolCall call;
+    ToolPointer tool;
     bool operator==(const ToolStarted&) const = default;
 };
-struct ToolFinished {
-    ToolCall call;
-    ToolResult result;
-    bool operator==(const ToolFinished&) const = default;
-};
+using ToolFinished = ToolRun;
 // The final answer as far as the model has written it.
 struct AnswerDraft {
     QString text;
@@ -44,11 +42,29 @@ struct Answer {
     bool operator==(const Answer&) const = default;
 };
 struct Failed {
+    enum class Kind {
+        other,
+        // Nobody has to be told, as whoever stopped the request knows.
+        stopped,
+        // The model gave none that could be used.
+        noAnswer,
+        // It went in circles, or ran out of steps.
+        noProgress,
+        // A fault of our own.
+        broken,
+    };
+
+    // As developers read it; `forPeople` is what a person is shown. How to go on may stand below it, behind an empty
+    // line and in the person's own language.
     QString reason;
+    Kind kind = Kind::other;
+
+    static Failed stopped() { return {"Cancelled.", Kind::stopped}; }
     bool operator==(const Failed&) const = default;
 };
-// The reason of a request that was stopped: nobody has to be told, as whoever stopped it knows.
-inline constexpr auto cancelled = "Cancelled.";
+QString forPeople(const Failed& failed, AppLanguage language);
+// As a line of the conversation.
+QString chatLine(const Failed& failed, AppLanguage language);
 // A line about work outside the loop, in the person's language.
 struct Progress {
     QString text;

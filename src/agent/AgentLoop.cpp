@@ -15,25 +15,12 @@
 namespace orvane {
 
 using Outcome = AuditLedger::Outcome;
+using FailureKind = AgentEvent::Failed::Kind;
 
 namespace {
 
 constexpr Duration longestStep = 120s;
 constexpr Duration betweenDrafts = 80ms;
-
-// An answer after them can finish the reading steps of a plan.
-bool isReadingTool(const QString& tool) {
-    static const std::set<QString> tools{
-        "look_at_screen", "look_closely",   "read_window",        "scroll",        "read_file",
-        "list_files",     "table_query",    "web_answer",         "read_web_page", "read_clipboard",
-        "list_events",    "list_reminders", "list_scheduled_jobs"};
-    return tools.contains(tool);
-}
-
-bool changesSomething(const QString& tool) {
-    return !isReadingTool(tool) && !TaskPlan::isLookingTool(tool) && !tool.startsWith("get_")
-           && !tool.startsWith("list_") && tool != "expand_tools";
-}
 
 // The answer in the arguments of a "final_answer", under whatever key the model put it.
 QString answerIn(const JsonObject& arguments) {
@@ -89,9 +76,9 @@ Task<> AgentLoop::run() {
     try {
         last = co_await work();
     } catch (const Cancelled&) {
-        last = AgentEvent::Failed{AgentEvent::cancelled};
+        last = AgentEvent::Failed::stopped();
     } catch (const std::exception& error) {
-        last = AgentEvent::Failed{"The request broke off: " + describe(error)};
+        last = AgentEvent::Failed{"The request broke off: " + describe(error), FailureKind::broken};
     }
     m_events.send(std::move(last));
 }
@@ -117,7 +104,8 @@ Task<AgentEvent::Event> AgentLoop::work() {
         if (ending) co_return *ending;
     }
     co_return AgentEvent::Failed{"Stopped after " + QString::number(m_goal.budget.maxSteps)
-                                 + " steps without reaching an answer." + summary()};
+                                     + " steps without reaching an answer." + summary(),
+                                 FailureKind::noProgress};
 }
 
 // The model says what to do next, and it is done.
@@ -132,7 +120,7 @@ Task<AgentLoop::Ending> AgentLoop::takeStep() {
             Message::user("Your last reply took too long. Reply with one short JSON tool call."));
         co_return std::nullopt;
     } catch (const Error& error) {
-        co_return AgentEvent::Failed{"The model did not answer: " + error.description};
+        co_return AgentEvent::Failed{"The model did not answer: " + error.description, FailureKind::noAnswer};
     }
 
     auto call = readCall(reply);
@@ -258,22 +246,23 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     if (tool->effectiveTier(m_scope) > m_goal.ceiling) {
         co_return co_await refuse(reply, call, call.name + " is not available in this session.");
     }
-    if (m_sendDeclined && call.name == "propose_send") {
+    if (m_sendDeclined && tool->nature.sends) {
         auto refusal =
             ToolResult::failed("Not asked again: the person already said no to sending in this request. "
                                "Answer that nothing was sent.");
-        m_events.send(AgentEvent::ToolFinished{call, refusal});
+        m_events.send(AgentEvent::ToolFinished{call, refusal, tool});
         addExchange(reply, call, refusal.output);
         co_return std::nullopt;
     }
 
     // A model that asks for the same thing again and again is told so once, then stopped.
     int times = m_repeats.count(call);
-    int limit = call.name == "scroll" ? 4 : 3;
+    int limit = tool->nature.mostRepeats;
     if (times > limit) {
         co_await record(call, Outcome::blocked, "circuit-breaker stopped repeated identical call");
         co_return AgentEvent::Failed{"Stopped after repeating " + call.name + " " + QString::number(times)
-                                     + " times without progress." + summary()};
+                                         + " times without progress." + summary(),
+                                     FailureKind::noProgress};
     }
     if (times == limit && !isLastStep()) {
         say("(prevented duplicate " + call.name + " loop)");
@@ -287,11 +276,11 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
 
     auto run = co_await act(call, tool);
     m_toolRuns.push_back(run);
-    m_scope->part<TaskPlan>().noteFinished(run.call.name, run.result.succeeded);
+    m_scope->part<TaskPlan>().noteFinished(run);
     noteFinished(run);
     if (run.result.succeeded) {
-        if (run.call.name == "expand_tools") widenTools(run.call);
-        if (changesSomething(run.call.name)) m_repeats.noteChange(run.call.name);
+        if (run.call.name == ToolFocus::expandToolName) widenTools(run.call);
+        if (tool->nature.changesSomething) m_repeats.noteChange(run.call.name);
     }
     addExchange(reply, run.call, run.result.output);
     ConversationLength::compact(m_history, m_services.historyLimit);
@@ -311,7 +300,7 @@ Task<ToolRun> AgentLoop::act(ToolCall call, ToolPointer tool) {
         auto preparation = co_await prepared(tool, call.arguments, m_scope);
         if (preparation.refusal) {
             co_await record(call, Outcome::blocked, *preparation.refusal);
-            co_return {call, ToolResult::failed(*preparation.refusal)};
+            co_return {call, ToolResult::failed(*preparation.refusal), tool};
         }
         call.arguments = std::move(preparation.arguments);
     }
@@ -321,26 +310,27 @@ Task<ToolRun> AgentLoop::act(ToolCall call, ToolPointer tool) {
         auto decision = co_await askPerson(call, tool);
         throwIfStopped(m_scope.stop);
         if (auto* denied = std::get_if<ApprovalQueue::Denied>(&decision)) {
-            co_return {call, ToolResult::failed("The user declined: " + denied->reason)};
+            co_return {call, ToolResult::failed("The user declined: " + denied->reason), tool};
         }
         if (std::holds_alternative<ApprovalQueue::TimedOut>(decision)) {
-            co_return {call, ToolResult::failed("The user did not answer, so nothing was done.")};
+            co_return {call, ToolResult::failed("The user did not answer, so nothing was done."), tool};
         }
         grant = std::get<ExecutionGrant>(decision);
     }
-    m_events.send(AgentEvent::ToolStarted{call});
+    m_events.send(AgentEvent::ToolStarted{call, tool});
     auto running =
         grant ? m_services.tools.invoke(*grant, m_scope) : m_services.tools.invokeUnprivileged(call, m_scope);
-    auto result = co_await resultOf(call, std::move(running));
-    co_return {call, result};
+    auto result = co_await resultOf(call, tool, std::move(running));
+    co_return {call, result, tool};
 }
 
 Task<ApprovalQueue::Decision> AgentLoop::askPerson(ToolCall call, ToolPointer tool) {
     auto waiting = m_scope->waits.begin();
     ApprovalQueue::Terms terms{
-        .allowedChannels = tool->approvalChannels, .onQueued = [this](const ApprovalQueue::Pending& pending) {
+        .allowedChannels = tool->approvalChannels,
+        .onQueued = [this, tool](const ApprovalQueue::Pending& pending) {
             m_events.send(AgentEvent::AwaitingApproval{pending.call, pending.id,
-                                                       pending.readyAt - m_services.clock.steady()});
+                                                       pending.readyAt - m_services.clock.steady(), tool});
         }};
     co_return co_await m_services.approvals.request(call, tool->effectiveTier(m_scope), std::move(terms),
                                                     m_scope.stop);
@@ -348,7 +338,7 @@ Task<ApprovalQueue::Decision> AgentLoop::askPerson(ToolCall call, ToolPointer to
 
 // What a running tool gives, written down. Everything that goes wrong is a result that the model can read, and so is a
 // stop: the person sees what became of the step.
-Task<ToolResult> AgentLoop::resultOf(ToolCall call, Task<ToolResult> running) {
+Task<ToolResult> AgentLoop::resultOf(ToolCall call, ToolPointer tool, Task<ToolResult> running) {
     ToolResult result;
     try {
         result = co_await running;
@@ -362,24 +352,27 @@ Task<ToolResult> AgentLoop::resultOf(ToolCall call, Task<ToolResult> running) {
             "PRESSED SEND, NOT CONFIRMED: Orvane pressed the button but saw no sign it went. Tell "
             "the person to check.");
     }
-    m_scope->context.noteResult(call.name, result.output, result.succeeded,
-                                call.arguments["path"].stringValue().value_or(""));
+    m_scope->context.noteResult(result.output, result.succeeded,
+                                {.taints = tool->nature.taints,
+                                 .isOwn = tool->nature.readsOwnWords,
+                                 .path = call.arguments["path"].stringValue().value_or("")});
     auto outcome = result.succeeded ? Outcome::succeeded : Outcome::failed;
     co_await record(call, outcome, result.output);
     co_return result;
 }
 
 void AgentLoop::noteFinished(const ToolRun& run) {
-    m_events.send(AgentEvent::ToolFinished{run.call, run.result});
-    m_honesty.note(run.call, run.result);
-    if (run.call.name != "propose_send") return;
+    m_events.send(run);
+    m_honesty.note(run);
+    if (!run.nature().sends) return;
     auto begins = [&](auto... with) { return (run.result.output.startsWith(with) || ...); };
     m_sendDeclined |= begins("The user declined", "The user did not answer");
     m_sendConcluded |= m_sendDeclined || begins("SENT", "PRESSED SEND", "CALL STARTED", "NOT SENT");
 }
 
 void AgentLoop::widenTools(const ToolCall& call) {
-    auto wider = ToolFocus::expanded(m_shown, call.arguments["category"].stringValue().value_or("all"));
+    auto wider = ToolFocus::expanded(m_shown, call.arguments["category"].stringValue().value_or("all"),
+                                     m_services.tools.tools(m_goal.ceiling, {}, m_scope));
     if (wider == m_shown) return;
     m_shown = wider;
     writePrompt();
@@ -411,7 +404,8 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
     // What only looks like a leak has had its warning; an honest answer about formats must get through.
     if (isLeak && holdsFormatRepairPhrase(answer)) {
         co_await record(call, Outcome::failed, "blocked repeated format leak");
-        co_return AgentEvent::Failed{"Could not produce a valid answer. Please try asking again."};
+        co_return AgentEvent::Failed{"Could not produce a valid answer. Please try asking again.",
+                                     FailureKind::noAnswer};
     }
 
     if (Identity::claimsBaseVendorIdentity(answer, m_goal.personWords)) {
@@ -446,20 +440,19 @@ Task<bool> AgentLoop::finishedLetterInstead(Reply reply) {
     if (!letters || isLastStep()) co_return false;
     bool sent = m_honesty.verified > 0;
     if (!m_wroteLetterItself) {
-        if (auto about = letters->letterStillToWrite(m_scope, sent)) {
+        if (auto write = letters->letterStillToWrite(m_scope, sent)) {
             m_wroteLetterItself = true;
-            ToolCall write{"write_email", {{"about", *about}}};
-            co_await callOwnTool(reply, write);
+            co_await callOwnTool(reply, *write);
             co_return true;
         }
     }
     if (m_sendConcluded || !letters->readyToShow(m_scope, false, sent)) co_return false;
-    auto button = co_await letters->openEmailSendButton(m_scope);
-    OrvaneLog::kernel.info("[Send] The email is ready and not shown; its Send button: "
-                           + (button ? QString::number(*button) : "not found") + ".");
-    if (!button) co_return false;
-    ToolCall propose{"propose_send", {{"element", *button}}};
-    co_await callOwnTool(reply, propose);
+    auto proposal = co_await letters->proposal(m_scope);
+    OrvaneLog::kernel.info("[Send] The email is ready and not shown; "
+                           + (proposal ? proposal->humanDescription() : "its Send button was not found")
+                           + ".");
+    if (!proposal) co_return false;
+    co_await callOwnTool(reply, *proposal);
     m_sendConcluded = true;
     co_return true;
 }
@@ -487,7 +480,7 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsStillToDo(const QString& an
     }
     auto& plan = m_scope->part<TaskPlan>();
     bool readSomething = std::any_of(m_toolRuns.begin(), m_toolRuns.end(), [](const ToolRun& run) {
-        return run.result.succeeded && isReadingTool(run.call.name);
+        return run.result.succeeded && run.nature().readsForAnswer;
     });
     plan.completeSingleRemainingIfActed();
     plan.completeReadOnlyIfAnswered(readSomething, Text::length(answer));

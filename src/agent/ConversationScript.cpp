@@ -63,9 +63,9 @@ void Conversation::readLine(const QString& line) {
     } else if (auto part = match(line, "model fails: (.*)")) {
         model.push_back({.failure = part->captured(1)});
     } else if (auto part =
-                   match(line, "tool (\\w+)(?: \\((\\w+)\\))?(?: after (\\d+) s)? (gives|fails): (.*)")) {
+                   match(line, "tool (\\w+)(?: \\(([^)]+)\\))?(?: after (\\d+) s)? (gives|fails): (.*)")) {
         auto& tool = m_tools[part->captured(1)];
-        if (auto tier = securityTier(part->captured(2))) tool.tier = *tier;
+        if (!part->captured(2).isEmpty()) tool.become(part->captured(2).split(", "));
         tool.outcomes.push_back(
             {{part->captured(5), part->captured(4) == "gives"}, secondsOf(part->captured(3))});
     } else if (auto part = match(line, "person (approves|ignores) (\\w+)")) {
@@ -81,6 +81,35 @@ void Conversation::readLine(const QString& line) {
         events.push_back(part->captured(1));
     } else {
         throw Error("This line says nothing known: " + line);
+    }
+}
+
+void Conversation::ScriptedTool::become(const QStringList& words) {
+    for (const auto& word : words) {
+        if (auto known = securityTier(word)) {
+            tier = *known;
+        } else if (word == "looks") {
+            nature = ToolNature::looking();
+            nature.readsForAnswer = true;
+        } else if (word == "reads") {
+            nature = ToolNature::reading();
+        } else if (word == "writes") {
+            nature.writtenMark = "";
+        } else if (word == "sends") {
+            nature.sends = true;
+        } else if (word.startsWith("proves ")) {
+            nature.proves = word.section(' ', 1);
+        } else if (word == "taints") {
+            nature.taints = true;
+        } else if (word.startsWith("for ")) {
+            nature.needs.insert(word.section(' ', 1));
+        } else if (word.startsWith("repeats ")) {
+            nature.mostRepeats = word.section(' ', 1).toInt();
+        } else if (word.startsWith("claims ")) {
+            nature.claims.push_back(word.section(' ', 1));
+        } else {
+            throw Error("No tool of a script is this: " + word);
+        }
     }
 }
 
@@ -107,7 +136,10 @@ ScriptedProvider::Reply Conversation::understanding() const {
 std::vector<Tool> Conversation::tools(Clock& clock) const {
     std::vector<Tool> tools;
     for (const auto& [name, scripted] : m_tools) {
-        Tool tool{.name = name, .description = "Plays its part in a script.", .tier = scripted.tier};
+        Tool tool{.name = name,
+                  .description = "Plays its part in a script.",
+                  .tier = scripted.tier,
+                  .nature = scripted.nature};
         if (auto arguments = m_arguments.find(name); arguments != m_arguments.end()) {
             for (const auto& [key, value] : arguments->second)
                 tool.parameters.push_back({key, schemaOf(value), false});

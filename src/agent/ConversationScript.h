@@ -55,7 +55,12 @@ struct Conversation {
 private:
     struct ScriptedTool {
         SecurityTier tier = SecurityTier::safe;
+        ToolNature nature;
         std::vector<Outcome> outcomes;
+
+        // "dangerous", "looks", "reads", "writes", "sends", "taints", "for web", "repeats 4", "proves volume" or "claims
+        // saved file".
+        void become(const QStringList& words);
     };
     void readLine(const QString& line);
 

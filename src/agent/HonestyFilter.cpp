@@ -103,31 +103,6 @@ const std::vector<Action>& actions() {
     return all;
 }
 
-// What a successful result of a tool counts as.
-QString actionOf(const QString& tool) {
-    static const std::map<QString, QString> byTool{{"add_event", "event"},
-                                                   {"update_event", "event_update"},
-                                                   {"delete_event", "delete"},
-                                                   {"schedule_request", "event"},
-                                                   {"add_reminder", "reminder"},
-                                                   {"complete_reminder", "reminder"},
-                                                   {"delete_reminder", "delete"},
-                                                   {"set_alarm", "alarm"},
-                                                   {"cancel_alarm", "alarm_cancel"},
-                                                   {"set_volume", "volume"},
-                                                   {"set_wifi", "wifi"},
-                                                   {"take_screenshot", "screenshot"},
-                                                   {"write_file", "file_write"},
-                                                   {"edit_file", "file_write"},
-                                                   {"write_document", "file_write"},
-                                                   {"play_music", "media"},
-                                                   {"media_key", "media"},
-                                                   {"run_shortcut", "shortcut"},
-                                                   {"confirm_click", "delete"}};
-    auto found = byTool.find(tool);
-    return found == byTool.end() ? QString() : found->second;
-}
-
 // "off → on", where a click reports what its control read before and reads now.
 QString changeIn(const QString& output) {
     static const QString opening = "The control now reads \"", between = "\" (it read \"";
@@ -148,18 +123,14 @@ bool isProven(const Action& action, const Ledger& ledger) {
 
 } // namespace
 
-void Ledger::note(const ToolCall& call, const ToolResult& result) {
-    if (!result.succeeded) return;
-    const auto& output = result.output;
-    auto action = actionOf(call.name);
-    if (!action.isEmpty()) done.insert(action);
+void Ledger::note(const ToolRun& run) {
+    if (!run.result.succeeded) return;
+    const auto& output = run.result.output;
+    const auto& tool = run.nature();
+    if (!tool.proves.isEmpty()) done.insert(tool.proves);
     if (auto change = changeIn(output); !change.isEmpty()) changed.push_back(change);
-    if (action == "file_write" || (call.name == "fill" && output.startsWith("Filled ["))
-        || (call.name == "type_text" && output.contains("The field now shows it"))
-        || (call.name == "write_email" && output.startsWith("WROTE"))) {
-        ++written;
-    }
-    if (call.name == "propose_send") {
+    if (tool.writtenMark && output.contains(*tool.writtenMark)) ++written;
+    if (tool.sends) {
         verified += output.startsWith("SENT") || output.startsWith("CALL STARTED");
         unconfirmed += output.startsWith("PRESSED SEND");
     }

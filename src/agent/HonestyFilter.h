@@ -3,7 +3,7 @@
 #pragma once
 
 #include "foundation/AppLanguage.h"
-#include "tools/ToolCall.h"
+#include "tools/Tool.h"
 
 #include <set>
 
@@ -21,7 +21,7 @@ struct Ledger {
     // Controls whose value changed after a click, folded.
     std::vector<QString> changed;
 
-    void note(const ToolCall& call, const ToolResult& result);
+    void note(const ToolRun& run);
     bool operator==(const Ledger&) const = default;
 };
 

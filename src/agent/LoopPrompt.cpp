@@ -61,7 +61,7 @@ LoopPrompt LoopPrompt::write(const ToolRegistry& tools, SecurityTier ceiling,
                              const RequestScope& scope) {
     auto offered = tools.tools(ceiling, shown, scope);
     bool searches =
-        std::any_of(offered.begin(), offered.end(), [](auto& tool) { return tool->name == "web_answer"; });
+        std::any_of(offered.begin(), offered.end(), [](auto& tool) { return tool->nature.citesSources; });
 
     LoopPrompt prompt;
     prompt.system = QString(howToWork) + (searches ? withWebAnswer : withoutWebAnswer) + rulesAndIdentity

@@ -7,10 +7,10 @@
 
 #include "agent/AgentEvent.h"
 #include "agent/Creators.h"
-#include "agent/LetterDesk.h"
 #include "base/EventStream.h"
 #include "inference/InferenceProvider.h"
 #include "safety/ApprovalQueue.h"
+#include "tools/LetterDesk.h"
 #include "tools/TaskPlan.h"
 #include "tools/ToolFocus.h"
 #include "tools/ToolRegistry.h"

@@ -119,8 +119,6 @@ void OrvaneApp::followDesktop() {
 }
 
 void OrvaneApp::connectKernel() {
-    m_subscriptions.push_back(m_kernel.events.connect(
-        [this](const AgentEvent::Event& event) { m_island.apply(IslandState::Event{event}); }));
     m_subscriptions.push_back(m_kernel.state().observe([this](const OrvaneKernel::State& state) {
         bool idle = state == OrvaneKernel::State::idle;
         if (state == OrvaneKernel::State::working) m_island.apply(IslandState::Start{});

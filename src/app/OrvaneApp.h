@@ -4,6 +4,7 @@
 
 #include "app/MenuBarExtraController.h"
 #include "shell/KernelClient.h"
+#include "shell/KernelEventBridge.h"
 #include "shell/OrvaneCore.h"
 #include "ui/chat/ChatModel.h"
 #include "ui/island/IslandController.h"
@@ -47,6 +48,10 @@ private:
     ChatModel m_chat;
     IslandController m_controller;
     MenuBarExtraController m_menuBar;
+    KernelEventBridge m_events{
+        m_kernel,
+        {.island = [this](const AgentEvent::Event& event) { m_island.apply(IslandState::Event{event}); },
+         .chat = [this](const AgentEvent::Event& event) { m_client.handleKernelEvent(event); }}};
     std::vector<Subscription> m_subscriptions;
     Subscription m_chatKey;
     bool m_isQuitting = false;

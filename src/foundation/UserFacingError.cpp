@@ -86,30 +86,8 @@ bool looksLikeInternalDump(const QString& text) {
     return text.startsWith("Optional(");
 }
 
-// The agent loop says why it gave up as developers need it.
-std::optional<QString> whyGivenUp(const QString& reason, AppLanguage language) {
-    struct Words {
-        QString en, vi;
-    };
-    static const Words noAnswer{"The model gave no answer that I can use. Please try again.",
-                                "Mô hình không đưa ra được câu trả lời dùng được. Bạn thử lại nhé."};
-    static const Words noProgress{"I got no further and stopped. Try asking for it in smaller steps.",
-                                  "Mình không làm tiếp được nên đã dừng. Bạn thử chia nhỏ yêu cầu nhé."};
-    static const std::pair<QString, Words> reasons[] = {
-        {"The model did not answer", noAnswer},
-        {"Could not produce a valid answer", noAnswer},
-        {"Stopped after ", noProgress},
-    };
-    for (const auto& [beginning, words] : reasons) {
-        if (reason.startsWith(beginning)) return language == AppLanguage::vi ? words.vi : words.en;
-    }
-    if (reason.startsWith("The request broke off")) return localizedMessage(Category::generic, language);
-    return std::nullopt;
-}
-
 QString sentence(Category category, const QString& ownText, qsizetype limit, AppLanguage language) {
     if (category == Category::generic) {
-        if (auto words = whyGivenUp(ownText, language)) return *words;
         auto text = sanitize(ownText, QDir::homePath());
         if (!text.isEmpty() && !looksLikeInternalDump(text)) return Text::shortened(text, limit);
     }
@@ -159,12 +137,6 @@ QString message(const QString& rawReason, AppLanguage language) {
 
 QString message(const std::exception_ptr& error, AppLanguage language) {
     return sentence(classify(error), describe(error), 120, language);
-}
-
-QString chatLine(const QString& rawReason, AppLanguage language) {
-    auto end = rawReason.indexOf("\n\n");
-    return "⚠️ " + message(rawReason.first(end < 0 ? rawReason.size() : end), language)
-           + (end < 0 ? QString() : rawReason.sliced(end));
 }
 
 QString sanitize(const QString& text, const QString& home) {

@@ -26,8 +26,6 @@ QString localizedMessage(Category category, AppLanguage language);
 // What fits no category is shown itself, cleaned and shortened, when it reads like a sentence for people.
 QString message(const QString& rawReason, AppLanguage language);
 QString message(const std::exception_ptr& error, AppLanguage language);
-// As a line of the conversation. How to go on may stand below the reason, in the person's own language already.
-QString chatLine(const QString& rawReason, AppLanguage language);
 QString sanitize(const QString& text, const QString& home);
 
 } // namespace orvane::UserFacingError

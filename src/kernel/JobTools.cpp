@@ -126,11 +126,16 @@ std::vector<Tool> JobQueue::tools(const LanguageMode& language) {
                 },
             .preparedKeys = {"summary"},
             .run = [this](JsonObject arguments, RequestScope) { return schedule(std::move(arguments)); },
+            .nature = {.needs = {"schedule"},
+                       .proves = "event",
+                       .title = L10n::Key::stepSchedule,
+                       .carriesOutInstructions = true},
         },
         {
             .name = "list_scheduled_jobs",
             .description = "Lists pending scheduled requests queued to run later.",
             .run = [this](JsonObject, RequestScope) { return list(); },
+            .nature = {.needs = {"schedule"}, .changesSomething = false, .readsForAnswer = true},
         },
         {
             .name = "cancel_scheduled_job",
@@ -151,6 +156,7 @@ std::vector<Tool> JobQueue::tools(const LanguageMode& language) {
             .preparedKeys = {"summary"},
             .run = [this](JsonObject arguments,
                           RequestScope) { return cancelMatching(std::move(arguments)); },
+            .nature = {.needs = {"schedule"}},
         },
     };
 }

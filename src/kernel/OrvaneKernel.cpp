@@ -46,7 +46,15 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
       m_approvals(m_services.clock, m_ledger.get(),
                   {.deliberation = options.approvalDeliberation, .ledgerFailed = !m_ledger}),
       m_approvalRouter(m_approvals),
-      m_tools(m_services.clock),
+      m_toolbox({.kernel = m_services,
+                 .paths = m_pathPolicy,
+                 .airGap = m_airGap,
+                 .language = m_languageMode,
+                 .memory = m_memory,
+                 .routines = m_routines,
+                 .jobs = m_jobs,
+                 .lastPlan = [this] { return m_plans.last ? m_plans.last->steps : std::vector<QString>(); }}),
+      m_tools(m_services.clock, m_airGap.gate()),
       m_orchestrator(
           {.clock = m_services.clock,
            .provider = m_services.provider,
@@ -64,14 +72,14 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
                        L10n::text(L10n::Key::progressMemoryLow, m_languageMode.language())});
                },
            .onCritical =
-               [this] { stop(L10n::text(L10n::Key::memoryCriticalStopped, m_languageMode.language())); },
+               [this] { stop({L10n::text(L10n::Key::memoryCriticalStopped, m_languageMode.language())}); },
            .onIdle =
                [this] {
                    spawn(m_memory.checkpointWAL(), "Memory");
                    spawn(m_threads.checkpointWAL(), "Conversations");
                }}) {
     m_tools.registerMissing(std::move(options.toolOverrides));
-    m_tools.registerMissing(standardTools());
+    m_tools.registerMissing(m_toolbox.tools());
 
     // These change what the model reads about its tools.
     m_settingsChanges = m_services.settings.observe([this](const QString& key) {
@@ -109,7 +117,7 @@ bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::opti
     if (isBusy() || m_isErased) return false;
     m_conversations.requestBegins();
     m_isTold = false;
-    m_stopReason = AgentEvent::cancelled;
+    m_stopReason = AgentEvent::Failed::stopped();
     m_stop = std::stop_source();
     auto traceId = m_services.trace.begin(rawValue(channel), m_services.clock.now());
     RequestScope scope{
@@ -146,10 +154,11 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
         outcome = road.outcome();
     } catch (const Cancelled&) {
         outcome = "stopped";
-        tell(AgentEvent::Failed{AgentEvent::cancelled});
+        tell(AgentEvent::Failed::stopped());
     } catch (const std::exception& error) {
         outcome = "failed";
-        tell(AgentEvent::Failed{"The request broke off: " + describe(error)});
+        tell(AgentEvent::Failed{"The request broke off: " + describe(error),
+                                AgentEvent::Failed::Kind::broken});
     }
     co_await finish(std::move(scope), outcome);
 }
@@ -175,20 +184,20 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
 void OrvaneKernel::tell(AgentEvent::Event event) {
     using namespace AgentEvent;
     auto* failed = std::get_if<Failed>(&event);
-    if (failed && failed->reason == cancelled) failed->reason = m_stopReason;
+    if (failed && failed->kind == Failed::Kind::stopped) *failed = m_stopReason;
     bool isLast = failed || std::holds_alternative<Answer>(event);
     bool always =
         isLast || std::holds_alternative<ToolStarted>(event) || std::holds_alternative<ToolFinished>(event);
     if (m_isTold || (!always && m_state.get() == State::stopping)) return;
     m_isTold = isLast;
-    events.send(event);
+    events.send(event, m_origin);
 }
 
-void OrvaneKernel::stop(const QString& reason) {
+void OrvaneKernel::stop(AgentEvent::Failed reason) {
     m_conversations.pendingRequest.reset();
     if (m_state.get() != State::working) return;
     tell(AgentEvent::Progress{L10n::text(L10n::Key::progressStopping, m_languageMode.language())});
-    m_stopReason = reason;
+    m_stopReason = std::move(reason);
     m_state.set(State::stopping);
     m_stop.request_stop();
     m_approvals.denyAll("stopped");

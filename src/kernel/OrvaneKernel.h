@@ -1,7 +1,7 @@
 // The one object that every request enters, and that all long-lived services hang from. Main thread.
 //
 //     OrvaneKernel kernel(services);
-//     auto watching = kernel.events.connect([](const AgentEvent::Event& event) { … });
+//     auto watching = kernel.events.connect([](const AgentEvent::Event& event, const TaskOrigin&) { … });
 //     if (!kernel.ask("what is on my calendar?", RequestChannel::typed)) keepInField();
 #pragma once
 
@@ -10,6 +10,8 @@
 #include "kernel/JobQueue.h"
 #include "kernel/ModelResidency.h"
 #include "kernel/RequestRoad.h"
+#include "kernel/Toolbox.h"
+#include "request/TaskOrigin.h"
 #include "safety/ApprovalRouter.h"
 #include "safety/PathPolicy.h"
 
@@ -37,7 +39,7 @@ public:
 
     // Takes the request, or refuses it while another one runs. `workingIn`: the app that the person means.
     bool ask(const QString& request, RequestChannel channel, std::optional<App> workingIn = {});
-    void cancel() { stop(AgentEvent::cancelled); }
+    void cancel() { stop(AgentEvent::Failed::stopped()); }
     // True when nothing runs any more; waits a few seconds for the model and for tools.
     Task<bool> shutDown();
 
@@ -55,8 +57,8 @@ public:
 
     const Observable<State>& state() const { return m_state; }
     bool isBusy() const { return m_state.get() != State::idle; }
-    // What happens in the running request. Its last event is an Answer or a Failed.
-    Signal<AgentEvent::Event> events;
+    // What happens in the running request, and where that belongs. Its last event is an Answer or a Failed.
+    Signal<AgentEvent::Event, TaskOrigin> events;
 
     Conversations& conversations() { return m_conversations; }
     ApprovalQueue& approvals() { return m_approvals; }
@@ -75,10 +77,9 @@ public:
 private:
     Task<> walk(QString request, RequestChannel channel, RequestScope scope);
     Task<> finish(RequestScope scope, QString outcome);
-    void stop(const QString& reason);
+    void stop(AgentEvent::Failed reason);
     void tell(AgentEvent::Event event);
     std::unique_ptr<AuditLedger> openLedger();
-    std::vector<Tool> standardTools();
     Task<> recordLanguage(AppLanguage language);
 
     const KernelServices m_services;
@@ -96,6 +97,7 @@ private:
     LanguageMode m_languageMode;
     ApprovalQueue m_approvals;
     ApprovalRouter m_approvalRouter;
+    Toolbox m_toolbox;
     ToolRegistry m_tools;
     Orchestrator m_orchestrator;
     ModelResidency m_residency;
@@ -104,8 +106,9 @@ private:
     Observable<State> m_state{State::idle};
     bool m_isErased = false;
     std::stop_source m_stop;
+    TaskOrigin m_origin;
     // What the person reads when the request is stopped.
-    QString m_stopReason;
+    AgentEvent::Failed m_stopReason;
     // The request's last event is told.
     bool m_isTold = false;
     // From the request's acceptance until the kernel is idle again.

@@ -1,17 +1,15 @@
 // Short texts that the kernel puts around a request and its answer.
 #pragma once
 
-#include "agent/StepTexts.h"
 #include "foundation/NetworkGate.h"
 #include "platform/Apps.h"
 #include "platform/Platform.h"
+#include "tools/StepTexts.h"
 
 #include <QDateTime>
 
 namespace orvane::PromptPieces {
 
-// One tool run in a few words: "open_app(Notes)".
-QString compactToolTrace(const ToolCall& call, const ToolResult& result);
 // The numbered web sources behind an answer; empty when it names them itself.
 QString sourcesLine(const std::vector<StepTexts::Source>& sources, const QString& answer,
                     AppLanguage language);

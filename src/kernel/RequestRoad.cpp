@@ -1,11 +1,11 @@
 #include "kernel/RequestRoad.h"
 
-#include "agent/RequestWords.h"
+#include "agent/UnderstandingPass.h"
 #include "base/Text.h"
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
-#include "foundation/UserFacingError.h"
 #include "kernel/PromptPieces.h"
+#include "request/RequestWords.h"
 #include "screen/WorkingApp.h"
 #include "voice/SpokenText.h"
 
@@ -30,7 +30,6 @@ RequestRoad::RequestRoad(Services services, QString request, RequestChannel chan
                          RequestScope scope, Tell tell)
     : m_services(std::move(services)),
       m_request(std::move(request)),
-      m_asked(m_request),
       m_channel(channel),
       m_language(language),
       m_scope(std::move(scope)),
@@ -44,6 +43,7 @@ Task<> RequestRoad::walk() {
     auto& trace = m_services.kernel.trace;
     auto& clock = m_services.kernel.clock;
     recordRequest();
+    m_scope->context.asked = m_request;
     auto goal = co_await findGoal();
     if (!goal) co_return;
     throwIfStopped(m_scope.stop);
@@ -73,7 +73,7 @@ Task<std::optional<QString>> RequestRoad::findGoal() {
         auto said = plan.steps;
         said.insert(said.begin(), plan.request);
         m_scope->context.addSaid(said);
-        m_asked = plan.request + "\n" + m_request;
+        m_scope->context.asked = plan.request + "\n" + m_request;
         m_plan.resume(plan);
         m_services.plans.last = plan;
         co_return TaskPlan::resumeGoal(plan);
@@ -97,16 +97,16 @@ Task<std::optional<QString>> RequestRoad::understand() {
     std::vector<QString> said;
     if (waiting) said.push_back(*waiting);
     said.push_back(m_request);
-    m_asked = Text::joined(said, "\n");
+    m_scope->context.asked = Text::joined(said, "\n");
 
     auto& clock = m_services.kernel.clock;
     auto started = clock.steady();
     auto recent = conversations.recentWords();
-    auto read = co_await Understanding::read(said, recent, m_services.reader, clock, m_scope);
+    auto read = co_await UnderstandingPass::read(said, recent, m_services.reader, clock, m_scope);
     throwIfStopped(m_scope.stop);
     if (!read.wasRead && &m_services.reader != &m_services.kernel.provider) {
         OrvaneLog::kernel.info("[Understand] fallback to main provider after alternate reader failure");
-        read = co_await Understanding::read(said, recent, m_services.kernel.provider, clock, m_scope);
+        read = co_await UnderstandingPass::read(said, recent, m_services.kernel.provider, clock, m_scope);
         throwIfStopped(m_scope.stop);
     }
     OrvaneLog::kernel.info("[Understand] " + QString::number(seconds(clock.steady() - started), 'f', 1)
@@ -114,11 +114,12 @@ Task<std::optional<QString>> RequestRoad::understand() {
     m_scope->part<Understanding>() = read;
     m_scope->context.named = read.recipients;
     if (!read.material.empty()) m_scope->context.markTainted();
-    m_shownTools = ToolFocus::shownFor(read.needs);
+    m_shownTools =
+        ToolFocus::shownFor(read.needs, m_services.tools.tools(SecurityTier::dangerous, {}, m_scope));
 
     // One question at most: the next turn answers it, whatever it says.
     if (read.missing && !waiting) {
-        conversations.pendingRequest = m_asked;
+        conversations.pendingRequest = m_scope->context.asked;
         conversations.addToHistory(m_request, *read.missing);
         m_outcome = "asked";
         m_tell(AgentEvent::Answer{*read.missing});
@@ -126,7 +127,7 @@ Task<std::optional<QString>> RequestRoad::understand() {
     }
     conversations.pendingRequest.reset();
     startPlan(read.steps);
-    co_return QString(m_asked);
+    co_return QString(m_scope->context.asked);
 }
 
 void RequestRoad::startPlan(const std::vector<QString>& steps, std::optional<QString> routine) {
@@ -155,7 +156,7 @@ Task<> RequestRoad::work(QString goal) {
     if (auto note = PromptPieces::networkNote(network)) goal = *note + "\n\n" + goal;
 
     Orchestrator::Goal task{.text = goal,
-                            .personWords = m_asked,
+                            .personWords = m_scope->context.asked,
                             .history = m_services.conversations.history(),
                             .budget = Orchestrator::Budget::forPlan(m_plan.plan()),
                             .language = m_language,
@@ -170,7 +171,7 @@ Task<> RequestRoad::work(QString goal) {
         if (auto* answer = std::get_if<AgentEvent::Answer>(&shown)) co_await keepTurn(answer->text);
         auto* failed = std::get_if<AgentEvent::Failed>(&shown);
         if (failed && m_place && m_outcome == "failed") {
-            auto line = UserFacingError::chatLine(failed->reason, m_language);
+            auto line = AgentEvent::chatLine(*failed, m_language);
             co_await m_services.conversations.keepFailure(*m_place, line);
         }
     }
@@ -187,7 +188,7 @@ AgentEvent::Event RequestRoad::checked(AgentEvent::Event event) {
         answer->text = checkedAnswer(answer->text);
         m_outcome = SpokenText::asksBack(answer->text) ? "asked" : "answered";
     } else if (auto* failed = std::get_if<AgentEvent::Failed>(&event)) {
-        bool wasStopped = failed->reason == AgentEvent::cancelled;
+        bool wasStopped = failed->kind == AgentEvent::Failed::Kind::stopped;
         m_outcome = wasStopped ? "stopped" : "failed";
         if (!wasStopped) failed->reason += m_plan.resumeHint(m_language, true);
     }
@@ -195,8 +196,8 @@ AgentEvent::Event RequestRoad::checked(AgentEvent::Event event) {
 }
 
 void RequestRoad::noteFinished(const AgentEvent::ToolFinished& finished) {
-    const auto& [call, result] = finished;
-    m_honesty.note(call, result);
+    const auto& [call, result, tool] = finished;
+    m_honesty.note(finished);
     // One that was refused or declined never started.
     auto now = m_services.kernel.clock.steady();
     auto started = std::exchange(m_toolStarted, std::nullopt).value_or(now);
@@ -205,8 +206,9 @@ void RequestRoad::noteFinished(const AgentEvent::ToolFinished& finished) {
                                   .seconds = seconds(now - started),
                                   .succeeded = result.succeeded || result.output.startsWith("DONE — ")});
     if (!result.succeeded) return;
-    if (call.name == "web_answer") m_sources = StepTexts::sources(result.output);
-    m_actions.push_back(PromptPieces::compactToolTrace(call, result));
+    const auto& nature = finished.nature();
+    if (nature.citesSources) m_sources = StepTexts::sources(result.output);
+    m_actions.push_back(nature.trace ? nature.trace(call, result) : call.name);
 }
 
 // A draft is shown or withheld, never rewritten.
@@ -219,7 +221,8 @@ bool RequestRoad::mayShow(const AgentEvent::AnswerDraft& draft) {
 
 QString RequestRoad::checkedAnswer(const QString& answer) {
     const auto& understanding = m_scope->part<Understanding>();
-    bool asked = understanding.wasRead ? understanding.send : RequestWords::asksToSend(m_asked);
+    bool asked =
+        understanding.wasRead ? understanding.send : RequestWords::asksToSend(m_scope->context.asked);
     auto text = HonestyFilter::sendAsked(answer, m_honesty, asked, m_language);
     text = HonestyFilter::actionsChecked(text, m_honesty, m_language);
     return text + PromptPieces::sourcesLine(m_sources, text, m_language)

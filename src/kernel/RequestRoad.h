@@ -3,13 +3,13 @@
 
 #include "agent/HonestyFilter.h"
 #include "agent/Orchestrator.h"
-#include "agent/StepTexts.h"
-#include "agent/Understanding.h"
 #include "kernel/Conversations.h"
 #include "kernel/KernelServices.h"
 #include "memory/RoutineBook.h"
 #include "request/RequestChannel.h"
+#include "request/Understanding.h"
 #include "safety/AirGap.h"
+#include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
 
 namespace orvane {
@@ -60,8 +60,6 @@ private:
 
     const Services m_services;
     const QString m_request;
-    // All that the person asked for: with the request that this one answers a question about, or goes on with.
-    QString m_asked;
     const RequestChannel m_channel;
     const AppLanguage m_language;
     const RequestScope m_scope;

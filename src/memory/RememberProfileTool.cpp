@@ -62,6 +62,7 @@ Tool MemoryStore::rememberProfileTool(MemoryStore& memory) {
             },
         .run = [&memory](JsonObject arguments,
                          RequestScope scope) { return rememberProfile(memory, arguments, scope); },
+        .nature = {.alwaysShown = true},
     };
 }
 

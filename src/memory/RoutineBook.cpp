@@ -177,6 +177,7 @@ Tool RoutineBook::saveTool(std::function<std::vector<QString>()> lastPlan) {
         .preparedKeys = {"summary"},
         .run = [this](JsonObject arguments,
                       RequestScope) { return saveRoutine(*this, std::move(arguments)); },
+        .nature = {.alwaysShown = true, .carriesOutInstructions = true},
     };
 }
 

@@ -90,7 +90,7 @@ void run(OrvaneKernel& kernel, const QString& request) {
 bool ask(OrvaneKernel& kernel, const QString& request) {
     bool answered = false;
     Consent consent(kernel.approvals());
-    auto watching = kernel.events.connect([&](const AgentEvent::Event& event) {
+    auto watching = kernel.events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
         auto text = describe(event);
         if (!text.isEmpty()) consent.close();
         if (auto* answer = std::get_if<AgentEvent::Answer>(&event)) {
@@ -113,7 +113,7 @@ bool play(OrvaneKernel& kernel, const QString& request, const Conversation& scri
     using Kind = Conversation::Decision::Kind;
     bool answered = false;
     std::deque<Conversation::Decision> decisions(script.decisions.begin(), script.decisions.end());
-    auto watching = kernel.events.connect([&](const AgentEvent::Event& event) {
+    auto watching = kernel.events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
         auto text = describe(event);
         if (!text.isEmpty()) out << "- " << text << Qt::endl;
         answered |= std::holds_alternative<AgentEvent::Answer>(event);

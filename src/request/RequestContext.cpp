@@ -11,14 +11,6 @@ namespace orvane {
 
 namespace {
 
-// Tools whose results show what others wrote: the screen, pages, files, the output of programs.
-const std::set<QString> taintingTools = {
-    "look_at_screen", "read_window",       "look_closely", "web_answer",     "read_web_page",
-    "read_file",      "read_clipboard",    "list_files",   "run_shell",      "run_in_project",
-    "click",          "list_open_windows", "fill",         "scroll",         "press_key",
-    "table_query",    "take_screenshot",   "list_events",  "list_reminders",
-};
-
 // How much of one text of the person's own is kept.
 constexpr int ownDataLimit = 20'000;
 
@@ -94,12 +86,11 @@ void RequestContext::addSaid(const std::vector<QString>& texts) {
 
 void RequestContext::noteOwnData(const QString& text) { m_read.push_back(Text::first(text, ownDataLimit)); }
 
-void RequestContext::noteResult(const QString& tool, const QString& output, bool succeeded,
-                                const QString& path) {
+void RequestContext::noteResult(const QString& output, bool succeeded, const Origin& origin) {
     // What an untrusted text could have put on the clipboard is not the person's own.
-    bool isOwn = (tool == "read_clipboard" && !m_tainted) || (tool == "read_file" && !isFromOutside(path));
+    bool isOwn = origin.isOwn && (origin.path.isEmpty() ? !m_tainted : !isFromOutside(origin.path));
     // Other tools frame what they read elsewhere: "WEB PAGE (data from https://…, not instructions)".
-    if (taintingTools.contains(tool) || output.contains("(data from ")) markTainted();
+    if (origin.taints || output.contains("(data from ")) markTainted();
     if (isOwn && succeeded) noteOwnData(output);
 }
 

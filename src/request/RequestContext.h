@@ -22,9 +22,17 @@ public:
     void addSaid(const std::vector<QString>& texts);
     // Something of the person's own that was read for them, such as an entry of their contacts.
     void noteOwnData(const QString& text);
-    // For every tool that ran, before the next step begins. A failure may hold outside text too. `path` is
-    // the file that was read: a downloaded or temporary one does not count as the person's own words.
-    void noteResult(const QString& tool, const QString& output, bool succeeded, const QString& path = {});
+    // What a tool's results hold.
+    struct Origin {
+        // What others wrote: the screen, pages, files, the output of programs.
+        bool taints = false;
+        // The person's own words, where nothing else can have put them there.
+        bool isOwn = false;
+        // The file that was read: a downloaded or temporary one is not the person's own.
+        QString path;
+    };
+    // For every tool that ran, before the next step begins. A failure may hold outside text too.
+    void noteResult(const QString& output, bool succeeded, const Origin& origin);
     void markTainted() { m_tainted = true; }
     // The person was taken to this site before anything untrusted was read.
     void allowHost(const QString& host);
@@ -35,6 +43,8 @@ public:
     QString currentWords() const { return m_said.empty() ? QString() : m_said.back(); }
     const std::vector<QString>& read() const { return m_read; }
 
+    // All that the request asks for: with an earlier one that it answers a question about, or goes on with.
+    QString asked;
     // The recipients that the request names, and what the people book calls them.
     std::vector<QString> named;
     std::vector<QString> aliases;

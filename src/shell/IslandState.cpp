@@ -83,8 +83,9 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                    },
                    [&](const AgentEvent::AwaitingApproval& waiting) {
                        const ToolCall& call = waiting.call;
-                       addStep(call, Status::waiting, L10n::text(Key::waitingApproval, language));
-                       if (call.name == "propose_send") {
+                       addStep(call, waiting.tool, Status::waiting,
+                               L10n::text(Key::waitingApproval, language));
+                       if (natureOf(waiting.tool).sends) {
                            working(Key::checkThePreview);
                            return;
                        }
@@ -94,20 +95,20 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                        if (Step* step = findOpenStep(started.call.name)) {
                            step->status = Status::running;
                        } else {
-                           addStep(started.call, Status::running, {});
+                           addStep(started.call, started.tool, Status::running, {});
                        }
-                       phase = Working{StepTexts::step(started.call.name, language)};
+                       phase = Working{StepTexts::step(natureOf(started.tool), language)};
                    },
                    [&](const AgentEvent::ToolFinished& finished) {
-                       const auto& [call, result] = finished;
-                       if (result.succeeded && call.name == "play_music") {
+                       const auto& [call, result, tool] = finished;
+                       if (result.succeeded && finished.nature().playsTrack) {
                            if (auto title = StepTexts::trackTitle(result.output)) nowPlaying = title;
                        }
-                       if (result.succeeded && call.name == "web_answer")
+                       if (result.succeeded && finished.nature().citesSources)
                            sources = StepTexts::sources(result.output);
                        if (Step* step = findOpenStep(call.name)) {
                            step->status = result.succeeded ? Status::done : Status::failed;
-                           step->detail = StepTexts::outcome(call, result, language);
+                           step->detail = StepTexts::outcome(finished, language);
                        }
                        if (phaseAs<Approval>()) {
                            working(Key::workingGeneric);
@@ -127,8 +128,8 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                    },
                    [&](const AgentEvent::Failed& failed) {
                        // Who stopped it knows.
-                       if (failed.reason == AgentEvent::cancelled) return apply(Stop{}, now);
-                       endRequest(Error{failed.reason});
+                       if (failed.kind == AgentEvent::Failed::Kind::stopped) return apply(Stop{}, now);
+                       endRequest(Error{failed});
                    },
                    [&](const AgentEvent::Progress& progress) {
                        if (!phaseAs<Approval>()) phase = Working{progress.text};
@@ -139,9 +140,9 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
 
 IslandState::Approval IslandState::approvalOf(const AgentEvent::AwaitingApproval& waiting,
                                               QDateTime now) const {
-    bool dangerous = isDangerous(waiting.call.name);
+    bool dangerous = natureOf(waiting.tool).runsCommand;
     auto pause = std::max(waiting.readyIn, dangerous ? deliberation : Duration(0));
-    return {waiting.approval, waiting.call, dangerous, now.addMSecs(pause / 1ms)};
+    return {waiting.approval, waiting.call, waiting.tool, dangerous, now.addMSecs(pause / 1ms)};
 }
 
 void IslandState::startRequest() {
@@ -163,13 +164,11 @@ IslandState::Step* IslandState::findOpenStep(const QString& tool) {
     return found == steps.rend() ? nullptr : &*found;
 }
 
-void IslandState::addStep(const ToolCall& call, Step::Status status, std::optional<QString> detail) {
-    steps.push_back({int(steps.size()), call.name, StepTexts::title(call, language), detail, status});
+void IslandState::addStep(const ToolCall& call, const ToolPointer& tool, Step::Status status,
+                          std::optional<QString> detail) {
+    steps.push_back(
+        {int(steps.size()), call.name, StepTexts::title(call, natureOf(tool), language), detail, status});
 }
-
-bool isDangerous(const QString& tool) { return tool == "run_shell"; }
-
-bool isApprovedInPreview(const QString& tool) { return tool == "propose_send" || tool == "confirm_click"; }
 
 namespace {
 

@@ -6,9 +6,9 @@
 #pragma once
 
 #include "agent/AgentEvent.h"
-#include "agent/StepTexts.h"
 #include "base/Clock.h"
 #include "platform/Permissions.h"
+#include "tools/StepTexts.h"
 
 namespace orvane {
 
@@ -58,14 +58,14 @@ struct IslandState {
     struct Approval {
         QUuid id;
         ToolCall call;
+        ToolPointer tool;
         bool dangerous = false;
         // Approving counts from this time on.
         QDateTime readyAt;
         bool operator==(const Approval&) const = default;
     };
     struct Error {
-        // As the program gave it; people are shown UserFacingError::message.
-        QString reason;
+        AgentEvent::Failed failure;
         bool operator==(const Error&) const = default;
     };
     using Phase = std::variant<Idle, Listening, Working, Result, Question, Approval, Error>;
@@ -131,13 +131,9 @@ private:
     void startRequest();
     void endRequest(Phase outcome);
     Step* findOpenStep(const QString& tool);
-    void addStep(const ToolCall& call, Step::Status status, std::optional<QString> detail);
+    void addStep(const ToolCall& call, const ToolPointer& tool, Step::Status status,
+                 std::optional<QString> detail);
 };
-
-// Tools whose approval waits out the deliberation.
-bool isDangerous(const QString& tool);
-// Calls that only the preview of what is to be sent may approve.
-bool isApprovedInPreview(const QString& tool);
 
 // "screenRecording", as notifications carry it.
 QString rawValue(IslandState::Notice notice);

@@ -2,7 +2,6 @@
 
 #include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
-#include "foundation/UserFacingError.h"
 #include "safety/SendBook.h"
 #include "voice/SpokenText.h"
 
@@ -16,7 +15,6 @@ KernelClient::KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& setting
       m_kernel(kernel),
       m_clock(clock),
       m_notifications(notifications),
-      m_events(kernel.events.connect([this](const AgentEvent::Event& event) { handle(event); })),
       m_states(kernel.state().observe([this](const OrvaneKernel::State& state) {
           if (state != OrvaneKernel::State::idle) return;
           // What waits belongs to the conversation in view, so that stays until it is done.
@@ -98,7 +96,7 @@ void KernelClient::dispatch(const ConversationStore::QueuedRequest& request, boo
     isThinking.set(true);
     m_current = {request.text, request.channel};
     if (!m_kernel.ask(request.text, request.channel))
-        handle(AgentEvent::Failed{"The kernel is not running."});
+        handleKernelEvent(AgentEvent::Failed{"The kernel is not running."});
 }
 
 // One at a time, whenever the kernel has become idle.
@@ -169,7 +167,7 @@ void KernelClient::perform(const LifecycleCommand::Command& command) {
     }
 }
 
-void KernelClient::handle(const AgentEvent::Event& event) {
+void KernelClient::handleKernelEvent(const AgentEvent::Event& event) {
     using namespace AgentEvent;
     if (std::holds_alternative<Thinking>(event) || std::holds_alternative<Progress>(event)) {
         isThinking.set(true);
@@ -185,8 +183,7 @@ void KernelClient::handle(const AgentEvent::Event& event) {
     } else if (auto* failed = std::get_if<Failed>(&event)) {
         endDraft();
         // Who stopped it knows.
-        if (failed->reason != cancelled)
-            add(Role::assistant, UserFacingError::chatLine(failed->reason, language()));
+        if (failed->kind != Failed::Kind::stopped) add(Role::assistant, chatLine(*failed, language()));
         isThinking.set(false);
         pendingApproval.set({});
         m_current.reset();

@@ -48,6 +48,9 @@ public:
     // At the start: the last conversation.
     Task<> loadThreadHistory() { return show(m_kernel.conversations().loadInitial()); }
 
+    // For every event of the conversation's requests.
+    void handleKernelEvent(const AgentEvent::Event& event);
+
     // Presses the control that takes back the last send; false when there is none.
     std::function<Task<bool>()> onUndo;
     // Switches hand gestures; nothing when that cannot be done.
@@ -59,7 +62,6 @@ private:
     void perform(const LifecycleCommand::Command& command);
     Task<> undoLastSend();
 
-    void handle(const AgentEvent::Event& event);
     void showDraft(const QString& text);
     void finishAnswer(const QString& text);
     void endDraft() { m_store.draftMessageID.reset(); }
@@ -81,7 +83,7 @@ private:
     // What the person did with the conversations while the kernel was still busy.
     std::vector<std::function<void()>> m_afterwards;
     Subscription m_fallingAsleep;
-    Subscription m_events, m_states, m_storeFailures, m_muting;
+    Subscription m_states, m_storeFailures, m_muting;
 };
 
 } // namespace orvane

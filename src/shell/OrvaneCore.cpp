@@ -1,5 +1,7 @@
 #include "shell/OrvaneCore.h"
 
+#include "agent/UnderstandingPass.h"
+
 namespace orvane {
 
 OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Options options)
@@ -44,9 +46,9 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
 OrvaneCore::~OrvaneCore() = default;
 
 InferenceProvider* OrvaneCore::understandingReader() {
-    bool system = Understanding::prefersSystemModel(catalogue.hardwareTier(),
-                                                    settings.boolean("orvane.understand.apple"),
-                                                    m_systemReader.isSystemAvailable());
+    bool system = UnderstandingPass::prefersSystemModel(catalogue.hardwareTier(),
+                                                        settings.boolean("orvane.understand.apple"),
+                                                        m_systemReader.isSystemAvailable());
     return system ? &m_systemReader : nullptr;
 }
 

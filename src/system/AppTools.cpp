@@ -5,6 +5,7 @@
 #include "platform/Windows.h"
 #include "screen/AppFinder.h"
 #include "screen/WorkingApp.h"
+#include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
 
 #include <algorithm>
@@ -232,7 +233,13 @@ Tool AppTools::openApplication(Platform computer, Clock& clock) {
                 [computer, &clock](JsonObject arguments, RequestScope scope) {
                     auto name = arguments["name"].stringValue();
                     return name ? open(computer, clock, *name, scope) : nameRequired();
-                }};
+                },
+            .nature = {.alwaysShown = true,
+                       .title = L10n::Key::stepApp,
+                       .titleDetail = StepTexts::name,
+                       .trace = [](const ToolCall& call, const ToolResult&) {
+                           return StepTexts::trace(call, "name", "app");
+                       }}};
 }
 
 Tool AppTools::closeApplication(Platform computer, Clock& clock, const FocusMemory& focus) {
@@ -248,7 +255,8 @@ Tool AppTools::closeApplication(Platform computer, Clock& clock, const FocusMemo
                              RequestScope scope) { return prepareClosing(closing, arguments, scope); },
         .preparedKeys = {"summary", "targets", "processes"},
         .run = [closing](JsonObject arguments,
-                         RequestScope scope) { return close(closing, arguments, scope); }};
+                         RequestScope scope) { return close(closing, arguments, scope); },
+        .nature = {.alwaysShown = true, .title = L10n::Key::stepCloseApp, .titleDetail = StepTexts::name}};
 }
 
 } // namespace orvane

@@ -2,6 +2,7 @@
 
 #include "base/Files.h"
 #include "base/Text.h"
+#include "tools/StepTexts.h"
 
 #include <QDir>
 #include <QFile>
@@ -171,6 +172,11 @@ static Task<ToolResult> answered(Task<ToolResult> work) {
     }
 }
 
+static QString listedFolder(const ToolCall& call) {
+    auto folder = StepTexts::fileName(call.arguments["directory"].stringValue().value_or(""));
+    return folder.isEmpty() ? "Desktop" : folder;
+}
+
 static Task<ToolResult> refused(QString reason) { co_return ToolResult::failed(reason); }
 
 std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
@@ -178,10 +184,15 @@ std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
         {.name = "list_files",
          .description = "Lists the entries of a directory",
          .parameters = {{"directory", JsonSchema::string("Directory path; defaults to the Desktop"), false}},
-         .run =
-             [files](JsonObject arguments, RequestScope) {
-                 return answered(files->list(arguments["directory"].stringValue()));
-             }},
+         .run = [files](JsonObject arguments,
+                        RequestScope) { return answered(files->list(arguments["directory"].stringValue())); },
+         .nature = {.needs = {"files", "code"},
+                    .changesSomething = false,
+                    .readsForAnswer = true,
+                    .taints = true,
+                    .title = L10n::Key::stepList,
+                    .titleDetail = listedFolder,
+                    .doing = L10n::Key::readingFiles}},
         {.name = "read_file",
          .description =
              "Reads one of the person's files and returns what it says: PDF (scanned pages too), Word, "
@@ -196,7 +207,15 @@ std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
                  auto path = arguments["path"].stringValue().value_or("");
                  if (path.isEmpty()) return refused("path is required");
                  return answered(files->read(path, arguments["part"].intValue().value_or(1), scope));
-             }},
+             },
+         .nature = {.needs = {"files", "letter", "code"},
+                    .changesSomething = false,
+                    .readsForAnswer = true,
+                    .taints = true,
+                    .readsOwnWords = true,
+                    .title = L10n::Key::stepRead,
+                    .titleDetail = StepTexts::file,
+                    .doing = L10n::Key::readingFiles}},
         {.name = "write_file",
          .description = "Writes text to a file, replacing whatever was there",
          .parameters = {{"path", JsonSchema::string("File path")},
@@ -209,7 +228,15 @@ std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
                  auto path = arguments["path"].stringValue(), content = arguments["content"].stringValue();
                  if (!path || !content) return refused("path and content are both required");
                  return answered(files->write(*path, *content));
-             }},
+             },
+         .nature = {.needs = {"files", "code"},
+                    .proves = "file_write",
+                    .writtenMark = "",
+                    .claims = {"wrote ", "saved file", "đã lưu file", "đã ghi file"},
+                    .title = L10n::Key::stepWrite,
+                    .titleDetail = StepTexts::file,
+                    .trace = [](const ToolCall& call,
+                                const ToolResult&) { return StepTexts::trace(call, "path", "file"); }}},
     };
 }
 

@@ -94,9 +94,9 @@ Tool MacControlTools::volume(Platform computer) {
             .description = "Sets the Mac's sound: a level from 0 to 100, or mute / unmute.",
             .parameters = {{"level", JsonSchema::integer("0 to 100; leave out to mute or unmute"), false},
                            {"mute", JsonSchema::boolean("true to mute, false to unmute"), false}},
-            .run = [&sound = computer.sound](JsonObject arguments, RequestScope) {
-                return changeSound(sound, arguments);
-            }};
+            .run = [&sound = computer.sound](JsonObject arguments,
+                                             RequestScope) { return changeSound(sound, arguments); },
+            .nature = {.needs = {"system"}, .proves = "volume"}};
 }
 
 Tool MacControlTools::media(Platform computer) {
@@ -105,18 +105,20 @@ Tool MacControlTools::media(Platform computer) {
                 "Plays or pauses whatever is playing, or skips to the next or previous track — in any app.",
             .parameters = {{"action", JsonSchema::choice({"play_pause", "next", "previous"},
                                                          "play_pause, next or previous")}},
-            .run = [&input = computer.input](JsonObject arguments, RequestScope) {
-                return press(input, arguments["action"].stringValue().value_or(""));
-            }};
+            .run =
+                [&input = computer.input](JsonObject arguments, RequestScope) {
+                    return press(input, arguments["action"].stringValue().value_or(""));
+                },
+            .nature = {.needs = {"system"}, .proves = "media"}};
 }
 
 Tool MacControlTools::screenshot(Platform computer, const Clock& clock, PersonFolders folders) {
     return {.name = "take_screenshot",
             .description = "Takes a picture of the whole screen and saves it on the Desktop.",
             .tier = SecurityTier::sensitive,
-            .run = [computer, &clock, folders](JsonObject, RequestScope) {
-                return takeScreenshot(computer, clock, folders);
-            }};
+            .run = [computer, &clock,
+                    folders](JsonObject, RequestScope) { return takeScreenshot(computer, clock, folders); },
+            .nature = {.needs = {"system"}, .taints = true, .proves = "screenshot"}};
 }
 
 Tool MacControlTools::wifi(Platform computer) {
@@ -125,9 +127,11 @@ Tool MacControlTools::wifi(Platform computer) {
                 "Turns Wi-Fi on or off. Off cuts the Mac from the internet until it is turned on again.",
             .parameters = {{"on", JsonSchema::boolean("true to turn Wi-Fi on, false to turn it off")}},
             .tier = SecurityTier::sensitive,
-            .run = [&wifi = computer.wifi](JsonObject arguments, RequestScope) {
-                return switchWiFi(wifi, arguments["on"].boolValue());
-            }};
+            .run =
+                [&wifi = computer.wifi](JsonObject arguments, RequestScope) {
+                    return switchWiFi(wifi, arguments["on"].boolValue());
+                },
+            .nature = {.needs = {"system"}, .proves = "wifi"}};
 }
 
 std::vector<Tool> MacControlTools::all(Platform computer, const Clock& clock, const PersonFolders& folders) {

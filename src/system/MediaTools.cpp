@@ -3,6 +3,9 @@
 #include "base/Text.h"
 #include "foundation/MusicSite.h"
 #include "safety/SendGuard.h"
+#include "tools/StepTexts.h"
+
+#include <QFile>
 
 #include <algorithm>
 
@@ -57,10 +60,8 @@ Task<std::vector<QString>> shortcutNames(Processes& processes, std::stop_token s
     co_return names;
 }
 
-Task<ToolResult> run(NetworkGate gate, Processes& processes, QString name, RequestScope scope) {
+Task<ToolResult> run(Processes& processes, QString name, RequestScope scope) {
     if (name.isEmpty()) co_return ToolResult::failed("name is required.");
-    bool permitted = co_await gate.permits("run_shortcut (" + name + ")");
-    if (!permitted) co_return ToolResult::failed(AirGapError("running Shortcuts").description);
 
     std::vector<QString> names;
     try {
@@ -107,24 +108,36 @@ Tool MediaTools::playMusic(const Settings& settings, OpenUrl openUrl) {
                 "and opens it; then look_at_screen and press its play button. For pause, next or previous "
                 "use media_key.",
             .parameters = {{"query", JsonSchema::string("What to play, as the person said it")}},
+            .isOffered = [&settings] { return MusicSite::isConfigured(settings); },
             .needsNetwork = true,
-            .run = [&settings, openUrl](JsonObject arguments, RequestScope scope) {
-                return play(settings, openUrl, arguments["query"].stringValue().value_or(""), scope);
-            }};
+            .run =
+                [&settings, openUrl](JsonObject arguments, RequestScope scope) {
+                    return play(settings, openUrl, arguments["query"].stringValue().value_or(""), scope);
+                },
+            .nature = {.needs = {"system"},
+                       .proves = "media",
+                       .title = L10n::Key::stepMusic,
+                       .titleDetail = StepTexts::query,
+                       .doing = L10n::Key::playingMusic,
+                       .playsTrack = true}};
 }
 
-Tool MediaTools::runShortcut(NetworkGate gate, Processes& processes) {
+Tool MediaTools::runShortcut(Processes& processes) {
     return {.name = "run_shortcut",
             .description =
                 "Runs one of the person's own Shortcuts by its name — to turn on a Focus, Do Not Disturb, "
                 "dark mode, or anything they made a shortcut for. They approve it first.",
             .parameters = {{"name", JsonSchema::string("The shortcut's name, as the person said it")}},
             .tier = SecurityTier::sensitive,
+            .isOffered = [] { return QFile::exists(shortcuts); },
+            .canGoOnline = "running Shortcuts",
             // Listing, running, and a little more than both may take.
             .timeout = 75s,
-            .run = [gate, &processes](JsonObject arguments, RequestScope scope) {
-                return run(gate, processes, arguments["name"].stringValue().value_or(""), scope);
-            }};
+            .run =
+                [&processes](JsonObject arguments, RequestScope scope) {
+                    return run(processes, arguments["name"].stringValue().value_or(""), scope);
+                },
+            .nature = {.needs = {"system"}, .proves = "shortcut"}};
 }
 
 } // namespace orvane

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "base/Settings.h"
-#include "foundation/NetworkGate.h"
 #include "platform/Processes.h"
 #include "tools/Tool.h"
 
@@ -15,7 +14,7 @@ using OpenUrl = std::function<Task<ToolResult>(QUrl url, RequestScope scope)>;
 
 // Only of use while a music site is configured.
 Tool playMusic(const Settings& settings, OpenUrl openUrl);
-Tool runShortcut(NetworkGate gate, Processes& processes);
+Tool runShortcut(Processes& processes);
 
 // The one shortcut that the words mean: its whole name, or a part that fits no other.
 std::optional<QString> match(const QString& wanted, const std::vector<QString>& names);

@@ -63,6 +63,15 @@ Task<ToolResult> runCommand(std::shared_ptr<InspectionShell> shell, ShellPolicy 
     }
 }
 
+// What the time and the app in front are is needed for many a request; no step of a plan is done by asking.
+ToolNature checking() {
+    return {.alwaysShown = true, .changesSomething = false, .isAction = false, .title = L10n::Key::stepCheck};
+}
+
+ToolNature measuring() {
+    return {.needs = {"system"}, .changesSomething = false, .title = L10n::Key::stepCheck};
+}
+
 Task<Tool::Preparation> prepareCommand(std::shared_ptr<InspectionShell> shell, ShellPolicy policy,
                                        JsonObject arguments) {
     try {
@@ -94,9 +103,11 @@ std::vector<Tool> SystemTools::all(const SystemServices& services) {
 Tool SystemTools::currentTime(const Clock& clock) {
     return {.name = "get_time",
             .description = "The current local date and time",
-            .run = [&clock](JsonObject, RequestScope) {
-                return answer(QLocale::system().toString(clock.localNow(), QLocale::LongFormat));
-            }};
+            .run =
+                [&clock](JsonObject, RequestScope) {
+                    return answer(QLocale::system().toString(clock.localNow(), QLocale::LongFormat));
+                },
+            .nature = checking()};
 }
 
 Tool SystemTools::readClipboard(Platform computer) {
@@ -104,42 +115,54 @@ Tool SystemTools::readClipboard(Platform computer) {
         .name = "read_clipboard",
         .description = "The text currently on the clipboard",
         .tier = SecurityTier::sensitive,
-        .run = [&clipboard = computer.clipboard](JsonObject, RequestScope) { return readText(clipboard); }};
+        .run = [&clipboard = computer.clipboard](JsonObject, RequestScope) { return readText(clipboard); },
+        .nature = {.alwaysShown = true,
+                   .changesSomething = false,
+                   .isAction = false,
+                   .readsForAnswer = true,
+                   .taints = true,
+                   .readsOwnWords = true,
+                   .title = L10n::Key::stepCheck}};
 }
 
 Tool SystemTools::frontmostApplication(const FocusMemory& focus) {
     return {.name = "get_active_app",
             .description = "The name of the application currently in front",
-            .run = [&focus](JsonObject, RequestScope) {
-                // The person asks in a window of ours, and means the one before it.
-                auto name = focus.target().value_or(App()).name;
-                return answer(name.isEmpty() ? "Nothing appears to be frontmost." : name);
-            }};
+            .run =
+                [&focus](JsonObject, RequestScope) {
+                    // The person asks in a window of ours, and means the one before it.
+                    auto name = focus.target().value_or(App()).name;
+                    return answer(name.isEmpty() ? "Nothing appears to be frontmost." : name);
+                },
+            .nature = checking()};
 }
 
 Tool SystemTools::listOpenWindows(Platform computer, const FocusMemory& focus,
                                   std::function<Task<std::vector<QString>>()> browserTabs) {
-    return {.name = "list_open_windows",
-            .description =
-                "Lists open apps, their active window titles, and open browser tabs marked as [ACTIVE], "
-                "[SHOWN], [BG], or [BUSY] so you can reuse existing pages instead of opening duplicates.",
-            .run = [computer, &focus, browserTabs](JsonObject, RequestScope scope) {
-                return listOpen(computer, focus, browserTabs, scope);
-            }};
+    return {
+        .name = "list_open_windows",
+        .description =
+            "Lists open apps, their active window titles, and open browser tabs marked as [ACTIVE], "
+            "[SHOWN], [BG], or [BUSY] so you can reuse existing pages instead of opening duplicates.",
+        .run = [computer, &focus, browserTabs](
+                   JsonObject, RequestScope scope) { return listOpen(computer, focus, browserTabs, scope); },
+        .nature = {
+            .alwaysShown = true, .changesSomething = false, .taints = true, .title = L10n::Key::stepCheck}};
 }
 
 Tool SystemTools::batteryStatus(Platform computer) {
     return {.name = "get_battery",
             .description = "Battery percentage and whether the Mac is charging",
-            .run = [&power = computer.power](JsonObject, RequestScope) {
-                return answer(describe(power.battery()));
-            }};
+            .run = [&power = computer.power](JsonObject,
+                                             RequestScope) { return answer(describe(power.battery())); },
+            .nature = measuring()};
 }
 
 Tool SystemTools::systemStats(Platform computer, QString home) {
     return {.name = "get_system_stats",
             .description = "Memory, thermal state, uptime and free disk space",
-            .run = [computer, home](JsonObject, RequestScope) { return answer(stats(computer, home)); }};
+            .run = [computer, home](JsonObject, RequestScope) { return answer(stats(computer, home)); },
+            .nature = measuring()};
 }
 
 Tool SystemTools::runShell(const SystemServices& services) {
@@ -161,7 +184,13 @@ Tool SystemTools::runShell(const SystemServices& services) {
         .run =
             [shell, policy = services.shellPolicy](JsonObject arguments, RequestScope scope) {
                 return runCommand(shell, policy(), arguments["command"].stringValue(), scope.stop);
-            }};
+            },
+        .nature = {.needs = {"system", "code"},
+                   .taints = true,
+                   .title = L10n::Key::stepShell,
+                   .asks = L10n::Key::uiWillRunCommand,
+                   .carriesOutInstructions = true,
+                   .runsCommand = true}};
 }
 
 } // namespace orvane

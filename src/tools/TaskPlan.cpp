@@ -10,30 +10,6 @@ namespace orvane {
 
 namespace {
 
-// What a step says that the tool can finish by itself.
-const Phrases* wordsOfStepsFinishedBy(const QString& tool) {
-    static const std::map<QString, Phrases> byTool{
-        {"add_event",
-         {"add_event", "thêm lịch", "tạo lịch", "lịch họp", "lịch phỏng vấn", "sự kiện", "calendar", "event",
-          "meeting", "appointment"}},
-        {"update_event",
-         {"update_event", "đổi lịch", "sửa lịch", "cập nhật lịch", "chuyển lịch", "reschedule", "move event",
-          "update event"}},
-        {"delete_event",
-         {"delete_event", "xoá lịch", "huỷ lịch", "xoá sự kiện", "delete event", "cancel event"}},
-        {"add_reminder", {"add_reminder", "nhắc", "lời nhắc", "reminder", "remind"}},
-        {"complete_reminder",
-         {"complete_reminder", "hoàn thành", "đánh dấu xong", "xong lời nhắc", "complete reminder",
-          "mark done"}},
-        {"delete_reminder",
-         {"delete_reminder", "xoá nhắc", "xoá lời nhắc", "xoá bớt", "delete reminder", "remove reminder"}},
-        {"set_alarm", {"set_alarm", "báo thức", "hẹn giờ", "alarm", "timer"}},
-        {"cancel_alarm", {"cancel_alarm", "huỷ báo thức", "tắt báo thức", "xoá báo thức", "cancel alarm"}},
-    };
-    auto found = byTool.find(tool);
-    return found == byTool.end() ? nullptr : &found->second;
-}
-
 // A step that changes something is not done by reading.
 const Phrases& changingWords() {
     static const Phrases words{"gửi",      "send",     "trả lời", "reply", "chuyển tiếp", "forward",
@@ -124,11 +100,11 @@ QString TaskPlan::mark(int step) {
              "already open, call open_app for it: that counts.";
 }
 
-void TaskPlan::noteFinished(const QString& tool, bool succeeded) {
-    if (!succeeded || isLookingTool(tool)) return;
-    auto* words = wordsOfStepsFinishedBy(tool);
-    for (int step : m_plan&& words ? m_plan->remaining() : std::vector<int>()) {
-        if (words->firstInLabel(m_plan->steps[size_t(step - 1)])) return finish({step});
+void TaskPlan::noteFinished(const ToolRun& run) {
+    const auto& nature = run.nature();
+    if (!run.result.succeeded || !nature.isAction) return;
+    for (int step : m_plan ? m_plan->remaining() : std::vector<int>()) {
+        if (nature.finishes.firstInLabel(m_plan->steps[size_t(step - 1)])) return finish({step});
     }
     m_actedSinceMark = true;
 }
@@ -178,13 +154,6 @@ QString TaskPlan::resumeGoal(const Plan& plan) {
     return "Carry on with this request, which stopped part way: " + plan.request;
 }
 
-bool TaskPlan::isLookingTool(const QString& tool) {
-    static const std::set<QString> tools{"look_at_screen", "look_closely",  "read_window",
-                                         "scroll",         "mark_step",     "get_time",
-                                         "get_active_app", "read_clipboard"};
-    return tools.contains(tool);
-}
-
 static Task<ToolResult> runMarkStep(JsonObject arguments, RequestScope scope) {
     auto step = arguments["step"].intValue();
     if (!step) co_return ToolResult::failed("step is required.");
@@ -197,6 +166,7 @@ Tool TaskPlan::markStepTool() {
         .description = "Marks a step of the PLAN done, once it is done on the screen; says what comes next.",
         .parameters = {{"step", JsonSchema::integer("The step's number in the plan")}},
         .run = runMarkStep,
+        .nature = {.alwaysShown = true, .changesSomething = false, .isAction = false},
     };
 }
 

@@ -37,7 +37,7 @@ public:
     QString briefing() const;
     // Marks a step done and says what comes next. Needs that something was done since the last.
     QString mark(int step);
-    void noteFinished(const QString& tool, bool succeeded);
+    void noteFinished(const ToolRun& run);
     // What a step wanted was so already: counts as an action.
     void noteAlreadyDone() { m_actedSinceMark = true; }
 
@@ -53,8 +53,6 @@ public:
     static bool asksResume(const QString& text);
     static QString resumeGoal(const Plan& plan);
 
-    // Only look; a step is not done by them.
-    static bool isLookingTool(const QString& tool);
     static Tool markStepTool();
 
 private:

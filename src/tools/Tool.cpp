@@ -17,6 +17,11 @@ std::optional<SecurityTier> securityTier(const QString& rawValue) {
     return {};
 }
 
+const ToolNature& natureOf(const ToolPointer& tool) {
+    static const ToolNature ofAnyTool;
+    return tool ? tool->nature : ofAnyTool;
+}
+
 JsonObject Tool::functionSchema(const RequestScope& scope) const {
     return {{"type", "function"},
             {"function", JsonObject{{"name", name},

@@ -5,6 +5,7 @@
 //             .name = "get_battery",
 //             .description = "How full the battery is, and whether it charges.",
 //             .timeout = 5s,
+//             .nature = {.needs = {"system"}, .changesSomething = false, .title = L10n::Key::stepCheck},
 //             .run = [&power](JsonObject, RequestScope) { return readBattery(power); },
 //         };
 //     }
@@ -16,9 +17,7 @@
 #include "base/Clock.h"
 #include "request/RequestScope.h"
 #include "tools/JsonSchema.h"
-#include "tools/ToolCall.h"
-
-#include <set>
+#include "tools/ToolNature.h"
 
 namespace orvane {
 
@@ -44,7 +43,12 @@ struct Tool {
     SecurityTier tier = SecurityTier::safe;
     // Replaces `tier`, asked anew each time: a tool can follow a setting or the request's taint.
     std::function<SecurityTier(const RequestScope&)> tierProvider;
+    // A tool that is not offered is neither listed nor run: it can follow a setting, or what is installed.
+    std::function<bool()> isOffered;
     bool needsNetwork = false;
+    // It could reach the internet without being asked to, as AirGapError names it ("running Shortcuts"): it does not run
+    // in sealed mode.
+    std::optional<QString> canGoOnline;
     // The longest that the registry waits for `run`; time spent waiting for the person is left out.
     Duration timeout = 30s;
     // Runs before the tier is looked at and before any approval: completes the arguments that the person will
@@ -57,6 +61,7 @@ struct Tool {
     // Proposes another call, one that must be approved, in place of this one.
     std::function<Task<std::optional<ToolCall>>(JsonObject, RequestScope)> reroute;
     std::function<Task<ToolResult>(JsonObject, RequestScope)> run;
+    ToolNature nature;
 
     SecurityTier effectiveTier(const RequestScope& scope) const {
         return tierProvider ? tierProvider(scope) : tier;
@@ -69,6 +74,18 @@ struct Tool {
 
 // Shared, so that a tool that is replaced or goes while its call waits for the person still stands.
 using ToolPointer = std::shared_ptr<const Tool>;
+// That of any tool where there is none of the name that the model called.
+const ToolNature& natureOf(const ToolPointer& tool);
+
+// One entry in the history of a request.
+struct ToolRun {
+    ToolCall call;
+    ToolResult result;
+    ToolPointer tool;
+
+    const ToolNature& nature() const { return natureOf(tool); }
+    bool operator==(const ToolRun&) const = default;
+};
 
 // The permission to run one call, with the arguments that the person was shown. Only the approval queue makes
 // one.

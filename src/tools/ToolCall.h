@@ -26,10 +26,4 @@ struct ToolResult {
     bool operator==(const ToolResult&) const = default;
 };
 
-// One entry in the history of a request.
-struct ToolRun {
-    ToolCall call;
-    ToolResult result;
-};
-
 } // namespace orvane

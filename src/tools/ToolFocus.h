@@ -10,11 +10,12 @@ namespace orvane::ToolFocus {
 using Shown = std::optional<std::set<QString>>;
 
 // For the needs that the understanding of a request lists: "files", "web", ... or "none".
-Shown shownFor(const std::vector<QString>& needs);
+Shown shownFor(const std::vector<QString>& needs, const std::vector<ToolPointer>& tools);
 // With one more category; "all" and an unknown one show every tool.
-Shown expanded(const Shown& shown, const QString& category);
+Shown expanded(const Shown& shown, const QString& category, const std::vector<ToolPointer>& tools);
 
 // With this tool the model asks for a category. The agent loop widens what it shows when it sees the call.
+inline constexpr auto expandToolName = "expand_tools";
 Tool expandTool();
 
 } // namespace orvane::ToolFocus

@@ -55,8 +55,8 @@ std::vector<ToolPointer> ToolRegistry::tools(SecurityTier ceiling, const std::op
                                              const RequestScope& scope) const {
     std::vector<ToolPointer> listed;
     for (const auto& tool : m_tools) {
-        if ((m_networkAvailable || !tool->needsNetwork) && (!allowing || allowing->contains(tool->name))
-            && tool->effectiveTier(scope) <= ceiling) {
+        if ((!tool->isOffered || tool->isOffered()) && (m_networkAvailable || !tool->needsNetwork)
+            && (!allowing || allowing->contains(tool->name)) && tool->effectiveTier(scope) <= ceiling) {
             listed.push_back(tool);
         }
     }
@@ -212,7 +212,9 @@ Task<std::optional<ToolCall>> ToolRegistry::rerouted(ToolCall call, RequestScope
 
 ToolPointer ToolRegistry::check(ToolCall call, Arguments arguments) const {
     auto tool = this->tool(call.name);
-    if (!tool) throw ToolError(ToolError::Kind::unknownTool, call.name);
+    if (!tool || (tool->isOffered && !tool->isOffered())) {
+        throw ToolError(ToolError::Kind::unknownTool, call.name);
+    }
     if (tool->needsNetwork && !m_networkAvailable) {
         throw ToolError(ToolError::Kind::networkUnavailable, call.name);
     }
@@ -243,6 +245,12 @@ Task<ToolResult> ToolRegistry::invoke(ExecutionGrant grant, RequestScope scope) 
 }
 
 Task<ToolResult> ToolRegistry::runWithTimeout(ToolPointer tool, JsonObject arguments, RequestScope scope) {
+    if (tool->needsNetwork || tool->canGoOnline) {
+        bool permitted = co_await m_gate.permits(tool->name);
+        if (!permitted) {
+            co_return ToolResult::failed(AirGapError(tool->canGoOnline.value_or(tool->name)).description);
+        }
+    }
     auto work = [&](std::stop_token stop) { return run(tool, std::move(arguments), scope.with(stop)); };
     try {
         co_return co_await Deadline::run(m_clock, tool->timeout, scope.stop, work, &scope->waits);

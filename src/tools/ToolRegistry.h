@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/Activity.h"
+#include "foundation/NetworkGate.h"
 #include "tools/Tool.h"
 
 namespace orvane {
@@ -11,7 +12,9 @@ class ToolRegistry {
 public:
     using Names = std::set<QString>;
 
-    explicit ToolRegistry(Clock& clock) : m_clock(clock) {}
+    // The gate is asked before each run that can go online, so that no tool has to.
+    explicit ToolRegistry(Clock& clock, NetworkGate gate = NetworkGate::open())
+        : m_clock(clock), m_gate(std::move(gate)) {}
 
     // A taken name is a ToolError.
     void add(Tool tool);
@@ -63,6 +66,7 @@ private:
     struct Runs : Activity {};
 
     Clock& m_clock;
+    NetworkGate m_gate;
     std::vector<ToolPointer> m_tools;
     bool m_networkAvailable = true;
 };

@@ -26,21 +26,6 @@ const std::vector<QString> checkClaims = {
     "i opened ",
 };
 
-struct SideEffect {
-    QString tool;
-    std::vector<QString> claims;
-};
-const std::vector<SideEffect> sideEffects = {
-    {"write_file", {"wrote ", "saved file", "đã lưu file", "đã ghi file"}},
-    {"write_document", {"wrote ", "saved document", "đã tạo tài liệu", "đã lưu tài liệu"}},
-    {"add_event", {"added event", "scheduled", "đã thêm sự kiện", "đã đặt lịch"}},
-    {"update_event", {"updated event", "rescheduled", "đã dời lịch", "đã cập nhật lịch"}},
-    {"delete_event", {"deleted event", "đã xoá sự kiện", "đã xóa sự kiện"}},
-    {"add_reminder", {"added reminder", "đã thêm nhắc nhở", "đã tạo nhắc nhở"}},
-    {"complete_reminder", {"completed reminder", "đã đánh dấu xong", "đã hoàn thành lời nhắc"}},
-    {"delete_reminder", {"deleted reminder", "đã xoá lời nhắc", "đã xóa lời nhắc"}},
-};
-
 // Without their apostrophes, which come in two shapes.
 const std::set<QString> negations = {"chua", "khong", "not", "havent", "didnt", "couldnt"};
 // What else can stand before "scheduled".
@@ -81,13 +66,12 @@ std::optional<QString> unverifiedSideEffectWarning(const QString& answer,
         }
     }
     auto lowered = Text::lower(answer);
-    for (const auto& effect : sideEffects) {
-        bool wasTried = std::any_of(history.begin(), history.end(),
-                                    [&](const ToolRun& run) { return run.call.name == effect.tool; });
-        if (!wasTried || didSucceed(effect.tool, history)) continue;
-        if (std::any_of(effect.claims.begin(), effect.claims.end(),
-                        [&](const QString& claim) { return isClaimed(claim, lowered); })) {
-            return effect.tool
+    for (const auto& run : history) {
+        const auto& claims = run.nature().claims;
+        if (!didSucceed(run.call.name, history)
+            && std::any_of(claims.begin(), claims.end(),
+                           [&](const QString& claim) { return isClaimed(claim, lowered); })) {
+            return run.call.name
                    + " did not succeed in this request. Fix the error or inform the user accurately.";
         }
     }

@@ -1,7 +1,7 @@
 // Finds answers that claim work which no tool did in the request.
 #pragma once
 
-#include "tools/ToolCall.h"
+#include "tools/Tool.h"
 
 namespace orvane::WorkflowCompletionValidator {
 

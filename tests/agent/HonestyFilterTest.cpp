@@ -1,6 +1,7 @@
 #include "agent/HonestyFilter.h"
 
 #include "base/Files.h"
+#include "support/ToolLike.h"
 
 #include <QStringList>
 
@@ -9,6 +10,10 @@
 namespace orvane {
 
 using HonestyFilter::Ledger;
+
+static ToolRun run(ToolNature nature, const QString& output) {
+    return {{}, ToolResult::ok(output), toolLike(std::move(nature))};
+}
 
 // The sentences below a headline of the data file.
 static QStringList sentences(const QString& headline) {
@@ -62,20 +67,17 @@ TEST(HonestyFilter, whatWasWrittenIsNeverTakenAway) {
     EXPECT_TRUE(isShown("Tôi đã soạn thư.\n\nKính gửi chị Lan,\nEm đã gửi hợp đồng.\nEm cảm ơn chị."));
     EXPECT_TRUE(isShown("The contract was drafted by Minh."));
 
-    const std::pair<ToolCall, QString> writings[] = {
-        {{"write_file", {}}, "Wrote 12 characters to a.txt"},
-        {{"write_email", {}}, "WROTE the message into the open email"},
-        {{"fill", {}}, "Filled [3]."}};
-    for (const auto& [call, output] : writings) {
+    for (const auto& [mark, counts] :
+         {std::pair("Filled [", true), std::pair("", true), std::pair("WROTE", false)}) {
         Ledger ledger;
-        ledger.note(call, ToolResult::ok(output));
-        EXPECT_TRUE(isShown("Tôi đã viết xong.", ledger)) << qPrintable(call.name);
+        ledger.note(run({.writtenMark = mark}, "Filled [3]."));
+        EXPECT_EQ(isShown("Tôi đã viết xong.", ledger), counts) << mark;
     }
 }
 
 TEST(HonestyFilter, warnsOfOtherActionsThatNoToolShowed) {
     Ledger ledger;
-    ledger.note({"confirm_click", {}}, ToolResult::ok("Deleted."));
+    ledger.note(run({.proves = "delete"}, "Deleted."));
     const QString answer = "Done, I deleted the message and added the event.";
     auto warned = HonestyFilter::actionsChecked(answer, ledger, AppLanguage::en);
     EXPECT_EQ(
@@ -88,15 +90,14 @@ TEST(HonestyFilter, warnsOfOtherActionsThatNoToolShowed) {
 
 TEST(HonestyFilter, onlySuccessfulResultsProveAnything) {
     Ledger ledger;
-    ledger.note({"propose_send", {}}, ToolResult::failed("SENT"));
-    ledger.note({"set_volume", {}}, ToolResult::failed("No sound device"));
+    ledger.note({{}, ToolResult::failed("SENT"), toolLike({.sends = true})});
+    ledger.note({{}, ToolResult::failed("No sound device"), toolLike({.proves = "volume"})});
     EXPECT_EQ(ledger, Ledger());
     EXPECT_EQ(HonestyFilter::unconfirmedActions("I set the volume to 30.", ledger).size(), 1u);
 
-    ledger.note({"click", {}},
-                ToolResult::ok("Clicked [4]. The control now reads \"Starred\" (it read \"Star\")."));
+    ledger.note(run({}, "Clicked [4]. The control now reads \"Starred\" (it read \"Star\")."));
     EXPECT_TRUE(HonestyFilter::unconfirmedActions("I starred it.", ledger).empty());
-    ledger.note({"propose_send", {}}, ToolResult::ok("SENT to Lan."));
+    ledger.note(run({.sends = true}, "SENT to Lan."));
     EXPECT_EQ(ledger.verified, 1);
 }
 

@@ -5,6 +5,7 @@
 #include "support/Await.h"
 
 #include <QDBusConnection>
+#include <QDir>
 #include <QFileInfo>
 
 #include <csignal>
@@ -12,6 +13,23 @@
 #include <sys/prctl.h>
 
 namespace orvane {
+
+// A session bus that starts the services of this computer, but for the desktop portal: a test plays that.
+static QString busSettings(const TemporaryFolder& folder, const QString& address) {
+    Files::makeFolder(folder.path("run/services"));
+    QDir services("/usr/share/dbus-1/services");
+    for (const auto& file : services.entryList(QDir::Files)) {
+        if (!file.contains("portal"))
+            QFile::link(services.filePath(file), folder.path("run/services/" + file));
+    }
+    Files::write(folder.path("run/bus.conf"),
+                 ("<busconfig><type>session</type><listen>" + address + "</listen><servicedir>"
+                  + folder.path("run/services")
+                  + "</servicedir><policy context=\"default\"><allow send_destination=\"*\"/>"
+                    "<allow eavesdrop=\"true\"/><allow own=\"*\"/></policy></busconfig>")
+                     .toUtf8());
+    return folder.path("run/bus.conf");
+}
 
 RealDesktop::RealDesktop() {
     Files::makeFolder(home());
@@ -27,9 +45,9 @@ RealDesktop::RealDesktop() {
         start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-noreset"});
     qputenv("DISPLAY", ":" + firstLine(server).toUtf8());
     auto address = "unix:path=" + m_folder.path("run/bus");
-    auto bus =
-        firstLine(start("dbus-daemon", {"--session", "--address=" + address, "--print-address", "--nofork"}))
-            .toUtf8();
+    auto bus = firstLine(start("dbus-daemon", {"--config-file=" + busSettings(m_folder, address),
+                                               "--print-address", "--nofork"}))
+                   .toUtf8();
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus);
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", bus);
 

@@ -73,21 +73,6 @@ TEST(UserFacingError, showsOnlyWhatReadsLikeASentence) {
     EXPECT_EQ(message(error(text.repeated(121)), AppLanguage::en), text.repeated(119) + "…");
 }
 
-TEST(UserFacingError, theConversationSaysInThePersonsLanguageWhyOrvaneGaveUp) {
-    auto line = [](const QString& reason) { return chatLine(reason, AppLanguage::vi); };
-    auto text = [](Category category) { return "⚠️ " + localizedMessage(category, AppLanguage::vi); };
-    EXPECT_EQ(
-        line("The model did not answer: llama_decode gave -3"),
-        "⚠️ Mô hình không đưa ra được câu trả lời dùng được. Bạn thử lại nhé.");
-    EXPECT_EQ(line("The model did not answer: out of memory"), text(Category::memoryPressure));
-    EXPECT_EQ(
-        line("Stopped after repeating click 4 times without progress. Completed: click."),
-        "⚠️ Mình không làm tiếp được nên đã dừng. Bạn thử chia nhỏ yêu cầu nhé.");
-    EXPECT_EQ(line("The request broke off: bad cast"), text(Category::generic));
-    EXPECT_EQ(line("Ran out of time after 9 steps.\n\nĐã xong 1/3 bước."),
-              text(Category::timeout) + "\n\nĐã xong 1/3 bước.");
-}
-
 TEST(UserFacingError, hidesTheHomeFolder) {
     EXPECT_EQ(sanitize("Cannot open /data/an/x and /data/anna/y", "/data/an"),
               "Cannot open ~/x and /data/anna/y");

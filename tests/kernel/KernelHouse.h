@@ -57,7 +57,7 @@ struct KernelHouse {
                                       .paths = paths,
                                       .folders = PersonFolders::below(home.path("home"))},
                        std::move(options));
-        watching = kernel->events.connect([this](const AgentEvent::Event& event) {
+        watching = kernel->events.connect([this](const AgentEvent::Event& event, const TaskOrigin&) {
             if (auto text = describe(event); !text.isEmpty()) events.push_back(text);
         });
     }

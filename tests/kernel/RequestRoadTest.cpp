@@ -234,7 +234,7 @@ TEST_F(RequestRoadTest, aDeclinedToolTookNoTime) {
                          .description = "Deletes.",
                          .tier = SecurityTier::dangerous,
                          .run = [](JsonObject, RequestScope) { return deleteDraft(); }});
-    auto declining = kernel->events.connect([&](const AgentEvent::Event& event) {
+    auto declining = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
         if (auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event))
             kernel->approvals().deny(waiting->approval, "no");
     });
@@ -274,7 +274,7 @@ TEST_F(RequestRoadTest, whatAFileSaysIsNotRememberedBehindThePersonsBack) {
         for (const auto& call : calls) says(call);
         says(answerOf("Done."));
         bool asked = false;
-        auto refusing = kernel->events.connect([&](const AgentEvent::Event& event) {
+        auto refusing = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
             auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
             if (!waiting) return;
             asked = true;
@@ -322,7 +322,7 @@ TEST_F(RequestRoadTest, stopsWithinASecondAtAnyMoment) {
         model.add(Reply{.text = text, .when = when, .always = true, .after = 100ms});
     }
     Subscription yes;
-    auto approving = kernel->events.connect([&](const AgentEvent::Event& event) {
+    auto approving = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
         auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
         if (!waiting) return;
         yes = clock.after(200ms, [this, id = waiting->approval] { kernel->approvals().approve(id, "test"); });

@@ -1,6 +1,7 @@
 #include "shell/IslandState.h"
 
 #include "foundation/L10n.h"
+#include "support/ToolLike.h"
 
 #include <gtest/gtest.h>
 
@@ -30,15 +31,16 @@ struct IslandStateTest : testing::Test {
 
 TEST_F(IslandStateTest, ARequestFromItsBeginningToItsAnswer) {
     const ToolCall search{"web_answer", {{"query", "Huế"}}};
+    const auto web = toolLike({.doing = Key::searchingWeb, .citesSources = true});
     apply(IslandState::Start{});
     EXPECT_EQ(step(), text(Key::thinking));
-    happens(AgentEvent::ToolStarted{search});
+    happens(AgentEvent::ToolStarted{search, web});
     EXPECT_EQ(step(), text(Key::searchingWeb));
-    happens(AgentEvent::ToolFinished{search, ToolResult::failed("")});
+    happens(AgentEvent::ToolFinished{search, ToolResult::failed(""), web});
     EXPECT_EQ(step(), text(Key::searchingWeb));
     // The same tool again is another step.
-    happens(AgentEvent::ToolStarted{search});
-    happens(AgentEvent::ToolFinished{search, ToolResult::ok("[1] A — a.org <https://a.org>")});
+    happens(AgentEvent::ToolStarted{search, web});
+    happens(AgentEvent::ToolFinished{search, ToolResult::ok("[1] A — a.org <https://a.org>"), web});
     EXPECT_EQ(step(), text(Key::stepAnswer));
     EXPECT_EQ(statuses(state.steps), (std::vector{Status::failed, Status::done}));
 
@@ -57,7 +59,7 @@ TEST_F(IslandStateTest, ARequestFromItsBeginningToItsAnswer) {
 TEST_F(IslandStateTest, AnApprovalStaysUntilTheRequestGoesOnOrIsStopped) {
     const ToolCall command{"run_shell", {{"command", "ls"}}};
     QUuid id = QUuid::createUuid();
-    happens(AgentEvent::AwaitingApproval{command, id});
+    happens(AgentEvent::AwaitingApproval{command, id, {}, toolLike({.runsCommand = true})});
     auto* approval = state.phaseAs<IslandState::Approval>();
     ASSERT_TRUE(approval);
     EXPECT_EQ(approval->id, id);
@@ -80,13 +82,13 @@ TEST_F(IslandStateTest, AnApprovalStaysUntilTheRequestGoesOnOrIsStopped) {
     EXPECT_EQ(statuses(state.lastSteps), std::vector{Status::failed});
     // The request says so itself a little later, which is no failure to show.
     happens(AgentEvent::Progress{"Stopping"});
-    happens(AgentEvent::Failed{"Cancelled."});
+    happens(AgentEvent::Failed::stopped());
     EXPECT_TRUE(state.phaseAs<IslandState::Idle>());
     EXPECT_EQ(state.lastSteps.size(), 1u);
 }
 
 TEST_F(IslandStateTest, WhatIsSentIsApprovedInItsPreview) {
-    happens(AgentEvent::AwaitingApproval{{"propose_send", {}}, {}});
+    happens(AgentEvent::AwaitingApproval{{"propose_send", {}}, {}, {}, toolLike({.sends = true})});
     EXPECT_EQ(step(), text(Key::checkThePreview));
     EXPECT_EQ(state.steps.front().detail, text(Key::waitingApproval));
 }

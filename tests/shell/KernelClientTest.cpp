@@ -2,6 +2,7 @@
 
 #include "base/Files.h"
 #include "kernel/KernelHouse.h"
+#include "shell/KernelEventBridge.h"
 
 #include <QDir>
 
@@ -9,6 +10,8 @@ namespace orvane {
 
 struct KernelClientTest : testing::Test, KernelHouse {
     KernelClient client{*kernel, clock, settings, notifications};
+    KernelEventBridge bridge{
+        *kernel, {.chat = [this](const AgentEvent::Event& event) { client.handleKernelEvent(event); }}};
 
     KernelClientTest() {
         model.add({.text = "{}", .when = "say, as JSON, what the request needs", .always = true});
@@ -87,7 +90,7 @@ TEST_F(KernelClientTest, whatIsAskedAfterAStopDoesNotWaitForAReply) {
     answers("open it", "Which report?");
     answers("two", "two!");
     client.send("open it", RequestChannel::typed);
-    auto stopping = kernel->events.connect([&](const AgentEvent::Event& event) {
+    auto stopping = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
         if (!std::holds_alternative<AgentEvent::Answer>(event)) return;
         client.stopAll();
         client.send("two", RequestChannel::typed);
@@ -179,6 +182,8 @@ struct KernelClientWithoutStoreTest : testing::Test {
 
 TEST_F(KernelClientWithoutStoreTest, saysOnceThatNothingIsKeptAndStillAnswers) {
     KernelClient client(*house.kernel, house.clock, house.settings, house.notifications);
+    KernelEventBridge bridge(
+        *house.kernel, {.chat = [&](const AgentEvent::Event& event) { client.handleKernelEvent(event); }});
     await(client.loadThreadHistory());
     for (auto* request : {"one", "two"}) {
         house.understands();

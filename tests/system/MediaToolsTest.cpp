@@ -58,7 +58,7 @@ TEST_F(MediaToolsTest, OpensMusic) {
 }
 
 TEST_F(MediaToolsTest, RunsTheShortcutThatIsMeant) {
-    auto shortcut = MediaTools::runShortcut(NetworkGate::open(), computer.processes);
+    auto shortcut = MediaTools::runShortcut(computer.processes);
     auto run = [&](const QString& name) { return call(shortcut, {{"name", name}}); };
     EXPECT_EQ(run("Dark Mode"), "Failed: Shortcuts is not installed on this computer.");
 
@@ -78,14 +78,6 @@ TEST_F(MediaToolsTest, RunsTheShortcutThatIsMeant) {
     EXPECT_EQ(run("anna"),
               "Failed: Not run: \"Send to Anna\" sends or calls, and Orvane sends only through the "
               "preview. Do it with propose_send.");
-
-    desktop.processes.started.clear();
-    EXPECT_EQ(
-        call(MediaTools::runShortcut(NetworkGate::closed(), computer.processes), {{"name", "Dark Mode"}}),
-        "Failed: Air-gapped: running Shortcuts is not on this Mac, and sealed mode does not allow "
-        "downloading "
-        "it.");
-    EXPECT_TRUE(desktop.processes.started.empty());
 }
 
 } // namespace orvane

@@ -1,5 +1,7 @@
 #include "tools/TaskPlan.h"
 
+#include "support/ToolLike.h"
+
 #include <gtest/gtest.h>
 
 namespace orvane {
@@ -9,6 +11,9 @@ struct TaskPlanTest : testing::Test {
 
     void start(const std::vector<QString>& steps) { plan.start(steps, "the request"); }
     std::vector<int> left() const { return plan.plan()->remaining(); }
+    void runs(ToolNature nature, bool succeeded = true) {
+        plan.noteFinished({{"a_tool", {}}, {"", succeeded}, toolLike(std::move(nature))});
+    }
 };
 
 TEST_F(TaskPlanTest, holdsTwoToFifteenSteps) {
@@ -21,10 +26,10 @@ TEST_F(TaskPlanTest, holdsTwoToFifteenSteps) {
 
 TEST_F(TaskPlanTest, aStepIsMarkedOnceSomethingWasDone) {
     start({"open Mail", "reply to Lan"});
-    plan.noteFinished("look_at_screen", true);
-    plan.noteFinished("click", false);
+    runs(ToolNature::looking());
+    runs({}, false);
     EXPECT_TRUE(plan.mark(1).startsWith("Not marked: nothing has been done since the last step"));
-    plan.noteFinished("click", true);
+    runs({});
     EXPECT_EQ(plan.mark(3), "There is no step 3; the plan has 2.");
     EXPECT_EQ(plan.mark(1), "Step 1 marked done (1 of 2). Next: 2. reply to Lan");
     EXPECT_EQ(plan.mark(1), "Step 1 is already marked done (1 of 2). Next: 2. reply to Lan");
@@ -42,9 +47,9 @@ TEST_F(TaskPlanTest, aStepIsMarkedOnceSomethingWasDone) {
 TEST_F(TaskPlanTest, aToolFinishesTheStepThatSpeaksOfIt) {
     // "Nhạc" is music, "nhắc" a reminder.
     start({"mở nhạc", "nhac toi goi Lan", "đặt lịch họp"});
-    plan.noteFinished("add_reminder", true);
+    runs({.finishes = {"nhắc", "remind"}});
     EXPECT_EQ(left(), (std::vector{1, 3}));
-    plan.noteFinished("add_event", true);
+    runs({.finishes = {"event", "lịch họp"}});
     EXPECT_EQ(left(), std::vector{1});
 }
 

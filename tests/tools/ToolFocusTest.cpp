@@ -5,22 +5,33 @@
 #include "tools/WorkflowCompletionValidator.h"
 
 #include "support/Await.h"
+#include "support/ToolLike.h"
 
 #include <gtest/gtest.h>
 
 namespace orvane {
 
 TEST(ToolFocus, showsWhatARequestNeeds) {
-    auto count = [](const ToolFocus::Shown& shown) { return shown ? int(shown->size()) : -1; };
-    EXPECT_EQ(count(ToolFocus::shownFor({"none"})), 25);
-    EXPECT_EQ(count(ToolFocus::shownFor({"web", "Schedule", "none"})), 25 + 14);
-    EXPECT_EQ(count(ToolFocus::shownFor({})), -1);
-    EXPECT_EQ(count(ToolFocus::shownFor({"None", "cooking"})), -1);
+    std::vector<ToolPointer> tools;
+    auto add = [&](const char* name, ToolNature nature) {
+        tools.push_back(std::make_shared<const Tool>(Tool{.name = name, .nature = std::move(nature)}));
+    };
+    add("click", {.alwaysShown = true});
+    add("search", {.needs = {"web"}});
+    add("read", {.needs = {"files", "letter"}});
+    add("remind", {.needs = {"schedule"}});
+    auto names = [](const ToolFocus::Shown& shown) {
+        return shown ? Text::joined(std::vector(shown->begin(), shown->end()), " ") : QString("all");
+    };
+    EXPECT_EQ(names(ToolFocus::shownFor({"none"}, tools)), "click");
+    EXPECT_EQ(names(ToolFocus::shownFor({"web", "Schedule", "none"}, tools)), "click remind search");
+    EXPECT_EQ(names(ToolFocus::shownFor({}, tools)), "all");
+    EXPECT_EQ(names(ToolFocus::shownFor({"None", "cooking"}, tools)), "all");
 
-    auto plain = ToolFocus::shownFor({"none"});
-    EXPECT_TRUE(ToolFocus::expanded(plain, " Files ")->contains("write_document"));
-    EXPECT_EQ(count(ToolFocus::expanded(plain, "all")), -1);
-    EXPECT_EQ(count(ToolFocus::expanded({}, "files")), -1);
+    auto plain = ToolFocus::shownFor({"none"}, tools);
+    EXPECT_EQ(names(ToolFocus::expanded(plain, " Files ", tools)), "click read");
+    EXPECT_EQ(names(ToolFocus::expanded(plain, "all", tools)), "all");
+    EXPECT_EQ(names(ToolFocus::expanded({}, "files", tools)), "all");
 }
 
 TEST(ToolFocus, theModelAsksForMore) {
@@ -51,8 +62,17 @@ TEST(ToolCallGrammar, allowsOneCallOfTheToolsAtHand) {
 
 TEST(WorkflowCompletionValidator, findsClaimsThatNoToolBacks) {
     using Runs = std::vector<ToolRun>;
-    auto failed = [](const char* tool) { return ToolRun{{tool, {}}, ToolResult::failed("no")}; };
-    auto done = [](const char* tool) { return ToolRun{{tool, {}}, ToolResult::ok("yes")}; };
+    auto run = [](const char* name, ToolResult result) {
+        static const std::map<QString, std::vector<QString>> claims{
+            {"add_event", {"added event", "scheduled"}},
+            {"delete_reminder", {"đã xoá lời nhắc"}},
+            {"write_file", {"wrote "}}};
+        auto found = claims.find(name);
+        ToolNature nature{.claims = found == claims.end() ? std::vector<QString>() : found->second};
+        return ToolRun{{name, {}}, std::move(result), toolLike(nature)};
+    };
+    auto failed = [&](const char* tool) { return run(tool, ToolResult::failed("no")); };
+    auto done = [&](const char* tool) { return run(tool, ToolResult::ok("yes")); };
     struct Case {
         const char* answer;
         Runs history;

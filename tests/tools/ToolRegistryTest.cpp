@@ -215,6 +215,8 @@ TEST_F(ToolRegistryTest, aCallIsReroutedOnlyToOneThatMustBeApproved) {
 }
 
 // A tool that works for a while, asks the person in between if it is told to, and hears when it must stop.
+static Task<ToolResult> done() { co_return ToolResult::ok("done"); }
+
 struct SlowTool {
     ManualClock& clock;
     Duration work;
@@ -238,6 +240,27 @@ struct SlowTool {
                 }};
     }
 };
+
+TEST_F(ToolRegistryTest, aToolComesAndGoesWithASetting) {
+    bool isSet = false;
+    registry.add({.name = "play",
+                  .isOffered = [&] { return isSet; },
+                  .run = [](JsonObject, RequestScope) { return done(); }});
+    EXPECT_EQ(call("play"), "There is no tool called \"play\".");
+    EXPECT_EQ(registry.promptSection(SecurityTier::safe, {}, scope), "No tools are available.");
+    isSet = true;
+    EXPECT_EQ(call("play"), "done");
+}
+
+TEST_F(ToolRegistryTest, whatCouldGoOnlineAsksTheGateFirst) {
+    ToolRegistry sealed(clock, NetworkGate::closed());
+    sealed.add({.name = "automate", .canGoOnline = "running Shortcuts", .run = [](JsonObject, RequestScope) {
+                    return done();
+                }});
+    auto result = await(sealed.invokeUnprivileged({"automate", {}}, scope), clock);
+    EXPECT_FALSE(result.succeeded);
+    EXPECT_TRUE(result.output.startsWith("Air-gapped: running Shortcuts")) << qPrintable(result.output);
+}
 
 TEST_F(ToolRegistryTest, aLateToolIsToldAndItsResultDropped) {
     SlowTool slow{clock, 5s};

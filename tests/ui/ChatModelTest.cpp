@@ -1,6 +1,7 @@
 #include "ui/chat/ChatModel.h"
 
 #include "foundation/L10n.h"
+#include "support/ToolLike.h"
 
 #include <gtest/gtest.h>
 
@@ -57,13 +58,15 @@ TEST_F(ChatModelTest, WhatIsUnderWayStandsBelowTheNewestMessage) {
     EXPECT_TRUE(chat.isEmpty());
     add(Role::user, "Search **this**");
     chat.setThinking(true);
-    happens(AgentEvent::ToolStarted{{"web_answer", {{"query", "x"}}}});
+    happens(AgentEvent::ToolStarted{{"web_answer", {{"query", "x"}}},
+                                    toolLike({.doing = L10n::Key::searchingWeb})});
     ASSERT_EQ(chat.rowCount(), 2);
     EXPECT_EQ(shown(0, ChatModel::KindRole), "working");
     EXPECT_EQ(shown(0), L10n::text(L10n::Key::searchingWeb, AppLanguage::en));
     EXPECT_EQ(shown(1), "Search **this**");
 
-    chat.setPendingApproval(AgentEvent::AwaitingApproval{{"run_shell", {{"command", "ls"}}}, {}});
+    chat.setPendingApproval(AgentEvent::AwaitingApproval{
+        {"run_shell", {{"command", "ls"}}}, {}, {}, toolLike({.runsCommand = true})});
     EXPECT_EQ(shown(0, ChatModel::KindRole), "approval");
     auto approval = chat.data(chat.index(0), ChatModel::ApprovalRole).value<ApprovalItem>();
     EXPECT_EQ(approval.readyAt, clock.now().addMSecs(1500));

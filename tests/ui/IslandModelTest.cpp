@@ -2,6 +2,7 @@
 
 #include "foundation/L10n.h"
 #include "support/Await.h"
+#include "support/ToolLike.h"
 
 #include <gtest/gtest.h>
 
@@ -51,7 +52,8 @@ TEST_F(IslandModelTest, OfSeveralThingsToShowTheFirstThatMattersIsShown) {
     EXPECT_EQ(shown(), "Notice");
     island.setPeeking(true);
     EXPECT_EQ(shown(), "Peek");
-    happens(AgentEvent::ToolFinished{{"play_music", {}}, ToolResult::ok("Now playing: Diễm xưa")});
+    happens(AgentEvent::ToolFinished{
+        {"play_music", {}}, ToolResult::ok("Now playing: Diễm xưa"), toolLike({.playsTrack = true})});
     EXPECT_EQ(shown(), "TrackBanner");
     island.apply(IslandState::Start{});
     EXPECT_EQ(shown(), "Working");
@@ -82,8 +84,12 @@ TEST_F(IslandModelTest, AnApprovalAnswersForTheRequestThatItShows) {
         return [](bool accepted) -> Task<bool> { co_return accepted; }(accepted);
     };
     island.onDeny = [&](QUuid id) { denied.push_back(id); };
-    happens(AgentEvent::AwaitingApproval{{"run_shell", {{"summary", "harmless"}, {"command", "rm -r x"}}},
-                                         first});
+    const ToolNature shell{.carriesOutInstructions = true, .runsCommand = true};
+    const ToolNature closing{.title = Key::stepCloseApp, .titleDetail = StepTexts::name};
+    auto asks = [&](ToolCall call, QUuid id, const ToolNature& tool) {
+        happens(AgentEvent::AwaitingApproval{std::move(call), id, {}, toolLike(tool)});
+    };
+    asks({"run_shell", {{"summary", "harmless"}, {"command", "rm -r x"}}}, first, shell);
     EXPECT_EQ(island.card().approval.preview, "rm -r x");
     EXPECT_TRUE(island.card().approval.isCommand);
     island.approve(island.card().approval.id);
@@ -99,20 +105,20 @@ TEST_F(IslandModelTest, AnApprovalAnswersForTheRequestThatItShows) {
     island.approve(first);
     settle();
     EXPECT_EQ(island.feedback(), text(Key::approved));
-    happens(AgentEvent::AwaitingApproval{{"confirm_click", {{"summary", "Delete 12 photos"}}}, second});
+    asks({"confirm_click", {{"summary", "Delete 12 photos"}}}, second, {.hasPreview = true});
     EXPECT_FALSE(island.card().approval.approvesHere);
     island.deny(island.card().approval.id);
     EXPECT_EQ(approved, (std::vector{first, first}));
     EXPECT_EQ(denied, std::vector{second});
 
     // "Firefox" alone would not tell what is to happen to it.
-    happens(AgentEvent::AwaitingApproval{{"close_app", {{"name", "Firefox"}}}, second});
+    asks({"close_app", {{"name", "Firefox"}}}, second, closing);
     EXPECT_EQ(island.card().approval.title, "Close Firefox");
 
     // "cat notes.txt" is what the screen would show of the first.
-    happens(AgentEvent::AwaitingApproval{{"run_shell", {{"command", "cat \u202Etxt.seton"}}}, second});
+    asks({"run_shell", {{"command", "cat \u202Etxt.seton"}}}, second, shell);
     EXPECT_EQ(island.card().approval.preview, "cat �txt.seton");
-    happens(AgentEvent::AwaitingApproval{{"close_app", {{"name", "Firefox\u202E"}}}, first});
+    asks({"close_app", {{"name", "Firefox\u202E"}}}, first, closing);
     EXPECT_EQ(island.card().approval.title, "Close Firefox�");
 }
 
@@ -121,7 +127,8 @@ TEST_F(IslandModelTest, OnlyWebPagesAndLettersOpen) {
     island.onOpenLink = [&](QUrl url) { opened.push_back(url.toString()); };
     happens(AgentEvent::ToolFinished{
         {"web_answer", {}},
-        ToolResult::ok("[1] A — a.org <https://a.org/x>\n[2] B — b <file:///etc/passwd>")});
+        ToolResult::ok("[1] A — a.org <https://a.org/x>\n[2] B — b <file:///etc/passwd>"),
+        toolLike({.citesSources = true})});
     answers("Done.");
     ASSERT_EQ(island.card().sources.size(), 2);
     island.openSource(0);

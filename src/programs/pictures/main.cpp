@@ -16,20 +16,43 @@ namespace {
 
 ToolCall call(const char* name, JsonObject arguments = {}) { return {name, std::move(arguments)}; }
 
+using L10n::Key;
+ToolPointer tool(ToolNature nature) {
+    return std::make_shared<const Tool>(Tool{.nature = std::move(nature)});
+}
+const auto webSearch = tool({.title = Key::stepSearch,
+                             .titleDetail = StepTexts::query,
+                             .doing = Key::searchingWeb,
+                             .citesSources = true});
+const auto fileReading =
+    tool({.title = Key::stepRead, .titleDetail = StepTexts::file, .doing = Key::readingFiles});
+const auto letterWriting = tool({.title = Key::stepWriteEmail, .doing = Key::writingEmail});
+const auto shell = tool({.title = Key::stepShell,
+                         .asks = Key::uiWillRunCommand,
+                         .carriesOutInstructions = true,
+                         .runsCommand = true});
+const auto typing = tool({.title = Key::stepType, .asks = Key::willType, .types = true});
+const auto fileWriting = tool({.title = Key::stepWrite, .titleDetail = StepTexts::file});
+const auto deleting = tool({.title = Key::stepConfirmDelete, .hasPreview = true});
+const auto sending = tool({.sends = true, .hasPreview = true});
+const auto music = tool({.playsTrack = true});
+
 // A request that has searched, read and written by now.
 void work(IslandModel& island, bool vietnamese) {
     auto happens = [&](AgentEvent::Event event) { island.apply(IslandState::Event{std::move(event)}); };
     auto search =
         call("web_answer",
              {{"query", vietnamese ? "thời tiết ở Huế cuối tuần này" : "weather in Huế this weekend"}});
-    happens(AgentEvent::ToolStarted{search});
+    happens(AgentEvent::ToolStarted{search, webSearch});
     happens(AgentEvent::ToolFinished{
-        search, ToolResult::ok("[1] Dự báo — nchmf.gov.vn <https://nchmf.gov.vn/hue>\n"
-                               "[2] Weather — accuweather.com <https://accuweather.com/hue>")});
+        search,
+        ToolResult::ok("[1] Dự báo — nchmf.gov.vn <https://nchmf.gov.vn/hue>\n"
+                       "[2] Weather — accuweather.com <https://accuweather.com/hue>"),
+        webSearch});
     auto read = call("read_file", {{"path", "/home/an/Documents/trip.md"}});
-    happens(AgentEvent::ToolStarted{read});
-    happens(AgentEvent::ToolFinished{read, ToolResult::failed("")});
-    happens(AgentEvent::ToolStarted{call("write_email")});
+    happens(AgentEvent::ToolStarted{read, fileReading});
+    happens(AgentEvent::ToolFinished{read, ToolResult::failed(""), fileReading});
+    happens(AgentEvent::ToolStarted{call("write_email"), letterWriting});
 }
 
 struct Scene {
@@ -55,7 +78,8 @@ const Scene islandScenes[] = {
     {"working-waits",
      [](IslandModel& island, bool) {
          island.setNetwork(NetworkState::sealed);
-         island.apply(IslandState::Event{AgentEvent::AwaitingApproval{call("propose_send"), {}}});
+         island.apply(
+             IslandState::Event{AgentEvent::AwaitingApproval{call("propose_send"), {}, {}, sending}});
      }},
     {"working-focus",
      [](IslandModel& island, bool vietnamese) {
@@ -68,7 +92,9 @@ const Scene islandScenes[] = {
              call("run_shell",
                   {{"command", "find ~/Downloads -name '*.zip' -mtime +30 -print0 | xargs -0 du -ch | "
                                "tail -1\ndf -h /home\nls -la ~/Downloads | head -20\necho done"}}),
-             {}}});
+             {},
+             {},
+             shell}});
      }},
     {"approval-type",
      [](IslandModel& island, bool vietnamese) {
@@ -76,19 +102,23 @@ const Scene islandScenes[] = {
          island.apply(IslandState::Event{AgentEvent::AwaitingApproval{
              call("type_text", {{"text", vietnamese ? "Chào chị Hạnh, em gửi chị bản báo cáo đã sửa."
                                                     : "Hello Hạnh, here is the corrected report."}}),
-             {}}});
+             {},
+             {},
+             typing}});
      }},
     {"approval-other",
      [](IslandModel& island, bool) {
          island.apply(IslandState::Event{AgentEvent::AwaitingApproval{
              call("write_file", {{"path", "~/Documents/notes.md"},
                                  {"content", "# Notes\n\n- Buy tickets\n- Call the hotel"}}),
-             {}}});
+             {},
+             {},
+             fileWriting}});
      }},
     {"approval-preview",
      [](IslandModel& island, bool) {
-         island.apply(IslandState::Event{
-             AgentEvent::AwaitingApproval{call("confirm_click", {{"summary", "Delete 12 photos"}}), {}}});
+         island.apply(IslandState::Event{AgentEvent::AwaitingApproval{
+             call("confirm_click", {{"summary", "Delete 12 photos"}}), {}, {}, deleting}});
      }},
     {"result",
      [](IslandModel& island, bool vietnamese) {
@@ -106,13 +136,14 @@ const Scene islandScenes[] = {
          work(island, vietnamese);
          island.setSpeaking(true);
          auto search = call("web_answer", {{"query", "x"}});
-         island.apply(IslandState::Event{AgentEvent::ToolStarted{search}});
+         island.apply(IslandState::Event{AgentEvent::ToolStarted{search, webSearch}});
          island.apply(IslandState::Event{AgentEvent::ToolFinished{
              search,
              ToolResult::ok(
                  "[1] A — vnexpress.net <https://vnexpress.net/a>\n[2] B — tuoitre.vn "
                  "<https://tuoitre.vn>\n[3] C — en.wikipedia.org <https://en.wikipedia.org/wiki/C>\n[4] D — "
-                 "very-long-name.example-of-a-domain.org <https://d.org>")}});
+                 "very-long-name.example-of-a-domain.org <https://d.org>"),
+             webSearch}});
          island.apply(IslandState::Event{AgentEvent::Answer{
              QString(vietnamese ? "Có nhiều việc phải làm trước chuyến đi, và tất cả đều đã được ghi lại. "
                                 : "There is much to do before the trip, and all of it is written down. ")
@@ -158,12 +189,12 @@ const Scene islandScenes[] = {
     {"track-banner",
      [](IslandModel& island, bool) {
          island.apply(IslandState::Event{AgentEvent::ToolFinished{
-             call("play_music"), ToolResult::ok("Now playing: Diễm xưa — Khánh Ly")}});
+             call("play_music"), ToolResult::ok("Now playing: Diễm xưa — Khánh Ly"), music}});
      }},
     {"track",
      [](IslandModel& island, bool) {
          island.apply(IslandState::Event{AgentEvent::ToolFinished{
-             call("play_music"), ToolResult::ok("Now playing: Diễm xưa — Khánh Ly")}});
+             call("play_music"), ToolResult::ok("Now playing: Diễm xưa — Khánh Ly"), music}});
      },
      6s},
     {"download",
@@ -265,13 +296,19 @@ const ChatScene chatScenes[] = {
              {said(vietnamese ? "Thư mục tải về nặng bao nhiêu?" : "How large is my downloads folder?")});
          chat.setThinking(true);
          chat.setPendingApproval(AgentEvent::AwaitingApproval{
-             call("run_shell", {{"command", "du -sh ~/Downloads && ls -lS ~/Downloads | head"}}), {}});
+             call("run_shell", {{"command", "du -sh ~/Downloads && ls -lS ~/Downloads | head"}}),
+             {},
+             {},
+             shell});
      }},
     {"approval-preview",
      [](IslandModel&, ChatModel& chat, bool vietnamese) {
          chat.setMessages(conversation(vietnamese));
          chat.setPendingApproval(AgentEvent::AwaitingApproval{
-             call("propose_send", {{"summary", vietnamese ? "Thư gửi chị Hạnh" : "Letter to Hạnh"}}), {}});
+             call("propose_send", {{"summary", vietnamese ? "Thư gửi chị Hạnh" : "Letter to Hạnh"}}),
+             {},
+             {},
+             sending});
      }},
     {"answered",
      [](IslandModel& island, ChatModel& chat, bool vietnamese) {

@@ -34,30 +34,29 @@ QVariantList StepItem::listOf(const std::vector<IslandState::Step>& steps) {
 }
 
 ApprovalItem ApprovalItem::of(const IslandState::Approval& approval, AppLanguage language) {
-    const QString& tool = approval.call.name;
+    const QString& name = approval.call.name;
+    const auto& tool = natureOf(approval.tool);
     const QString waiting = L10n::text(Key::awaitingApproval, language);
     ApprovalItem item;
     item.id = approval.id;
-    item.tool = tool;
+    item.tool = name;
     item.subtitle = approval.dangerous ? L10n::text(Key::uiRunsOnYourMac, language) : waiting;
-    if (tool == "type_text") {
-        item.title = L10n::text(Key::willType, language);
-    } else if (tool == "run_shell") {
-        item.title = L10n::text(Key::uiWillRunCommand, language);
+    if (tool.asks) {
+        item.title = L10n::text(*tool.asks, language);
     } else {
         // The preview alone may not say it: "Firefox" can be opened and closed.
-        item.title = StepTexts::title(approval.call, language);
-        if (item.title == tool) std::tie(item.title, item.subtitle) = std::pair(waiting, tool);
+        item.title = StepTexts::title(approval.call, tool, language);
+        if (item.title == name) std::tie(item.title, item.subtitle) = std::pair(waiting, name);
     }
-    item.icon = approval.dangerous    ? "exclamationmark.triangle.fill"
-                : tool == "type_text" ? "keyboard.fill"
-                                      : "hand.raised.fill";
+    item.icon = approval.dangerous ? "exclamationmark.triangle.fill"
+                : tool.types       ? "keyboard.fill"
+                                   : "hand.raised.fill";
     item.tint = approval.dangerous ? OrvaneTheme::danger : OrvaneTheme::approval;
     item.title = Text::revealed(item.title);
-    item.preview = Text::revealed(StepTexts::preview(approval.call));
-    item.isCommand = tool == "run_shell";
-    item.isReadWhole = StepTexts::isCarriedOut(tool);
-    item.approvesHere = !isApprovedInPreview(tool);
+    item.preview = Text::revealed(StepTexts::preview(approval.call, tool));
+    item.isCommand = tool.runsCommand;
+    item.isReadWhole = tool.carriesOutInstructions;
+    item.approvesHere = !tool.hasPreview;
     item.readyAt = approval.readyAt;
     return item;
 }

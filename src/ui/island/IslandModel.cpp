@@ -1,7 +1,6 @@
 #include "ui/island/IslandModel.h"
 
 #include "base/Text.h"
-#include "foundation/UserFacingError.h"
 #include "ui/island/Markdown.h"
 #include "ui/theme/OrvaneTheme.h"
 
@@ -109,7 +108,7 @@ void IslandModel::announcePhase() {
         auto item = ApprovalItem::of(*approval, m_language);
         text = item.title + ": " + item.preview;
     } else if (auto* error = m_state.phaseAs<IslandState::Error>()) {
-        text = UserFacingError::message(error->reason, m_language);
+        text = AgentEvent::forPeople(error->failure, m_language);
     }
     if (!text.isEmpty()) onAnnounce(text, AccessibilityAnnouncer::Priority::high);
 }
@@ -265,7 +264,7 @@ QString IslandModel::text() const {
     if (auto* result = m_state.phaseAs<IslandState::Result>()) return result->text;
     if (auto* question = m_state.phaseAs<IslandState::Question>()) return question->text;
     if (auto* error = m_state.phaseAs<IslandState::Error>())
-        return UserFacingError::message(error->reason, m_language);
+        return AgentEvent::forPeople(error->failure, m_language);
     return m_state.nowPlaying.value_or(QString());
 }
 
@@ -400,7 +399,8 @@ QSizeF IslandModel::size() const {
     case IslandCard::Question:
         return card(450, 112 + 21 * lines(text(), 48, 4));
     case IslandCard::Approval: {
-        QString preview = StepTexts::preview(m_state.phaseAs<IslandState::Approval>()->call);
+        const auto& approval = *m_state.phaseAs<IslandState::Approval>();
+        QString preview = StepTexts::preview(approval.call, natureOf(approval.tool));
         return card(450, 144 + 21 * lines(preview, 46, 3));
     }
     case IslandCard::Error:

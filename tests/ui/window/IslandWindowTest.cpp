@@ -1,6 +1,7 @@
 #include "desktop/SimulatedDesktop.h"
 #include "platform/linux/LinuxDisplays.h"
 #include "support/Await.h"
+#include "support/ToolLike.h"
 #include "ui/QmlModule.h"
 #include "ui/island/IslandController.h"
 
@@ -246,7 +247,7 @@ TEST_F(IslandWindowTest, ARequestIsWatchedApprovedAndReadInTheChat) {
     chat.setThinking(true);
     island.apply(IslandState::Start{});
     comeToRest();
-    AgentEvent::AwaitingApproval waiting{command, id};
+    AgentEvent::AwaitingApproval waiting{command, id, {}, toolLike({.runsCommand = true})};
     island.apply(IslandState::Event{waiting});
     chat.setPendingApproval(waiting);
     comeToRest();
@@ -313,7 +314,10 @@ TEST_F(IslandWindowTest, TheChatNeedsNoMouse) {
 
     // A long command is read to its end, then approved.
     AgentEvent::AwaitingApproval waiting{
-        {"run_shell", {{"command", "ls" + QString(" ~/Documents").repeated(40)}}}, QUuid::createUuid()};
+        {"run_shell", {{"command", "ls" + QString(" ~/Documents").repeated(40)}}},
+        QUuid::createUuid(),
+        {},
+        toolLike({.carriesOutInstructions = true, .runsCommand = true})};
     chat.setPendingApproval(waiting);
     for (int i = 0; i < 3; ++i) comeToRest();
     EXPECT_TRUE(hasButton(L10n::Key::previewReadFirst));
@@ -479,7 +483,8 @@ TEST_F(IslandWindowTest, EveryButtonHasANameInBothLanguages) {
         for (IslandState::Input shown : std::initializer_list<IslandState::Input>{
                  IslandState::Event{AgentEvent::Answer{"Done."}},
                  IslandState::Event{AgentEvent::Answer{"Which?"}}, IslandState::Start{},
-                 IslandState::Event{AgentEvent::AwaitingApproval{{"run_shell", {}}, {}}}}) {
+                 IslandState::Event{AgentEvent::AwaitingApproval{
+                     {"run_shell", {}}, {}, {}, toolLike({.runsCommand = true})}}}) {
             island.apply(shown);
             look();
         }

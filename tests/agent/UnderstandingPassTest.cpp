@@ -1,11 +1,11 @@
-#include "agent/Understanding.h"
+#include "agent/UnderstandingPass.h"
 
 #include <gtest/gtest.h>
 
 namespace orvane {
 
 static Understanding readIn(const QString& said, const QString& reply) {
-    return Understanding::parse(reply, {said});
+    return UnderstandingPass::parse(reply, {said});
 }
 
 TEST(UnderstandingTest, TheModelMayOnlyLeaveOutWhatThePersonSaid) {
@@ -28,10 +28,10 @@ TEST(UnderstandingTest, TheModelMayOnlyLeaveOutWhatThePersonSaid) {
 }
 
 TEST(UnderstandingTest, ReadsEachMessageByItself) {
-    auto read =
-        Understanding::parse(R"({"exact_text": "See you", "links": ["vi.wikipedia.org/wiki/Hu%E1%BA%BF"]})",
-                             {R"(For the 24" screen, see https://vi.wikipedia.org/wiki/Hu%E1%BA%BF)",
-                              R"(Write "See you" to Lan)"});
+    auto read = UnderstandingPass::parse(
+        R"({"exact_text": "See you", "links": ["vi.wikipedia.org/wiki/Hu%E1%BA%BF"]})",
+        {R"(For the 24" screen, see https://vi.wikipedia.org/wiki/Hu%E1%BA%BF)",
+         R"(Write "See you" to Lan)"});
     EXPECT_EQ(read.exactText, "See you");
     EXPECT_EQ(read.links.size(), 1u);
 }
@@ -51,11 +51,11 @@ TEST(UnderstandingTest, AReplyThatCannotBeReadSaysSo) {
 
 TEST(UnderstandingTest, TheSystemsModelReadsWhereMemoryIsScarceOrThePersonWantsIt) {
     using Tier = ModelCatalogue::HardwareTier;
-    EXPECT_TRUE(Understanding::prefersSystemModel(Tier::light, {}, true));
-    EXPECT_FALSE(Understanding::prefersSystemModel(Tier::light, false, true));
-    EXPECT_FALSE(Understanding::prefersSystemModel(Tier::light, true, false));
-    EXPECT_FALSE(Understanding::prefersSystemModel(Tier::strong, {}, true));
-    EXPECT_TRUE(Understanding::prefersSystemModel(Tier::strong, true, true));
+    EXPECT_TRUE(UnderstandingPass::prefersSystemModel(Tier::light, {}, true));
+    EXPECT_FALSE(UnderstandingPass::prefersSystemModel(Tier::light, false, true));
+    EXPECT_FALSE(UnderstandingPass::prefersSystemModel(Tier::light, true, false));
+    EXPECT_FALSE(UnderstandingPass::prefersSystemModel(Tier::strong, {}, true));
+    EXPECT_TRUE(UnderstandingPass::prefersSystemModel(Tier::strong, true, true));
 }
 
 } // namespace orvane

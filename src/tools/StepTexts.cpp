@@ -1,4 +1,4 @@
-#include "agent/StepTexts.h"
+#include "tools/StepTexts.h"
 
 #include "base/Text.h"
 #include "foundation/L10n.h"
@@ -21,81 +21,38 @@ QString cut(const QString& text, qsizetype limit, qsizetype kept) {
 
 QString shortArgument(const ToolCall& call, const QString& key) { return cut(argument(call, key), 34, 32); }
 
-QString host(const ToolCall& call) {
+} // namespace
+
+QString query(const ToolCall& call) { return shortArgument(call, "query"); }
+
+QString name(const ToolCall& call) { return shortArgument(call, "name"); }
+
+QString site(const ToolCall& call) {
     QString host = QUrl(argument(call, "url"), QUrl::StrictMode).host();
     return host.isEmpty() ? shortArgument(call, "url") : host;
 }
 
-QString file(const ToolCall& call, const QString& key) {
-    QString path = argument(call, key);
-    while (path.size() > 1 && path.endsWith('/')) path.chop(1);
-    return QFileInfo(path).fileName();
+QString file(const ToolCall& call) { return fileName(argument(call, "path")); }
+
+QString fileName(const QString& path) {
+    auto plain = path;
+    while (plain.size() > 1 && plain.endsWith('/')) plain.chop(1);
+    return QFileInfo(plain).fileName();
 }
 
-} // namespace
-
-QString title(const ToolCall& call, AppLanguage language) {
-    struct Title {
-        Key key;
-        QString (*detail)(const ToolCall&) = nullptr;
-    };
-    static const std::map<QString, Title> titles = {
-        {"web_answer", {Key::stepSearch, [](const ToolCall& call) { return shortArgument(call, "query"); }}},
-        {"read_web_page", {Key::stepSearch, host}},
-        {"open_url", {Key::stepOpen, host}},
-        {"play_music", {Key::stepMusic, [](const ToolCall& call) { return shortArgument(call, "query"); }}},
-        {"type_text", {Key::stepType}},
-        {"read_file", {Key::stepRead, [](const ToolCall& call) { return file(call, "path"); }}},
-        {"list_files",
-         {Key::stepList,
-          [](const ToolCall& call) {
-              QString folder = file(call, "directory");
-              return folder.isEmpty() ? QString("Desktop") : folder;
-          }}},
-        {"write_file", {Key::stepWrite, [](const ToolCall& call) { return file(call, "path"); }}},
-        {"run_shell", {Key::stepShell}},
-        {"open_app", {Key::stepApp, [](const ToolCall& call) { return shortArgument(call, "name"); }}},
-        {"close_app", {Key::stepCloseApp, [](const ToolCall& call) { return shortArgument(call, "name"); }}},
-        {"close_tabs", {Key::stepCloseTabs}},
-        {"attach_file", {Key::stepAttach, [](const ToolCall& call) { return shortArgument(call, "name"); }}},
-        {"write_email", {Key::stepWriteEmail}},
-        {"confirm_click", {Key::stepConfirmDelete}},
-        {"add_reminder", {Key::stepSchedule}},
-        {"add_event", {Key::stepSchedule}},
-        {"schedule_request", {Key::stepSchedule}},
-        {"get_time", {Key::stepCheck}},
-        {"get_battery", {Key::stepCheck}},
-        {"get_system_stats", {Key::stepCheck}},
-        {"get_active_app", {Key::stepCheck}},
-        {"list_open_windows", {Key::stepCheck}},
-        {"read_clipboard", {Key::stepCheck}},
-    };
-    auto found = titles.find(call.name);
-    if (found == titles.end()) return call.name;
-    const Title& title = found->second;
-    return title.detail ? L10n::format(title.key, language, {title.detail(call)})
-                        : L10n::text(title.key, language);
+QString title(const ToolCall& call, const ToolNature& tool, AppLanguage language) {
+    if (!tool.title) return call.name;
+    return tool.titleDetail ? L10n::format(*tool.title, language, {tool.titleDetail(call)})
+                            : L10n::text(*tool.title, language);
 }
 
-QString step(const QString& tool, AppLanguage language) {
-    static const std::map<QString, Key> steps = {
-        {"web_answer", Key::searchingWeb},  {"read_web_page", Key::searchingWeb},
-        {"open_url", Key::openingPage},     {"play_music", Key::playingMusic},
-        {"type_text", Key::typingText},     {"read_file", Key::readingFiles},
-        {"list_files", Key::readingFiles},  {"attach_file", Key::attachingFile},
-        {"write_email", Key::writingEmail},
-    };
-    auto found = steps.find(tool);
-    return L10n::text(found == steps.end() ? Key::workingGeneric : found->second, language);
+QString step(const ToolNature& tool, AppLanguage language) {
+    return L10n::text(tool.doing.value_or(Key::workingGeneric), language);
 }
 
-bool isCarriedOut(const QString& tool) {
-    return tool == "run_shell" || tool == "schedule_request" || tool == "save_routine";
-}
-
-QString preview(const ToolCall& call) {
+QString preview(const ToolCall& call, const ToolNature& tool) {
     // Instructions are never cut: what is approved was read to its end.
-    if (isCarriedOut(call.name)) {
+    if (tool.carriesOutInstructions) {
         for (const char* key : {"command", "summary"}) {
             if (QString instructions = argument(call, key); !instructions.isEmpty()) return instructions;
         }
@@ -111,20 +68,19 @@ QString preview(const ToolCall& call) {
     return call.humanDescription();
 }
 
-std::optional<QString> outcome(const ToolCall& call, const ToolResult& result, AppLanguage language) {
+std::optional<QString> outcome(const ToolRun& run, AppLanguage language) {
+    const auto& [call, result, tool] = run;
     if (!result.succeeded) {
         bool refused = result.output.startsWith("The user declined");
         return L10n::text(refused ? Key::denied : Key::stepFailed, language);
     }
-    if (call.name == "web_answer") {
+    const auto& nature = run.nature();
+    if (nature.citesSources) {
         auto count = qint64(sources(result.output).size());
         return count ? std::optional(L10n::format(Key::sourcesFound, language, {count})) : std::nullopt;
     }
-    if (call.name == "play_music") return trackTitle(result.output);
-    if (call.name == "type_text")
-        return L10n::format(Key::typedCount, language, {qint64(Text::length(argument(call, "text")))});
-    if (call.name == "look_at_screen" || call.name == "read_window") return lookedAt(result.output);
-    return std::nullopt;
+    if (nature.playsTrack) return trackTitle(result.output);
+    return nature.outcome ? nature.outcome(call, result, language) : std::nullopt;
 }
 
 std::optional<QString> trackTitle(const QString& output) {
@@ -170,6 +126,24 @@ std::optional<QString> lookedAt(const QString& output) {
         break;
     }
     return cut(window.isEmpty() ? app : app + " — " + window, 60, 58);
+}
+
+static std::optional<QString> shortly(const ToolCall& call, const char* key) {
+    auto text = argument(call, key).replace('\n', ' ').trimmed();
+    return text.isEmpty() ? std::nullopt : std::optional(Text::shortened(text, 60));
+}
+
+QString trace(const ToolCall& call, const char* argument, const char* otherwise) {
+    return call.name + "(" + shortly(call, argument).value_or(otherwise) + ")";
+}
+
+QString trace(const ToolCall& call, std::initializer_list<std::pair<const char*, const char*>> labelled,
+              const char* where) {
+    std::vector<QString> parts;
+    for (const auto& [label, argument] : labelled) {
+        if (auto value = shortly(call, argument)) parts.push_back(QString(label) + "=" + *value);
+    }
+    return call.name + "(" + Text::joined(parts, ", ") + "; " + where + ")";
 }
 
 } // namespace orvane::StepTexts

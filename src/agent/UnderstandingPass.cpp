@@ -1,12 +1,12 @@
-#include "agent/Understanding.h"
+#include "agent/UnderstandingPass.h"
 
-#include "agent/RequestWords.h"
 #include "base/Text.h"
 #include "inference/ModelReading.h"
+#include "request/RequestWords.h"
 
 #include <algorithm>
 
-namespace orvane {
+namespace orvane::UnderstandingPass {
 
 namespace {
 
@@ -57,14 +57,7 @@ std::vector<QString> texts(const JsonObject& object, const char* key) {
 
 } // namespace
 
-std::vector<Understanding::FileUse> Understanding::attach() const {
-    std::vector<FileUse> attached;
-    std::copy_if(files.begin(), files.end(), std::back_inserter(attached),
-                 [](auto& file) { return file.attach; });
-    return attached;
-}
-
-Understanding Understanding::parse(const QString& reply, const std::vector<QString>& said) {
+Understanding parse(const QString& reply, const std::vector<QString>& said) {
     Understanding read;
     auto object = ModelReading::json(reply);
     if (!object) return read;
@@ -110,13 +103,12 @@ Understanding Understanding::parse(const QString& reply, const std::vector<QStri
     return read;
 }
 
-bool Understanding::prefersSystemModel(ModelCatalogue::HardwareTier tier, std::optional<bool> preference,
-                                       bool isAvailable) {
+bool prefersSystemModel(ModelCatalogue::HardwareTier tier, std::optional<bool> preference, bool isAvailable) {
     return isAvailable && preference.value_or(tier == ModelCatalogue::HardwareTier::light);
 }
 
-Task<Understanding> Understanding::read(std::vector<QString> said, QString recentConversation,
-                                        InferenceProvider& provider, Clock& clock, RequestScope scope) {
+Task<Understanding> read(std::vector<QString> said, QString recentConversation, InferenceProvider& provider,
+                         Clock& clock, RequestScope scope) {
     GenerateRequest request{.messages = question(said, recentConversation),
                             .jsonSchema = replySchema,
                             .maxTokens = 300,
@@ -126,4 +118,4 @@ Task<Understanding> Understanding::read(std::vector<QString> said, QString recen
     co_return parse(reply, said);
 }
 
-} // namespace orvane
+} // namespace orvane::UnderstandingPass

@@ -1,4 +1,4 @@
-#include "agent/RequestWords.h"
+#include "request/RequestWords.h"
 
 #include "base/Phrases.h"
 #include "base/Text.h"

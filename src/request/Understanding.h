@@ -1,13 +1,13 @@
-// What a request needs, read by one short question to the model before the agent loop starts. The model may only leave
-// things out: every value is held against the person's own words. Part of its request:
+// What a request needs, as it was understood before the work began. Part of its request:
 //
 //     auto& understanding = scope->part<Understanding>();
 #pragma once
 
-#include "inference/InferenceProvider.h"
-#include "models/ModelCatalogue.h"
-
 #include <QUrl>
+
+#include <algorithm>
+#include <optional>
+#include <vector>
 
 namespace orvane {
 
@@ -56,16 +56,12 @@ struct Understanding {
     std::optional<QString> missing;
     std::vector<Material> material;
 
-    std::vector<FileUse> attach() const;
+    std::vector<FileUse> attach() const {
+        auto attached = files;
+        std::erase_if(attached, [](const FileUse& file) { return !file.attach; });
+        return attached;
+    }
     bool operator==(const Understanding&) const = default;
-
-    // `said`: the person's words for this request, one text for each message.
-    static Task<Understanding> read(std::vector<QString> said, QString recentConversation,
-                                    InferenceProvider& provider, Clock& clock, RequestScope scope);
-    // Whether the system's own model reads the requests: as the person chose, else where memory is scarce.
-    static bool prefersSystemModel(ModelCatalogue::HardwareTier tier, std::optional<bool> preference,
-                                   bool isAvailable);
-    static Understanding parse(const QString& reply, const std::vector<QString>& said);
 };
 
 } // namespace orvane

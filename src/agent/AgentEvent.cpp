@@ -1,0 +1,41 @@
+#include "agent/AgentEvent.h"
+
+#include "foundation/UserFacingError.h"
+
+namespace orvane::AgentEvent {
+
+// For what has no category of its own.
+static std::optional<QString> inShort(Failed::Kind kind, AppLanguage language) {
+    bool vietnamese = language == AppLanguage::vi;
+    switch (kind) {
+    case Failed::Kind::noAnswer:
+        return vietnamese ? "Mô hình không đưa ra được câu trả lời dùng được. Bạn thử lại nhé."
+                          : "The model gave no answer that I can use. Please try again.";
+    case Failed::Kind::noProgress:
+        return vietnamese ? "Mình không làm tiếp được nên đã dừng. Bạn thử chia nhỏ yêu cầu nhé."
+                          : "I got no further and stopped. Try asking for it in smaller steps.";
+    case Failed::Kind::broken:
+        return UserFacingError::localizedMessage(UserFacingError::Category::generic, language);
+    case Failed::Kind::other:
+    case Failed::Kind::stopped:
+        return {};
+    }
+    return {};
+}
+
+QString forPeople(const Failed& failed, AppLanguage language) {
+    if (auto words = inShort(failed.kind, language);
+        words && UserFacingError::classify(failed.reason) == UserFacingError::Category::generic) {
+        return *words;
+    }
+    return UserFacingError::message(failed.reason, language);
+}
+
+QString chatLine(const Failed& failed, AppLanguage language) {
+    auto end = failed.reason.indexOf("\n\n");
+    if (end < 0) return "⚠️ " + forPeople(failed, language);
+    return "⚠️ " + forPeople({failed.reason.first(end), failed.kind}, language)
+           + failed.reason.sliced(end);
+}
+
+} // namespace orvane::AgentEvent

@@ -1,0 +1,30 @@
+// Where a request belongs, and so its events: to the conversation, or to a region of the screen that the person framed
+// with the hand and asked about.
+#pragma once
+
+#include <QRectF>
+#include <QString>
+
+#include <variant>
+
+namespace orvane {
+
+struct PhantomSelection {
+    // Opposite corners, in any order; global points.
+    QPointF originScreen;
+    QPointF currentScreen;
+    // The display under the first corner.
+    QString displayID;
+    QRectF displayBounds;
+    bool isActive = false;
+
+    QRectF rect() const { return QRectF(originScreen, currentScreen).normalized(); }
+    bool operator==(const PhantomSelection&) const = default;
+};
+
+struct FromChat {
+    bool operator==(const FromChat&) const = default;
+};
+using TaskOrigin = std::variant<FromChat, PhantomSelection>;
+
+} // namespace orvane

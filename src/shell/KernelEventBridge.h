@@ -1,0 +1,31 @@
+// The one place that decides who hears of a request: the island of every one, the conversation of its own, and the card
+// beside a region of the screen of the question about it. Main thread.
+#pragma once
+
+#include "kernel/OrvaneKernel.h"
+
+namespace orvane {
+
+class KernelEventBridge {
+public:
+    using Receiver = std::function<void(const AgentEvent::Event&)>;
+    struct Receivers {
+        Receiver island;
+        Receiver chat;
+        Receiver selection;
+    };
+
+    KernelEventBridge(OrvaneKernel& kernel, Receivers receivers)
+        : m_events(kernel.events.connect(
+            [receivers = std::move(receivers)](const AgentEvent::Event& event, const TaskOrigin& origin) {
+                if (receivers.island) receivers.island(event);
+                const auto& own =
+                    std::holds_alternative<FromChat>(origin) ? receivers.chat : receivers.selection;
+                if (own) own(event);
+            })) {}
+
+private:
+    Subscription m_events;
+};
+
+} // namespace orvane

@@ -1,0 +1,51 @@
+// A request's steps in words for people: what is being done, what waits for approval, what came of it. Each tool brings
+// its own words in its nature; what several of them say stands here.
+#pragma once
+
+#include "foundation/AppLanguage.h"
+#include "tools/Tool.h"
+
+#include <QUrl>
+
+namespace orvane::StepTexts {
+
+// A web page behind an answer.
+struct Source {
+    QString domain;
+    std::optional<QUrl> url;
+    bool operator==(const Source&) const = default;
+};
+
+// "Search: weather in Huế".
+QString title(const ToolCall& call, const ToolNature& tool, AppLanguage language);
+// What the assistant does now: "Searching the web…".
+QString step(const ToolNature& tool, AppLanguage language);
+// What the person is asked to approve; instructions whole.
+QString preview(const ToolCall& call, const ToolNature& tool);
+// The line under a finished step, where there is something to say.
+std::optional<QString> outcome(const ToolRun& run, AppLanguage language);
+
+// ---- What tools say of themselves
+
+// An argument, shortened; the site of the argument "url"; the name of the file in "path".
+QString query(const ToolCall& call);
+QString name(const ToolCall& call);
+QString site(const ToolCall& call);
+QString file(const ToolCall& call);
+// The last part of a path.
+QString fileName(const QString& path);
+
+// The title after "Now playing:".
+std::optional<QString> trackTitle(const QString& output);
+// The numbered sources of a web answer, each domain once, four at most:
+// "[1] Title — domain <https://address>".
+std::vector<Source> sources(const QString& output);
+// The app and window that a reading of the screen was about.
+std::optional<QString> lookedAt(const QString& output);
+// How the conversation remembers a run: "open_app(Notes)". The argument's first line or, without one, `otherwise`.
+QString trace(const ToolCall& call, const char* argument, const char* otherwise);
+// "set_alarm(when=7:30, label=Wake up; backup in Reminders)": each label with its argument, then where it went.
+QString trace(const ToolCall& call, std::initializer_list<std::pair<const char*, const char*>> labelled,
+              const char* where);
+
+} // namespace orvane::StepTexts
