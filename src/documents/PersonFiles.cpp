@@ -2,6 +2,8 @@
 
 #include "base/Text.h"
 
+#include <algorithm>
+
 namespace orvane {
 
 Task<PersonFiles::Located> PersonFiles::locate(QString name, RequestScope scope) {
@@ -21,6 +23,27 @@ Task<PersonFiles::Located> PersonFiles::locate(QString name, RequestScope scope)
     for (const auto& file : found) paths.push_back(file.path);
     co_return Located{.refusal = "Several files fit \"" + name + "\": " + Text::joined(paths, "; ")
                                  + ". Read the one meant by its path."};
+}
+
+std::optional<Understanding::Material> PersonFiles::alreadyRead(const QString& name, const RequestScope& scope) {
+    auto files = scope->part<Understanding>().material;
+    std::erase_if(files, [](const auto& material) { return !material.path; });
+    auto query = FileNames::query(name);
+    for (const auto& file : files) {
+        if (FileNames::score(*file.path, query)) return file;
+    }
+    // Else the one that shares the most words, and half of them at least.
+    const Understanding::Material* closest = nullptr;
+    size_t most = 0;
+    for (const auto& file : files) {
+        auto words = FileNames::words(file.name);
+        auto shared = size_t(std::ranges::count_if(
+            query.words, [&](auto& word) { return std::ranges::find(words, word) != words.end(); }));
+        if (shared <= most) continue;
+        closest = &file;
+        most = shared;
+    }
+    return closest && 2 * most >= query.words.size() ? std::optional(*closest) : std::nullopt;
 }
 
 } // namespace orvane

@@ -3,6 +3,7 @@
 
 #include "documents/FileFinder.h"
 #include "request/Choice.h"
+#include "request/Understanding.h"
 
 namespace orvane {
 
@@ -18,6 +19,9 @@ public:
         QString refusal;
     };
     Task<Located> locate(QString name, RequestScope scope);
+
+    // What the request has read already under such a name.
+    static std::optional<Understanding::Material> alreadyRead(const QString& name, const RequestScope& scope);
 
 private:
     FileFinder& m_finder;

@@ -41,6 +41,7 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
       m_routines(m_services.paths.dataRoot + "/routines.json", m_services.clock),
       m_jobs(m_services.paths.dataRoot + "/jobs.json", m_services.clock),
       m_pathPolicy(PathPolicy::standard(m_services.folders, m_services.paths)),
+      m_documents(m_services.computer, m_services.clock, m_pathPolicy, m_services.folders, m_services.paths.dataRoot),
       m_airGap(m_services.settings, m_services.computer.networkRoute, m_ledger.get()),
       m_languageMode(m_services.settings, m_services.notifications),
       m_approvals(m_services.clock, m_ledger.get(),
@@ -50,6 +51,7 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
                  .paths = m_pathPolicy,
                  .airGap = m_airGap,
                  .language = m_languageMode,
+                 .documents = m_documents,
                  .memory = m_memory,
                  .routines = m_routines,
                  .jobs = m_jobs,
@@ -145,6 +147,7 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
                       .routines = m_routines,
                       .plans = m_plans,
                       .airGap = m_airGap,
+                      .documents = m_documents,
                       .ledger = m_ledger.get()},
                      request, channel, m_languageMode.language(), scope,
                      [this](AgentEvent::Event event) { tell(std::move(event)); });

@@ -66,6 +66,7 @@ public:
     // Nothing when it could not be opened; `ledgerError` then says why, and nothing that needs approval is done.
     AuditLedger* ledger() { return m_ledger.get(); }
     const QString& ledgerError() const { return m_ledgerError; }
+    Documents& documents() { return m_documents; }
     LanguageMode& languageMode() { return m_languageMode; }
     AirGap& airGap() { return m_airGap; }
     MemoryStore& memory() { return m_memory; }
@@ -93,6 +94,7 @@ private:
     RoutineBook m_routines;
     JobQueue m_jobs;
     PathPolicy m_pathPolicy;
+    Documents m_documents;
     AirGap m_airGap;
     LanguageMode m_languageMode;
     ApprovalQueue m_approvals;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "agent/HonestyFilter.h"
+#include "agent/NamedMaterial.h"
 #include "agent/Orchestrator.h"
 #include "kernel/Conversations.h"
 #include "kernel/KernelServices.h"
@@ -32,6 +33,7 @@ public:
         RoutineBook& routines;
         Plans& plans;
         AirGap& airGap;
+        Documents& documents;
         AuditLedger* ledger = nullptr;
     };
     using Tell = std::function<void(AgentEvent::Event)>;
@@ -48,6 +50,7 @@ private:
     // What the loop is to work on; nothing when the request was answered with a question.
     Task<std::optional<QString>> findGoal();
     Task<std::optional<QString>> understand();
+    NamedMaterial::Services materialServices() const;
     void startPlan(const std::vector<QString>& steps, std::optional<QString> routine = {});
     Task<QString> background();
     Task<> work(QString goal);

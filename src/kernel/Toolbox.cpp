@@ -8,6 +8,36 @@
 
 namespace orvane {
 
+namespace {
+
+Task<std::optional<DocumentText>> readDocument(Documents& documents, QString path, std::stop_token stop) {
+    auto document = co_await documents.reader.read(path, stop);
+    if (!document) co_return std::nullopt;
+    co_return DocumentText{document->name, document->kind, document->text};
+}
+
+Task<FileReading::Located> locate(Documents& documents, QString name, RequestScope scope) {
+    auto located = co_await documents.files.locate(name, scope);
+    co_return FileReading::Located{located.path, located.refusal};
+}
+
+std::optional<FileReading::Material> alreadyRead(const QString& name, const RequestScope& scope) {
+    auto material = PersonFiles::alreadyRead(name, scope);
+    if (!material) return {};
+    return FileReading::Material{{material->name, material->kind, material->text}, material->path.value_or("")};
+}
+
+// What `read_file` needs of the documents, which it does not know itself.
+FileReading reading(Documents& documents) {
+    return {.document = [&documents](QString path,
+                                     std::stop_token stop) { return readDocument(documents, path, stop); },
+            .find = [&documents](QString name,
+                                 RequestScope scope) { return locate(documents, name, std::move(scope)); },
+            .alreadyRead = alreadyRead};
+}
+
+} // namespace
+
 std::vector<Tool> Toolbox::tools() {
     const auto& kernel = m_shared.kernel;
     const auto& computer = kernel.computer;
@@ -22,7 +52,9 @@ std::vector<Tool> Toolbox::tools() {
          .folders = kernel.folders,
          .gate = m_shared.airGap.gate(),
          .focus = kernel.focus,
-         .shellPolicy = [&settings = kernel.settings] { return ShellPolicy::configured(settings); }}));
+         .shellPolicy = [&settings = kernel.settings] { return ShellPolicy::configured(settings); },
+         .reading = reading(m_shared.documents)}));
+    add(m_shared.documents.tools());
     add(m_shared.jobs.tools(m_shared.language));
     add(MacControlTools::all(computer, kernel.clock, kernel.folders));
     add({MediaTools::runShortcut(computer.processes)});

@@ -2,6 +2,7 @@
 // family is built here, and its tools get their place in `tools`. Main thread.
 #pragma once
 
+#include "documents/Documents.h"
 #include "kernel/JobQueue.h"
 #include "kernel/KernelServices.h"
 #include "memory/MemoryStore.h"
@@ -19,6 +20,7 @@ public:
         const PathPolicy& paths;
         AirGap& airGap;
         const LanguageMode& language;
+        Documents& documents;
         MemoryStore& memory;
         RoutineBook& routines;
         JobQueue& jobs;

@@ -16,6 +16,8 @@ struct SandboxRules {
     // them.
     std::vector<QString> blocked;
     std::vector<QString> writable;
+    // These lie in writable folders and stay as they are.
+    std::vector<QString> unchanged;
     // Folders of the command's own: empty at its start, gone with it, each with room for so many bytes.
     std::vector<QString> scratch;
     qint64 scratchSize = 64 << 20;

@@ -6,7 +6,6 @@
 #include <QRegularExpression>
 
 #include <algorithm>
-#include <set>
 
 namespace orvane::RequestWords {
 
@@ -42,21 +41,6 @@ bool isSameAddress(const QString& one, const QString& other) {
         return QUrl::fromPercentEncoding(address.toUtf8()).toLower().remove(unimportant);
     };
     return plain(one) == plain(other);
-}
-
-bool nameFile(const QString& words, const QString& fileName) {
-    auto said = Text::words(Text::fold(words)), name = Text::words(Text::fold(fileName));
-    static const std::set<QString> kinds{"pdf",  "doc", "docx", "xls",  "xlsx", "ppt",
-                                         "pptx", "txt", "csv",  "file", "tep"};
-    std::erase_if(name, [&](const QString& word) { return name.size() > 1 && kinds.contains(word); });
-    if (name.empty()) return false;
-    auto together = Text::joined(said, "");
-    return std::all_of(name.begin(), name.end(),
-                       [&](const QString& word) {
-                           return std::find(said.begin(), said.end(), word) != said.end()
-                                  || (word.size() >= 4 && together.contains(word));
-                       })
-           || together.contains(Text::joined(name, ""));
 }
 
 bool readsFromFile(const QString& words) {

@@ -81,6 +81,7 @@ std::vector<QString> arguments(const Command& command, const SandboxRules& rules
     if (QFileInfo(rules.home).isDir()) all.close(rules.home);
     for (const auto& path : rules.readable) all.add("--ro-bind-try", path, path);
     for (const auto& path : rules.writable) all.add("--bind-try", path, path);
+    for (const auto& path : rules.unchanged) all.add("--ro-bind-try", path, path);
     for (const auto& path : rules.blocked) {
         if (isOfTheSystem(path) || isHidden(path, rules)) continue;
         QFileInfo info(path);
