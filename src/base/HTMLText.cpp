@@ -31,8 +31,9 @@ bool endsWord(QStringView html, qsizetype at) {
 }
 
 // What a page says around its content.
-constexpr std::array<QStringView, 11> sideBlocks{
-    u"script", u"style", u"noscript", u"svg", u"nav", u"header", u"footer", u"aside", u"form", u"iframe", u"template"};
+constexpr std::array<QStringView, 11> sideBlocks{u"script", u"style",  u"noscript", u"svg",
+                                                 u"nav",    u"header", u"footer",   u"aside",
+                                                 u"form",   u"iframe", u"template"};
 
 struct Span {
     qsizetype begin = 0, end = 0;
@@ -115,7 +116,8 @@ QString withoutSideBlocks(const QString& html) {
 bool breaksLine(QStringView html, qsizetype tag) {
     if (tag + 1 >= html.size()) return false;
     if (html[tag + 1] != u'/') return opens(html, tag, u"br");
-    if (tag + 3 < html.size() && lower(html[tag + 2]) == 'h' && html[tag + 3] >= u'1' && html[tag + 3] <= u'6')
+    if (tag + 3 < html.size() && lower(html[tag + 2]) == 'h' && html[tag + 3] >= u'1'
+        && html[tag + 3] <= u'6')
         return endsWord(html, tag + 4);
     for (QStringView name : {u"p", u"div", u"li", u"tr"}) {
         if (isNamed(html, tag + 2, name) && endsWord(html, tag + 2 + name.size())) return true;
@@ -157,10 +159,10 @@ QStringView entityAt(QStringView text, qsizetype at) {
 
 char16_t namedSign(QStringView name) {
     static const std::map<QStringView, char16_t> signs{
-        {u"amp", u'&'},        {u"lt", u'<'},         {u"gt", u'>'},         {u"quot", u'"'},
-        {u"#39", u'\''},       {u"apos", u'\''},      {u"nbsp", u' '},       {u"ndash", u'\u2013'},
+        {u"amp", u'&'},        {u"lt", u'<'},          {u"gt", u'>'},         {u"quot", u'"'},
+        {u"#39", u'\''},       {u"apos", u'\''},       {u"nbsp", u' '},       {u"ndash", u'\u2013'},
         {u"mdash", u'\u2014'}, {u"hellip", u'\u2026'}, {u"rsquo", u'\u2019'}, {u"lsquo", u'\u2018'},
-        {u"ldquo", u'\u201C'}, {u"rdquo", u'\u201D'}, {u"#x27", u'\''},      {u"#x2F", u'/'}};
+        {u"ldquo", u'\u201C'}, {u"rdquo", u'\u201D'},  {u"#x27", u'\''},      {u"#x2F", u'/'}};
     auto found = signs.find(name);
     return found == signs.end() ? char16_t(0) : found->second;
 }
@@ -196,7 +198,8 @@ bool appendReference(QStringView text, qsizetype& at, QString& out) {
         bool isLetter = sign >= 'a' && sign <= 'f';
         if (!isLetter && !(sign >= '0' && sign <= '9')) break;
         if (isLetter && !isHex) isNumber = false;
-        code = std::min<quint64>(code * (isHex ? 16 : 10) + (isLetter ? sign - 'a' + 10 : sign - '0'), 0x110000);
+        code =
+            std::min<quint64>(code * (isHex ? 16 : 10) + (isLetter ? sign - 'a' + 10 : sign - '0'), 0x110000);
     }
     if (digit == first || digit >= text.size() || text[digit] != u';') return false;
     if (!isNumber || code > 0x10FFFF || (code >= 0xD800 && code <= 0xDFFF)) return false;
@@ -263,7 +266,8 @@ std::optional<Element> firstElement(QStringView html, QStringView name, qsizetyp
     if (tagEnd < 0) return {};
     for (auto end = html.indexOf(u'<', tagEnd); end >= 0; end = html.indexOf(u'<', end + 1)) {
         auto close = end + 2 + name.size();
-        if (close < html.size() && html[end + 1] == u'/' && html[close] == u'>' && isNamed(html, end + 2, name))
+        if (close < html.size() && html[end + 1] == u'/' && html[close] == u'>'
+            && isNamed(html, end + 2, name))
             return Element{.inner = tagEnd + 1, .innerEnd = end, .begin = begin, .end = close + 1};
     }
     return {};
@@ -292,8 +296,8 @@ QString decodeEntities(const QString& text) {
 
 QString plain(const QString& html) {
     auto lines = replaceTags(html, u'\n', [&](qsizetype tag) { return breaksLine(html, tag); });
-    auto text = replaceTags(
-        lines, u' ', [&](qsizetype tag) { return tag + 1 < lines.size() && lines[tag + 1] != u'>'; });
+    auto text = replaceTags(lines, u' ',
+                            [&](qsizetype tag) { return tag + 1 < lines.size() && lines[tag + 1] != u'>'; });
     return tidied(decodeEntities(text));
 }
 
@@ -306,7 +310,8 @@ QString readable(const QString& html) {
         auto end = first->end;
         for (auto tag = page.lastIndexOf(u'<'); tag >= end; tag = page.lastIndexOf(u'<', tag - 1)) {
             auto close = tag + 2 + name.size();
-            if (close >= page.size() || page[tag + 1] != u'/' || page[close] != u'>' || !isNamed(page, tag + 2, name))
+            if (close >= page.size() || page[tag + 1] != u'/' || page[close] != u'>'
+                || !isNamed(page, tag + 2, name))
                 continue;
             end = close + 1;
             break;

@@ -28,7 +28,8 @@ std::optional<Command> command(const QString& home, const FileNames::Query& quer
     Command command{.timeLimit = 3s, .outputLimit = 1 << 20, .errors = Command::Errors::dropped};
     if (isThere("/usr/bin/tracker3")) {
         command.program = "/usr/bin/tracker3";
-        command.arguments = {"sparql", "--dbus-service=org.freedesktop.Tracker3.Miner.Files", "-q", sparql(query)};
+        command.arguments = {"sparql", "--dbus-service=org.freedesktop.Tracker3.Miner.Files", "-q",
+                             sparql(query)};
     } else if (isThere("/usr/bin/tinysparql")) {
         command.program = "/usr/bin/tinysparql";
         command.arguments = {"query", "--dbus-service=org.freedesktop.LocalSearch3", sparql(query)};
@@ -36,7 +37,8 @@ std::optional<Command> command(const QString& home, const FileNames::Query& quer
         std::vector<QString> names;
         for (const auto& term : terms(query)) names.push_back("filename:" + term);
         command.program = "/usr/bin/baloosearch";
-        command.arguments = {"-d", home, "-l", "1000", Text::joined(names, query.words.empty() ? " OR " : " ")};
+        command.arguments = {"-d", home, "-l", "1000",
+                             Text::joined(names, query.words.empty() ? " OR " : " ")};
     } else {
         return {};
     }

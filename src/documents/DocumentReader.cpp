@@ -59,7 +59,8 @@ Task<std::vector<Sheet>> DocumentReader::sheets(QString path, qsizetype rowLimit
     if (!printed) co_return std::vector<Sheet>();
     auto parse = [&] { return Sheet::read(*printed); };
     auto sheets = co_await m_worker.run(parse);
-    if (!sheets) throw Error("Could not read " + QFileInfo(path).fileName() + ": it is damaged or too large.");
+    if (!sheets)
+        throw Error("Could not read " + QFileInfo(path).fileName() + ": it is damaged or too large.");
     co_return *std::move(sheets);
 }
 

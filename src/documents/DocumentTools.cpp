@@ -27,7 +27,8 @@ QByteArray bytes(const QString& ending, const QString& text) {
 std::optional<QString> refusal(const QString& ending) {
     static const std::set<QString> known{"docx", "xlsx", "pdf", "md", "txt"};
     if (known.contains(ending)) return {};
-    return "Unsupported document format \"." + ending + "\": only .docx, .xlsx, .pdf, .md or .txt are allowed.";
+    return "Unsupported document format \"." + ending
+           + "\": only .docx, .xlsx, .pdf, .md or .txt are allowed.";
 }
 
 } // namespace
@@ -55,8 +56,8 @@ Task<ToolResult> DocumentTools::write(QString path, QString text, QString openIn
         if (auto reason = refusal(ending)) co_return ToolResult::failed(*reason);
         // What cannot be made replaces nothing.
         co_await m_worker.run([&] { Files::writeForPerson(path, bytes(ending, text)); });
-        auto output = "Wrote " + ending.toUpper() + " document " + path + " (" + QString::number(Text::length(text))
-                      + " characters).";
+        auto output = "Wrote " + ending.toUpper() + " document " + path + " ("
+                      + QString::number(Text::length(text)) + " characters).";
         if (!openIn.isEmpty()) output += co_await open(path, openIn);
         co_return ToolResult::ok(output);
     } catch (const Error& error) {
@@ -67,8 +68,9 @@ Task<ToolResult> DocumentTools::write(QString path, QString text, QString openIn
 Task<QString> DocumentTools::open(QString path, QString name) {
     auto app = AppFinder::installed(m_apps, name);
     auto browsers = m_apps.appsFor(QUrl("https://"));
-    static const std::set<QString> knownBrowsers{"safari",        "google chrome", "chrome",  "arc",           "brave browser",
-                                                 "brave",         "firefox",       "opera",   "microsoft edge"};
+    static const std::set<QString> knownBrowsers{"safari",  "google chrome", "chrome",
+                                                 "arc",     "brave browser", "brave",
+                                                 "firefox", "opera",         "microsoft edge"};
     // A page that somebody else dictated could do in a browser what no other app lets it do.
     bool isBrowser = knownBrowsers.contains(name.toLower().remove(".app"))
                      || (app && std::ranges::find(browsers, *app) != browsers.end());
@@ -85,14 +87,17 @@ Task<QString> DocumentTools::open(QString path, QString name) {
 Tool DocumentTools::writeDocument() {
     return {
         .name = "write_document",
-        .description = "Writes a document or workbook: .docx (opens in Pages and Word), .xlsx (opens in Excel and "
-                       "Numbers), .pdf, .md or .txt, chosen by the file name. Optionally opens it in an app such as "
-                       "Pages.",
-        .parameters =
-            {{"path", JsonSchema::string("Where to save it, ending in .docx, .xlsx, .pdf, .md or .txt")},
-             {"text", JsonSchema::string("The document (Markdown headings/bold/bullets supported) or table rows "
-                                         "(pipe-table or CSV/TSV for .xlsx).")},
-             {"open_in", JsonSchema::string("App to open it in afterwards, e.g. Pages; optional"), false}},
+        .description =
+            "Writes a document or workbook: .docx (opens in Pages and Word), .xlsx (opens in Excel and "
+            "Numbers), .pdf, .md or .txt, chosen by the file name. Optionally opens it in an app such as "
+            "Pages.",
+        .parameters = {{"path",
+                        JsonSchema::string("Where to save it, ending in .docx, .xlsx, .pdf, .md or .txt")},
+                       {"text", JsonSchema::string(
+                                    "The document (Markdown headings/bold/bullets supported) or table rows "
+                                    "(pipe-table or CSV/TSV for .xlsx).")},
+                       {"open_in", JsonSchema::string("App to open it in afterwards, e.g. Pages; optional"),
+                        false}},
         .tier = SecurityTier::sensitive,
         .prepare =
             [this](JsonObject arguments, RequestScope scope) {
@@ -101,7 +106,8 @@ Tool DocumentTools::writeDocument() {
         .preparedKeys = {"summary"},
         .run =
             [this](JsonObject arguments, RequestScope) {
-                return write(arguments["path"].stringValue().value_or(""), arguments["text"].stringValue().value_or(""),
+                return write(arguments["path"].stringValue().value_or(""),
+                             arguments["text"].stringValue().value_or(""),
                              arguments["open_in"].stringValue().value_or(""));
             },
         .nature = {.needs = {"files"},

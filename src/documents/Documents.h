@@ -12,7 +12,8 @@ namespace orvane {
 class Documents {
 public:
     // Everything referred to outlives it.
-    Documents(Platform computer, Clock& clock, const PathPolicy& paths, PersonFolders folders, QString dataRoot)
+    Documents(Platform computer, Clock& clock, const PathPolicy& paths, PersonFolders folders,
+              QString dataRoot)
         : finder(paths, folders, computer.processes),
           choice(clock),
           files(finder, choice),

@@ -56,7 +56,8 @@ QString Docx::escape(const QString& text) {
             escaped += "&gt;";
         } else if (c == u'"') {
             escaped += "&quot;";
-        } else if ((c >= u' ' && !c.isSurrogate() && c < u'\uFFFE') || c == u'\t' || c == u'\n' || c == u'\r') {
+        } else if ((c >= u' ' && !c.isSurrogate() && c < u'\uFFFE') || c == u'\t' || c == u'\n'
+                   || c == u'\r') {
             escaped += c;
         }
     }

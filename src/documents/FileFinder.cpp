@@ -24,21 +24,22 @@ constexpr auto folderAnswers = 1500ms;
 
 // Folders and files that belong to programs.
 bool isForeign(const QString& name) {
-    return name.startsWith('.') || name.endsWith(".app") || name == "node_modules" || name.endsWith(".photoslibrary")
-           || name == "Library";
+    return name.startsWith('.') || name.endsWith(".app") || name == "node_modules"
+           || name.endsWith(".photoslibrary") || name == "Library";
 }
 
 // Whether the person speaks of a document at all.
 bool speaksOfDocument(const std::vector<QString>& words) {
     static const std::set<QString> one{
-        "notes", "note",  "memo",        "report", "contract", "invoice", "budget", "resume",   "cv",
-        "deck",  "slides", "slide",      "sheet",  "spreadsheet", "docx", "pdf",    "xlsx",     "pptx",
-        "file",  "document", "brief",    "minutes", "spec",    "proposal", "jd"};
+        "notes", "note",     "memo",  "report",  "contract",    "invoice",  "budget", "resume", "cv",
+        "deck",  "slides",   "slide", "sheet",   "spreadsheet", "docx",     "pdf",    "xlsx",   "pptx",
+        "file",  "document", "brief", "minutes", "spec",        "proposal", "jd"};
     static const char* const several[] = {"ghi chu",  "bien ban",  "bao cao", "hop dong", "tai lieu",
                                           "ke hoach", "bang tinh", "hoa don", "de xuat"};
     auto text = " " + Text::joined(words, " ") + " ";
     return std::ranges::any_of(words, [&](auto& word) { return one.contains(word); })
-           || std::ranges::any_of(several, [&](auto* phrase) { return text.contains(" " + QString(phrase) + " "); });
+           || std::ranges::any_of(several,
+                                  [&](auto* phrase) { return text.contains(" " + QString(phrase) + " "); });
 }
 
 } // namespace
@@ -96,7 +97,8 @@ std::vector<QString> FileFinder::openRoots() const {
     }
     m_state->answered.wait_for(lock, folderAnswers, [&] { return m_state->asked.empty(); });
     for (const auto& root : m_state->asked)
-        OrvaneLog::automation.info("[Files] " + personal(root) + " does not answer: not looked in until it does.");
+        OrvaneLog::automation.info("[Files] " + personal(root)
+                                   + " does not answer: not looked in until it does.");
     std::erase_if(roots, [&](const QString& root) { return !m_state->open.contains(root); });
     return roots;
 }
@@ -115,7 +117,8 @@ std::vector<FileFinder::Found> FileFinder::walk(int depth, int mostItems, const 
     std::vector<Found> found;
     for (const auto& root : openRoots()) {
         std::deque<std::pair<std::filesystem::path, int>> folders{{QFile::encodeName(root).toStdString(), 1}};
-        for (int items = 0; !folders.empty() && items <= mostItems && !stop.stop_requested(); folders.pop_front()) {
+        for (int items = 0; !folders.empty() && items <= mostItems && !stop.stop_requested();
+             folders.pop_front()) {
             const auto& [folder, level] = folders.front();
             std::error_code error, ignored;
             std::filesystem::directory_iterator entry(folder, error), end;
@@ -128,7 +131,8 @@ std::vector<FileFinder::Found> FileFinder::walk(int depth, int mostItems, const 
                 }
                 auto score = entry->is_regular_file(ignored) ? rate(name) : std::nullopt;
                 if (!score) continue;
-                if (auto file = candidate(QFile::decodeName(entry->path().c_str()))) found.push_back({*file, *score});
+                if (auto file = candidate(QFile::decodeName(entry->path().c_str())))
+                    found.push_back({*file, *score});
             }
         }
     }
@@ -201,7 +205,8 @@ Task<std::vector<FileFinder::Candidate>> FileFinder::find(QString name, Match ma
     co_return best(std::move(found), mostFound);
 }
 
-Task<std::vector<FileFinder::Candidate>> FileFinder::findMentioned(std::vector<QString> said, std::stop_token stop) {
+Task<std::vector<FileFinder::Candidate>> FileFinder::findMentioned(std::vector<QString> said,
+                                                                   std::stop_token stop) {
     std::vector<QString> words;
     for (const auto& text : said) {
         auto more = FileNames::words(text);

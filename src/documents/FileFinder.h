@@ -35,7 +35,8 @@ public:
 
     // `answers`: whether a folder can be listed, which may take for ever.
     using Answers = std::function<bool(const QString& folder)>;
-    FileFinder(const PathPolicy& paths, PersonFolders folders, Processes& processes, Answers answers = canBeListed);
+    FileFinder(const PathPolicy& paths, PersonFolders folders, Processes& processes,
+               Answers answers = canBeListed);
 
     // The best first, at most `mostFound`.
     Task<std::vector<Candidate>> find(QString name, Match match, std::stop_token stop);

@@ -9,11 +9,11 @@ namespace orvane::FileNames {
 namespace {
 
 // All folded.
-const std::set<QString> fillers{"file", "files", "tep", "tap", "tin",  "tai", "lieu", "document",
-                                "doc",  "my",    "the", "of",  "a",    "cua", "toi",  "minh",
+const std::set<QString> fillers{"file", "files", "tep", "tap", "tin",        "tai",  "lieu", "document",
+                                "doc",  "my",    "the", "of",  "a",          "cua",  "toi",  "minh",
                                 "em",   "anh",   "chi", "ban", "attachment", "dinh", "kem"};
-const std::set<QString> endings{"pdf", "docx",    "doc",  "pages", "txt", "rtf", "md",  "xlsx", "xls", "csv",
-                                "numbers", "pptx", "ppt", "key", "png", "jpg", "jpeg", "heic", "zip"};
+const std::set<QString> endings{"pdf",     "docx", "doc", "pages", "txt", "rtf", "md",   "xlsx", "xls", "csv",
+                                "numbers", "pptx", "ppt", "key",   "png", "jpg", "jpeg", "heic", "zip"};
 const std::vector<QString> cvPhrases{"cv", "resume", "curriculum vitae", "so yeu ly lich", "ly lich"};
 
 struct KindWord {
@@ -22,20 +22,13 @@ struct KindWord {
 };
 // Longer phrases first: "hinh anh" holds "hinh".
 const std::vector<KindWord> kindWords{
-    {"presentation", {"pptx", "ppt", "key"}},
-    {"spreadsheet", {"xlsx", "xls", "csv", "numbers"}},
-    {"trinh chieu", {"pptx", "ppt", "key"}},
-    {"bang tinh", {"xlsx", "xls", "csv", "numbers"}},
-    {"hinh anh", {"png", "jpg", "jpeg", "heic"}},
-    {"slides", {"pptx", "ppt", "key", "pdf"}},
-    {"slide", {"pptx", "ppt", "key", "pdf"}},
-    {"excel", {"xlsx", "xls", "csv"}},
-    {"sheet", {"xlsx", "xls", "csv", "numbers"}},
-    {"photo", {"png", "jpg", "jpeg", "heic"}},
-    {"image", {"png", "jpg", "jpeg", "heic"}},
-    {"word", {"docx", "doc"}},
-    {"hinh", {"png", "jpg", "jpeg", "heic"}},
-    {"scan", {"pdf", "png", "jpg", "jpeg"}},
+    {"presentation", {"pptx", "ppt", "key"}},     {"spreadsheet", {"xlsx", "xls", "csv", "numbers"}},
+    {"trinh chieu", {"pptx", "ppt", "key"}},      {"bang tinh", {"xlsx", "xls", "csv", "numbers"}},
+    {"hinh anh", {"png", "jpg", "jpeg", "heic"}}, {"slides", {"pptx", "ppt", "key", "pdf"}},
+    {"slide", {"pptx", "ppt", "key", "pdf"}},     {"excel", {"xlsx", "xls", "csv"}},
+    {"sheet", {"xlsx", "xls", "csv", "numbers"}}, {"photo", {"png", "jpg", "jpeg", "heic"}},
+    {"image", {"png", "jpg", "jpeg", "heic"}},    {"word", {"docx", "doc"}},
+    {"hinh", {"png", "jpg", "jpeg", "heic"}},     {"scan", {"pdf", "png", "jpg", "jpeg"}},
 };
 
 // With a blank on either side, so that phrases are found as whole words.
@@ -84,7 +77,8 @@ std::vector<QString> words(const QString& text) {
             close();
             continue;
         }
-        if (!current.isEmpty() && ((last.isLower() && c.isUpper()) || last.isNumber() != c.isNumber())) close();
+        if (!current.isEmpty() && ((last.isLower() && c.isUpper()) || last.isNumber() != c.isNumber()))
+            close();
         current += c;
         last = c;
     }

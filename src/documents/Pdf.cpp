@@ -58,7 +58,8 @@ QFont font(qreal size, bool isBold, bool isShaped) {
 // Lays out one paragraph after the other and begins a page when the last one is full.
 class Pages {
 public:
-    explicit Pages(QPdfWriter& writer) : m_writer(writer), m_painter(&writer), m_dot(writer.resolution() / 72.0) {
+    explicit Pages(QPdfWriter& writer)
+        : m_writer(writer), m_painter(&writer), m_dot(writer.resolution() / 72.0) {
         if (!m_painter.isActive()) throw Error("The PDF could not be written.");
     }
 

@@ -12,7 +12,8 @@ Task<PersonFiles::Located> PersonFiles::locate(QString name, RequestScope scope)
     if (found.empty()) {
         auto refusal = "No file named like \"" + name + "\" in Desktop, Documents or Downloads.";
         if (auto waiting = m_finder.waitingFolders(); !waiting.empty())
-            refusal += " " + Text::joined(waiting, ", ") + " did not answer, so it was not looked in; say so.";
+            refusal +=
+                " " + Text::joined(waiting, ", ") + " did not answer, so it was not looked in; say so.";
         co_return Located{.refusal = refusal + " Ask the person where it is."};
     }
     auto answer = co_await m_choice.ask(name, "", found, scope);
@@ -25,7 +26,8 @@ Task<PersonFiles::Located> PersonFiles::locate(QString name, RequestScope scope)
                                  + ". Read the one meant by its path."};
 }
 
-std::optional<Understanding::Material> PersonFiles::alreadyRead(const QString& name, const RequestScope& scope) {
+std::optional<Understanding::Material> PersonFiles::alreadyRead(const QString& name,
+                                                                const RequestScope& scope) {
     auto files = scope->part<Understanding>().material;
     std::erase_if(files, [](const auto& material) { return !material.path; });
     auto query = FileNames::query(name);

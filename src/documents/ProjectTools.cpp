@@ -24,8 +24,9 @@ constexpr qsizetype shownOutput = 4000, shownStart = 1500, shownEnd = 2400;
 constexpr qint64 scratchSize = 512 << 20;
 
 bool hasMarker(const QString& folder) {
-    static const char* const markers[] = {".git",     "Package.swift", "package.json", "Cargo.toml",    "pyproject.toml",
-                                          "setup.py", "go.mod",        "Makefile",     "CMakeLists.txt"};
+    static const char* const markers[] = {".git",       "Package.swift",  "package.json",
+                                          "Cargo.toml", "pyproject.toml", "setup.py",
+                                          "go.mod",     "Makefile",       "CMakeLists.txt"};
     QDir entries(folder);
     return std::ranges::any_of(markers, [&](auto* marker) { return entries.exists(marker); })
            || !entries.entryList({"*.xcodeproj", "*.xcworkspace"}).isEmpty();
@@ -51,13 +52,16 @@ std::optional<QString> ProjectTools::refusal(const QString& path) const {
     auto home = PathCanonicalizer::canonical(m_folders.home);
     if (path == home || path == "/") return "Pick the project's own folder, not " + path + ".";
     auto first = path.startsWith(home + "/") ? path.sliced(home.size() + 1).section('/', 0, 0) : QString();
-    if (first == "Library" || first.startsWith('.')) return path + " is part of how the Mac runs, not a project.";
+    if (first == "Library" || first.startsWith('.'))
+        return path + " is part of how the Mac runs, not a project.";
 
     auto roots = PathPolicy::projectRoots(m_folders);
-    bool isInside = std::ranges::any_of(
-        roots, [&](const QString& root) { return path.startsWith(PathCanonicalizer::canonical(root) + "/"); });
+    bool isInside = std::ranges::any_of(roots, [&](const QString& root) {
+        return path.startsWith(PathCanonicalizer::canonical(root) + "/");
+    });
     if (!isInside)
-        return path + " is outside allowed project folders (Workspace, Developer, Projects, Documents, Desktop).";
+        return path
+               + " is outside allowed project folders (Workspace, Developer, Projects, Documents, Desktop).";
     // Much lies there that is no project.
     for (const auto& folder : {m_folders.documents, m_folders.desktop}) {
         auto root = PathCanonicalizer::canonical(folder);
@@ -73,7 +77,8 @@ std::optional<QString> ProjectTools::refusal(const QString& path) const {
 
 // ---- edit_file
 
-ProjectTools::Edit ProjectTools::edit(const QString& asked, const QString& find, const QString& replace) const {
+ProjectTools::Edit ProjectTools::edit(const QString& asked, const QString& find,
+                                      const QString& replace) const {
     auto path = m_paths.canonical(asked);
     if (auto reason = refusal(path)) throw Error(*reason);
     auto bytes = QFileInfo(path).isFile() ? Files::read(path) : std::nullopt;
@@ -85,7 +90,8 @@ ProjectTools::Edit ProjectTools::edit(const QString& asked, const QString& find,
     auto count = find.isEmpty() ? 0 : text.count(find);
     if (count == 0) throw Error("That text is not in " + name + ". Read the file and copy it exactly.");
     if (count > 1)
-        throw Error("That text appears " + QString::number(count) + " times in " + name + "; include more around it.");
+        throw Error("That text appears " + QString::number(count) + " times in " + name
+                    + "; include more around it.");
     return {path, text.replace(find, replace)};
 }
 
@@ -93,7 +99,8 @@ ProjectTools::Edit ProjectTools::edit(const QString& asked, const QString& find,
 Task<Tool::Preparation> ProjectTools::prepareEdit(JsonObject arguments) {
     auto path = arguments["path"].stringValue(), find = arguments["find"].stringValue(),
          replace = arguments["replace"].stringValue();
-    if (!path || !find || !replace) co_return Tool::Preparation::refused("path, find and replace are required.");
+    if (!path || !find || !replace)
+        co_return Tool::Preparation::refused("path, find and replace are required.");
     try {
         auto real = co_await m_worker.run([&] { return edit(*path, *find, *replace).path; });
         arguments.set("path", real);
@@ -186,8 +193,9 @@ Task<ToolResult> ProjectTools::runInProject(JsonObject arguments, std::stop_toke
 std::vector<Tool> ProjectTools::all() {
     return {
         {.name = "edit_file",
-         .description = "Changes one exact piece of a file: replaces `find` (which must appear exactly once) with "
-                        "`replace`.",
+         .description =
+             "Changes one exact piece of a file: replaces `find` (which must appear exactly once) with "
+             "`replace`.",
          .parameters = {{"path", JsonSchema::string("The file")},
                         {"find", JsonSchema::string("The exact text to replace, copied from the file")},
                         {"replace", JsonSchema::string("What to put there instead")}},
@@ -203,8 +211,9 @@ std::vector<Tool> ProjectTools::all() {
                     .trace = [](const ToolCall& call,
                                 const ToolResult&) { return StepTexts::trace(call, "path", "file"); }}},
         {.name = "run_in_project",
-         .description = "Runs a command (tests, a script, a build) inside a project folder, sandboxed: no network, "
-                        "writes only inside that folder. Returns the exit status and output.",
+         .description =
+             "Runs a command (tests, a script, a build) inside a project folder, sandboxed: no network, "
+             "writes only inside that folder. Returns the exit status and output.",
          .parameters = {{"directory", JsonSchema::string("The project folder")},
                         {"command", JsonSchema::string("The command, e.g. python3 test_calc.py")}},
          .tier = SecurityTier::dangerous,
@@ -218,7 +227,8 @@ std::vector<Tool> ProjectTools::all() {
                     .title = L10n::Key::stepProject,
                     .titleDetail =
                         [](const ToolCall& call) {
-                            return StepTexts::fileName(call.arguments["directory"].stringValue().value_or(""));
+                            return StepTexts::fileName(
+                                call.arguments["directory"].stringValue().value_or(""));
                         },
                     .carriesOutInstructions = true,
                     .runsCommand = true}},

@@ -55,8 +55,8 @@ QString withPlainSeparators(QString digits) {
 
 // A row that sums up others, by its first word.
 bool isTotal(const Sheet::Row& row) {
-    static const std::set<QString> names{"total",    "totals",   "grand total", "subtotal", "sub total",
-                                         "sum",      "tong",     "tong cong",   "cong",     "tong so",
+    static const std::set<QString> names{"total",     "totals",   "grand total", "subtotal", "sub total",
+                                         "sum",       "tong",     "tong cong",   "cong",     "tong so",
                                          "tong tien", "cong don", "total amount"};
     auto first = std::ranges::find_if_not(row, isBlank);
     if (first == row.end()) return false;
@@ -75,7 +75,8 @@ std::optional<Table> Table::from(std::vector<Sheet::Row> rows, const QString& na
     if (filled(*heading) < 2) {
         auto last = rows.begin() + std::min<qsizetype>(6, qsizetype(rows.size()));
         auto found = std::find_if(rows.begin() + 1, last, [&](const Sheet::Row& row) {
-            auto texts = std::ranges::count_if(row, [](auto& cell) { return !isBlank(cell) && !number(cell); });
+            auto texts =
+                std::ranges::count_if(row, [](auto& cell) { return !isBlank(cell) && !number(cell); });
             return filled(row) >= 2 && 2 * texts >= filled(row);
         });
         if (found != last) heading = found;
@@ -86,7 +87,8 @@ std::optional<Table> Table::from(std::vector<Sheet::Row> rows, const QString& na
     return table;
 }
 
-std::optional<Table> Table::from(std::vector<Sheet> sheets, const QString& file, const std::optional<QString>& sheet) {
+std::optional<Table> Table::from(std::vector<Sheet> sheets, const QString& file,
+                                 const std::optional<QString>& sheet) {
     std::erase_if(sheets, [](const Sheet& each) { return each.rows.empty(); });
     if (sheets.empty()) return {};
     auto found = std::ranges::find(sheets, Text::fold(sheet.value_or("")),
@@ -183,7 +185,8 @@ QString result(Table::Operation operation, const std::vector<double>& numbers) {
     }
     if (numbers.empty()) return "no numbers";
     if (operation == Table::Operation::average) return Table::format(double(sum / numbers.size()));
-    return Table::format(operation == Table::Operation::min ? std::ranges::min(numbers) : std::ranges::max(numbers));
+    return Table::format(operation == Table::Operation::min ? std::ranges::min(numbers)
+                                                            : std::ranges::max(numbers));
 }
 
 struct Group {
@@ -202,7 +205,8 @@ QString figure(Table::Operation operation, std::optional<size_t> column, const G
     }
     auto figure = column ? result(operation, numbers) : Table::format(double(group.rows.size()));
     figure += " (" + counted(group.rows.size(), "row");
-    if (filled > numbers.size()) figure += ", " + counted(filled - numbers.size(), "cell") + " not a number left out";
+    if (filled > numbers.size())
+        figure += ", " + counted(filled - numbers.size(), "cell") + " not a number left out";
     if (totals > 0) figure += ", " + counted(totals, "row") + " of totals left out";
     return figure + ")";
 }
@@ -215,8 +219,8 @@ ToolResult Table::answer(const Question& question) const {
         for (const auto& heading : headings) {
             if (!heading.isEmpty()) known.push_back("\"" + heading + "\"");
         }
-        return ToolResult::failed("No column \"" + asked.value_or("") + "\" in " + name + ". Its columns: "
-                                  + Text::joined(known, ", ") + ".");
+        return ToolResult::failed("No column \"" + asked.value_or("") + "\" in " + name
+                                  + ". Its columns: " + Text::joined(known, ", ") + ".");
     };
     auto isGiven = [](const std::optional<QString>& text) { return text && !text->isEmpty(); };
     auto column = this->column(question.column);
@@ -254,10 +258,11 @@ ToolResult Table::answer(const Question& question) const {
         groups.push_back({{}, kept});
     }
 
-    auto text = (column ? named(question.operation) + " of \"" + headings[*column] + "\"" : "Count of rows") + " in "
-                + name + filter + " — worked out by Orvane, ";
+    auto text = (column ? named(question.operation) + " of \"" + headings[*column] + "\"" : "Count of rows")
+                + " in " + name + filter + " — worked out by Orvane, ";
     text += isWhole ? "exact:"
-                    : "from its first " + counted(rows.size(), "row") + " only, for it has more than can be read; say so:";
+                    : "from its first " + counted(rows.size(), "row")
+                          + " only, for it has more than can be read; say so:";
     for (const auto& group : groups) {
         text += "\n- ";
         if (question.groupBy) text += (group.key.isEmpty() ? "(blank)" : group.key) + ": ";

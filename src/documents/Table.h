@@ -31,7 +31,8 @@ struct Table {
     // Finds the row of headings, which may stand below a title. Nothing when every row is blank.
     static std::optional<Table> from(std::vector<Sheet::Row> rows, const QString& name);
     // The sheet of that name, else the first with rows.
-    static std::optional<Table> from(std::vector<Sheet> sheets, const QString& file, const std::optional<QString>& sheet);
+    static std::optional<Table> from(std::vector<Sheet> sheets, const QString& file,
+                                     const std::optional<QString>& sheet);
 
     ToolResult answer(const Question& question) const;
 

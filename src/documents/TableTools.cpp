@@ -64,12 +64,13 @@ Tool TableTools::query() {
     };
     return {
         .name = "table_query",
-        .description = "Works out a figure from a spreadsheet or CSV of the person's — the total, average, count, "
-                       "smallest or largest of a column, for all rows or only those where another column has a value, "
-                       "optionally per group. Use it for any number asked of a sheet instead of adding it up yourself.",
+        .description =
+            "Works out a figure from a spreadsheet or CSV of the person's — the total, average, count, "
+            "smallest or largest of a column, for all rows or only those where another column has a value, "
+            "optionally per group. Use it for any number asked of a sheet instead of adding it up yourself.",
         .parameters = {{"file", JsonSchema::string("The file as the person named it, or its path")},
-                       {"operation",
-                        JsonSchema::choice({"sum", "average", "count", "min", "max"}, "sum, average, count, min or max")},
+                       {"operation", JsonSchema::choice({"sum", "average", "count", "min", "max"},
+                                                        "sum, average, count, min or max")},
                        optional("column", "Heading of the column to work on (not needed for count)"),
                        optional("where_column", "Only rows where this column…"),
                        optional("where_value", "…has this value"),

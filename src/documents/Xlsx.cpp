@@ -63,7 +63,8 @@ QString columnWidths(const std::vector<std::vector<QString>>& rows) {
     std::vector<qsizetype> widths;
     for (const auto& row : rows) {
         widths.resize(std::max(widths.size(), row.size()), 8);
-        for (size_t i = 0; i < row.size(); ++i) widths[i] = std::clamp<qsizetype>(row[i].size() + 2, widths[i], 60);
+        for (size_t i = 0; i < row.size(); ++i)
+            widths[i] = std::clamp<qsizetype>(row[i].size() + 2, widths[i], 60);
     }
     QString xml;
     for (size_t i = 0; i < widths.size(); ++i) {
@@ -75,8 +76,8 @@ QString columnWidths(const std::vector<std::vector<QString>>& rows) {
 }
 
 QString sheet(const std::vector<std::vector<QString>>& rows) {
-    auto xml = R"(<worksheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main">)" + columnWidths(rows)
-               + "<sheetData>";
+    auto xml = R"(<worksheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main">)"
+               + columnWidths(rows) + "<sheetData>";
     for (size_t row = 0; row < rows.size(); ++row) {
         auto number = QString::number(row + 1);
         xml += "<row r=\"" + number + "\">";
@@ -86,7 +87,8 @@ QString sheet(const std::vector<std::vector<QString>>& rows) {
             if (auto trimmed = cell.trimmed(); isNumber(trimmed)) {
                 xml += "><v>" + trimmed + "</v></c>";
             } else {
-                xml += " t=\"inlineStr\"><is><t xml:space=\"preserve\">" + Docx::escape(cell) + "</t></is></c>";
+                xml +=
+                    " t=\"inlineStr\"><is><t xml:space=\"preserve\">" + Docx::escape(cell) + "</t></is></c>";
             }
         }
         xml += "</row>";
@@ -98,7 +100,8 @@ QString sheet(const std::vector<std::vector<QString>>& rows) {
 
 QString Xlsx::columnName(size_t column) {
     QString name;
-    for (auto rest = column + 1; rest > 0; rest = (rest - 1) / 26) name.prepend(QChar(char16_t(u'A' + (rest - 1) % 26)));
+    for (auto rest = column + 1; rest > 0; rest = (rest - 1) / 26)
+        name.prepend(QChar(char16_t(u'A' + (rest - 1) % 26)));
     return name;
 }
 

@@ -48,17 +48,19 @@ QByteArray Zip::stored(const std::vector<Entry>& entries) {
         auto name = entry.name.toUtf8();
         auto offset = u32(archive.size()), size = u32(entry.bytes.size());
         // What both headers say alike.
-        auto about = fields(version, namesAreUtf8, u16(0), time, date, crc32(entry.bytes), size, size, u16(name.size()),
-                            u16(0));
+        auto about = fields(version, namesAreUtf8, u16(0), time, date, crc32(entry.bytes), size, size,
+                            u16(name.size()), u16(0));
         archive += fields(localSignature) + about + name + entry.bytes;
-        directory += fields(centralSignature, version) + about + fields(u16(0), u16(0), u16(0), u32(0), offset) + name;
+        directory +=
+            fields(centralSignature, version) + about + fields(u16(0), u16(0), u16(0), u32(0), offset) + name;
         if (name.size() > 0xFFFF || archive.size() + directory.size() > mostBytes)
             throw Error("The document is too large to be written.");
     }
     if (qsizetype(entries.size()) > mostEntries) throw Error("The document has too many parts.");
     auto count = u16(qsizetype(entries.size()));
     return archive + directory
-           + fields(endSignature, u16(0), u16(0), count, count, u32(directory.size()), u32(archive.size()), u16(0));
+           + fields(endSignature, u16(0), u16(0), count, count, u32(directory.size()), u32(archive.size()),
+                    u16(0));
 }
 
 } // namespace orvane

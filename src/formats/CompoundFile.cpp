@@ -2,7 +2,6 @@
 
 #include "formats/LittleEndian.h"
 
-
 #include <algorithm>
 
 namespace orvane {
@@ -81,7 +80,8 @@ std::optional<QByteArray> CompoundFile::stream(const QString& name) const {
     if (entry->size >= m_smallBelow) {
         bytes = chain(entry->start);
     } else {
-        for (auto each = entry->start; each < m_nextSmall.size() && bytes.size() < entry->size; each = m_nextSmall[each])
+        for (auto each = entry->start; each < m_nextSmall.size() && bytes.size() < entry->size;
+             each = m_nextSmall[each])
             bytes += m_smallSectors.mid(qsizetype(each) * m_smallSize, m_smallSize);
     }
     bytes.truncate(entry->size);

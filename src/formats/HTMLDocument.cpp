@@ -16,11 +16,12 @@ namespace {
 enum class Tag { endsLine, separates, standsInText };
 
 Tag kind(const QString& name) {
-    static const QSet<QString> lines{"br", "/p", "/div", "/li", "/tr", "/h1", "/h2", "/h3", "/h4", "/h5", "/h6"};
-    static const QSet<QString> inText{"a",    "abbr", "b",    "bdi",   "bdo",  "big", "cite",   "code",   "del",
-                                      "dfn",  "em",   "font", "i",     "ins",  "kbd", "mark",   "q",      "s",
-                                      "samp", "span", "sub",  "small", "sup",  "u",   "strike", "strong", "tt",
-                                      "time", "var",  "wbr",  "!--"};
+    static const QSet<QString> lines{"br",  "/p",  "/div", "/li", "/tr", "/h1",
+                                     "/h2", "/h3", "/h4",  "/h5", "/h6"};
+    static const QSet<QString> inText{"a",      "abbr",   "b",    "bdi",  "bdo", "big",   "cite", "code",
+                                      "del",    "dfn",    "em",   "font", "i",   "ins",   "kbd",  "mark",
+                                      "q",      "s",      "samp", "span", "sub", "small", "sup",  "u",
+                                      "strike", "strong", "tt",   "time", "var", "wbr",   "!--"};
     if (lines.contains(name)) return Tag::endsLine;
     return inText.contains(name.startsWith('/') ? name.sliced(1) : name) ? Tag::standsInText : Tag::separates;
 }
@@ -112,12 +113,14 @@ private:
 // Signs that word processors write by name, beside those of any page.
 QString withSigns(QString text) {
     static const std::pair<const char*, const char*> signs[] = {
-        {"&laquo;", "«"},  {"&raquo;", "»"},  {"&bull;", "•"},   {"&middot;", "·"}, {"&copy;", "©"},   {"&reg;", "®"},
-        {"&trade;", "™"},  {"&deg;", "°"},    {"&plusmn;", "±"}, {"&times;", "×"},  {"&divide;", "÷"}, {"&frac14;", "¼"},
-        {"&frac12;", "½"}, {"&frac34;", "¾"}, {"&sup2;", "²"},   {"&sup3;", "³"},   {"&micro;", "µ"},  {"&sect;", "§"},
-        {"&para;", "¶"},   {"&cent;", "¢"},   {"&pound;", "£"},  {"&yen;", "¥"},    {"&euro;", "€"},   {"&ccedil;", "ç"},
-        {"&Ccedil;", "Ç"}, {"&aring;", "å"},  {"&Aring;", "Å"},  {"&aelig;", "æ"},  {"&AElig;", "Æ"},  {"&oslash;", "ø"},
-        {"&Oslash;", "Ø"}, {"&szlig;", "ß"},  {"&sbquo;", "‚"},  {"&bdquo;", "„"},  {"&iquest;", "¿"}, {"&shy;", ""}};
+        {"&laquo;", "«"},  {"&raquo;", "»"},  {"&bull;", "•"},   {"&middot;", "·"}, {"&copy;", "©"},
+        {"&reg;", "®"},    {"&trade;", "™"},  {"&deg;", "°"},    {"&plusmn;", "±"}, {"&times;", "×"},
+        {"&divide;", "÷"}, {"&frac14;", "¼"}, {"&frac12;", "½"}, {"&frac34;", "¾"}, {"&sup2;", "²"},
+        {"&sup3;", "³"},   {"&micro;", "µ"},  {"&sect;", "§"},   {"&para;", "¶"},   {"&cent;", "¢"},
+        {"&pound;", "£"},  {"&yen;", "¥"},    {"&euro;", "€"},   {"&ccedil;", "ç"}, {"&Ccedil;", "Ç"},
+        {"&aring;", "å"},  {"&Aring;", "Å"},  {"&aelig;", "æ"},  {"&AElig;", "Æ"},  {"&oslash;", "ø"},
+        {"&Oslash;", "Ø"}, {"&szlig;", "ß"},  {"&sbquo;", "‚"},  {"&bdquo;", "„"},  {"&iquest;", "¿"},
+        {"&shy;", ""}};
     if (!text.contains('&')) return text;
     for (const auto& [name, sign] : signs) text.replace(name, sign);
     return text;
@@ -139,7 +142,8 @@ QString without(const QString& html, QStringView name) {
 
 QString HTMLDocument::text(const QString& html) {
     auto content = html;
-    for (QStringView name : {u"script", u"style", u"svg", u"nav", u"template"}) content = without(content, name);
+    for (QStringView name : {u"script", u"style", u"svg", u"nav", u"template"})
+        content = without(content, name);
     return HTMLText::plain(withSigns(Flattener(content).run()));
 }
 

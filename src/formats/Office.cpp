@@ -89,8 +89,8 @@ std::optional<Office::Pages> Office::slides(const QString& path) {
 
     std::vector<QString> slides;
     for (auto& name : names) {
-        auto slide = "— Slide " + QString::number(slides.size() + 1) + " —\n"
-                     + partText(*archive, name, slideRules);
+        auto slide =
+            "— Slide " + QString::number(slides.size() + 1) + " —\n" + partText(*archive, name, slideRules);
         auto notes = partText(*archive, name.replace("slides/slide", "notesSlides/notesSlide"), slideRules);
         if (!notes.isEmpty()) slide += "\n(notes) " + notes;
         slides.push_back(slide);
@@ -108,7 +108,8 @@ std::optional<QString> Office::epub(const QString& path) {
     auto archive = ZipReader::open(path);
     if (!archive) return {};
     auto names = archive->names();
-    std::erase_if(names, [](const QString& name) { return !name.endsWith(".xhtml") && !name.endsWith(".html"); });
+    std::erase_if(names,
+                  [](const QString& name) { return !name.endsWith(".xhtml") && !name.endsWith(".html"); });
     std::ranges::sort(names, {}, [](const QString& name) { return Text::composed(name).toStdU32String(); });
 
     std::vector<QString> chapters;

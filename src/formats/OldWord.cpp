@@ -56,8 +56,8 @@ public:
     QString read() {
         // How many characters each part has, in the order in which they follow one another: text, notes, headers,
         // macros, comments, notes at the end, text boxes.
-        const std::pair<int, bool> parts[] = {{76, true}, {80, true}, {84, false}, {88, false}, {92, false}, {96, true},
-                                              {100, true}};
+        const std::pair<int, bool> parts[] = {{76, true},  {80, true}, {84, false}, {88, false},
+                                              {92, false}, {96, true}, {100, true}};
         qint64 start = 0;
         for (auto [place, isText] : parts) {
             auto end = start + m_text.u32(place);
@@ -116,7 +116,8 @@ private:
     void readPiece(qint64 at, qint64 count, bool isNarrow) {
         auto size = isNarrow ? 1 : 2;
         auto bytes = m_text.slice(at, count * size);
-        QString text = QStringDecoder(isNarrow ? "windows-1252" : "UTF-16LE", QStringDecoder::Flag::Stateless)(bytes);
+        QString text =
+            QStringDecoder(isNarrow ? "windows-1252" : "UTF-16LE", QStringDecoder::Flag::Stateless)(bytes);
         for (qsizetype i = 0; i < text.size(); ++i) {
             auto place = quint32(at + i * size);
             if (!m_deleted.contains(place)) readCharacter(text[i], place);

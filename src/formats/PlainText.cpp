@@ -17,7 +17,8 @@ std::optional<QString> PlainText::read(const QString& path) {
 
 std::optional<QString> PlainText::decoded(const QByteArray& bytes) {
     bool isUtf16 = bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF");
-    if (!isUtf16 && QByteArrayView(bytes).first(std::min<qsizetype>(bytes.size(), 8192)).contains('\0')) return {};
+    if (!isUtf16 && QByteArrayView(bytes).first(std::min<qsizetype>(bytes.size(), 8192)).contains('\0'))
+        return {};
     QStringDecoder unicode(isUtf16 ? "UTF-16" : "UTF-8");
     QString text = unicode(bytes);
     if (!unicode.hasError()) return text;

@@ -14,18 +14,19 @@ namespace orvane {
 namespace {
 
 // Groups that hold no text of the document.
-const QSet<QByteArray> hiddenGroups{"colortbl", "stylesheet", "info",    "pict",    "fldinst",    "objdata", "header",
-                                    "headerl",  "headerr",    "headerf", "footer",  "footerl",    "footerr", "footerf",
-                                    "sn",       "sv",         "xe",      "tc",      "nonshppict", "rxe",     "annotation",
-                                    "filetbl",  "bkmkstart",  "bkmkend", "atnid",   "atnauthor",  "atrfstart"};
+const QSet<QByteArray> hiddenGroups{
+    "colortbl", "stylesheet", "info",    "pict",   "fldinst",    "objdata",  "header",
+    "headerl",  "headerr",    "headerf", "footer", "footerl",    "footerr",  "footerf",
+    "sn",       "sv",         "xe",      "tc",     "nonshppict", "rxe",      "annotation",
+    "filetbl",  "bkmkstart",  "bkmkend", "atnid",  "atnauthor",  "atrfstart"};
 // Texts beside the paragraph in which they are anchored.
 const QSet<QByteArray> asides{"footnote", "shptxt"};
 
 const QHash<QByteArray, QString> characters{
-    {"par", "\n"},     {"line", "\n"},    {"sect", "\n"},   {"page", "\n"},      {"column", "\n"},    {"tab", "\t"},
-    {"cell", " | "},   {"row", "\n"},     {"emdash", "—"},  {"endash", "–"},     {"bullet", "•"},     {"lquote", "‘"},
-    {"rquote", "’"},   {"nestcell", " | "}, {"nestrow", "\n"}, {"ldblquote", "“"}, {"rdblquote", "”"}, {"emspace", " "},
-    {"enspace", " "},  {"qmspace", " "}};
+    {"par", "\n"},      {"line", "\n"},     {"sect", "\n"},   {"page", "\n"},      {"column", "\n"},
+    {"tab", "\t"},      {"cell", " | "},    {"row", "\n"},    {"emdash", "—"},     {"endash", "–"},
+    {"bullet", "•"},    {"lquote", "‘"},    {"rquote", "’"},  {"nestcell", " | "}, {"nestrow", "\n"},
+    {"ldblquote", "“"}, {"rdblquote", "”"}, {"emspace", " "}, {"enspace", " "},    {"qmspace", " "}};
 
 // The code page of a font's character set.
 int codePage(int charset) {
@@ -137,7 +138,8 @@ private:
             }
             if (word == "fonttbl") group.isFontTable = true;
             bool isKnown = word == "shpinst" || word == "shprslt";
-            if (hiddenGroups.contains(word) || group.isFontTable || (isOptional && !isKnown)) group.isHidden = true;
+            if (hiddenGroups.contains(word) || group.isFontTable || (isOptional && !isKnown))
+                group.isHidden = true;
         }
         if (word == "u" && number) {
             flush();

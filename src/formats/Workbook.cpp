@@ -39,7 +39,8 @@ public:
 
 private:
     void started(std::string_view name, const Attributes& attributes) override {
-        if (name == "workbookPr") from1904 = attributes["date1904"] == "1" || attributes["date1904"] == "true";
+        if (name == "workbookPr")
+            from1904 = attributes["date1904"] == "1" || attributes["date1904"] == "true";
         if (name != "sheet") return;
         auto title = attributes["name"];
         sheets.push_back({title.data() ? QString::fromUtf8(title.data(), qsizetype(title.size()))
@@ -105,7 +106,8 @@ Format formatOf(std::string_view code) {
         } else if (c == '[') {
             auto end = std::min(code.find(']', i), code.size());
             auto inside = code.substr(i + 1, end - i - 1);
-            if (!inside.empty() && inside.find_first_not_of("hHmMsS") == std::string_view::npos) format.duration = true;
+            if (!inside.empty() && inside.find_first_not_of("hHmMsS") == std::string_view::npos)
+                format.duration = true;
             i = end;
         } else {
             letters += c;
@@ -136,7 +138,9 @@ private:
         if (name == "cellXfs") m_inCells = false;
     }
     void said(std::string_view) override {}
-    static int number(std::string_view text) { return QByteArrayView(text.data(), qsizetype(text.size())).toInt(); }
+    static int number(std::string_view text) {
+        return QByteArrayView(text.data(), qsizetype(text.size())).toInt();
+    }
 
     std::map<int, Format> m_own;
     bool m_inCells = false;
@@ -167,7 +171,8 @@ QString moment(double days, Format format, bool from1904) {
     if (format.duration) return clock(total);
     auto time = clock(total % daySeconds);
     if (!format.date) return time;
-    auto date = QDate(1970, 1, 1).addDays(total / daySeconds - 25'569 + (from1904 ? 1462 : 0)).toString(Qt::ISODate);
+    auto date =
+        QDate(1970, 1, 1).addDays(total / daySeconds - 25'569 + (from1904 ? 1462 : 0)).toString(Qt::ISODate);
     return format.time && total % daySeconds > 0 ? date + " " + time : date;
 }
 

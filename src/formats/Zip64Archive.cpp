@@ -131,8 +131,8 @@ QString sentence(Kind kind, quint16 method) {
     case Kind::decompressionFailed:
         return "A member of the archive is damaged or too large.";
     case Kind::unsupportedCompression:
-        return "A member of the archive is packed in a way that cannot be read: "
-               + QString::number(method) + ".";
+        return "A member of the archive is packed in a way that cannot be read: " + QString::number(method)
+               + ".";
     }
     return {};
 }

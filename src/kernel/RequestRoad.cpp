@@ -131,7 +131,8 @@ Task<std::optional<QString>> RequestRoad::understand() {
     startPlan(read.steps);
     // Who writes a letter takes the material from the understanding.
     auto isLight = m_services.kernel.catalogue.hardwareTier() == ModelCatalogue::HardwareTier::light;
-    auto material = read.writesForPerson ? QString() : NamedMaterial::briefing(read, isLight ? 8'000 : 20'000);
+    auto material =
+        read.writesForPerson ? QString() : NamedMaterial::briefing(read, isLight ? 8'000 : 20'000);
     co_return m_scope->context.asked + material;
 }
 
@@ -140,8 +141,9 @@ NamedMaterial::Services RequestRoad::materialServices() const {
             .provider = m_services.kernel.provider,
             .clock = m_services.kernel.clock,
             .onProgress = [this](const QString& reading) {
-                auto text = reading.isEmpty() ? L10n::text(L10n::Key::progressChecking, m_language)
-                                              : L10n::format(L10n::Key::progressReading, m_language, {reading});
+                auto text = reading.isEmpty()
+                                ? L10n::text(L10n::Key::progressChecking, m_language)
+                                : L10n::format(L10n::Key::progressReading, m_language, {reading});
                 m_tell(AgentEvent::Progress{text});
             }};
 }

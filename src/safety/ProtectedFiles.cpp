@@ -19,7 +19,9 @@ ProtectedFiles ProtectedFiles::in(const std::vector<QString>& folders, const std
         open.pop_back();
         for (; !error && entry != end; entry.increment(error)) {
             auto name = QFile::decodeName(entry->path().filename().c_str()).toLower();
-            auto path = [&] { return PathCanonicalizer::canonical(QFile::decodeName(entry->path().c_str())); };
+            auto path = [&] {
+                return PathCanonicalizer::canonical(QFile::decodeName(entry->path().c_str()));
+            };
             if (name == ".env" || name.startsWith(".env.")) {
                 found.secrets.push_back(path());
             } else if (name == ".git") {

@@ -52,8 +52,7 @@ QString framed(const DocumentText& document, qint64 part) {
 } // namespace
 
 FileTools::FileTools(const PathPolicy& paths, PersonFolders folders, FileReading reading)
-    : m_paths(paths), m_folders(std::move(folders)), m_reading(std::move(reading)) {
-}
+    : m_paths(paths), m_folders(std::move(folders)), m_reading(std::move(reading)) {}
 
 Task<ToolResult> FileTools::list(std::optional<QString> folder) {
     auto path = m_paths.check(folder.value_or(m_folders.desktop), PathPolicy::Operation::read);
@@ -128,8 +127,8 @@ Task<Tool::Preparation> FileTools::prepareWriting(JsonObject arguments, AppLangu
         if (auto asked = arguments["path"].stringValue()) {
             auto path = m_paths.check(*asked, PathPolicy::Operation::write);
             arguments.set("path", path);
-            arguments.set("summary",
-                          StepTexts::writing(path, arguments["content"].stringValue().value_or(""), language));
+            arguments.set("summary", StepTexts::writing(path, arguments["content"].stringValue().value_or(""),
+                                                        language));
         }
     } catch (const PathPolicy::Refusal& refusal) {
         co_return Tool::Preparation::refused(refusal.description);

@@ -33,7 +33,8 @@ TEST(HTMLTextTest, DecodesEntities) {
 
 TEST(HTMLTextTest, KeepsTheArticleWhenItIsALongOne) {
     auto page = [](int length) {
-        return "<nav>Home</nav><p>Before</p><ARTICLE class='x'>" + QString(length, 'a') + "</ARTICLE><p>After</p>";
+        return "<nav>Home</nav><p>Before</p><ARTICLE class='x'>" + QString(length, 'a')
+               + "</ARTICLE><p>After</p>";
     };
     EXPECT_EQ(HTMLText::readable(page(401)), QString(401, 'a'));
     EXPECT_EQ(HTMLText::readable(page(400)), "Before\n" + QString(400, 'a') + " After");
@@ -53,8 +54,8 @@ public:
         return lines.join('\n');
     }
     static QString readable(QString html) {
-        for (QString tag : {"script", "style", "noscript", "svg", "nav", "header", "footer", "aside", "form", "iframe",
-                            "template"})
+        for (QString tag : {"script", "style", "noscript", "svg", "nav", "header", "footer", "aside", "form",
+                            "iframe", "template"})
             html.replace(pattern("<" + tag + "\\b[^>]*>.*?</" + tag + ">"), " ");
         for (QString tag : {"article", "main"}) {
             auto match = pattern("<" + tag + "\\b[^>]*>.*</" + tag + ">").match(html);
@@ -69,18 +70,21 @@ private:
         static std::map<QString, QRegularExpression> compiled;
         return compiled
             .try_emplace(text, text,
-                         QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption)
+                         QRegularExpression::CaseInsensitiveOption
+                             | QRegularExpression::DotMatchesEverythingOption)
             .first->second;
     }
 };
 
 TEST(HTMLTextTest, ReadsTheWorstOfPagesAsThePatternsDo) {
-    const QStringList pieces{"<",        ">",         "</",       "<>",        "<nav>",  "</nav>",   "<nav x",  "<NAV ",
-                             "<script>", "</script>", "<style>",  "</style>",  "</styl", "<svg/>",   "</svg>",  "<br>",
-                             "<br/",     "<brx>",     "</p>",     "</p ",      "</h1>",  "</h7>",    "<p>",     "</div>",
-                             "word",     " ",         "\n",       "\t ",       "_",      "<article>", "</article>",
-                             "<main y>", "</main>",   "</TR>",    "</li",      "x>",     "<form>",   "</form>", "</form >",
-                             QString(401, 'm')};
+    const QStringList pieces{"<",          ">",        "</",      "<>",       "<nav>",
+                             "</nav>",     "<nav x",   "<NAV ",   "<script>", "</script>",
+                             "<style>",    "</style>", "</styl",  "<svg/>",   "</svg>",
+                             "<br>",       "<br/",     "<brx>",   "</p>",     "</p ",
+                             "</h1>",      "</h7>",    "<p>",     "</div>",   "word",
+                             " ",          "\n",       "\t ",     "_",        "<article>",
+                             "</article>", "<main y>", "</main>", "</TR>",    "</li",
+                             "x>",         "<form>",   "</form>", "</form >", QString(401, 'm')};
     QRandomGenerator random(11);
     for (int page = 0; page < 3000; ++page) {
         QString html;

@@ -39,16 +39,19 @@ protected:
 // Each made by the program that people make it with; see make-documents.
 TEST_F(DocumentReaderTest, FindsEveryPhraseInDocumentsOfOtherPrograms) {
     const std::vector<QString> letter{"Hợp đồng thuê nhà", "The tenant pays 1,250 euro each month.",
-                                      "Tiền cọc là hai tháng.", "Món | Số lượng | Giá", "Bàn gỗ sồi | 2 | 350.000 đ"};
+                                      "Tiền cọc là hai tháng.", "Món | Số lượng | Giá",
+                                      "Bàn gỗ sồi | 2 | 350.000 đ"};
     // These keep no changes, so deleted text is text.
-    const std::vector<QString> printed{"Hợp đồng thuê nhà", "The tenant pays 1,250 euro each month.", "Số lượng Giá",
-                                       "gỗ sồi", "350.000 đ"};
-    const std::vector<QString> book{"Sổ tay", "It rained all day.", "In the north, that is.", "Trời nắng to."};
+    const std::vector<QString> printed{"Hợp đồng thuê nhà", "The tenant pays 1,250 euro each month.",
+                                       "Số lượng Giá", "gỗ sồi", "350.000 đ"};
+    const std::vector<QString> book{"Sổ tay", "It rained all day.", "In the north, that is.",
+                                    "Trời nắng to."};
     const std::vector<QString> talk{"First steps", "Bắt đầu từ đâu?\nStart here.", "Say hello to everybody.",
                                     "Ask a question\nĐặt câu hỏi"};
-    const std::vector<QString> sales{"— Sheet \"Doanh thu\": 4 rows —\nNgày | Khu vực | Số tiền | Giờ | Khi nào | Xong\n",
-                                     "2026-03-02 | Miền Bắc | 1234.5 | 14:30 | 2026-03-02 09:05 | TRUE",
-                                     "2026-04-15 | Miền Nam | 1.234 | 36:00 |  | FALSE", " | dòng một dòng hai"};
+    const std::vector<QString> sales{
+        "— Sheet \"Doanh thu\": 4 rows —\nNgày | Khu vực | Số tiền | Giờ | Khi nào | Xong\n",
+        "2026-03-02 | Miền Bắc | 1234.5 | 14:30 | 2026-03-02 09:05 | TRUE",
+        "2026-04-15 | Miền Nam | 1.234 | 36:00 |  | FALSE", " | dòng một dòng hai"};
     const std::vector<QString> scan{"Giấy mời họp phụ huynh", "ngày 14 tháng 9, tại phòng 203.",
                                     "Please bring the signed form."};
     struct Case {
@@ -74,14 +77,18 @@ TEST_F(DocumentReaderTest, FindsEveryPhraseInDocumentsOfOtherPrograms) {
         {"sales.xlsx", "Excel workbook, 2 sheets", sales},
         {"sales-from-1904.xlsx", "Excel workbook, 2 sheets", sales},
         {"sales.ods", "OpenDocument", {"Miền Bắc | 1234.5", "dòng một dòng hai"}},
-        {"paper.pdf", "PDF, 2 pages", {"— Page 1 —\nEfficient offices", "nobody had expected that.", "North 1200 2024"}},
+        {"paper.pdf",
+         "PDF, 2 pages",
+         {"— Page 1 —\nEfficient offices", "nobody had expected that.", "North 1200 2024"}},
         {"scan.pdf", "PDF, 1 page", scan},
         {"scan.jpg", "image (its text, recognised)", scan},
     };
     for (const auto& [file, kind, phrases] : cases) {
         auto text = read(QString(TEST_DATA) + "/" + file);
         EXPECT_TRUE(text.startsWith(kind)) << file << ": " << qPrintable(text);
-        for (const auto& phrase : phrases) EXPECT_TRUE(text.contains(phrase)) << file << ": " << qPrintable(phrase) << "\n" << qPrintable(text);
+        for (const auto& phrase : phrases)
+            EXPECT_TRUE(text.contains(phrase)) << file << ": " << qPrintable(phrase) << "\n"
+                                               << qPrintable(text);
     }
 }
 
@@ -98,8 +105,8 @@ TEST_F(DocumentReaderTest, GivesTheTablesOfAWorkbook) {
     auto sheets = await(reader.sheets(QDir::current().absoluteFilePath(TEST_DATA "/sales.xlsx"), 2, {}));
     ASSERT_EQ(sheets.size(), 2u);
     EXPECT_FALSE(sheets[0].isWhole);
-    const Sheet::Row first{{"2026-03-02", Cell::Kind::date}, {"Miền Bắc"},
-                           {"1234.5", Cell::Kind::number},   {"14:30", Cell::Kind::date},
+    const Sheet::Row first{{"2026-03-02", Cell::Kind::date},       {"Miền Bắc"},
+                           {"1234.5", Cell::Kind::number},         {"14:30", Cell::Kind::date},
                            {"2026-03-02 09:05", Cell::Kind::date}, {"TRUE", Cell::Kind::truth}};
     EXPECT_EQ(sheets[0].rows.at(1), first);
     EXPECT_TRUE(sheets[1].isWhole);

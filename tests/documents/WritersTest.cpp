@@ -28,10 +28,12 @@ TEST(ZipTest, OthersOpenItsArchives) {
     TemporaryFolder folder;
     EXPECT_EQ(Zip::crc32("123456789"), 0xCBF43926u);
     EXPECT_EQ(Zip::stored({}).size(), 22);
-    auto archive = Zip::stored({{"word/a.xml", "one"}, {"Tiếng Việt.txt", ""}, {"b", QByteArray(100'000, 'x')}});
+    auto archive =
+        Zip::stored({{"word/a.xml", "one"}, {"Tiếng Việt.txt", ""}, {"b", QByteArray(100'000, 'x')}});
     Files::write(folder.path("a.zip"), archive);
-    EXPECT_EQ(run("python3", {"-c", "import sys, zipfile; z = zipfile.ZipFile(sys.argv[1]); print(z.testzip(), "
-                                    "[(i.filename, i.file_size) for i in z.infolist()])",
+    EXPECT_EQ(run("python3", {"-c",
+                              "import sys, zipfile; z = zipfile.ZipFile(sys.argv[1]); print(z.testzip(), "
+                              "[(i.filename, i.file_size) for i in z.infolist()])",
                               folder.path("a.zip")}),
               "None [('word/a.xml', 3), ('Tiếng Việt.txt', 0), ('b', 100000)]\n");
 }
@@ -55,7 +57,7 @@ TEST(MarkdownTest, ReadsHeadingsPointsAndBoldWords) {
     const Case cases[] = {
         {"Report\n\nFirst line", "tReport\n.First line\n"},
         {"Report\nSecond line", ".Report\n.Second line\n"},
-        {"\r\n\r\n# Sales\r\n- **North**: 12\n\n\n\n## Next\n### Then\n#### no\n", 
+        {"\r\n\r\n# Sales\r\n- **North**: 12\n\n\n\n## Next\n### Then\n#### no\n",
          "1Sales\n-• *North*: 12\n2Next\n3Then\n.#### no\n"},
         {"#Notes", ".#Notes\n"},
         {"* one\n\ntwo", "-• one\n.two\n"},
@@ -64,7 +66,8 @@ TEST(MarkdownTest, ReadsHeadingsPointsAndBoldWords) {
         {" \n\n ", ""},
     };
     for (const auto& [text, lines] : cases) EXPECT_EQ(read(text), lines) << text;
-    EXPECT_THAT(Markdown::runs("Total: **42** items"), ElementsAre(Run{"Total: "}, Run{"42", true}, Run{" items"}));
+    EXPECT_THAT(Markdown::runs("Total: **42** items"),
+                ElementsAre(Run{"Total: "}, Run{"42", true}, Run{" items"}));
     EXPECT_THAT(Markdown::runs("****"), ElementsAre(Run{"****"}));
     EXPECT_EQ(Markdown::lines("## x").front().kind, Kind::heading2);
 }
@@ -111,10 +114,12 @@ TEST(XlsxTest, WritesNumbersOnlyWhereNothingIsLost) {
         return QString::fromUtf8(*package->data("xl/worksheets/sheet1.xml"));
     };
     for (auto number : {"0", "0.5", "-0.5", "12", " 42 ", "1e3", ".5", "123456789012345"})
-        EXPECT_TRUE(sheet(number).contains("<c r=\"B1\"><v>" + QString(number).trimmed() + "</v></c>")) << number;
-    for (auto text : {"007", "-007", "1,200", "$5", "12%", "N/A", "inf", "nan", "0x1F", "+84901234567", "1234567890123456",
-                      "1-2", "e5", "-"})
-        EXPECT_TRUE(sheet(text).contains("<c r=\"B1\" t=\"inlineStr\"><is><t xml:space=\"preserve\">" + QString(text)))
+        EXPECT_TRUE(sheet(number).contains("<c r=\"B1\"><v>" + QString(number).trimmed() + "</v></c>"))
+            << number;
+    for (auto text : {"007", "-007", "1,200", "$5", "12%", "N/A", "inf", "nan", "0x1F", "+84901234567",
+                      "1234567890123456", "1-2", "e5", "-"})
+        EXPECT_TRUE(sheet(text).contains("<c r=\"B1\" t=\"inlineStr\"><is><t xml:space=\"preserve\">"
+                                         + QString(text)))
             << text;
 }
 
@@ -125,7 +130,8 @@ TEST(PdfTest, NothingIsLostAndNothingWrittenTwice) {
         return run("pdftotext", {folder.path("a.pdf"), "-"});
     };
     EXPECT_EQ(read("").trimmed(), "") << "one empty page";
-    auto page = read("Báo cáo quý\n\nThe office finds five **efficient** flows: 12:30, Nguyễn Thị Thủy.\n- một điểm");
+    auto page =
+        read("Báo cáo quý\n\nThe office finds five **efficient** flows: 12:30, Nguyễn Thị Thủy.\n- một điểm");
     EXPECT_EQ(page.simplified(),
               "Báo cáo quý The office finds five efficient flows: 12:30, Nguyễn Thị Thủy. • một điểm");
 

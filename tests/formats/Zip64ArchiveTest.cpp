@@ -50,7 +50,8 @@ constexpr quint16 none = 0;
 constexpr quint32 nothing = 0;
 
 // The members without what the reader passes over, then their list. `end`: the record behind it.
-QByteArray archive(const std::vector<Member>& members, std::function<QByteArray(quint16 count, quint32 offset)> end = {}) {
+QByteArray archive(const std::vector<Member>& members,
+                   std::function<QByteArray(quint16 count, quint32 offset)> end = {}) {
     QByteArray all, list;
     for (const auto& [name, bytes, method, declared, extra] : members) {
         auto packed = method == 8 ? deflated(bytes) : bytes;
@@ -59,9 +60,9 @@ QByteArray archive(const std::vector<Member>& members, std::function<QByteArray(
         all += fields(quint32(0x04034B50), none, none, method, none, none, nothing, nothing, nothing,
                       quint16(name.size()), none)
                + name + packed;
-        list += fields(quint32(0x02014B50), none, none, none, method, none, none, nothing, quint32(packed.size()),
-                       declared.value_or(quint32(bytes.size())), quint16(name.size()), quint16(extra.size()), none,
-                       none, none, nothing, offset)
+        list += fields(quint32(0x02014B50), none, none, none, method, none, none, nothing,
+                       quint32(packed.size()), declared.value_or(quint32(bytes.size())), quint16(name.size()),
+                       quint16(extra.size()), none, none, none, nothing, offset)
                 + name + extra;
     }
     auto offset = quint32(all.size());
@@ -91,7 +92,8 @@ TEST(Zip64ArchiveTest, GivesTheMembers) {
     EXPECT_EQ(zip.read("A.txt"), std::nullopt);
 
     EXPECT_TRUE(Zip64Archive(archive({})).entries().empty());
-    EXPECT_EQ(Zip64Archive(archive({{"x", "y"}}) + QByteArray(65'535, ' ')).read("x"), "y") << "before a comment";
+    EXPECT_EQ(Zip64Archive(archive({{"x", "y"}}) + QByteArray(65'535, ' ')).read("x"), "y")
+        << "before a comment";
 }
 
 TEST(Zip64ArchiveTest, ReadsLargeNumbersWhereTheyStand) {
@@ -99,18 +101,19 @@ TEST(Zip64ArchiveTest, ReadsLargeNumbersWhereTheyStand) {
     auto extra = fields(quint16(0x7777), quint16(2), quint16(9), quint16(1), quint16(8), quint64(5));
     auto end = [](quint16 count, quint32 offset) {
         auto start = offset + 46 + 1 + 18;
-        return fields(quint32(0x06064B50), quint64(44), none, none, nothing, nothing, quint64(count), quint64(count),
-                      quint64(0), quint64(offset))
+        return fields(quint32(0x06064B50), quint64(44), none, none, nothing, nothing, quint64(count),
+                      quint64(count), quint64(0), quint64(offset))
                + fields(quint32(0x07064B50), nothing, quint64(start), quint32(1))
-               + fields(quint32(0x06054B50), none, none, quint16(0xFFFF), quint16(0xFFFF), nothing, quint32(0xFFFFFFFF),
-                        none);
+               + fields(quint32(0x06054B50), none, none, quint16(0xFFFF), quint16(0xFFFF), nothing,
+                        quint32(0xFFFFFFFF), none);
     };
     auto bytes = archive({{"x", "hello", 0, 0xFFFFFFFF, extra}}, end);
     Zip64Archive zip(bytes);
     EXPECT_EQ(zip.entries().at(0).uncompressedSize, 5u);
     EXPECT_EQ(zip.read("x"), "hello");
     bytes.replace(fields(quint32(0x07064B50)), "none");
-    EXPECT_EQ(failure([&] { Zip64Archive damaged(bytes); }), Kind::invalidArchive) << "65,535 members are too many";
+    EXPECT_EQ(failure([&] { Zip64Archive damaged(bytes); }), Kind::invalidArchive)
+        << "65,535 members are too many";
 }
 
 TEST(Zip64ArchiveTest, RefusesWhatIsDamagedOrTooMuch) {
@@ -121,7 +124,8 @@ TEST(Zip64ArchiveTest, RefusesWhatIsDamagedOrTooMuch) {
     EXPECT_EQ(read(archive({{"x", "y", 12}})), Kind::unsupportedCompression);
     EXPECT_EQ(read(archive({{"x", QByteArray(most, 'a')}})), std::nullopt);
     EXPECT_EQ(read(archive({{"x", QByteArray(most + 1, 'a')}})), Kind::decompressionFailed);
-    EXPECT_EQ(read(archive({{"x", QByteArray(most + 1, 'a'), 8, 5}})), Kind::decompressionFailed) << "it lied";
+    EXPECT_EQ(read(archive({{"x", QByteArray(most + 1, 'a'), 8, 5}})), Kind::decompressionFailed)
+        << "it lied";
     auto cutOff = archive({{"x", "hello hello", 8}});
     cutOff[31 + 4] = '\xFF';
     EXPECT_EQ(read(cutOff), Kind::decompressionFailed);

@@ -65,7 +65,7 @@ TEST(Texts, fillsPlaceholdersInOnePass) {
 }
 
 TEST(Texts, keysHaveNames) {
-    EXPECT_EQ(allKeys().size(), 532u);
+    EXPECT_EQ(allKeys().size(), 535u);
     for (auto key : allKeys()) EXPECT_EQ(L10n::key(L10n::name(key)), key);
     EXPECT_EQ(L10n::name(Key::stPaneAbout), "stPaneAbout");
     EXPECT_FALSE(L10n::key("StPaneAbout"));
@@ -97,6 +97,8 @@ TEST(Texts, haveThePlaceholdersThatCallersFill) {
         {Key::chooseFileAt, "%s"},
         {Key::choosePersonMatches, "%d%s%s"},
         {Key::stepAttach, "%s"},
+        {Key::stepProject, "%s"},
+        {Key::stepTable, "%s"},
         {Key::orbSecondsFormat, "%d"},
         {Key::stPeopleAlias, "%s%s"},
         {Key::planStep, "%d%d%s"},

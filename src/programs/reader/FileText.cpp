@@ -51,14 +51,17 @@ Result pdf(const std::optional<QByteArray>& bytes) {
 
 // Photos of phones. Turned as they were taken.
 QImage heif(const QByteArray& bytes) {
-    std::unique_ptr<heif_context, decltype(&heif_context_free)> context(heif_context_alloc(), heif_context_free);
+    std::unique_ptr<heif_context, decltype(&heif_context_free)> context(heif_context_alloc(),
+                                                                        heif_context_free);
     heif_image_handle* handle = nullptr;
     heif_image* image = nullptr;
     auto isFine = [](heif_error error) { return error.code == heif_error_Ok; };
     QImage picture;
-    if (isFine(heif_context_read_from_memory_without_copy(context.get(), bytes.data(), size_t(bytes.size()), nullptr))
+    if (isFine(heif_context_read_from_memory_without_copy(context.get(), bytes.data(), size_t(bytes.size()),
+                                                          nullptr))
         && isFine(heif_context_get_primary_image_handle(context.get(), &handle))
-        && isFine(heif_decode_image(handle, &image, heif_colorspace_RGB, heif_chroma_interleaved_RGB, nullptr))) {
+        && isFine(
+            heif_decode_image(handle, &image, heif_colorspace_RGB, heif_chroma_interleaved_RGB, nullptr))) {
         int stride = 0;
         auto* dots = heif_image_get_plane_readonly(image, heif_channel_interleaved, &stride);
         auto width = heif_image_get_width(image, heif_channel_interleaved);
@@ -129,7 +132,8 @@ Result delimitedTable(const QString& path) {
     static const QRegularExpression lineEnd("\\R");
     auto lines = text->split(lineEnd, Qt::SkipEmptyParts);
     auto header = lines.isEmpty() ? QString() : Text::first(lines.front(), 300);
-    return FileText{"table, " + QString::number(std::max<qsizetype>(0, lines.size() - 1)) + " rows; columns: " + header,
+    return FileText{"table, " + QString::number(std::max<qsizetype>(0, lines.size() - 1))
+                        + " rows; columns: " + header,
                     *text};
 }
 
@@ -147,7 +151,8 @@ Result anyKind(const QString& path) {
     }
     if (isOneOf({"pptx", "pptm", "potx", "ppsx"})) {
         auto slides = Office::slides(path);
-        return slides ? Result({"PowerPoint, " + counted(slides->count, "slide"), slides->text}) : std::nullopt;
+        return slides ? Result({"PowerPoint, " + counted(slides->count, "slide"), slides->text})
+                      : std::nullopt;
     }
     if (isOneOf({"odt", "ods", "odp", "odg"})) return named("OpenDocument", Office::openDocument(path));
     if (ending == "epub") return named("e-book", Office::epub(path));

@@ -24,8 +24,8 @@ constexpr qint64 recognitionEnds = 18'000;
 
 // Joined letters taken apart ("ﬁ"), and words joined again that were divided at a line's end.
 QString plain(QString text) {
-    static const std::pair<QChar, const char*> joined[] = {{u'ﬀ', "ff"},  {u'ﬁ', "fi"},  {u'ﬂ', "fl"},
-                                                           {u'ﬃ', "ffi"}, {u'ﬄ', "ffl"}, {u'ﬅ', "st"}, {u'ﬆ', "st"}};
+    static const std::pair<QChar, const char*> joined[] = {
+        {u'ﬀ', "ff"}, {u'ﬁ', "fi"}, {u'ﬂ', "fl"}, {u'ﬃ', "ffi"}, {u'ﬄ', "ffl"}, {u'ﬅ', "st"}, {u'ﬆ', "st"}};
     text.replace("\r\n", "\n");
     for (const auto& [letter, letters] : joined) text.replace(letter, letters);
     for (QChar hyphen : {u'\uFFFE', u'\u0002'}) {
@@ -51,7 +51,8 @@ public:
 
     // On all processors: a page takes a second.
     void recognize() {
-        auto count = std::min<size_t>({m_pictures.size(), std::max(1u, std::thread::hardware_concurrency()), 6});
+        auto count =
+            std::min<size_t>({m_pictures.size(), std::max(1u, std::thread::hardware_concurrency()), 6});
         std::vector<std::thread> threads;
         for (size_t i = 0; i < count; ++i) threads.emplace_back([this] { recognizeSome(); });
         for (auto& thread : threads) thread.join();

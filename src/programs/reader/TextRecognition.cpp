@@ -36,7 +36,8 @@ QString inReadingOrder(std::vector<Line> lines) {
 // Letters of 20 to 40 dots are read best: screenshots have half of that, cameras twice.
 QImage inGoodSize(const QImage& picture) {
     auto longest = std::max(picture.width(), picture.height());
-    if (longest < 1400) return picture.scaled(picture.size() * 2, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    if (longest < 1400)
+        return picture.scaled(picture.size() * 2, Qt::KeepAspectRatio, Qt::SmoothTransformation);
     if (longest > 3500) return picture.scaled(3500, 3500, Qt::KeepAspectRatio, Qt::SmoothTransformation);
     return picture;
 }
@@ -51,13 +52,13 @@ QImage onPaper(const QImage& picture) {
 // A photographed page lies in the shadow of the hand that took it. Its paper becomes white all over.
 QImage evenlyLit(QImage grey) {
     constexpr int block = 32, darkestPaper = 70;
-    QImage paper((grey.width() + block - 1) / block, (grey.height() + block - 1) / block, QImage::Format_Grayscale8);
+    QImage paper((grey.width() + block - 1) / block, (grey.height() + block - 1) / block,
+                 QImage::Format_Grayscale8);
     paper.fill(darkestPaper);
     for (int y = 0; y < grey.height(); ++y) {
         auto* dots = grey.constScanLine(y);
         auto* brightest = paper.scanLine(y / block);
-        for (int x = 0; x < grey.width(); ++x)
-            brightest[x / block] = std::max(brightest[x / block], dots[x]);
+        for (int x = 0; x < grey.width(); ++x) brightest[x / block] = std::max(brightest[x / block], dots[x]);
     }
     paper = paper.scaled(grey.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
                 .convertToFormat(QImage::Format_Grayscale8);
@@ -87,7 +88,8 @@ QString TextRecognition::recognize(QImage picture) {
     if (!m_engine || picture.isNull()) return {};
     if (picture.hasAlphaChannel()) picture = onPaper(picture);
     picture = evenlyLit(inGoodSize(picture).convertToFormat(QImage::Format_Grayscale8));
-    m_engine->SetImage(picture.constBits(), picture.width(), picture.height(), 1, int(picture.bytesPerLine()));
+    m_engine->SetImage(picture.constBits(), picture.width(), picture.height(), 1,
+                       int(picture.bytesPerLine()));
     m_engine->SetSourceResolution(200);
     if (m_engine->Recognize(nullptr) != 0) return {};
 
