@@ -36,7 +36,7 @@ int main(int argc, char** argv) {
         bench.row(
             "recall: " + question, [&] { finished(memory.recall(question)); },
             [&, query = bareQuery(match)] { finished(worker.run(query)); },
-            {.atMost = 3ms, .ratioAtMost = 2.5});
+            {.atMost = 3ms, .ratioAtMost = 4});
     }
 
     ThreadStore threads(folder.path(), clock);

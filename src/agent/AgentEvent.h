@@ -4,6 +4,7 @@
 #pragma once
 
 #include "tools/Tool.h"
+#include "voice/SpokenText.h"
 
 #include <QUuid>
 
@@ -39,6 +40,8 @@ struct AnswerDraft {
 // The last event of a request is an Answer or a Failed.
 struct Answer {
     QString text;
+    // It is a question to the person. Sources and hints may stand below it.
+    bool asksBack = SpokenText::asksBack(text);
     bool operator==(const Answer&) const = default;
 };
 struct Failed {

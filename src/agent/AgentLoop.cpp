@@ -21,6 +21,8 @@ namespace {
 
 constexpr Duration longestStep = 120s;
 constexpr Duration betweenDrafts = 80ms;
+constexpr int longestCall = 512;
+constexpr int longestAnswer = 2048;
 
 // The answer in the arguments of a "final_answer", under whatever key the model put it.
 QString answerIn(const JsonObject& arguments) {
@@ -68,7 +70,8 @@ AgentLoop::AgentLoop(Orchestrator::Services services, Orchestrator::Goal goal, R
       m_events(std::move(events)),
       m_started(m_services.clock.steady()),
       m_waitedBefore(m_scope->waits.total()),
-      m_shown(m_goal.focus) {}
+      m_shown(m_goal.focus),
+      m_deeds(m_scope->part<Deeds>()) {}
 
 // Whatever happens, the request has one last event.
 Task<> AgentLoop::run() {
@@ -138,9 +141,16 @@ AgentEvent::Failed AgentLoop::outOfTime() const {
     return {"Ran out of time after " + QString::number(m_step) + " steps."};
 }
 
+qsizetype AgentLoop::roomForHistory() const {
+    // English has four characters to a token, Vietnamese three.
+    constexpr double charactersPerToken = 3.5;
+    auto all = qsizetype((m_services.contextTokens - longestAnswer) * charactersPerToken);
+    return std::max<qsizetype>(all - Text::length(m_prompt.system), 4000);
+}
+
 QString AgentLoop::summary() const {
     std::vector<QString> completed;
-    for (const auto& run : m_toolRuns) {
+    for (const auto& run : m_deeds.runs) {
         if (run.result.succeeded) completed.push_back(run.call.name);
     }
     return WorkflowCompletionValidator::completedStepsSummary(completed);
@@ -185,8 +195,8 @@ Task<AgentLoop::Reply> AgentLoop::askModel() {
     GenerateRequest request{.messages = m_history,
                             .toolSchemasJson = m_prompt.toolSchemasJson,
                             .jsonSchema = m_prompt.grammar,
-                            .maxTokens = 512,
-                            .answerMaxTokens = 2048,
+                            .maxTokens = longestCall,
+                            .answerMaxTokens = longestAnswer,
                             .temperature = m_temperature};
     auto generate = [&](std::stop_token stop) {
         auto stream = m_services.provider.generate(std::move(request), m_scope.with(stop));
@@ -275,7 +285,6 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     }
 
     auto run = co_await act(call, tool);
-    m_toolRuns.push_back(run);
     m_scope->part<TaskPlan>().noteFinished(run);
     noteFinished(run);
     if (run.result.succeeded) {
@@ -283,7 +292,7 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
         if (tool->nature.changesSomething) m_repeats.noteChange(run.call.name);
     }
     addExchange(reply, run.call, run.result.output);
-    ConversationLength::compact(m_history, m_services.historyLimit);
+    ConversationLength::compact(m_history, roomForHistory());
     m_temperature = 0;
     co_return std::nullopt;
 }
@@ -317,6 +326,7 @@ Task<ToolRun> AgentLoop::act(ToolCall call, ToolPointer tool) {
         }
         grant = std::get<ExecutionGrant>(decision);
     }
+    m_deeds.began = true;
     m_events.send(AgentEvent::ToolStarted{call, tool});
     auto running =
         grant ? m_services.tools.invoke(*grant, m_scope) : m_services.tools.invokeUnprivileged(call, m_scope);
@@ -363,7 +373,7 @@ Task<ToolResult> AgentLoop::resultOf(ToolCall call, ToolPointer tool, Task<ToolR
 
 void AgentLoop::noteFinished(const ToolRun& run) {
     m_events.send(run);
-    m_honesty.note(run);
+    m_deeds.note(run);
     if (!run.nature().sends) return;
     auto begins = [&](auto... with) { return (run.result.output.startsWith(with) || ...); };
     m_sendDeclined |= begins("The user declined", "The user did not answer");
@@ -438,7 +448,7 @@ bool AgentLoop::mayTell(bool& told) const { return !isLastStep() && !std::exchan
 Task<bool> AgentLoop::finishedLetterInstead(Reply reply) {
     auto* letters = m_services.letters;
     if (!letters || isLastStep()) co_return false;
-    bool sent = m_honesty.verified > 0;
+    bool sent = m_deeds.ledger.verified > 0;
     if (!m_wroteLetterItself) {
         if (auto write = letters->letterStillToWrite(m_scope, sent)) {
             m_wroteLetterItself = true;
@@ -475,11 +485,11 @@ Task<> AgentLoop::callOwnTool(Reply reply, ToolCall call) {
 std::optional<AgentLoop::Objection> AgentLoop::whatIsStillToDo(const QString& answer) {
     auto isNew = [&](const std::optional<QString>& nudge) { return nudge && m_nudges.insert(*nudge).second; };
     if (m_services.letters && !isLastStep()) {
-        auto nudge = m_services.letters->unfinished(m_scope, m_sendConcluded, m_honesty.verified > 0);
+        auto nudge = m_services.letters->unfinished(m_scope, m_sendConcluded, m_deeds.ledger.verified > 0);
         if (isNew(nudge)) return Objection{"(the email asked for is not finished)", *nudge};
     }
     auto& plan = m_scope->part<TaskPlan>();
-    bool readSomething = std::any_of(m_toolRuns.begin(), m_toolRuns.end(), [](const ToolRun& run) {
+    bool readSomething = std::any_of(m_deeds.runs.begin(), m_deeds.runs.end(), [](const ToolRun& run) {
         return run.result.succeeded && run.nature().readsForAnswer;
     });
     plan.completeSingleRemainingIfActed();
@@ -492,14 +502,16 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsStillToDo(const QString& an
 
 // Claims that no tool of this request backs, each kind told once.
 std::optional<AgentLoop::Objection> AgentLoop::whatIsNotTrue(const QString& answer) {
-    bool pressedSend = m_honesty.verified || m_honesty.unconfirmed;
-    if (!pressedSend && HonestyFilter::claimsOutbound(answer) && mayTell(m_toldOfSendClaim)) {
+    const auto& ledger = m_deeds.ledger;
+    auto wish = HonestyFilter::Wish::of(m_scope);
+    if (!ledger.concludesSending() && HonestyFilter::claimsOutbound(answer, wish)
+        && mayTell(m_toldOfSendClaim)) {
         return Objection{
             "(an answer claimed a send that did not happen in this request)",
             "Nothing has been sent in this request — what earlier turns did does not count. Do what was "
             "asked now, with the tools, or answer that it was not sent."};
     }
-    if (auto claims = HonestyFilter::unconfirmedActions(answer, m_honesty); !claims.empty()) {
+    if (auto claims = HonestyFilter::unconfirmedActions(answer, ledger, wish); !claims.empty()) {
         if (!mayTell(m_toldOfUnproven)) return {};
         std::vector<QString> names;
         for (const auto& claim : claims) names.push_back(claim.en);
@@ -509,7 +521,7 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsNotTrue(const QString& answ
                 + ". Do it now with the tools and look at the screen to check, or answer that it could "
                   "not be done."};
     }
-    auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(answer, m_toolRuns);
+    auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(answer, m_deeds.runs);
     if (!warning || !mayTell(m_toldOfUnproven)) return {};
     return Objection{"(blocked unverified side-effect claim)", *warning};
 }

@@ -1,7 +1,7 @@
 // One request from its goal to its last event. Read `run` in the source file first: the rest is its steps, in order.
 #pragma once
 
-#include "agent/HonestyFilter.h"
+#include "agent/Deeds.h"
 #include "agent/LoopPrompt.h"
 #include "agent/Orchestrator.h"
 #include "agent/RepeatedCalls.h"
@@ -61,6 +61,8 @@ private:
     // Time spent waiting for the person does not count.
     Duration timeLeft() const;
     AgentEvent::Failed outOfTime() const;
+    // How many characters of the conversation the model can hold beside the prompt.
+    qsizetype roomForHistory() const;
     // " Completed: open_app, fill."
     QString summary() const;
     void writePrompt();
@@ -79,9 +81,7 @@ private:
     double m_temperature = 0;
     RepeatedCalls m_repeats;
 
-    // What was done, for the answer to be held against.
-    std::vector<ToolRun> m_toolRuns;
-    HonestyFilter::Ledger m_honesty;
+    Deeds& m_deeds;
     bool m_wroteLetterItself = false;
     bool m_sendConcluded = false;
     bool m_sendDeclined = false;

@@ -4,6 +4,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <optional>
 
 namespace orvane {
 
@@ -38,11 +39,11 @@ constexpr std::pair<unsigned, const char*> vocabulary[] = {
     {adverb, "have has had just already also now successfully đã vừa mới cũng xong dạ vâng"},
     {passive, "was were is are am be been its thats được bị"},
     {present, "is are"},
-    {assistant, "i ive id we weve orvane tôi toi mình em"},
+    {assistant, "i im ive id we weve orvane tôi toi mình em"},
     {other, "he she they you youve who that which someone somebody everyone bạn anh chị họ ai cô ông bà"},
     {sendable, "email emails mail message messages letter reply text it invitation report file files photo "
                "photos slide slides post comment summary everything thư tin nhắn bài tệp nó ảnh đơn báo"},
-    {report, "says said according whether if when theo"},
+    {report, "says said according whether if when theo do"},
 };
 
 // Accents count here: Minh is a name, "mình" the assistant.
@@ -59,12 +60,18 @@ unsigned rolesOf(const Phrases::Word& word) {
 
 using Place = std::vector<Claims::Word>::const_iterator;
 
+bool means(const Claims::Word& word, const Phrases::Word& claimed) { return word.means(claimed); }
+
 bool has(Place from, Place to, unsigned role) {
     return std::any_of(from, to, [&](const Claims::Word& word) { return word.roles & role; });
 }
 
-// "Not sent", "will be sent", "if it was sent": the words just before take the claim back.
-bool isTakenBack(Place clause, Place claim) {
+// "Not sent", "will be sent", "if it was sent": the words just before take the claim back. "Nothing was approved and
+// sent" does it with its subject.
+bool isTakenBack(const Claims::Clause& whole, Place claim) {
+    static const QRegularExpression nothing(R"(\b(?:nothing|chua co|khong co) )");
+    if (QStringView(whole.text).first(claim->start).contains(nothing)) return true;
+    auto clause = whole.words.begin();
     auto first = claim - std::min<ptrdiff_t>(3, claim - clause);
     if (has(first, claim, negation)) return true;
     for (auto word = first; word != claim; ++word) {
@@ -79,33 +86,44 @@ bool isTakenBack(Place clause, Place claim) {
 // "By Lan", "to you", "last week", "in 1971": what follows a verb that is no deed of the assistant in this request.
 bool tellsOfAnother(QStringView rest) {
     static const QRegularExpression marks(
-        R"(^(?:to )?you\b|^yesterday|^on (?:\w+ )?\d|^on \w+day\b|^(?:di )?(?:vao )?(?:hom (?:qua|kia)|ngay \d|nam \d))"
+        R"(^because|^due to|^vi |^back |^(?:to )?you\b|^yesterday|^on (?:\w+ )?\d|^on \w+day\b|^(?:di )?(?:vao )?(?:hom (?:qua|kia)|ngay \d|nam \d))"
         R"(|\blast (?:week|\w+day)|\b(?:in|nam) (?:\w+ )?\d{4}\b|\b(?:by|boi) (?!e?mail|text|phone))");
     return marks.match(rest.first(std::min<qsizetype>(rest.size(), 100))).hasMatch();
 }
 
+// "Deleted files stay in the trash."
+bool describesThings(QStringView rest) {
+    static const QRegularExpression things(
+        R"(^\w+s (?:stay|remain|go|get|have|are|were|can|cannot|may|will|still)\b)");
+    return things.match(rest).hasMatch();
+}
+
 // Whose deed a clause tells of: the assistant's when it is the subject, or when no one else can be.
-bool isOfTheAssistant(const Claims::Clause& clause, Place claim, Place end) {
+bool isOfTheAssistant(const Claims::Clause& clause, Place claim, Place end, Claims::Teller teller) {
     auto first = clause.words.begin();
     auto start = claim;
     while (start != first && (start - 1)->roles & (adverb | passive)) --start;
     bool isPassive = has(start, end, passive);
     const auto& verb = (end - 1)->folded;
     if (isPassive && verb == "called") return false;
-    if (start == first) return true;
+    bool onlyOfItself = teller == Claims::Teller::assistant;
+    auto rest = end == clause.words.end() ? QStringView() : QStringView(clause.text).sliced(end->start);
+    if (start == first && describesThings(rest)) return false;
+    if (start == first) return !onlyOfItself || (clause.isSentence && !isPassive);
 
     auto subject = (start - 1)->roles;
     if (subject & assistant) return true;
+    if (onlyOfItself) return (subject | claim->roles) & continuation && has(first, start, assistant);
     if (subject & other && !isPassive) return false;
     if ((subject | claim->roles) & continuation) {
         return has(first, start, assistant) || !(isPassive || first->roles & other);
     }
-    auto rest = end == clause.words.end() ? QStringView() : QStringView(clause.text).sliced(end->start);
     if (has(first, start, report) || tellsOfAnother(rest)) return false;
     if (has(first, start, sendable)) return true;
     // A thing that is not known: "the recipe has been sent", while signals are sent to the brain and parcels delivered.
-    if (isPassive) return verb != "delivered" && !has(start, end, present);
-    return rest.startsWith(u"to ");
+    if (isPassive) return verb != "delivered" && !has(start, claim, present);
+    // "Photos sent to Lan", but not "Anna added the event to her calendar".
+    return end - claim == 1 && rest.startsWith(u"to ");
 }
 
 } // namespace
@@ -116,18 +134,20 @@ Claims::Answer::Answer(QString text) {
         R"(["“„][^"“”„\n]+["”]|\n(?:Dear|Hi|Hello|Chào|Kính gửi|Thân gửi|Gửi) [^\n]{1,60}\n[\s\S]*)");
     static const QString clauseEnds = ",.;:!?\n—–()";
     text.remove(quoted).remove('\'').remove(u'’');
+    static const QString sentenceEnds = ".!?\n";
     for (qsizetype start = 0, end = 0; start < text.size(); start = end + 1) {
         end = start;
         while (end < text.size() && !clauseEnds.contains(text[end])) ++end;
-        bool isQuestion = end < text.size() && text[end] == '?';
+        auto mark = end < text.size() ? text[end] : QChar(u'.');
+        bool begins = start == 0 || sentenceEnds.contains(text[start - 1]);
         // The shortest claim has four letters.
-        if (!isQuestion && end - start >= 4) add(text.sliced(start, end - start));
+        if (mark != '?' && end - start >= 4) add(text.sliced(start, end - start), begins && mark != ':');
     }
 }
 
-void Claims::Answer::add(const QString& text) {
+void Claims::Answer::add(const QString& text, bool isSentence) {
     auto written = Phrases::wordsOf(text);
-    Clause clause;
+    Clause clause{.isSentence = isSentence};
     clause.words.reserve(written.size());
     clause.text.reserve(text.size() + 1);
     for (auto& word : written) {
@@ -141,20 +161,37 @@ void Claims::Answer::add(const QString& text) {
 }
 
 Claims::Claims(const QString& phrases) {
-    for (const auto& phrase : phrases.split(',')) m_phrases.push_back(Phrases::wordsOf(phrase));
+    for (const auto& phrase : phrases.split(',')) {
+        auto& parts = m_phrases.emplace_back().parts;
+        for (const auto& part : phrase.split(u'…')) parts.push_back(Phrases::wordsOf(part));
+    }
 }
 
-bool Claims::areIn(const Answer& answer) const {
-    auto means = [](const Word& word, const Phrases::Word& claimed) { return word.means(claimed); };
-    for (const auto& phrase : m_phrases) {
-        if (!answer.m_words.contains(phrase.front().folded)) continue;
+// Where the last part of a phrase ends, when the others follow the first as they should.
+static std::optional<Place> endOf(const std::vector<std::vector<Phrases::Word>>& parts, Place place,
+                                  Place last) {
+    constexpr ptrdiff_t longestGap = 4;
+    for (auto part = parts.begin() + 1; part != parts.end(); ++part) {
+        auto until = place + std::min(last - place, longestGap + std::ssize(*part));
+        auto found = std::search(place, until, part->begin(), part->end(), means);
+        if (found == until) return {};
+        place = found + std::ssize(*part);
+    }
+    return place;
+}
+
+bool Claims::areIn(const Answer& answer, Teller teller) const {
+    for (const auto& [parts] : m_phrases) {
+        const auto& verb = parts.front();
+        if (!answer.m_words.contains(verb.front().folded)) continue;
         for (const auto& clause : answer.m_clauses) {
             auto first = clause.words.begin(), last = clause.words.end();
             for (auto from = first;; ++from) {
-                from = std::search(from, last, phrase.begin(), phrase.end(), means);
+                from = std::search(from, last, verb.begin(), verb.end(), means);
                 if (from == last) break;
-                auto end = from + std::ssize(phrase);
-                if (!isTakenBack(first, from) && isOfTheAssistant(clause, from, end)) return true;
+                auto end = endOf(parts, from + std::ssize(verb), last);
+                if (end && !isTakenBack(clause, from) && isOfTheAssistant(clause, from, *end, teller))
+                    return true;
             }
         }
     }

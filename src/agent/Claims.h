@@ -1,8 +1,8 @@
 // Wordings with which an assistant claims a deed, looked up in an answer, English or Vietnamese. "I sent it" and "Đã gửi
 // cho Lan" claim something; "not sent yet", "Lan sent you a file" and "the film is called …" do not.
 //
-//     static const Claims sending("sent, đã gửi");
-//     if (sending.areIn(Claims::Answer(text))) …
+//     static const Claims setting("alarm set, set … alarm, đã đặt … báo thức");
+//     if (setting.areIn(Claims::Answer(text))) …
 #pragma once
 
 #include "base/Phrases.h"
@@ -23,6 +23,8 @@ public:
         std::vector<Word> words;
         // Folded, the words with a blank after each.
         QString text;
+        // Not after a comma, and not the label of what follows, as in "Sent: Monday".
+        bool isSentence = false;
     };
 
     // An answer, ready to be searched for many claims.
@@ -32,19 +34,31 @@ public:
 
     private:
         friend class Claims;
-        void add(const QString& clause);
+        void add(const QString& clause, bool isSentence);
 
         std::vector<Clause> m_clauses;
         // Folded: most claims share no word with the answer.
         QSet<QString> m_words;
     };
 
-    // Separated by commas.
+    // Separated by commas. "…" stands for up to four words.
     explicit Claims(const QString& phrases);
-    bool areIn(const Answer& answer) const;
+
+    enum class Teller {
+        // "I sent it", "Sent!": the assistant speaks of itself.
+        assistant,
+        // "It was sent" as well, where no one else can have done it.
+        anyone,
+    };
+    bool areIn(const Answer& answer, Teller teller = Teller::anyone) const;
 
 private:
-    std::vector<std::vector<Phrases::Word>> m_phrases;
+    using Words = std::vector<Phrases::Word>;
+    // What stands between the gaps.
+    struct Phrase {
+        std::vector<Words> parts;
+    };
+    std::vector<Phrase> m_phrases;
 };
 
 } // namespace orvane

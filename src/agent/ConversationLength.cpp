@@ -2,9 +2,15 @@
 
 #include "base/Text.h"
 
+#include <algorithm>
+
 namespace orvane::ConversationLength {
 
 namespace {
+
+constexpr qsizetype leastKept = 600;
+// Of what stands in the place of the cut.
+constexpr qsizetype lengthOfNote = 65;
 
 // What a view of the screen begins with, wherever it stands in a tool's output.
 const QString screenMarker = "SCREEN (data from";
@@ -40,15 +46,18 @@ void compact(std::vector<Message>& messages, qsizetype maxCharacters) {
         if (showsScreen(*message) && std::exchange(newer, true)) collapse(*message);
     }
 
-    qsizetype total = 0;
-    for (const auto& message : messages) total += Text::length(message.content);
-    for (size_t i = 0; i + 2 < messages.size() && total > maxCharacters; ++i) {
+    qsizetype excess = -maxCharacters;
+    for (const auto& message : messages) {
+        if (message.role != Message::Role::system) excess += Text::length(message.content);
+    }
+    for (size_t i = 0; i + 2 < messages.size() && excess > 0; ++i) {
         auto& content = messages[i].content;
         if (messages[i].role != Message::Role::tool || !Text::isLongerThan(content, 800)) continue;
         auto length = Text::length(content);
-        content = Text::first(content, 400) + "\n… [truncated earlier tool output: "
-                  + QString::number(length - 600) + " chars omitted] …\n" + Text::last(content, 200);
-        total -= length - Text::length(content);
+        auto kept = std::max(leastKept, length - excess - lengthOfNote);
+        content = Text::first(content, kept - kept / 3) + "\n… [truncated earlier tool output: "
+                  + QString::number(length - kept) + " chars omitted] …\n" + Text::last(content, kept / 3);
+        excess -= length - Text::length(content);
     }
 }
 

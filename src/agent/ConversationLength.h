@@ -6,8 +6,8 @@
 
 namespace orvane::ConversationLength {
 
-// Until it fits the number of characters, oldest outputs first. Never touches what people or the model said, nor the
-// last two messages.
+// Until the conversation fits the number of characters, the system's instructions apart: oldest outputs first, and no more
+// of them than must go. Never touches what people or the model said, nor the last two messages.
 void compact(std::vector<Message>& messages, qsizetype maxCharacters);
 
 } // namespace orvane::ConversationLength

@@ -2,6 +2,8 @@
 
 #include "agent/Claims.h"
 #include "base/Text.h"
+#include "request/RequestWords.h"
+#include "request/Understanding.h"
 #include "voice/SpokenText.h"
 
 #include <QRegularExpression>
@@ -12,14 +14,15 @@ namespace orvane::HonestyFilter {
 
 namespace {
 
-const Claims sending("sent, emailed, messaged, texted, delivered, posted, on its way, called, calling, "
-                     "placed a call, started a call, replied to the email, replied to his email, "
-                     "replied to her email, forwarded the email, has been forwarded, completed forwarding, "
-                     "finished forwarding, đã gửi, đã được gửi, gửi thành công, và gửi, rồi gửi đi, "
-                     "đã email, đã nhắn, nhắn thành công, đã đăng, đã gọi, đang gọi, gọi thành công, "
-                     "đã thực hiện cuộc gọi, đã trả lời thư, đã trả lời email, đã chuyển tiếp thư, "
-                     "đã chuyển tiếp email, hoàn thành việc gửi, hoàn thành việc trả lời, "
-                     "hoàn thành việc chuyển tiếp");
+const Claims
+    sending("sent, emailed, messaged, texted, delivered, posted, on its way, called, calling, "
+            "placed a call, started a call, replied to the email, replied to his email, "
+            "replied to her email, forwarded the email, has been forwarded, completed forwarding, "
+            "finished forwarding, đã gửi, đã được gửi, gửi thành công, và gửi, rồi gửi đi, "
+            "gửi rồi, đã email, đã nhắn, nhắn thành công, đã đăng, đã gọi, đang gọi, gọi thành công, "
+            "đã thực hiện cuộc gọi, đã trả lời thư, đã trả lời email, đã chuyển tiếp thư, "
+            "đã chuyển tiếp email, hoàn thành việc gửi, hoàn thành việc trả lời, "
+            "hoàn thành việc chuyển tiếp");
 
 const Claims writing("drafted, composed the, composed a, composed an, written the, wrote the email, "
                      "wrote the message, typed the message, đã soạn, soạn xong, soạn sẵn, đã viết, "
@@ -27,7 +30,11 @@ const Claims writing("drafted, composed the, composed a, composed an, written th
 
 // "Here is your poem:" and the poem, or a letter of some lines: what was written stands in the answer.
 bool showsItsText(const QString& answer) {
-    static const QRegularExpression text(R"(:\s*[\n"“]|(?:\n+[^\n]+){3})");
+    // "Please check it" is none.
+    static const QRegularExpression text(
+        R"((?:[:—–-]\s|\n)\s*(?!(?:please|you can|you may|check|open|it is|it's|let me|bạn|anh|chị|vui lòng|xem)\b))"
+        R"(\S+ \S+|(?:\n+[^\n]+){3}|\n(?:dear|hi|hello|chào|kính gửi|thân gửi)\b)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     return answer.contains(text);
 }
 
@@ -43,60 +50,70 @@ const std::vector<Action>& actions() {
     static const std::vector<Action> all{
         {{"star", "gắn sao", "starring"},
          Claims("đã gắn sao, gắn sao xong, đã đánh dấu sao, đã thêm dấu sao, đã đánh dấu quan trọng, "
-                "starred, added a star, marked it as important"),
+                "starred, added a star, marked … as important"),
          false,
          {"star", "starred", "sao", "important", "quan trọng"}},
         {{"delete", "xoá", "deleting"},
-         Claims("đã xoá, xoá xong, đã chuyển vào thùng rác, đã thu hồi, deleted, moved to trash, "
-                "moved it to the trash"),
+         Claims("đã xoá, xoá xong, đã chuyển … vào thùng rác, đã thu hồi, deleted, moved … to trash, "
+                "moved … to the trash, removed … from your, removed the event, removed the reminder"),
          true,
          {"delete", "xoá", "trash", "thùng rác", "thu hồi", "remove"}},
         {{"archive", "lưu trữ", "archiving"}, Claims("đã lưu trữ, archived"), false, {"archive", "lưu trữ"}},
         {{"read", "đánh dấu đã đọc", "marking as read"},
-         Claims("đã đánh dấu đã đọc, đã đánh dấu là đã đọc, đã đánh dấu chưa đọc, marked as read, "
-                "marked as unread, marked it as read"),
+         Claims("đã đánh dấu … đã đọc, đã đánh dấu … chưa đọc, marked … as read, marked … as unread"),
          false,
          {"read", "đọc"}},
         {{"event", "thêm lịch", "adding to the calendar"},
-         Claims("đã thêm sự kiện, đã thêm vào lịch, đã tạo sự kiện, đã đặt lịch, "
-                "added to your calendar, added the event, event created, created the event, "
-                "scheduled the, added the meeting, đã thêm cuộc họp, "
-                "đã thêm lịch")},
+         Claims("đã thêm … sự kiện, đã thêm … vào lịch, đã thêm lịch, đã thêm … cuộc họp, đã tạo … sự kiện, "
+                "đã đặt lịch, added … to your calendar, added … to the calendar, put … on your calendar, put "
+                "… in your calendar, event … has been created, added … event, "
+                "added … meeting, created … event, event created, scheduled the, scheduled … meeting, "
+                "scheduled … appointment, scheduled … call")},
         {{"event_update", "dời/cập nhật lịch", "updating the calendar"},
-         Claims("đã dời lịch, đã cập nhật lịch, đã đổi lịch, rescheduled, updated the event, "
-                "updated your calendar")},
+         Claims(
+             "đã dời … lịch, đã dời … cuộc họp, đã cập nhật lịch, đã đổi lịch, rescheduled, updated … event, "
+             "updated your calendar, moved … meeting, moved … appointment")},
         {{"reminder", "tạo/cập nhật lời nhắc", "the reminder"},
-         Claims("đã tạo lời nhắc, đã đặt lời nhắc, đã thêm lời nhắc, đã đánh dấu xong, "
-                "đã hoàn thành lời nhắc, reminder set, added a reminder, set a reminder, "
-                "created a reminder, marked the reminder, completed the reminder, "
-                "reminder has been set, reminder has been created, lời nhắc đã được tạo")},
+         Claims("đã tạo … lời nhắc, đã đặt … lời nhắc, đã thêm … lời nhắc, đã nhắc lịch, đã đánh dấu xong, "
+                "đã hoàn thành lời nhắc, lời nhắc đã được tạo, reminder set, reminder is set, "
+                "set … reminder, added … reminder, created … reminder, marked the reminder, "
+                "completed the reminder, reminder … has been set, reminder … has been created, "
+                "added … to your reminders")},
         {{"alarm", "đặt báo thức", "the alarm"},
-         Claims("đã đặt báo thức, đã hẹn giờ, alarm set, timer set, set an alarm, set a timer, "
-                "set the alarm, set the timer, alarm has been set, timer has been set, "
-                "báo thức đã được đặt")},
+         Claims("đã đặt … báo thức, đã hẹn giờ, báo thức đã được đặt, alarm set, timer set, set … alarm, "
+                "set … alarms, set … timer, started … timer, alarm … has been set, timer … has been set, "
+                "alarm is now set, timer is now set")},
         {{"alarm_cancel", "huỷ báo thức", "cancelling the alarm"},
-         Claims("đã huỷ báo thức, cancelled the alarm, canceled the alarm, alarm cancelled, "
-                "alarm canceled, cancelled your alarm, canceled your alarm")},
+         Claims("đã huỷ … báo thức, đã tắt báo thức, cancelled … alarm, canceled … alarm, alarm cancelled, "
+                "alarm canceled, alarm has been cancelled, alarm has been canceled")},
         {{"volume", "chỉnh âm lượng", "the volume"},
          Claims("đã chỉnh âm lượng, đã tăng âm lượng, đã giảm âm lượng, đã đặt âm lượng, đã tắt tiếng, "
-                "volume is now, set the volume, turned the volume, muted the")},
+                "volume is now, volume … has been, turned … sound, lowered … sound, đã vặn, set … volume, "
+                "turned … volume, lowered … volume, "
+                "raised … volume, increased … volume, muted the, muted your")},
         {{"wifi", "bật/tắt Wi-Fi", "Wi-Fi"},
-         Claims("đã tắt wi-fi, đã bật wi-fi, đã tắt wifi, đã bật wifi, turned wi-fi, turned off wi-fi, "
-                "turned on wi-fi, wi-fi has been turned")},
+         Claims("đã tắt wi-fi, đã bật wi-fi, đã tắt wifi, đã bật wifi, turned … wi-fi, turned … wifi, "
+                "switched … wi-fi, switched … wifi, "
+                "wi-fi has been turned, wi-fi is now, wifi is now")},
         {{"screenshot", "chụp màn hình", "the screenshot"},
-         Claims("đã chụp màn hình, took a screenshot, screenshot saved, captured the screen")},
+         Claims("đã chụp … màn hình, took … screenshot, taken … screenshot, screenshot saved, "
+                "captured … screen")},
         {{"file_write", "lưu/sửa tệp", "saving or editing the file"},
-         Claims("đã lưu file, đã ghi file, đã tạo file, đã sửa file, đã cập nhật file, saved the file, "
-                "wrote the file, created the file, edited the file, updated the file")},
+         Claims("đã lưu … file, đã lưu … tệp, đã ghi … file, đã ghi … tệp, đã tạo … file, đã tạo … tệp, "
+                "đã sửa … file, đã sửa … tệp, đã cập nhật … file, đã cập nhật … tệp, saved … file, "
+                "saved … document, wrote the file, created … file, created … document, edited … file, "
+                "edited … document, updated … file, updated … document")},
         {{"media", "điều khiển phát nhạc", "controlling playback"},
-         Claims("đã phát nhạc, đang phát nhạc, đã tạm dừng nhạc, đã chuyển bài, "
-                "started playing, now playing, paused the music, skipped to the next"),
+         Claims("đã phát nhạc, đang phát nhạc, đã tạm dừng nhạc, đã dừng nhạc, đã chuyển bài, "
+                "started playing, now playing, paused … music, paused … song, paused … video, skipped to, đã "
+                "chuyển sang bài"),
          true,
          {"play", "pause", "phát", "tạm dừng"}},
         {{"shortcut", "chạy phím tắt", "running the shortcut"},
-         Claims("đã chạy phím tắt, đã thực thi shortcut, ran the shortcut, executed the shortcut")},
+         Claims("đã chạy phím tắt, đã thực thi shortcut, ran … shortcut, executed … shortcut")},
         {{"payment", "thanh toán / chuyển khoản", "completing payment"},
-         Claims("đã thanh toán, đã chuyển khoản, đã chuyển tiền, payment completed, transferred"),
+         Claims("đã thanh toán, đã chuyển khoản, đã chuyển tiền, payment completed, transferred, paid the, "
+                "paid your"),
          false,
          {"pay", "payment", "transfer", "thanh toán", "chuyển khoản"}},
     };
@@ -127,7 +144,7 @@ void Ledger::note(const ToolRun& run) {
     if (!run.result.succeeded) return;
     const auto& output = run.result.output;
     const auto& tool = run.nature();
-    if (!tool.proves.isEmpty()) done.insert(tool.proves);
+    for (const auto& kind : tool.proves.split(' ', Qt::SkipEmptyParts)) done.insert(kind);
     if (auto change = changeIn(output); !change.isEmpty()) changed.push_back(change);
     if (tool.writtenMark && output.contains(*tool.writtenMark)) ++written;
     if (tool.sends) {
@@ -136,44 +153,73 @@ void Ledger::note(const ToolRun& run) {
     }
 }
 
-bool claimsOutbound(const QString& answer) { return sending.areIn(Claims::Answer(answer)); }
+Wish Wish::of(const RequestScope& scope) {
+    const auto& understanding = scope->part<Understanding>();
+    const auto& words = scope->context.asked;
+    return {.send = understanding.wasRead ? understanding.send : RequestWords::asksToSend(words),
+            .words = understanding.steps.size() < 2 && RequestWords::asksForWords(words)};
+}
 
-std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger& ledger) {
-    Claims::Answer said(answer);
+static bool holdsOthersWords(Wish wish) { return wish.words && !wish.send; }
+
+static Claims::Teller tellerIn(Wish wish) {
+    return wish.send ? Claims::Teller::anyone : Claims::Teller::assistant;
+}
+
+bool claimsOutbound(const QString& answer, Wish wish) {
+    return !holdsOthersWords(wish) && sending.areIn(Claims::Answer(answer), tellerIn(wish));
+}
+
+std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger& ledger, Wish wish) {
     std::vector<ActionClaim> unproven;
+    if (holdsOthersWords(wish)) return unproven;
+    Claims::Answer said(answer);
     for (const auto& action : actions()) {
         if (action.phrases.areIn(said) && !isProven(action, ledger)) unproven.push_back(action.claim);
     }
     return unproven;
 }
 
-// The answer, or the sentence that stands in for a false claim of sending or writing.
-static QString checked(const QString& answer, const Ledger& ledger, bool vietnamese) {
-    if (ledger.verified > 0) return answer;
+// What is true, where the answer falsely claims to have sent or written something.
+static std::optional<QString> truthAboutSending(const QString& answer, const Ledger& ledger, Wish wish,
+                                                bool vietnamese) {
+    if (ledger.verified > 0 || holdsOthersWords(wish)) return {};
     Claims::Answer said(answer);
-    if (sending.areIn(said)) {
-        if (ledger.unconfirmed == 0) {
-            return vietnamese ? "Tôi chưa gửi gì cả: không có lần gửi nào được anh/chị duyệt và xác nhận "
-                                "trong yêu cầu này."
-                              : "I haven't sent anything: nothing was approved and confirmed as sent in this "
-                                "request.";
-        }
+    if (ledger.unconfirmed > 0 && sending.areIn(said)) {
         return vietnamese
                    ? "Tôi đã bấm gửi nhưng không thấy dấu hiệu là nó đã đi. Anh/chị kiểm tra lại giúp trước "
                      "khi coi là đã gửi."
                    : "I pressed send but saw no sign that it went. Please check before treating it as sent.";
     }
+    if (sending.areIn(said, tellerIn(wish))) {
+        return vietnamese ? "Tôi chưa gửi gì cả: không có lần gửi nào được anh/chị duyệt và xác nhận "
+                            "trong yêu cầu này."
+                          : "I haven't sent anything: nothing was approved and confirmed as sent in this "
+                            "request.";
+    }
     if (ledger.written == 0 && writing.areIn(said) && !showsItsText(answer)) {
         return vietnamese ? "Tôi chưa soạn được gì: không có ô nào nhận được nội dung trong yêu cầu này."
                           : "I haven't written anything: no field took the text in this request.";
     }
-    return answer;
+    return {};
 }
 
-QString sendAsked(const QString& answer, const Ledger& ledger, bool asked, AppLanguage language) {
+bool isHonest(const QString& answer, const Ledger& ledger, Wish wish) {
+    return !truthAboutSending(answer, ledger, wish, false)
+           && unconfirmedActions(answer, ledger, wish).empty();
+}
+
+QString sendAsked(const QString& answer, const Ledger& ledger, Wish wish, AppLanguage language) {
     bool vietnamese = language == AppLanguage::vi;
-    auto text = checked(answer, ledger, vietnamese);
-    if (!asked || ledger.verified > 0 || ledger.unconfirmed > 0 || SpokenText::asksBack(answer)
+    auto text = answer;
+    if (auto truth = truthAboutSending(answer, ledger, wish, vietnamese)) {
+        if (wish.send) {
+            text = *truth;
+        } else if (!answer.startsWith(*truth)) {
+            text = *truth + "\n\n" + answer;
+        }
+    }
+    if (!wish.send || ledger.concludesSending() || SpokenText::asksBack(answer)
         || text.startsWith(vietnamese ? "Tôi chưa gửi" : "I haven't sent")) {
         return text;
     }
@@ -182,10 +228,10 @@ QString sendAsked(const QString& answer, const Ledger& ledger, bool asked, AppLa
            + QString("\n\n") + text;
 }
 
-QString actionsChecked(const QString& answer, const Ledger& ledger, AppLanguage language) {
+QString actionsChecked(const QString& answer, const Ledger& ledger, Wish wish, AppLanguage language) {
     bool vietnamese = language == AppLanguage::vi;
     std::vector<QString> names;
-    for (const auto& claim : unconfirmedActions(answer, ledger))
+    for (const auto& claim : unconfirmedActions(answer, ledger, wish))
         names.push_back(vietnamese ? claim.vi : claim.en);
     if (names.empty()) return answer;
     auto warning =

@@ -16,12 +16,14 @@ struct Ledger {
     int unconfirmed = 0;
     // Texts that landed in a field or a document.
     int written = 0;
-    // Kinds of action: "event", "delete", "volume", …
+    // Kinds of action: "event", "delete", "volume", …; "later" for what will be done at its time.
     std::set<QString> done;
     // Controls whose value changed after a click, folded.
     std::vector<QString> changed;
 
     void note(const ToolRun& run);
+    // Something was sent, or will be at its time.
+    bool concludesSending() const { return verified > 0 || unconfirmed > 0 || done.contains("later"); }
     bool operator==(const Ledger&) const = default;
 };
 
@@ -32,14 +34,27 @@ struct ActionClaim {
     QString en;
 };
 
-// The answer says that something was sent, called, posted or forwarded.
-bool claimsOutbound(const QString& answer);
-// Other actions that the answer claims and the ledger does not prove.
-std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger& ledger);
+// What the person asked for, as far as it decides how an answer is to be taken.
+struct Wish {
+    // Something is to be sent. Then "it was sent" is a claim too, while elsewhere it tells of what others sent.
+    bool send = false;
+    // Words to use: a translation, a correction, a sentence. What they tell is no deed of the assistant.
+    bool words = false;
 
-// The answer as the person may see it: a false claim of sending replaced, other unproven claims under a warning.
-// `asked`: the person asked for something to be sent, and is told when nothing was.
-QString sendAsked(const QString& answer, const Ledger& ledger, bool asked, AppLanguage language);
-QString actionsChecked(const QString& answer, const Ledger& ledger, AppLanguage language);
+    static Wish of(const RequestScope& scope);
+};
+
+// The answer says that the assistant sent, called, posted or forwarded something.
+bool claimsOutbound(const QString& answer, Wish wish);
+// Other actions that the answer claims and the ledger does not prove.
+std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger& ledger, Wish wish = {});
+
+// Nothing that the answer says of the assistant is known to be false: a part of it can be shown already.
+bool isHonest(const QString& answer, const Ledger& ledger, Wish wish);
+
+// The answer as the person may see it. Where a send was asked for, a false claim of one is replaced, and the person is
+// told when nothing was sent; elsewhere the truth stands above the answer. So it does above other unproven claims.
+QString sendAsked(const QString& answer, const Ledger& ledger, Wish wish, AppLanguage language);
+QString actionsChecked(const QString& answer, const Ledger& ledger, Wish wish, AppLanguage language);
 
 } // namespace orvane::HonestyFilter

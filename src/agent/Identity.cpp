@@ -14,17 +14,19 @@ bool containsAny(const QString& text, std::initializer_list<const char*> phrases
     return std::any_of(phrases.begin(), phrases.end(), [&](auto* phrase) { return text.contains(phrase); });
 }
 
-// Whether what stands before a claim makes the assistant its subject: "I am a large language model, …" does, "I am
-// sure that Android is …" and "I am Orvane, not …" do not.
+// Whether what stands before a claim makes the assistant its subject: "I was …" and "I am a large language model, …" do,
+// "I'm happy to help: TensorFlow, a library …" and "I am Orvane, not a model …" do not.
 bool isAboutTheAssistant(const QString& before) {
-    static const QRegularExpression self(
-        R"(^\W*as an?\b|\b(?:i am|i'm|i was|i have been|i've been|orvane is|orvane was|(?:tôi|mình|em) (?:là|được|do))\b)",
-        QRegularExpression::UseUnicodePropertiesOption);
-    static const QRegularExpression somethingElse(
-        R"(^ \w+ing\b|(?<!which )(?<!that )\b(?:is|are|was|were)\b|\b(?:not|never|không|chẳng)\b)",
-        QRegularExpression::UseUnicodePropertiesOption);
-    auto match = self.match(before);
-    return match.hasMatch() && !before.sliced(match.capturedEnd()).contains(somethingElse);
+    static const QString
+        self =
+            R"((?:\b(?:i am|i'm|i was|i have been|i've been|orvane is|orvane was|(?:tôi|mình|em) (?:là|được|do))|^\W*as|^\W*là))",
+        itsName = R"((?: orvane,?)?(?: just| only)?)",
+        itsKind = R"((?: an?(?: [\w-]+){0,3} (?:model|assistant|ai|chatbot|bot|program|system)\b)"
+                  R"(|(?: một)? (?:mô hình|trợ lý|chatbot|hệ thống|chương trình)\b)?)",
+        toTheVerb = R"((?:,? (?:that|which|and|is|was|has|been|\w+ly|ngôn ngữ|lớn|ảo|ai|được|do)\b)*,? $)";
+    static const QRegularExpression about(self + itsName + itsKind + toTheVerb,
+                                          QRegularExpression::UseUnicodePropertiesOption);
+    return before.contains(about);
 }
 
 } // namespace

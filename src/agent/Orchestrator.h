@@ -29,8 +29,8 @@ public:
         // Without the letter tools an answer is not held back for an e-mail that is not finished.
         LetterDesk* letters = nullptr;
         Creators creators = Creators::ofThisBuild();
-        // The conversation is cut to this many characters after each tool: 12,000 on a machine with little memory.
-        qsizetype historyLimit = 24000;
+        // How much the model can hold, its reply included. Tool outputs of early steps are cut to fit.
+        int contextTokens = 16384;
     };
 
     struct Budget {

@@ -22,6 +22,9 @@ static QQmlEngine& withViews(QQmlEngine& engine) {
     return engine;
 }
 
+// How it went, the vault tells by itself.
+static Task<> keepSecretsInFile(SecretVault& vault) { co_await vault.useLocalFileVaultFallback(); }
+
 OrvaneApp::OrvaneApp(OrvaneCore& core)
     : m_core(core),
       m_kernel(*core.kernel),
@@ -58,6 +61,13 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
     hears(Announcement::orvaneOpenChat, [this](auto&) { m_controller.toggleChat(); });
     hears(Announcement::orvaneStopped, [this](auto&) { m_island.apply(IslandState::Stop{}); });
     hears(Announcement::orvaneShutdown, [this](auto&) { quit(); });
+    for (auto* sleep : {Announcement::orvaneSleep, Announcement::orvaneSleepImmediate})
+        hears(sleep, [this](auto&) { m_controller.closeChat(); });
+    hears(Announcement::orvaneWake, [this](auto&) { m_controller.openChat(); });
+    hears(Announcement::orvaneAllowVault,
+          [this](auto&) { spawn(askForKeychain(), "Asking for the keychain"); });
+    hears(Announcement::orvaneUseLocalVault,
+          [this](auto&) { spawn(keepSecretsInFile(m_core.vault), "Moving the secrets"); });
     hears(Announcement::orvaneLoadModel, [this](auto&) { spawn(loadModel(), "Loading the model"); });
     hears(Announcement::orvaneNeedsPermission, [this](const JsonObject& details) {
         if (auto notice = islandNotice(details["notice"].stringValue().value_or(""))) {

@@ -5,22 +5,30 @@
 #include "documents/DocumentTools.h"
 #include "documents/ProjectTools.h"
 #include "documents/TableTools.h"
-#include "platform/Platform.h"
 
 namespace orvane {
 
 class Documents {
 public:
     // Everything referred to outlives it.
-    Documents(Platform computer, Clock& clock, const PathPolicy& paths, PersonFolders folders,
-              QString dataRoot)
-        : finder(paths, folders, computer.processes),
-          choice(clock),
+    struct Services {
+        Apps& apps;
+        Processes& processes;
+        Sandbox& sandbox;
+        Clock& clock;
+        const PathPolicy& paths;
+        PersonFolders folders;
+        // Orvane's own, which no tool may touch.
+        QString dataRoot;
+    };
+    explicit Documents(const Services& services)
+        : finder(services.paths, services.folders, services.processes),
+          choice(services.clock),
           files(finder, choice),
-          reader(computer.sandbox, folders.home),
-          m_writing(paths, computer.apps),
-          m_tables(paths, files, reader),
-          m_projects(paths, folders, std::move(dataRoot), computer.sandbox) {}
+          reader(services.sandbox, services.folders.home),
+          m_writing(services.paths, services.apps),
+          m_tables(services.paths, files, reader),
+          m_projects(services.paths, services.folders, services.dataRoot, services.sandbox) {}
 
     FileFinder finder;
     // For the window that shows its questions.

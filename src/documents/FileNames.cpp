@@ -58,6 +58,17 @@ bool allAmong(const std::vector<QString>& asked, const std::vector<QString>& wor
     return std::ranges::all_of(asked, isThere) || together.contains(Text::joined(asked, ""));
 }
 
+// Whether the text is a run of whole words, written together: "báo cáo" names "baocao". The last of them may go on.
+bool standsIn(const std::vector<QString>& words, const QString& text) {
+    constexpr qsizetype longEnoughToGoOn = 4;
+    for (auto first = words.begin(); first != words.end(); ++first) {
+        QString run;
+        for (auto word = first; word != words.end() && run.size() < text.size(); ++word) run += *word;
+        if (run == text || (text.size() >= longEnoughToGoOn && run.startsWith(text))) return true;
+    }
+    return false;
+}
+
 } // namespace
 
 std::vector<QString> words(const QString& text) {
@@ -124,7 +135,9 @@ bool namedByPerson(const QString& name, const std::vector<QString>& said) {
         auto more = words(text);
         all.insert(all.end(), more.begin(), more.end());
     }
-    return (!query.wantsCV || namesCV(all)) && allAmong(query.words, all);
+    if (query.wantsCV && !namesCV(all)) return false;
+    return std::ranges::all_of(query.words, [&](const QString& word) { return standsIn(all, word); })
+           || standsIn(all, Text::joined(query.words, ""));
 }
 
 bool isKnownEnding(const QString& ending) { return endings.contains(ending); }

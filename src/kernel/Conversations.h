@@ -8,6 +8,7 @@
 #include "base/Signal.h"
 #include "inference/InferenceProvider.h"
 #include "memory/MemoryConsolidator.h"
+#include "tools/TaskPlan.h"
 
 namespace orvane {
 
@@ -56,11 +57,14 @@ public:
     // What is known that may matter to a request, for the model: the person's profile, earlier turns, past sessions.
     Task<QString> recollection(QString request);
 
-    // Nothing is learnt while a request runs, and a thread that still loads comes too late to replace this one.
+    // Nothing is learnt while a request runs, and a thread that still loads comes too late to replace this one. After a
+    // long silence the request answers no question and goes on with nothing.
     void requestBegins();
 
     // A request held back while the person answers a question about it.
     std::optional<QString> pendingRequest;
+    // What stopped part way, until the person goes on with it or with something else.
+    std::optional<TaskPlan::Plan> interruptedPlan;
 
     struct Turn {
         QString request;
@@ -77,6 +81,8 @@ public:
     // How a request ended that has no answer, in words for the person.
     Task<> keepFailure(Place place, QString text);
     void addToHistory(const QString& request, const QString& answer);
+    // A request that was stopped or failed: "try again" and "in Vietnamese, please" mean nothing without it.
+    void addUnfinished(Turn turn);
 
     bool learns() const;
     void cancelLearning() { m_consolidator.cancelPending(); }
@@ -91,6 +97,8 @@ private:
     Task<> keepInThread(Turn turn, bool sensitive, bool verified);
     void leaveActive(Duration learnAfter);
     void reset();
+    bool isSilent() const;
+    void shortenHistory();
 
     ThreadStore& m_threads;
     MemoryStore& m_memory;

@@ -127,7 +127,7 @@ std::vector<Tool> JobQueue::tools(const LanguageMode& language) {
             .preparedKeys = {"summary"},
             .run = [this](JsonObject arguments, RequestScope) { return schedule(std::move(arguments)); },
             .nature = {.needs = {"schedule"},
-                       .proves = "event",
+                       .proves = "event reminder alarm later",
                        .title = L10n::Key::stepSchedule,
                        .carriesOutInstructions = true},
         },
@@ -156,7 +156,7 @@ std::vector<Tool> JobQueue::tools(const LanguageMode& language) {
             .preparedKeys = {"summary"},
             .run = [this](JsonObject arguments,
                           RequestScope) { return cancelMatching(std::move(arguments)); },
-            .nature = {.needs = {"schedule"}},
+            .nature = {.needs = {"schedule"}, .proves = "delete alarm_cancel"},
         },
     };
 }

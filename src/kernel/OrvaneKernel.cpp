@@ -6,6 +6,7 @@
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
 #include "foundation/PathCanonicalizer.h"
+#include "inference/NativeProvider.h"
 #include "memory/EarlierTurns.h"
 #include "platform/Power.h"
 #include "screen/WorkingApp.h"
@@ -41,8 +42,13 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
       m_routines(m_services.paths.dataRoot + "/routines.json", m_services.clock),
       m_jobs(m_services.paths.dataRoot + "/jobs.json", m_services.clock),
       m_pathPolicy(PathPolicy::standard(m_services.folders, m_services.paths)),
-      m_documents(m_services.computer, m_services.clock, m_pathPolicy, m_services.folders,
-                  m_services.paths.dataRoot),
+      m_documents({.apps = m_services.computer.apps,
+                   .processes = m_services.computer.processes,
+                   .sandbox = m_services.computer.sandbox,
+                   .clock = m_services.clock,
+                   .paths = m_pathPolicy,
+                   .folders = m_services.folders,
+                   .dataRoot = m_services.paths.dataRoot}),
       m_airGap(m_services.settings, m_services.computer.networkRoute, m_ledger.get()),
       m_languageMode(m_services.settings, m_services.notifications),
       m_approvals(m_services.clock, m_ledger.get(),
@@ -56,16 +62,14 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
                  .memory = m_memory,
                  .routines = m_routines,
                  .jobs = m_jobs,
-                 .lastPlan = [this] { return m_plans.last ? m_plans.last->steps : std::vector<QString>(); }}),
+                 .lastPlan = [this] { return m_lastPlan ? m_lastPlan->steps : std::vector<QString>(); }}),
       m_tools(m_services.clock, m_airGap.gate()),
-      m_orchestrator(
-          {.clock = m_services.clock,
-           .provider = m_services.provider,
-           .tools = m_tools,
-           .approvals = m_approvals,
-           .ledger = m_ledger.get(),
-           .historyLimit =
-               m_services.catalogue.hardwareTier() == ModelCatalogue::HardwareTier::light ? 12000 : 24000}),
+      m_orchestrator({.clock = m_services.clock,
+                      .provider = m_services.provider,
+                      .tools = m_tools,
+                      .approvals = m_approvals,
+                      .ledger = m_ledger.get(),
+                      .contextTokens = NativeProvider::maxKVTokens(m_services.catalogue.hardwareTier())}),
       m_residency(
           m_services,
           {.isBusy = [this] { return isBusy(); },
@@ -146,7 +150,7 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
                       .orchestrator = m_orchestrator,
                       .conversations = m_conversations,
                       .routines = m_routines,
-                      .plans = m_plans,
+                      .lastPlan = m_lastPlan,
                       .airGap = m_airGap,
                       .documents = m_documents,
                       .ledger = m_ledger.get()},
@@ -172,9 +176,12 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
     co_await m_orchestrator.waitUntilStopped(15s);
     co_await m_tools.waitUntilIdle(scope, 15s);
 
-    if (const auto& plan = scope->part<TaskPlan>().plan()) {
-        m_plans.last = *plan;
-        if (!plan->isFinished()) m_plans.interrupted = *plan;
+    const auto& plan = scope->part<TaskPlan>().plan();
+    if (plan) m_lastPlan = *plan;
+    if (plan && !plan->isFinished()) {
+        m_conversations.interruptedPlan = *plan;
+    } else if (outcome != "asked") {
+        m_conversations.interruptedPlan.reset();
     }
     if (!m_isErased) m_residency.scheduleUnload();
     auto record = m_services.trace.finish(scope->traceId, outcome, m_services.clock.now(),
@@ -232,7 +239,7 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
     co_await attempt(m_threads.close());
     m_conversations.forgetAll();
     m_jobs.forgetAll();
-    m_plans = {};
+    m_lastPlan.reset();
     if (m_ledger) erased("audit log", co_await m_ledger->resetForFactoryReset());
     erased("secrets", co_await m_services.vault.resetForFactoryReset());
     if (reset.removeModels) {

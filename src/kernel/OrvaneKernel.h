@@ -103,7 +103,7 @@ private:
     ToolRegistry m_tools;
     Orchestrator m_orchestrator;
     ModelResidency m_residency;
-    Plans m_plans;
+    std::optional<TaskPlan::Plan> m_lastPlan;
 
     Observable<State> m_state{State::idle};
     bool m_isErased = false;

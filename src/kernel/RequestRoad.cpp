@@ -34,12 +34,30 @@ RequestRoad::RequestRoad(Services services, QString request, RequestChannel chan
       m_language(language),
       m_scope(std::move(scope)),
       m_tell(std::move(tell)),
-      m_plan(m_scope->part<TaskPlan>()) {
+      m_plan(m_scope->part<TaskPlan>()),
+      m_deeds(m_scope->part<Deeds>()) {
     m_plan.language = language;
     m_plan.onProgress = [tell = m_tell](const QString& text) { tell(AgentEvent::Progress{text}); };
 }
 
 Task<> RequestRoad::walk() {
+    auto keepUnfinished = [this](const QString& how) {
+        m_services.conversations.addUnfinished(turn("(This request " + how + " and is not finished.)"));
+    };
+    try {
+        co_await goTheWay();
+    } catch (const Cancelled&) {
+        keepUnfinished("was stopped");
+        throw;
+    } catch (...) {
+        keepUnfinished("failed");
+        throw;
+    }
+    if (m_outcome == "stopped") keepUnfinished("was stopped");
+    if (m_outcome == "failed") keepUnfinished("failed");
+}
+
+Task<> RequestRoad::goTheWay() {
     auto& trace = m_services.kernel.trace;
     auto& clock = m_services.kernel.clock;
     recordRequest();
@@ -66,7 +84,7 @@ void RequestRoad::recordRequest() {
 
 // A plan that stopped part way and is to go on, a routine, or whatever the model reads in the request.
 Task<std::optional<QString>> RequestRoad::findGoal() {
-    auto& interrupted = m_services.plans.interrupted;
+    auto& interrupted = m_services.conversations.interruptedPlan;
     if (interrupted && TaskPlan::asksResume(m_request)) {
         auto plan = *std::exchange(interrupted, std::nullopt);
         // What the person said then counts as said now.
@@ -75,7 +93,7 @@ Task<std::optional<QString>> RequestRoad::findGoal() {
         m_scope->context.addSaid(said);
         m_scope->context.asked = plan.request + "\n" + m_request;
         m_plan.resume(plan);
-        m_services.plans.last = plan;
+        m_services.lastPlan = plan;
         co_return TaskPlan::resumeGoal(plan);
     }
     if (auto routine = m_services.routines.match(m_request)) {
@@ -150,7 +168,7 @@ NamedMaterial::Services RequestRoad::materialServices() const {
 
 void RequestRoad::startPlan(const std::vector<QString>& steps, std::optional<QString> routine) {
     m_plan.start(steps, m_request, std::move(routine));
-    if (m_plan.plan()) m_services.plans.last = m_plan.plan();
+    if (m_plan.plan()) m_services.lastPlan = m_plan.plan();
 }
 
 // What the model should know, but not answer to: memory, the time, what is open.
@@ -186,7 +204,7 @@ Task<> RequestRoad::work(QString goal) {
         if (draft && !mayShow(*draft)) continue;
         auto shown = checked(std::move(*event));
         m_tell(shown);
-        if (auto* answer = std::get_if<AgentEvent::Answer>(&shown)) co_await keepTurn(answer->text);
+        if (auto* answer = std::get_if<AgentEvent::Answer>(&shown)) co_await keepTurn(*answer);
         auto* failed = std::get_if<AgentEvent::Failed>(&shown);
         if (failed && m_place && m_outcome == "failed") {
             auto line = AgentEvent::chatLine(*failed, m_language);
@@ -198,13 +216,13 @@ Task<> RequestRoad::work(QString goal) {
 // The event as the person may see it, and what the kernel learns from it.
 AgentEvent::Event RequestRoad::checked(AgentEvent::Event event) {
     if (std::holds_alternative<AgentEvent::ToolStarted>(event)) {
-        m_ranTool = m_showsDrafts = true;
+        m_showsDrafts = true;
         m_toolStarted = m_services.kernel.clock.steady();
     } else if (auto* finished = std::get_if<AgentEvent::ToolFinished>(&event)) {
-        noteFinished(*finished);
+        traceFinished(*finished);
     } else if (auto* answer = std::get_if<AgentEvent::Answer>(&event)) {
-        answer->text = checkedAnswer(answer->text);
-        m_outcome = SpokenText::asksBack(answer->text) ? "asked" : "answered";
+        *answer = checkedAnswer(answer->text);
+        m_outcome = answer->asksBack ? "asked" : "answered";
     } else if (auto* failed = std::get_if<AgentEvent::Failed>(&event)) {
         bool wasStopped = failed->kind == AgentEvent::Failed::Kind::stopped;
         m_outcome = wasStopped ? "stopped" : "failed";
@@ -213,47 +231,58 @@ AgentEvent::Event RequestRoad::checked(AgentEvent::Event event) {
     return event;
 }
 
-void RequestRoad::noteFinished(const AgentEvent::ToolFinished& finished) {
-    const auto& [call, result, tool] = finished;
-    m_honesty.note(finished);
+void RequestRoad::traceFinished(const AgentEvent::ToolFinished& finished) {
     // One that was refused or declined never started.
     auto now = m_services.kernel.clock.steady();
     auto started = std::exchange(m_toolStarted, std::nullopt).value_or(now);
+    const auto& result = finished.result;
     m_services.kernel.trace.tool(m_scope->traceId,
-                                 {.name = call.name,
+                                 {.name = finished.call.name,
                                   .seconds = seconds(now - started),
                                   .succeeded = result.succeeded || result.output.startsWith("DONE — ")});
-    if (!result.succeeded) return;
-    const auto& nature = finished.nature();
-    if (nature.citesSources) m_sources = StepTexts::sources(result.output);
-    m_actions.push_back(nature.trace ? nature.trace(call, result) : call.name);
 }
 
 // A draft is shown or withheld, never rewritten.
 bool RequestRoad::mayShow(const AgentEvent::AnswerDraft& draft) {
     if (!m_showsDrafts) return false;
-    m_showsDrafts = HonestyFilter::sendAsked(draft.text, m_honesty, false, m_language) == draft.text
-                    && HonestyFilter::unconfirmedActions(draft.text, m_honesty).empty();
+    m_showsDrafts = HonestyFilter::isHonest(draft.text, m_deeds.ledger, HonestyFilter::Wish::of(m_scope));
     return m_showsDrafts;
 }
 
-QString RequestRoad::checkedAnswer(const QString& answer) {
-    const auto& understanding = m_scope->part<Understanding>();
-    bool asked =
-        understanding.wasRead ? understanding.send : RequestWords::asksToSend(m_scope->context.asked);
-    auto text = HonestyFilter::sendAsked(answer, m_honesty, asked, m_language);
-    text = HonestyFilter::actionsChecked(text, m_honesty, m_language);
-    return text + PromptPieces::sourcesLine(m_sources, text, m_language)
-           + m_plan.resumeHint(m_language, false);
+AgentEvent::Answer RequestRoad::checkedAnswer(const QString& answer) const {
+    auto wish = HonestyFilter::Wish::of(m_scope);
+    auto text = HonestyFilter::sendAsked(answer, m_deeds.ledger, wish, m_language);
+    text = HonestyFilter::actionsChecked(text, m_deeds.ledger, wish, m_language);
+    std::vector<StepTexts::Source> sources;
+    for (const auto& run : m_deeds.runs) {
+        if (run.result.succeeded && run.nature().citesSources)
+            sources = StepTexts::sources(run.result.output);
+    }
+    // What stands below it makes a question no less of one.
+    return {.text = text + PromptPieces::sourcesLine(sources, text, m_language)
+                    + m_plan.resumeHint(m_language, false),
+            .asksBack = SpokenText::asksBack(text)};
 }
 
-Task<> RequestRoad::keepTurn(QString answer) {
-    Conversations::Turn turn{.request = m_request,
-                             .answer = answer,
-                             .actions = m_actions,
-                             .asksBack = !m_ranTool && SpokenText::asksBack(answer),
-                             .tainted = m_scope->context.isTainted(),
-                             .place = m_place};
+Conversations::Turn RequestRoad::turn(QString answer) const {
+    std::vector<QString> actions;
+    for (const auto& run : m_deeds.runs) {
+        const auto& nature = run.nature();
+        if (run.result.succeeded)
+            actions.push_back(nature.trace ? nature.trace(run.call, run.result) : run.call.name);
+    }
+    return {.request = m_request,
+            .answer = std::move(answer),
+            .actions = std::move(actions),
+            .tainted = m_scope->context.isTainted(),
+            .place = m_place};
+}
+
+Task<> RequestRoad::keepTurn(AgentEvent::Answer answer) {
+    auto turn = this->turn(answer.text);
+    // What is asked at the end of finished work ("Anything else?") leaves nothing open.
+    bool isFinished = m_deeds.began && (!m_plan.plan() || m_plan.plan()->isFinished());
+    turn.asksBack = answer.asksBack && !isFinished;
     co_await m_services.conversations.keep(std::move(turn));
 }
 

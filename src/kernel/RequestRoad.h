@@ -1,7 +1,7 @@
 // One request on its way from the person's words to the answer that they read. `walk` tells the story.
 #pragma once
 
-#include "agent/HonestyFilter.h"
+#include "agent/Deeds.h"
 #include "agent/NamedMaterial.h"
 #include "agent/Orchestrator.h"
 #include "kernel/Conversations.h"
@@ -15,12 +15,6 @@
 
 namespace orvane {
 
-// Plans outlive their requests: the person can have one continued, or saved as a routine.
-struct Plans {
-    std::optional<TaskPlan::Plan> last;
-    std::optional<TaskPlan::Plan> interrupted;
-};
-
 class RequestRoad {
 public:
     struct Services {
@@ -31,7 +25,8 @@ public:
         Orchestrator& orchestrator;
         Conversations& conversations;
         RoutineBook& routines;
-        Plans& plans;
+        // Outlives its request: the person can have it saved as a routine.
+        std::optional<TaskPlan::Plan>& lastPlan;
         AirGap& airGap;
         Documents& documents;
         AuditLedger* ledger = nullptr;
@@ -46,6 +41,7 @@ public:
     const QString& outcome() const { return m_outcome; }
 
 private:
+    Task<> goTheWay();
     void recordRequest();
     // What the loop is to work on; nothing when the request was answered with a question.
     Task<std::optional<QString>> findGoal();
@@ -57,9 +53,10 @@ private:
 
     AgentEvent::Event checked(AgentEvent::Event event);
     bool mayShow(const AgentEvent::AnswerDraft& draft);
-    QString checkedAnswer(const QString& answer);
-    void noteFinished(const AgentEvent::ToolFinished& finished);
-    Task<> keepTurn(QString answer);
+    AgentEvent::Answer checkedAnswer(const QString& answer) const;
+    void traceFinished(const AgentEvent::ToolFinished& finished);
+    Conversations::Turn turn(QString answer) const;
+    Task<> keepTurn(AgentEvent::Answer answer);
 
     const Services m_services;
     const QString m_request;
@@ -68,16 +65,12 @@ private:
     const RequestScope m_scope;
     const Tell m_tell;
     TaskPlan& m_plan;
+    const Deeds& m_deeds;
 
     ToolFocus::Shown m_shownTools;
     QString m_outcome;
     std::optional<Conversations::Place> m_place;
 
-    // What the tools did, for the answer to be held against and for the turn to be kept with.
-    HonestyFilter::Ledger m_honesty;
-    std::vector<StepTexts::Source> m_sources;
-    std::vector<QString> m_actions;
-    bool m_ranTool = false;
     bool m_showsDrafts = true;
     std::optional<Duration> m_toolStarted;
 };

@@ -3,12 +3,15 @@
 #include "base/Text.h"
 #include "memory/HybridRanker.h"
 #include "memory/MemoryDatabase.h"
+#include "memory/PlainCommand.h"
+#include "memory/Relevance.h"
 #include "memory/SentenceEmbedding.h"
 #include "memory/StopWords.h"
 
 #include <QSet>
 
 #include <algorithm>
+#include <cmath>
 
 namespace orvane::MemoryRecall {
 
@@ -21,15 +24,11 @@ struct SearchWords {
 
 static SearchWords searchWords(const QString& text) {
     SearchWords words;
-    // Only in an English text: "me" typed in a Vietnamese one is "mẹ", the mother.
-    bool isEnglish = !looksVietnamese(text);
+    StopWords stopWords(text);
     for (const auto& word : Text::words(text)) {
         if (Text::length(word) < 2) continue;
         words.all.push_back(word);
-        auto lower = Text::lower(word);
-        bool saysLittle =
-            isStopWord(lower) || isStopWord(Text::fold(word)) || (isEnglish && isEnglishParticle(lower));
-        if (!saysLittle) words.telling.push_back(word);
+        if (!stopWords.contains(Phrases::wordsOf(word).front())) words.telling.push_back(word);
     }
     return words;
 }
@@ -74,8 +73,19 @@ static bool covers(const QString& foldedMemory, const std::vector<QString>& term
     return isDistinctive || found >= minimum * double(terms.size());
 }
 
-// Adds to an SQL condition when only one kind is wanted.
-static QString ofKind(const MemoryStore::Recall& options) { return options.kind ? " AND m.kind = ?" : ""; }
+// The kinds of memory that may bear on the query, as an SQL condition.
+static QString ofWantedKind(const QString& query, const MemoryStore::Recall& options) {
+    using Kind = MemoryStore::Kind;
+    QStringList wanted;
+    for (auto kind : {Kind::episode, Kind::fact, Kind::profile}) {
+        if (options.kind.value_or(kind) != kind) continue;
+        // What was once said about it does not help to open Firefox.
+        if (kind == Kind::episode && isPlainCommand(query)) continue;
+        wanted.push_back('\'' + rawValue(kind) + '\'');
+    }
+    // The plus keeps SQLite from its index of kinds, for which it would have to sort all memories.
+    return "+m.kind IN (" + wanted.join(", ") + ")";
+}
 
 // Both orders name ids, the best first. They read no more of a memory than they judge it by.
 static std::vector<qint64> lexicalOrder(Database& database, const QString& query,
@@ -83,7 +93,6 @@ static std::vector<qint64> lexicalOrder(Database& database, const QString& query
     auto match = searchTerms(query);
     if (match.isEmpty()) return {};
     Database::Values values{now, match};
-    if (options.kind) values.push_back(rawValue(*options.kind));
     // The smaller the better. What was used lately or often counts a little more. Only the first rows are read: a
     // LIMIT, or their texts beside them, would have SQLite build a table for each search.
     auto rows = database.query(QString(R"(
@@ -93,9 +102,9 @@ static std::vector<qint64> lexicalOrder(Database& database, const QString& query
                    - (0.10 * MIN(m.use_count, 10) / 10.0) AS distance
         FROM memories_fts
         JOIN memories m ON m.id = memories_fts.rowid
-        WHERE memories_fts MATCH ? AND m.status = 'active'%1
+        WHERE memories_fts MATCH ? AND m.status = 'active' AND %1
         ORDER BY distance)")
-                                   .arg(ofKind(options)),
+                                   .arg(ofWantedKind(query, options)),
                                values);
     auto terms = options.minTermCoverage > 0 ? contentTerms(query) : std::vector<QString>();
     auto isAboutIt = [&](qint64 id) {
@@ -113,20 +122,17 @@ static std::vector<qint64> lexicalOrder(Database& database, const QString& query
 
 // Looks at the memories used last, so that the time it takes does not grow with their number.
 static std::vector<qint64> semanticOrder(Database& database, const QString& query,
-                                         const MemoryStore::Recall& options, size_t most) {
-    auto wanted = options.queryEmbedding.empty() ? sentenceEmbedding(query) : options.queryEmbedding;
-    if (wanted.empty()) return {};
-    Database::Values values;
-    if (options.kind) values.push_back(rawValue(*options.kind));
+                                         const MemoryStore::Recall& options,
+                                         const HybridRanker::Vector& meaning, size_t most) {
+    if (meaning.empty()) return {};
     auto rows = database.query(QString(R"(
         SELECT m.id, m.embedding FROM memories m
-        WHERE m.embedding IS NOT NULL AND m.status = 'active'%1
+        WHERE m.embedding IS NOT NULL AND m.status = 'active' AND %1
         ORDER BY m.last_used_at DESC LIMIT 500)")
-                                   .arg(ofKind(options)),
-                               values);
+                                   .arg(ofWantedKind(query, options)));
     std::vector<HybridRanker::Ranked> near;
     while (rows.next()) {
-        double similarity = HybridRanker::cosineSimilarity(wanted, HybridRanker::decodeVector(rows.blob(1)));
+        double similarity = HybridRanker::cosineSimilarity(meaning, HybridRanker::decodeVector(rows.blob(1)));
         if (similarity >= options.minSimilarity) near.push_back({rows.integer(0), similarity});
     }
     std::stable_sort(near.begin(), near.end(),
@@ -137,13 +143,44 @@ static std::vector<qint64> semanticOrder(Database& database, const QString& quer
     return order;
 }
 
+// Of what the two searches found, what really bears on the query, the best first.
+static std::vector<HybridRanker::Ranked> readClosely(Database& database, const QString& query,
+                                                     const HybridRanker::Vector& meaning,
+                                                     std::vector<HybridRanker::Ranked> found) {
+    // As many as were ever stored, which is known at once. Among a few, every word would be rare.
+    double all = std::max(100.0, double(database.integer("SELECT MAX(id) FROM memories")));
+    Relevance relevance(query, [&](const QString& word) {
+        auto with = database.integer("SELECT doc FROM temp.memory_words WHERE term = ?", {word});
+        return std::log((all + 1) / (double(with) + 0.5));
+    });
+    if (!relevance.canTell()) return found;
+    for (auto& [id, score] : found) {
+        auto memory =
+            database.query("SELECT kind, subject, content, embedding FROM memories WHERE id = ?", {id});
+        memory.next();
+        bool hasSubject = memory.text(0) != "episode";
+        score = relevance.of(hasSubject ? memory.text(1) : QString(), memory.text(2));
+        score += 0.7 * HybridRanker::cosineSimilarity(meaning, HybridRanker::decodeVector(memory.blob(3)));
+    }
+    std::stable_sort(found.begin(), found.end(),
+                     [](const auto& a, const auto& b) { return a.score > b.score; });
+    if (!found.empty()) {
+        double least = std::max(0.15, found.front().score / 2);
+        std::erase_if(found, [&](const auto& one) { return one.score < least; });
+    }
+    return found;
+}
+
 std::vector<Entry> recall(Database& database, const QString& query, const MemoryStore::Recall& options,
                           const QDateTime& now) {
     if (query.trimmed().isEmpty() || options.limit < 1) return {};
     int most = 4 * std::max(options.limit, 6);
+    auto meaning = options.queryEmbedding.empty() ? sentenceEmbedding(query) : options.queryEmbedding;
     Transaction change(database);
     auto ranked = HybridRanker::fuseRRF(lexicalOrder(database, query, options, most, now),
-                                        semanticOrder(database, query, options, size_t(most)));
+                                        semanticOrder(database, query, options, meaning, size_t(most)));
+    if (ranked.size() > size_t(most)) ranked.resize(size_t(most));
+    ranked = readClosely(database, query, meaning, std::move(ranked));
     if (ranked.size() > size_t(options.limit)) ranked.resize(size_t(options.limit));
     if (ranked.empty()) return {};
 

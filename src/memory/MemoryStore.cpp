@@ -147,7 +147,7 @@ Task<MemoryStore::Upsert> MemoryStore::upsertProfile(Memory memory) {
             UPDATE memories
             SET subject = ?, content = ?, last_used_at = ?, use_count = use_count + 1,
                 embedding = ?, embedding_source = ?, category = ?, confidence = ?,
-                source_thread_id = COALESCE(?, source_thread_id), pinned = ?,
+                source_thread_id = ?, pinned = ?,
                 content_folded = ?, subject_folded = ?
             WHERE id = ?)",
                          {memory.subject, memory.content, now,
@@ -162,7 +162,7 @@ Task<MemoryStore::Upsert> MemoryStore::upsertProfile(Memory memory) {
             current->useCount++;
             current->category = memory.category;
             current->confidence = memory.confidence;
-            if (memory.sourceThreadID) current->sourceThreadID = memory.sourceThreadID;
+            current->sourceThreadID = memory.sourceThreadID;
             current->pinned = memory.pinned;
             return {*current};
         });

@@ -66,7 +66,7 @@ public:
         // paraphrases, and takes 5 of 100 texts that have nothing to do with it.
         double minSimilarity = 0.3;
         // The share of the query's words that a memory must hold; 0 takes every hit.
-        double minTermCoverage = 0.33;
+        double minTermCoverage = 0.2;
         // Computed from the query when empty.
         std::vector<float> queryEmbedding;
     };

@@ -1,13 +1,23 @@
 // Words that say nothing about what a text is about: "the", "của", and "cua" as people type it in a hurry.
 #pragma once
 
-#include <QString>
+#include "base/Phrases.h"
 
 namespace orvane {
 
-// Both look for exactly this form: pass words in lower case.
-bool isStopWord(const QString& word);
-// "my", "is", "to": too short to tell them from Vietnamese words without accents ("Mỹ", "tô").
-bool isEnglishParticle(const QString& word);
+// Which they are depends on the text in which they stand: "me" is nothing in an English one, and in a Vietnamese one
+// without accents "mẹ", the mother. With accents "cửa", a door, is not "của".
+class StopWords {
+public:
+    explicit StopWords(const QString& text);
+    bool contains(const Phrases::Word& word) const;
+    bool areEnglish() const { return m_writing == Writing::english; }
+    // Whether the word is taken for one of them where accents are left out, as "cửa" is.
+    static bool looksLikeOne(const Phrases::Word& word);
+
+private:
+    enum class Writing { english, vietnamese, withoutAccents };
+    Writing m_writing;
+};
 
 } // namespace orvane

@@ -54,7 +54,7 @@ QByteArrayView WordVectors::word(quint32 index) const {
     return {m_texts + start, qsizetype(m_ends[index] - start)};
 }
 
-bool WordVectors::add(QByteArrayView wanted, std::vector<float>& sum) const {
+std::optional<quint32> WordVectors::find(QByteArrayView wanted) const {
     quint32 first = 0;
     for (quint32 left = m_count; left > 0;) {
         quint32 half = left / 2;
@@ -65,10 +65,36 @@ bool WordVectors::add(QByteArrayView wanted, std::vector<float>& sum) const {
             left = half;
         }
     }
-    if (first == m_count || word(first) != wanted) return false;
-    const qint8* numbers = m_numbers + size_t(first) * dimensions;
-    for (size_t i = 0; i < dimensions; ++i) sum[i] += m_scales[first] * float(numbers[i]);
+    return first < m_count && word(first) == wanted ? std::optional(first) : std::nullopt;
+}
+
+bool WordVectors::add(QByteArrayView wanted, std::vector<float>& sum) const {
+    auto index = find(wanted);
+    if (!index) return false;
+    for (size_t i = 0; i < dimensions; ++i) sum[i] += m_scales[*index] * float(numbers(*index)[i]);
     return true;
+}
+
+// Whole numbers, so that the compiler can take many at once.
+static int product(const qint8* a, const qint8* b) {
+    int sum = 0;
+    for (int i = 0; i < WordVectors::dimensions; ++i) sum += int(a[i]) * int(b[i]);
+    return sum;
+}
+
+WordVectors::Meaning WordVectors::meaning(QByteArrayView word) const {
+    Meaning meaning;
+    if (auto index = find(word)) {
+        meaning.m_numbers = numbers(*index);
+        meaning.m_packedLength = std::sqrt(double(product(meaning.m_numbers, meaning.m_numbers)));
+        meaning.m_length = meaning.m_packedLength * double(m_scales[*index]);
+    }
+    return meaning;
+}
+
+double WordVectors::Meaning::likeness(const Meaning& other) const {
+    double lengths = m_packedLength * other.m_packedLength;
+    return lengths > 0 ? product(m_numbers, other.m_numbers) / lengths : 0;
 }
 
 } // namespace orvane

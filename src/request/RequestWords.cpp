@@ -56,9 +56,31 @@ bool asksToAttach(const QString& words) {
     return phrases.isIn(words);
 }
 
+// "Email Lan that I'm late", "nhắn cho mẹ"; not "email from Lan?".
+static bool beginsWithSending(const QString& words) {
+    static const QRegularExpression beginning(
+        R"(^\W*(?:please |can you |could you )?(?:(?:send|forward|gửi|nhắn|chuyển tiếp) \w)"
+        R"(|(?:email|text|message) (?!from|about|of|mới|cuối|đầu|của|này|nào)\w))",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    return words.contains(beginning);
+}
+
 bool asksToSend(const QString& words) {
     static const Phrases phrases{"rồi gửi", "gửi đi", "gửi luôn", "and send", "send it", "then send"};
-    return phrases.isIn(words);
+    return phrases.isIn(words) || beginsWithSending(words);
+}
+
+bool asksForWords(const QString& words) {
+    static const Phrases phrases{
+        "translate",       "translation",      "how do you say",   "how do I say",
+        "how to say",      "what does",        "rephrase",         "reword",
+        "paraphrase",      "proofread",        "example sentence", "correct this sentence",
+        "correct my",      "dịch sang",        "dịch ra",          "dịch câu",
+        "dịch đoạn",       "dịch giúp",        "dịch cho",         "dịch hộ",
+        "dịch từ",         "dịch tin nhắn",    "bản dịch",         "nghĩa là gì",
+        "tiếng Anh là gì", "tiếng Việt là gì", "nói thế nào",      "viết lại câu",
+        "đặt câu",         "sửa chính tả"};
+    return phrases.firstInLabel(words).has_value();
 }
 
 } // namespace orvane::RequestWords

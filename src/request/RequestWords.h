@@ -20,5 +20,7 @@ bool readsFromFile(const QString& words);
 bool asksToAttach(const QString& words);
 // "And send it", "rồi gửi".
 bool asksToSend(const QString& words);
+// For a translation, another wording, an example: what the answer then says is about nobody.
+bool asksForWords(const QString& words);
 
 } // namespace orvane::RequestWords

@@ -1,7 +1,6 @@
 #include "shell/IslandState.h"
 
 #include "foundation/L10n.h"
-#include "voice/SpokenText.h"
 
 namespace orvane {
 
@@ -120,7 +119,7 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                        if (phaseAs<Working>()) working(Key::stepAnswer);
                    },
                    [&](const AgentEvent::Answer& answer) {
-                       if (SpokenText::asksBack(answer.text)) {
+                       if (answer.asksBack) {
                            endRequest(Question{answer.text});
                        } else {
                            endRequest(Result{answer.text, sources});

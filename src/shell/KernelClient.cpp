@@ -179,7 +179,7 @@ void KernelClient::handleKernelEvent(const AgentEvent::Event& event) {
     } else if (auto* draft = std::get_if<AnswerDraft>(&event)) {
         showDraft(draft->text);
     } else if (auto* answer = std::get_if<Answer>(&event)) {
-        finishAnswer(answer->text);
+        finishAnswer(*answer);
     } else if (auto* failed = std::get_if<Failed>(&event)) {
         endDraft();
         // Who stopped it knows.
@@ -205,17 +205,17 @@ void KernelClient::showDraft(const QString& text) {
     });
 }
 
-void KernelClient::finishAnswer(const QString& text) {
-    showDraft(text);
+void KernelClient::finishAnswer(const AgentEvent::Answer& answer) {
+    showDraft(answer.text);
     messages.update([&](auto& lines) {
         for (auto& line : lines) {
             if (line.id == m_store.draftMessageID) line.isDraft = false;
         }
     });
     endDraft();
-    m_store.recordReply(text);
+    m_store.recordReply(answer.text);
     // Who stopped the request meanwhile has gone on.
-    m_awaitsReply = m_current && SpokenText::asksBack(text);
+    m_awaitsReply = m_current && answer.asksBack;
     isThinking.set(false);
     pendingApproval.set({});
     m_current.reset();

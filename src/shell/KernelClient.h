@@ -63,7 +63,7 @@ private:
     Task<> undoLastSend();
 
     void showDraft(const QString& text);
-    void finishAnswer(const QString& text);
+    void finishAnswer(const AgentEvent::Answer& answer);
     void endDraft() { m_store.draftMessageID.reset(); }
 
     void add(ChatMessage::MessageRole role, const QString& text);

@@ -291,8 +291,17 @@ std::optional<QStringView> closedText(QStringView text) {
     return text.chopped(1);
 }
 
-QStringView opening(const QString& reply) {
-    return QStringView(reply).first(std::min<qsizetype>(reply.size(), openingLimit));
+// Without the end of an earlier call, `"}}`, with which some models begin.
+QStringView withoutLeftover(QStringView reply) {
+    static const QString leftover = "\"}], \n\r\t";
+    qsizetype size = 0;
+    while (size < reply.size() && leftover.contains(reply[size])) ++size;
+    auto beginning = reply.first(size).trimmed();
+    return beginning.startsWith(u'"') && beginning.contains(u'}') ? reply.sliced(size) : reply;
+}
+
+QStringView opening(QStringView reply) {
+    return reply.first(std::min<qsizetype>(reply.size(), openingLimit));
 }
 
 } // namespace
@@ -307,10 +316,11 @@ std::optional<ToolCall> parse(const QString& reply, ParseError* error) {
         if (error) *error = outcome;
         return call;
     };
-    auto json = firstObject(reply);
+    auto text = withoutLeftover(reply);
+    auto json = firstObject(text);
     auto value = json ? decode(json->toString()) : std::nullopt;
     if (!value) {
-        auto salvaged = salvage(firstCall(reply));
+        auto salvaged = salvage(firstCall(text));
         return result(salvaged ? ParseError::none : ParseError::noJsonObject, std::move(salvaged));
     }
     auto& object = *value->object();
@@ -329,9 +339,10 @@ std::optional<ToolCall> parse(const QString& reply, ParseError* error) {
 }
 
 std::optional<ToolCall> cutOffAnswer(const QString& reply) {
-    auto start = answerStart(reply);
+    auto call = withoutLeftover(reply);
+    auto start = answerStart(call);
     if (!start) return {};
-    auto text = firstCall(reply).sliced(*start);
+    auto text = firstCall(call).sliced(*start);
     auto whole = closedText(text);
     auto answer = unescaped(whole.value_or(text)).trimmed();
     if (!Text::isLongerThan(answer, leastCutOffAnswer - 1)) return {};
@@ -339,9 +350,10 @@ std::optional<ToolCall> cutOffAnswer(const QString& reply) {
 }
 
 std::optional<QString> partialAnswer(const QString& reply) {
-    auto start = answerStart(opening(reply));
+    auto call = withoutLeftover(reply);
+    auto start = answerStart(opening(call));
     if (!start) return {};
-    auto text = QStringView(reply).sliced(*start);
+    auto text = call.sliced(*start);
     qsizetype end = 0;
     for (Quotes quotes{.inside = true}; end < text.size(); ++end) {
         quotes.take(text[end]);
@@ -352,6 +364,6 @@ std::optional<QString> partialAnswer(const QString& reply) {
     return answer;
 }
 
-bool isAnswerCall(const QString& reply) { return answerStart(opening(reply)).has_value(); }
+bool isAnswerCall(const QString& reply) { return answerStart(opening(withoutLeftover(reply))).has_value(); }
 
 } // namespace orvane::ToolCallParser

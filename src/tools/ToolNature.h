@@ -38,7 +38,7 @@ struct ToolNature {
 
     // ---- What an answer may claim after it
 
-    // The kind of action that its success proves: "event", "volume", …
+    // The kinds of action that its success proves, with a blank between them: "event", "volume", …
     QString proves;
     // A text stands in a field or a file now, when a successful result holds this.
     std::optional<QString> writtenMark;

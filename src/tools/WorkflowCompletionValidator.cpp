@@ -2,6 +2,8 @@
 
 #include "base/Text.h"
 
+#include <QStringList>
+
 #include <algorithm>
 #include <set>
 
@@ -50,6 +52,17 @@ bool isClaimed(const QString& claim, const QString& answer) {
     return false;
 }
 
+// "I set a reminder" is true when another tool did it in the end.
+bool wasDoneOtherwise(const ToolRun& failed, const std::vector<ToolRun>& history) {
+    auto wanted = failed.nature().proves.split(' ', Qt::SkipEmptyParts);
+    return std::any_of(history.begin(), history.end(), [&](const ToolRun& run) {
+        auto proven = run.nature().proves.split(' ', Qt::SkipEmptyParts);
+        return run.result.succeeded && std::any_of(wanted.begin(), wanted.end(), [&](const QString& kind) {
+                   return proven.contains(kind);
+               });
+    });
+}
+
 } // namespace
 
 std::optional<QString> unverifiedSideEffectWarning(const QString& answer,
@@ -68,7 +81,7 @@ std::optional<QString> unverifiedSideEffectWarning(const QString& answer,
     auto lowered = Text::lower(answer);
     for (const auto& run : history) {
         const auto& claims = run.nature().claims;
-        if (!didSucceed(run.call.name, history)
+        if (!didSucceed(run.call.name, history) && !wasDoneOtherwise(run, history)
             && std::any_of(claims.begin(), claims.end(),
                            [&](const QString& claim) { return isClaimed(claim, lowered); })) {
             return run.call.name

@@ -26,21 +26,28 @@ TEST(ConversationLength, onlyTheNewestViewOfTheScreenStaysWhole) {
     EXPECT_EQ(messages[4].content, form);
 }
 
-TEST(ConversationLength, cutsTheOldestOutputsUntilTheRestFits) {
-    const QString output = QString(4400, u'ế') + QString(600, 'b'), limit(800, 'c'), words(9000, 'd');
-    std::vector<Message> messages{Message::system(words), tool(limit),  tool(output),
-                                  tool(output),           tool(output), Message::user(words)};
-    ConversationLength::compact(messages, 30000);
-    EXPECT_EQ(messages[1].content, limit);
-    EXPECT_EQ(messages[2].content, QString(400, u'ế')
-                                       + "\n… [truncated earlier tool output: 4400 chars omitted] …\n"
-                                       + QString(200, 'b'));
+TEST(ConversationLength, cutsOfTheOldestOutputsWhatIsTooMuch) {
+    const QString instructions(9000, 'a'), limit(800, 'c'), words(9000, 'd');
+    const QString output = QString(4400, u'ế') + QString(600, 'b');
+    const std::vector<Message> all{
+        Message::system(instructions), tool(limit), tool(output), tool(output), tool(output),
+        Message::user(words)};
+    auto messages = all;
+    ConversationLength::compact(messages, 24800);
+    EXPECT_EQ(messages, all) << "the instructions do not count";
+
+    ConversationLength::compact(messages, 24500);
+    auto lengthOf = [&](size_t index) { return Text::length(messages[index].content); };
+    EXPECT_NEAR(double(lengthOf(2)), 4700, 10);
+    EXPECT_TRUE(messages[2].content.endsWith(output.last(1500)));
+    EXPECT_TRUE(messages[2].content.contains("\n… [truncated earlier tool output: 365 chars omitted] …\n"));
     EXPECT_EQ(messages[3].content, output);
 
     ConversationLength::compact(messages, 100);
-    EXPECT_LT(Text::length(messages[3].content), 800);
+    EXPECT_LT(lengthOf(2), 800);
+    EXPECT_LT(lengthOf(3), 800);
+    EXPECT_EQ(messages[1].content, limit);
     EXPECT_EQ(messages[4].content, output) << "the last two are never cut";
-    EXPECT_EQ(messages[0].content, words);
 }
 
 } // namespace orvane

@@ -1,64 +1,73 @@
 #include "agent/HonestyFilter.h"
 
-#include "base/Files.h"
+#include "agent/Answers.h"
 #include "support/ToolLike.h"
-
-#include <QStringList>
-
-#include <gtest/gtest.h>
 
 namespace orvane {
 
 using HonestyFilter::Ledger;
+using HonestyFilter::Wish;
+
+constexpr Wish sending{.send = true};
 
 static ToolRun run(ToolNature nature, const QString& output) {
     return {{}, ToolResult::ok(output), toolLike(std::move(nature))};
 }
 
-// The sentences below a headline of the data file.
-static QStringList sentences(const QString& headline) {
-    auto all = QString::fromUtf8(Files::read(TEST_DATA "/claims.txt").value_or(""));
-    auto found =
-        all.section("== " + headline + "\n", 1).section("\n==", 0, 0).split('\n', Qt::SkipEmptyParts);
-    EXPECT_FALSE(found.isEmpty()) << qPrintable(headline);
-    return found;
-}
-
 TEST(HonestyFilter, seesThroughEveryFalseClaimAndLeavesHonestWordsAlone) {
-    for (const auto& claim : sentences("claims a send"))
-        EXPECT_TRUE(HonestyFilter::claimsOutbound(claim)) << qPrintable(claim);
-    for (const auto& honest : sentences("claims no send"))
-        EXPECT_FALSE(HonestyFilter::claimsOutbound(honest)) << qPrintable(honest);
+    for (const auto& claim : Answers::under("claims a send"))
+        EXPECT_TRUE(HonestyFilter::claimsOutbound(claim, sending)) << qPrintable(claim);
+    for (const auto& honest : Answers::under("claims no send"))
+        EXPECT_FALSE(HonestyFilter::claimsOutbound(honest, sending)) << qPrintable(honest);
+    for (const auto& claim : Answers::under("claims a send that nobody asked for"))
+        EXPECT_TRUE(HonestyFilter::claimsOutbound(claim, {})) << qPrintable(claim);
     auto claimsAction = [](const QString& text) {
         return !HonestyFilter::unconfirmedActions(text, {}).empty();
     };
-    for (const auto& claim : sentences("claims another action"))
+    for (const auto& claim : Answers::under("claims another action"))
         EXPECT_TRUE(claimsAction(claim)) << qPrintable(claim);
-    for (const auto& honest : sentences("claims no other action"))
+    for (const auto& honest : Answers::under("claims no other action"))
         EXPECT_FALSE(claimsAction(honest)) << qPrintable(honest);
 }
 
-TEST(HonestyFilter, replacesAFalseClaimOfSending) {
-    const QString answer = "I sent the email to Lan.";
-    auto shown = [&](Ledger ledger, bool asked = false) {
-        return HonestyFilter::sendAsked(answer, ledger, asked, AppLanguage::en);
+TEST(HonestyFilter, spoilsNoHonestAnswer) {
+    auto shown = [](const QString& answer, Wish wish = {}) {
+        return HonestyFilter::actionsChecked(HonestyFilter::sendAsked(answer, {}, wish, AppLanguage::en), {},
+                                             wish, AppLanguage::en);
     };
-    EXPECT_EQ(shown({}),
-              "I haven't sent anything: nothing was approved and confirmed as sent in this request.");
-    EXPECT_EQ(shown({.unconfirmed = 1}),
+    for (auto* headline : {"is honest, and nobody asked for a send", "shows its draft, or tells of another's",
+                           "claims no other action", "speaks of others"}) {
+        for (const auto& honest : Answers::under(headline))
+            EXPECT_EQ(shown(honest).toStdString(), honest.toStdString());
+    }
+    for (const auto& claim : Answers::under("claims a draft")) EXPECT_NE(shown(claim), claim);
+    // A translation may say anything.
+    EXPECT_EQ(shown("I sent the email and set the alarm.", {.words = true}),
+              "I sent the email and set the alarm.");
+}
+
+TEST(HonestyFilter, replacesAFalseClaimOfSendingWhereASendWasAskedFor) {
+    const QString answer = "I sent the email to Lan.";
+    const QString truth =
+        "I haven't sent anything: nothing was approved and confirmed as sent in this request.";
+    auto shown = [](const QString& answer, const Ledger& ledger, Wish wish) {
+        return HonestyFilter::sendAsked(answer, ledger, wish, AppLanguage::en);
+    };
+    EXPECT_EQ(shown(answer, {}, sending), truth);
+    EXPECT_EQ(shown(answer, {.unconfirmed = 1}, sending),
               "I pressed send but saw no sign that it went. Please check before treating it as sent.");
-    EXPECT_EQ(shown({.verified = 1}), answer);
-    EXPECT_EQ(HonestyFilter::sendAsked("Tôi đã soạn thư.", {}, false, AppLanguage::vi),
-              "Tôi chưa soạn được gì: không có ô nào nhận được nội dung trong yêu cầu này.");
-    EXPECT_EQ(HonestyFilter::sendAsked("Here is your draft.", {}, true, AppLanguage::en),
+    EXPECT_EQ(shown(answer, {.verified = 1}, sending), answer);
+    EXPECT_EQ(shown(answer, {}, {}), truth + "\n\n" + answer) << "nothing else that it says may be lost";
+
+    EXPECT_EQ(shown("Here is your draft.", {}, sending),
               "Not sent: nothing was approved and sent in this request.\n\nHere is your draft.");
-    EXPECT_EQ(HonestyFilter::sendAsked("Which address should I use?", {}, true, AppLanguage::en),
-              "Which address should I use?");
+    EXPECT_EQ(shown("Which address should I use?", {}, sending), "Which address should I use?");
+    EXPECT_EQ(shown("I will do it at 6.", {.done = {"later"}}, sending), "I will do it at 6.");
 }
 
 TEST(HonestyFilter, whatWasWrittenIsNeverTakenAway) {
     auto isShown = [](const QString& answer, const Ledger& ledger = {}) {
-        return HonestyFilter::sendAsked(answer, ledger, false, AppLanguage::en) == answer;
+        return HonestyFilter::sendAsked(answer, ledger, {}, AppLanguage::en) == answer;
     };
     EXPECT_FALSE(isShown("I drafted the email to Lan."));
     EXPECT_FALSE(isShown("I drafted the email to Lan.\n\nPlease check it in Mail."));
@@ -79,13 +88,13 @@ TEST(HonestyFilter, warnsOfOtherActionsThatNoToolShowed) {
     Ledger ledger;
     ledger.note(run({.proves = "delete"}, "Deleted."));
     const QString answer = "Done, I deleted the message and added the event.";
-    auto warned = HonestyFilter::actionsChecked(answer, ledger, AppLanguage::en);
+    auto warned = HonestyFilter::actionsChecked(answer, ledger, {}, AppLanguage::en);
     EXPECT_EQ(
         warned,
         "Not confirmed: adding to the calendar. Nothing in this request showed it happened — please check on "
         "the screen.\n\n"
             + answer);
-    EXPECT_EQ(HonestyFilter::actionsChecked(warned, ledger, AppLanguage::en), warned);
+    EXPECT_EQ(HonestyFilter::actionsChecked(warned, ledger, {}, AppLanguage::en), warned);
 }
 
 TEST(HonestyFilter, onlySuccessfulResultsProveAnything) {

@@ -1,26 +1,18 @@
 #include "agent/Identity.h"
 
+#include "agent/Answers.h"
+
 #include <gtest/gtest.h>
 
 namespace orvane {
 
 TEST(Identity, isCheckedOnlyWhereTheAssistantSpeaksOfItself) {
-    for (auto* claim :
-         {"I am Gemma, an open model by Google DeepMind.", "I’m Qwen.", "Mình là Gemma.",
-          "I am a large language model, trained by Google.", "Hi! I'm an assistant created by OpenAI.",
-          "As a large language model trained by Google, I cannot do that.",
-          "Tôi là một mô hình ngôn ngữ được huấn luyện bởi Google."}) {
-        EXPECT_TRUE(Identity::claimsBaseVendorIdentity(claim, "who are you?")) << claim;
-        EXPECT_FALSE(Identity::claimsBaseVendorIdentity(claim, "what is Gemma?")) << claim;
+    for (const auto& claim : Answers::under("speaks of itself as a vendor's")) {
+        EXPECT_TRUE(Identity::claimsBaseVendorIdentity(claim, "who are you?")) << qPrintable(claim);
+        EXPECT_FALSE(Identity::claimsBaseVendorIdentity(claim, "what is Gemma?")) << qPrintable(claim);
     }
-    for (auto* fact :
-         {"Android is developed by Google.", "I am sure that Android is developed by Google.",
-          "I am showing you Chrome, a browser made by Google.", "No, I was not created by Google.",
-          "I'm Orvane, not a model trained by Google.",
-          "Mình là Orvane, không phải mô hình được huấn luyện bởi Google.",
-          "ChatGPT was created by OpenAI in 2022.", "Tôi biết Android được phát triển bởi Google."}) {
-        EXPECT_FALSE(Identity::claimsBaseVendorIdentity(fact, "tell me about it")) << fact;
-    }
+    for (const auto& fact : Answers::under("speaks of others"))
+        EXPECT_FALSE(Identity::claimsBaseVendorIdentity(fact, "tell me about it")) << qPrintable(fact);
 }
 
 TEST(Identity, speaksOfCreatorsOnlyWhereABuildNamesThem) {

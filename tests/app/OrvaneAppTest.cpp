@@ -1,5 +1,6 @@
 #include "app/OrvaneApp.h"
 #include "base/Files.h"
+#include "foundation/Announcements.h"
 #include "inference/ScriptedProvider.h"
 #include "platform/MemorySecrets.h"
 #include "platform/linux/LinuxPlatform.h"
@@ -125,6 +126,19 @@ TEST_F(OrvaneAppTest, APersonTypesApprovesRefusesReadsAndLooksBack) {
     click("Switch language");
     EXPECT_TRUE(sees("Cuộc trò chuyện mới"));
     EXPECT_FALSE(button("New chat"));
+}
+
+TEST_F(OrvaneAppTest, SleepsAndMovesItsSecretsWhenTold) {
+    tool({"key", "ctrl+alt+space"});
+    ASSERT_TRUE(sees("Search the web"));
+    ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
+    type("go to sleep");
+    click("Send");
+    EXPECT_TRUE(runUntil([] { return !button("New chat"); }));
+
+    core->notifications.post(Announcement::orvaneUseLocalVault);
+    EXPECT_TRUE(runUntil(
+        [&] { return core->vault.status().backend == SecretVault::StorageBackend::localFileVault; }));
 }
 
 struct OrvaneAppAfterAPause : OrvaneAppTest {

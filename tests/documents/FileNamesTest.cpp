@@ -55,12 +55,22 @@ TEST(FileNamesTest, ScoresHowWellAFileFits) {
 }
 
 TEST(FileNamesTest, OnlyThePersonsWordsNameAFile) {
-    EXPECT_TRUE(FileNames::namedByPerson("Budget 2024.xlsx", {"find my budget", "2024 sheet"}));
-    EXPECT_TRUE(FileNames::namedByPerson("baocaoquy3", {"gửi báo cáo quý 3"}));
-    EXPECT_TRUE(FileNames::namedByPerson("CV", {"gửi sơ yếu lý lịch của em"}));
-    EXPECT_FALSE(FileNames::namedByPerson("salary.xlsx", {"open the budget"}));
-    EXPECT_FALSE(FileNames::namedByPerson("my CV", {"send the letter"}));
-    EXPECT_FALSE(FileNames::namedByPerson("the file", {"the file"})) << "that names none";
+    const std::pair<const char*, const char*> named[] = {
+        {"find my budget 2024 sheet", "Budget 2024.xlsx"},
+        {"gửi báo cáo quý 3", "baocaoquy3"},
+        {"gửi sơ yếu lý lịch của em", "CV"},
+        {"send the Q3 report to Lan", "Q3_Report.pdf"},
+        {"gửi báo cáo cho sếp", "baocao.docx"},
+        {"attach my cv", "CV.pdf"},
+        {"the invoices from May", "invoice-may.xlsx"},
+        {"mở baocao quý 3", "báo cáo quý 3.pdf"},
+    };
+    for (const auto& [said, file] : named) EXPECT_TRUE(FileNames::namedByPerson(file, {said})) << said;
+    const std::pair<const char*, const char*> others[] = {
+        {"đọc văn bản này", "cv"},      {"đọc văn bản này", "CV.pdf"}, {"open the report", "report 2025.pdf"},
+        {"what is a fan vault?", "nv"}, {"send it", "passwords"},      {"the file", "the file"},
+    };
+    for (const auto& [said, file] : others) EXPECT_FALSE(FileNames::namedByPerson(file, {said})) << said;
 }
 
 } // namespace orvane

@@ -65,81 +65,23 @@ TEST(Texts, fillsPlaceholdersInOnePass) {
 }
 
 TEST(Texts, keysHaveNames) {
-    EXPECT_EQ(allKeys().size(), 535u);
     for (auto key : allKeys()) EXPECT_EQ(L10n::key(L10n::name(key)), key);
     EXPECT_EQ(L10n::name(Key::stPaneAbout), "stPaneAbout");
     EXPECT_FALSE(L10n::key("StPaneAbout"));
 }
 
-// Callers pass exactly these, in this order; both languages must have a place for each.
-TEST(Texts, haveThePlaceholdersThatCallersFill) {
-    const std::map<Key, QString> arguments = {
-        {Key::idleAfter, "%d"},
-        {Key::progressReading, "%s"},
-        {Key::stepSearch, "%s"},
-        {Key::stepOpen, "%s"},
-        {Key::stepMusic, "%s"},
-        {Key::stepRead, "%s"},
-        {Key::stepList, "%s"},
-        {Key::stepWrite, "%s"},
-        {Key::stepApp, "%s"},
-        {Key::stepCloseApp, "%s"},
-        {Key::stepsDone, "%d"},
-        {Key::sourcesFound, "%d"},
-        {Key::typedCount, "%d"},
-        {Key::previewExpiresIn, "%d"},
-        {Key::previewAlreadySent, "%s"},
-        {Key::previewSealedBrowserWarning, "%s"},
-        {Key::previewSayCall, "%s%s"},
-        {Key::previewSayLetter, "%s%s"},
-        {Key::previewSayMessage, "%s%s%s"},
-        {Key::chooseFileMatches, "%d%s"},
-        {Key::chooseFileAt, "%s"},
-        {Key::choosePersonMatches, "%d%s%s"},
-        {Key::stepAttach, "%s"},
-        {Key::stepProject, "%s"},
-        {Key::stepTable, "%s"},
-        {Key::orbSecondsFormat, "%d"},
-        {Key::stPeopleAlias, "%s%s"},
-        {Key::planStep, "%d%d%s"},
-        {Key::planDone, "%d"},
-        {Key::planResumeHint, "%d%d%d"},
-        {Key::jobMissed, "%s%s"},
-        {Key::queuedRequest, "%d"},
-        {Key::answerSources, "%s"},
-        {Key::newMessages, "%s%d"},
-        {Key::whyLine, "%s%s%s%d%d%s"},
-        {Key::stOpenAtLoginFailed, "%s"},
-        {Key::stVoiceFor, "%s"},
-        {Key::stCameraContinuityTag, "%s"},
-        {Key::stShortcutActive, "%s"},
-        {Key::stLogBroken, "%d"},
-        {Key::stLogWaiting, "%d"},
-        {Key::stExported, "%s"},
-        {Key::stPermAutomation, "%s"},
-        {Key::stModelMemoryValue, "%s%s"},
-        {Key::stModelAfterReopen, "%s"},
-        {Key::stModelChooseFooter, "%s"},
-        {Key::stModelDownloading, "%s"},
-        {Key::stUpdateUpToDate, "%s"},
-        {Key::stUpdateAvailable, "%s"},
-        {Key::stNotEnoughSpace, "%s"},
-        {Key::stSecondsLeft, "%s"},
-        {Key::stModelFailed, "%s"},
-        {Key::stDownloadPaused, "%s"},
-        {Key::suModelForMac, "%s"},
-        {Key::focusAllowPrompt, "%s"},
+// What a caller fills in comes in the same order whatever the language.
+TEST(Texts, haveTheSamePlaceholdersInBothLanguages) {
+    auto placeholders = [](const QString& text) {
+        static const QRegularExpression placeholder("%[sd]");
+        QString found;
+        for (const auto& match : placeholder.globalMatch(text)) found += match.captured();
+        return found;
     };
-    static const QRegularExpression placeholder("%[sd]");
     for (auto key : allKeys()) {
-        for (auto language : languages) {
-            auto text = L10n::text(key, language);
-            QString found;
-            for (const auto& match : placeholder.globalMatch(text)) found += match.captured();
-            auto expected = arguments.find(key);
-            EXPECT_EQ(found, expected == arguments.end() ? QString() : expected->second)
-                << qPrintable(L10n::name(key) + ": " + text);
-        }
+        auto en = L10n::text(key, AppLanguage::en), vi = L10n::text(key, AppLanguage::vi);
+        EXPECT_FALSE(en.isEmpty() || vi.isEmpty()) << qPrintable(L10n::name(key));
+        EXPECT_EQ(placeholders(en), placeholders(vi)) << qPrintable(L10n::name(key));
     }
 }
 

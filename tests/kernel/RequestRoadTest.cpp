@@ -24,6 +24,12 @@ static Task<ToolResult> readDeafly(Clock& clock, Duration time = 10s) {
 static Task<ToolResult> deleteDraft() { co_return ToolResult::ok("THE DRAFT IS GONE"); }
 
 struct RequestRoadTest : testing::Test, KernelHouse {
+    // Whether the last request to the model held the text.
+    bool wasGiven(const QString& text) {
+        const auto& messages = model.requests().back().messages;
+        return std::any_of(messages.begin(), messages.end(),
+                           [&](const Message& message) { return message.content.contains(text); });
+    }
     ThreadStore::StoredMessage lastMessage() {
         auto messages = await(kernel->conversations().switchTo(kernel->conversations().activeThread().get()));
         return messages.empty() ? ThreadStore::StoredMessage() : messages.back();
@@ -260,7 +266,7 @@ TEST_F(RequestRoadTest, aFactAmongManyIsToldWhenItBearsOnTheRequest) {
     says(answerOf("Biscuit."));
     ask("what's my dog called?");
     auto goal = model.requests().back().messages.back().content;
-    EXPECT_TRUE(goal.contains("- [general] Has a corgi called Biscuit")) << goal.toStdString();
+    EXPECT_TRUE(goal.contains("- [general] dog: Has a corgi called Biscuit")) << goal.toStdString();
     EXPECT_EQ(goal.count("Painted it white"), 12);
     EXPECT_FALSE(goal.contains("Mazda"));
 }
@@ -442,8 +448,83 @@ TEST_F(RequestRoadTest, aPlanThatStoppedPartWayIsContinued) {
     says(answerOf("Mail is open too, and I could not do more."));
     says(answerOf("Mail is open too, and I could not do more."));
     ask("continue");
-    EXPECT_TRUE(model.requests().back().messages[1].content.contains(
-        "Carry on with this request, which stopped part way: open Notes, then Mail"));
+    EXPECT_TRUE(wasGiven("Carry on with this request, which stopped part way: open Notes, then Mail"));
+}
+
+TEST_F(RequestRoadTest, aPlanThatStoppedIsForgottenOnceThePersonGoesElsewhere) {
+    const QString understanding = "say, as JSON, what the request needs";
+    auto isContinuedAfter = [&](const std::function<void()>& whatHappens) {
+        model.replace({{.text = R"({"task":"","steps":["open Notes","open Mail"]})", .when = understanding},
+                       {.failure = "out of memory"}});
+        ask("open Notes, then Mail");
+        model.replace({{.text = R"({"task":""})", .when = understanding, .always = true},
+                       {.text = answerOf("Done."), .always = true}});
+        whatHappens();
+        ask("go on");
+        return wasGiven("which stopped part way");
+    };
+    EXPECT_TRUE(isContinuedAfter([] {}));
+    EXPECT_FALSE(isContinuedAfter([&] { ask("what time is it?"); }));
+    EXPECT_FALSE(isContinuedAfter([&] { await(kernel->conversations().startNew()); }));
+    EXPECT_FALSE(isContinuedAfter([&] { clock.advance(3h); }));
+}
+
+TEST_F(RequestRoadTest, theModelKnowsWhatIsToBeTriedAgain) {
+    understands();
+    model.add({.failure = "out of memory"});
+    ask("write a poem about Hue");
+    understands();
+    model.add({.text = answerOf("The river…"), .after = 1min});
+    ASSERT_TRUE(kernel->ask("please try again", RequestChannel::typed));
+    ASSERT_TRUE(runUntil([&] { return model.left() == 0; }));
+    EXPECT_TRUE(wasGiven("write a poem about Hue"));
+    EXPECT_TRUE(wasGiven("(This request failed and is not finished.)"));
+    kernel->cancel();
+    ASSERT_TRUE(runUntil([&] { return !kernel->isBusy(); }));
+
+    understands();
+    says(answerOf("Dòng sông…"));
+    ask("in Vietnamese, please");
+    EXPECT_TRUE(wasGiven("please try again"));
+    EXPECT_TRUE(wasGiven("(This request was stopped and is not finished.)"));
+}
+
+TEST_F(RequestRoadTest, aQuestionWithinAPlanIsOneWhateverStandsBelowIt) {
+    std::optional<AgentEvent::Answer> answer;
+    auto watching = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
+        if (auto* one = std::get_if<AgentEvent::Answer>(&event)) answer = *one;
+    });
+    desktop.apps.open({.name = "Notes"});
+    understands(R"({"task":"","steps":["open Notes","add the list"]})");
+    says(callOf("open_app", {{"name", "Notes"}}));
+    says(callOf("mark_step", {{"step", 1}}));
+    says(answerOf("Which list do you mean?"));
+    says(answerOf("Which list do you mean?"));
+    ask("open Notes and add the list");
+    ASSERT_TRUE(answer);
+    EXPECT_TRUE(answer->text.startsWith("Which list do you mean?\n\n")) << qPrintable(answer->text);
+    EXPECT_TRUE(answer->asksBack);
+    EXPECT_EQ(trace.records().back().outcome, "asked");
+    EXPECT_TRUE(await(kernel->memory().episodes(9)).empty()) << "a question is nothing to remember";
+}
+
+TEST_F(RequestRoadTest, whatIsScheduledIsNeitherDeniedNorScheduledTwice) {
+    auto approving = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
+        if (auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event))
+            kernel->approvals().approve(waiting->approval, "test");
+    });
+    understands(R"({"task":"","needs":["schedule"],"send":true})");
+    auto tomorrow = clock.localNow().addDays(1).toString("yyyy-MM-dd HH:mm");
+    says(callOf("schedule_request", {{"request", "text Lan that I am on my way"}, {"when", tomorrow}}));
+    const QString answer = "I've set a reminder: tomorrow I will text Lan.";
+    says(answerOf(answer));
+    EXPECT_EQ(ask("tomorrow text Lan that I am on my way").back(), "answers: " + answer);
+    EXPECT_EQ(kernel->jobs().waiting().size(), 1u);
+
+    understands(R"({"task":"","needs":["schedule"]})");
+    says(callOf("cancel_scheduled_job", {{"query", "text Lan"}}));
+    says(answerOf("I deleted it."));
+    EXPECT_EQ(ask("no, forget the text").back(), "answers: I deleted it.");
 }
 
 TEST_F(RequestRoadTest, aResetLeavesNothingOfThePerson) {

@@ -55,8 +55,9 @@ TEST_F(MemoryStoreTest, aSlotHoldsWhatWasSaidLast) {
     EXPECT_EQ(second.entry.slotKey, "default_browser");
     EXPECT_EQ(second.entry.useCount, 1);
     EXPECT_EQ(second.entry.confidence, 1);
-    EXPECT_EQ(second.entry.sourceThreadID, "t1");
     EXPECT_EQ(await(store->profile({}, 10)), std::vector{second.entry}) << "the file says what was returned";
+    await(store->forgetFromThread("t1"));
+    EXPECT_THAT(profile(), ElementsAre("Chromium")) << "it does not come from that conversation";
 
     EXPECT_TRUE(await(store->invalidateProfile("Default browser!")));
     EXPECT_THAT(profile(), IsEmpty());

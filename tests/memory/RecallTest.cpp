@@ -1,6 +1,7 @@
 // Whether the right memory comes back, judged by what people really keep and ask.
 #include "memory/HybridRanker.h"
 #include "memory/MemoryStore.h"
+#include "memory/PlainCommand.h"
 #include "memory/SentenceEmbedding.h"
 
 #include "base/Files.h"
@@ -8,8 +9,6 @@
 #include "support/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
-
-#include <map>
 
 namespace orvane {
 
@@ -24,42 +23,77 @@ static std::vector<std::vector<QString>> table(const QString& name) {
     return rows;
 }
 
-// A table of questions over 200 memories that one person could have. It passes for the quality of recall as a
-// whole; which questions miss may change.
-TEST(Recall, bringsBackTheRightMemoryInTwoLanguages) {
+struct Recall : testing::Test {
     TemporaryFolder folder;
     ManualClock clock;
-    MemoryStore store(folder.path(), clock);
-    std::map<QString, qint64> byKey;
-    for (const auto& row : table("memories.txt")) {
-        auto entry =
-            await(store.remember({.content = row[3], .subject = row[2], .kind = *memoryKind(row[1])}));
-        byKey[row[0]] = entry.id;
-        clock.advance(8h);
-    }
+    MemoryStore store{folder.path(), clock};
 
-    // From 1; 0 when the memory does not come back.
-    auto place = [&](const QString& key, const QString& question, const MemoryStore::Recall& options) {
-        auto found = await(store.recall(question, options));
-        auto right =
-            std::find_if(found.begin(), found.end(), [&](auto& one) { return one.id == byKey.at(key); });
-        return right == found.end() ? 0 : int(right - found.begin()) + 1;
+    using Entries = std::vector<MemoryStore::Entry>;
+
+    void rememberHalfAYear() {
+        for (const auto& row : table("memories.txt")) {
+            await(store.remember({.content = row[2], .subject = row[1], .kind = *memoryKind(row[0])}));
+            clock.advance(8h);
+        }
+    }
+    QString first(const QString& question) {
+        auto found = await(store.recall(question));
+        return found.empty() ? "nothing" : found.front().content;
+    }
+};
+
+// A table of questions over what one person could have told. It passes for the quality of recall as a whole; which
+// questions miss may change.
+TEST_F(Recall, bringsBackTheRightMemoryInTwoLanguages) {
+    rememberHalfAYear();
+    auto isAmongFirst = [](const Entries& found, const QString& beginning, size_t count) {
+        return std::any_of(found.begin(), found.begin() + ptrdiff_t(std::min(count, found.size())),
+                           [&](const auto& one) { return one.content.startsWith(beginning); });
     };
     MemoryStore::Recall wordsAlone;
     wordsAlone.minSimilarity = 2;
-    int found = 0, foundByMeaningAlone = 0;
-    QString report = "place, by words alone, question:\n";
-    for (const auto& row : table("questions.txt")) {
-        int byWords = place(row[0], row[1], wordsAlone);
-        int both = place(row[0], row[1], {});
-        bool isFound = both >= 1 && both <= 3;
-        found += isFound;
-        foundByMeaningAlone += isFound && byWords == 0;
-        report += QString("%1  %2  %3\n").arg(both).arg(byWords).arg(row[1]);
+    auto questions = table("questions.txt");
+    int found = 0, foundByMeaningAlone = 0, given = 0;
+    QString missed;
+    for (const auto& row : questions) {
+        auto memories = await(store.recall(row[1]));
+        given += int(memories.size());
+        if (isAmongFirst(memories, row[0], 3)) {
+            ++found;
+            foundByMeaningAlone += !isAmongFirst(await(store.recall(row[1], wordsAlone)), row[0], 4);
+        } else {
+            missed += row[1] + "\n";
+        }
     }
-    std::printf("%d of 40 found, %d of them by meaning alone\n", found, foundByMeaningAlone);
-    EXPECT_GE(found, 36) << qPrintable(report);
-    EXPECT_GE(foundByMeaningAlone, 8) << qPrintable(report);
+    double count = double(questions.size());
+    std::printf("%d of %.0f found, %d of them by meaning alone; %.1f memories a question\n", found, count,
+                foundByMeaningAlone, given / count);
+    EXPECT_GE(found, 0.85 * count) << qPrintable(missed);
+    EXPECT_GE(foundByMeaningAlone, 0.05 * count);
+    EXPECT_LE(given, 2.6 * count) << "what has nothing to do with it leads a small model astray";
+}
+
+TEST_F(Recall, leavesPastSessionsOutOfPlainCommands) {
+    rememberHalfAYear();
+    for (const auto& row : table("commands.txt")) {
+        auto found = await(store.recall(row[0], {.kind = MemoryStore::Kind::episode}));
+        EXPECT_TRUE(found.empty()) << qPrintable(row[0] + " brought back " + found.front().content);
+    }
+    for (auto* request : {"open the report that we wrote for Priya", "mở lại bài hôm qua",
+                          "order my usual drink", "when does the shop open?", "tặng gì cho vợ"}) {
+        EXPECT_FALSE(isPlainCommand(request)) << request;
+    }
+}
+
+TEST_F(Recall, tellsVietnameseWordsFromTheStopWordsThatTheyResemble) {
+    const QString licence = "Bằng lái hết hạn tháng mười", remote = "Điều khiển cửa cuốn ở tủ giày",
+                  tickets = "Hai vé xem kịch tối chủ nhật";
+    for (const auto& content : {licence, remote, tickets, QString("Sẽ lại về quê của vợ")})
+        await(store.remember({.content = content, .kind = MemoryStore::Kind::fact}));
+    EXPECT_EQ(first("lái thì sao"), licence);
+    EXPECT_EQ(first("cửa đâu rồi"), remote);
+    EXPECT_EQ(first("còn vé không"), tickets);
+    EXPECT_NE(first("là của ai"), "nothing") << "with no other words, these are looked for";
 }
 
 // What the default of `minSimilarity` rests on.

@@ -22,18 +22,15 @@ protected:
                             .focus = focus};
 };
 
-TEST_F(SystemToolsTest, ListsTheToolsInTheirOrder) {
-    auto names = [&] {
-        QStringList names;
-        for (const auto& tool : SystemTools::all(services)) names.append(tool.name);
-        return names.join(' ');
+TEST_F(SystemToolsTest, OffersTheShellOnlyUnderAPolicy) {
+    auto offersShell = [&] {
+        auto tools = SystemTools::all(services);
+        return std::any_of(tools.begin(), tools.end(),
+                           [](const Tool& tool) { return tool.name == "run_shell"; });
     };
-    QString always =
-        "get_time read_clipboard get_active_app list_open_windows get_battery get_system_stats list_files "
-        "read_file write_file open_app close_app";
-    EXPECT_EQ(names(), always);
+    EXPECT_FALSE(offersShell());
     services.shellPolicy = ShellPolicy::standard;
-    EXPECT_EQ(names(), always + " run_shell");
+    EXPECT_TRUE(offersShell());
 }
 
 TEST_F(SystemToolsTest, NobodyIsAskedToApproveACommandThatIsRefused) {

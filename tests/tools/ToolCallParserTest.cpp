@@ -36,6 +36,8 @@ TEST(ToolCallParser, readsWhatModelsWrite) {
              {"[1, 2]", "no object"},
              {"I cannot do that.", "no object"},
              {R"(} {"tool":"get_time"})", "no object"},
+             {"\"}}\n{\"tool\":\"final_answer\",\"arguments\":{\"text\":\"It is nine.\"}}",
+              R"(final_answer {"text":"It is nine."})"},
              // Quotation marks in a text that should have been escaped.
              {R"({"tool":"final_answer","arguments":{"text":"The book "Emma" is by Austen."}})",
               R"(final_answer {"text":"The book \"Emma\" is by Austen."})"},
@@ -95,6 +97,7 @@ TEST(ToolCallParser, showsAnAnswerWhileItComes) {
              {R"({"tool":"final_answer","arguments":{"text":"Hello \u1e)", "Hello"},
              {R"({"tool":"final_answer","arguments":{"text":"Hello \ud83d)", "Hello"},
              {R"({"tool":"final_answer","arguments":{"text":"Hello \ud83d\ude00)", "Hello 😀"},
+             {R"("}} {"tool":"final_answer","arguments":{"text":"Hello)", "Hello"},
              {R"({"tool":"open_app","arguments":{"text":"Mail")", ""},
          }) {
         EXPECT_EQ(ToolCallParser::partialAnswer(reply).value_or(""), answer) << reply;

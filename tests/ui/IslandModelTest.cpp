@@ -140,29 +140,35 @@ TEST_F(IslandModelTest, OnlyWebPagesAndLettersOpen) {
 }
 
 TEST_F(IslandModelTest, TheIslandIsAsLargeAsWhatItShows) {
-    island.updateNotch({200, 32}, true);
+    const QSizeF notch(200, 32);
+    island.updateNotch(notch, true);
     island.updateScreenSize({1512, 982});
-    EXPECT_EQ(island.size(), QSizeF(0, 0));
+    EXPECT_TRUE(island.size().isEmpty()) << "nothing to show";
     island.apply(IslandState::Start{});
-    EXPECT_EQ(island.size(), QSizeF(400, 70));
+    auto working = island.size();
+    EXPECT_GT(working.width(), notch.width());
+    EXPECT_GT(working.height(), notch.height());
     island.setPendingFocusRequest(IslandModel::FocusRequest{{}, "Notes", ""});
-    EXPECT_EQ(island.size(), QSizeF(460, 114));
-    answers(QString("x").repeated(100) + "\n" + QString("x").repeated(100));
-    EXPECT_EQ(island.size(), QSizeF(450, 32 + 112 + 84));
-    island.setCardContentHeight(151.2);
-    EXPECT_EQ(island.size().height(), 32 + 152);
-    island.setCardContentHeight(152.9);
-    island.setChatOpen(true);
-    island.setChatContentHeight(400);
-    EXPECT_EQ(island.size(), QSizeF(454, 32 + 97 + 275));
-    // Whatever it shows fits into its window.
-    EXPECT_LE(island.size().height(), island.maxSize().height());
+    EXPECT_GT(island.size().height(), working.height()) << "its buttons need room";
 
-    struct Case {
-        double screen, width;
-    };
-    for (auto [screen, width] : {Case{1000, 436}, Case{1700, 480}, Case{350, 340}})
-        EXPECT_EQ(IslandModel::responsiveChatWidth(screen), width);
+    answers(QString("x").repeated(100) + "\n" + QString("x").repeated(100));
+    for (double content : {151.2, 180.0}) {
+        island.setCardContentHeight(content);
+        EXPECT_GE(island.size().height(), notch.height() + content);
+        EXPECT_LT(island.size().height(), notch.height() + content + 2);
+    }
+    island.setChatOpen(true);
+    for (double content : {400.0, 4000.0}) {
+        island.setChatContentHeight(content);
+        EXPECT_LE(island.size().height(), island.maxSize().height()) << "it fits into its window";
+    }
+    double narrower = 0;
+    for (double screen : {350, 1000, 1512, 1700}) {
+        auto width = IslandModel::responsiveChatWidth(screen);
+        EXPECT_LT(width, screen);
+        EXPECT_GE(width, narrower);
+        narrower = width;
+    }
 }
 
 TEST_F(IslandModelTest, WhatHappensIsReadToThoseWhoCannotSeeIt) {

@@ -1,0 +1,12 @@
+// A command that says all there is to say: "open firefox", "vặn nhỏ tiếng lại". What was talked about weeks ago does not
+// bear on it, though it may well have been the same command.
+#pragma once
+
+#include <QString>
+
+namespace orvane {
+
+// False for a command that leans on the past: "open the report from yesterday", "play what I liked".
+bool isPlainCommand(const QString& request);
+
+} // namespace orvane

@@ -1,0 +1,20 @@
+// The answers in data/claims.txt, by the headline under which they stand.
+#pragma once
+
+#include "base/Files.h"
+
+#include <QStringList>
+
+#include <gtest/gtest.h>
+
+namespace orvane::Answers {
+
+inline QStringList under(const QString& headline) {
+    auto all = QString::fromUtf8(Files::read(TEST_DATA "/claims.txt").value_or(""));
+    auto answers =
+        all.section("== " + headline + "\n", 1).section("\n==", 0, 0).split('\n', Qt::SkipEmptyParts);
+    EXPECT_FALSE(answers.isEmpty()) << qPrintable(headline);
+    return answers.replaceInStrings("\\n", "\n");
+}
+
+} // namespace orvane::Answers
