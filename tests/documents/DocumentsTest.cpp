@@ -159,9 +159,10 @@ TEST_F(DocumentsTest, WorksOnlyInProjects) {
     EXPECT_TRUE(projects.refusal(chapters));
     write("Documents/thesis/CMakeLists.txt", "");
     EXPECT_FALSE(projects.refusal(chapters)) << "a project is above it";
+    Files::makeFolder(home.path(".ssh"));
     QFile::link(home.path(".ssh"), home.path("Projects/keys"));
     EXPECT_THAT(ask("run_in_project", {{"directory", "~/Projects/keys"}, {"command", "ls"}}),
-                StartsWith("Refused: "));
+                HasSubstr("part of how the Mac runs"));
 }
 
 TEST_F(DocumentsTest, RunsCommandsInsideTheProjectAlone) {
