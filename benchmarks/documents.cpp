@@ -30,7 +30,8 @@ static QString pages(int count) {
     for (int page = 0; page < count; ++page) {
         for (int paragraph = 0; paragraph < 9; ++paragraph)
             text += "Khách hàng số " + QString::number(page * 9 + paragraph)
-                    + " đã ký hợp đồng. The office finds five efficient flows, and nobody had expected that; the rivers "
+                    + " đã ký hợp đồng. The office finds five efficient flows, and nobody had expected that; "
+                      "the rivers "
                       "stayed low until the middle of August, and the harvest came late in every province.\n";
         text += "# Chapter " + QString::number(page) + "\n";
     }
@@ -40,8 +41,8 @@ static QString pages(int count) {
 static QString rows(int count) {
     QString table = "Ngày,Khu vực,Khách hàng,Số lượng,Đơn giá,Thành tiền\n";
     for (int row = 0; row < count; ++row)
-        table += "2026-03-02,Miền Bắc,Khách " + QString::number(row % 997) + "," + QString::number(row % 13) + ",12.5,"
-                 + QString::number(row % 13 * 12.5) + "\n";
+        table += "2026-03-02,Miền Bắc,Khách " + QString::number(row % 997) + "," + QString::number(row % 13)
+                 + ",12.5," + QString::number(row % 13 * 12.5) + "\n";
     return table;
 }
 
@@ -55,15 +56,22 @@ int main(int argc, char** argv) {
     DocumentReader reader(sandbox, home.path());
     Comparison bench("Documents");
 
-    auto pdf = home.filePath("report.pdf"), xlsx = home.filePath("sales.xlsx"), small = home.filePath("note.txt");
+    auto pdf = home.filePath("report.pdf"), xlsx = home.filePath("sales.xlsx"),
+         small = home.filePath("note.txt");
     Files::write(pdf, Pdf::make(pages(300)));
     Files::write(xlsx, Xlsx::make(rows(100'000)));
     Files::write(small, "Chào");
 
     auto readAll = [&](const QString& path) { finished(reader.read(path, {})); };
-    bench.row("a note (beside starting `true`)", [&] { readAll(small); }, [] { run("true", {}); }, {.atMost = 100ms});
-    bench.row("a PDF of 300 pages (beside pdftotext)", [&] { readAll(pdf); }, [&] { run("pdftotext", {pdf, "-"}); },
-              {.atMost = 3s}, 5);
+    bench.row(
+        "a note (beside starting `true`)", [&] { readAll(small); }, [] { run("true", {}); },
+        {.atMost = 100ms});
+    bench.row(
+        "a PDF of 300 pages (beside pdftotext)", [&] { readAll(pdf); },
+        [&] {
+            run("pdftotext", {pdf, "-"});
+        },
+        {.atMost = 3s}, 5);
     auto openpyxl = [&] {
         run("/usr/bin/python3", {"-c",
                                  "import sys, openpyxl\n"
@@ -71,16 +79,19 @@ int main(int argc, char** argv) {
                                  ".iter_rows(values_only=True): pass",
                                  xlsx});
     };
-    bench.row("100,000 rows of a sheet (beside openpyxl)", [&] { Office::sheets(xlsx, 200'000); }, openpyxl,
-              {.ratioAtMost = 0.2}, 3);
-    bench.row("the same through the sandbox, 20,000 rows", [&] { finished(reader.sheets(xlsx, 20'000, {})); }, openpyxl,
-              {.atMost = 1s}, 3);
+    bench.row(
+        "100,000 rows of a sheet (beside openpyxl)", [&] { Office::sheets(xlsx, 200'000); }, openpyxl,
+        {.ratioAtMost = 0.2}, 3);
+    bench.row(
+        "the same through the sandbox, 20,000 rows", [&] { finished(reader.sheets(xlsx, 20'000, {})); },
+        openpyxl, {.atMost = 1s}, 3);
 
     // Forty folders of fifty folders of a hundred files.
     auto folders = PersonFolders::below(home.path());
     for (int outer = 0; outer < 40; ++outer) {
         for (int inner = 0; inner < 50; ++inner) {
-            auto folder = folders.documents + "/Dự án " + QString::number(outer) + "/" + QString::number(inner);
+            auto folder =
+                folders.documents + "/Dự án " + QString::number(outer) + "/" + QString::number(inner);
             Files::makeFolder(folder);
             for (int file = 0; file < 100; ++file)
                 QFile(folder + "/Báo cáo " + QString::number(file) + " draft.docx").open(QFile::WriteOnly);
@@ -90,9 +101,14 @@ int main(int argc, char** argv) {
     PathPolicy paths({.readable = {home.path()}}, home.path());
     FileFinder finder(paths, folders, processes);
     auto find = [&] {
-        if (finished(finder.find("the budget", FileFinder::Match::exact, {})).size() != 1) qFatal("not found");
+        if (finished(finder.find("the budget", FileFinder::Match::exact, {})).size() != 1)
+            qFatal("not found");
     };
-    bench.row("one file among 200,000 (beside `find`)", find,
-              [&] { run("find", {folders.documents, "-iname", "*budget*"}); }, {.atMost = 1s}, 10);
+    bench.row(
+        "one file among 200,000 (beside `find`)", find,
+        [&] {
+            run("find", {folders.documents, "-iname", "*budget*"});
+        },
+        {.atMost = 1s}, 10);
     return bench.exitCode();
 }

@@ -2,7 +2,6 @@
 
 #include "base/Text.h"
 
-#include <QFileInfo>
 #include <QUrl>
 
 namespace orvane {
@@ -23,26 +22,23 @@ QString sparql(const FileNames::Query& query) {
            + condition + ") } LIMIT 1000";
 }
 
-std::optional<Command> command(const QString& home, const FileNames::Query& query) {
-    auto isThere = [](const char* program) { return QFileInfo(program).isExecutable(); };
-    Command command{.timeLimit = 3s, .outputLimit = 1 << 20, .errors = Command::Errors::dropped};
-    if (isThere("/usr/bin/tracker3")) {
-        command.program = "/usr/bin/tracker3";
-        command.arguments = {"sparql", "--dbus-service=org.freedesktop.Tracker3.Miner.Files", "-q",
-                             sparql(query)};
-    } else if (isThere("/usr/bin/tinysparql")) {
-        command.program = "/usr/bin/tinysparql";
-        command.arguments = {"query", "--dbus-service=org.freedesktop.LocalSearch3", sparql(query)};
-    } else if (isThere("/usr/bin/baloosearch")) {
-        std::vector<QString> names;
-        for (const auto& term : terms(query)) names.push_back("filename:" + term);
-        command.program = "/usr/bin/baloosearch";
-        command.arguments = {"-d", home, "-l", "1000",
-                             Text::joined(names, query.words.empty() ? " OR " : " ")};
-    } else {
-        return {};
+// What asks each index; most desktops have one of them at most.
+std::vector<Command> commands(const QString& home, const FileNames::Query& query) {
+    std::vector<QString> names;
+    for (const auto& term : terms(query)) names.push_back("filename:" + term);
+    std::vector<Command> all{
+        {.program = "/usr/bin/tracker3",
+         .arguments = {"sparql", "--dbus-service=org.freedesktop.Tracker3.Miner.Files", "-q", sparql(query)}},
+        {.program = "/usr/bin/tinysparql",
+         .arguments = {"query", "--dbus-service=org.freedesktop.LocalSearch3", sparql(query)}},
+        {.program = "/usr/bin/baloosearch",
+         .arguments = {"-d", home, "-l", "1000", Text::joined(names, query.words.empty() ? " OR " : " ")}}};
+    for (auto& command : all) {
+        command.timeLimit = 3s;
+        command.outputLimit = 1 << 20;
+        command.errors = Command::Errors::dropped;
     }
-    return command;
+    return all;
 }
 
 // One program writes addresses among other words, the other paths.
@@ -57,15 +53,17 @@ std::optional<QString> path(const QString& line) {
 Task<std::vector<QString>> DesktopIndex::files(Processes& processes, QString home, FileNames::Query query,
                                                std::stop_token stop) {
     std::vector<QString> files;
-    auto command = orvane::command(home, query);
-    if (!command) co_return files;
-    try {
-        // What was written before the time ran out counts too.
-        auto ended = co_await processes.run(*command, stop);
-        for (const auto& line : QString::fromUtf8(ended.output).split('\n')) {
-            if (auto path = orvane::path(line.trimmed())) files.push_back(*path);
+    for (const auto& command : commands(home, query)) {
+        try {
+            // What was written before the time ran out counts too.
+            auto ended = co_await processes.run(command, stop);
+            for (const auto& line : QString::fromUtf8(ended.output).split('\n')) {
+                if (auto path = orvane::path(line.trimmed())) files.push_back(*path);
+            }
+            break;
+        } catch (const Error&) {
+            // It is not installed.
         }
-    } catch (const Error&) {
     }
     co_return files;
 }

@@ -6,6 +6,7 @@
 #include "support/TemporaryFolder.h"
 
 #include <QFile>
+#include <QUrl>
 
 #include <gmock/gmock.h>
 
@@ -74,6 +75,25 @@ TEST_F(FileFinderTest, FindsWhatAPersonMeans) {
     auto file = await(finder.find("Budget 2024", Match::exact, {})).at(0);
     EXPECT_EQ(file.folder(home.path()), "~/Documents");
     EXPECT_EQ(file.size, 1);
+}
+
+TEST_F(FileFinderTest, AsksTheDesktopsIndexForWhatLiesDeep) {
+    add("Documents/1/2/3/4/5/Ngân sách.txt");
+    add("Documents/Ngân sách.txt", 1);
+    add("Music/Ngân sách.txt");
+    auto url = [&](const char* path) { return QUrl::fromLocalFile(home.path(path)).toEncoded(); };
+    desktop.processes.scripts = {
+        {.program = "tracker3",
+         .ended = {.status = 0,
+                   .output = "Results:\n  " + url("Documents/1/2/3/4/5/Ngân sách.txt") + "\n  "
+                             + url("Documents/Ngân sách.txt") + "\n  " + url("Music/Ngân sách.txt") + "\n"}}};
+    EXPECT_THAT(find("ngân sách"),
+                ElementsAre("Documents/1/2/3/4/5/Ngân sách.txt", "Documents/Ngân sách.txt"));
+    desktop.processes.scripts = {
+        {.program = "baloosearch",
+         .ended = {.status = 0,
+                   .output = home.path("Documents/1/2/3/4/5/Ngân sách.txt").toUtf8() + "\nElapsed: 1 ms"}}};
+    EXPECT_EQ(find("ngân sách").size(), 2u);
 }
 
 TEST_F(FileFinderTest, ACVIsNoBudgetOfTheSameYear) {
