@@ -1,5 +1,7 @@
 #include "documents/DocumentReader.h"
 
+#include "documents/FileNames.h"
+#include "formats/PlainText.h"
 #include "foundation/PathCanonicalizer.h"
 
 #include <QCoreApplication>
@@ -9,6 +11,18 @@ namespace orvane {
 
 // The reader's answer when a file holds nothing that can be read.
 static constexpr int nothingToRead = 3;
+
+// The reader was never started.
+struct NoSandbox : Error {
+    explicit NoSandbox(const Error& error) : Error(error) {}
+};
+
+// Nothing has to take such a file apart, so it is read without a sandbox too, where none works.
+static bool isPlain(const QString& name) {
+    static const std::set<QString> texts{"txt", "md", "csv"};
+    auto ending = FileNames::ending(name);
+    return texts.contains(ending) || !FileNames::isKnownEnding(ending);
+}
 
 static QString readerBesideThisProgram() {
     return PathCanonicalizer::canonical(QCoreApplication::applicationDirPath()) + "/orvane-reader";
@@ -32,7 +46,12 @@ Task<std::optional<QByteArray>> DocumentReader::run(std::vector<QString> argumen
                     .timeLimit = 28s,
                     .outputLimit = 64 << 20};
     SandboxRules rules{.home = m_home, .readable = {m_program, path}};
-    auto ended = co_await m_sandbox.run(command, rules, stop);
+    Ended ended;
+    try {
+        ended = co_await m_sandbox.run(command, rules, stop);
+    } catch (const Error& error) {
+        throw NoSandbox(error);
+    }
     if (ended.status == nothingToRead) co_return std::nullopt;
     if (!ended.succeeded() || ended.output.size() >= command.outputLimit)
         throw Error("Could not read " + QFileInfo(path).fileName() + ": it is damaged or too large.");
@@ -40,12 +59,24 @@ Task<std::optional<QByteArray>> DocumentReader::run(std::vector<QString> argumen
 }
 
 Task<std::optional<DocumentReader::Document>> DocumentReader::read(QString path, std::stop_token stop) {
-    std::vector<QString> arguments(1, "text");
-    auto printed = co_await run(std::move(arguments), path, stop);
-    if (!printed) co_return std::nullopt;
-    auto parse = [&] {
+    std::optional<QByteArray> printed;
+    std::exception_ptr noSandbox;
+    try {
+        std::vector<QString> arguments(1, "text");
+        printed = co_await run(std::move(arguments), path, stop);
+    } catch (const NoSandbox&) {
+        noSandbox = std::current_exception();
+    }
+    auto parse = [&]() -> std::optional<Document> {
+        auto name = QFileInfo(path).fileName();
+        if (noSandbox) {
+            auto text = isPlain(name) ? PlainText::read(path) : std::nullopt;
+            if (!text || text->isEmpty()) std::rethrow_exception(noSandbox);
+            return Document{.name = name, .kind = "text", .text = PlainText::tidied(*text)};
+        }
+        if (!printed) return {};
         auto kind = printed->indexOf('\n');
-        return Document{.name = QFileInfo(path).fileName(),
+        return Document{.name = name,
                         .kind = QString::fromUtf8(printed->first(kind)),
                         .text = QString::fromUtf8(printed->sliced(kind + 1))};
     };
