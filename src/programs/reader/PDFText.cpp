@@ -69,10 +69,14 @@ public:
 private:
     void recognizeSome() {
         TextRecognition recognition;
-        for (size_t i; (i = m_next++) < m_pictures.size() && m_clock.elapsed() < recognitionEnds;) {
+        for (size_t i; (i = m_next++) < m_pictures.size();) {
             auto page = m_pictures[i];
-            auto text = recognition.recognize(picture(page));
             auto& own = m_texts[size_t(page)];
+            if (m_clock.elapsed() > recognitionEnds) {
+                if (own.isEmpty()) own = "(This page is a picture, and no time was left to read it.)";
+                continue;
+            }
+            auto text = recognition.recognize(picture(page));
             if (Text::length(text) > Text::length(own)) own = text;
         }
     }
