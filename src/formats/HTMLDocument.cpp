@@ -2,7 +2,6 @@
 
 #include "base/HTMLText.h"
 
-#include <QHash>
 #include <QSet>
 
 #include <algorithm>
@@ -48,7 +47,10 @@ private:
         auto next = m_html[m_at + 1];
         if (!next.isLetter() && !QStringView(u"/!?").contains(next)) return false;
         qsizetype end = -1;
-        if (m_html.sliced(m_at).startsWith(u"<!--")) end = m_html.indexOf(u"-->", m_at + 4);
+        if (m_hasComments && m_html.sliced(m_at).startsWith(u"<!--")) {
+            end = m_html.indexOf(u"-->", m_at + 4);
+            m_hasComments = end >= 0;
+        }
         end = end >= 0 ? end + 2 : m_html.indexOf(u'>', m_at + 1);
         m_hasTags = end >= 0;
         if (!m_hasTags) return false;
@@ -101,8 +103,9 @@ private:
     qsizetype m_at = 0;
     qsizetype m_afterLink = -1;
     QString m_text;
-    // Whether any tag ends from here on.
+    // Whether any tag, and any comment, ends from here on.
     bool m_hasTags = true;
+    bool m_hasComments = true;
     bool m_keepsLines = false;
     bool m_inRow = false;
     bool m_afterTag = true;
