@@ -87,6 +87,7 @@ Task<> OrvaneApp::start() {
     auto openingVault = m_core.vault.open();
     co_await m_client.loadThreadHistory();
     beginJobs();
+    m_alarms.begin();
     auto vault = co_await openingVault;
     if (vault == SecretVault::State::open) tellWhereSecretsAre();
 }

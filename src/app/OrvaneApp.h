@@ -2,6 +2,7 @@
 // an orderly end. Main thread.
 #pragma once
 
+#include "app/AlarmBell.h"
 #include "app/MenuBarExtraController.h"
 #include "shell/KernelClient.h"
 #include "shell/KernelEventBridge.h"
@@ -48,6 +49,7 @@ private:
     ChatModel m_chat;
     IslandController m_controller;
     MenuBarExtraController m_menuBar;
+    AlarmBell m_alarms{m_core, m_island};
     KernelEventBridge m_events{
         m_kernel,
         {.island = [this](const AgentEvent::Event& event) { m_island.apply(IslandState::Event{event}); },

@@ -1,6 +1,6 @@
 #include "kernel/JobQueue.h"
 
-#include "base/Files.h"
+#include "base/StoredList.h"
 #include "foundation/OrvaneLog.h"
 
 #include <algorithm>
@@ -43,24 +43,11 @@ JsonObject write(const JobQueue::Job& job) {
 
 } // namespace
 
-JobQueue::JobQueue(QString file, Clock& clock) : m_file(std::move(file)), m_clock(clock) {
-    auto bytes = Files::readOwn(m_file);
-    if (!bytes) return;
-    auto json = JsonValue::parse(*bytes).value_or(nullptr);
-    std::vector<Job> jobs;
-    auto* entries = json.array();
-    for (const auto& entry : entries ? *entries : JsonArray()) {
-        if (auto job = readJob(entry)) jobs.push_back(*job);
-    }
-    if (entries && jobs.size() == entries->size()) {
-        m_jobs.set(std::move(jobs));
-    } else {
-        Files::setAside(m_file);
-        set(std::move(jobs));
-    }
-}
+JobQueue::JobQueue(QString file, Clock& clock)
+    : m_file(std::move(file)), m_clock(clock), m_jobs(StoredList::read(m_file, readJob, write)) {}
 
 void JobQueue::begin(std::function<bool(const Job&)> start) {
+    if (m_isOver) return;
     m_start = std::move(start);
     tick();
 }
@@ -91,9 +78,14 @@ void JobQueue::cancel(const QUuid& id) {
     scheduleNext();
 }
 
-void JobQueue::forgetAll() {
+void JobQueue::end() {
+    m_isOver = true;
     m_timer.end();
     m_start = {};
+}
+
+void JobQueue::forgetAll() {
+    end();
     m_jobs.set({});
 }
 
@@ -114,20 +106,17 @@ void JobQueue::set(std::vector<Job> jobs) {
     }
 }
 
-void JobQueue::save(const std::vector<Job>& jobs) const {
-    JsonArray entries;
-    for (const auto& job : jobs) entries.push_back(write(job));
-    Files::write(m_file, JsonValue(std::move(entries)).toJson({.sortKeys = true, .indented = true}) + '\n');
-}
+void JobQueue::save(const std::vector<Job>& jobs) const { StoredList::save(m_file, jobs, write); }
 
 void JobQueue::tick() {
+    if (!m_start) return;
     auto now = m_clock.now();
     for (const auto& job : waiting()) {
         if (job.at > now) break;
         if (job.at.msecsTo(now) > tooLate / 1ms) {
             change(job.id, State::missed);
             missed.send(job);
-        } else if (m_start && m_start(job)) {
+        } else if (m_start(job)) {
             change(job.id, State::started);
         } else {
             return scheduleNext(true);

@@ -38,7 +38,9 @@ public:
     // Throws an Error when the job could not be saved; it is then not in the queue.
     Job add(const QString& request, const QDateTime& at);
     void cancel(const QUuid& id);
-    // After everything was erased: nothing is handed over or written any more.
+    // Orvane quits: nothing is handed over any more, whoever still begins.
+    void end();
+    // The same after everything was erased. Nothing is written any more.
     void forgetAll();
     // Hands over what is due. Also called when the computer has slept.
     void tick();
@@ -52,7 +54,6 @@ public:
 
 private:
     std::vector<Job> matching(const QString& id, const QString& query) const;
-    Task<Tool::Preparation> prepareSchedule(JsonObject arguments, AppLanguage language);
     Task<ToolResult> schedule(JsonObject arguments);
     Task<ToolResult> list();
     Task<Tool::Preparation> prepareCancel(JsonObject arguments);
@@ -68,6 +69,7 @@ private:
     Observable<std::vector<Job>> m_jobs;
     std::function<bool(const Job&)> m_start;
     Subscription m_timer;
+    bool m_isOver = false;
 };
 
 } // namespace orvane

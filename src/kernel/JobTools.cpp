@@ -2,6 +2,7 @@
 #include "kernel/JobQueue.h"
 
 #include "base/Text.h"
+#include "calendar/CalendarTools.h"
 #include "foundation/LocalTime.h"
 
 namespace orvane {
@@ -50,19 +51,10 @@ std::vector<JobQueue::Job> JobQueue::matching(const QString& id, const QString& 
     return jobs;
 }
 
-Task<Tool::Preparation> JobQueue::prepareSchedule(JsonObject arguments, AppLanguage language) {
-    auto now = m_clock.localNow();
-    auto when = LocalTime::upcoming(textIn(arguments, "when"), now);
-    if (!when.moment) co_return Tool::Preparation::refused(when.problem);
-    arguments.set("summary",
-                  LocalTime::spoken(*when.moment, now, language) + " — " + textIn(arguments, "request"));
-    co_return Tool::Preparation::ready(arguments);
-}
-
 Task<ToolResult> JobQueue::schedule(JsonObject arguments) {
     auto now = m_clock.localNow();
     auto request = textIn(arguments, "request");
-    auto when = LocalTime::upcoming(textIn(arguments, "when"), now).moment;
+    auto when = LocalTime::parse(textIn(arguments, "when"), now).moment;
     if (Text::trimmedSpaces(request).isEmpty() || !when)
         co_return ToolResult::failed("request and when are required.");
     try {
@@ -121,8 +113,9 @@ std::vector<Tool> JobQueue::tools(const LanguageMode& language) {
                            {"when", JsonSchema::string("Local date and time, yyyy-MM-dd HH:mm")}},
             .tier = SecurityTier::sensitive,
             .prepare =
-                [this, &language](JsonObject arguments, RequestScope) {
-                    return prepareSchedule(std::move(arguments), language.language());
+                [this, &language](JsonObject arguments, RequestScope scope) {
+                    return CalendarTools::prepare(std::move(arguments), "request", std::move(scope), m_clock,
+                                                  language.language());
                 },
             .preparedKeys = {"summary"},
             .run = [this](JsonObject arguments, RequestScope) { return schedule(std::move(arguments)); },

@@ -42,13 +42,6 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
       m_routines(m_services.paths.dataRoot + "/routines.json", m_services.clock),
       m_jobs(m_services.paths.dataRoot + "/jobs.json", m_services.clock),
       m_pathPolicy(PathPolicy::standard(m_services.folders, m_services.paths)),
-      m_documents({.apps = m_services.computer.apps,
-                   .processes = m_services.computer.processes,
-                   .sandbox = m_services.computer.sandbox,
-                   .clock = m_services.clock,
-                   .paths = m_pathPolicy,
-                   .folders = m_services.folders,
-                   .dataRoot = m_services.paths.dataRoot}),
       m_airGap(m_services.settings, m_services.computer.networkRoute, m_ledger.get()),
       m_languageMode(m_services.settings, m_services.notifications),
       m_approvals(m_services.clock, m_ledger.get(),
@@ -58,7 +51,6 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
                  .paths = m_pathPolicy,
                  .airGap = m_airGap,
                  .language = m_languageMode,
-                 .documents = m_documents,
                  .memory = m_memory,
                  .routines = m_routines,
                  .jobs = m_jobs,
@@ -150,9 +142,10 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
                       .orchestrator = m_orchestrator,
                       .conversations = m_conversations,
                       .routines = m_routines,
+                      .people = m_toolbox.people(),
                       .lastPlan = m_lastPlan,
                       .airGap = m_airGap,
-                      .documents = m_documents,
+                      .documents = m_toolbox.documents(),
                       .ledger = m_ledger.get()},
                      request, channel, m_languageMode.language(), scope,
                      [this](AgentEvent::Event event) { tell(std::move(event)); });
@@ -215,6 +208,8 @@ void OrvaneKernel::stop(AgentEvent::Failed reason) {
 }
 
 Task<bool> OrvaneKernel::shutDown() {
+    m_jobs.end();
+    alarms().end();
     m_residency.stop();
     m_conversations.cancelLearning();
     cancel();
@@ -239,6 +234,7 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
     co_await attempt(m_threads.close());
     m_conversations.forgetAll();
     m_jobs.forgetAll();
+    alarms().forgetAll();
     m_lastPlan.reset();
     if (m_ledger) erased("audit log", co_await m_ledger->resetForFactoryReset());
     erased("secrets", co_await m_services.vault.resetForFactoryReset());

@@ -66,14 +66,16 @@ public:
     // Nothing when it could not be opened; `ledgerError` then says why, and nothing that needs approval is done.
     AuditLedger* ledger() { return m_ledger.get(); }
     const QString& ledgerError() const { return m_ledgerError; }
-    Documents& documents() { return m_documents; }
+    Documents& documents() { return m_toolbox.documents(); }
     LanguageMode& languageMode() { return m_languageMode; }
     AirGap& airGap() { return m_airGap; }
     MemoryStore& memory() { return m_memory; }
     RoutineBook& routines() { return m_routines; }
     ToolRegistry& tools() { return m_tools; }
-    // Whoever builds the kernel begins it.
+    // Whoever builds the kernel begins these two.
     JobQueue& jobs() { return m_jobs; }
+    AlarmClock& alarms() { return m_toolbox.alarms(); }
+    PeopleBook& people() { return m_toolbox.people(); }
 
 private:
     Task<> walk(QString request, RequestChannel channel, RequestScope scope);
@@ -94,7 +96,6 @@ private:
     RoutineBook m_routines;
     JobQueue m_jobs;
     PathPolicy m_pathPolicy;
-    Documents m_documents;
     AirGap m_airGap;
     LanguageMode m_languageMode;
     ApprovalQueue m_approvals;

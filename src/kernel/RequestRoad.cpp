@@ -5,6 +5,7 @@
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
 #include "kernel/PromptPieces.h"
+#include "platform/Permissions.h"
 #include "request/RequestWords.h"
 #include "screen/WorkingApp.h"
 #include "voice/SpokenText.h"
@@ -127,12 +128,14 @@ Task<std::optional<QString>> RequestRoad::understand() {
         read = co_await UnderstandingPass::read(said, recent, m_services.kernel.provider, clock, m_scope);
         throwIfStopped(m_scope.stop);
     }
-    co_await NamedMaterial(materialServices()).gather(read, said, m_scope);
+    NamedMaterial named(materialServices());
+    co_await named.gather(read, said, m_scope);
     throwIfStopped(m_scope.stop);
     OrvaneLog::kernel.info("[Understand] " + QString::number(seconds(clock.steady() - started), 'f', 1)
                            + " s — " + inShort(read));
     m_scope->part<Understanding>() = read;
     m_scope->context.named = read.recipients;
+    auto people = co_await whoIsMeant(read.recipients);
     if (!read.material.empty()) m_scope->context.markTainted();
     m_shownTools =
         ToolFocus::shownFor(read.needs, m_services.tools.tools(SecurityTier::dangerous, {}, m_scope));
@@ -151,7 +154,7 @@ Task<std::optional<QString>> RequestRoad::understand() {
     auto isLight = m_services.kernel.catalogue.hardwareTier() == ModelCatalogue::HardwareTier::light;
     auto material =
         read.writesForPerson ? QString() : NamedMaterial::briefing(read, isLight ? 8'000 : 20'000);
-    co_return m_scope->context.asked + material;
+    co_return m_scope->context.asked + people + material;
 }
 
 NamedMaterial::Services RequestRoad::materialServices() const {
@@ -164,6 +167,19 @@ NamedMaterial::Services RequestRoad::materialServices() const {
                                 : L10n::format(L10n::Key::progressReading, m_language, {reading});
                 m_tell(AgentEvent::Progress{text});
             }};
+}
+
+// The people book's words on those whom the request names. They count as the person's own.
+Task<QString> RequestRoad::whoIsMeant(std::vector<QString> names) {
+    auto& context = m_scope->context;
+    for (const auto& alias : m_services.people.known(names)) context.aliases.push_back(alias.name);
+    auto& permissions = m_services.kernel.computer.permissions;
+    bool namesPerson = std::ranges::any_of(names, [](const QString& name) { return !name.contains('@'); });
+    if (namesPerson && permissions.status(SystemPermission::contacts) == Permissions::Status::notDetermined)
+        co_await permissions.request(SystemPermission::contacts);
+    auto briefing = co_await m_services.people.briefing(names);
+    if (!briefing.isEmpty()) context.noteOwnData(briefing);
+    co_return briefing;
 }
 
 void RequestRoad::startPlan(const std::vector<QString>& steps, std::optional<QString> routine) {

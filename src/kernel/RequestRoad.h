@@ -7,6 +7,7 @@
 #include "kernel/Conversations.h"
 #include "kernel/KernelServices.h"
 #include "memory/RoutineBook.h"
+#include "people/PeopleBook.h"
 #include "request/RequestChannel.h"
 #include "request/Understanding.h"
 #include "safety/AirGap.h"
@@ -25,6 +26,7 @@ public:
         Orchestrator& orchestrator;
         Conversations& conversations;
         RoutineBook& routines;
+        const PeopleBook& people;
         // Outlives its request: the person can have it saved as a routine.
         std::optional<TaskPlan::Plan>& lastPlan;
         AirGap& airGap;
@@ -47,6 +49,7 @@ private:
     Task<std::optional<QString>> findGoal();
     Task<std::optional<QString>> understand();
     NamedMaterial::Services materialServices() const;
+    Task<QString> whoIsMeant(std::vector<QString> names);
     void startPlan(const std::vector<QString>& steps, std::optional<QString> routine = {});
     Task<QString> background();
     Task<> work(QString goal);

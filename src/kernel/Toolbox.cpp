@@ -1,5 +1,7 @@
 #include "kernel/Toolbox.h"
 
+#include "calendar/AlarmTools.h"
+#include "people/ConversationTools.h"
 #include "system/MacControlTools.h"
 #include "system/MediaTools.h"
 #include "system/SystemTools.h"
@@ -39,6 +41,21 @@ FileReading reading(Documents& documents) {
 
 } // namespace
 
+Toolbox::Toolbox(Shared shared)
+    : m_shared(std::move(shared)),
+      m_documents({.apps = m_shared.kernel.computer.apps,
+                   .processes = m_shared.kernel.computer.processes,
+                   .sandbox = m_shared.kernel.computer.sandbox,
+                   .clock = m_shared.kernel.clock,
+                   .paths = m_shared.paths,
+                   .folders = m_shared.kernel.folders,
+                   .dataRoot = m_shared.kernel.paths.dataRoot}),
+      m_calendar(m_shared.kernel.computer, m_shared.kernel.clock),
+      m_alarms(m_shared.kernel.paths.dataRoot + "/alarms.json", m_shared.kernel.computer,
+               m_shared.kernel.clock),
+      m_people(m_shared.kernel.paths.dataRoot + "/people.json", m_shared.kernel.computer,
+               m_shared.kernel.clock) {}
+
 std::vector<Tool> Toolbox::tools() {
     const auto& kernel = m_shared.kernel;
     const auto& computer = kernel.computer;
@@ -54,12 +71,16 @@ std::vector<Tool> Toolbox::tools() {
          .gate = m_shared.airGap.gate(),
          .focus = kernel.focus,
          .shellPolicy = [&settings = kernel.settings] { return ShellPolicy::configured(settings); },
-         .reading = reading(m_shared.documents)}));
-    add(m_shared.documents.tools());
+         .reading = reading(m_documents)}));
+    add(m_documents.tools());
+    CalendarTools::Services calendar{m_calendar, kernel.clock, m_shared.language};
+    add(CalendarTools::all(calendar));
     add(m_shared.jobs.tools(m_shared.language));
     add(MacControlTools::all(computer, kernel.clock, kernel.folders));
-    add({MediaTools::runShortcut(computer.processes)});
-    add({ToolFocus::expandTool(), TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
+    add({ConversationTools::startConversation(computer, kernel.clock, kernel.focus),
+         MediaTools::runShortcut(computer.processes), ToolFocus::expandTool()});
+    add(AlarmTools::all(m_alarms, calendar));
+    add({TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
     add({MemoryStore::rememberProfileTool(m_shared.memory)});
     return tools;
 }

@@ -2,11 +2,14 @@
 // family is built here, and its tools get their place in `tools`. Main thread.
 #pragma once
 
+#include "calendar/AlarmClock.h"
+#include "calendar/CalendarWriter.h"
 #include "documents/Documents.h"
 #include "kernel/JobQueue.h"
 #include "kernel/KernelServices.h"
 #include "memory/MemoryStore.h"
 #include "memory/RoutineBook.h"
+#include "people/PeopleBook.h"
 #include "safety/AirGap.h"
 #include "safety/PathPolicy.h"
 
@@ -20,7 +23,6 @@ public:
         const PathPolicy& paths;
         AirGap& airGap;
         const LanguageMode& language;
-        Documents& documents;
         MemoryStore& memory;
         RoutineBook& routines;
         JobQueue& jobs;
@@ -28,13 +30,21 @@ public:
         std::function<std::vector<QString>()> lastPlan;
     };
 
-    explicit Toolbox(Shared shared) : m_shared(std::move(shared)) {}
+    explicit Toolbox(Shared shared);
 
     // In the order in which the model reads them.
     std::vector<Tool> tools();
 
+    Documents& documents() { return m_documents; }
+    AlarmClock& alarms() { return m_alarms; }
+    PeopleBook& people() { return m_people; }
+
 private:
     const Shared m_shared;
+    Documents m_documents;
+    CalendarWriter m_calendar;
+    AlarmClock m_alarms;
+    PeopleBook m_people;
 };
 
 } // namespace orvane

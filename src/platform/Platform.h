@@ -16,6 +16,9 @@ struct Platform {
     class Input& input;
     class ScreenPictures& screenPictures;
     class Sound& sound;
+    class AlertSounds& alertSounds;
+    class CalendarStore& calendar;
+    class Contacts& contacts;
     class Power& power;
     class Memory& memory;
     class SystemInfo& system;

@@ -35,6 +35,13 @@ std::vector<QUrl> links(const QString& words) {
     return links;
 }
 
+std::vector<QString> emails(const QString& text) {
+    static const QRegularExpression pattern(R"([A-Z0-9a-z._%+\-]+@[A-Za-z0-9.\-]+\.[A-Za-z]{2,})");
+    std::vector<QString> emails;
+    for (auto found = pattern.globalMatch(text); found.hasNext();) emails.push_back(found.next().captured());
+    return emails;
+}
+
 bool isSameAddress(const QString& one, const QString& other) {
     static const QRegularExpression unimportant(R"(^(https?://)?(www\.)?|/$)");
     auto plain = [](const QString& address) {

@@ -12,6 +12,8 @@ namespace orvane::RequestWords {
 std::vector<QString> quotedPhrases(const QString& words);
 // Web addresses, those without a scheme too.
 std::vector<QUrl> links(const QString& words);
+// E-mail addresses.
+std::vector<QString> emails(const QString& text);
 // The same but for scheme, "www." and a slash at the end.
 bool isSameAddress(const QString& one, const QString& other);
 

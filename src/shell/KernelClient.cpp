@@ -48,6 +48,12 @@ bool KernelClient::send(const QString& words, RequestChannel channel) {
         stopAll();
         return true;
     }
+    if (m_kernel.alarms().ringing().get()) {
+        auto reply = AlarmClock::reply(text);
+        if (reply == AlarmClock::Reply::stop) m_kernel.alarms().stop();
+        if (reply == AlarmClock::Reply::snooze) m_kernel.alarms().snooze();
+        if (reply) return true;
+    }
     if (SendBook::asksUndo(text)) {
         add(Role::user, text);
         spawn(undoLastSend(), "Undo");
@@ -110,6 +116,7 @@ void KernelClient::stopAll() {
     m_awaitsReply = false;
     endDraft();
     m_notifications.post(Announcement::orvaneStopped);
+    m_kernel.alarms().stop();
     m_kernel.cancel();
     isThinking.set(false);
     pendingApproval.set({});
@@ -117,6 +124,8 @@ void KernelClient::stopAll() {
 }
 
 Task<bool> KernelClient::shutDown() {
+    // Nobody answers an alarm by that.
+    m_kernel.alarms().end();
     // The kernel becomes idle on the way, and nothing may begin then.
     stopAll();
     return m_kernel.shutDown();

@@ -11,6 +11,7 @@
 
 #include "desktop/SimulatedApps.h"
 #include "desktop/SimulatedMachine.h"
+#include "desktop/SimulatedRecords.h"
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
 #include "platform/Platform.h"
@@ -29,6 +30,9 @@ public:
     SimulatedInput input;
     SimulatedScreenPictures screenPictures;
     SimulatedSound sound;
+    SimulatedAlertSounds alertSounds;
+    SimulatedCalendar calendar;
+    SimulatedContacts contacts;
     SimulatedPower power;
     SimulatedMemory memory;
     SimulatedSystemInfo system;
@@ -49,6 +53,9 @@ public:
                 .input = input,
                 .screenPictures = screenPictures,
                 .sound = sound,
+                .alertSounds = alertSounds,
+                .calendar = calendar,
+                .contacts = contacts,
                 .power = power,
                 .memory = memory,
                 .system = system,

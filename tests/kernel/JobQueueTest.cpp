@@ -77,6 +77,15 @@ TEST_F(JobQueueTest, aDueJobWaitsForABusyAssistantButNotForever) {
     EXPECT_EQ(missed, "late");
 }
 
+TEST_F(JobQueueTest, nothingBeginsWhileOrvaneQuits) {
+    jobs->add("due", clock.now().addSecs(60));
+    jobs->end();
+    jobs->begin([this](const JobQueue::Job& job) { return started.push_back(job.request), true; });
+    clock.advance(3h);
+    EXPECT_TRUE(started.empty());
+    EXPECT_EQ(jobs->waiting().size(), 1u) << "it is not lost either";
+}
+
 TEST_F(JobQueueTest, forgetsWhatWasDoneMoreThanAWeekAgo) {
     auto kept = [&] { return jobs->jobs().get().size(); };
     jobs->add("done", clock.now().addSecs(60));
@@ -119,6 +128,11 @@ TEST_F(JobQueueTest, theModelSchedulesFindsAndCancels) {
         "then call again.");
     EXPECT_TRUE(prepared("tomorrow").refusal->startsWith("\"tomorrow\" is not a time like"));
     EXPECT_FALSE(run("schedule_request", {{"request", "x"}, {"when", "tomorrow"}}).succeeded);
+    auto scope = RequestScope::background(clock);
+    scope->context.begin("9h tối mai gọi mẹ");
+    auto held =
+        await(tool("schedule_request").prepare({{"request", "gọi mẹ"}, {"when", "2026-03-03 09:00"}}, scope));
+    EXPECT_TRUE(held.refusal.value_or("").contains("Call again with 2026-03-03 21:00"));
     EXPECT_TRUE(
         run("list_scheduled_jobs", {}).output.contains("08:00, Tuesday 3 March 2026 — nhắn cho chị Lan"));
     EXPECT_FALSE(run("cancel_scheduled_job", {{"query", "an"}}).succeeded);

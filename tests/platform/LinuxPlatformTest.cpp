@@ -1,9 +1,12 @@
 #include "platform/linux/LinuxPlatform.h"
 #include "base/Files.h"
 #include "desktop/RealDesktop.h"
+#include "platform/AlertSounds.h"
 #include "platform/Appearance.h"
 #include "platform/Apps.h"
+#include "platform/CalendarStore.h"
 #include "platform/Clipboard.h"
+#include "platform/Contacts.h"
 #include "platform/HotKeys.h"
 #include "platform/Input.h"
 #include "platform/MemorySecrets.h"
@@ -12,6 +15,7 @@
 #include "platform/Sound.h"
 #include "platform/WiFi.h"
 #include "platform/Windows.h"
+#include "platform/linux/EvolutionServer.h"
 #include "platform/linux/XServer.h"
 #include "support/Await.h"
 
@@ -158,6 +162,71 @@ TEST_F(LinuxPlatformTest, SetsVolumeAndMute) {
     EXPECT_NEAR(state->level, 0.3, 0.01);
     EXPECT_TRUE(state->muted);
     EXPECT_TRUE(s_desktop->run("pactl", {"get-sink-volume", "speaker"}).contains("30%"));
+}
+
+TEST_F(LinuxPlatformTest, RingsUntilItIsStopped) {
+    auto streams = [&] { return s_desktop->run("pactl", {"list", "short", "sink-inputs"}); };
+    auto ringing = computer.alertSounds.loop("alarm-clock-elapsed");
+    EXPECT_TRUE(runUntil([&] { return !streams().isEmpty(); }));
+    ringing.end();
+    EXPECT_TRUE(runUntil([&] { return streams().isEmpty(); }));
+    auto unknown = computer.alertSounds.loop("no such sound");
+}
+
+TEST_F(LinuxPlatformTest, KeepsRemindersAndEventsWithThoseOfOtherApps) {
+    // As an app left it, before the service began.
+    Files::write(
+        s_desktop->home() + "/.local/share/evolution/calendar/system/calendar.ics",
+        "BEGIN:VCALENDAR\r\nVERSION:2.0\r\nBEGIN:VEVENT\r\nUID:weekly\r\nDTSTART:20261019T090000Z\r\n"
+        "DTEND:20261019T100000Z\r\nSUMMARY:Standup\r\nRRULE:FREQ=WEEKLY;COUNT=3\r\nEND:VEVENT\r\nEND:"
+        "VCALENDAR\r\n");
+    auto& calendar = computer.calendar;
+    QDateTime from(QDate(2026, 10, 1), {}, Qt::UTC), to(QDate(2026, 12, 1), {}, Qt::UTC);
+    auto events = await(calendar.events(from, to));
+    ASSERT_EQ(events.size(), 3u);
+    EXPECT_EQ(events[0].calendarName, "Personal");
+    auto second = events[1];
+    second.title = "Retro";
+    await(calendar.save(second));
+    await(calendar.removeEvent(events[2].id));
+    EXPECT_EQ(await(calendar.event(second.id))->title, "Retro");
+    EXPECT_EQ(await(calendar.event(events[0].id))->title, "Standup");
+    EXPECT_EQ(await(calendar.events(from, to)).size(), 2u);
+    EXPECT_FALSE(await(calendar.event("nothing")));
+
+    EventRecord dinner{.title = "Dinner", .start = to, .end = to.addSecs(3600), .location = "Home"};
+    auto id = await(calendar.add(dinner));
+    ASSERT_TRUE(id);
+    EXPECT_EQ(await(calendar.event(*id))->end, dinner.end);
+
+    ReminderRecord reminder{.title = "Gửi báo cáo", .due = from, .notes = "a, b; c\nd"};
+    auto first = await(calendar.add(reminder)), other = await(calendar.add(reminder));
+    await(calendar.setCompleted(*first, true));
+    auto reminders = await(calendar.reminders());
+    ASSERT_EQ(reminders.size(), 2u);
+    EXPECT_TRUE(std::ranges::find(reminders, *first, &ReminderRecord::id)->isCompleted);
+    EXPECT_EQ(reminders[0].notes, reminder.notes);
+    EXPECT_EQ(reminders[0].due->toSecsSinceEpoch(), from.toSecsSinceEpoch());
+    await(calendar.removeReminders({*first, *other}));
+    EXPECT_TRUE(await(calendar.reminders()).empty());
+}
+
+TEST_F(LinuxPlatformTest, FindsPeopleInTheAddressBook) {
+    using Kind = EvolutionServer::Kind;
+    auto book = await(EvolutionServer::standardSource(Kind::addressBook));
+    ASSERT_TRUE(book);
+    QStringList card{
+        "BEGIN:VCARD\r\nVERSION:3.0\r\nUID:one\r\nFN:Nguyễn Lan\r\nEMAIL:lan@example.com\r\nEND:VCARD"};
+    await(EvolutionServer::ask(Kind::addressBook, *book, "CreateContacts", {card, 0u}));
+    auto found = await(computer.contacts.matching("nguyen"));
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0], (ContactCard{"Nguyễn Lan", "", {}, {"lan@example.com"}}));
+    EXPECT_TRUE(await(computer.contacts.matching("\") (")).empty());
+
+    EXPECT_FALSE(await(computer.contacts.me()));
+    s_desktop->run("gsettings",
+                   {"set", "org.gnome.evolution-data-server.addressbook", "self-contact-uid", "one"});
+    EXPECT_TRUE(runUntil([&] { return await(computer.contacts.me()) == found[0]; }));
 }
 
 TEST_F(LinuxPlatformTest, TakesKeysThatAreFree) {

@@ -111,6 +111,30 @@ TEST_F(KernelClientTest, onlyAStopByItselfStopsWhatIsTyped) {
     EXPECT_EQ(lines().size(), 2);
 }
 
+TEST_F(KernelClientTest, aRingingAlarmHearsWhatIsMeantForIt) {
+    auto& alarms = kernel->alarms();
+    alarms.begin();
+    auto ring = [&] {
+        alarms.set(clock.now(), "gym");
+        clock.advance(1s);
+        return alarms.ringing().get().has_value();
+    };
+    ASSERT_TRUE(ring());
+    answers("what time", "Nine.");
+    client.send("what time is it?", RequestChannel::typed);
+    ASSERT_TRUE(rest());
+    EXPECT_TRUE(alarms.ringing().get());
+    EXPECT_TRUE(client.send("báo lại 5 phút nhé", RequestChannel::typed));
+    EXPECT_FALSE(alarms.ringing().get());
+    EXPECT_EQ(alarms.alarms().get().size(), 1u);
+    for (auto text : {"tắt báo thức đi", "dừng lại"}) {
+        ASSERT_TRUE(ring());
+        client.send(text, RequestChannel::voice);
+        EXPECT_FALSE(alarms.ringing().get()) << text;
+    }
+    EXPECT_EQ(lines().size(), 2) << "the chat has only what was asked";
+}
+
 TEST_F(KernelClientTest, nothingBeginsAtTheEndOfTheProgram) {
     client.send("one", RequestChannel::typed);
     client.send("two", RequestChannel::typed);

@@ -1,6 +1,7 @@
 #include "platform/linux/DesktopEntries.h"
 
 #include "base/Files.h"
+#include "platform/linux/KeyGroup.h"
 
 #include <QDir>
 #include <QDirIterator>
@@ -15,60 +16,15 @@ namespace orvane {
 
 namespace {
 
-using Group = std::map<QString, QString>;
-
-// Whether somebody here reads this key: "Name" and "Name[vi]" yes, "Name[pt_BR]" only in Brazil.
-bool isOurs(QLatin1StringView key) {
-    static const auto locale = QLocale::system().name().toLatin1();
-    static const auto language = locale.left(locale.indexOf('_'));
-    if (!key.endsWith(']')) return true;
-    auto tag = key.sliced(key.indexOf('[') + 1).chopped(1);
-    return tag == QLatin1StringView("vi") || tag == QLatin1StringView(locale)
-           || tag == QLatin1StringView(language);
-}
-
-// The entries below "[name]" in a file of the desktop's own format. Most lines of most files are translations, so
-// they are passed over as they stand.
-Group readGroup(const QString& file, const QString& name) {
-    Group group;
-    auto bytes = Files::read(file).value_or("");
-    auto header = ("[" + name + "]").toLatin1();
-    bool inside = false;
-    for (auto line : qTokenize(QLatin1StringView(bytes), u'\n')) {
-        if (line.startsWith('[')) inside = line.trimmed() == QLatin1StringView(header);
-        auto equals = inside && !line.startsWith('#') ? line.indexOf('=') : -1;
-        if (equals < 0) continue;
-        auto key = line.first(equals).trimmed(), text = line.sliced(equals + 1).trimmed();
-        if (isOurs(key)) group.emplace(key, QString::fromUtf8(text.data(), text.size()));
-    }
-    return group;
-}
-
-QString value(const Group& group, const QString& key) {
-    auto found = group.find(key);
-    return found == group.end() ? QString() : found->second;
-}
-
-// "Name[vi]" before "Name".
-QString localized(const Group& group, const QString& key) {
-    auto locale = QLocale::system().name();
-    for (const auto& language : {locale, locale.section('_', 0, 0)}) {
-        auto text = value(group, key + "[" + language + "]");
-        if (!text.isEmpty()) return text;
-    }
-    return value(group, key);
-}
-
 std::vector<QString> list(const QString& text) {
     auto parts = text.split(';', Qt::SkipEmptyParts);
     return {parts.begin(), parts.end()};
 }
 
 // In the languages that Orvane speaks.
-std::vector<QString> otherNames(const Group& group) {
+std::vector<QString> otherNames(const KeyGroup& group) {
     std::vector<QString> names;
-    for (auto key : {"Name", "Name[vi]", "GenericName", "GenericName[vi]"})
-        names.push_back(value(group, key));
+    for (auto key : {"Name", "Name[vi]", "GenericName", "GenericName[vi]"}) names.push_back(group.value(key));
     // Debian calls its browser "Firefox ESR", and nobody else does.
     if (names.front().endsWith(" ESR")) names.push_back(names.front().chopped(4));
     std::erase(names, QString());
@@ -83,19 +39,19 @@ bool isLauncher(const QString& program) {
 }
 
 std::optional<DesktopEntry> readEntry(const QString& file, const QString& id) {
-    auto group = readGroup(file, "Desktop Entry");
-    auto isTrue = [&](const char* key) { return value(group, key) == "true"; };
-    if (value(group, "Type") != "Application" || value(group, "Exec").isEmpty()) return {};
+    KeyGroup group(Files::read(file).value_or(""), "Desktop Entry");
+    auto isTrue = [&](const char* key) { return group.value(key) == "true"; };
+    if (group.value("Type") != "Application" || group.value("Exec").isEmpty()) return {};
     if (isTrue("Hidden") || isTrue("NoDisplay")) return {};
-    auto needs = value(group, "TryExec");
+    auto needs = group.value("TryExec");
     if (!needs.isEmpty() && QStandardPaths::findExecutable(needs).isEmpty()) return {};
     DesktopEntry entry{
-        .app = {.id = id, .name = localized(group, "Name"), .file = file, .otherNames = otherNames(group)},
-        .command = value(group, "Exec"),
+        .app = {.id = id, .name = group.localized("Name"), .file = file, .otherNames = otherNames(group)},
+        .command = group.value("Exec"),
         .runsInTerminal = isTrue("Terminal"),
-        .folder = value(group, "Path"),
-        .windowClass = value(group, "StartupWMClass"),
-        .types = list(value(group, "MimeType"))};
+        .folder = group.value("Path"),
+        .windowClass = group.value("StartupWMClass"),
+        .types = list(group.value("MimeType"))};
     auto command = entry.commandLine();
     auto program = command.empty() ? QString() : QStandardPaths::findExecutable(command.front());
     if (!program.isEmpty()) entry.program = QFileInfo(program).canonicalFilePath();
@@ -213,7 +169,8 @@ std::vector<const DesktopEntry*> DesktopEntries::forType(const QString& type) {
     auto files = QStandardPaths::locateAll(QStandardPaths::ConfigLocation, "mimeapps.list")
                  + QStandardPaths::locateAll(QStandardPaths::ApplicationsLocation, "mimeapps.list");
     for (const auto& file : files) {
-        for (const auto& choice : list(value(readGroup(file, "Default Applications"), type)))
+        KeyGroup choices(Files::read(file).value_or(""), "Default Applications");
+        for (const auto& choice : list(choices.value(type)))
             add(find(choice.endsWith(".desktop") ? choice.chopped(8) : choice));
     }
     for (const auto& entry : m_all) {

@@ -1,5 +1,7 @@
 #include "platform/linux/LinuxPermissions.h"
 
+#include "platform/linux/EvolutionServer.h"
+
 #include <QDBusConnection>
 #include <QDBusConnectionInterface>
 #include <QFileInfo>
@@ -31,6 +33,12 @@ QString LinuxPermissions::reason(SystemPermission permission) const {
     case SystemPermission::inputMonitoring:
         if (wayland) return "A Wayland session keeps this from apps; choose an X11 session when you log in.";
         return m_server.isConnected() ? "" : "There is no display.";
+    case SystemPermission::contacts:
+    case SystemPermission::reminders:
+    case SystemPermission::calendars:
+        return EvolutionServer::isInstalled()
+                   ? ""
+                   : "The calendar service (evolution-data-server) is not installed.";
     default:
         return "";
     }

@@ -1,6 +1,8 @@
 #include "platform/linux/LinuxPlatform.h"
 
 #include "platform/linux/BubblewrapSandbox.h"
+#include "platform/linux/EvolutionCalendar.h"
+#include "platform/linux/EvolutionContacts.h"
 #include "platform/linux/LinuxAppearance.h"
 #include "platform/linux/LinuxApps.h"
 #include "platform/linux/LinuxClipboard.h"
@@ -17,6 +19,7 @@
 #include "platform/linux/LinuxWiFi.h"
 #include "platform/linux/LinuxWindows.h"
 #include "platform/linux/ProcessRunner.h"
+#include "platform/linux/ThemeSounds.h"
 
 #include <QCoreApplication>
 #include <QStandardPaths>
@@ -24,7 +27,7 @@
 namespace orvane {
 
 struct LinuxPlatform::Parts {
-    explicit Parts(Clock& clock) : memory(clock), processes(clock) {}
+    explicit Parts(Clock& clock) : calendar(clock), memory(clock), processes(clock) {}
 
     XServer server;
     XEvents events;
@@ -38,6 +41,9 @@ struct LinuxPlatform::Parts {
     LinuxInput input{server};
     LinuxScreenPictures screenPictures;
     LinuxSound sound;
+    ThemeSounds alertSounds;
+    EvolutionCalendar calendar;
+    EvolutionContacts contacts;
     LinuxPower power;
     LinuxMemory memory;
     LinuxSystemInfo system;
@@ -66,6 +72,9 @@ Platform LinuxPlatform::ports() {
             .input = m_parts->input,
             .screenPictures = m_parts->screenPictures,
             .sound = m_parts->sound,
+            .alertSounds = m_parts->alertSounds,
+            .calendar = m_parts->calendar,
+            .contacts = m_parts->contacts,
             .power = m_parts->power,
             .memory = m_parts->memory,
             .system = m_parts->system,

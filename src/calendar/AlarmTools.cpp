@@ -1,0 +1,365 @@
+#include "calendar/AlarmTools.h"
+
+#include "base/Phrases.h"
+#include "base/Text.h"
+#include "calendar/SpokenTime.h"
+#include "foundation/L10n.h"
+#include "foundation/LocalTime.h"
+#include "tools/StepTexts.h"
+
+#include <algorithm>
+
+namespace orvane::AlarmTools {
+
+namespace {
+
+using Alarm = AlarmClock::Alarm;
+using Alarms = std::vector<Alarm>;
+using Reminders = std::vector<ReminderRecord>;
+using CalendarTools::spoken;
+
+struct Services : CalendarTools::Services {
+    AlarmClock& alarms;
+};
+
+QString text(const JsonObject& arguments, const char* key) {
+    return arguments[key].stringValue().value_or("");
+}
+
+bool isSameMinute(const QDateTime& one, const QDateTime& other) { return std::abs(one.secsTo(other)) < 60; }
+
+bool isBackup(const ReminderRecord& reminder, const Alarm& alarm) {
+    return reminder.due && isSameMinute(*reminder.due, alarm.at)
+           && Text::fold(reminder.title) == Text::fold(CalendarWriter::backupTitle(alarm.label));
+}
+
+bool isCopy(const Alarm& one, const Alarm& other) {
+    return isSameMinute(one.at, other.at) && Text::fold(one.label) == Text::fold(other.label);
+}
+
+QString count(size_t number, const QString& thing) {
+    return QString::number(number) + " " + thing + (number == 1 ? "" : "s");
+}
+
+// None where the person does not let us see them: alarms work without.
+Task<Reminders> backups(Services services) {
+    if (!services.writer.mayUseReminders()) co_return Reminders();
+    try {
+        CalendarWriter::Wanted withSign{{}, "⏰"};
+        co_return co_await services.writer.findReminders(withSign, false);
+    } catch (const Error&) {
+        co_return Reminders();
+    }
+}
+
+// Gives how many are gone.
+Task<size_t> removeReminders(Services services, std::vector<QString> ids) {
+    size_t removed = 0;
+    for (const auto& id : ids) {
+        try {
+            co_await services.writer.deleteReminder(id);
+            ++removed;
+        } catch (const Error&) {
+            // The person did it already, or will.
+        }
+    }
+    co_return removed;
+}
+
+// The backups that nobody needs once these alarms are gone: another alarm may ring for the same thing.
+std::vector<QString> backupsOnlyOf(const Alarms& gone, const Reminders& backups, const Alarms& all) {
+    std::vector<QString> ids;
+    for (const auto& alarm : gone) {
+        auto needed = std::ranges::count_if(all, [&](const Alarm& one) {
+            return isCopy(one, alarm) && !std::ranges::count(gone, one.id, &Alarm::id);
+        });
+        for (const auto& backup : backups) {
+            if (!isBackup(backup, alarm) || std::ranges::count(ids, backup.id) || needed-- > 0) continue;
+            ids.push_back(backup.id);
+        }
+    }
+    return ids;
+}
+
+// ---- Setting
+
+// The alarm that the person wants moved, with its copies.
+Alarms replaced(const AlarmClock& alarms, const std::optional<QDateTime>& earlier, const QString& label) {
+    if (earlier) {
+        auto found = alarms.matching({.id = {}, .at = earlier, .label = label});
+        return found.empty() ? alarms.matching({.id = {}, .at = earlier, .label = {}}) : found;
+    }
+    auto found = alarms.matching({.id = {}, .at = {}, .label = label});
+    const auto& all = alarms.alarms().get();
+    bool isOnlyTime =
+        std::ranges::all_of(all, [&](const Alarm& one) { return isSameMinute(one.at, all[0].at); });
+    return found.empty() && isOnlyTime ? all : found;
+}
+
+Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope) {
+    static const Phrases changes{"thay đổi",     "đổi báo thức", "đổi giờ",      "đổi sang",   "đổi thành",
+                                 "sửa báo thức", "đổi lại",      "change alarm", "reschedule", "move alarm"};
+    auto now = services.clock.localNow();
+    auto words = scope->context.currentWords();
+    auto when = LocalTime::parse(text(arguments, "when"), now);
+    if (!when.moment) co_return ToolResult::failed(when.problem);
+    auto mismatch = SpokenTime::mismatch(*when.moment, words, now);
+    if (mismatch) co_return ToolResult::failed(*mismatch);
+
+    auto label = text(arguments, "label").trimmed();
+    auto earlier = LocalTime::parse(text(arguments, "replace_when"), now.timeZone());
+    auto old = earlier || changes.isIn(words) ? replaced(services.alarms, earlier, label) : Alarms();
+    bool areCopies = std::ranges::all_of(old, [&](const Alarm& one) { return isCopy(one, old[0]); });
+    if (!areCopies) {
+        std::vector<QString> lines;
+        for (const auto& one : old)
+            lines.push_back("[" + AlarmClock::idText(one) + "] " + spoken(one.at, services) + " "
+                            + one.label);
+        co_return ToolResult::failed("Not set: several alarms may be the one to change: "
+                                     + Text::joined(lines, "; ")
+                                     + ". Ask which one, and give its time in replace_when and its label.");
+    }
+    // It is still for the same thing.
+    if (label.isEmpty() && !old.empty()) label = old[0].label;
+
+    auto allBefore = services.alarms.alarms().get();
+    std::optional<AlarmClock::Set> done;
+    try {
+        done = services.alarms.set(*when.moment, label, old);
+    } catch (const Error& error) {
+        co_return ToolResult::failed("Not set: the alarm could not be stored. " + error.description);
+    }
+    auto reminders = co_await backups(services);
+    QString notes;
+    if (!old.empty()) {
+        auto removed = co_await removeReminders(services, backupsOnlyOf(old, reminders, allBefore));
+        notes = " Replaced " + QString::number(old.size()) + " prior alarm(s)";
+        if (removed > 0) notes += " and " + QString::number(removed) + " backup reminder(s)";
+        notes += ".";
+    }
+    auto isOurs = [&](const ReminderRecord& one) { return isBackup(one, done->alarm); };
+    if (std::ranges::any_of(reminders, isOurs)) {
+        notes += " The matching reminder in Reminders was already kept without duplicating.";
+    } else if (services.writer.mayUseReminders()) {
+        try {
+            co_await services.writer.addReminder(CalendarWriter::backupTitle(label), *when.moment);
+            notes += " A reminder for the same time is in Reminders too.";
+        } catch (const Error&) {
+            // The alarm rings without it.
+        }
+    }
+    co_return ToolResult::ok(
+        (done->isNew ? "ALARM SET for " : "ALARM ALREADY EXISTS for ") + spoken(*when.moment, services) + "."
+        + notes
+        + " It rings while Orvane runs and the Mac is awake; tell the person that, and that "
+          "“dừng lại” or the window's button stops it.");
+}
+
+// ---- Listing
+
+Task<ToolResult> list(Services services) {
+    auto reminders = co_await backups(services);
+    auto alarms = services.alarms.alarms().get();
+    std::vector<QString> sections;
+    if (alarms.empty()) {
+        sections.push_back("Active Orvane alarms: none.");
+    } else {
+        auto lines = "Active Orvane alarms (" + QString::number(alarms.size()) + "):";
+        for (const auto& one : alarms) {
+            lines += "\n- [id: " + AlarmClock::idText(one) + "] " + spoken(one.at, services) + " | "
+                     + (one.label.isEmpty() ? "(no label)" : one.label);
+        }
+        sections.push_back(lines);
+    }
+    if (!reminders.empty()) {
+        auto lines = "Backup ⏰ reminders in Reminders/Calendar (" + QString::number(reminders.size()) + "):";
+        for (const auto& one : reminders) {
+            lines += "\n- [reminder_id: " + one.id + "] "
+                     + (one.due ? spoken(*one.due, services) : "no due date") + " | " + one.title;
+        }
+        sections.push_back(lines);
+    }
+    if (reminders.size() > alarms.size()) {
+        sections.push_back(
+            "Duplicate backup note: There are " + QString::number(reminders.size())
+            + " backup ⏰ reminders vs " + QString::number(alarms.size())
+            + " active Orvane alarm(s). To remove ONLY an extra duplicate ⏰ backup reminder without "
+              "cancelling the active Orvane alarm, call delete_reminder(id: <reminder_id>) using one "
+              "of the reminder_id values above.");
+    }
+    sections.push_back(
+        "Note: Backup ⏰ alarms live in Apple Reminders (and sync to Calendar). To open them on screen "
+        "for the user, call open_app(name: \"Reminders\").");
+    co_return ToolResult::ok(Text::joined(sections, "\n\n"));
+}
+
+// ---- Cancelling
+
+// Backups that stand there without an alarm.
+Reminders leftBehind(const Reminders& backups, const std::optional<QDateTime>& at, const QString& label) {
+    auto fitting = backups;
+    std::erase_if(fitting, [&](const ReminderRecord& one) {
+        return (at && !(one.due && isSameMinute(*one.due, *at)))
+               || !Text::fold(one.title).contains(Text::fold(label));
+    });
+    return fitting;
+}
+
+// Finds out what goes, so that the person approves just that.
+Task<Tool::Preparation> prepareCancelling(Services services, JsonObject arguments) {
+    bool onlyOne = arguments["only_one"].boolValue().value_or(false);
+    auto zone = services.clock.localNow().timeZone();
+    AlarmClock::Wanted wanted{.id = text(arguments, "id"),
+                              .at = LocalTime::parse(text(arguments, "when"), zone),
+                              .label = text(arguments, "label")};
+    auto reminders = co_await backups(services);
+    auto alarms = services.alarms.matching(wanted);
+    if (onlyOne && alarms.size() > 1) alarms = {alarms.back()};
+
+    std::vector<QString> gone;
+    if (!alarms.empty()) {
+        gone = backupsOnlyOf(alarms, reminders, services.alarms.alarms().get());
+    } else if (wanted.id.trimmed().isEmpty()
+               && (!wanted.label.trimmed().isEmpty() || (onlyOne && wanted.at))) {
+        auto left = leftBehind(reminders, wanted.at, wanted.label);
+        if (onlyOne && left.size() > 1) left = {left.back()};
+        for (const auto& one : left) gone.push_back(one.id);
+    }
+    if (alarms.empty() && gone.empty()) {
+        co_return Tool::Preparation::refused(onlyOne
+                                                 ? "No matching alarm or ⏰ backup reminder found to cancel."
+                                                 : "No alarm of Orvane's fits that.");
+    }
+
+    auto language = services.language.language();
+    std::vector<QString> lines, ids;
+    auto add = [&](L10n::Key action, const QString& what, const std::optional<QDateTime>& at) {
+        auto time = at ? LocalTime::spoken(*at, services.clock.localNow(), language) : QString();
+        lines.push_back(L10n::text(action, language) + ": " + time + (what.isEmpty() ? "" : " — " + what));
+    };
+    for (const auto& one : alarms) {
+        ids.push_back(AlarmClock::idText(one));
+        add(L10n::Key::alarmCancel, one.label, one.at);
+    }
+    for (const auto& one : reminders) {
+        if (std::ranges::count(gone, one.id)) add(L10n::Key::alarmBackupDelete, one.title, one.due);
+    }
+    arguments.set("resolved_alarms", ids);
+    arguments.set("resolved_reminders", gone);
+    arguments.set("summary", Text::joined(lines, "\n"));
+    co_return Tool::Preparation::ready(arguments);
+}
+
+std::vector<QString> texts(const JsonValue& list) {
+    std::vector<QString> texts;
+    for (const auto& one : list.array() ? *list.array() : JsonArray())
+        texts.push_back(one.stringValue().value_or(""));
+    return texts;
+}
+
+Task<ToolResult> cancel(Services services, JsonObject arguments) {
+    Alarms alarms;
+    for (const auto& id : texts(arguments["resolved_alarms"])) {
+        for (const auto& one : services.alarms.matching({.id = id, .at = {}, .label = {}}))
+            alarms.push_back(one);
+    }
+    try {
+        if (!alarms.empty()) services.alarms.cancel(alarms);
+    } catch (const Error& error) {
+        co_return ToolResult::failed("Not cancelled: the change could not be stored. " + error.description);
+    }
+    auto removed = co_await removeReminders(services, texts(arguments["resolved_reminders"]));
+    if (alarms.empty() && removed == 0) co_return ToolResult::failed("No alarm of Orvane's fits that.");
+    auto left = " Remaining active alarms: " + QString::number(services.alarms.alarms().get().size()) + ".";
+    bool onlyOne = arguments["only_one"].boolValue().value_or(false);
+    if (alarms.empty() && onlyOne) {
+        co_return ToolResult::ok("No alarm was cancelled. Removed " + count(removed, "backup reminder")
+                                 + " from Reminders." + left);
+    }
+    if (alarms.empty()) {
+        co_return ToolResult::ok("Removed " + count(removed, "backup ⏰ reminder") + " from Reminders.");
+    }
+    auto text = "Cancelled " + count(alarms.size(), "alarm");
+    if (onlyOne) {
+        if (removed > 0) text += " and removed " + count(removed, "backup reminder") + " from Reminders";
+        co_return ToolResult::ok(text + "." + left);
+    }
+    text += ".";
+    if (removed > 0) text += " Removed " + count(removed, "backup reminder") + " from Reminders.";
+    co_return ToolResult::ok(text);
+}
+
+QString trace(const ToolCall& call, const ToolResult&) {
+    return StepTexts::trace(call, {{"when", "when"}, {"label", "label"}}, "backup in Reminders");
+}
+
+} // namespace
+
+std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
+    Services services{calendar, alarms};
+    return {
+        {
+            .name = "set_alarm",
+            .description =
+                "Sets or reschedules an alarm that rings until stopped: \"đặt báo thức 6h30 sáng mai\", "
+                "\"hẹn giờ 20 phút\", or changing an existing alarm's time (pass `replace_when` when "
+                "moving one). `when` is local time yyyy-MM-dd HH:mm, worked out from Now. Deduplicates "
+                "identical alarms.",
+            .parameters = {{"when", JsonSchema::string("Local date and time, yyyy-MM-dd HH:mm")},
+                           {"label", JsonSchema::string("What it is for, in the person's words; optional"),
+                            false},
+                           {"replace_when",
+                            JsonSchema::string(
+                                "Previous alarm time (yyyy-MM-dd HH:mm) to replace when changing an existing "
+                                "alarm; optional"),
+                            false}},
+            // What others wrote could wake the person at night.
+            .tierProvider =
+                [](const RequestScope& scope) {
+                    return scope->context.isTainted() ? SecurityTier::sensitive : SecurityTier::safe;
+                },
+            .run =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return set(services, std::move(arguments), std::move(scope));
+                },
+            .nature = {.needs = {"schedule"},
+                       .finishes = {"set_alarm", "báo thức", "hẹn giờ", "alarm", "timer"},
+                       .proves = "alarm",
+                       .trace = trace},
+        },
+        {
+            .name = "list_alarms",
+            .description =
+                "Lists Orvane's active alarms and their ⏰ backup reminders in Apple Reminders (which "
+                "appear in Calendar too). Use this before modifying, deduplicating, or checking alarms.",
+            .run = [services](JsonObject, RequestScope) { return list(services); },
+            .nature = {.needs = {"schedule"}, .changesSomething = false},
+        },
+        {
+            .name = "cancel_alarm",
+            .description =
+                "Cancels an alarm Orvane set (and its ⏰ backup reminder in Reminders). Set `only_one: "
+                "true` when removing just 1 duplicate while keeping the remaining alarm.",
+            .parameters = {{"id", JsonSchema::string("Optional alarm identifier from list_alarms"), false},
+                           {"when", JsonSchema::string("Its local time, yyyy-MM-dd HH:mm; optional"), false},
+                           {"label", JsonSchema::string("What it is for; optional"), false},
+                           {"only_one",
+                            JsonSchema::boolean(
+                                "true to remove only 1 matching alarm/duplicate while keeping the rest"),
+                            false}},
+            .tier = SecurityTier::sensitive,
+            .prepare = [services](JsonObject arguments,
+                                  RequestScope) { return prepareCancelling(services, std::move(arguments)); },
+            .preparedKeys = {"summary", "resolved_alarms", "resolved_reminders"},
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return cancel(services, std::move(arguments)); },
+            .nature = {.needs = {"schedule"},
+                       .finishes = {"cancel_alarm", "huỷ báo thức", "tắt báo thức", "xoá báo thức",
+                                    "cancel alarm"},
+                       .proves = "alarm_cancel",
+                       .trace = trace},
+        },
+    };
+}
+
+} // namespace orvane::AlarmTools

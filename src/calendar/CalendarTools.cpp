@@ -1,0 +1,53 @@
+#include "calendar/CalendarTools.h"
+
+#include "base/Text.h"
+#include "calendar/SpokenTime.h"
+#include "foundation/LocalTime.h"
+
+namespace orvane::CalendarTools {
+
+std::vector<Tool> all(Services services) {
+    auto tools = reminderTools(services);
+    for (auto& tool : eventTools(services)) tools.push_back(std::move(tool));
+    return tools;
+}
+
+Task<Tool::Preparation> prepare(JsonObject arguments, QString title, RequestScope scope, const Clock& clock,
+                                AppLanguage language) {
+    auto text = arguments["when"].stringValue();
+    if (!text) text = arguments["start"].stringValue();
+    auto now = clock.localNow();
+    auto when = LocalTime::parse(text.value_or(""), now);
+    if (!when.moment) co_return Tool::Preparation::refused(when.problem);
+    auto mismatch = SpokenTime::mismatch(*when.moment, scope->context.currentWords(), now);
+    if (mismatch) co_return Tool::Preparation::refused(*mismatch);
+    arguments.set("summary", LocalTime::spoken(*when.moment, now, language) + " — "
+                                 + arguments[title].stringValue().value_or(""));
+    co_return Tool::Preparation::ready(arguments);
+}
+
+QString spoken(const QDateTime& moment, const Services& services) {
+    return LocalTime::spoken(moment, services.clock.localNow(), AppLanguage::en);
+}
+
+QString noteLine(const std::optional<QString>& notes) {
+    auto text = notes.value_or("").trimmed();
+    return text.isEmpty() ? text : " — note: " + Text::first(text, 120);
+}
+
+Span span(const JsonObject& arguments, const Clock& clock) {
+    Span span;
+    auto zone = clock.localNow().timeZone();
+    auto read = [&](const char* key, LocalTime::Boundary boundary) {
+        auto text = arguments[key].stringValue().value_or("");
+        auto moment = LocalTime::parseFlexibleBoundary(text, boundary, zone);
+        if (!text.isEmpty() && !moment && !span.problem)
+            span.problem = "\"" + text + "\" is not a valid date (use yyyy-MM-dd or yyyy-MM-dd HH:mm).";
+        return moment;
+    };
+    span.from = read("from", LocalTime::Boundary::begin);
+    span.to = read("to", LocalTime::Boundary::end);
+    return span;
+}
+
+} // namespace orvane::CalendarTools

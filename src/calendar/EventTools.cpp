@@ -1,0 +1,323 @@
+#include "base/Text.h"
+#include "calendar/CalendarTools.h"
+#include "calendar/SpokenTime.h"
+#include "foundation/L10n.h"
+#include "foundation/LocalTime.h"
+#include "tools/StepTexts.h"
+
+#include <algorithm>
+
+namespace orvane::CalendarTools {
+
+namespace {
+
+using Events = std::vector<EventRecord>;
+using Wanted = CalendarWriter::Wanted;
+
+std::optional<QString> given(const JsonObject& arguments, const char* key) {
+    return arguments[key].stringValue();
+}
+QString text(const JsonObject& arguments, const char* key) { return given(arguments, key).value_or(""); }
+
+// ---- Adding and listing
+
+Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, RequestScope scope) {
+    if (!Text::trimmedSpaces(text(arguments, "invitees")).isEmpty()) {
+        co_return Tool::Preparation::refused(
+            "Not added with guests: inviting sends them email, which Orvane does not do from the calendar. "
+            "Add "
+            "the event without invitees and tell the person to invite people from Calendar.");
+    }
+    co_return co_await prepare(std::move(arguments), "title", std::move(scope), services.clock,
+                               services.language.language());
+}
+
+Task<ToolResult> add(Services services, JsonObject arguments) {
+    auto now = services.clock.localNow();
+    auto title = given(arguments, "title");
+    auto start = LocalTime::parse(text(arguments, "start"), now).moment;
+    if (!title || !start) co_return ToolResult::failed("title and start are required.");
+    Events existing;
+    try {
+        Wanted same{{}, *title};
+        existing = co_await services.writer.findEvents(same);
+    } catch (const Error&) {
+        // Then it is added, or adding it says what is wrong.
+    }
+    for (const auto& one : existing) {
+        if (Text::fold(one.title) != Text::fold(*title) || std::abs(one.start.secsTo(*start)) >= 60) continue;
+        co_return ToolResult::ok("ALREADY EXISTS event \"" + one.title + "\" [id: " + one.id + "] on "
+                                 + spoken(one.start, services) + ". Kept without duplicating.");
+    }
+    auto end = LocalTime::parse(text(arguments, "end"), now).moment.value_or(*start);
+    if (end <= *start) end = start->addSecs(3600);
+    try {
+        co_await services.writer.addEvent(*title, *start, end, given(arguments, "location"));
+    } catch (const Error& error) {
+        co_return ToolResult::failed("Not added: " + error.description);
+    }
+    co_return ToolResult::ok("ADDED event \"" + *title + "\" on " + spoken(*start, services) + " until "
+                             + spoken(end, services) + ". No one was invited.");
+}
+
+// What else is to be known of it: an overlap with others of the list, above all.
+QString flags(const EventRecord& event, const Events& all) {
+    std::vector<QString> flags, conflicts;
+    if (event.isAllDay) flags.push_back("All-day");
+    if (event.hasAttendees) flags.push_back("Has guests");
+    for (const auto& other : all) {
+        bool overlaps = !event.isAllDay && !other.isAllDay && &other != &event && event.start < other.end
+                        && other.start < event.end;
+        if (overlaps) conflicts.push_back("\"" + other.title + "\"");
+    }
+    if (!conflicts.empty()) flags.push_back("CONFLICT with " + Text::joined(conflicts, ", "));
+    return flags.empty() ? QString() : " [" + Text::joined(flags, "; ") + "]";
+}
+
+Task<ToolResult> list(Services services, JsonObject arguments) {
+    auto now = services.clock.localNow();
+    auto [givenFrom, givenTo, problem] = span(arguments, services.clock);
+    if (problem) co_return ToolResult::failed(*problem);
+    auto from = givenFrom.value_or(LocalTime::at(now.date(), {0, 0}, now.timeZone()));
+    auto to = givenTo ? std::min(*givenTo, from.addDays(90)) : from.addDays(7);
+    if (to < from) co_return ToolResult::failed("`to` must not be earlier than `from`.");
+    Events events;
+    try {
+        auto limit = arguments["limit"].intValue().value_or(30);
+        events = co_await services.writer.listEvents(from, to, text(arguments, "query"), limit);
+    } catch (const Error& error) {
+        co_return ToolResult::failed(error.description);
+    }
+    if (events.empty()) {
+        co_return ToolResult::ok("No calendar events found between " + spoken(from, services) + " and "
+                                 + spoken(to, services) + ".");
+    }
+    auto lines = "Calendar events (" + QString::number(events.size()) + "):";
+    for (const auto& one : events) {
+        auto place = one.location.value_or("").trimmed();
+        lines += "\n- [id: " + one.id + "] " + spoken(one.start, services) + " → " + spoken(one.end, services)
+                 + " | " + one.title + (place.isEmpty() ? "" : " @ " + place) + " (" + one.calendarName + ")"
+                 + flags(one, events) + noteLine(one.notes);
+    }
+    co_return ToolResult::ok(lines);
+}
+
+// ---- Changing and deleting
+
+// The one event of the person's own that the call means; throws an Error with what to tell the model.
+Task<EventRecord> meant(Services services, JsonObject arguments) {
+    Wanted wanted{text(arguments, "id"), text(arguments, "title")};
+    auto events = co_await services.writer.findEvents(wanted);
+    if (events.empty())
+        throw Error("No matching calendar event found. Call list_events first to check your schedule.");
+    if (events.size() > 1) {
+        std::vector<QString> lines;
+        for (const auto& one : events) {
+            if (lines.size() < 5)
+                lines.push_back("[" + one.id + "] " + one.title + " (" + spoken(one.start, services) + ")");
+        }
+        throw Error("Multiple events matched: " + Text::joined(lines, "; ") + ". Pass the exact id.");
+    }
+    if (events.front().hasAttendees) throw Error(CalendarWriter::refusalForGuests(events.front()));
+    co_return events.front();
+}
+
+Task<Tool::Preparation> prepareUpdating(Services services, JsonObject arguments, RequestScope scope) {
+    auto isGiven = [&](const char* key) { return arguments[key].isString(); };
+    if (std::ranges::none_of(std::array{"new_title", "start", "end", "location", "notes"}, isGiven)) {
+        co_return Tool::Preparation::refused(
+            "Provide at least one field to update (new_title, start, end, location, or notes).");
+    }
+    auto now = services.clock.localNow();
+    EventRecord event;
+    std::optional<QDateTime> start, end;
+    try {
+        event = co_await meant(services, arguments);
+        auto time = [&](const char* key) -> std::optional<QDateTime> {
+            if (text(arguments, key).trimmed().isEmpty()) return {};
+            auto when = LocalTime::parse(text(arguments, key), now);
+            if (!when.moment) throw Error(when.problem);
+            return when.moment;
+        };
+        start = time("start");
+        auto mismatch =
+            start ? SpokenTime::mismatch(*start, scope->context.currentWords(), now) : std::nullopt;
+        if (mismatch) throw Error(*mismatch);
+        end = time("end");
+    } catch (const Error& error) {
+        co_return Tool::Preparation::refused(error.description);
+    }
+    // A meeting that is moved stays as long as it was.
+    if (start && !end) end = start->addSecs(std::max<qint64>(event.start.secsTo(event.end), 900));
+    auto newStart = start.value_or(event.start), newEnd = end.value_or(event.end);
+    if (newEnd <= newStart) co_return Tool::Preparation::refused("Event end time must be after start time.");
+
+    auto language = services.language.language();
+    auto title = text(arguments, "new_title").trimmed();
+    arguments.set("resolved_id", event.id);
+    if (start) arguments.set("resolved_start", LocalTime::written(*start, now.timeZone()));
+    if (end) arguments.set("resolved_end", LocalTime::written(*end, now.timeZone()));
+    arguments.set("summary", L10n::text(L10n::Key::eventUpdate, language) + ": "
+                                 + (title.isEmpty() ? event.title : title) + " ("
+                                 + LocalTime::spoken(newStart, now, language) + " → "
+                                 + LocalTime::spoken(newEnd, now, language) + ")");
+    co_return Tool::Preparation::ready(arguments);
+}
+
+Task<ToolResult> update(Services services, JsonObject arguments) {
+    auto zone = services.clock.localNow().timeZone();
+    CalendarWriter::EventChange change{.newTitle = given(arguments, "new_title"),
+                                       .start = LocalTime::parse(text(arguments, "resolved_start"), zone),
+                                       .end = LocalTime::parse(text(arguments, "resolved_end"), zone),
+                                       .location = given(arguments, "location"),
+                                       .notes = given(arguments, "notes")};
+    try {
+        auto event = co_await services.writer.updateEvent(text(arguments, "resolved_id"), change);
+        co_return ToolResult::ok("UPDATED event \"" + event.title + "\" [id: " + event.id + "] on "
+                                 + spoken(event.start, services) + " until " + spoken(event.end, services)
+                                 + ".");
+    } catch (const Error& error) {
+        co_return ToolResult::failed(error.description);
+    }
+}
+
+Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments) {
+    try {
+        auto event = co_await meant(services, arguments);
+        auto language = services.language.language();
+        arguments.set("resolved_id", event.id);
+        arguments.set("summary", L10n::text(L10n::Key::eventDelete, language) + ": " + event.title + " ("
+                                     + LocalTime::spoken(event.start, services.clock.localNow(), language)
+                                     + ")");
+        co_return Tool::Preparation::ready(arguments);
+    } catch (const Error& error) {
+        co_return Tool::Preparation::refused(error.description);
+    }
+}
+
+Task<ToolResult> remove(Services services, JsonObject arguments) {
+    try {
+        auto event = co_await services.writer.deleteEvent(text(arguments, "resolved_id"));
+        co_return ToolResult::ok("DELETED event \"" + event.title + "\" [id: " + event.id + "] on "
+                                 + spoken(event.start, services) + ".");
+    } catch (const Error& error) {
+        co_return ToolResult::failed(error.description);
+    }
+}
+
+QString trace(const ToolCall& call, const ToolResult&) {
+    auto* title = call.arguments.contains("new_title") ? "new_title" : "title";
+    return StepTexts::trace(call, {{"title", title}, {"start", "start"}}, "Calendar");
+}
+
+} // namespace
+
+std::vector<Tool> eventTools(Services services) {
+    return {
+        {
+            .name = "add_event",
+            .description =
+                "Adds an event to the person's calendar: \"tạo lịch họp thứ 6 lúc 3h\". `start` (and "
+                "`end`, else one hour) is local time yyyy-MM-dd HH:mm, worked out from Now. It invites "
+                "no one.",
+            .parameters = {{"title", JsonSchema::string("The event, in the person's words")},
+                           {"start", JsonSchema::string("Local date and time, yyyy-MM-dd HH:mm")},
+                           {"end",
+                            JsonSchema::string(
+                                "Local date and time, yyyy-MM-dd HH:mm; one hour after start when left out"),
+                            false},
+                           {"location", JsonSchema::string("Where, if they said"), false},
+                           {"invitees", JsonSchema::string("Leave out: Orvane does not invite people"),
+                            false}},
+            .tier = SecurityTier::sensitive,
+            .prepare =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return prepareAdding(services, std::move(arguments), std::move(scope));
+                },
+            .preparedKeys = {"summary"},
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return add(services, std::move(arguments)); },
+            .nature = {.needs = {"schedule"},
+                       .finishes = {"add_event", "thêm lịch", "tạo lịch", "lịch họp", "lịch phỏng vấn",
+                                    "sự kiện", "calendar", "event", "meeting", "appointment"},
+                       .proves = "event",
+                       .claims = {"added event", "scheduled", "đã thêm sự kiện", "đã đặt lịch"},
+                       .title = L10n::Key::stepSchedule,
+                       .trace = trace},
+        },
+        {
+            .name = "list_events",
+            .description =
+                "Reads calendar events in a local date range (defaults to today through +7 days) and "
+                "highlights overlapping time conflicts.",
+            .parameters =
+                {{"from",
+                  JsonSchema::string(
+                      "Optional start boundary (yyyy-MM-dd or yyyy-MM-dd HH:mm); defaults to start of today"),
+                  false},
+                 {"to",
+                  JsonSchema::string(
+                      "Optional end boundary (yyyy-MM-dd or yyyy-MM-dd HH:mm); defaults to 7 days "
+                      "after from (max 90 days)"),
+                  false},
+                 {"query",
+                  JsonSchema::string("Optional keyword filter across title, location, notes, or calendar"),
+                  false},
+                 {"limit", JsonSchema::integer("Max events to return (default 30, max 100)"), false}},
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return list(services, std::move(arguments)); },
+            .nature =
+                {.needs = {"schedule"}, .changesSomething = false, .readsForAnswer = true, .taints = true},
+        },
+        {
+            .name = "update_event",
+            .description =
+                "Updates or reschedules a personal calendar event (without invited guests). Match by "
+                "`id` from list_events or unique `title`. Preserves duration if only `start` changes.",
+            .parameters =
+                {{"id", JsonSchema::string("Event identifier from list_events"), false},
+                 {"title", JsonSchema::string("Existing event title/keyword to match when unique"), false},
+                 {"new_title", JsonSchema::string("Replacement event title; optional"), false},
+                 {"start", JsonSchema::string("New local start time, yyyy-MM-dd HH:mm; optional"), false},
+                 {"end", JsonSchema::string("New local end time, yyyy-MM-dd HH:mm; optional"), false},
+                 {"location", JsonSchema::string("Updated location (empty string clears); optional"), false},
+                 {"notes", JsonSchema::string("Updated notes (empty string clears); optional"), false}},
+            .tier = SecurityTier::sensitive,
+            .prepare =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return prepareUpdating(services, std::move(arguments), std::move(scope));
+                },
+            .preparedKeys = {"summary", "resolved_id", "resolved_start", "resolved_end"},
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return update(services, std::move(arguments)); },
+            .nature = {.needs = {"schedule"},
+                       .finishes = {"update_event", "đổi lịch", "sửa lịch", "cập nhật lịch", "chuyển lịch",
+                                    "reschedule", "move event", "update event"},
+                       .proves = "event_update",
+                       .claims = {"updated event", "rescheduled", "đã dời lịch", "đã cập nhật lịch"},
+                       .trace = trace},
+        },
+        {
+            .name = "delete_event",
+            .description = "Deletes a personal calendar event (without invited guests). Match by `id` from "
+                           "list_events or unique `title`.",
+            .parameters = {{"id", JsonSchema::string("Event identifier from list_events"), false},
+                           {"title", JsonSchema::string("Event title or substring to match when unique"),
+                            false}},
+            .tier = SecurityTier::sensitive,
+            .prepare = [services](JsonObject arguments,
+                                  RequestScope) { return prepareDeleting(services, std::move(arguments)); },
+            .preparedKeys = {"summary", "resolved_id"},
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return remove(services, std::move(arguments)); },
+            .nature = {.needs = {"schedule"},
+                       .finishes = {"delete_event", "xoá lịch", "huỷ lịch", "xoá sự kiện", "delete event",
+                                    "cancel event"},
+                       .proves = "delete",
+                       .claims = {"deleted event", "đã xoá sự kiện", "đã xóa sự kiện"},
+                       .trace = trace},
+        },
+    };
+}
+
+} // namespace orvane::CalendarTools

@@ -1,0 +1,286 @@
+#include "base/Text.h"
+#include "calendar/CalendarTools.h"
+#include "foundation/L10n.h"
+#include "foundation/LocalTime.h"
+#include "tools/StepTexts.h"
+
+#include <algorithm>
+
+namespace orvane::CalendarTools {
+
+namespace {
+
+using Reminders = std::vector<ReminderRecord>;
+using Wanted = CalendarWriter::Wanted;
+
+QString text(const JsonObject& arguments, const char* key) {
+    return arguments[key].stringValue().value_or("");
+}
+
+Wanted wanted(const JsonObject& arguments) { return {text(arguments, "id"), text(arguments, "title")}; }
+
+QString due(const ReminderRecord& reminder, const Services& services) {
+    return reminder.due ? spoken(*reminder.due, services) : "No due date";
+}
+
+// "Complete: Call Lan (08:00, Friday 23 October 2026)", as the person reads it.
+QString summary(L10n::Key action, const ReminderRecord& reminder, const Services& services) {
+    auto language = services.language.language();
+    auto when = reminder.due ? LocalTime::spoken(*reminder.due, services.clock.localNow(), language)
+                             : L10n::text(L10n::Key::reminderNoDate, language);
+    return L10n::text(action, language) + ": " + reminder.title + " (" + when + ")";
+}
+
+QString listed(const Reminders& reminders, std::function<QString(const ReminderRecord&)> line) {
+    std::vector<QString> lines;
+    for (const auto& one : reminders) {
+        if (lines.size() < 5) lines.push_back("[" + one.id + "] " + line(one));
+    }
+    return Text::joined(lines, "; ");
+}
+
+bool isCopy(const ReminderRecord& one, const QString& title, const std::optional<QDateTime>& due) {
+    bool isSameTime = one.due && due ? std::abs(one.due->secsTo(*due)) < 60 : !one.due && !due;
+    return isSameTime && Text::fold(one.title) == Text::fold(title);
+}
+
+// ---- Adding and listing
+
+Task<ToolResult> add(Services services, JsonObject arguments) {
+    auto title = arguments["title"].stringValue();
+    auto when = LocalTime::parse(text(arguments, "when"), services.clock.localNow()).moment;
+    if (!title || !when) co_return ToolResult::failed("title and when are required.");
+    Reminders existing;
+    try {
+        Wanted same{{}, *title};
+        existing = co_await services.writer.findReminders(same, false);
+    } catch (const Error&) {
+        // Then it is added, or adding it says what is wrong.
+    }
+    for (const auto& one : existing) {
+        if (!isCopy(one, *title, when)) continue;
+        co_return ToolResult::ok("ALREADY EXISTS reminder \"" + one.title + "\" [id: " + one.id + "] for "
+                                 + spoken(*when, services) + ". Kept without duplicating.");
+    }
+    try {
+        co_await services.writer.addReminder(*title, *when, arguments["notes"].stringValue());
+    } catch (const Error& error) {
+        co_return ToolResult::failed("Not added: " + error.description);
+    }
+    co_return ToolResult::ok("ADDED reminder \"" + *title + "\" for " + spoken(*when, services)
+                             + ". It will alert the person then.");
+}
+
+Task<ToolResult> list(Services services, JsonObject arguments) {
+    using Filter = CalendarWriter::ReminderStatusFilter;
+    auto status = text(arguments, "status").trimmed().toLower();
+    auto [from, to, problem] = span(arguments, services.clock);
+    if (problem) co_return ToolResult::failed(*problem);
+    if (from && to && *to < *from) co_return ToolResult::failed("`to` must not be earlier than `from`.");
+    CalendarWriter::ReminderQuery query{.status = status == "all"         ? Filter::all
+                                                  : status == "completed" ? Filter::completed
+                                                                          : Filter::incomplete,
+                                        .from = from,
+                                        .to = to,
+                                        .words = text(arguments, "query"),
+                                        .limit = arguments["limit"].intValue().value_or(25)};
+    Reminders reminders;
+    try {
+        reminders = co_await services.writer.listReminders(query);
+    } catch (const Error& error) {
+        co_return ToolResult::failed(error.description);
+    }
+    if (reminders.empty()) {
+        QString kind = query.status == Filter::all         ? ""
+                       : query.status == Filter::completed ? "completed "
+                                                           : "incomplete ";
+        co_return ToolResult::ok("No " + kind + "reminders matched.");
+    }
+    auto lines = "Reminders (" + QString::number(reminders.size()) + "):";
+    for (const auto& one : reminders) {
+        lines += "\n- [id: " + one.id + "] " + (one.isCompleted ? "[x] " : "[ ] ") + due(one, services)
+                 + " | " + one.title + " (List: " + one.listName + ")" + noteLine(one.notes);
+    }
+    co_return ToolResult::ok(lines);
+}
+
+// ---- Completing and deleting
+
+Task<Tool::Preparation> prepareCompleting(Services services, JsonObject arguments) {
+    bool complete = arguments["complete"].boolValue().value_or(true);
+    Reminders matches;
+    try {
+        matches = co_await services.writer.findReminders(wanted(arguments), !complete);
+        if (matches.empty()) matches = co_await services.writer.findReminders(wanted(arguments), true);
+    } catch (const Error& error) {
+        co_return Tool::Preparation::refused(error.description);
+    }
+    if (matches.empty()) {
+        co_return Tool::Preparation::refused(
+            "No matching reminder found. Call list_reminders first to inspect available reminders.");
+    }
+    if (matches.size() > 1) {
+        auto line = [&](const ReminderRecord& one) { return one.title + " (" + due(one, services) + ")"; };
+        co_return Tool::Preparation::refused("Multiple reminders matched: " + listed(matches, line)
+                                             + ". Ask or specify the exact id.");
+    }
+    const auto& reminder = matches.front();
+    arguments.set("resolved_id", reminder.id);
+    arguments.set("summary", summary(complete ? L10n::Key::reminderComplete : L10n::Key::reminderReopen,
+                                     reminder, services));
+    co_return Tool::Preparation::ready(arguments);
+}
+
+Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments) {
+    Reminders matches;
+    try {
+        matches = co_await services.writer.findReminders(wanted(arguments), true);
+    } catch (const Error& error) {
+        co_return Tool::Preparation::refused(error.description);
+    }
+    if (matches.empty()) {
+        co_return Tool::Preparation::refused(
+            "No matching reminder found. Call list_reminders first to verify.");
+    }
+    const auto& first = matches.front();
+    bool areCopies = std::ranges::all_of(
+        matches, [&](const ReminderRecord& one) { return isCopy(one, first.title, first.due); });
+    if (!areCopies) {
+        co_return Tool::Preparation::refused(
+            "Multiple reminders matched: "
+            + listed(matches, [](const ReminderRecord& one) { return one.title; }) + ". Pass the exact id.");
+    }
+    const auto& reminder = matches.back();
+    arguments.set("resolved_id", reminder.id);
+    arguments.set("summary", summary(L10n::Key::reminderDelete, reminder, services));
+    co_return Tool::Preparation::ready(arguments);
+}
+
+Task<ToolResult> setCompleted(Services services, JsonObject arguments) {
+    bool complete = arguments["complete"].boolValue().value_or(true);
+    try {
+        auto reminder =
+            co_await services.writer.setReminderCompleted(text(arguments, "resolved_id"), complete);
+        co_return ToolResult::ok((reminder.isCompleted ? "COMPLETED reminder \"" : "REOPENED reminder \"")
+                                 + reminder.title + "\" [id: " + reminder.id + "].");
+    } catch (const Error& error) {
+        co_return ToolResult::failed(error.description);
+    }
+}
+
+Task<ToolResult> remove(Services services, JsonObject arguments) {
+    try {
+        auto reminder = co_await services.writer.deleteReminder(text(arguments, "resolved_id"));
+        co_return ToolResult::ok("DELETED reminder \"" + reminder.title + "\" [id: " + reminder.id + "].");
+    } catch (const Error& error) {
+        co_return ToolResult::failed(error.description);
+    }
+}
+
+QString trace(const ToolCall& call, const ToolResult&) {
+    return StepTexts::trace(call, {{"title", "title"}, {"when", "when"}}, "Reminders");
+}
+
+} // namespace
+
+std::vector<Tool> reminderTools(Services services) {
+    return {
+        {
+            .name = "add_reminder",
+            .description =
+                "Adds a reminder to the person's Reminders that alerts them at the time they said: "
+                "\"nhắc tôi 8h sáng mai gửi báo cáo\". `when` is local time yyyy-MM-dd HH:mm, worked "
+                "out from Now. The person sees the date written out before it is added. A timer or "
+                "an alarm (\"hẹn giờ\", \"báo thức\", \"timer\") is set_alarm, not this.",
+            .parameters = {{"title", JsonSchema::string("What to be reminded of, in the person's words")},
+                           {"when", JsonSchema::string("Local date and time, yyyy-MM-dd HH:mm")},
+                           {"notes", JsonSchema::string("Anything else they said to keep with it"), false}},
+            .tier = SecurityTier::sensitive,
+            .prepare =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return prepare(std::move(arguments), "title", std::move(scope), services.clock,
+                                   services.language.language());
+                },
+            .preparedKeys = {"summary"},
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return add(services, std::move(arguments)); },
+            .nature = {.needs = {"schedule"},
+                       .finishes = {"add_reminder", "nhắc", "lời nhắc", "reminder", "remind"},
+                       .proves = "reminder",
+                       .claims = {"added reminder", "đã thêm nhắc nhở", "đã tạo nhắc nhở"},
+                       .title = L10n::Key::stepSchedule,
+                       .trace = trace},
+        },
+        {
+            .name = "list_reminders",
+            .description =
+                "Reads existing reminders from Apple Reminders by completion status, date range, or "
+                "keyword so the person can inspect, complete, or remove them.",
+            .parameters =
+                {{"status",
+                  JsonSchema::choice({"incomplete", "completed", "all"},
+                                     "Filter: incomplete (default), completed, or all"),
+                  false},
+                 {"from", JsonSchema::string("Optional earliest due date (yyyy-MM-dd or yyyy-MM-dd HH:mm)"),
+                  false},
+                 {"to", JsonSchema::string("Optional latest due date (yyyy-MM-dd or yyyy-MM-dd HH:mm)"),
+                  false},
+                 {"query", JsonSchema::string("Optional text to match in title, notes, or list name"), false},
+                 {"limit", JsonSchema::integer("Max items to return (default 25, max 100)"), false}},
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return list(services, std::move(arguments)); },
+            .nature =
+                {.needs = {"schedule"}, .changesSomething = false, .readsForAnswer = true, .taints = true},
+        },
+        {
+            .name = "complete_reminder",
+            .description =
+                "Marks an existing Apple Reminder completed (or reopens it). Match by exact `id` from "
+                "list_reminders or by `title`.",
+            .parameters =
+                {{"id",
+                  JsonSchema::string(
+                      "Reminder identifier from list_reminders; optional when unique title matches"),
+                  false},
+                 {"title",
+                  JsonSchema::string("Reminder title or substring to match; optional when id is given"),
+                  false},
+                 {"complete",
+                  JsonSchema::boolean("true to mark completed (default), false to mark incomplete"), false}},
+            .tier = SecurityTier::sensitive,
+            .prepare = [services](JsonObject arguments,
+                                  RequestScope) { return prepareCompleting(services, std::move(arguments)); },
+            .preparedKeys = {"summary", "resolved_id"},
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return setCompleted(services, std::move(arguments)); },
+            .nature = {.needs = {"schedule"},
+                       .finishes = {"complete_reminder", "hoàn thành", "đánh dấu xong", "xong lời nhắc",
+                                    "complete reminder", "mark done"},
+                       .proves = "reminder",
+                       .claims = {"completed reminder", "đã đánh dấu xong", "đã hoàn thành lời nhắc"},
+                       .trace = trace},
+        },
+        {
+            .name = "delete_reminder",
+            .description = "Deletes an existing reminder from Apple Reminders. Match by exact `id` from "
+                           "list_reminders or unique `title`.",
+            .parameters = {{"id", JsonSchema::string("Reminder identifier from list_reminders"), false},
+                           {"title", JsonSchema::string("Reminder title or substring to match when unique"),
+                            false}},
+            .tier = SecurityTier::sensitive,
+            .prepare = [services](JsonObject arguments,
+                                  RequestScope) { return prepareDeleting(services, std::move(arguments)); },
+            .preparedKeys = {"summary", "resolved_id"},
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return remove(services, std::move(arguments)); },
+            .nature = {.needs = {"schedule"},
+                       .finishes = {"delete_reminder", "xoá nhắc", "xoá lời nhắc", "xoá bớt",
+                                    "delete reminder", "remove reminder"},
+                       .proves = "delete",
+                       .claims = {"deleted reminder", "đã xoá lời nhắc", "đã xóa lời nhắc"},
+                       .trace = trace},
+        },
+    };
+}
+
+} // namespace orvane::CalendarTools

@@ -1,0 +1,183 @@
+#include "calendar/CalendarTools.h"
+
+#include "system/ToolBench.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+// Thursday, ten in the morning.
+struct CalendarToolsTest : ToolBench {
+    CalendarToolsTest() {
+        desktop.clock.setNow(QDateTime(QDate(2026, 10, 22), QTime(3, 0), Qt::UTC));
+        desktop.clock.setZone(zone);
+    }
+
+    QDateTime at(const char* time) const {
+        return QDateTime(QDateTime::fromString(time, "yyyy-MM-dd HH:mm").date(),
+                         QTime::fromString(QString(time).section(' ', 1)), zone);
+    }
+    QString use(const char* name, JsonObject arguments = {}) {
+        auto tools = CalendarTools::all({writer, desktop.clock, language});
+        return call(*std::ranges::find(tools, name, &Tool::name), std::move(arguments));
+    }
+    // What the person reads before they approve.
+    QString asked(const char* name, JsonObject arguments) {
+        auto tools = CalendarTools::all({writer, desktop.clock, language});
+        auto prepared = await(std::ranges::find(tools, name, &Tool::name)->prepare(arguments, scope));
+        return prepared.refusal.value_or(prepared.arguments["summary"].stringValue().value_or(""));
+    }
+    void say(const QString& words) { scope->context.begin(words); }
+
+    QTimeZone zone{"Asia/Ho_Chi_Minh"};
+    std::vector<ReminderRecord>& reminders = desktop.calendar.allReminders;
+    std::vector<EventRecord>& events = desktop.calendar.allEvents;
+    Settings settings;
+    NotificationCenter notifications;
+    LanguageMode language{settings, notifications};
+    CalendarWriter writer{computer, desktop.clock};
+};
+
+TEST_F(CalendarToolsTest, remindsAtTheTimeThatThePersonSaidAndOnlyOnce) {
+    say("nhắc tôi 8h sáng mai gửi báo cáo");
+    JsonObject call{{"title", "Gửi báo cáo"}, {"when", "2026-10-22 20:00"}};
+    EXPECT_TRUE(use("add_reminder", call).contains("Call again with 2026-10-23 08:00"));
+    EXPECT_TRUE(reminders.empty());
+
+    call.set("when", "2026-10-23 08:00");
+    language.set(AppLanguage::vi);
+    EXPECT_EQ(asked("add_reminder", call), "08:00, Thứ Sáu 23/10/2026 — Gửi báo cáo");
+    EXPECT_EQ(
+        use("add_reminder", call),
+        "ADDED reminder \"Gửi báo cáo\" for 08:00, Friday 23 October 2026. It will alert the person then.");
+    ASSERT_EQ(reminders.size(), 1u);
+    EXPECT_EQ(reminders[0].due, at("2026-10-23 08:00"));
+
+    call.set("title", "gui bao cao ");
+    EXPECT_TRUE(
+        use("add_reminder", call).startsWith("ALREADY EXISTS reminder \"Gửi báo cáo\" [id: entry-1]"));
+    EXPECT_EQ(reminders.size(), 1u);
+    desktop.calendar.reminderList = "";
+    call.set("title", "Another");
+    EXPECT_EQ(use("add_reminder", call), "Failed: Not added: Reminders has no list to add to.");
+}
+
+TEST_F(CalendarToolsTest, listsWhatIsAskedForInOrder) {
+    reminders = {{.id = "a", .title = "zebra"},
+                 {.id = "b", .title = "Apples", .notes = QString(" ") + QString("x").repeated(200)},
+                 {.id = "c", .title = "late", .due = at("2026-10-23 23:59")},
+                 {.id = "d", .title = "early", .due = at("2026-10-23 00:00"), .listName = "Café"},
+                 {.id = "e", .title = "done", .isCompleted = true}};
+    auto ids = [&](JsonObject arguments) {
+        std::vector<QString> ids;
+        for (const auto& line : use("list_reminders", std::move(arguments)).split("- [id: ").sliced(1))
+            ids.push_back(line.left(1));
+        return Text::joined(ids, "");
+    };
+    EXPECT_EQ(ids({}), "dcba");
+    EXPECT_EQ(ids({{"status", "all"}, {"limit", 500}}), "dcbea");
+    EXPECT_EQ(ids({{"status", "completed"}}), "e");
+    EXPECT_EQ(ids({{"limit", 0}}), "d");
+    EXPECT_EQ(ids({{"from", "2026-10-23"}, {"to", "2026-10-23"}}), "dc") << "the whole day";
+    EXPECT_EQ(ids({{"query", " cafe "}}), "d") << "also by the list";
+    EXPECT_TRUE(
+        use("list_reminders", {{"query", "apples"}}).endsWith(" — note: " + QString("x").repeated(120)));
+    EXPECT_EQ(use("list_reminders", {{"query", "nothing"}}), "No incomplete reminders matched.");
+    EXPECT_EQ(use("list_reminders", {{"from", "2026-10-24"}, {"to", "2026-10-23"}}),
+              "Failed: `to` must not be earlier than `from`.");
+    EXPECT_TRUE(use("list_reminders", {{"from", "friday"}}).contains("\"friday\" is not a valid date"));
+}
+
+TEST_F(CalendarToolsTest, completesAndDeletesOnlyWhatIsMeant) {
+    auto due = at("2026-10-23 08:00");
+    reminders = {{.id = "7F-1", .title = "Call Lan", .due = due},
+                 {.id = "7F-2", .title = "Call Minh", .due = due},
+                 {.id = "9A-1", .title = "Pay rent"},
+                 {.id = "9A-2", .title = "pay RENT"}};
+    EXPECT_TRUE(use("complete_reminder", {{"title", "call"}})
+                    .startsWith("Refused: Multiple reminders matched: [7F-1]"));
+    EXPECT_EQ(asked("complete_reminder", {{"title", "lan"}}),
+              "Complete: Call Lan (08:00, Friday 23 October 2026)");
+    EXPECT_EQ(use("complete_reminder", {{"title", "lan"}}), "COMPLETED reminder \"Call Lan\" [id: 7F-1].");
+    EXPECT_EQ(use("complete_reminder", {{"id", "7f-1"}, {"complete", false}}),
+              "REOPENED reminder \"Call Lan\" [id: 7F-1].");
+    EXPECT_TRUE(use("delete_reminder", {{"id", "7f"}}).startsWith("Refused: Multiple reminders matched"));
+    EXPECT_EQ(use("delete_reminder", {{"title", "rent"}}), "DELETED reminder \"pay RENT\" [id: 9A-2].")
+        << "copies";
+    EXPECT_TRUE(
+        use("delete_reminder", {{"title", "nothing"}}).startsWith("Refused: No matching reminder found."));
+    EXPECT_EQ(reminders.size(), 3u);
+}
+
+TEST_F(CalendarToolsTest, addsEventsThatInviteNobody) {
+    JsonObject call{
+        {"title", "Dinner with Minh"}, {"start", "2026-10-23 19:00"}, {"invitees", "minh@example.com"}};
+    EXPECT_TRUE(use("add_event", call).startsWith("Refused: Not added with guests"));
+    call.set("invitees", " ");
+    call.set("end", "2026-10-23 18:00");
+    EXPECT_EQ(use("add_event", call), "ADDED event \"Dinner with Minh\" on 19:00, Friday 23 October 2026 "
+                                      "until 20:00, Friday 23 October 2026. No one "
+                                      "was invited.");
+    EXPECT_TRUE(use("add_event", call).startsWith("ALREADY EXISTS event"));
+    EXPECT_EQ(events.size(), 1u);
+}
+
+TEST_F(CalendarToolsTest, showsWhatOverlaps) {
+    auto event = [&](const char* title, const char* start, const char* end) {
+        return EventRecord{
+            .id = title, .title = title, .start = at(start), .end = at(end), .calendarName = "Work"};
+    };
+    events = {event("Review", "2026-10-22 14:00", "2026-10-22 15:00"),
+              event("Dentist", "2026-10-22 14:30", "2026-10-22 15:30"),
+              event("Call", "2026-10-22 15:30", "2026-10-22 16:00"),
+              event("Holiday", "2026-10-22 00:00", "2026-10-22 23:59")};
+    events[3].isAllDay = true;
+    auto list = use("list_events");
+    EXPECT_TRUE(list.contains("| Review (Work) [CONFLICT with \"Dentist\"]")) << list.toStdString();
+    EXPECT_TRUE(list.contains("| Dentist (Work) [CONFLICT with \"Review\"]"));
+    EXPECT_TRUE(list.contains("| Call (Work)\n") || list.endsWith("| Call (Work)"));
+    EXPECT_TRUE(list.contains("| Holiday (Work) [All-day]"));
+}
+
+TEST_F(CalendarToolsTest, movesAMeetingAndKeepsItsLength) {
+    events = {{.id = "x",
+               .title = "Standup",
+               .start = at("2026-10-23 09:00"),
+               .end = at("2026-10-23 09:30"),
+               .location = "Room 1"},
+              {.id = "y",
+               .title = "All hands",
+               .start = at("2026-10-23 10:00"),
+               .end = at("2026-10-23 11:00"),
+               .hasAttendees = true}};
+    say("dời standup sang 10h sáng mai");
+    JsonObject call{{"title", "standup"}, {"start", "2026-10-23 11:00"}, {"location", ""}};
+    EXPECT_TRUE(use("update_event", call).contains("Call again with 2026-10-23 10:00."));
+    call.set("start", "2026-10-23 10:00");
+    EXPECT_EQ(asked("update_event", call),
+              "Update event: Standup (10:00, Friday 23 October 2026 → 10:30, Friday 23 October 2026)");
+    EXPECT_TRUE(use("update_event", call).startsWith("UPDATED event \"Standup\" [id: x] on 10:00"));
+    EXPECT_EQ(events[0].end, at("2026-10-23 10:30"));
+    EXPECT_FALSE(events[0].location);
+
+    say("");
+    EXPECT_EQ(use("update_event", {{"id", "x"}, {"end", "2026-10-23 09:00"}}),
+              "Refused: Event end time must be after start time.");
+    EXPECT_TRUE(use("update_event", {{"id", "x"}}).startsWith("Refused: Provide at least one field"));
+    // Others would get mail about it.
+    EXPECT_TRUE(use("update_event", {{"id", "y"}, {"notes", "x"}}).contains("has invited guests"));
+    EXPECT_TRUE(use("delete_event", {{"title", "all hands"}}).contains("has invited guests"));
+    EXPECT_TRUE(use("delete_event", {{"title", "standup"}}).startsWith("DELETED event \"Standup\""));
+    EXPECT_EQ(events.size(), 1u);
+}
+
+TEST_F(CalendarToolsTest, saysWhatIsMissing) {
+    desktop.permissions.statuses[SystemPermission::calendars] = Permissions::Status::denied;
+    EXPECT_EQ(use("list_events"), "Failed: calendars is not allowed. Tell the person to allow it in Orvane's "
+                                  "Settings › Permissions. The person "
+                                  "said no.");
+    desktop.calendar.error = "The disk is full.";
+    EXPECT_EQ(use("list_reminders"), "Failed: The disk is full.");
+}
+
+} // namespace orvane
