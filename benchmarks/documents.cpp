@@ -53,7 +53,7 @@ int main(int argc, char** argv) {
     SystemClock clock;
     ProcessRunner processes(clock);
     BubblewrapSandbox sandbox(processes);
-    DocumentReader reader(sandbox, home.path());
+    DocumentReader reader(sandbox);
     Comparison bench("Documents");
 
     auto pdf = home.filePath("report.pdf"), xlsx = home.filePath("sales.xlsx"),

@@ -2,6 +2,7 @@
 #include "app/OrvaneApp.h"
 #include "app/SoleInstance.h"
 #include "foundation/Announcements.h"
+#include "foundation/BuildIdentifier.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/linux/EndingSignals.h"
 #include "platform/linux/FileSecrets.h"
@@ -40,7 +41,7 @@ int main(int argc, char** argv) {
 
     SystemClock clock;
     SecretServiceSecrets keychain;
-    FileSecrets secrets(OrvanePaths::standard().secretsFolder);
+    FileSecrets secrets(OrvanePaths::standard(buildIdentifier()).secretsFolder);
     LinuxPlatform platform(clock, keychain);
     OrvaneCore core(clock, platform.ports(), secrets, {.kernel = {.warmsUp = true}});
     OrvaneApp orvane(core);

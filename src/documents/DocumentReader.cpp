@@ -28,10 +28,8 @@ static QString readerBesideThisProgram() {
     return PathCanonicalizer::canonical(QCoreApplication::applicationDirPath()) + "/orvane-reader";
 }
 
-DocumentReader::DocumentReader(Sandbox& sandbox, QString home, QString program)
-    : m_sandbox(sandbox),
-      m_home(PathCanonicalizer::canonical(home)),
-      m_program(program.isEmpty() ? readerBesideThisProgram() : std::move(program)) {}
+DocumentReader::DocumentReader(Sandbox& sandbox, QString program)
+    : m_sandbox(sandbox), m_program(program.isEmpty() ? readerBesideThisProgram() : std::move(program)) {}
 
 Task<std::optional<QByteArray>> DocumentReader::run(std::vector<QString> arguments, QString path,
                                                     std::stop_token stop) {
@@ -45,7 +43,7 @@ Task<std::optional<QByteArray>> DocumentReader::run(std::vector<QString> argumen
                     .environment = std::move(environment),
                     .timeLimit = 28s,
                     .outputLimit = 64 << 20};
-    SandboxRules rules{.home = m_home, .readable = {m_program, path}};
+    SandboxRules rules{.readable = {path}, .memory = 1 << 30};
     Ended ended;
     try {
         ended = co_await m_sandbox.run(command, rules, stop);

@@ -19,7 +19,7 @@ public:
     };
 
     // `program`: the reader; the one beside this program when empty.
-    DocumentReader(Sandbox& sandbox, QString home, QString program = {});
+    explicit DocumentReader(Sandbox& sandbox, QString program = {});
 
     // Nothing when the file holds no text that can be read. Throws an Error when reading it failed.
     Task<std::optional<Document>> read(QString path, std::stop_token stop);
@@ -30,7 +30,6 @@ private:
     Task<std::optional<QByteArray>> run(std::vector<QString> arguments, QString path, std::stop_token stop);
 
     Sandbox& m_sandbox;
-    const QString m_home;
     const QString m_program;
     Worker m_worker{"documents"};
 };

@@ -25,7 +25,7 @@ public:
         : finder(services.paths, services.folders, services.processes),
           choice(services.clock),
           files(finder, choice),
-          reader(services.sandbox, services.folders.home),
+          reader(services.sandbox),
           m_writing(services.paths, services.apps),
           m_tables(services.paths, files, reader),
           m_projects(services.paths, services.folders, services.dataRoot, services.sandbox) {}

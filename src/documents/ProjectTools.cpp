@@ -3,7 +3,7 @@
 #include "base/Files.h"
 #include "base/Text.h"
 #include "foundation/PathCanonicalizer.h"
-#include "safety/ProtectedFiles.h"
+#include "safety/PrivateFiles.h"
 #include "tools/StepTexts.h"
 
 #include <QDir>
@@ -158,16 +158,16 @@ Task<ToolResult> ProjectTools::runInProject(JsonObject arguments, std::stop_toke
         co_return ToolResult::failed(error.description);
     }
     try {
-        auto protect = [folder, stop] { return ProtectedFiles::in({folder}, stop); };
+        auto protect = [folder, stop] { return PrivateFiles::below({folder}, stop); };
         auto found = co_await m_worker.run(protect, stop);
 
         // Only a name: what is written there stays in the sandbox's memory.
         auto scratch = PathCanonicalizer::canonical(m_folders.temporary) + "/orvane-run-"
                        + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
-        SandboxRules rules{.home = PathCanonicalizer::canonical(m_folders.home),
-                           .blocked = m_paths.canonicalRoots().blocked,
+        // What git keeps can be looked at, and stays as it is.
+        SandboxRules rules{.readable = found.git,
                            .writable = {folder},
-                           .unchanged = found.histories,
+                           .blocked = m_paths.canonicalRoots().blocked,
                            .scratch = {scratch},
                            .scratchSize = scratchSize};
         rules.blocked.insert(rules.blocked.end(), found.secrets.begin(), found.secrets.end());

@@ -3,7 +3,7 @@
 #include "base/Files.h"
 #include "base/Text.h"
 #include "foundation/PathCanonicalizer.h"
-#include "safety/ProtectedFiles.h"
+#include "safety/PrivateFiles.h"
 #include "system/ShellOptions.h"
 
 #include <QDir>
@@ -108,18 +108,23 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
         bool permitted = co_await m_gate.permits("run_shell (" + name + ")");
         if (!permitted) throw ShellPolicy::Refusal(AirGapError("developer command " + name).description);
     }
-    // The sandbox puts folders in memory over some of the real ones.
-    if (name == "df" && named.empty()) arguments.insert(arguments.begin(), {"-xtmpfs", "-xdevtmpfs"});
     auto program = ShellPolicy::locate(name);
     if (!program) throw ShellPolicy::Refusal(name + " is not installed.");
 
-    auto rules = ShellPolicy::sandboxRules(m_paths, m_home, scratch.path, isDeveloperTool);
+    auto rules = ShellPolicy::sandboxRules(m_paths, scratch.path, isDeveloperTool);
     // A command that only looks needs no more than it names.
     if (!isDeveloperTool) rules.readable = named;
+    if (name == "df") {
+        // It opens no file, and tells only of the disks that it sees. Those of the sandbox are none.
+        rules.readable = {"/"};
+        rules.blocked.clear();
+        if (named.empty()) arguments.insert(arguments.begin(), {"-xtmpfs", "-xdevtmpfs"});
+    }
     if (readsFolders(name)) {
-        auto search = [folders = rules.readable, stop] { return ProtectedFiles::in(folders, stop); };
-        auto found = co_await m_worker.run(search, stop);
-        rules.blocked.insert(rules.blocked.end(), found.secrets.begin(), found.secrets.end());
+        auto search = [folders = rules.readable, stop] { return PrivateFiles::below(folders, stop); };
+        auto [secrets, git] = co_await m_worker.run(search, stop);
+        rules.blocked.insert(rules.blocked.end(), secrets.begin(), secrets.end());
+        if (!isDeveloperTool) rules.blocked.insert(rules.blocked.end(), git.begin(), git.end());
     }
 
     Command command{.program = *program,

@@ -33,7 +33,7 @@ protected:
     SystemClock clock;
     ProcessRunner processes{clock};
     BubblewrapSandbox sandbox{processes};
-    DocumentReader reader{sandbox, home.path()};
+    DocumentReader reader{sandbox};
 };
 
 // Each made by the program that people make it with; see make-documents.
@@ -117,7 +117,7 @@ TEST_F(DocumentReaderTest, AFileThatBreaksTheReaderCostsAnErrorMessage) {
     auto program = write("reader", "#!/bin/sh\ncat \"$2\" /etc/hostname > " + home.path("stolen").toUtf8()
                                        + "; kill -SEGV $$\n");
     QFile(program).setPermissions(QFile::ReadOwner | QFile::ExeOwner);
-    DocumentReader broken(sandbox, home.path(), program);
+    DocumentReader broken(sandbox, program);
     auto file = write("report.pdf", "%PDF");
     try {
         await(broken.read(file, {}));

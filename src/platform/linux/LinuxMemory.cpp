@@ -42,8 +42,12 @@ bool LinuxMemory::watch(Watch& watch, const char* trigger, Pressure pressure) {
     watch.file = Descriptor(::open(QFile::encodeName(m_pressureFile), O_RDWR | O_NONBLOCK | O_CLOEXEC));
     if (watch.file.fd < 0 || ::write(watch.file.fd, trigger, std::strlen(trigger) + 1) < 0) return false;
     watch.ready = std::make_unique<QSocketNotifier>(watch.file.fd, QSocketNotifier::Exception);
-    QObject::connect(watch.ready.get(), &QSocketNotifier::activated, watch.ready.get(),
-                     [this, pressure] { pressed.send(pressure); });
+    QObject::connect(watch.ready.get(), &QSocketNotifier::activated, watch.ready.get(), [this, pressure] {
+        // Kernels also wake for what was long ago, once, when somebody begins to watch. What lasts wakes
+        // us again two seconds later, and has left its trace by then.
+        auto now = shares();
+        if (now && (pressure == Pressure::critical ? now->all : now->some) >= 1) pressed.send(pressure);
+    });
     return true;
 }
 
@@ -74,15 +78,21 @@ std::optional<qint64> LinuxMemory::swapUsedBytes() const {
     return *total - *free;
 }
 
-std::optional<Memory::Pressure> LinuxMemory::pressure() const {
+std::optional<LinuxMemory::Shares> LinuxMemory::shares() const {
     // "some avg10=0.12 avg60=…", then the same for "full".
     auto lines = Files::read(m_pressureFile).value_or("").split('\n');
     if (lines.size() < 2) return {};
     auto share = [](const QByteArray& line) {
         return line.split('=').value(1).split(' ').front().toDouble();
     };
-    if (share(lines[1]) >= criticalShare) return Pressure::critical;
-    return share(lines[0]) >= warningShare ? Pressure::warning : Pressure::normal;
+    return Shares{.some = share(lines[0]), .all = share(lines[1])};
+}
+
+std::optional<Memory::Pressure> LinuxMemory::pressure() const {
+    auto now = shares();
+    if (!now) return {};
+    if (now->all >= criticalShare) return Pressure::critical;
+    return now->some >= warningShare ? Pressure::warning : Pressure::normal;
 }
 
 } // namespace orvane

@@ -12,7 +12,6 @@
 #include <cstdio>
 
 #include <malloc.h>
-#include <sys/resource.h>
 
 using namespace orvane;
 
@@ -22,10 +21,7 @@ static int print(const QByteArray& bytes) {
 }
 
 int main(int argc, char** argv) {
-    constexpr rlim_t memory = rlim_t(1) << 30;
-    const rlimit memoryLimit{memory, memory}, noCoreFile{0, 0};
-    if (setrlimit(RLIMIT_AS, &memoryLimit) != 0 || setrlimit(RLIMIT_CORE, &noCoreFile) != 0) return 1;
-    // Each thread would set aside 64 MB of it for itself.
+    // Each thread would set aside memory for itself, of which the sandbox gives little.
     mallopt(M_ARENA_MAX, 2);
 
     // Libraries complain of damaged files; here only what is printed counts.

@@ -1,4 +1,4 @@
-#include "safety/ProtectedFiles.h"
+#include "safety/PrivateFiles.h"
 
 #include "foundation/PathCanonicalizer.h"
 
@@ -8,12 +8,12 @@
 
 namespace orvane {
 
-ProtectedFiles ProtectedFiles::in(const std::vector<QString>& folders, const std::stop_token& stop) {
+PrivateFiles PrivateFiles::below(const std::vector<QString>& folders, std::stop_token stop) {
     std::vector<std::filesystem::path> open;
     for (const auto& folder : folders) open.push_back(QFile::encodeName(folder).toStdString());
-    ProtectedFiles found;
+    PrivateFiles found;
     while (!open.empty() && !stop.stop_requested()) {
-        // One that cannot be read here, or is none, hides nothing that a command could read.
+        // One that cannot be read here, or is none, hides nothing that the command could read.
         std::error_code error, ignored;
         std::filesystem::directory_iterator entry(open.back(), error), end;
         open.pop_back();
@@ -22,10 +22,10 @@ ProtectedFiles ProtectedFiles::in(const std::vector<QString>& folders, const std
             auto path = [&] {
                 return PathCanonicalizer::canonical(QFile::decodeName(entry->path().c_str()));
             };
-            if (name == ".env" || name.startsWith(".env.")) {
+            if (name == ".env" || name.startsWith(".env.") || entry->is_socket(ignored)) {
                 found.secrets.push_back(path());
             } else if (name == ".git") {
-                found.histories.push_back(path());
+                found.git.push_back(path());
             } else if (!entry->is_symlink(ignored) && entry->is_directory(ignored)) {
                 open.push_back(entry->path());
             }
