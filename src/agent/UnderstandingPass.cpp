@@ -1,6 +1,7 @@
 #include "agent/UnderstandingPass.h"
 
 #include "base/Text.h"
+#include "documents/FileNames.h"
 #include "inference/ModelReading.h"
 #include "request/RequestWords.h"
 
@@ -88,7 +89,7 @@ Understanding parse(const QString& reply, const std::vector<QString>& said) {
     auto* files = (*object)["files"].array();
     for (const auto& file : files ? *files : JsonArray()) {
         auto name = file["name"].stringValue().value_or("").trimmed();
-        if (name.isEmpty() || !RequestWords::nameFile(words, name)) continue;
+        if (name.isEmpty() || !FileNames::namedByPerson(name, said)) continue;
         read.files.push_back({.name = name,
                               .attach = !onlyRead && file["attach"].boolValue().value_or(false),
                               .aboutSender = file["about_sender"].boolValue().value_or(false)});

@@ -153,6 +153,7 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
                       .lastPlan = m_lastPlan,
                       .tabs = m_toolbox.web().tabs(),
                       .airGap = m_airGap,
+                      .documents = m_toolbox.documents(),
                       .ledger = m_ledger.get()},
                      request, channel, m_languageMode.language(), scope,
                      [this](AgentEvent::Event event) { tell(std::move(event)); });

@@ -68,6 +68,7 @@ public:
     // Nothing when it could not be opened; `ledgerError` then says why, and nothing that needs approval is done.
     AuditLedger* ledger() { return m_ledger.get(); }
     const QString& ledgerError() const { return m_ledgerError; }
+    Documents& documents() { return m_toolbox.documents(); }
     LanguageMode& languageMode() { return m_languageMode; }
     AirGap& airGap() { return m_airGap; }
     MemoryStore& memory() { return m_memory; }

@@ -129,6 +129,9 @@ Task<std::optional<QString>> RequestRoad::understand() {
         read = co_await UnderstandingPass::read(said, recent, m_services.kernel.provider, clock, m_scope);
         throwIfStopped(m_scope.stop);
     }
+    NamedMaterial named(materialServices());
+    co_await named.gather(read, said, m_scope);
+    throwIfStopped(m_scope.stop);
     OrvaneLog::kernel.info("[Understand] " + QString::number(seconds(clock.steady() - started), 'f', 1)
                            + " s — " + inShort(read));
     m_scope->part<Understanding>() = read;
@@ -148,7 +151,23 @@ Task<std::optional<QString>> RequestRoad::understand() {
     }
     conversations.pendingRequest.reset();
     startPlan(read.steps);
-    co_return m_scope->context.asked + people;
+    // Who writes a letter takes the material from the understanding.
+    auto isLight = m_services.kernel.catalogue.hardwareTier() == ModelCatalogue::HardwareTier::light;
+    auto material =
+        read.writesForPerson ? QString() : NamedMaterial::briefing(read, isLight ? 8'000 : 20'000);
+    co_return m_scope->context.asked + people + material;
+}
+
+NamedMaterial::Services RequestRoad::materialServices() const {
+    return {.documents = m_services.documents,
+            .provider = m_services.kernel.provider,
+            .clock = m_services.kernel.clock,
+            .onProgress = [this](const QString& reading) {
+                auto text = reading.isEmpty()
+                                ? L10n::text(L10n::Key::progressChecking, m_language)
+                                : L10n::format(L10n::Key::progressReading, m_language, {reading});
+                m_tell(AgentEvent::Progress{text});
+            }};
 }
 
 // The people book's words on those whom the request names. They count as the person's own.

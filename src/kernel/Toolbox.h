@@ -4,6 +4,7 @@
 
 #include "calendar/AlarmClock.h"
 #include "calendar/CalendarWriter.h"
+#include "documents/Documents.h"
 #include "kernel/JobQueue.h"
 #include "kernel/KernelServices.h"
 #include "memory/MemoryStore.h"
@@ -37,11 +38,13 @@ public:
     std::vector<Tool> tools();
     WebTools& web() { return m_web; }
 
+    Documents& documents() { return m_documents; }
     AlarmClock& alarms() { return m_alarms; }
     PeopleBook& people() { return m_people; }
 
 private:
     const Shared m_shared;
+    Documents m_documents;
     CalendarWriter m_calendar;
     AlarmClock m_alarms;
     PeopleBook m_people;

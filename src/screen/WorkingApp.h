@@ -11,8 +11,6 @@ namespace orvane {
 
 struct WorkingApp {
     std::optional<App> app;
-    // The site of the page that it works on, in a browser.
-    QString host;
 
     // The one for this request while it runs, else the one in which the person works.
     static std::optional<App> of(const RequestScope& scope, const Apps& apps, const FocusMemory& focus) {

@@ -50,6 +50,11 @@ QString step(const ToolNature& tool, AppLanguage language) {
     return L10n::text(tool.doing.value_or(Key::workingGeneric), language);
 }
 
+QString writing(const QString& path, const QString& text, AppLanguage language) {
+    bool replaces = QFileInfo::exists(path);
+    return path + "\n" + (replaces ? L10n::text(Key::replacesFile, language) + "\n" : "") + "\n" + text;
+}
+
 QString preview(const ToolCall& call, const ToolNature& tool) {
     // Instructions are never cut: what is approved was read to its end.
     if (tool.carriesOutInstructions) {

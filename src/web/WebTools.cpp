@@ -5,6 +5,7 @@
 #include "foundation/OrvaneLog.h"
 #include "foundation/RegisteredDomain.h"
 #include "platform/Windows.h"
+#include "screen/ScreenTask.h"
 #include "screen/WorkingApp.h"
 #include "tools/StepTexts.h"
 #include "web/CloseTabs.h"
@@ -229,7 +230,7 @@ Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow
     }
     auto& context = scope->context;
     if (auto refusal = context.canOpen(*url, ownSites())) co_return ToolResult::failed(*refusal);
-    scope->part<WorkingApp>().host = url->host().toLower();
+    scope->part<ScreenTask>().host = url->host().toLower();
     // The same site stays open to the request, whatever is read later.
     if (!context.isTainted()) context.allowHost(url->host());
 
@@ -276,7 +277,7 @@ Task<> WebTools::followRedirect(QUrl url, App browser, BrowserTab tab, RequestSc
         if (host.isEmpty()) continue;
         if (isSameSite(host, url.host())) co_return;
         OrvaneLog::automation.info("[Tabs] " + personal(url.host()) + " went on to " + personal(host) + ".");
-        scope->part<WorkingApp>().host = host;
+        scope->part<ScreenTask>().host = host;
         co_return;
     }
 }

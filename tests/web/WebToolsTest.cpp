@@ -1,6 +1,7 @@
 #include "web/WebTools.h"
 
 #include "SmallSite.h"
+#include "screen/ScreenTask.h"
 #include "screen/WorkingApp.h"
 #include "system/ToolBench.h"
 #include "web/SearchProvider.h"
@@ -185,7 +186,7 @@ TEST_F(TabToolsTest, ShowsAPageWhereItIsOpenAlready) {
     EXPECT_EQ(open("mail.example"), "Already showing mail.example in its open tab — no new tab opened.");
     EXPECT_EQ(open("https://news.example/today"),
               "Switched to existing tab on news.example — no new tab opened.");
-    EXPECT_EQ(scope->part<WorkingApp>().host, "news.example");
+    EXPECT_EQ(scope->part<ScreenTask>().host, "news.example");
     EXPECT_EQ(open("https://shop.example/a"), "Opened shop.example in a new tab.");
     says("open it in a new window");
     EXPECT_EQ(open("https://shop.example/a"), "Opened shop.example in a new window.");
@@ -221,7 +222,7 @@ TEST_F(TabToolsTest, LeavesNoTraceOfALookUp) {
     EXPECT_EQ(use("open_url", {{"url", "https://news.example/today"}}),
               "Switched to existing tab on news.example — no new tab opened.");
     EXPECT_EQ(use("open_url", {{"url", "https://price.example/"}}), "Opened price.example in a new tab.");
-    EXPECT_EQ(scope->part<WorkingApp>().host, "login.example");
+    EXPECT_EQ(scope->part<ScreenTask>().host, "login.example");
     desktop.tabs.done.clear();
     finish("how much is gold?");
     EXPECT_THAT(desktop.tabs.done, ElementsAre("select 1", "close 100"));
