@@ -31,6 +31,8 @@ public:
 
     IslandController& controller() { return m_controller; }
     VaultNotice& vault() { return m_vault; }
+    SpokenReplies& replies() { return m_replies; }
+    SpokenRequests& requests() { return m_requests; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
     // From now on no key brings anything back, and nobody listens.

@@ -38,7 +38,8 @@ SystemInfo::ThermalState LinuxSystemInfo::thermalState() const {
 
 QString LinuxSystemInfo::processor() const {
     for (const auto& line : Files::read("/proc/cpuinfo").value_or("").split('\n')) {
-        if (line.startsWith("model name")) return QString::fromUtf8(line.mid(line.indexOf(':') + 1)).simplified();
+        if (line.startsWith("model name"))
+            return QString::fromUtf8(line.mid(line.indexOf(':') + 1)).simplified();
     }
     return {};
 }

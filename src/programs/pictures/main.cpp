@@ -1,8 +1,10 @@
-// orvane-pictures FOLDER [WORD]: draws the icons and controls, and every state of the island and the chat, in
-// both languages, with and without a camera housing, into PNG files, so that a change can be seen at a
-// glance. With a word, only the pictures whose name holds it. Needs a display; QT_SCALE_FACTOR=2 shows more.
+// orvane-pictures FOLDER [WORD]: draws the icons and controls, every state of the island and the chat, in both
+// languages, with and without a camera housing, and the settings, dark and light, into PNG files, so that a change can
+// be seen at a glance. With a word, only the pictures whose name holds it. Needs a display; QT_SCALE_FACTOR=2 shows more.
+#include "pictures/SettingsScenes.h"
 #include "ui/QmlModule.h"
 #include "ui/chat/ChatModel.h"
+#include "ui/settings/SettingsModel.h"
 
 #include <QDir>
 #include <QElapsedTimer>
@@ -409,6 +411,7 @@ public:
     }
 
     bool wants(const QString& name) const { return name.contains(m_word); }
+    void setDark(bool dark) { QmlModule::theme(*m_view.engine()).setDark(dark); }
 
     // Shows a view until it has come to rest, and keeps the picture.
     void take(const QString& name, const char* view, const QVariantMap& properties, AppLanguage language,
@@ -441,6 +444,25 @@ private:
     QQuickView m_view;
 };
 
+void takeSettings(Studio& studio, AppLanguage language, bool dark) {
+    studio.setDark(dark);
+    for (const auto& scene : settingsScenes(language)) {
+        QString name = QString("settings-%1-%2%3").arg(scene.name, rawValue(language), dark ? "" : "-light");
+        if (!studio.wants(name)) continue;
+        FormModel form;
+        form.setForm(scene.form);
+        const std::vector<SettingsPane> panes(allSettingsPanes.begin(), allSettingsPanes.end());
+        QVariantMap settings{{"panes", SettingsModel::list(panes, language)},
+                             {"current", int(scene.pane)},
+                             {"title", title(scene.pane, language)},
+                             {"version", "0.1"},
+                             {"failure", ""},
+                             {"form", QVariant::fromValue(&form)}};
+        studio.take(name, "Settings.qml", {{"settings", settings}}, language);
+    }
+    studio.setDark(true);
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -458,6 +480,7 @@ int main(int argc, char** argv) {
 
     SystemClock clock;
     for (AppLanguage language : {AppLanguage::en, AppLanguage::vi}) {
+        for (bool dark : {true, false}) takeSettings(studio, language, dark);
         for (bool notch : {false, true}) {
             for (const Scene& scene : islandScenes) {
                 QString name =

@@ -9,7 +9,9 @@ namespace {
 // What the view asks of each control.
 struct ControlMap {
     QVariantMap operator()(std::monostate) const { return {{"kind", ""}}; }
-    QVariantMap operator()(const Form::Toggle& toggle) const { return {{"kind", "toggle"}, {"on", toggle.on}}; }
+    QVariantMap operator()(const Form::Toggle& toggle) const {
+        return {{"kind", "toggle"}, {"on", toggle.on}};
+    }
     QVariantMap operator()(const Form::Choice& choice) const {
         QVariantList texts;
         int chosen = -1;
@@ -20,8 +22,9 @@ struct ControlMap {
         return {{"kind", "choice"}, {"texts", texts}, {"chosen", chosen}};
     }
     QVariantMap operator()(const Form::Slider& slider) const {
-        return {{"kind", "slider"},   {"value", slider.value},       {"from", slider.from},    {"to", slider.to},
-                {"step", slider.step}, {"fromText", slider.fromText}, {"toText", slider.toText}};
+        return {{"kind", "slider"},       {"value", slider.value}, {"from", slider.from},
+                {"to", slider.to},        {"step", slider.step},   {"fromText", slider.fromText},
+                {"toText", slider.toText}};
     }
     QVariantMap operator()(const Form::Field& field) const {
         return {{"kind", "field"}, {"text", field.text}, {"placeholder", field.placeholder}};
@@ -98,7 +101,8 @@ void FormModel::setForm(const Form& form) {
     // What came or went lies between what is the same at the beginning and at the end.
     size_t shorter = std::min(next.size(), m_entries.size()), before = 0, after = 0;
     while (before < shorter && next[before].isSame(m_entries[before])) ++before;
-    while (after < shorter - before && next[next.size() - 1 - after].isSame(m_entries[m_entries.size() - 1 - after]))
+    while (after < shorter - before
+           && next[next.size() - 1 - after].isSame(m_entries[m_entries.size() - 1 - after]))
         ++after;
     auto begin = m_entries.begin() + qsizetype(before);
     if (m_entries.size() > before + after) {

@@ -11,8 +11,8 @@ using Key = L10n::Key;
 using Option = Form::Choice::Option;
 
 static constexpr auto nameSetting = "orvane.letter.name", phoneSetting = "orvane.letter.phone",
-                      orbMode = "orvane.orb.mode", orbIdle = "orvane.orb.idleSeconds",
-                      orbCentre = "orvane.orb.centre";
+                      badges = "orvane.notify.badges", orbMode = "orvane.orb.mode",
+                      orbIdle = "orvane.orb.idleSeconds", orbCentre = "orvane.orb.centre";
 
 namespace {
 
@@ -107,13 +107,15 @@ Form GeneralSettingsPane::draw(const State& now, AppLanguage language) {
     for (auto one : {AppLanguage::en, AppLanguage::vi})
         languages.options.push_back({rawValue(one), displayName(one)});
 
-    Form form{.sections = {{.rows = {words.row(Key::stLanguage, languages)},
-                            .footer = words(Key::stLanguageFooter)},
-                           signature(now, words),
-                           people(now.aliases, words),
-                           routines(now.routines, words),
-                           alarms(now, words),
-                           login(now, words)}};
+    Form form{.sections = {
+                  {.rows = {words.row(Key::stLanguage, languages)}, .footer = words(Key::stLanguageFooter)},
+                  signature(now, words),
+                  people(now.aliases, words),
+                  routines(now.routines, words),
+                  alarms(now, words),
+                  {.rows = {words.toggle(Key::stNotifyBadges, now.tellsOfMessages)},
+                   .footer = words(Key::stNotifyBadgesFooter)},
+                  login(now, words)}};
     if (now.orb) form.sections.push_back(orb(*now.orb, words));
     return form;
 }
@@ -149,6 +151,7 @@ Form GeneralSettingsPane::form() const {
               .routines = m_kernel.routines().routines().get(),
               .alarms = m_kernel.alarms().alarms().get(),
               .localNow = m_services.core.clock.localNow(),
+              .tellsOfMessages = m_settings.boolean(badges).value_or(false),
               .login = m_services.core.computer.loginItem.status(),
               .loginError = m_loginError,
               .orb = {}};
@@ -179,6 +182,8 @@ void GeneralSettingsPane::act(const Act& act) {
         auto& alarms = m_kernel.alarms();
         return alarms.cancel(alarms.matching({.id = act.item, .at = {}, .label = {}}));
     }
+    case Key::stNotifyBadges:
+        return m_settings.set(badges, act.on());
     case Key::stOpenAtLogin:
         return setOpenAtLogin(act.on());
     case Key::stOrb:

@@ -21,6 +21,7 @@ public:
         std::vector<RoutineBook::Routine> routines;
         std::vector<AlarmClock::Alarm> alarms;
         QDateTime localNow;
+        bool tellsOfMessages = false;
         LoginItem::Status login = LoginItem::Status::off;
         QString loginError;
         std::optional<Orb> orb;

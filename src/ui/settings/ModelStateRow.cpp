@@ -33,10 +33,8 @@ Form::Row ModelStateRow::draw(const Words& words, bool canDownload) const {
     auto says = [&](const QString& text, Tone tone = Tone::attention) { row.statuses = {{text, tone}}; };
     auto offers = [&](Key key, bool prominent = false) {
         bool starts = key == Key::stModelDownload || key == Key::stTryAgain;
-        row.buttons.push_back({.key = key,
-                               .text = words(key),
-                               .prominent = prominent,
-                               .enabled = !starts || canDownload});
+        row.buttons.push_back(
+            {.key = key, .text = words(key), .prominent = prominent, .enabled = !starts || canDownload});
     };
 
     if (models.speechDownloading) {
@@ -62,8 +60,7 @@ Form::Row ModelStateRow::draw(const Words& words, bool canDownload) const {
         offers(paused ? Key::stDownloadResume : Key::stDownloadPause, paused);
         offers(Key::stDownloadCancel);
         row.detail = IslandController::progress(models)->detail;
-        if (secondsLeft)
-            row.detail += " · " + words(Key::stSecondsLeft, {duration(*secondsLeft, words)});
+        if (secondsLeft) row.detail += " · " + words(Key::stSecondsLeft, {duration(*secondsLeft, words)});
         break;
     }
     case Kind::notDownloaded:

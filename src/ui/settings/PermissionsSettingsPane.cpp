@@ -41,10 +41,25 @@ Look look(SystemPermission permission) {
     }
 }
 
+Form::Row automation(const PermissionsSettingsPane::State& now, const Words& words) {
+    using Access = BrowserTabs::Access;
+    Form::Row row{.icon = "gearshape.2.fill",
+                  .title = words(Key::stPermAutomation, {now.browser}),
+                  .badge = words(Key::stOptional),
+                  .detail = words(Key::stPermAutomationWhy)};
+    if (now.tabs == Access::granted) {
+        row.statuses = {{words(Key::stGranted), Tone::good}};
+    } else if (now.tabsAreAllowed) {
+        row.statuses = {{words(Key::tabsFromNextStart), Tone::attention}};
+    } else {
+        row.buttons = {{.key = Key::stPermAutomation, .text = words(Key::stAllow), .prominent = true}};
+    }
+    return row;
+}
+
 Form::Row keychain(const SecretVault::Status& vault, const Words& words) {
     using State = SecretVault::State;
-    Form::Row row{
-        .icon = "key.fill", .title = words(Key::stKeychain), .detail = words(Key::stKeychainWhy)};
+    Form::Row row{.icon = "key.fill", .title = words(Key::stKeychain), .detail = words(Key::stKeychainWhy)};
     auto allow = words.button(Key::stAllow), useLocal = words.button(Key::stKeychainUseLocal);
     switch (vault.state) {
     case State::closed:
@@ -99,27 +114,61 @@ Form PermissionsSettingsPane::draw(const State& now, AppLanguage language) {
     Form::Section section{.footer = words(Key::stPermissionsFooter)};
     for (auto [permission, status] : now.permissions)
         section.rows.push_back(permissionRow(permission, status, words));
+    if (!now.browser.isEmpty()) section.rows.push_back(automation(now, words));
     section.rows.push_back(keychain(now.vault, words));
     return {.sections = {section}};
 }
 
-PermissionsSettingsPane::PermissionsSettingsPane(SettingsServices services) : m_core(services.core) {
+PermissionsSettingsPane::PermissionsSettingsPane(SettingsServices services)
+    : m_core(services.core), m_requests(services.requests) {
     follow(m_core.vault);
+    findBrowser();
     lookAgain();
+}
+
+void PermissionsSettingsPane::findBrowser() {
+    auto browsers = m_core.computer.apps.appsFor(QUrl("https://example.org"));
+    if (browsers.empty()) return;
+    App browser{.name = browsers.front().name, .id = browsers.front().id};
+    if (m_core.computer.browserTabs.knows(browser)) m_browser = browser;
+}
+
+Task<> PermissionsSettingsPane::look(std::stop_token life) {
+    for (const auto& app : m_core.computer.apps.running()) {
+        if (app.id == m_browser->id) m_browser = app;
+    }
+    auto access = co_await m_core.computer.browserTabs.access(*m_browser);
+    if (life.stop_requested()) co_return;
+    m_tabs = access;
+    changed.send();
+}
+
+Task<> PermissionsSettingsPane::requestTabs(std::stop_token life) {
+    auto& core = m_core;
+    auto access = co_await core.computer.browserTabs.request(*m_browser);
+    if (life.stop_requested()) co_return;
+    m_tabs = access;
+    m_tabsAreAllowed = access != BrowserTabs::Access::denied;
+    changed.send();
 }
 
 // Whatever the person installs, starts or plugs in meanwhile shows.
 void PermissionsSettingsPane::lookAgain() {
-    m_timer = m_core.clock.after(1s, [this] {
-        changed.send();
-        lookAgain();
-    });
+    if (m_browser) spawn(look(life()), "Asking for the browser's tabs");
+    changed.send();
+    m_timer = m_core.clock.after(1s, [this] { lookAgain(); });
 }
 
 Form PermissionsSettingsPane::form() const {
-    State now{.permissions = {}, .vault = m_core.vault.status()};
+    State now{.browser = m_browser ? m_browser->name : QString(),
+              .tabs = m_tabs,
+              .tabsAreAllowed = m_tabsAreAllowed,
+              .vault = m_core.vault.status()};
     for (auto permission : allSystemPermissions)
         now.permissions[permission] = m_core.computer.permissions.status(permission);
+    // It was wanted, and does not record.
+    if (m_requests && m_requests->microphone().get() == AudioCaptureService::State::failed)
+        now.permissions[SystemPermission::microphone] = Permissions::Status::denied;
     return draw(now, m_core.kernel->languageMode().language());
 }
 
@@ -130,6 +179,8 @@ static Task<> request(SystemPermission permission, Permissions& permissions) {
 void PermissionsSettingsPane::act(const Act& act) {
     if (auto wanted = permission(act)) {
         spawn(request(*wanted, m_core.computer.permissions), "Asking for a permission");
+    } else if (act.key == Key::stPermAutomation) {
+        spawn(requestTabs(life()), "Asking for the browser's tabs");
     } else if (act.key == Key::stAllow) {
         m_core.notifications.post(Announcement::orvaneAllowVault);
     } else if (act.key == Key::stKeychainUseLocal) {

@@ -1,6 +1,7 @@
 // What Orvane is allowed to do, and what it still lacks for that.
 #pragma once
 
+#include "platform/BrowserTabs.h"
 #include "ui/settings/Pane.h"
 #include "ui/settings/SettingsServices.h"
 
@@ -15,6 +16,11 @@ class PermissionsSettingsPane : public Pane {
 public:
     struct State {
         std::map<SystemPermission, Permissions::Status> permissions;
+        // The person's browser, when its tabs can be seen at all.
+        QString browser;
+        BrowserTabs::Access tabs = BrowserTabs::Access::notDetermined;
+        // The person has allowed it; the browser knows of that from its next start on.
+        bool tabsAreAllowed = false;
         SecretVault::Status vault;
     };
     static Form draw(const State& now, AppLanguage language);
@@ -25,8 +31,15 @@ public:
 
 private:
     void lookAgain();
+    void findBrowser();
+    Task<> look(std::stop_token life);
+    Task<> requestTabs(std::stop_token life);
 
     OrvaneCore& m_core;
+    const SpokenRequests* const m_requests;
+    std::optional<App> m_browser;
+    BrowserTabs::Access m_tabs = BrowserTabs::Access::notDetermined;
+    bool m_tabsAreAllowed = false;
     Subscription m_timer;
 };
 

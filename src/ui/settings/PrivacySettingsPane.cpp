@@ -2,6 +2,7 @@
 
 #include "foundation/LocalTime.h"
 #include "foundation/MusicSite.h"
+#include "web/SearchProvider.h"
 
 namespace orvane {
 
@@ -36,10 +37,10 @@ Form::Section network(const PrivacySettingsPane::State& now, const Words& words)
     bool isSealed = now.network == NetworkState::sealed, canSeal = isSealed || now.hasModels;
     auto toggle = words.toggle(Key::stSealed, isSealed);
     toggle.enabled = canSeal;
-    auto footer = !canSeal                                ? Key::stSealNeedsModels
-                  : isSealed                              ? Key::stSealedOn
+    auto footer = !canSeal                              ? Key::stSealNeedsModels
+                  : isSealed                            ? Key::stSealedOn
                   : now.network == NetworkState::online ? Key::stSealedOffOnline
-                                                          : Key::stSealedOffOffline;
+                                                        : Key::stSealedOffOffline;
     return {.header = words(Key::stNetwork), .rows = {toggle}, .footer = words(footer)};
 }
 
@@ -61,26 +62,24 @@ Form::Section profile(const PrivacySettingsPane::Memories& now, const Words& wor
     Form::Section section{.header = words(Key::stProfileHeader), .footer = now.failure};
     if (now.profile.empty()) section.rows = {Words::note(words(Key::stProfileEmpty))};
     for (const Entry& entry : now.profile) {
-        Form::Row row{.key = Key::stProfileEdit,
-                      .item = QString::number(entry.id),
-                      .title = entry.subject,
-                      .badge = words(categoryLabel(entry.category)),
-                      .detail = entry.content,
-                      .buttons = {{.key = Key::stProfilePin,
-                                   .text = words(Key::stProfilePin),
-                                   .icon = entry.pinned ? "pin.fill" : "pin"},
-                                  {.key = Key::stProfileEdit,
-                                   .text = words(Key::stProfileEdit),
-                                   .icon = "pencil"},
-                                  words.trash(Key::stProfileDelete, Key::stProfileDelete)}};
+        Form::Row row{
+            .key = Key::stProfileEdit,
+            .item = QString::number(entry.id),
+            .title = entry.subject,
+            .badge = words(categoryLabel(entry.category)),
+            .detail = entry.content,
+            .buttons = {{.key = Key::stProfilePin,
+                         .text = words(Key::stProfilePin),
+                         .icon = entry.pinned ? "pin.fill" : "pin"},
+                        {.key = Key::stProfileEdit, .text = words(Key::stProfileEdit), .icon = "pencil"},
+                        words.trash(Key::stProfileDelete, Key::stProfileDelete)}};
         section.rows.push_back(row);
         if (now.edited != entry.id) continue;
-        section.rows.push_back({.key = Key::stProfileSave,
-                                .item = row.item,
-                                .control = Form::Field{now.editedText},
-                                .buttons = {{.key = Key::stProfileSave,
-                                             .text = words(Key::stProfileSave),
-                                             .prominent = true}}});
+        section.rows.push_back(
+            {.key = Key::stProfileSave,
+             .item = row.item,
+             .control = Form::Field{now.editedText},
+             .buttons = {{.key = Key::stProfileSave, .text = words(Key::stProfileSave), .prominent = true}}});
     }
     return section;
 }
@@ -111,15 +110,20 @@ Form::Section clearing(const PrivacySettingsPane::Memories& now, const Words& wo
 Form PrivacySettingsPane::draw(const State& now, AppLanguage language) {
     const Words words{language};
     const auto& memories = now.memories;
-    Form form{.sections = {network(now, words),
-                           {.header = words(Key::stMusic),
-                            .rows = {words.row(Key::stMusicAddress,
-                                               Form::Field{now.musicAddress, "https://music.example"})},
-                            .footer = words(Key::stMusicFooter)},
-                           learning(memories, words),
-                           profile(memories, words),
-                           episodes(memories.episodes, words),
-                           clearing(memories, words)}};
+    Form form{
+        .sections = {
+            network(now, words),
+            {.header = words(Key::stSearch),
+             .rows = {words.row(Key::stSearchAddress,
+                                Form::Field{now.searchAddress, "https://search.example/search?q={query}"})},
+             .footer = words(Key::stSearchFooter)},
+            {.header = words(Key::stMusic),
+             .rows = {words.row(Key::stMusicAddress, Form::Field{now.musicAddress, "https://music.example"})},
+             .footer = words(Key::stMusicFooter)},
+            learning(memories, words),
+            profile(memories, words),
+            episodes(memories.episodes, words),
+            clearing(memories, words)}};
     if (memories.confirmsClearing) {
         form.question = {.key = Key::stClearMemoryAction,
                          .title = words(Key::stClearMemoryConfirm),
@@ -155,6 +159,7 @@ Form PrivacySettingsPane::form() const {
     auto& kernel = *m_core.kernel;
     State now{.network = kernel.airGap().networkState(),
               .hasModels = m_hasModels,
+              .searchAddress = m_core.settings.text(SearchProvider::setting).value_or(""),
               .musicAddress = m_core.settings.text(MusicSite::setting).value_or(""),
               .memories = m_memories};
     now.memories.learns = kernel.conversations().learns();
@@ -173,6 +178,8 @@ void PrivacySettingsPane::act(const Act& act) {
     switch (act.key) {
     case Key::stSealed:
         return m_core.kernel->airGap().set(act.on() ? AirGap::Mode::sealed : AirGap::Mode::open);
+    case Key::stSearchAddress:
+        return m_core.settings.set(SearchProvider::setting, act.text());
     case Key::stMusicAddress:
         return m_core.settings.set(MusicSite::setting, act.text());
     case Key::stAutoLearnMemory:

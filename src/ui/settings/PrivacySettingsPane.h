@@ -27,7 +27,7 @@ public:
         NetworkState network = NetworkState::online;
         // Sealed, Orvane could not fetch them.
         bool hasModels = true;
-        QString musicAddress;
+        QString searchAddress, musicAddress;
         Memories memories;
     };
     static Form draw(const State& now, AppLanguage language);

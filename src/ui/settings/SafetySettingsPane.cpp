@@ -49,8 +49,7 @@ Form::Section activityLog(const SafetySettingsPane::State& now, const Words& wor
         section.rows.push_back(words.status(Key::stLogEntries, {words(Key::stLedgerCorrupted), Tone::bad}));
         return section;
     }
-    section.rows.push_back(
-        {.title = words(Key::stLogEntries), .statuses = statuses(now.log, words)});
+    section.rows.push_back({.title = words(Key::stLogEntries), .statuses = statuses(now.log, words)});
     auto verify = words.button(Key::stVerify), save = words.button(Key::stExport);
     verify.enabled = save.enabled = now.log.kind != SafetySettingsPane::LogState::Kind::checking;
     section.rows.push_back(words.buttons({verify, save}));
@@ -63,19 +62,21 @@ Form::Section activityLog(const SafetySettingsPane::State& now, const Words& wor
 
 Form SafetySettingsPane::draw(const State& now, AppLanguage language) {
     const Words words{language};
-    Form form{
-        .sections = {
-            {.header = words(Key::stApprovals),
-             .rows = {words.value(Key::stApproveSends, words(Key::stApproveSendsHow)),
-                      words.value(Key::stApproveOther, words(Key::stApproveOtherHow))},
-             .footer = words(Key::stApprovalsFooter)},
-            {.header = words(Key::stRiskHeader),
-             .rows = {words.toggle(Key::stTypeWithoutAsking, now.typesWithoutAsking,
-                                   words(Key::stTypeWithoutAskingFooter)),
-                      words.toggle(Key::stDeveloperTools, now.hasDeveloperTools,
-                                   words(Key::stDeveloperToolsFooter))}},
-            activityLog(now, words),
-        }};
+    Form form{.sections = {
+                  {.header = words(Key::stApprovals),
+                   .rows = {words.value(Key::stApproveSends, words(Key::stApproveSendsHow)),
+                            words.value(Key::stApproveOther, words(Key::stApproveOtherHow))},
+                   .footer = words(Key::stApprovalsFooter)},
+                  {.header = words(Key::stRiskHeader),
+                   .rows = {words.toggle(Key::stDeveloperTools, now.hasDeveloperTools,
+                                         words(Key::stDeveloperToolsFooter))}},
+                  activityLog(now, words),
+              }};
+    if (now.canType) {
+        auto& rows = form.sections[1].rows;
+        rows.insert(rows.begin(), words.toggle(Key::stTypeWithoutAsking, now.typesWithoutAsking,
+                                               words(Key::stTypeWithoutAskingFooter)));
+    }
     if (now.confirmsDeveloperTools) {
         form.question = {.key = Key::stTurnOn,
                          .title = words(Key::stDeveloperToolsConfirm),
@@ -95,6 +96,7 @@ SafetySettingsPane::SafetySettingsPane(SettingsServices services)
 
 Form SafetySettingsPane::form() const {
     State now = m_now;
+    now.canType = bool(m_core.kernel->tools().tool("type_text"));
     now.typesWithoutAsking = m_core.settings.boolean(autoApprove).value_or(false);
     now.hasDeveloperTools = m_core.settings.boolean(developerTools).value_or(false);
     now.hasLedger = m_core.kernel->ledger();
@@ -157,7 +159,8 @@ Task<> SafetySettingsPane::exportLog(std::stop_token life) {
     m_now.exportError.clear();
     auto& core = m_core;
     auto spoken = language();
-    auto file = co_await m_services.askWhereToSave("orvane-audit-" + SavedFile::stamp(core.clock) + ".markdown");
+    auto file =
+        co_await m_services.askWhereToSave("orvane-audit-" + SavedFile::stamp(core.clock) + ".markdown");
     if (!file) co_return;
     QString failure;
     try {

@@ -21,6 +21,8 @@ public:
         QString message;
     };
     struct State {
+        // Whether there is a tool that types into other apps.
+        bool canType = true;
         bool typesWithoutAsking = false;
         bool hasDeveloperTools = false;
         bool confirmsDeveloperTools = false;

@@ -11,8 +11,9 @@ namespace orvane::SavedFile {
 QString stamp(const Clock& clock) { return clock.now().toString("yyyy-MM-ddTHH-mm-ssZ"); }
 
 void reveal(const QString& file, Apps& apps) {
-    auto call = QDBusMessage::createMethodCall("org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
-                                               "org.freedesktop.FileManager1", "ShowItems");
+    auto call =
+        QDBusMessage::createMethodCall("org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
+                                       "org.freedesktop.FileManager1", "ShowItems");
     call << QStringList{QUrl::fromLocalFile(file).toString()} << QString();
     auto* answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(call));
     auto folder = QUrl::fromLocalFile(QFileInfo(file).path());

@@ -13,8 +13,7 @@ namespace orvane {
 SettingsModel::SettingsModel(SettingsServices services, SettingsPane pane)
     : m_services(std::move(services)), m_available(available(m_services)), m_pane(pane) {
     m_form.onAct = [this](const Act& act) { this->act(act); };
-    m_languageChanges =
-        m_services.core.kernel->languageMode().observe([this](auto&) { refreshSoon(); });
+    m_languageChanges = m_services.core.kernel->languageMode().observe([this](auto&) { refreshSoon(); });
     show(pane);
 }
 
@@ -78,14 +77,14 @@ void SettingsModel::refreshSoon() {
     QMetaObject::invokeMethod(this, now, Qt::QueuedConnection);
 }
 
-QVariantList SettingsModel::panes() const {
-    QVariantList panes;
-    for (auto pane : m_available) {
+QVariantList SettingsModel::list(const std::vector<SettingsPane>& panes, AppLanguage language) {
+    QVariantList list;
+    for (auto pane : panes) {
         auto [glyph, tint] = orvaneGlyph(pane);
-        panes.push_back(
-            QVariantMap{{"title", orvane::title(pane, language())}, {"glyph", glyph}, {"tint", tint}});
+        list.push_back(
+            QVariantMap{{"title", orvane::title(pane, language)}, {"glyph", glyph}, {"tint", tint}});
     }
-    return panes;
+    return list;
 }
 
 int SettingsModel::current() const {

@@ -35,7 +35,8 @@ public:
     Q_INVOKABLE void select(int index) { show(m_available.at(size_t(index))); }
     void act(const Act& act);
 
-    QVariantList panes() const;
+    QVariantList panes() const { return list(m_available, language()); }
+    static QVariantList list(const std::vector<SettingsPane>& panes, AppLanguage language);
     int current() const;
     QString title() const { return orvane::title(m_pane, language()); }
     QString version() const;

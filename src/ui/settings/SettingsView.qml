@@ -6,7 +6,8 @@ import Orvane
 Item {
     id: view
 
-    required property SettingsModel settings
+    // A SettingsModel.
+    required property var settings
 
     OrvaneGlassCanvasBackground {
         anchors.fill: parent

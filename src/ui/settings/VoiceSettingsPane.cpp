@@ -56,8 +56,9 @@ Form::Section listening(const State& now, const Words& words) {
 
 Form::Section processingSection(const State& now, const Words& words) {
     if (now.cannotProcess) {
-        return {.rows = {{.title = words(Key::stVoiceProcessing), .buttons = {words.button(Key::stTryAgain)}}},
-                .footer = words(Key::stVoiceProcessingUnsupported)};
+        return {
+            .rows = {{.title = words(Key::stVoiceProcessing), .buttons = {words.button(Key::stTryAgain)}}},
+            .footer = words(Key::stVoiceProcessingUnsupported)};
     }
     return {.rows = {words.toggle(Key::stVoiceProcessing, now.processesVoice)},
             .footer = words(Key::stVoiceProcessingFooter)};
@@ -65,15 +66,15 @@ Form::Section processingSection(const State& now, const Words& words) {
 
 Form::Section hearing(const State& now, const Words& words) {
     Form::Section section{
-        .rows = {words.row(Key::stHearing,
-                           Form::Choice{now.speechModel,
-                                        {{"openai_whisper-small", words(Key::stHearingFast)},
-                                         {"openai_whisper-large-v3-v20240930_turbo",
-                                          words(Key::stHearingAccurate)}}})},
+        .rows = {words.row(Key::stHearing, Form::Choice{now.speechModel,
+                                                        {{"openai_whisper-small", words(Key::stHearingFast)},
+                                                         {"openai_whisper-large-v3-v20240930_turbo",
+                                                          words(Key::stHearingAccurate)}}})},
         .footer = words(Key::stHearingFooter),
     };
     if (now.progress) {
-        section.rows.push_back({.title = words(Key::stDownloadingSpeech), .control = Form::Progress{*now.progress}});
+        section.rows.push_back(
+            {.title = words(Key::stDownloadingSpeech), .control = Form::Progress{*now.progress}});
     } else if (!now.isSpeechModelThere) {
         section.rows.push_back({.title = words(Key::stModelState),
                                 .statuses = {{words(Key::stSpeechNotDownloaded), Form::Tone::attention}},
