@@ -60,7 +60,7 @@ Task<> ModelOffer::load() {
 
 Task<> ModelOffer::loadLanguageModel() {
     auto& models = m_core.models;
-    co_await m_core.provider.warmUp();
+    co_await m_core.provider.download();
     m_core.kernel->scheduleUnload();
     auto english = models.displayError(AppLanguage::en), vietnamese = models.displayError(AppLanguage::vi);
     m_island.modelFailure = nullptr;

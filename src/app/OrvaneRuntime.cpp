@@ -2,6 +2,7 @@
 
 #include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
+#include "platform/Accessibility.h"
 #include "platform/AlertSounds.h"
 #include "platform/Clipboard.h"
 #include "platform/HotKeys.h"
@@ -25,6 +26,7 @@ OrvaneRuntime::OrvaneRuntime(Services services)
                     .models = &m_core.models}),
       m_vault(m_core, m_island),
       m_permissions(m_core, m_island),
+      m_tabs(m_core, m_island),
       m_replies(m_core.computer.speechOutput, m_core.settings, m_core.clock),
       m_requests({.computer = m_core.computer,
                   .clock = m_core.clock,
@@ -42,6 +44,7 @@ OrvaneRuntime::OrvaneRuntime(Services services)
     connectKernel();
     connectIsland();
     connectChat();
+    connectScreen();
     connectSleep();
     connectVoice();
     grabChatKey();
@@ -102,6 +105,20 @@ void OrvaneRuntime::connectChat() {
     watch(m_client.pendingApproval.observe([this](auto& waiting) { m_chat.setPendingApproval(waiting); }));
     showThreads();
     m_chat.setMessages(m_client.messages.get());
+}
+
+// Before Orvane takes the screen from a person who uses it.
+void OrvaneRuntime::connectScreen() {
+    auto& arbitrator = m_core.screen.arbitrator;
+    m_island.onFocusDecision = [&arbitrator](bool allow) {
+        allow ? arbitrator.allowPending() : arbitrator.denyPending();
+    };
+    watch(arbitrator.pendingRequest().observe([this](const auto& request) {
+        m_island.setPendingFocusRequest(request ? std::optional(IslandModel::FocusRequest{
+                                            request->id, request->targetAppName, request->reason})
+                                                : std::nullopt);
+    }));
+    m_core.computer.accessibility.switchOn();
 }
 
 // Who sends Orvane to sleep wants it out of sight.
@@ -175,6 +192,8 @@ void OrvaneRuntime::grabChatKey() {
 void OrvaneRuntime::act(IslandState::Notice notice) {
     if (notice == IslandState::Notice::languageModel) {
         m_models.accept();
+    } else if (notice == IslandState::Notice::browserTabs) {
+        m_tabs.allow();
     } else if (notice == IslandState::Notice::keychain) {
         m_vault.allow();
     } else if (auto wanted = permission(notice)) {

@@ -4,6 +4,7 @@
 
 #include "app/ModelOffer.h"
 #include "app/PermissionNotices.h"
+#include "app/TabsNotice.h"
 #include "app/VaultNotice.h"
 #include "shell/KernelEventBridge.h"
 #include "shell/SpokenRequests.h"
@@ -42,6 +43,7 @@ private:
     void connectKernel();
     void connectIsland();
     void connectChat();
+    void connectScreen();
     void connectSleep();
     void connectVoice();
     void grabChatKey();
@@ -59,6 +61,7 @@ private:
     IslandController m_controller;
     VaultNotice m_vault;
     PermissionNotices m_permissions;
+    TabsNotice m_tabs;
     SpokenReplies m_replies;
     SpokenRequests m_requests;
     KernelEventBridge m_heard;

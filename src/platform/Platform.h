@@ -9,12 +9,15 @@ namespace orvane {
 struct Platform {
     class Apps& apps;
     class Windows& windows;
+    class Accessibility& accessibility;
+    class Badges& badges;
     class Clipboard& clipboard;
     class Displays& displays;
     class Appearance& appearance;
     class HotKeys& hotKeys;
     class Input& input;
     class ScreenPictures& screenPictures;
+    class TextRecognition& textRecognition;
     class Sound& sound;
     class Microphone& microphone;
     class SpeechOutput& speechOutput;
@@ -30,6 +33,8 @@ struct Platform {
     class LoginItem& loginItem;
     class Processes& processes;
     class Sandbox& sandbox;
+    class BrowserTabs& browserTabs;
+    class WebView& webView;
     class Secrets& secrets;
 };
 

@@ -23,6 +23,8 @@ public:
         // In the model's place, and in the place of what understands speech.
         InferenceProvider* provider = nullptr;
         SpeechRecogniser* recogniser = nullptr;
+        // In the place of what runs the models.
+        ModelRuntime* runtime = nullptr;
     };
 
     // `secrets` stands in where the desktop has no keychain.
@@ -43,6 +45,7 @@ public:
     RequestTrace trace;
     SecretVault vault;
     FocusMemory focus;
+    ScreenSession screen;
 
     ModelCatalogue catalogue;
     const ModelManifest manifest;
@@ -64,7 +67,7 @@ private:
 
     InferenceProvider* understandingReader();
 
-    LlamaRuntime m_runtime;
+    LlamaRuntime m_runtime{paths.dataRoot + "/graphics-processor.json"};
     NativeProvider m_native;
     NoSystemLanguageModel m_systemModel;
     AppleFoundationProvider m_systemReader{m_systemModel};

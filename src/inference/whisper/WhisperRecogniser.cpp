@@ -131,7 +131,10 @@ std::unique_ptr<SpeechModel> WhisperRecogniser::load(const QString& weights, con
     if (!isWhole(from.file)) throw Error("speech", 0, "The speech model is damaged.");
     whisper_model_loader loader{
         .context = &from, .read = ModelFile::read, .eof = ModelFile::isAtEnd, .close = [](void*) {}};
-    ModelPointer model(whisper_init_with_params(&loader, whisper_context_default_params()));
+    auto params = whisper_context_default_params();
+    // The language model decides about the graphics processor, and needs it more.
+    params.use_gpu = false;
+    ModelPointer model(whisper_init_with_params(&loader, params));
     throwIfStopped(stop);
     if (!model) RuntimeLog::throwFailure("The speech model could not be loaded.", stop);
     return std::make_unique<WhisperModel>(std::move(model));
