@@ -7,8 +7,6 @@
 
 #include <whisper.h>
 
-#include <cstring>
-
 namespace orvane {
 
 namespace {
@@ -18,6 +16,40 @@ struct FreeModel {
 };
 using ModelPointer = std::unique_ptr<whisper_context, FreeModel>;
 
+// Whether the file ends where its parts do. The runtime takes what it asked for as read, and works on with whatever it
+// then has.
+bool isWhole(QFile& file) {
+    auto number = [&] {
+        int32_t number = 0;
+        return file.read(reinterpret_cast<char*>(&number), sizeof number) == sizeof number ? number : -1;
+    };
+    auto skip = [&](qint64 bytes) {
+        return bytes >= 0 && bytes <= file.size() - file.pos() && file.seek(file.pos() + bytes);
+    };
+    constexpr int32_t sign = 0x67676d6c, settings = 11;
+    if (number() != sign || !skip(settings * sizeof(int32_t))) return false;
+    qint64 pitches = number(), frequencies = number();
+    if (pitches <= 0 || frequencies <= 0 || !skip(pitches * frequencies * qint64(sizeof(float))))
+        return false;
+    for (auto words = number(); words > 0; --words) {
+        if (!skip(number())) return false;
+    }
+    if (file.atEnd()) return false;
+    while (!file.atEnd()) {
+        auto dimensions = number(), name = number(), type = number();
+        if (dimensions < 1 || dimensions > 4 || type < 0 || type >= GGML_TYPE_COUNT) return false;
+        auto kind = ggml_type(type);
+        if (ggml_blck_size(kind) <= 0) return false;
+        qint64 count = 1;
+        for (int i = 0; i < dimensions; ++i) {
+            count *= number();
+            if (count <= 0 || count > 8 * file.size()) return false;
+        }
+        if (!skip(name) || !skip(count / ggml_blck_size(kind) * qint64(ggml_type_size(kind)))) return false;
+    }
+    return file.seek(0);
+}
+
 // The runtime reads a model through this.
 struct ModelFile {
     QFile file;
@@ -25,10 +57,7 @@ struct ModelFile {
 
     static size_t read(void* self, void* output, size_t size) {
         auto count = static_cast<ModelFile*>(self)->file.read(static_cast<char*>(output), qint64(size));
-        auto got = count > 0 ? size_t(count) : 0;
-        // It takes what it asked for as read, also when a file is cut off.
-        std::memset(static_cast<char*>(output) + got, 0, size - got);
-        return got;
+        return count > 0 ? size_t(count) : 0;
     }
     // Asked before each tensor: a load that was stopped ends there, as one of an incomplete file.
     static bool isAtEnd(void* self) {
@@ -99,9 +128,13 @@ std::unique_ptr<SpeechModel> WhisperRecogniser::load(const QString& weights, con
     loadBackends();
     ModelFile from{.file = QFile(weights), .stop = stop};
     if (!from.file.open(QFile::ReadOnly)) throw Error("speech", 0, "Could not open " + weights);
+    if (!isWhole(from.file)) throw Error("speech", 0, "The speech model is damaged.");
     whisper_model_loader loader{
         .context = &from, .read = ModelFile::read, .eof = ModelFile::isAtEnd, .close = [](void*) {}};
-    ModelPointer model(whisper_init_with_params(&loader, whisper_context_default_params()));
+    auto params = whisper_context_default_params();
+    // The language model decides about the graphics processor, and needs it more.
+    params.use_gpu = false;
+    ModelPointer model(whisper_init_with_params(&loader, params));
     throwIfStopped(stop);
     if (!model) RuntimeLog::throwFailure("The speech model could not be loaded.", stop);
     return std::make_unique<WhisperModel>(std::move(model));

@@ -178,7 +178,7 @@ static Samples spoken(const QString& voice, const QString& text) {
     return sound;
 }
 
-// A third each of speech, noise and music. Takes some minutes.
+// A third each of noise, music and speech. Takes half an hour, most of it for the speech.
 TEST_F(VoiceRoadTest, DISABLED_nobodyIsCalledInAnHourOfSound) {
     launch({});
     constexpr size_t third = size_t(20 * 60) * samplesPerSecond;
@@ -211,7 +211,7 @@ TEST_F(VoiceRoadTest, DISABLED_nobodyIsCalledInAnHourOfSound) {
     }
     int calls = 0, pieces = 0;
     WakeWordListener listener(core->speech, core->wakeSpeech, VADMode::adaptive);
-    for (const auto* sound : {&speech, &noise, &music}) {
+    for (const auto* sound : {&noise, &music, &speech}) {
         for (size_t at = 0; at + 683 <= third; at += 683) {
             Samples piece(sound->begin() + long(at), sound->begin() + long(at) + 683);
             auto wake = await(listener.feed(std::move(piece), {}));
