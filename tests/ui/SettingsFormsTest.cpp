@@ -10,8 +10,6 @@
 
 #include <gtest/gtest.h>
 
-#include <QSignalSpy>
-
 namespace orvane {
 namespace {
 
@@ -178,15 +176,18 @@ TEST(SettingsForms, AnotherFormLeavesWhatIsTheSameInPlace) {
     };
     FormModel model;
     model.setForm(form({"An", "Bình", "Chi"}, "A"));
-    QSignalSpy removed(&model, &FormModel::rowsRemoved), inserted(&model, &FormModel::rowsInserted),
-        changed(&model, &FormModel::dataChanged);
+    std::vector<std::pair<int, int>> removed;
+    int inserted = 0, changed = 0;
+    QObject::connect(&model, &FormModel::rowsRemoved, [&](auto&, int first, int last) {
+        removed.push_back({first, last});
+    });
+    QObject::connect(&model, &FormModel::rowsInserted, [&] { ++inserted; });
+    QObject::connect(&model, &FormModel::dataChanged, [&] { ++changed; });
     model.setForm(form({"An", "Chi"}, "Ab"));
-    EXPECT_EQ(removed.size(), 1);
-    EXPECT_EQ(removed[0][1].toInt(), 4);
-    EXPECT_EQ(removed[0][2].toInt(), 4);
-    EXPECT_EQ(inserted.size(), 0);
+    EXPECT_EQ(removed, (std::vector<std::pair<int, int>>{{4, 4}}));
+    EXPECT_EQ(inserted, 0);
     // Only the field.
-    EXPECT_EQ(changed.size(), 1);
+    EXPECT_EQ(changed, 1);
 
     std::vector<Act> acts;
     model.onAct = [&](const Act& act) { acts.push_back(act); };

@@ -156,10 +156,15 @@ TEST_F(SettingsPanesTest, Voice) {
     EXPECT_FALSE(desktop.microphone.running);
 
     desktop.speechOutput.installed.push_back({.id = "us2", .name = "Other", .language = "en-US"});
-    act(Key::stVoicePreview);
+    auto listen = [&] {
+        act(Key::stVoicePreview);
+        desktop.clock.advance(100ms);
+        settle();
+    };
+    listen();
     act(Key::stSpeechRate, 1.25);
     act(Key::stVoiceFor, QString("us2"));
-    act(Key::stVoicePreview);
+    listen();
     ASSERT_EQ(desktop.speechOutput.begun.size(), 2u);
     EXPECT_EQ(desktop.speechOutput.begun[1].voice, "us2");
     EXPECT_GT(desktop.speechOutput.begun[1].rate, desktop.speechOutput.begun[0].rate);
@@ -252,6 +257,8 @@ TEST_F(SettingsPanesTest, Permissions) {
 }
 
 TEST_F(SettingsPanesTest, Model) {
+    // Room for every model.
+    desktop.memory.physical = *(desktop.memory.available = 64LL << 30);
     open(SettingsPane::model);
     auto inUse = [&] { return core.models.state().modelId; };
     auto offered = core.catalogue.offered();

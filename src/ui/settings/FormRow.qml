@@ -54,35 +54,40 @@ Item {
             Layout.maximumWidth: row.isWide ? 150 : Infinity
             Layout.minimumWidth: row.isWide ? 150 : 130
 
-            RowLayout {
+            Item {
                 visible: row.entry.title || row.entry.badge
-                spacing: 7
+                Layout.fillWidth: true
+                implicitWidth: Math.ceil(natural.advanceWidth) + 1 + (badge.visible ? badge.width + 7 : 0)
+                implicitHeight: Math.max(title.text ? title.height : 0, badge.visible ? badge.height : 0)
 
                 PlainText {
-                    visible: text
-                    Layout.fillWidth: true
-                    Layout.maximumWidth: implicitWidth + 1
+                    id: title
+                    width: Math.min(Math.ceil(natural.advanceWidth) + 1, parent.width - (badge.visible ? badge.width + 7 : 0))
                     text: row.entry.title
                     color: OrvaneTheme.ink
                     wrapMode: Text.Wrap
                 }
+                TextMetrics { id: natural; font: title.font; text: title.text }
                 Rectangle {
+                    id: badge
                     readonly property color tint: row.entry.strongBadge ? OrvanePalette.indigo : OrvaneTheme.ink
                     visible: row.entry.badge
-                    implicitWidth: Math.ceil(badge.implicitWidth) + 12
-                    implicitHeight: Math.ceil(badge.implicitHeight) + 3
+                    // On the first line.
+                    x: title.text ? title.width + 7 : 0
+                    y: title.text ? Math.round((title.height / title.lineCount - height) / 2) : 0
+                    width: Math.ceil(word.implicitWidth) + 12
+                    height: Math.ceil(word.implicitHeight) + 3
                     radius: height / 2
                     color: OrvaneTheme.faded(tint, row.entry.strongBadge ? 0.22 : 0.1)
 
                     PlainText {
-                        id: badge
+                        id: word
                         anchors.centerIn: parent
                         text: row.entry.badge
                         font: OrvaneTheme.caption(10.5)
                         color: row.entry.strongBadge && !OrvaneTheme.dark ? OrvanePalette.indigo : OrvaneTheme.faded(OrvaneTheme.ink, row.entry.strongBadge ? 0.95 : 0.7)
                     }
                 }
-                Item { Layout.fillWidth: true }
             }
             PlainText {
                 visible: text
