@@ -4,6 +4,7 @@
 #include "foundation/L10n.h"
 #include "foundation/LocalTime.h"
 #include "foundation/OrvaneLog.h"
+#include "platform/Accessibility.h"
 #include "platform/Appearance.h"
 #include "platform/Clipboard.h"
 #include "platform/HotKeys.h"
@@ -155,6 +156,17 @@ void OrvaneApp::connectIsland() {
                       RequestChannel::typed);
     };
     m_island.onNotice = [this](IslandState::Notice notice) { act(notice); };
+    // Before Orvane takes the screen from a person who uses it.
+    auto& arbitrator = m_core.screen.arbitrator;
+    m_island.onFocusDecision = [&arbitrator](bool allow) {
+        allow ? arbitrator.allowPending() : arbitrator.denyPending();
+    };
+    m_subscriptions.push_back(arbitrator.pendingRequest().observe([this](const auto& request) {
+        m_island.setPendingFocusRequest(request ? std::optional(IslandModel::FocusRequest{
+                                            request->id, request->targetAppName, request->reason})
+                                                : std::nullopt);
+    }));
+    m_core.computer.accessibility.switchOn();
     // The person comes back, perhaps from allowing it.
     QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, &m_controller,
                      [this](Qt::ApplicationState state) {

@@ -125,7 +125,7 @@ bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::opti
     scope->context.begin(request, m_conversations.earlierRequests());
     scope->part<EarlierTurns>().holdOutsideText = m_conversations.holdsOutsideText();
     // The person may go on elsewhere while Orvane works for them here.
-    scope->part<WorkingApp>().app = workingIn ? std::move(workingIn) : m_services.focus.target();
+    m_services.screen.beginTask(workingIn ? workingIn : m_services.focus.target(), scope);
     m_state.set(State::working);
     spawn(walk(request, channel, std::move(scope)), "Request");
     return true;
@@ -167,6 +167,7 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
     // What still runs then is left to end by itself; it belongs to its own request and reaches no other.
     co_await m_orchestrator.waitUntilStopped(15s);
     co_await m_tools.waitUntilIdle(scope, 15s);
+    m_services.screen.endTask(scope);
 
     const auto& plan = scope->part<TaskPlan>().plan();
     if (plan) m_lastPlan = *plan;

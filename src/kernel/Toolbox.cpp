@@ -2,6 +2,7 @@
 
 #include "calendar/AlarmTools.h"
 #include "people/ConversationTools.h"
+#include "screen/VisionTools.h"
 #include "system/MacControlTools.h"
 #include "system/MediaTools.h"
 #include "system/SystemTools.h"
@@ -37,6 +38,11 @@ std::vector<Tool> Toolbox::tools() {
     add(CalendarTools::all(calendar));
     add(m_shared.jobs.tools(m_shared.language));
     add(MacControlTools::all(computer, kernel.clock, kernel.folders));
+    add({VisionTools::lookClosely({.computer = computer,
+                                   .screen = kernel.screen,
+                                   .provider = kernel.provider,
+                                   .catalogue = kernel.catalogue,
+                                   .notifications = kernel.notifications})});
     add({ConversationTools::startConversation(computer, kernel.clock, kernel.focus),
          MediaTools::runShortcut(computer.processes), ToolFocus::expandTool()});
     add(AlarmTools::all(m_alarms, calendar));

@@ -13,6 +13,7 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
       trace(paths.logsRoot + "/requests.jsonl"),
       vault(computer.secrets, secrets, settings, buildIdentifier()),
       focus(computer.apps),
+      screen(computer, clock, focus, notifications),
       catalogue(settings, computer.memory),
       manifest(std::move(options.manifest)),
       hub(std::move(options.hubCache), clock),
@@ -38,6 +39,7 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
                                   .catalogue = catalogue,
                                   .provider = provider,
                                   .focus = focus,
+                                  .screen = screen,
                                   .paths = paths,
                                   .folders = folders},
                    std::move(options.kernel));

@@ -40,6 +40,7 @@ public:
     RequestTrace trace;
     SecretVault vault;
     FocusMemory focus;
+    ScreenSession screen;
 
     ModelCatalogue catalogue;
     const ModelManifest manifest;

@@ -12,6 +12,7 @@
 #include "desktop/SimulatedApps.h"
 #include "desktop/SimulatedMachine.h"
 #include "desktop/SimulatedRecords.h"
+#include "desktop/SimulatedScreen.h"
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
 #include "platform/Platform.h"
@@ -27,8 +28,11 @@ public:
     SimulatedDisplays displays;
     Appearance appearance;
     SimulatedHotKeys hotKeys;
-    SimulatedInput input;
+    SimulatedAccessibility accessibility{apps, clock};
+    SimulatedBadges badges;
+    SimulatedInput input{apps, clipboard};
     SimulatedScreenPictures screenPictures;
+    SimulatedTextRecognition textRecognition;
     SimulatedSound sound;
     SimulatedAlertSounds alertSounds;
     SimulatedCalendar calendar;
@@ -46,12 +50,15 @@ public:
     Platform ports() {
         return {.apps = apps,
                 .windows = apps,
+                .accessibility = accessibility,
+                .badges = badges,
                 .clipboard = clipboard,
                 .displays = displays,
                 .appearance = appearance,
                 .hotKeys = hotKeys,
                 .input = input,
                 .screenPictures = screenPictures,
+                .textRecognition = textRecognition,
                 .sound = sound,
                 .alertSounds = alertSounds,
                 .calendar = calendar,

@@ -3,8 +3,10 @@
 #include "platform/linux/BubblewrapSandbox.h"
 #include "platform/linux/EvolutionCalendar.h"
 #include "platform/linux/EvolutionContacts.h"
+#include "platform/linux/LinuxAccessibility.h"
 #include "platform/linux/LinuxAppearance.h"
 #include "platform/linux/LinuxApps.h"
+#include "platform/linux/LinuxBadges.h"
 #include "platform/linux/LinuxClipboard.h"
 #include "platform/linux/LinuxHotKeys.h"
 #include "platform/linux/LinuxInput.h"
@@ -19,6 +21,7 @@
 #include "platform/linux/LinuxWiFi.h"
 #include "platform/linux/LinuxWindows.h"
 #include "platform/linux/ProcessRunner.h"
+#include "platform/linux/TesseractRecognition.h"
 #include "platform/linux/ThemeSounds.h"
 
 #include <QCoreApplication>
@@ -27,7 +30,8 @@
 namespace orvane {
 
 struct LinuxPlatform::Parts {
-    explicit Parts(Clock& clock) : calendar(clock), memory(clock), processes(clock) {}
+    explicit Parts(Clock& clock)
+        : input(clock, server, displays), calendar(clock), memory(clock), processes(clock) {}
 
     XServer server;
     XEvents events;
@@ -38,8 +42,10 @@ struct LinuxPlatform::Parts {
     LinuxWindows windows{server, displays};
     LinuxClipboard clipboard;
     LinuxHotKeys hotKeys{events};
-    LinuxInput input{server};
-    LinuxScreenPictures screenPictures;
+    LinuxAccessibility accessibility{server, displays};
+    LinuxBadges badges{apps};
+    LinuxInput input;
+    LinuxScreenPictures screenPictures{displays};
     LinuxSound sound;
     ThemeSounds alertSounds;
     EvolutionCalendar calendar;
@@ -55,6 +61,7 @@ struct LinuxPlatform::Parts {
                                  + "/autostart"};
     ProcessRunner processes;
     BubblewrapSandbox sandbox{processes};
+    TesseractRecognition textRecognition{processes};
 };
 
 LinuxPlatform::LinuxPlatform(Clock& clock, Secrets& secrets)
@@ -65,12 +72,15 @@ LinuxPlatform::~LinuxPlatform() = default;
 Platform LinuxPlatform::ports() {
     return {.apps = m_parts->apps,
             .windows = m_parts->windows,
+            .accessibility = m_parts->accessibility,
+            .badges = m_parts->badges,
             .clipboard = m_parts->clipboard,
             .displays = m_parts->displays,
             .appearance = m_parts->appearance,
             .hotKeys = m_parts->hotKeys,
             .input = m_parts->input,
             .screenPictures = m_parts->screenPictures,
+            .textRecognition = m_parts->textRecognition,
             .sound = m_parts->sound,
             .alertSounds = m_parts->alertSounds,
             .calendar = m_parts->calendar,
