@@ -16,6 +16,7 @@
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
 #include "platform/Platform.h"
+#include "platform/recorded/RecordedCameras.h"
 
 namespace orvane {
 
@@ -33,6 +34,8 @@ public:
     SimulatedInput input{apps, clipboard};
     SimulatedScreenPictures screenPictures;
     SimulatedTextRecognition textRecognition;
+    RecordedCameras cameras;
+    SimulatedHandPose handPose;
     SimulatedSound sound;
     SimulatedAlertSounds alertSounds;
     SimulatedCalendar calendar;
@@ -59,6 +62,8 @@ public:
                 .input = input,
                 .screenPictures = screenPictures,
                 .textRecognition = textRecognition,
+                .cameras = cameras,
+                .handPose = handPose,
                 .sound = sound,
                 .alertSounds = alertSounds,
                 .calendar = calendar,

@@ -5,6 +5,7 @@
 #include "platform/Badges.h"
 #include "platform/Clipboard.h"
 #include "platform/Displays.h"
+#include "platform/HandPose.h"
 #include "platform/HotKeys.h"
 #include "platform/LoginItem.h"
 #include "platform/Memory.h"
@@ -59,6 +60,14 @@ struct SimulatedDisplays : Displays {
 
     std::vector<Display> all() const override { return screens; }
     QPointF pointer() const override { return pointerAt; }
+};
+
+// Finds the hand that the test holds up, in any picture.
+struct SimulatedHandPose : HandPose {
+    std::optional<HandJoints> hand;
+
+    std::optional<HandJoints> detect(const CameraPicture&) override { return hand; }
+    void forget() override {}
 };
 
 struct SimulatedHotKeys : HotKeys {

@@ -8,6 +8,7 @@
 #include "platform/linux/LinuxApps.h"
 #include "platform/linux/LinuxBadges.h"
 #include "platform/linux/LinuxClipboard.h"
+#include "platform/linux/LinuxHandPose.h"
 #include "platform/linux/LinuxHotKeys.h"
 #include "platform/linux/LinuxInput.h"
 #include "platform/linux/LinuxLoginItem.h"
@@ -23,6 +24,7 @@
 #include "platform/linux/ProcessRunner.h"
 #include "platform/linux/TesseractRecognition.h"
 #include "platform/linux/ThemeSounds.h"
+#include "platform/linux/V4L2Cameras.h"
 
 #include <QCoreApplication>
 #include <QStandardPaths>
@@ -31,13 +33,13 @@ namespace orvane {
 
 struct LinuxPlatform::Parts {
     explicit Parts(Clock& clock)
-        : input(clock, server, displays), calendar(clock), memory(clock), processes(clock) {}
+        : input(clock, server, displays), cameras(clock), calendar(clock), memory(clock), processes(clock) {}
 
     XServer server;
     XEvents events;
 
     LinuxApps apps{server, events};
-    LinuxDisplays displays{events};
+    LinuxDisplays displays{server, events};
     LinuxAppearance appearance;
     LinuxWindows windows{server, displays};
     LinuxClipboard clipboard;
@@ -46,6 +48,8 @@ struct LinuxPlatform::Parts {
     LinuxBadges badges{apps};
     LinuxInput input;
     LinuxScreenPictures screenPictures{displays};
+    V4L2Cameras cameras;
+    LinuxHandPose handPose{HAND_MODELS};
     LinuxSound sound;
     ThemeSounds alertSounds;
     EvolutionCalendar calendar;
@@ -81,6 +85,8 @@ Platform LinuxPlatform::ports() {
             .input = m_parts->input,
             .screenPictures = m_parts->screenPictures,
             .textRecognition = m_parts->textRecognition,
+            .cameras = m_parts->cameras,
+            .handPose = m_parts->handPose,
             .sound = m_parts->sound,
             .alertSounds = m_parts->alertSounds,
             .calendar = m_parts->calendar,
