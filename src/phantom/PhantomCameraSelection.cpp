@@ -25,8 +25,8 @@ std::vector<PhantomCameraDevice> PhantomCameraSelection::availableDevices(const 
 std::optional<PhantomCameraDevice>
 PhantomCameraSelection::resolve(const QString& preferredID,
                                 const std::vector<PhantomCameraDevice>& available) {
-    auto preferred =
-        std::find_if(available.begin(), available.end(), [&](auto& device) { return device.id == preferredID; });
+    auto preferred = std::find_if(available.begin(), available.end(),
+                                  [&](auto& device) { return device.id == preferredID; });
     if (preferred != available.end()) return *preferred;
     auto best = std::min_element(available.begin(), available.end(),
                                  [](const auto& one, const auto& other) { return rank(one) < rank(other); });

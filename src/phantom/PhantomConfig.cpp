@@ -6,9 +6,12 @@ static constexpr std::array allFeels{PhantomFeel::steady, PhantomFeel::balanced,
 
 QString rawValue(PhantomFeel feel) {
     switch (feel) {
-    case PhantomFeel::steady: return "steady";
-    case PhantomFeel::balanced: return "balanced";
-    case PhantomFeel::responsive: return "responsive";
+    case PhantomFeel::steady:
+        return "steady";
+    case PhantomFeel::balanced:
+        return "balanced";
+    case PhantomFeel::responsive:
+        return "responsive";
     }
     Q_UNREACHABLE();
 }
@@ -30,9 +33,12 @@ void apply(PhantomFeel feel, PhantomConfig& config) {
         config.pointerLeadSeconds = leadSeconds;
     };
     switch (feel) {
-    case PhantomFeel::steady: return set(0.75, 16, 0.9, 0.06, 0.035);
-    case PhantomFeel::balanced: return set(1.0, 12, 1.0, 0.05, 0.045);
-    case PhantomFeel::responsive: return set(1.5, 9, 1.2, 0.035, 0.05);
+    case PhantomFeel::steady:
+        return set(0.75, 16, 0.9, 0.06, 0.035);
+    case PhantomFeel::balanced:
+        return set(1.0, 12, 1.0, 0.05, 0.045);
+    case PhantomFeel::responsive:
+        return set(1.5, 9, 1.2, 0.035, 0.05);
     }
 }
 

@@ -87,7 +87,8 @@ private:
     void dropped(int count) override;
     void ended() override;
     std::optional<HandJoints> detect(const CameraPicture& picture);
-    void look(const CameraPicture& picture, std::optional<PhantomHandFrame> hand, const PhantomGesture& gesture);
+    void look(const CameraPicture& picture, std::optional<PhantomHandFrame> hand,
+              const PhantomGesture& gesture);
     void forgetHand();
 
     const Services m_services;

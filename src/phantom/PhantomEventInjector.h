@@ -22,7 +22,8 @@ public:
 
 class PhantomEventInjector : public PhantomEventSink {
 public:
-    PhantomEventInjector(Input& input, PhantomTelemetry& telemetry) : m_input(input), m_telemetry(telemetry) {}
+    PhantomEventInjector(Input& input, PhantomTelemetry& telemetry)
+        : m_input(input), m_telemetry(telemetry) {}
 
     void moveCursor(QPointF to) override;
     void leftClick(QPointF at) override;

@@ -27,8 +27,8 @@ struct PhantomLandmark {
 namespace PhantomHandTopology {
 inline constexpr size_t jointCount = 21;
 inline constexpr std::array<std::pair<int, int>, 20> bones{{
-    {0, 1},   {1, 2},   {2, 3},   {3, 4},   {0, 5},   {5, 6},   {6, 7},   {7, 8},   {0, 9},   {9, 10},
-    {10, 11}, {11, 12}, {0, 13},  {13, 14}, {14, 15}, {15, 16}, {0, 17},  {17, 18}, {18, 19}, {19, 20},
+    {0, 1},   {1, 2},   {2, 3},  {3, 4},   {0, 5},   {5, 6},   {6, 7},  {7, 8},   {0, 9},   {9, 10},
+    {10, 11}, {11, 12}, {0, 13}, {13, 14}, {14, 15}, {15, 16}, {0, 17}, {17, 18}, {18, 19}, {19, 20},
 }};
 inline constexpr std::array palm{0, 5, 9, 13, 17};
 constexpr bool isFingertip(int joint) { return joint > 0 && joint % 4 == 0; }

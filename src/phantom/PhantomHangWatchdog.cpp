@@ -28,8 +28,8 @@ struct PhantomHangWatchdog::Ping {
         auto delay = Steady::now() - sent;
         if (!telemetry || delay < threshold) return;
         telemetry->increment(PhantomTelemetry::Counter::mainThreadHangs);
-        OrvaneLog::phantom.warning("[Phantom] Main-thread hang: " + QString::number(seconds(delay) * 1000, 'f', 0)
-                                   + " ms");
+        OrvaneLog::phantom.warning(
+            "[Phantom] Main-thread hang: " + QString::number(seconds(delay) * 1000, 'f', 0) + " ms");
     }
 };
 

@@ -8,7 +8,9 @@ namespace orvane {
 
 static constexpr double fullTurn = 2 * std::numbers::pi;
 
-static double alpha(double cutoff, double dt) { return 1 / (1 + 1 / (fullTurn * std::max(cutoff, 0.01)) / dt); }
+static double alpha(double cutoff, double dt) {
+    return 1 / (1 + 1 / (fullTurn * std::max(cutoff, 0.01)) / dt);
+}
 
 static double length(QPointF vector) { return std::hypot(vector.x(), vector.y()); }
 

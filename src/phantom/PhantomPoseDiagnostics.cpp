@@ -20,8 +20,9 @@ void PhantomPoseDiagnostics::record(const PhantomHandFrame& frame,
     auto number = [](double value) { return QString::number(value, 'f', 4); };
     auto center = frame.palmCenter.value_or(QPointF(-1, -1));
     write("ext:" + extended + " scale:" + QString::number(frame.palmScale.value_or(-1), 'f', 3) + " palm:("
-          + number(center.x()) + "," + number(center.y()) + ") wristY:"
-          + number(frame.isValid(0) ? frame[0].y() : -1) + " raw:" + judged.raw + " settled:" + judged.settled);
+          + number(center.x()) + "," + number(center.y())
+          + ") wristY:" + number(frame.isValid(0) ? frame[0].y() : -1) + " raw:" + judged.raw
+          + " settled:" + judged.settled);
 }
 
 void PhantomPoseDiagnostics::write(QString text) {

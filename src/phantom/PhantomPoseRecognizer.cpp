@@ -32,9 +32,12 @@ PhantomGesture PhantomPoseRecognizer::classify(const PhantomHandFrame& frame, co
         return raw == state.settled && now - state.poseEnteredAt >= milliseconds / 1000.0;
     };
     switch (state.settled) {
-    case Pose::unknown: return {};
-    case Pose::open: return gesture(Kind::move);
-    case Pose::two: return gesture(Kind::contextSelect);
+    case Pose::unknown:
+        return {};
+    case Pose::open:
+        return gesture(Kind::move);
+    case Pose::two:
+        return gesture(Kind::contextSelect);
     case Pose::fist:
         state.dragArmed = state.dragArmed || isHeldFor(config.dragArmMs);
         return gesture(state.dragArmed ? Kind::dragHold : Kind::move);
@@ -119,7 +122,8 @@ PhantomPoseRecognizer::Pose PhantomPoseRecognizer::detectPose(const PhantomHandF
                       : count == 2 ? "(2-not-IM)"
                                    : "(" + QString::number(count) + "ext)";
         return PhantomPoseDiagnostics::Judgement{.extended = extended,
-                                                 .raw = name(pose) + (pose == Pose::unknown ? why : QString()),
+                                                 .raw =
+                                                     name(pose) + (pose == Pose::unknown ? why : QString()),
                                                  .settled = name(m_state.settled)};
     });
     return pose;

@@ -113,8 +113,8 @@ static double palmFreshness(const PhantomHandFrame& frame) {
 PhantomTrackingPipeline::Target PhantomTrackingPipeline::resolveCursorPoint(QPointF hand,
                                                                             const PhantomHandFrame& frame,
                                                                             const QRectF& screen) {
-    auto [position, velocity] = m_services.telemetry.measure(
-        PhantomTelemetry::Stage::filterUpdate, [&] { return m_filter.filter(hand, frame.dt); });
+    auto [position, velocity] = m_services.telemetry.measure(PhantomTelemetry::Stage::filterUpdate,
+                                                             [&] { return m_filter.filter(hand, frame.dt); });
     // What is dragged is to land where it is seen.
     if (!m_recognizer.isHoldingDrag()) {
         position = m_predictor.lead(position, {.velocity = velocity,

@@ -27,7 +27,9 @@ DrawnHand::DrawnHand() {
     quint32 length;
     std::memcpy(&length, file.constData() + 12, 4);
     auto model = JsonValue::parse(file.mid(20, length)).value();
-    auto entry = [&](JsonKey list, size_t index) -> const JsonValue& { return model[list].array()->at(index); };
+    auto entry = [&](JsonKey list, size_t index) -> const JsonValue& {
+        return model[list].array()->at(index);
+    };
     const char* bytes = file.constData() + 20 + length + 8;
     auto data = [&]<class T>(size_t accessor, T) {
         const auto& view = entry("bufferViews", accessor);
@@ -118,8 +120,10 @@ DrawnHand::Drawing DrawnHand::draw(const HandShape& shape, const Place& place) c
         for (int y = top; y <= bottom; ++y) {
             auto* row = reinterpret_cast<QRgb*>(drawing.picture.scanLine(y));
             for (int x = left; x <= right; ++x) {
-                float toB = ((float(x) - a.x()) * (c.y() - a.y()) - (c.x() - a.x()) * (float(y) - a.y())) / area;
-                float toC = ((b.x() - a.x()) * (float(y) - a.y()) - (float(x) - a.x()) * (b.y() - a.y())) / area;
+                float toB =
+                    ((float(x) - a.x()) * (c.y() - a.y()) - (c.x() - a.x()) * (float(y) - a.y())) / area;
+                float toC =
+                    ((b.x() - a.x()) * (float(y) - a.y()) - (float(x) - a.x()) * (b.y() - a.y())) / area;
                 if (toB < 0 || toC < 0 || toB + toC > 1) continue;
                 float toA = 1 - toB - toC, depth = toA * a.z() + toB * b.z() + toC * c.z();
                 auto& nearest = depths[size_t(y * width + x)];

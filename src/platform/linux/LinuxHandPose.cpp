@@ -82,8 +82,7 @@ std::optional<HandRegion> LinuxHandPose::findPalm(const CameraPicture& picture) 
             auto pair = [&](size_t at) { return QPointF(found[at], found[at + 1]) / size; };
             QRectF box(QPointF(), QSizeF(pair(2).x(), pair(2).y()));
             box.moveCenter(from + pair(0));
-            palms.push_back(
-                {.score = score, .box = box, .wrist = from + pair(4), .knuckle = from + pair(8)});
+            palms.push_back({.score = score, .box = box, .wrist = from + pair(4), .knuckle = from + pair(8)});
         }
     }
     if (palms.empty()) return {};

@@ -31,7 +31,8 @@ QString LinuxPermissions::reason(SystemPermission permission) const {
     case SystemPermission::microphone:
         return soundRuns() ? "" : "No sound service (PipeWire or PulseAudio) runs.";
     case SystemPermission::camera:
-        return V4L2Cameras::mayOpen() ? "" : "This account may not use the camera; add it to the group \"video\".";
+        return V4L2Cameras::mayOpen() ? ""
+                                      : "This account may not use the camera; add it to the group \"video\".";
     case SystemPermission::screenRecording:
     case SystemPermission::inputMonitoring:
         if (wayland) return "A Wayland session keeps this from apps; choose an X11 session when you log in.";

@@ -119,10 +119,10 @@ private:
         switch (step.kind) {
         case Kind::convolution: {
             const auto& filter = tensor(step.inputs[1]).shape;
-            return require(xnn_define_convolution_2d(
-                m_graph, 0, 0, 0, 0, uint32_t(filter[1]), uint32_t(filter[2]), step.strideY, step.strideX, 1,
-                1, 1, filter[3], filter[0], least, most, in, id(step.inputs[1]), id(step.inputs[2]), out,
-                padding));
+            return require(xnn_define_convolution_2d(m_graph, 0, 0, 0, 0, uint32_t(filter[1]),
+                                                     uint32_t(filter[2]), step.strideY, step.strideX, 1, 1, 1,
+                                                     filter[3], filter[0], least, most, in,
+                                                     id(step.inputs[1]), id(step.inputs[2]), out, padding));
         }
         case Kind::depthwiseConvolution: {
             const auto& filter = tensor(step.inputs[1]).shape;
@@ -137,8 +137,10 @@ private:
                                                      padding));
         case Kind::add:
             return require(xnn_define_add2(m_graph, least, most, in, id(step.inputs[1]), out, 0));
-        case Kind::prelu: return require(xnn_define_prelu(m_graph, in, row(step.inputs[1]), out, 0));
-        case Kind::logistic: return require(xnn_define_sigmoid(m_graph, in, out, 0));
+        case Kind::prelu:
+            return require(xnn_define_prelu(m_graph, in, row(step.inputs[1]), out, 0));
+        case Kind::logistic:
+            return require(xnn_define_sigmoid(m_graph, in, out, 0));
         case Kind::mean:
             return require(xnn_define_global_average_pooling_2d(m_graph, least, most, in, out, 0));
         case Kind::fullyConnected:
@@ -146,8 +148,7 @@ private:
                                                       id(step.inputs[2]), out, 0));
         case Kind::reshape: {
             const auto& wanted = tensor(step.outputs[0]).shape;
-            return require(
-                xnn_define_static_reshape(m_graph, wanted.size(), wanted.data(), in, out, 0));
+            return require(xnn_define_static_reshape(m_graph, wanted.size(), wanted.data(), in, out, 0));
         }
         case Kind::pad: {
             std::vector<size_t> before, after;
@@ -164,9 +165,11 @@ private:
             uint32_t flags = step.alignsCorners      ? XNN_FLAG_ALIGN_CORNERS
                              : step.halfPixelCenters ? 0
                                                      : XNN_FLAG_TENSORFLOW_LEGACY_MODE;
-            return require(xnn_define_static_resize_bilinear_2d(m_graph, wanted[1], wanted[2], in, out, flags));
+            return require(
+                xnn_define_static_resize_bilinear_2d(m_graph, wanted[1], wanted[2], in, out, flags));
         }
-        default: throw Error("The model for hands needs an operator that is not known.");
+        default:
+            throw Error("The model for hands needs an operator that is not known.");
         }
     }
 

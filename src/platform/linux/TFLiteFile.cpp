@@ -96,9 +96,15 @@ TFLiteFile::Tensor readTensor(const Table& table, const std::vector<Table>& buff
     auto data = buffers.at(table.value<uint32_t>(2, 0)).bytes(0);
     if (data.isEmpty()) return tensor;
     switch (table.value<int8_t>(1, float32)) {
-    case float32: tensor.numbers = numbers<float, float>(data); break;
-    case float16: tensor.numbers = numbers<qfloat16, float>(data); break;
-    case int32: tensor.integers = numbers<int32_t, int>(data); break;
+    case float32:
+        tensor.numbers = numbers<float, float>(data);
+        break;
+    case float16:
+        tensor.numbers = numbers<qfloat16, float>(data);
+        break;
+    case int32:
+        tensor.integers = numbers<int32_t, int>(data);
+        break;
     }
     return tensor;
 }
@@ -137,12 +143,15 @@ static void readOptions(TFLiteFile::Operator& step, const Table& options) {
         activation(5);
         break;
     case Kind::add:
-    case Kind::fullyConnected: activation(0); break;
+    case Kind::fullyConnected:
+        activation(0);
+        break;
     case Kind::resizeBilinear:
         step.alignsCorners = options.value<uint8_t>(2, 0) != 0;
         step.halfPixelCenters = options.value<uint8_t>(3, 0) != 0;
         break;
-    default: break;
+    default:
+        break;
     }
 }
 

@@ -83,8 +83,8 @@ static std::vector<std::pair<PhantomCameraDevice, QString>> camerasWithFiles() {
     for (const auto& file : deviceFiles()) {
         auto device = describe(file);
         bool isNew = device && std::none_of(cameras.begin(), cameras.end(), [&](const auto& known) {
-            return known.first.id == device->id;
-        });
+                         return known.first.id == device->id;
+                     });
         if (isNew) cameras.emplace_back(*device, file);
     }
     return cameras;
