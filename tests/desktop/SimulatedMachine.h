@@ -117,6 +117,8 @@ struct SimulatedScreenPictures : ScreenPictures {
         asked.push_back({id, part, pixels});
         return wholeScreen();
     }
+    // Asked for as that of window 0.
+    Task<QByteArray> region(QRectF part, QSize pixels) override { return window(0, part, pixels); }
 };
 
 // Reads the same in every picture.
