@@ -96,6 +96,14 @@ void makeFolder(const QString& path) {
     }
 }
 
+bool makePrivate(const QString& path) {
+    auto name = QFile::encodeName(path);
+    ::mkdir(name, 0700);
+    struct stat folder {};
+    return ::lstat(name, &folder) == 0 && S_ISDIR(folder.st_mode) && folder.st_uid == ::getuid()
+           && (folder.st_mode & 0022) == 0;
+}
+
 QString setAside(const QString& path) {
     auto aside = path + ".damaged";
     for (int number = 2; QFileInfo::exists(aside); ++number)

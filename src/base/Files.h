@@ -30,6 +30,10 @@ void appendLine(const QString& path, const QByteArray& line, Flush flush = Flush
 // Creates the folder, 0700, with those above it; one that exists keeps its rights. Throws an Error.
 void makeFolder(const QString& path);
 
+// Whether the folder can be trusted where anybody may make one: no link, this person's own, and written to by nobody
+// else. Makes it when nothing is there.
+bool makePrivate(const QString& path);
+
 // Renames a damaged file to "<name>.damaged", or ".damaged-2" and on, and says so in the log. Gives the new
 // path.
 QString setAside(const QString& path);

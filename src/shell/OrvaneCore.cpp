@@ -11,7 +11,7 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
       computer(computer),
       settings(paths.settingsFile),
       trace(paths.logsRoot + "/requests.jsonl"),
-      vault(computer.secrets, secrets, settings),
+      vault(computer.secrets, secrets, settings, buildIdentifier()),
       focus(computer.apps),
       catalogue(settings, computer.memory),
       manifest(std::move(options.manifest)),

@@ -2,6 +2,7 @@
 // The application and the programs for developers differ only in what they hand in. Main thread.
 #pragma once
 
+#include "foundation/BuildIdentifier.h"
 #include "inference/AppleFoundationProvider.h"
 #include "inference/NativeProvider.h"
 #include "inference/llama/LlamaRuntime.h"
@@ -12,7 +13,7 @@ namespace orvane {
 class OrvaneCore {
 public:
     struct Options {
-        OrvanePaths paths = OrvanePaths::standard();
+        OrvanePaths paths = OrvanePaths::standard(buildIdentifier());
         PersonFolders folders = PersonFolders::standard();
         HubCache hubCache = HubCache::standard(paths.home);
         ModelManifest manifest = ModelManifest::standard();

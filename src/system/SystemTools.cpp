@@ -166,8 +166,7 @@ Tool SystemTools::systemStats(Platform computer, QString home) {
 }
 
 Tool SystemTools::runShell(const SystemServices& services) {
-    auto shell = std::make_shared<InspectionShell>(services.paths, services.folders.home, services.gate,
-                                                   services.computer.sandbox);
+    auto shell = std::make_shared<InspectionShell>(services.paths, services.gate, services.computer.sandbox);
     return {
         .name = "run_shell",
         .description =

@@ -136,6 +136,7 @@ void SimulatedApps::requestQuit(const App& asked) {
         if (std::ranges::count(app->windows, "Save changes?", &SimulatedWindow::title) == 0)
             openWindow(*app, "Save changes?");
     }
+    if (app->onQuit == SimulatedApp::OnQuit::runsOn) app->windows.clear();
     if (app->onQuit != SimulatedApp::OnQuit::closes) return;
     later(app->quitsAfter, [this, app, pid = app->pid] {
         if (app->pid == pid) end(*app);

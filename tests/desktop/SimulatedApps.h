@@ -26,7 +26,8 @@ struct SimulatedWindow {
 };
 
 struct SimulatedApp {
-    enum class OnQuit { closes, asksToSave, ignores };
+    // `runsOn` closes its windows alone.
+    enum class OnQuit { closes, asksToSave, ignores, runsOn };
 
     QString name;
     // "NAME" in small letters when none is given.
