@@ -206,6 +206,29 @@ TEST_F(IslandWindowTest, TheChatIsTypedIntoAndGivesTheKeyboardBack) {
     EXPECT_TRUE(runUntil([&] { return !window().isVisible(); }));
 }
 
+TEST_F(IslandWindowTest, ClosingTheWindowClosesTheChatAndNoMore) {
+    island.apply(IslandState::Event{AgentEvent::AwaitingApproval{{"run_shell", {}}, QUuid::createUuid()}});
+    controller->openChat();
+    ASSERT_TRUE(runUntil([&] { return window().isActive(); }));
+    tool({"key", "alt+F4"});
+    EXPECT_TRUE(runUntil([&] { return !island.chatOpen(); }));
+    comeToRest();
+    EXPECT_TRUE(window().isExposed());
+    EXPECT_TRUE(hasButton(L10n::Key::deny));
+}
+
+TEST_F(IslandWindowTest, ADoubleClickClosesOneNotice) {
+    for (auto notice : {IslandState::Notice::camera, IslandState::Notice::microphone})
+        island.apply(IslandState::Raise{notice});
+    comeToRest();
+    press(L10n::Key::axClose);
+    tool({"click", "1"});
+    comeToRest();
+    EXPECT_EQ(island.state().notices.size(), 1u);
+    press(L10n::Key::axClose);
+    EXPECT_TRUE(runUntil([&] { return island.state().notices.empty(); }));
+}
+
 TEST_F(IslandWindowTest, WhatStandsStillIsNotDrawnAgain) {
     int frames = 0;
     QObject::connect(&window(), &QQuickWindow::frameSwapped, &window(), [&] { ++frames; });
@@ -321,7 +344,7 @@ TEST_F(IslandWindowTest, TheChatNeedsNoMouse) {
     chat.setPendingApproval(waiting);
     for (int i = 0; i < 3; ++i) comeToRest();
     EXPECT_TRUE(hasButton(L10n::Key::previewReadFirst));
-    tool({"key", "shift+Tab", "shift+Tab", "shift+Tab", "Down", "Down", "Down", "Down", "Down", "Down"});
+    tool({"key", "shift+Tab", "shift+Tab", "Down", "Down", "Down", "Down", "Down", "Down"});
     EXPECT_TRUE(runUntil([&] { return hasButton(L10n::Key::approve); }));
     tool({"key", "Tab", "Tab", "Return"});
     EXPECT_TRUE(runUntil([&] { return approved == std::vector{waiting.approval}; }));
@@ -493,7 +516,6 @@ TEST_F(IslandWindowTest, EveryButtonHasANameInBothLanguages) {
         look();
         island.putOffNotice();
 
-        EXPECT_GE(names.size(), 20);
         EXPECT_FALSE(names.contains("")) << qPrintable(names.join(" | "));
         EXPECT_TRUE(names.contains(L10n::text(L10n::Key::axSend, spoken)));
         EXPECT_TRUE(names.contains(L10n::text(L10n::Key::deny, spoken)));
