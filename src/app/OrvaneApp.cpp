@@ -19,7 +19,11 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
       m_events(
           *core.kernel,
           {.island = [this](const AgentEvent::Event& event) { m_island.apply(IslandState::Event{event}); },
-           .chat = [this](const AgentEvent::Event& event) { m_client.handleKernelEvent(event); }}),
+           .chat = [this](const AgentEvent::Event& event) { m_client.handleKernelEvent(event); },
+           .selection =
+               [this](const AgentEvent::Event& event) {
+                   if (m_runtime) m_runtime->gestures().show(event);
+               }}),
       m_models(core, m_island),
       m_jobs(core, m_client, m_island),
       m_menuBar(core.kernel->languageMode(), core.kernel->airGap(),
@@ -88,7 +92,7 @@ void OrvaneApp::quit() {
     OrvaneLog::app.info("[Nimbet] Shutdown requested");
     // Whatever hangs: the process ends. A signal that asked for the end has set an earlier time.
     if (auto earlier = alarm(8)) alarm(std::min(earlier, 8u));
-    if (m_runtime) m_runtime->releaseKey();
+    if (m_runtime) m_runtime->letGo();
     m_menuBar.hide();
     m_subscriptions.clear();
     for (auto* window : QGuiApplication::topLevelWindows()) window->hide();

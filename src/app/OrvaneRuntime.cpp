@@ -24,12 +24,19 @@ OrvaneRuntime::OrvaneRuntime(Services services)
                     .airGap = m_core.kernel->airGap(),
                     .models = &m_core.models}),
       m_vault(m_core, m_island),
-      m_permissions(m_core, m_island) {
+      m_permissions(m_core, m_island),
+      m_gestures(m_core, services.engine, m_island) {
     connectKernel();
     connectIsland();
     connectChat();
     connectSleep();
+    m_client.onGestures = [this](GestureCommand command) { return m_gestures.turn(command); };
     grabChatKey();
+}
+
+void OrvaneRuntime::letGo() {
+    m_chatKey.end();
+    m_gestures.end();
 }
 
 void OrvaneRuntime::connectKernel() {

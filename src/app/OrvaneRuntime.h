@@ -2,6 +2,7 @@
 // what Orvane still needs to be allowed. Main thread.
 #pragma once
 
+#include "app/Gestures.h"
 #include "app/ModelOffer.h"
 #include "app/PermissionNotices.h"
 #include "app/VaultNotice.h"
@@ -28,10 +29,11 @@ public:
 
     IslandController& controller() { return m_controller; }
     VaultNotice& vault() { return m_vault; }
+    Gestures& gestures() { return m_gestures; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
-    // From now on no key brings anything back.
-    void releaseKey() { m_chatKey.end(); }
+    // From now on no key brings anything back, and no hand moves anything.
+    void letGo();
 
 private:
     void connectKernel();
@@ -53,6 +55,7 @@ private:
     IslandController m_controller;
     VaultNotice m_vault;
     PermissionNotices m_permissions;
+    Gestures m_gestures;
     std::vector<Subscription> m_subscriptions;
     Subscription m_chatKey;
     QKeySequence m_chatKeys;

@@ -55,6 +55,11 @@ PhantomGesture PhantomPoseRecognizer::classify(const PhantomHandFrame& frame, co
     Q_UNREACHABLE();
 }
 
+void PhantomPoseRecognizer::awaitNewThumb() {
+    auto mayBeThumb = [](Pose pose) { return pose == Pose::thumbsUp || pose == Pose::unknown; };
+    if (mayBeThumb(m_state.settled) || m_state.candidate == Pose::thumbsUp) m_state.sawNoThumb = false;
+}
+
 void PhantomPoseRecognizer::enter(Pose pose, double now) {
     m_state.settled = pose;
     m_state.poseEnteredAt = now;

@@ -18,8 +18,10 @@ public:
 
     PhantomGesture classify(const PhantomHandFrame& frame, const PhantomConfig& config);
 
-    // From now on something else is asked. A thumb that is up already says nothing to it: it must have been away first.
+    // Whatever the hand shows already means nothing.
     void startAnew() { m_state = {}; }
+    // Something else is asked now. A thumb that is up already says nothing to it: it must have been away first.
+    void awaitNewThumb();
     // The hand is gone, and a thumb that comes up later is a new one.
     void handLost() { m_state = {.sawNoThumb = true}; }
 

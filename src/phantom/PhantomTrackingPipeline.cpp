@@ -27,8 +27,7 @@ void PhantomTrackingPipeline::setActivationMode(ActivationMode mode) {
 
 void PhantomTrackingPipeline::awaitNewConfirmation() {
     std::lock_guard lock(m_mutex);
-    endDragIfNeeded();
-    m_recognizer.startAnew();
+    m_recognizer.awaitNewThumb();
 }
 
 PhantomTrackingPipeline::Outcome PhantomTrackingPipeline::process(const PhantomHandFrame& frame,

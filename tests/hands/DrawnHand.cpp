@@ -3,8 +3,6 @@
 #include "base/Files.h"
 #include "base/JsonValue.h"
 
-#include <QMatrix4x4>
-
 #include <cmath>
 #include <cstring>
 
@@ -59,7 +57,9 @@ static QMatrix4x4 turnAround(QVector3D pivot, QVector3D axis, double degrees) {
     return turn;
 }
 
-DrawnHand::Drawing DrawnHand::draw(const HandShape& shape, const Place& place) const {
+static constexpr int width = 640, height = 480;
+
+DrawnHand::Pose DrawnHand::pose(const HandShape& shape, const Place& place) const {
     // Each joint turns what lies beyond it.
     std::vector<QMatrix4x4> turns(m_joints.size());
     for (size_t finger = 0; finger < 5; ++finger) {
@@ -78,7 +78,6 @@ DrawnHand::Drawing DrawnHand::draw(const HandShape& shape, const Place& place) c
     }
 
     // Into the picture: x to the right, y down, z away from the camera.
-    constexpr int width = 640, height = 480;
     auto middle = (m_joints[0] + m_joints[11]) / 2;
     QMatrix4x4 view;
     view.translate(float((1 - place.center.x()) * width), float((1 - place.center.y()) * height));
@@ -89,7 +88,28 @@ DrawnHand::Drawing DrawnHand::draw(const HandShape& shape, const Place& place) c
     view.scale(scale);
     view = view * QMatrix4x4(0, 0, -1, 0, 0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1);
     view.translate(-middle);
+    return {std::move(turns), view};
+}
 
+HandJoints DrawnHand::joints(const Pose& pose) const {
+    // The file has a joint in each palm bone that nobody looks for, but in that of the thumb.
+    static constexpr std::array<size_t, 21> wanted{0,  1,  2,  3,  4,  6,  7,  8,  9,  11, 12,
+                                                   13, 14, 16, 17, 18, 19, 21, 22, 23, 24};
+    HandJoints joints;
+    for (size_t i = 0; i < wanted.size(); ++i) {
+        auto at = pose.view.map(pose.turns[wanted[i]].map(m_joints[wanted[i]]));
+        joints[i] = {.position = {1 - double(at.x()) / width, 1 - double(at.y()) / height}, .confidence = 1};
+    }
+    return joints;
+}
+
+HandJoints DrawnHand::joints(const HandShape& shape, const Place& place) const {
+    return joints(pose(shape, place));
+}
+
+DrawnHand::Drawing DrawnHand::draw(const HandShape& shape, const Place& place) const {
+    auto pose = this->pose(shape, place);
+    const auto& [turns, view] = pose;
     Drawing drawing{.picture = QImage(width, height, QImage::Format_RGB32)};
     for (int y = 0; y < height; ++y) {
         auto* row = reinterpret_cast<QRgb*>(drawing.picture.scanLine(y));
@@ -138,14 +158,7 @@ DrawnHand::Drawing DrawnHand::draw(const HandShape& shape, const Place& place) c
         }
     }
 
-    // The file has a joint in each palm bone that nobody looks for, but in that of the thumb.
-    static constexpr std::array<size_t, 21> wanted{0,  1,  2,  3,  4,  6,  7,  8,  9,  11, 12,
-                                                   13, 14, 16, 17, 18, 19, 21, 22, 23, 24};
-    for (size_t i = 0; i < wanted.size(); ++i) {
-        auto at = view.map(turns[wanted[i]].map(m_joints[wanted[i]]));
-        drawing.joints[i] = {.position = {1 - double(at.x()) / width, 1 - double(at.y()) / height},
-                             .confidence = 1};
-    }
+    drawing.joints = joints(pose);
     return drawing;
 }
 

@@ -8,6 +8,7 @@
 #include "platform/HandPose.h"
 
 #include <QImage>
+#include <QMatrix4x4>
 #include <QVector3D>
 
 namespace orvane {
@@ -46,8 +47,17 @@ public:
 
     // 640 × 480 pixels, as a camera sees it: not mirrored.
     Drawing draw(const HandShape& shape, const Place& place) const;
+    HandJoints joints(const HandShape& shape, const Place& place) const;
 
 private:
+    struct Pose {
+        // How each joint has turned what follows it, and the way into the picture.
+        std::vector<QMatrix4x4> turns;
+        QMatrix4x4 view;
+    };
+    Pose pose(const HandShape& shape, const Place& place) const;
+    HandJoints joints(const Pose& pose) const;
+
     struct Corner {
         QVector3D place, normal;
         std::array<quint8, 4> joints;
