@@ -16,8 +16,14 @@ Gestures::Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
     : m_core(core),
       m_engine(engine),
       m_island(island),
-      m_hand(
-          {.computer = core.computer, .clock = core.clock, .settings = core.settings, .paths = core.paths}),
+      m_hand({.cameras = core.computer.cameras,
+              .handPose = core.computer.handPose,
+              .displays = core.computer.displays,
+              .input = core.computer.input,
+              .permissions = core.computer.permissions,
+              .clock = core.clock,
+              .settings = core.settings,
+              .paths = core.paths}),
       m_card(core.clock) {
     m_hand.setConfig(PhantomConfig::configured(core.settings));
     connectEngine();

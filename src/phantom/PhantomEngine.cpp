@@ -2,7 +2,6 @@
 
 #include "foundation/OrvaneLog.h"
 #include "phantom/PhantomCameraSelection.h"
-#include "platform/Permissions.h"
 
 #include <QPointer>
 
@@ -15,9 +14,9 @@ PhantomEngine::PhantomEngine(Services services)
     : m_services(services),
       m_telemetry(services.clock),
       m_diagnostics(services.paths.logsRoot + "/phantom_pose.log"),
-      m_injector(services.computer.input, m_telemetry),
+      m_injector(services.input, m_telemetry),
       m_pipeline({.events = m_injector,
-                  .displays = services.computer.displays,
+                  .displays = services.displays,
                   .telemetry = m_telemetry,
                   .diagnostics = m_diagnostics},
                  callbacks()),
@@ -44,7 +43,7 @@ void PhantomEngine::activate(Mode mode) {
 
 Task<> PhantomEngine::begin() {
     using Status = Permissions::Status;
-    auto& permissions = m_services.computer.permissions;
+    auto& permissions = m_services.permissions;
     auto status = permissions.status(SystemPermission::camera);
     if (status == Status::notDetermined) {
         // The engine may be gone, or turned off, when the person has answered.
@@ -56,7 +55,7 @@ Task<> PhantomEngine::begin() {
         OrvaneLog::phantom.warning("[Phantom] Camera access denied or restricted. Check System Settings.");
         co_return;
     }
-    m_plugging = m_services.computer.cameras.changed.connect([this] { follow(); });
+    m_plugging = m_services.cameras.changed.connect([this] { follow(); });
     follow();
 }
 
@@ -101,7 +100,7 @@ void PhantomEngine::follow() {
 void PhantomEngine::openCamera(int wish, bool isWanted, const QString& preferred) {
     // A later wish is already on its way.
     if (wish != m_wish) return;
-    auto available = m_services.computer.cameras.all();
+    auto available = m_services.cameras.all();
     auto wanted = isWanted ? PhantomCameraSelection::resolve(preferred, available) : std::nullopt;
     if (m_camera && (!wanted || wanted->id != m_openCamera.id || m_hasEnded)) {
         m_camera.reset();
@@ -112,7 +111,7 @@ void PhantomEngine::openCamera(int wish, bool isWanted, const QString& preferred
         m_luma = {};
         m_lastPicture.reset();
         try {
-            m_camera = m_services.computer.cameras.open(wanted->id, *this);
+            m_camera = m_services.cameras.open(wanted->id, *this);
             m_openCamera = *wanted;
             OrvaneLog::phantom.info("[Phantom] Camera device attached: " + wanted->name);
         } catch (const Error& error) {
@@ -214,7 +213,7 @@ void PhantomEngine::picture(const CameraPicture& picture) {
     }
     PhantomGesture gesture;
     if (hand) {
-        auto& displays = m_services.computer.displays;
+        auto& displays = m_services.displays;
         auto screen = PhantomContextTarget::at(displays.pointer(), displays);
         gesture = m_telemetry.measure(Stage::gestureClassify, [&] {
             return m_pipeline.process(*hand, screen ? screen->displayBounds : QRectF()).gesture;
@@ -236,7 +235,7 @@ void PhantomEngine::picture(const CameraPicture& picture) {
 std::optional<HandJoints> PhantomEngine::detect(const CameraPicture& picture) {
     try {
         auto joints = m_telemetry.measure(Stage::visionPerform,
-                                          [&] { return m_services.computer.handPose.detect(picture); });
+                                          [&] { return m_services.handPose.detect(picture); });
         if (!joints) m_telemetry.increment(Counter::framesWithNoHand);
         return joints;
     } catch (const Error& error) {
@@ -261,7 +260,7 @@ void PhantomEngine::ended() {
 void PhantomEngine::forgetHand() {
     m_pipeline.reset();
     m_tracker.reset();
-    m_services.computer.handPose.forget();
+    m_services.handPose.forget();
     std::lock_guard lock(m_mutex);
     m_seen = {};
     // No old picture of the person stays anywhere.

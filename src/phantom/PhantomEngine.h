@@ -2,7 +2,7 @@
 // time (asking for the camera, opening it, a picture on its way) counts only for the wish that it began with. So the last
 // wish always wins, and a camera that is plugged in later is used. Main thread.
 //
-//     PhantomEngine engine({.computer = computer, …});
+//     PhantomEngine engine({.cameras = computer.cameras, …});
 //     engine.onConfirm = [&] { preview.thumbsUp(); };
 //     engine.activate(PhantomEngine::Mode::fullControl);
 #pragma once
@@ -14,7 +14,7 @@
 #include "phantom/PhantomLandmarkTracker.h"
 #include "phantom/PhantomSight.h"
 #include "phantom/PhantomTrackingPipeline.h"
-#include "platform/Platform.h"
+#include "platform/Permissions.h"
 
 #include <QObject>
 
@@ -25,7 +25,11 @@ public:
     using Mode = PhantomTrackingPipeline::ActivationMode;
 
     struct Services {
-        Platform computer;
+        Cameras& cameras;
+        HandPose& handPose;
+        const Displays& displays;
+        Input& input;
+        Permissions& permissions;
         Clock& clock;
         Settings& settings;
         const OrvanePaths& paths;

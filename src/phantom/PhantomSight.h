@@ -4,6 +4,7 @@
 #include "phantom/PhantomGesture.h"
 #include "phantom/PhantomHandFrame.h"
 
+#include <memory>
 #include <vector>
 
 namespace orvane {

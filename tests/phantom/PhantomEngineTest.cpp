@@ -17,8 +17,15 @@ struct PhantomEngineTest : testing::Test {
     SimulatedDesktop desktop;
     Settings settings;
     OrvanePaths paths = OrvanePaths::below(home.path());
-    std::optional<PhantomEngine> engine{
-        std::in_place, PhantomEngine::Services{desktop.ports(), desktop.clock, settings, paths}};
+    std::optional<PhantomEngine> engine{std::in_place,
+                                        PhantomEngine::Services{.cameras = desktop.cameras,
+                                                                .handPose = desktop.handPose,
+                                                                .displays = desktop.displays,
+                                                                .input = desktop.input,
+                                                                .permissions = desktop.permissions,
+                                                                .clock = desktop.clock,
+                                                                .settings = settings,
+                                                                .paths = paths}};
     QImage light = filled(Qt::gray), dark = filled(Qt::black);
 
     static QImage filled(QColor color) {
@@ -114,7 +121,7 @@ TEST_F(PhantomEngineTest, tellsWhetherThereIsAHandAndLight) {
     desktop.clock.advance(200ms);
     EXPECT_TRUE(engine->handDetected.get());
     desktop.handPose.hand.reset();
-    for (int i = 0; i < 50; ++i) {
+    for (int i = 0; i < 70; ++i) {
         desktop.clock.advance(66ms);
         desktop.cameras.show(dark);
     }

@@ -10,14 +10,13 @@
 
 namespace orvane {
 
-static QByteArray file(const QString& path) {
-    auto bytes = Files::read(path);
-    if (!bytes) throw Error("The model for hands is missing: " + path);
+static QByteArray model(const char* name) {
+    auto bytes = Files::read(QString(HAND_MODELS "/") + name);
+    if (!bytes) throw Error(QString("The model for hands is missing: ") + name);
     return *bytes;
 }
 
-LinuxHandPose::Models::Models(const QString& folder)
-    : palms(file(folder + "/palms.tflite")), joints(file(folder + "/landmarks.tflite")) {}
+LinuxHandPose::Models::Models() : palms(model("palms.tflite")), joints(model("landmarks.tflite")) {}
 
 void LinuxHandPose::forget() {
     m_region.reset();
@@ -25,7 +24,7 @@ void LinuxHandPose::forget() {
 }
 
 std::optional<HandJoints> LinuxHandPose::detect(const CameraPicture& picture) {
-    if (!m_models) m_models = std::make_unique<Models>(m_folder);
+    if (!m_models) m_models = std::make_unique<Models>();
     // Palms take eight times as long to find as joints: with no hand in view they are sought five times a second.
     constexpr int restAfterSearch = 5;
     if (!m_region) {

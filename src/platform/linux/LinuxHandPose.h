@@ -10,22 +10,19 @@ namespace orvane {
 
 class LinuxHandPose : public HandPose {
 public:
-    // The folder with both models, which are read with the first picture.
-    explicit LinuxHandPose(const QString& models) : m_folder(models) {}
-
     std::optional<HandJoints> detect(const CameraPicture& picture) override;
     void forget() override;
 
 private:
     struct Models {
-        explicit Models(const QString& folder);
+        Models();
         NeuralNetwork palms, joints;
     };
 
     std::optional<HandRegion> findPalm(const CameraPicture& picture);
     std::optional<HandJoints> findJoints(const CameraPicture& picture, const HandRegion& region);
 
-    const QString m_folder;
+    // Read with the first picture.
     std::unique_ptr<Models> m_models;
     // Where the hand is in the next picture, if it was in the last.
     std::optional<HandRegion> m_region;

@@ -49,7 +49,7 @@ struct LinuxPlatform::Parts {
     LinuxInput input;
     LinuxScreenPictures screenPictures{displays};
     V4L2Cameras cameras;
-    LinuxHandPose handPose{HAND_MODELS};
+    LinuxHandPose handPose;
     LinuxSound sound;
     ThemeSounds alertSounds;
     EvolutionCalendar calendar;
