@@ -25,10 +25,12 @@ OrvaneRuntime::OrvaneRuntime(Services services)
                     .models = &m_core.models}),
       m_vault(m_core, m_island),
       m_permissions(m_core, m_island),
+      m_tabs(m_core, m_island),
       m_gestures(m_core, services.engine, m_island) {
     connectKernel();
     connectIsland();
     connectChat();
+    connectScreen();
     connectSleep();
     m_client.onGestures = [this](GestureCommand command) { return m_gestures.turn(command); };
     grabChatKey();
@@ -107,6 +109,20 @@ void OrvaneRuntime::connectChat() {
     m_chat.setMessages(m_client.messages.get());
 }
 
+// Before Orvane takes the screen from a person who uses it.
+void OrvaneRuntime::connectScreen() {
+    auto& arbitrator = m_core.screen.arbitrator;
+    m_island.onFocusDecision = [&arbitrator](bool allow) {
+        allow ? arbitrator.allowPending() : arbitrator.denyPending();
+    };
+    watch(arbitrator.pendingRequest().observe([this](const auto& request) {
+        m_island.setPendingFocusRequest(request ? std::optional(IslandModel::FocusRequest{
+                                            request->id, request->targetAppName, request->reason})
+                                                : std::nullopt);
+    }));
+    m_core.computer.accessibility.switchOn();
+}
+
 // Who sends Orvane to sleep wants it out of sight.
 void OrvaneRuntime::connectSleep() {
     auto sleep = [this](auto&) {
@@ -136,6 +152,8 @@ void OrvaneRuntime::grabChatKey() {
 void OrvaneRuntime::act(IslandState::Notice notice) {
     if (notice == IslandState::Notice::languageModel) {
         m_models.accept();
+    } else if (notice == IslandState::Notice::browserTabs) {
+        m_tabs.allow();
     } else if (notice == IslandState::Notice::keychain) {
         m_vault.allow();
     } else if (auto wanted = permission(notice)) {

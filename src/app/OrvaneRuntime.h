@@ -5,6 +5,7 @@
 #include "app/Gestures.h"
 #include "app/ModelOffer.h"
 #include "app/PermissionNotices.h"
+#include "app/TabsNotice.h"
 #include "app/VaultNotice.h"
 #include "ui/chat/ChatModel.h"
 #include "ui/island/IslandController.h"
@@ -39,6 +40,7 @@ private:
     void connectKernel();
     void connectIsland();
     void connectChat();
+    void connectScreen();
     void connectSleep();
     void grabChatKey();
     void act(IslandState::Notice notice);
@@ -55,6 +57,7 @@ private:
     IslandController m_controller;
     VaultNotice m_vault;
     PermissionNotices m_permissions;
+    TabsNotice m_tabs;
     Gestures m_gestures;
     std::vector<Subscription> m_subscriptions;
     Subscription m_chatKey;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "agent/Deeds.h"
+#include "agent/NamedMaterial.h"
 #include "agent/Orchestrator.h"
 #include "kernel/Conversations.h"
 #include "kernel/KernelServices.h"
@@ -13,6 +14,7 @@
 #include "safety/AirGap.h"
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
+#include "web/TabDesk.h"
 
 namespace orvane {
 
@@ -29,7 +31,9 @@ public:
         const PeopleBook& people;
         // Outlives its request: the person can have it saved as a routine.
         std::optional<TaskPlan::Plan>& lastPlan;
+        TabDesk& tabs;
         AirGap& airGap;
+        Documents& documents;
         AuditLedger* ledger = nullptr;
     };
     using Tell = std::function<void(AgentEvent::Event)>;
@@ -55,6 +59,7 @@ private:
     Task<std::optional<QString>> findGoal();
     Task<std::optional<QString>> readRegion();
     Task<std::optional<QString>> understand();
+    NamedMaterial::Services materialServices() const;
     Task<QString> whoIsMeant(std::vector<QString> names);
     void startPlan(const std::vector<QString>& steps, std::optional<QString> routine = {});
     Task<QString> background();

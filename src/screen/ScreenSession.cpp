@@ -151,7 +151,13 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     auto browsers = AppFinder::runningBrowsers(m_computer.apps);
     bool isBrowser = std::ranges::count(browsers, *target) && look->looksLikeBrowser();
     bool waits = content == WebContent::awaited && isBrowser;
-    for (int pass = 0; waits && pass < 10 && !look->hasWebContent(); ++pass) {
+    // Chromium begins to tell what stands in a page when it is first asked.
+    auto showsPage = [&look] {
+        return std::ranges::any_of(look->elements, [](const ScreenSnapshot::Element& one) {
+            return one.role == "AXWebArea" && one.end > one.index + 1;
+        });
+    };
+    for (int pass = 0; waits && pass < 10 && !showsPage(); ++pass) {
         co_await m_clock.sleep(500ms, scope.stop);
         look = co_await capture(*target, scope);
     }

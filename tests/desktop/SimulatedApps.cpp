@@ -160,6 +160,11 @@ Task<> SimulatedApps::open(QUrl url) {
     co_return;
 }
 
+Task<> SimulatedApps::openBehind(QUrl url, InstalledApp app) {
+    co_await launch(app);
+    co_await open(url);
+}
+
 void SimulatedApps::activate(const App& app) {
     if (auto found = find(app.pid)) bringToFront(found);
 }

@@ -13,6 +13,7 @@
 #include "desktop/SimulatedMachine.h"
 #include "desktop/SimulatedRecords.h"
 #include "desktop/SimulatedScreen.h"
+#include "desktop/SimulatedWeb.h"
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
 #include "platform/Platform.h"
@@ -48,6 +49,8 @@ public:
     SimulatedPermissions permissions;
     SimulatedLoginItem loginItem;
     SimulatedProcesses processes{clock};
+    SimulatedTabs tabs;
+    SimulatedWebView webView;
     MemorySecrets secrets;
 
     Platform ports() {
@@ -77,6 +80,8 @@ public:
                 .loginItem = loginItem,
                 .processes = processes,
                 .sandbox = processes,
+                .browserTabs = tabs,
+                .webView = webView,
                 .secrets = secrets};
     }
 };

@@ -327,7 +327,7 @@ TEST_F(LinuxPlatformTest, TypesAsAPersonAndKnowsThemApart) {
     int changes = computer.clipboard.changeCount();
     Files::write(s_desktop->home() + "/text", "pasted");
     s_desktop->run("xclip", {"-selection", "clipboard", "-in", s_desktop->home() + "/text"});
-    EXPECT_GT(computer.clipboard.changeCount(), changes);
+    EXPECT_TRUE(runUntil([&] { return computer.clipboard.changeCount() > changes; }));
     EXPECT_EQ(await(computer.clipboard.forms()), (ClipboardForms{{"text/plain", "pasted"}}));
     EXPECT_TRUE(computer.input.press(Qt::CTRL | Qt::Key_A));
     EXPECT_TRUE(computer.input.press(Qt::CTRL | Qt::Key_V));

@@ -163,10 +163,15 @@ int LinuxClipboard::changeCount() const {
                                               | XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_WINDOW_DESTROY
                                               | XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_CLIENT_CLOSE);
     }
-    // Nothing else is told on this connection. With the answer to a question, all that happened before has come.
+    // With the answer to a question, all that happened before has come.
     XReply<xcb_get_input_focus_reply_t> now(
         xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
-    while (XReply<xcb_generic_event_t> change{xcb_poll_for_event(connection)}) ++m_count;
+    int change =
+        xcb_get_extension_data(connection, &xcb_xfixes_id)->first_event + XCB_XFIXES_SELECTION_NOTIFY;
+    while (XReply<xcb_generic_event_t> event{xcb_poll_for_event(connection)}) {
+        // New keyboards are told to everybody.
+        if ((event->response_type & 0x7F) == change) ++m_count;
+    }
     return m_count;
 }
 

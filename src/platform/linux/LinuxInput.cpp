@@ -67,7 +67,10 @@ Duration LinuxInput::sinceLastInput() const {
 
 // ---- What Orvane does
 
-bool LinuxInput::canFake() const { return m_server.has(xcb_test_id); }
+// A Wayland session lets nobody press keys for others; its X server reaches old apps alone, and would say that it did.
+bool LinuxInput::canFake() const {
+    return qEnvironmentVariable("XDG_SESSION_TYPE") != "wayland" && m_server.has(xcb_test_id);
+}
 
 void LinuxInput::fake(uint8_t event, uint8_t detail, QPoint at) {
     auto personsInput = m_clock.steady() - sinceLastInput();

@@ -2,8 +2,10 @@
 
 #include "base/Files.h"
 
+#include <QDir>
 #include <QFile>
 
+#include <algorithm>
 #include <cstring>
 
 #include <fcntl.h>
@@ -60,7 +62,15 @@ void LinuxMemory::lookAgain(Duration later) {
     });
 }
 
-qint64 LinuxMemory::physicalBytes() const { return memoryInfo("MemTotal:").value_or(0); }
+// What is installed, in blocks. "MemTotal" lacks what the kernel and the graphics processor keep for themselves.
+qint64 LinuxMemory::physicalBytes() const {
+    const QString folder = "/sys/devices/system/memory";
+    auto blockSize = Files::read(folder + "/block_size_bytes").value_or("").trimmed().toLongLong(nullptr, 16);
+    qint64 blocks = 0;
+    for (const auto& block : QDir(folder).entryList({"memory*"}, QDir::Dirs))
+        blocks += Files::read(folder + "/" + block + "/online").value_or("").trimmed() == "1";
+    return std::max(blocks * blockSize, memoryInfo("MemTotal:").value_or(0));
+}
 
 std::optional<qint64> LinuxMemory::availableBytes() const { return memoryInfo("MemAvailable:"); }
 

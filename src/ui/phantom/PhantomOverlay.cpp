@@ -3,6 +3,7 @@
 #include "ui/theme/OrvaneTheme.h"
 
 #include <QPainter>
+#include <QPainterPath>
 #include <QTimer>
 
 #include <algorithm>
@@ -62,7 +63,14 @@ void PhantomOverlay::paint(QPainter* painter) {
         if (m_sight.picture) {
             QImage picture(reinterpret_cast<const uchar*>(m_sight.picture->data()), PhantomSight::width,
                            PhantomSight::height, QImage::Format_RGB32);
-            painter->drawImage(boundingRect(), picture);
+            QPainterPath card;
+            card.addRoundedRect(boundingRect(), 16, 16);
+            painter->setRenderHint(QPainter::Antialiasing);
+            painter->setPen(Qt::NoPen);
+            QBrush brush(picture);
+            brush.setTransform(QTransform::fromScale(width() / picture.width(), height() / picture.height()));
+            painter->setBrush(brush);
+            painter->drawPath(card);
         }
         if (!m_hand) return;
         painter->setRenderHint(QPainter::Antialiasing);
