@@ -24,7 +24,8 @@ Gestures::Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
               .clock = core.clock,
               .settings = core.settings,
               .paths = core.paths}),
-      m_card(core.clock) {
+      m_card(core.clock),
+      m_isOn(core.settings.boolean(enabledKey).value_or(false)) {
     m_hand.setConfig(PhantomConfig::configured(core.settings));
     connectEngine();
     connectAnnouncements();
@@ -34,10 +35,8 @@ Gestures::Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
 
 // ---- On and off
 
-bool Gestures::isWished() const { return m_core.settings.boolean(enabledKey).value_or(false); }
-
 std::optional<bool> Gestures::turn(GestureCommand command) {
-    bool on = command == GestureCommand::toggle ? !isWished() : command == GestureCommand::on;
+    bool on = command == GestureCommand::toggle ? !m_isOn.get() : command == GestureCommand::on;
     auto& permissions = m_core.computer.permissions;
     if (on && permissions.status(SystemPermission::camera) == Permissions::Status::denied) {
         m_island.apply(IslandState::Raise{IslandState::Notice::camera});
@@ -45,6 +44,7 @@ std::optional<bool> Gestures::turn(GestureCommand command) {
         return {};
     }
     m_core.settings.set(enabledKey, on);
+    m_isOn.set(on);
     follow();
     OrvaneLog::phantom.info(QString("[Phantom] Hand gestures ") + (on ? "on" : "off"));
     m_island.show(L10n::text(on ? L10n::Key::gesturesOn : L10n::Key::gesturesOff, language()));
@@ -54,7 +54,7 @@ std::optional<bool> Gestures::turn(GestureCommand command) {
 // The camera is on for gestures, or for a thumb that something waits for, and otherwise off.
 void Gestures::follow() {
     using Mode = PhantomEngine::Mode;
-    if (!isWished() && !m_isThumbNeeded) return m_hand.deactivate();
+    if (!m_isOn.get() && !m_isThumbNeeded) return m_hand.deactivate();
     m_hand.activate(m_isThumbNeeded ? Mode::approvalOnly : Mode::fullControl);
 }
 

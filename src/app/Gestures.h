@@ -19,6 +19,9 @@ public:
     // Gives the new state; nothing where the camera may not be used.
     std::optional<bool> turn(GestureCommand command);
 
+    // The person has turned them on, or found them so.
+    const Observable<bool>& isOn() const { return m_isOn; }
+
     // A thumb was held up for a second, for whatever the person has before them.
     std::function<void()> onThumbsUp;
     // What the camera sees is too dark for a hand.
@@ -43,7 +46,6 @@ private:
     void connectAnnouncements();
     void registerShortcut();
     void askAbout(const PhantomSelection& region);
-    bool isWished() const;
     AppLanguage language() const { return m_core.kernel->languageMode().language(); }
 
     OrvaneCore& m_core;
@@ -59,6 +61,7 @@ private:
     bool m_isThumbNeeded = false;
     // The person has not put the card away.
     bool m_wantsOverlay = true;
+    Observable<bool> m_isOn;
     Observable<QString> m_shortcut;
     Subscription m_key;
     std::vector<Subscription> m_subscriptions;

@@ -28,6 +28,13 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
       m_jobs(core, m_client, m_island),
       m_menuBar(core.kernel->languageMode(), core.kernel->airGap(),
                 {.onOpenChat = [&core] { core.notifications.post(Announcement::orvaneOpenChat); },
+                 .onToggleGestures =
+                     [this] {
+                         auto& gestures = m_runtime->gestures();
+                         gestures.turn(GestureCommand::toggle);
+                         // The click has set its own mark, also where the camera may not be used.
+                         m_menuBar.setGesturesActive(gestures.isOn().get());
+                     },
                  .onQuit = [this] { quit(); }}) {
     QmlModule::add(m_engine);
     followDesktop();
@@ -42,6 +49,9 @@ void OrvaneApp::startRuntime() {
     m_runtime.emplace(OrvaneRuntime::Services{
         .core = m_core, .engine = m_engine, .client = m_client, .island = m_island, .models = m_models});
     m_menuBar.setChatKey(m_runtime->chatKey());
+    const auto& gestures = m_runtime->gestures().isOn();
+    m_menuBar.setGesturesActive(gestures.get());
+    m_subscriptions.push_back(gestures.observe([this](bool on) { m_menuBar.setGesturesActive(on); }));
     m_models.show();
     spawn(tellNews(), "Starting");
 }

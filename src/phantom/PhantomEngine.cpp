@@ -184,7 +184,8 @@ void PhantomEngine::publish() {
     }
     handDetected.set(isActive.get() && seen.handDetected);
     isCameraDarkOrCovered.set(isActive.get() && seen.cameraDark);
-    m_polling = m_services.clock.after(200ms, [this] { publish(); });
+    // Whoever heard of it may have turned it off.
+    if (m_isWanted) m_polling = m_services.clock.after(200ms, [this] { publish(); });
 }
 
 PhantomSight PhantomEngine::sight() const {
