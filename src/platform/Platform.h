@@ -21,6 +21,8 @@ struct Platform {
     class Cameras& cameras;
     class HandPose& handPose;
     class Sound& sound;
+    class Microphone& microphone;
+    class SpeechOutput& speechOutput;
     class AlertSounds& alertSounds;
     class CalendarStore& calendar;
     class Contacts& contacts;

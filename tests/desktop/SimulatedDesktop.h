@@ -38,6 +38,8 @@ public:
     RecordedCameras cameras;
     SimulatedHandPose handPose;
     SimulatedSound sound;
+    SimulatedMicrophone microphone;
+    SimulatedSpeechOutput speechOutput;
     SimulatedAlertSounds alertSounds;
     SimulatedCalendar calendar;
     SimulatedContacts contacts;
@@ -68,6 +70,8 @@ public:
                 .cameras = cameras,
                 .handPose = handPose,
                 .sound = sound,
+                .microphone = microphone,
+                .speechOutput = speechOutput,
                 .alertSounds = alertSounds,
                 .calendar = calendar,
                 .contacts = contacts,

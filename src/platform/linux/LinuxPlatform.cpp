@@ -14,11 +14,13 @@
 #include "platform/linux/LinuxInput.h"
 #include "platform/linux/LinuxLoginItem.h"
 #include "platform/linux/LinuxMemory.h"
+#include "platform/linux/LinuxMicrophone.h"
 #include "platform/linux/LinuxNetworkRoute.h"
 #include "platform/linux/LinuxPermissions.h"
 #include "platform/linux/LinuxPower.h"
 #include "platform/linux/LinuxScreenPictures.h"
 #include "platform/linux/LinuxSound.h"
+#include "platform/linux/LinuxSpeechOutput.h"
 #include "platform/linux/LinuxSystemInfo.h"
 #include "platform/linux/LinuxWebView.h"
 #include "platform/linux/LinuxWiFi.h"
@@ -60,6 +62,8 @@ struct LinuxPlatform::Parts {
     V4L2Cameras cameras;
     LinuxHandPose handPose;
     LinuxSound sound;
+    LinuxMicrophone microphone;
+    LinuxSpeechOutput speechOutput;
     ThemeSounds alertSounds;
     EvolutionCalendar calendar;
     EvolutionContacts contacts;
@@ -99,6 +103,8 @@ Platform LinuxPlatform::ports() {
             .cameras = m_parts->cameras,
             .handPose = m_parts->handPose,
             .sound = m_parts->sound,
+            .microphone = m_parts->microphone,
+            .speechOutput = m_parts->speechOutput,
             .alertSounds = m_parts->alertSounds,
             .calendar = m_parts->calendar,
             .contacts = m_parts->contacts,
