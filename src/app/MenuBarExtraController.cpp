@@ -42,6 +42,9 @@ void MenuBarExtraController::addSwitch(L10n::Key title, const Observable<bool>& 
     auto* entry = add(title, std::move(set), m_end);
     entry->setCheckable(true);
     entry->setChecked(state.get());
+    // A click sets its own mark, also where nothing has changed.
+    QObject::connect(entry, &QAction::triggered, &m_menu,
+                     [entry, &state] { entry->setChecked(state.get()); });
     m_subscriptions.push_back(state.observe([entry](bool on) { entry->setChecked(on); }));
 }
 

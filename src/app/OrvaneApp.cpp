@@ -22,7 +22,11 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
       m_events(
           *core.kernel,
           {.island = [this](const AgentEvent::Event& event) { m_island.apply(IslandState::Event{event}); },
-           .chat = [this](const AgentEvent::Event& event) { m_client.handleKernelEvent(event); }}),
+           .chat = [this](const AgentEvent::Event& event) { m_client.handleKernelEvent(event); },
+           .selection =
+               [this](const AgentEvent::Event& event) {
+                   if (m_runtime) m_runtime->gestures().show(event);
+               }}),
       m_models(core, m_island),
       m_jobs(core, m_client, m_island),
       m_menuBar(core.kernel->languageMode(), core.kernel->airGap(),
@@ -49,10 +53,17 @@ void OrvaneApp::startRuntime() {
         .core = m_core, .engine = m_engine, .client = m_client, .island = m_island, .models = m_models});
     m_menuBar.setChatKey(m_runtime->chatKey());
     auto& requests = m_runtime->requests();
+    auto& gestures = m_runtime->gestures();
     m_menuBar.addSwitch(L10n::Key::menuToggleMicMute, requests.isMicMuted,
                         [&requests](bool muted) { requests.setMicMuted(muted); });
-    m_settings.services().replies = &m_runtime->replies();
-    m_settings.services().requests = &requests;
+    m_menuBar.addSwitch(L10n::Key::menuTogglePhantom, gestures.isOn(), [&gestures](bool on) {
+        gestures.turn(on ? GestureCommand::on : GestureCommand::off);
+    });
+    auto& services = m_settings.services();
+    services.replies = &m_runtime->replies();
+    services.requests = &requests;
+    services.gestureShortcut = &gestures.shortcut();
+    services.handReport = [&gestures] { return gestures.report(); };
     m_models.show();
     spawn(tellNews(), "Starting");
 }
@@ -147,7 +158,7 @@ void OrvaneApp::quit() {
     OrvaneLog::app.info("[Nimbet] Shutdown requested");
     // Whatever hangs: the process ends. A signal that asked for the end has set an earlier time.
     if (auto earlier = alarm(8)) alarm(std::min(earlier, 8u));
-    if (m_runtime) m_runtime->releaseKey();
+    if (m_runtime) m_runtime->letGo();
     m_menuBar.hide();
     m_subscriptions.clear();
     for (auto* window : QGuiApplication::topLevelWindows()) window->hide();

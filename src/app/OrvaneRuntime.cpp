@@ -27,6 +27,7 @@ OrvaneRuntime::OrvaneRuntime(Services services)
       m_vault(m_core, m_island),
       m_permissions(m_core, m_island),
       m_tabs(m_core, m_island),
+      m_gestures(m_core, services.engine, m_island),
       m_replies(m_core.computer.speechOutput, m_core.settings, m_core.clock),
       m_requests({.computer = m_core.computer,
                   .clock = m_core.clock,
@@ -47,7 +48,14 @@ OrvaneRuntime::OrvaneRuntime(Services services)
     connectScreen();
     connectSleep();
     connectVoice();
+    m_client.onGestures = [this](GestureCommand command) { return m_gestures.turn(command); };
     grabChatKey();
+}
+
+void OrvaneRuntime::letGo() {
+    m_chatKey.end();
+    m_requests.end();
+    m_gestures.end();
 }
 
 void OrvaneRuntime::connectKernel() {

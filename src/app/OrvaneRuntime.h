@@ -2,6 +2,7 @@
 // what Orvane still needs to be allowed. Main thread.
 #pragma once
 
+#include "app/Gestures.h"
 #include "app/ModelOffer.h"
 #include "app/PermissionNotices.h"
 #include "app/TabsNotice.h"
@@ -33,13 +34,11 @@ public:
     VaultNotice& vault() { return m_vault; }
     SpokenReplies& replies() { return m_replies; }
     SpokenRequests& requests() { return m_requests; }
+    Gestures& gestures() { return m_gestures; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
-    // From now on no key brings anything back, and nobody listens.
-    void releaseKey() {
-        m_chatKey.end();
-        m_requests.end();
-    }
+    // From now on no key brings anything back, nobody listens, and no hand moves anything.
+    void letGo();
 
 private:
     void connectKernel();
@@ -64,6 +63,7 @@ private:
     VaultNotice m_vault;
     PermissionNotices m_permissions;
     TabsNotice m_tabs;
+    Gestures m_gestures;
     SpokenReplies m_replies;
     SpokenRequests m_requests;
     KernelEventBridge m_heard;

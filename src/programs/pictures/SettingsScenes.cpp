@@ -2,6 +2,7 @@
 
 #include "ui/settings/AboutSettingsPane.h"
 #include "ui/settings/GeneralSettingsPane.h"
+#include "ui/settings/GesturesSettingsPane.h"
 #include "ui/settings/ModelSettingsPane.h"
 #include "ui/settings/PermissionsSettingsPane.h"
 #include "ui/settings/PrivacySettingsPane.h"
@@ -105,6 +106,13 @@ std::vector<SettingsScene> settingsScenes(AppLanguage language) {
     spoken.talkKey.clear();
     spoken.isSpeechModelThere = false;
     add("voice-missing", SettingsPane::voice, VoiceSettingsPane::draw(spoken, language));
+
+    GesturesSettingsPane::State hand{.isOn = true,
+                                     .cameras = {{"a", "Integrated Camera"}, {"b", "Pixel 8", true}},
+                                     .shortcutInForce = "⌥⇧P"};
+    add("gestures", SettingsPane::gestures, GesturesSettingsPane::draw(hand, language));
+    hand = {.camera = Permissions::Status::denied, .chosenCamera = "c", .shortcutInForce = "⌃⌥P"};
+    add("gestures-missing", SettingsPane::gestures, GesturesSettingsPane::draw(hand, language));
 
     SafetySettingsPane::State safety;
     safety.log = {.kind = SafetySettingsPane::LogState::Kind::checked, .entries = 1284};

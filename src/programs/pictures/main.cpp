@@ -1,6 +1,7 @@
 // orvane-pictures FOLDER [WORD]: draws the icons and controls, every state of the island and the chat, in both
 // languages, with and without a camera housing, and the settings, dark and light, into PNG files, so that a change can
 // be seen at a glance. With a word, only the pictures whose name holds it. Needs a display; QT_SCALE_FACTOR=2 shows more.
+#include "pictures/HandScenes.h"
 #include "pictures/SettingsScenes.h"
 #include "ui/QmlModule.h"
 #include "ui/chat/ChatModel.h"
@@ -481,6 +482,11 @@ int main(int argc, char** argv) {
     SystemClock clock;
     for (AppLanguage language : {AppLanguage::en, AppLanguage::vi}) {
         for (bool dark : {true, false}) takeSettings(studio, language, dark);
+        HandScenes::takeAll(language,
+                            [&](const QString& scene, const char* view, const QVariantMap& properties) {
+                                auto name = scene + "-" + rawValue(language);
+                                if (studio.wants(name)) studio.take(name, view, properties, language);
+                            });
         for (bool notch : {false, true}) {
             for (const Scene& scene : islandScenes) {
                 QString name =

@@ -208,6 +208,7 @@ Task<> AboutSettingsPane::exportProblemReport(std::stop_token life) {
     }
     if (life.stop_requested()) co_return;
     auto lines = Diagnostics::report(m_core, past);
+    auto hand = m_services.handReport ? m_services.handReport() : QString();
     auto archive = [=, home = m_core.paths.home, trace = m_core.paths.logsRoot + "/requests.jsonl"] {
         std::vector<Zip::Entry> entries;
         auto add = [&](const QString& name, const QString& text) {
@@ -215,6 +216,7 @@ Task<> AboutSettingsPane::exportProblemReport(std::stop_token life) {
         };
         add("diagnostics.txt", Text::joined(lines, "\n"));
         if (auto requests = Files::read(trace)) add("requests.jsonl", QString::fromUtf8(*requests));
+        if (!hand.isEmpty()) add("phantom_telemetry.txt", hand);
         if (audit) add("audit.markdown", AuditExport::render(*audit, AuditExport::Format::markdown));
         return Zip::stored(entries);
     };

@@ -1,7 +1,9 @@
 #include "ui/settings/Diagnostics.h"
 
 #include "base/Text.h"
+#include "phantom/PhantomConfig.h"
 #include "platform/Appearance.h"
+#include "platform/Cameras.h"
 #include "platform/Displays.h"
 #include "ui/settings/GeneralSettingsPane.h"
 
@@ -83,6 +85,8 @@ std::vector<QString> report(OrvaneCore& core, const std::vector<RequestTrace::Re
     auto model = catalogue.text();
     auto freeSpace = core.storage.freeSpace();
     auto flag = [&](const char* key) { return yes(settings.boolean(key).value_or(false)); };
+    auto cameras = core.computer.cameras.all();
+    auto isExternal = [](const auto& camera) { return !camera.isBuiltIn && !camera.isContinuity; };
     QStringList displays;
     for (const auto& display : core.computer.displays.all()) displays += describe(display);
 
@@ -101,7 +105,9 @@ std::vector<QString> report(OrvaneCore& core, const std::vector<RequestTrace::Re
             + rawValue(kernel.airGap().mode()),
         "displays " + QString::number(displays.size()) + ": " + displays.join(", "),
         "orb " + GeneralSettingsPane::storedOrb(settings).mode + ", gestures "
-            + flag("orvane.phantom.enabled"),
+            + flag("orvane.phantom.enabled") + " feel " + rawValue(storedPhantomFeel(settings)) + " cameras "
+            + QString::number(cameras.size()) + " (external "
+            + QString::number(std::ranges::count_if(cameras, isExternal)) + ")",
         "accessibility reduceMotion " + yes(core.computer.appearance.reducesMotion.get()),
         "voice muted " + flag("orvane.voice.muted") + ", echo cancellation unsupported "
             + flag("orvane.voice.processingUnsupported"),

@@ -88,6 +88,6 @@ Flickable {
         height: Math.max(view.visibleArea.heightRatio * (view.height - 8), 24)
         radius: 2.5
         color: OrvaneTheme.faded(OrvaneTheme.ink, view.moving ? 0.4 : 0.16)
-        Behavior on color { Quick {} }
+        Behavior on color { ColorAnimation { duration: 120 } }
     }
 }

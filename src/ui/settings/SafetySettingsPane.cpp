@@ -11,6 +11,17 @@ namespace orvane {
 using Key = L10n::Key;
 using Tone = Form::Tone;
 
+// Why the log could not be read or written: the exception that is being handled.
+static QString failure(AppLanguage language) {
+    try {
+        throw;
+    } catch (const AuditLedger::KeyAwaitingPermission&) {
+        return L10n::text(Key::noticeKeychainTitle, language);
+    } catch (const Error&) {
+        return UserFacingError::message(std::current_exception(), language);
+    }
+}
+
 static constexpr auto autoApprove = "orvane.type.autoApprove", developerTools = "orvane.shell.developer";
 
 namespace {
@@ -90,7 +101,11 @@ Form SafetySettingsPane::draw(const State& now, AppLanguage language) {
 SafetySettingsPane::SafetySettingsPane(SettingsServices services)
     : m_services(std::move(services)), m_core(m_services.core) {
     follow(m_core.settings);
-    follow(m_core.vault);
+    // With the keyring comes the key of the log.
+    watch(m_core.vault.observe([this](const SecretVault::Status& now) {
+        if (now.state == SecretVault::State::open) spawn(check(life()), "Checking the activity log");
+        changed.send();
+    }));
     spawn(check(life()), "Checking the activity log");
 }
 
@@ -145,7 +160,7 @@ Task<> SafetySettingsPane::check(std::stop_token life) {
             !std::ranges::all_of(found.setAside, &AuditLedger::Verification::SetAside::isUnchanged);
     } catch (const Error&) {
         log.kind = LogState::Kind::failed;
-        log.message = UserFacingError::message(std::current_exception(), spoken);
+        log.message = failure(spoken);
     }
     if (life.stop_requested()) co_return;
     m_now.log = log;
@@ -162,7 +177,7 @@ Task<> SafetySettingsPane::exportLog(std::stop_token life) {
     auto file =
         co_await m_services.askWhereToSave("orvane-audit-" + SavedFile::stamp(core.clock) + ".markdown");
     if (!file) co_return;
-    QString failure;
+    QString error;
     try {
         auto report = co_await AuditExport::report(*ledger, core.clock);
         auto write = [report, file] {
@@ -172,11 +187,11 @@ Task<> SafetySettingsPane::exportLog(std::stop_token life) {
         co_await worker.run(write);
         SavedFile::reveal(*file, core.computer.apps);
     } catch (const Error&) {
-        failure = UserFacingError::message(std::current_exception(), spoken);
+        error = failure(spoken);
     }
     if (life.stop_requested()) co_return;
-    m_now.exportError = failure;
-    if (failure.isEmpty()) m_now.exported = QFileInfo(*file).fileName();
+    m_now.exportError = error;
+    if (error.isEmpty()) m_now.exported = QFileInfo(*file).fileName();
     changed.send();
 }
 

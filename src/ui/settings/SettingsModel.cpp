@@ -2,6 +2,7 @@
 
 #include "ui/settings/AboutSettingsPane.h"
 #include "ui/settings/GeneralSettingsPane.h"
+#include "ui/settings/GesturesSettingsPane.h"
 #include "ui/settings/ModelSettingsPane.h"
 #include "ui/settings/PermissionsSettingsPane.h"
 #include "ui/settings/PrivacySettingsPane.h"
@@ -20,7 +21,7 @@ SettingsModel::SettingsModel(SettingsServices services, SettingsPane pane)
 std::vector<SettingsPane> SettingsModel::available(const SettingsServices& services) {
     std::vector<SettingsPane> panes(allSettingsPanes.begin(), allSettingsPanes.end());
     if (!services.replies || !services.requests) std::erase(panes, SettingsPane::voice);
-    std::erase(panes, SettingsPane::gestures);
+    if (!services.gestureShortcut) std::erase(panes, SettingsPane::gestures);
     return panes;
 }
 
@@ -28,6 +29,8 @@ std::unique_ptr<Pane> SettingsModel::make(SettingsPane pane) const {
     switch (pane) {
     case SettingsPane::voice:
         return std::make_unique<VoiceSettingsPane>(m_services);
+    case SettingsPane::gestures:
+        return std::make_unique<GesturesSettingsPane>(m_services);
     case SettingsPane::safety:
         return std::make_unique<SafetySettingsPane>(m_services);
     case SettingsPane::privacy:

@@ -32,6 +32,10 @@ struct SettingsServices {
     // Both once the person can talk with Orvane.
     SpokenReplies* replies = nullptr;
     SpokenRequests* requests = nullptr;
+    // The key that turns hand gestures on and off; its name is empty where none is free.
+    const Observable<QString>* gestureShortcut = nullptr;
+    // How the camera and the hand before it did, for reports; empty while no picture was seen.
+    std::function<QString()> handReport = {};
     Updates updates = {};
 
     // Where to save a file of that name; nothing when the person changed their mind.

@@ -130,7 +130,11 @@ Form VoiceSettingsPane::form() const {
         .progress = {},
     };
     if (auto best = VoiceCatalog::best(m_installed, language(), settings)) now.voice = best->id;
-    if (auto key = requests.talkKey()) now.talkKey = QKeySequence(*key).toString(QKeySequence::NativeText);
+    if (auto key = requests.talkKey()) {
+        // It bears a picture of a microphone.
+        now.talkKey = key->key() == Qt::Key_MicMute ? L10n::text(Key::stPermMicrophone, language())
+                                                    : QKeySequence(*key).toString(QKeySequence::NativeText);
+    }
     if (models.speechDownloading) now.progress = models.speechProgress;
     return draw(now, language());
 }

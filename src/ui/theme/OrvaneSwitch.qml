@@ -20,7 +20,7 @@ T.Switch {
         height: 24
         radius: 12
         color: control.checked ? OrvanePalette.indigo : OrvaneTheme.faded(OrvaneTheme.ink, control.hovered ? 0.24 : 0.18)
-        Behavior on color { Quick {} }
+        Behavior on color { ColorAnimation { duration: 120 } }
 
         Rectangle {
             x: 2 + control.visualPosition * 16
