@@ -43,7 +43,7 @@ private:
     ScheduledJobs m_jobs;
     std::optional<OrvaneRuntime> m_runtime;
     MenuBarExtraController m_menuBar;
-    AlarmBell m_alarms{m_core, m_island};
+    AlarmBell m_alarms{m_core, m_engine};
     std::vector<Subscription> m_subscriptions;
     bool m_isQuitting = false;
 };

@@ -4,6 +4,7 @@
 #include "foundation/OrvaneLog.h"
 #include "platform/Clipboard.h"
 #include "platform/HotKeys.h"
+#include "ui/choosers/PersonChooserModel.h"
 
 namespace orvane {
 
@@ -23,7 +24,10 @@ OrvaneRuntime::OrvaneRuntime(Services services)
                     .airGap = m_core.kernel->airGap(),
                     .models = &m_core.models}),
       m_vault(m_core, m_island),
-      m_permissions(m_core, m_island) {
+      m_permissions(m_core, m_island),
+      m_sendPreview(m_core, services.engine, m_island),
+      m_personChooser(m_core.kernel->personChoice(), std::make_unique<PersonChooserModel>(m_core.clock),
+                      "choosers/PersonChooserView", m_core, services.engine) {
     connectKernel();
     connectIsland();
     connectChat();

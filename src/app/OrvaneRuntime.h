@@ -2,8 +2,10 @@
 // what Orvane still needs to be allowed. Main thread.
 #pragma once
 
+#include "app/ChooserWindow.h"
 #include "app/ModelOffer.h"
 #include "app/PermissionNotices.h"
+#include "app/SendPreviewWindow.h"
 #include "app/VaultNotice.h"
 #include "ui/chat/ChatModel.h"
 #include "ui/island/IslandController.h"
@@ -28,6 +30,8 @@ public:
 
     IslandController& controller() { return m_controller; }
     VaultNotice& vault() { return m_vault; }
+    // The hand tracking and the voice take part in what the person agrees to.
+    SendPreviewWindow& sendPreview() { return m_sendPreview; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
     // From now on no key brings anything back.
@@ -53,6 +57,8 @@ private:
     IslandController m_controller;
     VaultNotice m_vault;
     PermissionNotices m_permissions;
+    SendPreviewWindow m_sendPreview;
+    ChooserWindow m_personChooser;
     std::vector<Subscription> m_subscriptions;
     Subscription m_chatKey;
     QKeySequence m_chatKeys;

@@ -16,7 +16,8 @@ Toolbox::Toolbox(Shared shared)
       m_alarms(m_shared.kernel.paths.dataRoot + "/alarms.json", m_shared.kernel.computer,
                m_shared.kernel.clock),
       m_people(m_shared.kernel.paths.dataRoot + "/people.json", m_shared.kernel.computer,
-               m_shared.kernel.clock) {}
+               m_shared.kernel.clock),
+      m_personChoice(m_shared.kernel.clock) {}
 
 std::vector<Tool> Toolbox::tools() {
     const auto& kernel = m_shared.kernel;

@@ -9,6 +9,7 @@
 #include "memory/MemoryStore.h"
 #include "memory/RoutineBook.h"
 #include "people/PeopleBook.h"
+#include "people/PersonChoice.h"
 #include "safety/AirGap.h"
 #include "safety/PathPolicy.h"
 
@@ -36,12 +37,14 @@ public:
 
     AlarmClock& alarms() { return m_alarms; }
     PeopleBook& people() { return m_people; }
+    PersonChoice& personChoice() { return m_personChoice; }
 
 private:
     const Shared m_shared;
     CalendarWriter m_calendar;
     AlarmClock m_alarms;
     PeopleBook m_people;
+    PersonChoice m_personChoice;
 };
 
 } // namespace orvane
