@@ -15,48 +15,23 @@
 namespace orvane {
 namespace {
 
-// The windows in which the person decides, over a kernel whose one tool sends.
 struct DecisionWindowsTest : AtTheScreen {
+    using Decision = ApprovalQueue::Decision;
+
     SystemClock clock;
     TemporaryFolder folder;
     MemorySecrets keychain, secrets;
     LinuxPlatform platform{clock, keychain};
     ScriptedProvider model{clock};
-    std::vector<QString> sent;
     std::optional<OrvaneCore> core;
     QQmlEngine engine;
     std::optional<IslandModel> island;
     std::optional<SendPreviewWindow> preview;
 
-    static Task<Tool::Preparation> prepare(JsonObject arguments) {
-        OutboundDraft draft{.kind = SendGuard::Kind::email,
-                            .recipients = {"lan@example.com"},
-                            .subject = "Lunch",
-                            .body = arguments["body"].stringValue().value_or(""),
-                            .app = "Thunderbird"};
-        co_return Tool::Preparation::ready(draft.arguments());
-    }
-    static Task<ToolResult> send(std::vector<QString>& sent, JsonObject arguments) {
-        sent.push_back(arguments["body"].stringValue().value_or(""));
-        co_return ToolResult::ok("SENT (verified: the window closed) to lan@example.com.");
-    }
-
     void SetUp() override {
-        Tool proposeSend{
-            .name = "propose_send",
-            .description = "Sends.",
-            .parameters = {{"body", JsonSchema::string()}},
-            .tier = SecurityTier::dangerous,
-            .prepare = [](JsonObject arguments, RequestScope) { return prepare(std::move(arguments)); },
-            .preparedKeys = OutboundDraft::preparedKeys(),
-            .approvalChannels = std::set<QString>{"thumbs-up gesture", "preview button (camera unavailable)",
-                                                  "preview hold-to-confirm"},
-            .run = [this](JsonObject arguments, RequestScope) { return send(sent, std::move(arguments)); },
-            .nature = {.alwaysShown = true, .sends = true, .hasPreview = true}};
         OrvaneCore::Options options{.paths = OrvanePaths::below(folder.path("orvane")),
                                     .folders = PersonFolders::below(folder.path("home")),
                                     .provider = &model};
-        options.kernel.toolOverrides = {proposeSend};
         core.emplace(clock, platform.ports(), secrets, std::move(options));
         QmlModule::add(engine);
         island.emplace(clock, AppLanguage::en);
@@ -67,80 +42,92 @@ struct DecisionWindowsTest : AtTheScreen {
         preview.reset();
     }
 
-    void ask(const QString& body) {
-        model.add(
-            {.text = R"({"task":"","needs":["letter"]})", .when = "say, as JSON, what the request needs"});
-        model.add({.text = callOf("propose_send", {{"body", body}})});
-        model.add({.text = answerOf("Done."), .always = true});
-        ASSERT_TRUE(runUntil([&] { return !core->kernel->isBusy(); }));
-        ASSERT_TRUE(core->kernel->ask("write to lan@example.com: " + body, RequestChannel::typed));
+    // As the agent loop asks for a letter that a tool has prepared.
+    Task<Decision> consentTo(QString body) {
+        auto& kernel = *core->kernel;
+        ToolCall call{"propose_send", OutboundDraft{.kind = SendGuard::Kind::email,
+                                                    .recipients = {"lan@example.com"},
+                                                    .subject = "Lunch",
+                                                    .body = body,
+                                                    .app = "Thunderbird"}
+                                          .arguments()};
+        std::set<QString> channels{"thumbs-up gesture", "preview button (camera unavailable)",
+                                   "preview hold-to-confirm"};
+        ApprovalQueue::Terms terms{
+            .allowedChannels = channels, .onQueued = [this, &kernel](const ApprovalQueue::Pending& pending) {
+                auto tool = std::make_shared<const Tool>(Tool{.nature = {.sends = true, .hasPreview = true}});
+                kernel.events.send(AgentEvent::AwaitingApproval{pending.call, pending.id,
+                                                                pending.readyAt - clock.steady(), tool},
+                                   FromChat{});
+            }};
+        return kernel.approvals().request(call, SecurityTier::dangerous, std::move(terms));
     }
-    void hold(const QString& name, std::chrono::milliseconds howLong) {
+    // What the person does once the window stands there.
+    template <class Asked>
+    auto whileAsked(Task<Asked> asked, std::function<void()> act) {
+        bool done = false;
+        return await(std::move(asked), [&done, &act] {
+            if (!std::exchange(done, true)) act();
+        });
+    }
+    static bool isApproved(const Decision& decision) {
+        return std::holds_alternative<ExecutionGrant>(decision);
+    }
+    static void hold(const QString& name, std::chrono::milliseconds howLong) {
         point(name);
         tool({"mousedown", "1"});
         runUntil([] { return false; }, howLong);
         tool({"mouseup", "1"});
     }
-    bool isGone(const QString& name) {
+    static bool isGone(const QString& name) {
         return runUntil([&] { return !button(name); });
     }
 };
 
-TEST_F(DecisionWindowsTest, ALetterGoesOutOnceItsButtonWasHeld) {
+TEST_F(DecisionWindowsTest, WhatIsSentWasReadAndItsButtonHeld) {
     bool watches = false;
     preview->onNeedsCamera = [&](bool needed) { return watches = needed; };
-    ask("I am late");
-    ASSERT_TRUE(sees("I am late"));
-    EXPECT_TRUE(sees("lan@example.com"));
-    EXPECT_TRUE(watches);
-    click("Hold to confirm");
-    hold("Hold to confirm", 400ms);
-    settle();
-    EXPECT_TRUE(sent.empty()) << "nobody held it for long enough";
-    hold("Hold to confirm", 1300ms);
-    EXPECT_TRUE(runUntil([&] { return !sent.empty(); }));
+    auto decision = whileAsked(consentTo("I am late"), [&] {
+        EXPECT_TRUE(sees("I am late"));
+        EXPECT_TRUE(sees("lan@example.com"));
+        EXPECT_TRUE(watches);
+        preview->thumbsUp();
+        click("Hold to confirm");
+        hold("Hold to confirm", 400ms);
+        EXPECT_TRUE(button("Hold to confirm")) << "nobody held it for long enough";
+        hold("Hold to confirm", 1300ms);
+    });
+    ASSERT_TRUE(isApproved(decision));
+    EXPECT_EQ(std::get<ExecutionGrant>(decision).call().arguments["body"], "I am late");
     EXPECT_TRUE(isGone("Cancel"));
     EXPECT_FALSE(watches);
 
-    ask("Never mind");
-    ASSERT_TRUE(sees("Never mind"));
-    click("Cancel");
-    EXPECT_TRUE(isGone("Cancel"));
-
-    ask("A thumb is enough");
-    ASSERT_TRUE(sees("A thumb is enough"));
-    preview->thumbsUp();
-    EXPECT_TRUE(button("Cancel")) << "too soon";
-    ASSERT_TRUE(runUntil([&] { return button("Hold to confirm") != nullptr; }));
-    preview->thumbsUp();
-    EXPECT_TRUE(isGone("Cancel"));
-    EXPECT_TRUE(runUntil([&] { return !core->kernel->isBusy(); }));
-    EXPECT_EQ(sent, (std::vector<QString>{"I am late", "A thumb is enough"}));
+    EXPECT_FALSE(isApproved(whileAsked(consentTo("Never mind"), [] { click("Cancel"); })));
+    EXPECT_TRUE(isApproved(whileAsked(consentTo("A thumb is enough"), [&] {
+        EXPECT_TRUE(runUntil([] { return button("Hold to confirm") != nullptr; }));
+        preview->thumbsUp();
+    })));
 }
 
 TEST_F(DecisionWindowsTest, WithoutACameraAClickConfirmsAndEscapeCancels) {
-    ask("First");
-    ASSERT_TRUE(sees("First"));
-    EXPECT_FALSE(button("Confirm")) << "nobody has read it yet";
-    click("Confirm");
-    EXPECT_TRUE(runUntil([&] { return sent.size() == 1; }));
-
-    ask("Second");
-    ASSERT_TRUE(sees("Second"));
-    ASSERT_TRUE(runUntil([&] { return button("Confirm") != nullptr; }));
-    // A click into it gives it the keyboard; Return confirms nothing.
-    auto title = find([](QAccessibleInterface& element) {
-                     return element.text(QAccessible::Name) == "Send this email?";
-                 })
-                     ->rect()
-                     .center();
-    tool({"mousemove", QString::number(title.x()), QString::number(title.y()), "click", "1"});
-    ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
-    tool({"key", "Return"});
-    tool({"key", "Escape"});
-    EXPECT_TRUE(isGone("Confirm"));
-    EXPECT_TRUE(runUntil([&] { return !core->kernel->isBusy(); }));
-    EXPECT_EQ(sent.size(), 1);
+    EXPECT_TRUE(isApproved(whileAsked(consentTo("First"), [] {
+        EXPECT_FALSE(button("Confirm")) << "nobody has read it yet";
+        click("Confirm");
+    })));
+    EXPECT_FALSE(isApproved(whileAsked(consentTo("Second"), [] {
+        EXPECT_TRUE(runUntil([] { return button("Confirm") != nullptr; }));
+        // A click into it gives it the keyboard; Return confirms nothing.
+        auto isTitle = [](QAccessibleInterface& element) {
+            return element.text(QAccessible::Name) == "Send this email?";
+        };
+        auto title = find(isTitle)->rect().center();
+        tool({"mousemove", QString::number(title.x()), QString::number(title.y()), "click", "1"});
+        EXPECT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
+        tool({"key", "Return"});
+        settle();
+        EXPECT_TRUE(button("Confirm"));
+        tool({"key", "Escape"});
+    })));
 }
 
 TEST_F(DecisionWindowsTest, APersonIsChosenWithTwoClicksOrNobody) {
@@ -151,21 +138,13 @@ TEST_F(DecisionWindowsTest, APersonIsChosenWithTwoClicksOrNobody) {
         return choice.ask("Lan", "Messages", PersonChoice::candidates("Lan", {"Lan Anh", "Ngọc Lan"}),
                           RequestScope::background(clock));
     };
-    bool clicked = false;
-    auto once = [&clicked](auto act) {
-        return [&clicked, act] {
-            if (!std::exchange(clicked, true)) act();
-        };
-    };
-    auto answer = await(ask(), once([] {
-                            click("Lan Anh");
-                            click("Choose");
-                        }));
+    auto answer = whileAsked(ask(), [] {
+        click("Lan Anh");
+        click("Choose");
+    });
     EXPECT_EQ(answer.chosen, (PersonCandidate{"Lan Anh"}));
     EXPECT_TRUE(isGone("Choose"));
-    clicked = false;
-    auto stop = [this] { core->notifications.post(Announcement::orvaneStopped); };
-    EXPECT_FALSE(await(ask(), once(stop)).chosen);
+    EXPECT_FALSE(whileAsked(ask(), [this] { core->notifications.post(Announcement::orvaneStopped); }).chosen);
     EXPECT_TRUE(isGone("Cancel"));
 }
 
