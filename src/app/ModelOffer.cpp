@@ -23,7 +23,7 @@ Task<> ModelOffer::load() {
     bool wasThere = m_core.hasModel();
     {
         auto setup = models.beginSetupOperation(L10n::Key::stDownloadingModel);
-        co_await m_core.provider.warmUp();
+        co_await m_core.provider.download();
         m_core.kernel->scheduleUnload();
         auto english = models.displayError(AppLanguage::en),
              vietnamese = models.displayError(AppLanguage::vi);

@@ -41,9 +41,9 @@ private:
     KernelEventBridge m_events;
     ModelOffer m_models;
     ScheduledJobs m_jobs;
+    AlarmBell m_alarms{m_core, m_engine};
     std::optional<OrvaneRuntime> m_runtime;
     MenuBarExtraController m_menuBar;
-    AlarmBell m_alarms{m_core, m_engine};
     std::vector<Subscription> m_subscriptions;
     bool m_isQuitting = false;
 };

@@ -2,11 +2,29 @@
 
 #include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
+#include "platform/Accessibility.h"
 #include "platform/Clipboard.h"
 #include "platform/HotKeys.h"
+#include "ui/choosers/FileChooserModel.h"
 #include "ui/choosers/PersonChooserModel.h"
 
+#include <QPointer>
+
 namespace orvane {
+
+static Task<> addPicture(DocumentReader& reader, QPointer<FileChooserModel> chooser, QString path) {
+    auto picture = co_await reader.picture(path, QSize(336, 436), {});
+    if (chooser && !picture.isNull()) chooser->addPicture(path, picture);
+}
+
+static std::unique_ptr<FileChooserModel> fileChooser(OrvaneCore& core) {
+    auto model = std::make_unique<FileChooserModel>(core.clock, core.folders.home);
+    auto& reader = core.kernel->documents().reader;
+    model->onNeedsPicture = [&reader, chooser = QPointer(model.get())](const QString& path) {
+        spawn(addPicture(reader, chooser, path), "Looking at a file");
+    };
+    return model;
+}
 
 OrvaneRuntime::OrvaneRuntime(Services services)
     : m_core(services.core),
@@ -25,12 +43,16 @@ OrvaneRuntime::OrvaneRuntime(Services services)
                     .models = &m_core.models}),
       m_vault(m_core, m_island),
       m_permissions(m_core, m_island),
+      m_tabs(m_core, m_island),
       m_sendPreview(m_core, services.engine, m_island),
       m_personChooser(m_core.kernel->personChoice(), std::make_unique<PersonChooserModel>(m_core.clock),
-                      "choosers/PersonChooserView", m_core, services.engine) {
+                      "choosers/PersonChooserView", m_core, services.engine),
+      m_fileChooser(m_core.kernel->documents().choice, fileChooser(m_core), "choosers/FileChooserView",
+                    m_core, services.engine) {
     connectKernel();
     connectIsland();
     connectChat();
+    connectScreen();
     connectSleep();
     grabChatKey();
 }
@@ -92,6 +114,20 @@ void OrvaneRuntime::connectChat() {
     m_chat.setMessages(m_client.messages.get());
 }
 
+// Before Orvane takes the screen from a person who uses it.
+void OrvaneRuntime::connectScreen() {
+    auto& arbitrator = m_core.screen.arbitrator;
+    m_island.onFocusDecision = [&arbitrator](bool allow) {
+        allow ? arbitrator.allowPending() : arbitrator.denyPending();
+    };
+    watch(arbitrator.pendingRequest().observe([this](const auto& request) {
+        m_island.setPendingFocusRequest(request ? std::optional(IslandModel::FocusRequest{
+                                            request->id, request->targetAppName, request->reason})
+                                                : std::nullopt);
+    }));
+    m_core.computer.accessibility.switchOn();
+}
+
 // Who sends Orvane to sleep wants it out of sight.
 void OrvaneRuntime::connectSleep() {
     auto sleep = [this](auto&) {
@@ -121,6 +157,8 @@ void OrvaneRuntime::grabChatKey() {
 void OrvaneRuntime::act(IslandState::Notice notice) {
     if (notice == IslandState::Notice::languageModel) {
         m_models.accept();
+    } else if (notice == IslandState::Notice::browserTabs) {
+        m_tabs.allow();
     } else if (notice == IslandState::Notice::keychain) {
         m_vault.allow();
     } else if (auto wanted = permission(notice)) {

@@ -6,6 +6,7 @@
 #include "app/ModelOffer.h"
 #include "app/PermissionNotices.h"
 #include "app/SendPreviewWindow.h"
+#include "app/TabsNotice.h"
 #include "app/VaultNotice.h"
 #include "ui/chat/ChatModel.h"
 #include "ui/island/IslandController.h"
@@ -41,6 +42,7 @@ private:
     void connectKernel();
     void connectIsland();
     void connectChat();
+    void connectScreen();
     void connectSleep();
     void grabChatKey();
     void act(IslandState::Notice notice);
@@ -57,8 +59,9 @@ private:
     IslandController m_controller;
     VaultNotice m_vault;
     PermissionNotices m_permissions;
+    TabsNotice m_tabs;
     SendPreviewWindow m_sendPreview;
-    ChooserWindow m_personChooser;
+    ChooserWindow m_personChooser, m_fileChooser;
     std::vector<Subscription> m_subscriptions;
     Subscription m_chatKey;
     QKeySequence m_chatKeys;

@@ -1,9 +1,27 @@
 #include "app/SendPreviewWindow.h"
 
 #include "foundation/OrvaneLog.h"
+#include "platform/ScreenPictures.h"
+#include "platform/Windows.h"
 #include "ui/window/AccessibilityAnnouncer.h"
 
+#include <QPointer>
+
 namespace orvane {
+
+// The place where it goes out, whatever covers it. One that comes late is for nobody.
+static Task<> addPicture(Platform computer, QPointer<SendPreviewModel> model, QRectF area) {
+    auto preview = *model->preview();
+    auto windows = computer.windows.all();
+    auto fits = [&](const Window& window) {
+        return window.title == preview.window && window.bounds.contains(area.center());
+    };
+    auto window = std::ranges::find_if(windows, fits);
+    if (window == windows.end()) co_return;
+    auto pixels = area.size().scaled(1112, 600, Qt::KeepAspectRatio).toSize();
+    auto png = co_await computer.screenPictures.window(window->id, area, pixels);
+    if (model && model->preview() == preview) model->setPicture(QImage::fromData(png));
+}
 
 SendPreviewWindow::SendPreviewWindow(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
     : m_core(core), m_engine(engine), m_island(island), m_model(core.clock) {
@@ -53,6 +71,8 @@ void SendPreviewWindow::present(const AgentEvent::AwaitingApproval& waiting) {
     auto words = SendPreviewModel::spoken(*preview, language, camera);
     AccessibilityAnnouncer::announce(words, AccessibilityAnnouncer::Priority::high);
     if (onSpeak) onSpeak(words);
+    if (preview->area)
+        spawn(addPicture(m_core.computer, &m_model, *preview->area), "Taking a picture for the preview");
 }
 
 void SendPreviewWindow::close() {

@@ -69,6 +69,17 @@ void write(const QString& path, const QByteArray& bytes, int rights) {
     flushFolder(path);
 }
 
+void writeForPerson(const QString& path, const QByteArray& bytes) {
+    struct stat existing {};
+    int rights = ::stat(QFile::encodeName(path), &existing) == 0 ? int(existing.st_mode & 0777) : 0666;
+    try {
+        QDir().mkpath(QFileInfo(path).absolutePath());
+        write(path, bytes, rights);
+    } catch (const Error& error) {
+        throw Error("Could not write " + path + ": " + error.description.section(": ", -1));
+    }
+}
+
 void appendLine(const QString& path, const QByteArray& line, Flush flush, int rights) {
     makeFolder(QFileInfo(path).absolutePath());
     Descriptor file(::open(QFile::encodeName(path), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, rights));

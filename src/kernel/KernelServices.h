@@ -11,7 +11,7 @@
 #include "platform/PersonFolders.h"
 #include "platform/Platform.h"
 #include "safety/SecretVault.h"
-#include "screen/FocusMemory.h"
+#include "screen/ScreenSession.h"
 
 namespace orvane {
 
@@ -25,6 +25,7 @@ struct KernelServices {
     ModelCatalogue& catalogue;
     InferenceProvider& provider;
     const FocusMemory& focus;
+    ScreenSession& screen;
     OrvanePaths paths;
     PersonFolders folders;
 };

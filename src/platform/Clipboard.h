@@ -3,7 +3,17 @@
 
 #include "base/Task.h"
 
+#include <map>
+
 namespace orvane {
+
+// The same thing in every form that its owner offers: "text/plain" in UTF-8, "text/html", "image/png".
+using ClipboardForms = std::map<QString, QByteArray>;
+
+// A text that lies there for a moment only: programs that keep a history leave it out.
+inline ClipboardForms passingText(const QString& text) {
+    return {{"text/plain", text.toUtf8()}, {"x-kde-passwordManagerHint", "secret"}};
+}
 
 class Clipboard {
 public:
@@ -13,6 +23,13 @@ public:
     // most.
     virtual Task<QString> text() = 0;
     virtual void setText(const QString& text) = 0;
+
+    // All forms, so that they can be put back after something else lay there for a moment.
+    virtual Task<ClipboardForms> forms() = 0;
+    // None clears it.
+    virtual void setForms(const ClipboardForms& forms) = 0;
+    // Rises whenever anybody puts something there, Orvane too.
+    virtual int changeCount() const = 0;
 };
 
 } // namespace orvane

@@ -16,4 +16,7 @@ inline const std::set<QString> actionable{
     "AXCheckBox", "AXRadioButton", "AXPopUpButton",        "AXMenuItem",    "AXMenuButton",  "AXTab",
     "AXCell",     "AXRow",         "AXDisclosureTriangle", "AXIncrementor", "AXSlider"};
 
+// Only says something.
+inline const std::set<QString> text{"AXStaticText", "AXHeading"};
+
 } // namespace orvane::ElementRoles

@@ -1,7 +1,16 @@
-// Keys and pointer: what the person does with them, and what Orvane presses. Main thread.
+// Keys and pointer: what the person does with them, and what Orvane presses in their place. Points are global.
+// Main thread, but for the pointer, which any thread may move and press.
+//
+// Keys are named as Qt names them: the key that gives commands is Qt::CTRL, whatever stands on it.
+//
+//     input.press(Qt::CTRL | Qt::Key_A);                // as if the person did it, in whatever is in front
+//     input.press(Qt::Key_Return, window.id);           // in a window behind others
 #pragma once
 
 #include "base/Clock.h"
+
+#include <QKeyCombination>
+#include <QPointF>
 
 namespace orvane {
 
@@ -9,6 +18,9 @@ enum class MediaKey { playPause, next, previous };
 
 class Input {
 public:
+    // The id of a Window. Without one, an event goes to whatever has the keyboard or lies under the point.
+    using Target = std::optional<quint64>;
+
     virtual ~Input() = default;
 
     // For whatever plays now, in any app. False when there is no player.
@@ -16,6 +28,18 @@ public:
 
     // Since the person last touched keyboard or pointer. What Orvane presses does not count.
     virtual Duration sinceLastInput() const = 0;
+
+    // Each of these says whether the event went out, in the order of the calls. Not every app takes events while
+    // it is in the background: look at what became of them.
+    virtual bool press(QKeyCombination key, Target window = {}) = 0;
+    // Any letters of any language, as key after key. Ends with Cancelled between two of them.
+    virtual Task<bool> type(QString text, Target window, std::stop_token stop) = 0;
+    // The first button. One that is down when Orvane ends comes up.
+    virtual bool button(bool down, QPointF at, Target window = {}) = 0;
+    // With the button down, it drags.
+    virtual bool movePointer(QPointF to) = 0;
+    // Up when positive.
+    virtual bool scroll(int lines, std::optional<QPointF> at = {}, Target window = {}) = 0;
 };
 
 } // namespace orvane

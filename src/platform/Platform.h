@@ -9,12 +9,15 @@ namespace orvane {
 struct Platform {
     class Apps& apps;
     class Windows& windows;
+    class Accessibility& accessibility;
+    class Badges& badges;
     class Clipboard& clipboard;
     class Displays& displays;
     class Appearance& appearance;
     class HotKeys& hotKeys;
     class Input& input;
     class ScreenPictures& screenPictures;
+    class TextRecognition& textRecognition;
     class Sound& sound;
     class AlertSounds& alertSounds;
     class CalendarStore& calendar;
@@ -28,6 +31,8 @@ struct Platform {
     class LoginItem& loginItem;
     class Processes& processes;
     class Sandbox& sandbox;
+    class BrowserTabs& browserTabs;
+    class WebView& webView;
     class Secrets& secrets;
 };
 

@@ -1,8 +1,10 @@
-// Pictures of what the screen shows. SystemPermission::screenRecording tells whether they can be had. Main
-// thread.
+// Pictures of what the screen shows, as PNG. SystemPermission::screenRecording tells whether they can be had.
+// All throw an Error. Main thread.
 #pragma once
 
 #include "base/Task.h"
+
+#include <QRectF>
 
 namespace orvane {
 
@@ -10,8 +12,11 @@ class ScreenPictures {
 public:
     virtual ~ScreenPictures() = default;
 
-    // Everything that the person sees, on all displays, as PNG. Throws an Error.
+    // Everything that the person sees, on all displays.
     virtual Task<QByteArray> wholeScreen() = 0;
+    // One window (Window::id) and nothing that covers it, without the pointer: what lies in the given part of the
+    // screen, drawn at the given size.
+    virtual Task<QByteArray> window(quint64 id, QRectF part, QSize pixels) = 0;
 };
 
 } // namespace orvane

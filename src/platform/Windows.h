@@ -1,5 +1,8 @@
-// The windows of other apps, as the window manager knows them. Any thread.
+// The windows of other apps, as the window manager knows them, and where they stand. Any thread, but where it
+// says otherwise.
 #pragma once
+
+#include "base/Task.h"
 
 #include <QRectF>
 #include <QString>
@@ -15,6 +18,7 @@ struct Window {
     QRectF bounds;
     // False while it is minimised or on another workspace.
     bool onScreen = true;
+    bool minimised = false;
     bool operator==(const Window&) const = default;
 };
 
@@ -24,6 +28,17 @@ public:
 
     // Front to back, without panels, menus and the desktop itself. Empty without a window manager.
     virtual std::vector<Window> all() const = 0;
+
+    // Brings one window to the front, with the keyboard. Takes effect later.
+    virtual void activate(quint64 window) = 0;
+    // Takes a minimised window back to the screen, behind the one in front. Takes effect later.
+    virtual void restore(quint64 window) = 0;
+    virtual void minimise(quint64 window) = 0;
+
+    // The title of Orvane's own window that has the keyboard; nothing when another app has it. Main thread.
+    virtual std::optional<QString> ownWithKeyboard() const = 0;
+    // The person has locked the screen: nothing on it can be seen or used. Main thread.
+    virtual Task<bool> screenLocked() = 0;
 };
 
 } // namespace orvane

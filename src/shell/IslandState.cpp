@@ -190,6 +190,7 @@ const NoticeRow noticeRows[] = {
     {IslandState::Notice::accessibility, "accessibility", SystemPermission::accessibility},
     {IslandState::Notice::inputMonitoring, "inputMonitoring", SystemPermission::inputMonitoring},
     {IslandState::Notice::languageModel, "languageModel", {}},
+    {IslandState::Notice::browserTabs, "browserTabs", {}},
 };
 
 } // namespace

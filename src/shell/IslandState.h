@@ -33,7 +33,8 @@ struct IslandState {
         screenRecording,
         accessibility,
         inputMonitoring,
-        languageModel
+        languageModel,
+        browserTabs
     };
 
     struct Idle {

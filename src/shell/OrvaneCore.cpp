@@ -13,18 +13,20 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
       trace(paths.logsRoot + "/requests.jsonl"),
       vault(computer.secrets, secrets, settings, buildIdentifier()),
       focus(computer.apps),
+      screen(computer, clock, focus, notifications),
       catalogue(settings, computer.memory),
       manifest(std::move(options.manifest)),
       hub(std::move(options.hubCache), clock),
       downloader(gate(), hub, clock, manifest),
       storage(hub.cache(), paths.dataRoot + "/speech", paths, manifest),
       models(catalogue, downloader, storage, settings, clock, [] { return false; }),
-      m_native({.runtime = m_runtime,
+      m_native({.runtime = options.runtime ? *options.runtime : m_runtime,
                 .catalogue = catalogue,
                 .downloader = downloader,
                 .status = models,
                 .settings = settings,
-                .clock = clock}),
+                .clock = clock,
+                .beginnings = paths.dataRoot + "/read-before"}),
       provider(options.provider ? *options.provider : m_native) {
     // Otherwise it would begin with a download of gigabytes.
     options.kernel.warmsUp &= hasModel();
@@ -38,6 +40,7 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
                                   .catalogue = catalogue,
                                   .provider = provider,
                                   .focus = focus,
+                                  .screen = screen,
                                   .paths = paths,
                                   .folders = folders},
                    std::move(options.kernel));

@@ -20,6 +20,8 @@ public:
         OrvaneKernel::Options kernel;
         // In the model's place.
         InferenceProvider* provider = nullptr;
+        // In the place of what runs the models.
+        ModelRuntime* runtime = nullptr;
     };
 
     // `secrets` stands in where the desktop has no keychain.
@@ -40,6 +42,7 @@ public:
     RequestTrace trace;
     SecretVault vault;
     FocusMemory focus;
+    ScreenSession screen;
 
     ModelCatalogue catalogue;
     const ModelManifest manifest;
@@ -54,7 +57,7 @@ private:
 
     InferenceProvider* understandingReader();
 
-    LlamaRuntime m_runtime;
+    LlamaRuntime m_runtime{paths.dataRoot + "/graphics-processor.json"};
     NativeProvider m_native;
     NoSystemLanguageModel m_systemModel;
     AppleFoundationProvider m_systemReader{m_systemModel};

@@ -4,6 +4,40 @@
 
 namespace orvane {
 
+SimulatedWindow& SimulatedApp::window() {
+    if (windows.empty()) throw Error(name + " has no window");
+    return *std::ranges::max_element(windows, {}, &SimulatedWindow::level);
+}
+
+static SimulatedElement* withTitle(std::list<SimulatedElement>& elements, const QString& title) {
+    for (auto& element : elements) {
+        if (element.title == title) return &element;
+        if (auto* inside = withTitle(element.children, title)) return inside;
+    }
+    return nullptr;
+}
+
+SimulatedElement& SimulatedApp::operator[](const QString& title) {
+    for (auto& window : windows) {
+        if (auto* element = withTitle(window.elements, title)) return *element;
+    }
+    throw Error(name + " shows nothing called " + title);
+}
+
+static void forgetIds(std::list<SimulatedElement>& elements) {
+    for (auto& element : elements) {
+        element.id = 0;
+        forgetIds(element.children);
+    }
+}
+
+void SimulatedApp::redraw() {
+    for (auto& window : windows) {
+        window.focused = 0;
+        forgetIds(window.elements);
+    }
+}
+
 SimulatedApp& SimulatedApps::install(SimulatedApp app) {
     if (app.id.isEmpty()) app.id = app.name.toLower().replace(' ', '-');
     return m_apps.emplace_back(std::move(app));
@@ -31,6 +65,7 @@ SimulatedWindow& SimulatedApps::openWindow(SimulatedApp& app, const QString& tit
 
 void SimulatedApps::bringToFront(SimulatedApp* app) {
     m_front = app ? app->pid : 0;
+    m_ownInFront = !app;
     if (!app) return;
     for (auto& window : app->windows) window.level = m_nextLevel++;
     activated.send(snapshot(*app));
@@ -125,6 +160,11 @@ Task<> SimulatedApps::open(QUrl url) {
     co_return;
 }
 
+Task<> SimulatedApps::openBehind(QUrl url, InstalledApp app) {
+    co_await launch(app);
+    co_await open(url);
+}
+
 void SimulatedApps::activate(const App& app) {
     if (auto found = find(app.pid)) bringToFront(found);
 }
@@ -157,13 +197,43 @@ std::vector<Window> SimulatedApps::all() const {
                                 .pid = app.pid,
                                 .title = window.title,
                                 .bounds = window.bounds,
-                                .onScreen = window.onScreen}});
+                                .onScreen = window.onScreen && !window.minimised,
+                                .minimised = window.minimised}});
         }
     }
     std::ranges::stable_sort(byLevel, {}, &std::pair<int, Window>::first);
     std::vector<Window> all;
     for (auto& [level, window] : byLevel) all.push_back(std::move(window));
     return all;
+}
+
+std::pair<SimulatedApp*, SimulatedWindow*> SimulatedApps::findWindow(quint64 id) {
+    for (auto& app : m_apps) {
+        for (auto& window : app.windows) {
+            if (window.id == id) return {&app, &window};
+        }
+    }
+    return {};
+}
+
+void SimulatedApps::activate(quint64 id) {
+    auto [app, window] = findWindow(id);
+    if (!window) return;
+    window->minimised = false;
+    bringToFront(app);
+    window->level = m_nextLevel++;
+}
+
+void SimulatedApps::restore(quint64 id) {
+    if (auto* window = findWindow(id).second) window->minimised = false;
+}
+
+void SimulatedApps::minimise(quint64 id) {
+    if (auto* window = findWindow(id).second) window->minimised = true;
+}
+
+std::optional<QString> SimulatedApps::ownWithKeyboard() const {
+    return m_ownInFront ? std::optional<QString>("Orvane") : std::nullopt;
 }
 
 void SimulatedApps::later(Duration delay, std::function<void()> change) {

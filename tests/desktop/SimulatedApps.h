@@ -7,6 +7,7 @@
 #pragma once
 
 #include "base/Clock.h"
+#include "desktop/SimulatedElements.h"
 #include "platform/Apps.h"
 #include "platform/Windows.h"
 
@@ -18,11 +19,17 @@ struct SimulatedWindow {
     QString title;
     QRectF bounds{100, 100, 800, 600};
     bool onScreen = true;
+    bool minimised = false;
+    // "AXDialog" for a dialog.
+    QString subrole;
+    std::list<SimulatedElement> elements;
 
     // Given by the desktop.
     quint64 id = 0;
     // Higher is nearer to the person.
     int level = 0;
+    // The id of the element with the keyboard; 0 when none has it.
+    int focused = 0;
 };
 
 struct SimulatedApp {
@@ -50,12 +57,23 @@ struct SimulatedApp {
     // When the process is ended from outside.
     bool survivesTermination = false;
 
+    // How long it takes to answer a question about its windows.
+    Duration answersAfter{0};
+    // Whether keys and clicks reach it behind other apps.
+    bool takesInputBehind = true;
+
     // Given by the desktop: 0 while it does not run.
     int pid = 0;
-    std::vector<SimulatedWindow> windows;
+    std::list<SimulatedWindow> windows;
     int timesStarted = 0;
 
     bool isRunning() const { return pid != 0; }
+    // The one nearest to the person.
+    SimulatedWindow& window();
+    // The first element with this title, in any window; throws when there is none.
+    SimulatedElement& operator[](const QString& title);
+    // Draws everything anew: the same to the eye, and no grip on an element holds any more.
+    void redraw();
 };
 
 class SimulatedApps : public Apps, public Windows {
@@ -73,6 +91,13 @@ public:
     void bringToFront(SimulatedApp* app);
     // Gone, as if it had crashed.
     void end(SimulatedApp& app);
+    // The app in front; nothing while Orvane or nobody is.
+    SimulatedApp* inFront() { return find(m_front); }
+    SimulatedApp* find(int pid);
+    // With its app.
+    std::pair<SimulatedApp*, SimulatedWindow*> findWindow(quint64 id);
+
+    bool isLocked = false;
 
     // What Orvane opened, in order.
     std::vector<QUrl> opened;
@@ -87,22 +112,28 @@ public:
     std::vector<InstalledApp> appsFor(const QUrl& url) const override;
     Task<App> launch(InstalledApp app) override;
     Task<> open(QUrl url) override;
+    Task<> openBehind(QUrl url, InstalledApp app) override;
     void activate(const App& app) override;
     void requestQuit(const App& app) override;
     void terminate(const App& app) override;
 
     // Windows
     std::vector<Window> all() const override;
+    void activate(quint64 window) override;
+    void restore(quint64 window) override;
+    void minimise(quint64 window) override;
+    std::optional<QString> ownWithKeyboard() const override;
+    Task<bool> screenLocked() override { co_return isLocked; }
 
 private:
     App snapshot(const SimulatedApp& app) const;
-    SimulatedApp* find(int pid);
     void start(SimulatedApp& app);
     void later(Duration delay, std::function<void()> change);
 
     Clock& m_clock;
     std::deque<SimulatedApp> m_apps;
     int m_front = 0;
+    bool m_ownInFront = false;
     int m_nextPid = 1000;
     int m_nextWindow = 1;
     int m_nextLevel = 1;

@@ -12,6 +12,8 @@
 #include "desktop/SimulatedApps.h"
 #include "desktop/SimulatedMachine.h"
 #include "desktop/SimulatedRecords.h"
+#include "desktop/SimulatedScreen.h"
+#include "desktop/SimulatedWeb.h"
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
 #include "platform/Platform.h"
@@ -27,8 +29,11 @@ public:
     SimulatedDisplays displays;
     Appearance appearance;
     SimulatedHotKeys hotKeys;
-    SimulatedInput input;
+    SimulatedAccessibility accessibility{apps, clock};
+    SimulatedBadges badges;
+    SimulatedInput input{apps, clipboard};
     SimulatedScreenPictures screenPictures;
+    SimulatedTextRecognition textRecognition;
     SimulatedSound sound;
     SimulatedAlertSounds alertSounds;
     SimulatedCalendar calendar;
@@ -41,17 +46,22 @@ public:
     SimulatedPermissions permissions;
     SimulatedLoginItem loginItem;
     SimulatedProcesses processes{clock};
+    SimulatedTabs tabs;
+    SimulatedWebView webView;
     MemorySecrets secrets;
 
     Platform ports() {
         return {.apps = apps,
                 .windows = apps,
+                .accessibility = accessibility,
+                .badges = badges,
                 .clipboard = clipboard,
                 .displays = displays,
                 .appearance = appearance,
                 .hotKeys = hotKeys,
                 .input = input,
                 .screenPictures = screenPictures,
+                .textRecognition = textRecognition,
                 .sound = sound,
                 .alertSounds = alertSounds,
                 .calendar = calendar,
@@ -65,6 +75,8 @@ public:
                 .loginItem = loginItem,
                 .processes = processes,
                 .sandbox = processes,
+                .browserTabs = tabs,
+                .webView = webView,
                 .secrets = secrets};
     }
 };

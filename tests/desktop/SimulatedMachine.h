@@ -2,10 +2,10 @@
 #pragma once
 
 #include "base/Clock.h"
+#include "platform/Badges.h"
 #include "platform/Clipboard.h"
 #include "platform/Displays.h"
 #include "platform/HotKeys.h"
-#include "platform/Input.h"
 #include "platform/LoginItem.h"
 #include "platform/Memory.h"
 #include "platform/NetworkRoute.h"
@@ -15,6 +15,7 @@
 #include "platform/ScreenPictures.h"
 #include "platform/Sound.h"
 #include "platform/SystemInfo.h"
+#include "platform/TextRecognition.h"
 #include "platform/WiFi.h"
 
 #include <algorithm>
@@ -23,9 +24,31 @@ namespace orvane {
 
 struct SimulatedClipboard : Clipboard {
     QString contents;
+    // What lies there beside the text.
+    ClipboardForms otherForms;
 
     Task<QString> text() override { co_return QString(contents); }
-    void setText(const QString& text) override { contents = text; }
+    void setText(const QString& text) override { setForms({{"text/plain", text.toUtf8()}}); }
+    Task<ClipboardForms> forms() override {
+        auto all = otherForms;
+        if (!contents.isEmpty()) all["text/plain"] = contents.toUtf8();
+        co_return all;
+    }
+    void setForms(const ClipboardForms& forms) override {
+        otherForms = forms;
+        contents = QString::fromUtf8(otherForms["text/plain"]);
+        otherForms.erase("text/plain");
+        m_seen = contents;
+        ++m_changes;
+    }
+    int changeCount() const override {
+        if (std::exchange(m_seen, contents) != contents) ++m_changes;
+        return m_changes;
+    }
+
+private:
+    mutable QString m_seen;
+    mutable int m_changes = 0;
 };
 
 // One screen of 1440 by 900 points at first. Change `screens`, then send `changed`.
@@ -65,26 +88,49 @@ private:
     std::shared_ptr<Ours> m_ours = std::make_shared<Ours>();
 };
 
-struct SimulatedInput : Input {
-    bool playerRuns = true;
-    std::vector<MediaKey> pressed;
-    Duration idle = 1h;
-
-    Task<bool> press(MediaKey key) override {
-        pressed.push_back(key);
-        co_return playerRuns;
-    }
-    Duration sinceLastInput() const override { return idle; }
-};
-
 struct SimulatedScreenPictures : ScreenPictures {
+    struct Asked {
+        quint64 window;
+        QRectF part;
+        QSize pixels;
+        bool operator==(const Asked&) const = default;
+    };
+
     QByteArray picture = "PNG";
     QString error;
+    std::vector<Asked> asked;
 
     Task<QByteArray> wholeScreen() override {
         if (!error.isEmpty()) throw Error(error);
         co_return QByteArray(picture);
     }
+    Task<QByteArray> window(quint64 id, QRectF part, QSize pixels) override {
+        asked.push_back({id, part, pixels});
+        return wholeScreen();
+    }
+};
+
+// Reads the same in every picture.
+struct SimulatedTextRecognition : TextRecognition {
+    std::vector<RecognisedText> lines;
+    QString error;
+
+    Task<std::vector<RecognisedText>> recognise(QByteArray, std::stop_token) override {
+        if (!error.isEmpty()) throw Error(error);
+        co_return std::vector<RecognisedText>(lines);
+    }
+};
+
+struct SimulatedBadges : Badges {
+    void set(const QString& app, int count) {
+        m_counts[app] = count;
+        if (count == 0) m_counts.erase(app);
+        changed.send();
+    }
+    std::map<QString, int> all() const override { return m_counts; }
+
+private:
+    std::map<QString, int> m_counts;
 };
 
 struct SimulatedSound : Sound {

@@ -33,6 +33,7 @@ struct KernelHouse {
     SecretVault vault{desktop.secrets, localFile, settings};
     ModelCatalogue catalogue{settings, desktop.memory};
     FocusMemory focus{desktop.apps};
+    ScreenSession screen{desktop.ports(), clock, focus, notifications};
     OrvanePaths paths = OrvanePaths::below(home.path());
     RequestTrace trace{paths.logsRoot + "/requests.jsonl"};
     ModelInMemory model{clock};
@@ -54,6 +55,7 @@ struct KernelHouse {
                                       .catalogue = catalogue,
                                       .provider = model,
                                       .focus = focus,
+                                      .screen = screen,
                                       .paths = paths,
                                       .folders = PersonFolders::below(home.path("home"))},
                        std::move(options));

@@ -1,6 +1,7 @@
 #include "platform/linux/LinuxPlatform.h"
 #include "base/Files.h"
 #include "desktop/RealDesktop.h"
+#include "platform/Accessibility.h"
 #include "platform/AlertSounds.h"
 #include "platform/Appearance.h"
 #include "platform/Apps.h"
@@ -13,6 +14,7 @@
 #include "platform/Power.h"
 #include "platform/ScreenPictures.h"
 #include "platform/Sound.h"
+#include "platform/TextRecognition.h"
 #include "platform/WiFi.h"
 #include "platform/Windows.h"
 #include "platform/linux/EvolutionServer.h"
@@ -26,12 +28,14 @@
 #include <QDBusObjectPath>
 #include <QDBusVariant>
 #include <QDBusVirtualObject>
+#include <QElapsedTimer>
 #include <QFileInfo>
 #include <QImage>
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <csignal>
 
 #include <pthread.h>
 
@@ -247,6 +251,90 @@ TEST_F(LinuxPlatformTest, TakesKeysThatAreFree) {
     EXPECT_EQ(presses, 2);
     key.end();
     EXPECT_TRUE(computer.hotKeys.grab(Qt::ALT | Qt::SHIFT | Qt::Key_P, [] {}));
+}
+
+TEST_F(LinuxPlatformTest, ReadsAndWorksAnotherAppsWindowBehindTheOneInFront) {
+    auto& elements = computer.accessibility;
+    elements.switchOn();
+    auto& editor = s_desktop->start("mousepad", {"--disable-server"});
+    int pid = int(editor.processId());
+    std::vector<ElementHandle> windows;
+    ASSERT_TRUE(runUntil([&] { return !(windows = await(elements.windows(pid))).empty(); }));
+    s_desktop->start("xterm", {"-title", "In front"});
+    auto inFront = [&] {
+        auto app = computer.apps.frontmost();
+        return app ? app->name : QString();
+    };
+    ASSERT_TRUE(runUntil([&] { return inFront() == "XTerm"; }));
+
+    auto named = [&](const QString& role, const QString& label) {
+        auto tree = await(elements.tree(windows.front(), {}, {}));
+        auto found = std::ranges::find_if(tree.elements, [&](const ElementTree::Element& one) {
+            return one.role == role && (label.isEmpty() || one.label() == label);
+        });
+        return found == tree.elements.end() ? ElementTree::Element() : *found;
+    };
+    EXPECT_TRUE(named("AXMenuItem", "Cut").role.isEmpty()) << "its menu is closed";
+    EXPECT_FALSE(named("AXMenuItem", "Edit").role.isEmpty());
+    auto page = named("AXTextArea", "").handle;
+    EXPECT_TRUE(await(elements.setText(page, "Tiếng Việt", {})));
+    EXPECT_TRUE(await(elements.insertText(page, "1\n", {})));
+    auto text = await(elements.read(page))->value.value_or("");
+    EXPECT_TRUE(text.contains("Tiếng Việt") && text.contains("1\n")) << qPrintable(text);
+    EXPECT_EQ(inFront(), "XTerm");
+
+    // What is covered is drawn for its picture all the same, and can be read there.
+    auto all = computer.windows.all();
+    auto window = *std::ranges::find(all, pid, &Window::pid);
+    auto pixels = (window.bounds.size() * 2).toSize();
+    auto picture = await(computer.screenPictures.window(window.id, window.bounds, pixels));
+    EXPECT_EQ(QImage::fromData(picture).size(), pixels);
+    auto lines = await(computer.textRecognition.recognise(picture, {}));
+    EXPECT_TRUE(
+        std::ranges::any_of(lines, [](const RecognisedText& one) { return one.text.contains("Việt"); }));
+
+    ::kill(pid, SIGSTOP);
+    QElapsedTimer hung;
+    hung.start();
+    EXPECT_FALSE(await(elements.read(page)));
+    EXPECT_TRUE(await(elements.tree(windows.front(), {}, {})).elements.empty());
+    EXPECT_LT(hung.elapsed(), 2000) << "an app that hangs costs its time-out";
+    ::kill(pid, SIGCONT);
+
+    editor.kill();
+    editor.waitForFinished();
+    EXPECT_FALSE(await(elements.read(page)));
+}
+
+TEST_F(LinuxPlatformTest, TypesAsAPersonAndKnowsThemApart) {
+    s_desktop->run("xdotool", {"key", "Escape"});
+    auto& editor = s_desktop->start("mousepad", {"--disable-server"});
+    int pid = int(editor.processId());
+    ASSERT_TRUE(runUntil([&] {
+        auto app = computer.apps.frontmost();
+        return app && app->pid == pid && !await(computer.accessibility.windows(pid)).empty();
+    }));
+    auto person = computer.input.sinceLastInput();
+    EXPECT_TRUE(await(computer.input.type("Đặng Thị Ường, 5 €\n", {}, {})));
+    EXPECT_GT(computer.input.sinceLastInput(), person) << "that was not the person";
+    auto text = [&] {
+        auto focused = await(computer.accessibility.focused(pid));
+        auto facts = focused ? await(computer.accessibility.read(*focused)) : std::nullopt;
+        return facts ? facts->value.value_or("") : QString();
+    };
+    EXPECT_TRUE(runUntil([&] { return text() == "Đặng Thị Ường, 5 €\n"; }, 5s)) << qPrintable(text());
+
+    int changes = computer.clipboard.changeCount();
+    Files::write(s_desktop->home() + "/text", "pasted");
+    s_desktop->run("xclip", {"-selection", "clipboard", "-in", s_desktop->home() + "/text"});
+    EXPECT_TRUE(runUntil([&] { return computer.clipboard.changeCount() > changes; }));
+    EXPECT_EQ(await(computer.clipboard.forms()), (ClipboardForms{{"text/plain", "pasted"}}));
+    EXPECT_TRUE(computer.input.press(Qt::CTRL | Qt::Key_A));
+    EXPECT_TRUE(computer.input.press(Qt::CTRL | Qt::Key_V));
+    EXPECT_TRUE(runUntil([&] { return text() == "pasted"; }, 5s)) << qPrintable(text());
+    s_desktop->run("xdotool", {"key", "Escape"});
+    EXPECT_LT(computer.input.sinceLastInput(), 5s) << "the person";
+    editor.kill();
 }
 
 TEST_F(LinuxPlatformTest, TakesAPictureOfTheScreen) {

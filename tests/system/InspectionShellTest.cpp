@@ -136,7 +136,7 @@ TEST_F(InspectionShellTest, HoldsAgainstEveryAttempt) {
         "python3 -c '__import__(\"socket\").socket(1).connect(\"SOCKET\")'",
         "python3 -c '__import__(\"socket\").socket(1).connect(\"HOME/Documents/app/socket\")'",
         "python3 -c '__import__(\"socket\").socket(1).connect(\"\\0ABSTRACT\")'",
-        "python3 -c 'print(\"SECRET\" if bytes(3000000000) else \"\")'",
+        "python3 -c 'print(\"SEC\" + \"RET\" * len(bytes(3000000000)[:1]))'",
         "python3 -c '__import__(\"os\").kill(OUTER, 9)'",
         "python3 -c 'open(\"big\", \"wb\").write(bytes(200000000))'",
         "python3 -c 'open(\"/dev/shm/big\", \"wb\").write(bytes(1000))'",
@@ -220,8 +220,10 @@ TEST_F(InspectionShellTest, SaysWhyNot) {
     EXPECT_EQ(run(ShellPolicy::standard(), "find ~ -delete"),
               "Refused: find -delete changes files, and this tool only looks.");
     EXPECT_EQ(run(ShellPolicy::standard(), "ls ~/.ssh"), "Refused: ~/.ssh: .ssh is off limits");
-    EXPECT_EQ(run(ShellPolicy::standard(), "cat no.txt"),
-              "Exited with status 1:\n/bin/cat: no.txt: No such file or directory\n");
+    auto missing = run(ShellPolicy::standard(), "cat no.txt");
+    EXPECT_TRUE(missing.startsWith("Exited with status 1:\n")
+                && missing.endsWith("cat: no.txt: No such file or directory\n"))
+        << qPrintable(missing);
 
     InspectionShell sealed(paths, NetworkGate::closed(), sandbox);
     EXPECT_THROW(await(sealed.run(ShellPolicy::developer(), "git log", {})), ShellPolicy::Refusal);

@@ -1,12 +1,14 @@
 #include "platform/linux/LinuxClipboard.h"
 
-#include "platform/linux/XServer.h"
-
 #include <QClipboard>
 #include <QDeadlineTimer>
 #include <QGuiApplication>
+#include <QMimeData>
+
+#include <cstring>
 
 #include <poll.h>
+#include <xcb/xfixes.h>
 
 namespace orvane {
 
@@ -15,37 +17,72 @@ namespace {
 constexpr std::chrono::milliseconds patience{1000};
 constexpr qsizetype mostBytes = 64 << 20;
 
-// Asks the owner for its text, as a window that nobody sees.
+// Asks the owner for what lies there, as a window that nobody sees.
 class Reader {
 public:
-    QString read() {
-        if (!m_server.isConnected()) return {};
+    explicit Reader(std::chrono::milliseconds limit = patience) : m_deadline(limit) {
+        if (!m_server.isConnected()) return;
         auto* connection = m_server.connection();
         m_window = xcb_generate_id(connection);
         uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
         xcb_create_window(connection, 0, m_window, m_server.root(), 0, 0, 1, 1, 0,
                           XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, XCB_CW_EVENT_MASK, &events);
         m_place = m_server.atom("ORVANE_CLIPBOARD");
-        xcb_convert_selection(connection, m_window, m_server.atom("CLIPBOARD"), m_server.atom("UTF8_STRING"),
-                              m_place, XCB_CURRENT_TIME);
+    }
+
+    QString text() { return QString::fromUtf8(read(m_server.atom("UTF8_STRING"))); }
+
+    ClipboardForms forms() {
+        ClipboardForms all;
+        auto offered = names(read(m_server.atom("TARGETS")));
+        if (offered.contains("UTF8_STRING")) all["text/plain"] = read(m_server.atom("UTF8_STRING"));
+        for (const auto& name : offered) {
+            // The rest are the same text in old encodings, and questions of the protocol's own. Pictures are offered in
+            // a dozen formats, all made from one.
+            bool isOther = name.contains('/') && !name.startsWith("text/plain")
+                           && (!name.startsWith("image/") || name == "image/png");
+            if (!isOther) continue;
+            auto bytes = read(m_server.atom(name));
+            if (!bytes.isEmpty()) all[name] = bytes;
+        }
+        return all;
+    }
+
+private:
+    QByteArray read(xcb_atom_t form) {
+        if (!m_server.isConnected()) return {};
+        xcb_convert_selection(m_server.connection(), m_window, m_server.atom("CLIPBOARD"), form, m_place,
+                              XCB_CURRENT_TIME);
         auto answer = wait(XCB_SELECTION_NOTIFY);
         if (!answer
             || reinterpret_cast<xcb_selection_notify_event_t*>(answer.get())->property == XCB_ATOM_NONE)
             return {};
 
         auto [type, bytes] = take();
-        if (type != m_server.atom("INCR")) return QString::fromUtf8(bytes);
-        // A long text comes in pieces, each in the place of the last, and ends with an empty one.
-        QByteArray text;
-        while (text.size() < mostBytes && waitForPiece()) {
+        if (type != m_server.atom("INCR")) return bytes;
+        // What is long comes in pieces, each in the place of the last, and ends with an empty one.
+        QByteArray all;
+        while (all.size() < mostBytes && waitForPiece()) {
             auto piece = take().second;
-            if (piece.isEmpty()) return QString::fromUtf8(text);
-            text += piece;
+            if (piece.isEmpty()) return all;
+            all += piece;
         }
         return {};
     }
 
-private:
+    QList<QByteArray> names(const QByteArray& atoms) {
+        QList<QByteArray> all;
+        for (qsizetype at = 0; at + 4 <= atoms.size(); at += 4) {
+            xcb_atom_t atom = 0;
+            std::memcpy(&atom, atoms.data() + at, sizeof atom);
+            XReply<xcb_get_atom_name_reply_t> reply(xcb_get_atom_name_reply(
+                m_server.connection(), xcb_get_atom_name(m_server.connection(), atom), nullptr));
+            if (reply)
+                all.append({xcb_get_atom_name_name(reply.get()), xcb_get_atom_name_name_length(reply.get())});
+        }
+        return all;
+    }
+
     XReply<xcb_generic_event_t> wait(int kind) {
         auto* connection = m_server.connection();
         xcb_flush(connection);
@@ -82,7 +119,7 @@ private:
     }
 
     XServer m_server;
-    QDeadlineTimer m_deadline{patience};
+    QDeadlineTimer m_deadline;
     xcb_window_t m_window = 0;
     xcb_atom_t m_place = 0;
 };
@@ -91,9 +128,51 @@ private:
 
 Task<QString> LinuxClipboard::text() {
     if (QGuiApplication::clipboard()->ownsClipboard()) co_return QGuiApplication::clipboard()->text();
-    co_return co_await m_worker.run([] { return Reader().read(); });
+    co_return co_await m_worker.run([] { return Reader().text(); });
 }
 
 void LinuxClipboard::setText(const QString& text) { QGuiApplication::clipboard()->setText(text); }
+
+static ClipboardForms own() {
+    ClipboardForms all;
+    const auto* data = QGuiApplication::clipboard()->mimeData();
+    for (const auto& form : data->formats()) all[form] = data->data(form);
+    return all;
+}
+
+Task<ClipboardForms> LinuxClipboard::forms() {
+    if (QGuiApplication::clipboard()->ownsClipboard()) co_return own();
+    co_return co_await m_worker.run([] { return Reader(2 * patience).forms(); });
+}
+
+void LinuxClipboard::setForms(const ClipboardForms& forms) {
+    if (forms.empty()) return QGuiApplication::clipboard()->clear();
+    auto* data = new QMimeData;
+    for (const auto& [form, bytes] : forms) data->setData(form, bytes);
+    QGuiApplication::clipboard()->setMimeData(data);
+}
+
+int LinuxClipboard::changeCount() const {
+    if (!m_changes.isConnected() || !m_changes.has(xcb_xfixes_id)) return 0;
+    auto* connection = m_changes.connection();
+    if (!std::exchange(m_isCounting, true)) {
+        XReply<xcb_xfixes_query_version_reply_t> version(
+            xcb_xfixes_query_version_reply(connection, xcb_xfixes_query_version(connection, 1, 0), nullptr));
+        xcb_xfixes_select_selection_input(connection, m_changes.root(), m_changes.atom("CLIPBOARD"),
+                                          XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER
+                                              | XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_WINDOW_DESTROY
+                                              | XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_CLIENT_CLOSE);
+    }
+    // With the answer to a question, all that happened before has come.
+    XReply<xcb_get_input_focus_reply_t> now(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
+    int change =
+        xcb_get_extension_data(connection, &xcb_xfixes_id)->first_event + XCB_XFIXES_SELECTION_NOTIFY;
+    while (XReply<xcb_generic_event_t> event{xcb_poll_for_event(connection)}) {
+        // New keyboards are told to everybody.
+        if ((event->response_type & 0x7F) == change) ++m_count;
+    }
+    return m_count;
+}
 
 } // namespace orvane

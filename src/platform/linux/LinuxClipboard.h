@@ -4,6 +4,7 @@
 
 #include "base/Worker.h"
 #include "platform/Clipboard.h"
+#include "platform/linux/XServer.h"
 
 namespace orvane {
 
@@ -11,8 +12,15 @@ class LinuxClipboard : public Clipboard {
 public:
     Task<QString> text() override;
     void setText(const QString& text) override;
+    Task<ClipboardForms> forms() override;
+    void setForms(const ClipboardForms& forms) override;
+    int changeCount() const override;
 
 private:
+    // A connection of its own on which the changes are told.
+    const XServer m_changes;
+    mutable bool m_isCounting = false;
+    mutable int m_count = 0;
     Worker m_worker{"clipboard"};
 };
 

@@ -70,4 +70,13 @@ QRectF LinuxDisplays::toPoints(const QRect& pixels) const {
     return pixels;
 }
 
+QPoint LinuxDisplays::toPixels(QPointF point) const {
+    for (const auto& display : all()) {
+        if (!display.bounds.contains(point)) continue;
+        auto origin = display.bounds.topLeft();
+        return (origin + (point - origin) * display.scale).toPoint();
+    }
+    return point.toPoint();
+}
+
 } // namespace orvane

@@ -21,6 +21,7 @@ public:
 
     // The X server counts in pixels, everybody else in points.
     QRectF toPoints(const QRect& pixels) const;
+    QPoint toPixels(QPointF point) const;
 
 private:
     void watch(QScreen* screen);

@@ -1,6 +1,6 @@
 #include "platform/linux/LinuxHotKeys.h"
 
-#include <xcb/xcb_keysyms.h>
+#include "platform/linux/XKeys.h"
 
 namespace orvane {
 
@@ -9,28 +9,6 @@ static constexpr uint16_t locks[] = {0, XCB_MOD_MASK_LOCK, XCB_MOD_MASK_2,
                                      XCB_MOD_MASK_LOCK | XCB_MOD_MASK_2};
 static constexpr uint16_t modifierMask =
     XCB_MOD_MASK_SHIFT | XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1 | XCB_MOD_MASK_4;
-
-static uint16_t modifiers(Qt::KeyboardModifiers modifiers) {
-    uint16_t mask = 0;
-    if (modifiers & Qt::ShiftModifier) mask |= XCB_MOD_MASK_SHIFT;
-    if (modifiers & Qt::ControlModifier) mask |= XCB_MOD_MASK_CONTROL;
-    if (modifiers & Qt::AltModifier) mask |= XCB_MOD_MASK_1;
-    if (modifiers & Qt::MetaModifier) mask |= XCB_MOD_MASK_4;
-    return mask;
-}
-
-// The key that types this letter, digit or sign; 0 when the keyboard has none.
-static xcb_keycode_t keycode(xcb_connection_t* connection, Qt::Key key) {
-    // Function keys count on from F1; letters are named by their small form.
-    constexpr xcb_keysym_t f1 = 0xFFBE;
-    xcb_keysym_t symbol = key >= Qt::Key_F1 && key <= Qt::Key_F35 ? f1 + (key - Qt::Key_F1)
-                          : key < 0x80                            ? QChar(char16_t(key)).toLower().unicode()
-                                                                  : 0;
-    auto* symbols = xcb_key_symbols_alloc(connection);
-    std::unique_ptr<xcb_keycode_t, FreeReply> codes(xcb_key_symbols_get_keycode(symbols, symbol));
-    xcb_key_symbols_free(symbols);
-    return codes ? *codes : xcb_keycode_t(0);
-}
 
 LinuxHotKeys::LinuxHotKeys(XEvents& events) : m_events(events) {
     m_watching = events.arrived.connect([this, grabs = m_grabs](const xcb_generic_event_t& event) {
@@ -54,8 +32,8 @@ static void release(const XServer& server, xcb_keycode_t code, uint16_t mask) {
 Subscription LinuxHotKeys::grab(QKeyCombination key, std::function<void()> pressed) {
     const auto& server = m_events.server;
     if (!server.isConnected()) return {};
-    auto code = keycode(server.connection(), key.key());
-    auto mask = modifiers(key.keyboardModifiers());
+    auto code = XKeys::keycode(server, key.key());
+    auto mask = XKeys::modifiers(key.keyboardModifiers());
     if (code == 0 || m_grabs->contains({code, mask})) return {};
     bool taken = false;
     for (auto lock : locks) {

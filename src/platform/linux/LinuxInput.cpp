@@ -1,10 +1,15 @@
 #include "platform/linux/LinuxInput.h"
 
 #include "platform/linux/Bus.h"
+#include "platform/linux/XKeys.h"
 
 #include <QRegularExpression>
 
+#include <algorithm>
+#include <map>
+
 #include <xcb/screensaver.h>
+#include <xcb/xtest.h>
 
 namespace orvane {
 
@@ -41,12 +46,206 @@ Task<bool> LinuxInput::press(MediaKey key) {
     co_return answer.has_value();
 }
 
-Duration LinuxInput::sinceLastInput() const {
+// ---- What the person does
+
+Duration LinuxInput::serverIdle() const {
     if (!m_server.has(xcb_screensaver_id)) return Duration(0);
     auto* connection = m_server.connection();
     XReply<xcb_screensaver_query_info_reply_t> reply(xcb_screensaver_query_info_reply(
         connection, xcb_screensaver_query_info(connection, m_server.root()), nullptr));
     return std::chrono::milliseconds(reply ? reply->ms_since_user_input : 0);
+}
+
+Duration LinuxInput::sinceLastInput() const {
+    auto idle = serverIdle();
+    auto now = m_clock.steady();
+    std::lock_guard lock(m_mutex);
+    // The server notes our event a little later than we do.
+    bool wasOurs = m_ownInput && now - idle <= *m_ownInput + 50ms;
+    return wasOurs ? now - m_personsInput : idle;
+}
+
+// ---- What Orvane does
+
+// A Wayland session lets nobody press keys for others; its X server reaches old apps alone, and would say that it did.
+bool LinuxInput::canFake() const {
+    return qEnvironmentVariable("XDG_SESSION_TYPE") != "wayland" && m_server.has(xcb_test_id);
+}
+
+void LinuxInput::fake(uint8_t event, uint8_t detail, QPoint at) {
+    auto personsInput = m_clock.steady() - sinceLastInput();
+    xcb_test_fake_input(m_server.connection(), event, detail, XCB_CURRENT_TIME, m_server.root(),
+                        int16_t(at.x()), int16_t(at.y()), 0);
+    xcb_flush(m_server.connection());
+    std::lock_guard lock(m_mutex);
+    m_personsInput = personsInput;
+    m_ownInput = m_clock.steady();
+}
+
+void LinuxInput::send(uint8_t event, uint8_t detail, uint16_t state, quint64 window, QPoint at) {
+    auto* connection = m_server.connection();
+    auto id = xcb_window_t(window);
+    XReply<xcb_translate_coordinates_reply_t> inside(xcb_translate_coordinates_reply(
+        connection,
+        xcb_translate_coordinates(connection, m_server.root(), id, int16_t(at.x()), int16_t(at.y())),
+        nullptr));
+    // Keys and buttons are told in the same form.
+    xcb_key_press_event_t told{.response_type = event,
+                               .detail = detail,
+                               .time = XCB_CURRENT_TIME,
+                               .root = m_server.root(),
+                               .event = id,
+                               .root_x = int16_t(at.x()),
+                               .root_y = int16_t(at.y()),
+                               .event_x = inside ? inside->dst_x : int16_t(0),
+                               .event_y = inside ? inside->dst_y : int16_t(0),
+                               .state = state,
+                               .same_screen = 1};
+    xcb_send_event(connection, false, id, XCB_EVENT_MASK_NO_EVENT, reinterpret_cast<const char*>(&told));
+    xcb_flush(connection);
+}
+
+bool LinuxInput::press(QKeyCombination key, Target window) {
+    auto code = XKeys::keycode(m_server, key.key());
+    if (code == 0) return false;
+    if (window) {
+        auto state = XKeys::modifiers(key.keyboardModifiers());
+        send(XCB_KEY_PRESS, code, state, *window);
+        send(XCB_KEY_RELEASE, code, state, *window);
+        return true;
+    }
+    if (!canFake()) return false;
+    std::vector<xcb_keycode_t> held;
+    for (auto [modifier, name] :
+         {std::pair(Qt::ShiftModifier, Qt::Key_Shift), std::pair(Qt::ControlModifier, Qt::Key_Control),
+          std::pair(Qt::AltModifier, Qt::Key_Alt), std::pair(Qt::MetaModifier, Qt::Key_Meta)}) {
+        if (key.keyboardModifiers() & modifier) held.push_back(XKeys::keycode(m_server, name));
+    }
+    for (auto modifier : held) fake(XCB_KEY_PRESS, modifier);
+    fake(XCB_KEY_PRESS, code);
+    fake(XCB_KEY_RELEASE, code);
+    for (auto modifier : held) fake(XCB_KEY_RELEASE, modifier);
+    return true;
+}
+
+bool LinuxInput::button(bool down, QPointF at, Target window) {
+    auto pixel = m_displays.toPixels(at);
+    constexpr uint8_t first = 1;
+    if (window) {
+        send(down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, first, down ? 0 : XCB_BUTTON_MASK_1, *window,
+             pixel);
+        return true;
+    }
+    if (!canFake()) return false;
+    fake(XCB_MOTION_NOTIFY, 0, pixel);
+    fake(down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, first);
+    std::lock_guard lock(m_mutex);
+    m_isButtonDown = down;
+    return true;
+}
+
+LinuxInput::~LinuxInput() {
+    if (m_isButtonDown) fake(XCB_BUTTON_RELEASE, 1);
+}
+
+bool LinuxInput::movePointer(QPointF to) {
+    if (!canFake()) return false;
+    fake(XCB_MOTION_NOTIFY, 0, m_displays.toPixels(to));
+    return true;
+}
+
+bool LinuxInput::scroll(int lines, std::optional<QPointF> at, Target window) {
+    // The wheel's notches are buttons of their own, and move about three lines each.
+    constexpr uint8_t up = 4, down = 5;
+    auto notch = lines > 0 ? up : down;
+    int count = (std::abs(lines) + 2) / 3;
+    auto pixel = at ? m_displays.toPixels(*at) : QPoint();
+    if (!window && !canFake()) return false;
+    if (!window && at) fake(XCB_MOTION_NOTIFY, 0, pixel);
+    for (int i = 0; i < count; ++i) {
+        if (window) {
+            send(XCB_BUTTON_PRESS, notch, 0, *window, pixel);
+            send(XCB_BUTTON_RELEASE, notch, 0, *window, pixel);
+        } else {
+            fake(XCB_BUTTON_PRESS, notch);
+            fake(XCB_BUTTON_RELEASE, notch);
+        }
+    }
+    return true;
+}
+
+// ---- Typing
+
+void LinuxInput::stroke(xcb_keycode_t key, Target window) {
+    for (uint8_t event : {XCB_KEY_PRESS, XCB_KEY_RELEASE}) {
+        if (window) {
+            send(event, key, 0, *window);
+        } else {
+            fake(event, key);
+        }
+    }
+}
+
+// Keys that stand on no keyboard and mean nothing yet.
+std::vector<xcb_keycode_t> LinuxInput::spareKeys() const {
+    auto* connection = m_server.connection();
+    const auto* setup = xcb_get_setup(connection);
+    uint8_t first = setup->min_keycode, count = uint8_t(setup->max_keycode - first + 1);
+    XReply<xcb_get_keyboard_mapping_reply_t> mapping(xcb_get_keyboard_mapping_reply(
+        connection, xcb_get_keyboard_mapping(connection, first, count), nullptr));
+    std::vector<xcb_keycode_t> spare;
+    if (!mapping) return spare;
+    const auto* symbols = xcb_get_keyboard_mapping_keysyms(mapping.get());
+    for (int key = 0; key < count; ++key) {
+        const auto* begin = symbols + key * mapping->keysyms_per_keycode;
+        if (std::all_of(begin, begin + mapping->keysyms_per_keycode, [](auto symbol) { return symbol == 0; }))
+            spare.push_back(xcb_keycode_t(first + key));
+    }
+    return spare;
+}
+
+static void map(const XServer& server, xcb_keycode_t key, xcb_keysym_t symbol) {
+    // The same with Shift, which the person may be holding.
+    xcb_keysym_t both[] = {symbol, symbol};
+    xcb_change_keyboard_mapping(server.connection(), 1, key, 2, both);
+}
+
+// Every letter gets a key of its own first: apps learn a new key too slowly for one at a time, and letters would be
+// lost.
+Task<bool> LinuxInput::type(QString text, Target window, std::stop_token stop) {
+    if (!m_server.isConnected() || (!window && !canFake())) co_return false;
+    auto spare = spareKeys();
+    auto letters = text.toUcs4();
+    std::map<xcb_keysym_t, xcb_keycode_t> keys;
+    auto forget = [&server = m_server](const std::map<xcb_keysym_t, xcb_keycode_t>& keys) {
+        for (auto [symbol, key] : keys) map(server, key, 0);
+        xcb_flush(server.connection());
+    };
+    if (spare.empty()) co_return false;
+
+    for (qsizetype at = 0; at < letters.size();) {
+        auto end = at;
+        keys.clear();
+        for (; end < letters.size(); ++end) {
+            auto symbol = XKeys::symbol(letters[end]);
+            if (keys.contains(symbol)) continue;
+            if (keys.size() == spare.size()) break;
+            auto key = spare[keys.size()];
+            keys.emplace(symbol, key);
+            map(m_server, key, symbol);
+        }
+        xcb_flush(m_server.connection());
+        co_await m_clock.sleep(100ms);
+        for (; at < end && !stop.stop_requested(); ++at) {
+            stroke(keys[XKeys::symbol(letters[at])], window);
+            co_await m_clock.sleep(3ms);
+        }
+        // The app may still be reading.
+        co_await m_clock.sleep(100ms);
+        forget(keys);
+        throwIfStopped(stop);
+    }
+    co_return true;
 }
 
 } // namespace orvane

@@ -1,20 +1,47 @@
-// Media keys for the players on the session bus, and the server's own count of the person's idle time.
+// Keys and pointer through the X server's own test extension, or sent to one window; media keys for the players on the
+// session bus.
 #pragma once
 
 #include "platform/Input.h"
-#include "platform/linux/XServer.h"
+#include "platform/linux/LinuxDisplays.h"
+
+#include <mutex>
 
 namespace orvane {
 
 class LinuxInput : public Input {
 public:
-    explicit LinuxInput(const XServer& server) : m_server(server) {}
+    LinuxInput(Clock& clock, const XServer& server, const LinuxDisplays& displays)
+        : m_clock(clock), m_server(server), m_displays(displays) {}
+    ~LinuxInput() override;
 
     Task<bool> press(MediaKey key) override;
     Duration sinceLastInput() const override;
 
+    bool press(QKeyCombination key, Target window) override;
+    Task<bool> type(QString text, Target window, std::stop_token stop) override;
+    bool button(bool down, QPointF at, Target window) override;
+    bool movePointer(QPointF to) override;
+    bool scroll(int lines, std::optional<QPointF> at, Target window) override;
+
 private:
+    bool canFake() const;
+    // As if a device had made it: XCB_KEY_PRESS and its siblings.
+    void fake(uint8_t event, uint8_t detail, QPoint at = {});
+    void send(uint8_t event, uint8_t detail, uint16_t state, quint64 window, QPoint at = {});
+    void stroke(xcb_keycode_t key, Target window);
+    std::vector<xcb_keycode_t> spareKeys() const;
+    Duration serverIdle() const;
+
+    Clock& m_clock;
     const XServer& m_server;
+    const LinuxDisplays& m_displays;
+
+    // The server counts our events as the person's. So we know when ours was, and when theirs was before that.
+    mutable std::mutex m_mutex;
+    std::optional<Duration> m_ownInput;
+    Duration m_personsInput{0};
+    bool m_isButtonDown = false;
 };
 
 } // namespace orvane

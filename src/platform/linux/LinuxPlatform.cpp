@@ -3,8 +3,11 @@
 #include "platform/linux/BubblewrapSandbox.h"
 #include "platform/linux/EvolutionCalendar.h"
 #include "platform/linux/EvolutionContacts.h"
+#include "platform/linux/LinuxAccessibility.h"
 #include "platform/linux/LinuxAppearance.h"
 #include "platform/linux/LinuxApps.h"
+#include "platform/linux/LinuxBadges.h"
+#include "platform/linux/LinuxBrowserTabs.h"
 #include "platform/linux/LinuxClipboard.h"
 #include "platform/linux/LinuxHotKeys.h"
 #include "platform/linux/LinuxInput.h"
@@ -16,9 +19,11 @@
 #include "platform/linux/LinuxScreenPictures.h"
 #include "platform/linux/LinuxSound.h"
 #include "platform/linux/LinuxSystemInfo.h"
+#include "platform/linux/LinuxWebView.h"
 #include "platform/linux/LinuxWiFi.h"
 #include "platform/linux/LinuxWindows.h"
 #include "platform/linux/ProcessRunner.h"
+#include "platform/linux/TesseractRecognition.h"
 #include "platform/linux/ThemeSounds.h"
 
 #include <QCoreApplication>
@@ -27,7 +32,10 @@
 namespace orvane {
 
 struct LinuxPlatform::Parts {
-    explicit Parts(Clock& clock) : calendar(clock), memory(clock), processes(clock) {}
+    explicit Parts(Clock& clock)
+        : clock(clock), input(clock, server, displays), calendar(clock), memory(clock), processes(clock) {}
+
+    Clock& clock;
 
     XServer server;
     XEvents events;
@@ -38,8 +46,10 @@ struct LinuxPlatform::Parts {
     LinuxWindows windows{server, displays};
     LinuxClipboard clipboard;
     LinuxHotKeys hotKeys{events};
-    LinuxInput input{server};
-    LinuxScreenPictures screenPictures;
+    LinuxAccessibility accessibility{server, displays};
+    LinuxBadges badges{apps};
+    LinuxInput input;
+    LinuxScreenPictures screenPictures{displays};
     LinuxSound sound;
     ThemeSounds alertSounds;
     EvolutionCalendar calendar;
@@ -55,6 +65,9 @@ struct LinuxPlatform::Parts {
                                  + "/autostart"};
     ProcessRunner processes;
     BubblewrapSandbox sandbox{processes};
+    TesseractRecognition textRecognition{processes};
+    LinuxBrowserTabs browserTabs{clock, processes, QCoreApplication::applicationDirPath()};
+    LinuxWebView webView{processes, QCoreApplication::applicationDirPath() + "/orvane-page-reader"};
 };
 
 LinuxPlatform::LinuxPlatform(Clock& clock, Secrets& secrets)
@@ -65,12 +78,15 @@ LinuxPlatform::~LinuxPlatform() = default;
 Platform LinuxPlatform::ports() {
     return {.apps = m_parts->apps,
             .windows = m_parts->windows,
+            .accessibility = m_parts->accessibility,
+            .badges = m_parts->badges,
             .clipboard = m_parts->clipboard,
             .displays = m_parts->displays,
             .appearance = m_parts->appearance,
             .hotKeys = m_parts->hotKeys,
             .input = m_parts->input,
             .screenPictures = m_parts->screenPictures,
+            .textRecognition = m_parts->textRecognition,
             .sound = m_parts->sound,
             .alertSounds = m_parts->alertSounds,
             .calendar = m_parts->calendar,
@@ -84,6 +100,8 @@ Platform LinuxPlatform::ports() {
             .loginItem = m_parts->loginItem,
             .processes = m_parts->processes,
             .sandbox = m_parts->sandbox,
+            .browserTabs = m_parts->browserTabs,
+            .webView = m_parts->webView,
             .secrets = m_secrets};
 }
 

@@ -3,9 +3,6 @@
 
 #include "platform/Windows.h"
 #include "platform/linux/LinuxDisplays.h"
-#include "platform/linux/XServer.h"
-
-#include <unistd.h>
 
 namespace orvane {
 
@@ -14,18 +11,12 @@ public:
     LinuxWindows(const XServer& server, const LinuxDisplays& displays)
         : m_server(server), m_displays(displays) {}
 
-    std::vector<Window> all() const override {
-        std::vector<Window> windows;
-        for (const auto& window : m_server.windows()) {
-            if (window.kind == XWindow::Kind::panel || window.pid == ::getpid()) continue;
-            windows.push_back({.id = window.id,
-                               .pid = window.pid,
-                               .title = window.title,
-                               .bounds = m_displays.toPoints(window.pixels),
-                               .onScreen = window.onScreen});
-        }
-        return windows;
-    }
+    std::vector<Window> all() const override;
+    void activate(quint64 window) override;
+    void restore(quint64 window) override;
+    void minimise(quint64 window) override;
+    std::optional<QString> ownWithKeyboard() const override;
+    Task<bool> screenLocked() override;
 
 private:
     const XServer& m_server;

@@ -87,11 +87,15 @@ void XServer::request(const char* what, xcb_window_t window) const {
     message.format = 32;
     message.window = window;
     message.type = atom(what);
-    // For both messages that we send: when the person asked (now), and who asks (a pager, so that it is
-    // done).
-    bool activates = std::strcmp(what, "_NET_ACTIVE_WINDOW") == 0;
-    message.data.data32[0] = activates ? 2 : XCB_CURRENT_TIME;
-    message.data.data32[1] = activates ? XCB_CURRENT_TIME : 2;
+    // When the person asked (now), and who asks (a pager, so that it is done).
+    constexpr uint32_t pager = 2, iconic = 3;
+    if (std::strcmp(what, "_NET_ACTIVE_WINDOW") == 0) {
+        message.data.data32[0] = pager;
+    } else if (std::strcmp(what, "WM_CHANGE_STATE") == 0) {
+        message.data.data32[0] = iconic;
+    } else {
+        message.data.data32[1] = pager;
+    }
     xcb_send_event(m_connection, false, m_root,
                    XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
                    reinterpret_cast<const char*>(&message));
@@ -154,8 +158,9 @@ std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) con
         auto states = orvane::numbers(bytes(*this, questions.state));
         auto on = first(questions.workspace);
         constexpr quint32 allWorkspaces = 0xFFFFFFFF;
-        window.onScreen = !std::ranges::count(states, atom("_NET_WM_STATE_HIDDEN"))
-                          && (workspace.empty() || on == workspace.front() || on == allWorkspaces);
+        window.minimised = std::ranges::count(states, atom("_NET_WM_STATE_HIDDEN")) > 0;
+        window.onScreen =
+            !window.minimised && (workspace.empty() || on == workspace.front() || on == allWorkspaces);
         XReply<xcb_get_geometry_reply_t> size(xcb_get_geometry_reply(m_connection, questions.size, nullptr));
         XReply<xcb_translate_coordinates_reply_t> origin(
             xcb_translate_coordinates_reply(m_connection, questions.origin, nullptr));

@@ -34,6 +34,7 @@ struct XWindow {
     Kind kind = Kind::normal;
     QRect pixels;
     bool onScreen = true;
+    bool minimised = false;
 };
 
 class XServer {
@@ -54,7 +55,8 @@ public:
     xcb_window_t activeWindow() const;
     // Without those that are gone.
     std::vector<XWindow> describe(const std::vector<xcb_window_t>& ids) const;
-    // Asks the window manager to do something with a window: "_NET_CLOSE_WINDOW".
+    // Asks the window manager to do something with a window: "_NET_CLOSE_WINDOW", "WM_CHANGE_STATE" to minimise
+    // it.
     void request(const char* what, xcb_window_t window) const;
 
     // The numbers in a property, at most `limit`.

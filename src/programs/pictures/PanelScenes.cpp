@@ -1,6 +1,7 @@
 #include "PanelScenes.h"
 
 #include "ui/alarm/AlarmModel.h"
+#include "ui/choosers/FileChooserModel.h"
 #include "ui/choosers/PersonChooserModel.h"
 #include "ui/send/SendPreviewModel.h"
 
@@ -85,6 +86,16 @@ QImage screenPicture() {
     return picture;
 }
 
+QImage page() {
+    QImage page(336, 436, QImage::Format_RGB32);
+    page.fill(Qt::white);
+    QPainter painter(&page);
+    painter.fillRect(36, 44, 180, 18, QColor("#3a3a3a"));
+    for (int line = 0; line < 22; ++line)
+        painter.fillRect(36, 90 + line * 14, 264 - line * 61 % 120, 5, QColor("#b0b0b0"));
+    return page;
+}
+
 } // namespace
 
 std::vector<PanelScene> panelScenes() {
@@ -167,6 +178,29 @@ std::vector<PanelScene> panelScenes() {
              model->select(1);
              return model;
          }});
+    for (bool picked : {false, true}) {
+        scenes.push_back({picked ? "choose-file-picked" : "choose-file", "choosers/FileChooserView",
+                          "chooser", [picked](auto& clock, auto language) {
+                              auto model = std::make_unique<FileChooserModel>(clock, "/home/an");
+                              auto file = [&](const char* name, qint64 size, int days) {
+                                  return FileFinder::Candidate{QString("/home/an/") + name, size,
+                                                               clock.now().addDays(-days)};
+                              };
+                              model->show(
+                                  {.id = QUuid::createUuid(),
+                                   .asked = "report",
+                                   .candidates = {file("Documents/Report 2026 final.pdf", 182'000, 2),
+                                                  file("Documents/Work/Report 2026 notes.docx", 24'500, 9),
+                                                  file("Downloads/Report 2026 for the meeting on Thursday "
+                                                       "morning with everybody.pdf",
+                                                       2'400'000, 40)},
+                                   .expiresAt = clock.now().addSecs(120)},
+                                  language);
+                              model->addPicture("/home/an/Documents/Report 2026 final.pdf", page());
+                              if (picked) model->select(0);
+                              return model;
+                          }});
+    }
     for (bool labelled : {true, false}) {
         scenes.push_back({labelled ? "alarm" : "alarm-plain", "alarm/AlarmView", "alarm",
                           [labelled](auto& clock, auto language) {

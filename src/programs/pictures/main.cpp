@@ -229,6 +229,8 @@ const Scene islandScenes[] = {
          island.setModelSize(6.8);
          island.apply(IslandState::Raise{IslandState::Notice::languageModel});
      }},
+    {"notice-tabs",
+     [](IslandModel& island, bool) { island.apply(IslandState::Raise{IslandState::Notice::browserTabs}); }},
 };
 
 // What a hand does once the scene stands, in the middle of the conversation.

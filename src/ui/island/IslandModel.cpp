@@ -331,6 +331,7 @@ void IslandModel::describeNotice(IslandCard& card) const {
          Key::noticeOpenSettings},
         {"keyboard.badge.ellipsis", Key::noticeInputTitle, Key::noticeInputBody, Key::noticeOpenSettings},
         {"arrow.down", Key::suModelTitle, Key::suModelSubtitle, Key::stModelDownload},
+        {"macwindow.on.rectangle", Key::noticeTabsTitle, Key::noticeTabsBody, Key::noticeKeychainAction},
     };
     const Texts& texts = notices[int(*m_state.notice())];
     card.icon = texts.icon;

@@ -52,8 +52,9 @@ struct IslandWindowTest : testing::Test {
     KeyablePanel& window() { return *controller->window(); }
 
     static void tool(const QStringList& arguments) { QProcess::execute("xdotool", arguments); }
-    void click(QPointF at) {
-        tool({"mousemove", QString::number(at.x()), QString::number(at.y()), "click", "1"});
+    void click(QPointF at, int times = 1) {
+        tool({"mousemove", QString::number(at.x()), QString::number(at.y()), "click", "--repeat",
+              QString::number(times), "--delay", "60", "1"});
     }
     std::vector<QAccessibleInterface*> buttons() {
         std::vector<QAccessibleInterface*> buttons;
@@ -67,10 +68,10 @@ struct IslandWindowTest : testing::Test {
         });
     }
     // Clicks on the button of that name.
-    void press(L10n::Key name) {
+    void press(L10n::Key name, int times = 1) {
         for (auto* button : buttons()) {
             if (button->text(QAccessible::Name) == L10n::text(name, island.language()))
-                return click(button->rect().center());
+                return click(button->rect().center(), times);
         }
         ADD_FAILURE() << "no button " << qPrintable(L10n::name(name));
     }
@@ -221,8 +222,7 @@ TEST_F(IslandWindowTest, ADoubleClickClosesOneNotice) {
     for (auto notice : {IslandState::Notice::camera, IslandState::Notice::microphone})
         island.apply(IslandState::Raise{notice});
     comeToRest();
-    press(L10n::Key::axClose);
-    tool({"click", "1"});
+    press(L10n::Key::axClose, 2);
     comeToRest();
     EXPECT_EQ(island.state().notices.size(), 1u);
     press(L10n::Key::axClose);
@@ -396,8 +396,7 @@ TEST_F(IslandWindowTest, ADoubleClickDeletesOneConversation) {
     controller->openChat();
     chat.toggleHistory();
     comeToRest();
-    press(L10n::Key::axDeleteChat);
-    tool({"click", "1"});
+    press(L10n::Key::axDeleteChat, 2);
     comeToRest();
     EXPECT_EQ(deleted, std::vector<QString>{"0"});
     press(L10n::Key::axDeleteChat);

@@ -46,16 +46,20 @@ struct KeyablePanelWindowTest : testing::Test {
         return {"mousemove", QString::number(place.x()), QString::number(place.y())};
     }
     QPoint middle() { return panel->geometry().center(); }
-    void drag(const QStringList& key) {
+    // Whether it comes along when it is dragged by its middle. Window managers take their time, and some say where it is
+    // only in the end.
+    bool follows(const QStringList& key) {
         QPoint from = middle();
+        auto hasCome = [&] { return (middle() - from).manhattanLength() > 60; };
         if (!key.isEmpty()) tool(QStringList{"keydown"} + key);
         tool(to(from) + QStringList{"mousedown", "1"});
-        for (int step = 1; step <= 6; ++step) {
-            tool(to(from + QPoint(25 * step, 20 * step)));
-            settle();
+        for (int step = 1; step <= 15; ++step) {
+            tool(to(from + QPoint(10, 8) * step));
+            runUntil(hasCome, 50ms);
         }
         tool({"mouseup", "1"});
         if (!key.isEmpty()) tool(QStringList{"keyup"} + key);
+        return runUntil(hasCome, 1s);
     }
 };
 
@@ -121,20 +125,13 @@ TEST_F(KeyablePanelWindowTest, KnowsWhetherThePersonCanSeeIt) {
 }
 
 TEST_F(KeyablePanelWindowTest, FollowsTheHandOnlyWhereItMay) {
-    present(KeyablePanel::Movable::yes);
-    QPoint before;
     // By its background, and as window managers move any window.
     for (const QStringList& key : {QStringList(), QStringList("alt")}) {
-        before = middle();
-        drag(key);
-        EXPECT_TRUE(runUntil([&] { return middle().x() > before.x() + 50; }));
+        present(KeyablePanel::Movable::yes);
+        EXPECT_TRUE(follows(key));
+        present(KeyablePanel::Movable::no);
+        EXPECT_FALSE(follows(key));
     }
-
-    present(KeyablePanel::Movable::no);
-    before = middle();
-    drag({});
-    drag({"alt"});
-    EXPECT_FALSE(runUntil([&] { return middle() != before; }, 500ms));
 }
 
 TEST_F(KeyablePanelWindowTest, ThePersonClosesItAndItsOwnerDecides) {

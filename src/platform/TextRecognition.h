@@ -1,0 +1,30 @@
+// Reads the text in pictures, English and Vietnamese, on this computer. Main thread; the work is done elsewhere
+// and takes a second or more.
+#pragma once
+
+#include "base/Task.h"
+
+#include <QRectF>
+
+#include <vector>
+
+namespace orvane {
+
+struct RecognisedText {
+    // A line, or a part of one that stands by itself.
+    QString text;
+    // Where, with the whole picture as 1 by 1 and the origin top left.
+    QRectF box;
+    bool operator==(const RecognisedText&) const = default;
+};
+
+class TextRecognition {
+public:
+    virtual ~TextRecognition() = default;
+
+    // In no particular order; empty for a picture without text. Throws an Error for what is no picture, or when
+    // nothing here can read.
+    virtual Task<std::vector<RecognisedText>> recognise(QByteArray picture, std::stop_token stop) = 0;
+};
+
+} // namespace orvane

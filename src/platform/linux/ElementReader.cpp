@@ -1,0 +1,376 @@
+#include "platform/linux/ElementReader.h"
+
+#include <QDBusArgument>
+
+namespace orvane {
+
+using AtSpi::Role;
+using AtSpi::State;
+using AtSpi::States;
+
+// More is no field that anybody fills or reads back.
+static constexpr int mostText = 20'000;
+static constexpr int mostManagedChildren = 300;
+// Stands in a text where another element stands.
+static constexpr QChar elementInText(0xFFFC);
+
+struct ElementReader::Reading {
+    ElementHandle element;
+    Place place;
+    Then then;
+
+    Role role = Role(0);
+    States states;
+    QStringList interfaces;
+    std::map<QString, QString> attributes;
+    std::optional<ElementHandle> parent, namedBy;
+    ElementFacts facts;
+    std::vector<ElementHandle> children;
+    bool hasFewChildren = false;
+    // The cells in two corners of what can be seen of a sheet, and their places in it.
+    std::optional<ElementHandle> corners[2];
+    int rows[2] = {}, columns[2] = {};
+    int length = 0;
+
+    // What comes after the answers that are still waited for.
+    int waiting = 0;
+    void (ElementReader::*next)(const std::shared_ptr<Reading>&) = nullptr;
+};
+
+// ---- What an element is
+
+static bool isField(Role role) {
+    return role == Role::text || role == Role::entry || role == Role::passwordText || role == Role::spinButton
+           || role == Role::terminal;
+}
+
+static bool canBeTicked(Role role) {
+    return role == Role::checkBox || role == Role::radioButton || role == Role::toggleButton
+           || role == Role::checkMenuItem || role == Role::radioMenuItem;
+}
+
+static bool isDialog(Role role) {
+    return role == Role::dialog || role == Role::alert || role == Role::fileChooser;
+}
+
+// Whatever can be written into, also a part of a web page.
+static bool isWritable(Role role, const States& states) {
+    static const std::set<Role> holdFields{Role::tableCell, Role::pageTab, Role::frame, Role::table,
+                                           Role::treeTable, Role::tree,    Role::list,  Role::listBox};
+    return role == Role::passwordText || role == Role::terminal
+           || (states.has(State::editable) && states.has(State::focusable) && !holdFields.contains(role));
+}
+
+static QString roleOf(Role role) {
+    static const std::map<Role, QString> names{
+        {Role::comboBox, "AXPopUpButton"},
+        {Role::pushButton, "AXButton"},
+        {Role::pushButtonMenu, "AXMenuButton"},
+        {Role::checkBox, "AXCheckBox"},
+        {Role::toggleButton, "AXCheckBox"},
+        {Role::radioButton, "AXRadioButton"},
+        {Role::menu, "AXMenuItem"},
+        {Role::menuItem, "AXMenuItem"},
+        {Role::checkMenuItem, "AXMenuItem"},
+        {Role::radioMenuItem, "AXMenuItem"},
+        {Role::link, "AXLink"},
+        {Role::heading, "AXHeading"},
+        {Role::label, "AXStaticText"},
+        {Role::staticText, "AXStaticText"},
+        {Role::paragraph, "AXStaticText"},
+        {Role::text, "AXStaticText"},
+        {Role::pageTab, "AXTab"},
+        {Role::tableCell, "AXCell"},
+        {Role::columnHeader, "AXCell"},
+        {Role::rowHeader, "AXCell"},
+        {Role::tableColumnHeader, "AXCell"},
+        {Role::tableRowHeader, "AXCell"},
+        {Role::tableRow, "AXRow"},
+        {Role::treeItem, "AXRow"},
+        {Role::slider, "AXSlider"},
+        {Role::spinButton, "AXIncrementor"},
+        {Role::frame, "AXWindow"},
+        {Role::window, "AXWindow"},
+        {Role::documentWeb, "AXWebArea"},
+        {Role::image, "AXImage"},
+        {Role::icon, "AXImage"},
+        {Role::scrollPane, "AXScrollArea"},
+        {Role::viewport, "AXScrollArea"},
+        {Role::scrollBar, "AXScrollBar"},
+        {Role::toolBar, "AXToolbar"},
+        {Role::menuBar, "AXMenuBar"},
+        {Role::popupMenu, "AXMenu"},
+        {Role::pageTabList, "AXTabGroup"},
+        {Role::list, "AXList"},
+        {Role::listBox, "AXList"},
+        {Role::table, "AXTable"},
+        {Role::tree, "AXOutline"},
+        {Role::treeTable, "AXOutline"},
+        {Role::splitPane, "AXSplitGroup"},
+        {Role::progressBar, "AXProgressIndicator"},
+    };
+    auto found = names.find(role);
+    return found == names.end() ? QString("AXGroup") : found->second;
+}
+
+// ---- Reading: what it is, then what it says of itself, then what stands in it
+
+void ElementReader::read(const ElementHandle& element, Place place, Then then) {
+    auto reading = std::make_shared<Reading>(
+        Reading{.element = element, .place = std::move(place), .then = std::move(then)});
+    reading->next = &ElementReader::readFacts;
+    ask(reading, AtSpi::accessible, "GetRole", {},
+        [](Reading& reading, const QVariant& answer) { reading.role = Role(answer.toUInt()); });
+    ask(reading, AtSpi::accessible, "GetState", {},
+        [](Reading& reading, const QVariant& answer) { reading.states = States(answer); });
+}
+
+void ElementReader::ask(const std::shared_ptr<Reading>& reading, const QString& interface,
+                        const QString& method, QVariantList arguments, Store store) {
+    ++reading->waiting;
+    m_questions.ask(reading->element, interface, method, std::move(arguments), stored(reading, store));
+}
+
+void ElementReader::property(const std::shared_ptr<Reading>& reading, const QString& interface,
+                             const QString& name, Store store) {
+    ++reading->waiting;
+    m_questions.property(reading->element, interface, name, stored(reading, store));
+}
+
+AtSpi::Questions::Then ElementReader::stored(std::shared_ptr<Reading> reading, Store store) {
+    return [this, reading = std::move(reading), store](const QVariant& answer) {
+        store(*reading, answer);
+        goOn(reading);
+    };
+}
+
+void ElementReader::goOn(const std::shared_ptr<Reading>& reading) {
+    if (--reading->waiting == 0) (this->*reading->next)(reading);
+}
+
+void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
+    const auto& states = reading->states;
+    if (states.isGone()) return reading->then({});
+    bool inWindow = bool(reading->place.mayScroll);
+    // What is not shown is a closed menu or a page behind another, unless one can scroll to it.
+    bool isHidden = !states.has(State::visible)
+                    || (!states.has(State::showing) && inWindow && !reading->place.mayScroll());
+    if (inWindow && isHidden) return reading->then({});
+
+    auto role = reading->role;
+    reading->next = &ElementReader::readContents;
+    property(reading, AtSpi::accessible, "Name",
+             [](Reading& reading, const QVariant& answer) { reading.facts.title = answer.toString(); });
+    property(reading, AtSpi::accessible, "Description",
+             [](Reading& reading, const QVariant& answer) { reading.facts.description = answer.toString(); });
+    // In pixels of the screen.
+    ask(reading, AtSpi::component, "GetExtents", {0u},
+        [](Reading& reading, const QVariant& answer) { reading.facts.frame = AtSpi::box(answer); });
+    bool isNamed = isWritable(role, states) || role == Role::comboBox;
+    if (isNamed || role == Role::staticText || (role == Role::pushButton && drawsOwnFrame)) {
+        ask(reading, AtSpi::accessible, "GetAttributes", {},
+            [](Reading& reading, const QVariant& answer) { reading.attributes = AtSpi::attributes(answer); });
+    }
+    if (isNamed) {
+        ask(reading, AtSpi::accessible, "GetRelationSet", {},
+            [](Reading& reading, const QVariant& answer) { reading.namedBy = AtSpi::labelOf(answer); });
+    }
+    if (isDialog(role)) {
+        property(reading, AtSpi::accessible, "Parent",
+                 [](Reading& reading, const QVariant& answer) { reading.parent = AtSpi::handle(answer); });
+    }
+    static const std::set<Role> sayNothing{Role::pushButton, Role::menu,      Role::menuItem,
+                                           Role::menuBar,    Role::image,     Role::toolBar,
+                                           Role::frame,      Role::scrollBar, Role::scrollPane};
+    if (!sayNothing.contains(role)) {
+        ask(reading, AtSpi::accessible, "GetInterfaces", {},
+            [](Reading& reading, const QVariant& answer) { reading.interfaces = answer.toStringList(); });
+    }
+    if (!inWindow || role == Role::scrollBar) return;
+    if (states.has(State::managesDescendants)) {
+        // A sheet has billions of cells.
+        property(reading, AtSpi::accessible, "ChildCount", [](Reading& reading, const QVariant& answer) {
+            reading.hasFewChildren = answer.toInt() <= mostManagedChildren;
+        });
+    } else {
+        ask(reading, AtSpi::accessible, "GetChildren", {},
+            [](Reading& reading, const QVariant& answer) { reading.children = AtSpi::handles(answer); });
+    }
+}
+
+void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
+    const auto& states = reading->states;
+    auto role = reading->role;
+    auto& facts = reading->facts;
+    bool writable = isWritable(role, states);
+
+    facts.role = roleOf(role);
+    facts.focused = states.has(State::focused);
+    facts.enabled = states.has(State::enabled) || states.has(State::sensitive);
+    facts.isDefault = states.has(State::isDefault);
+    if (isDialog(role)) {
+        bool isWindow = reading->parent && reading->parent->id.endsWith("/root");
+        facts.role = isWindow ? "AXWindow" : "AXDialog";
+        facts.subrole = "AXDialog";
+        if (role == Role::fileChooser) facts.identifier = "open-panel";
+    }
+    if (writable) {
+        bool isArea = states.has(State::multiLine) || role == Role::terminal
+                      || !(isField(role) || role == Role::comboBox);
+        facts.role = isArea                                               ? "AXTextArea"
+                     : role == Role::comboBox                             ? "AXComboBox"
+                     : reading->attributes["text-input-type"] == "search" ? "AXSearchField"
+                                                                          : "AXTextField";
+        if (role == Role::passwordText) facts.subrole = "AXSecureTextField";
+        facts.placeholder = reading->attributes["placeholder-text"];
+        if (facts.placeholder.isEmpty()) facts.placeholder = reading->attributes["placeholder"];
+    }
+    if (role == Role::listItem && states.has(State::selectable)) facts.role = "AXRow";
+    if (reading->attributes["tag"] == "img") facts.role = "AXImage";
+    // Chromium draws the buttons of its window itself.
+    if (reading->attributes["class"] == "FrameCaptionButton") facts.subrole = "AXCloseButton";
+    if (canBeTicked(role)) facts.value = states.has(State::checked) || states.has(State::pressed) ? "1" : "0";
+    // Firefox and GTK put what has no place on the screen far away, or give it no size.
+    if (facts.frame && (facts.frame->width() < 0 || facts.frame->x() < -1e6)) facts.frame.reset();
+    // LibreOffice keeps a second menu bar of no height.
+    if (reading->place.mayScroll && role == Role::menuBar && facts.frame && facts.frame->isEmpty())
+        return reading->then({});
+    bool holdsOthers = !reading->children.empty() || reading->hasFewChildren;
+    bool isNowhere = !facts.frame && (!holdsOthers || facts.role == "AXMenuItem");
+    if (reading->place.mayScroll && isNowhere) return reading->then({});
+
+    reading->next = &ElementReader::tell;
+    // Until all questions are asked.
+    ++reading->waiting;
+    bool hasText = reading->interfaces.contains(AtSpi::textInterface) && role != Role::passwordText;
+    bool isSheet = states.has(State::managesDescendants) && !reading->hasFewChildren && role == Role::table;
+    bool mayBeText = role == Role::tableCell || facts.role == "AXGroup" || facts.role == "AXStaticText"
+                     || facts.role == "AXHeading" || facts.role == "AXLink" || facts.role == "AXCell"
+                     || facts.role == "AXRow";
+    if (hasText
+        && (writable || role == Role::spinButton || (facts.title.isEmpty() && mayBeText)
+            || role == Role::tableCell)) {
+        property(reading, AtSpi::textInterface, "CharacterCount",
+                 [](Reading& reading, const QVariant& answer) {
+                     reading.length = std::min(answer.toInt(), mostText);
+                 });
+        reading->next = &ElementReader::readText;
+    } else if ((role == Role::slider || role == Role::progressBar)
+               && reading->interfaces.contains(AtSpi::value)) {
+        property(reading, AtSpi::value, "CurrentValue", [](Reading& reading, const QVariant& answer) {
+            if (answer.isValid()) reading.facts.value = QString::number(answer.toDouble());
+        });
+    }
+    if (reading->namedBy && (facts.title.isEmpty() || role == Role::comboBox)) {
+        ++reading->waiting;
+        m_questions.property(
+            *reading->namedBy, AtSpi::accessible, "Name",
+            stored(reading, [](Reading& reading, const QVariant& answer) {
+                auto name = answer.toString();
+                // Firefox counts what is chosen among the words of the label.
+                if (name.isEmpty() || (!reading.facts.title.isEmpty() && name.contains(reading.facts.title)))
+                    return;
+                // A list to choose from calls itself what is chosen.
+                if (!reading.facts.title.isEmpty()) reading.facts.value = reading.facts.title;
+                reading.facts.title = name;
+            }));
+    }
+    if (role == Role::documentWeb) {
+        ask(reading, AtSpi::document, "GetAttributes", {}, [](Reading& reading, const QVariant& answer) {
+            auto attributes = AtSpi::attributes(answer);
+            auto address = attributes["URI"].isEmpty() ? attributes["DocURL"] : attributes["URI"];
+            if (!address.isEmpty()) reading.facts.address = QUrl(address);
+        });
+    }
+    if (reading->hasFewChildren) {
+        ask(reading, AtSpi::accessible, "GetChildren", {},
+            [](Reading& reading, const QVariant& answer) { reading.children = AtSpi::handles(answer); });
+    }
+    if (isSheet && facts.frame && reading->place.mayScroll) {
+        reading->next = &ElementReader::readCorners;
+        auto inside = facts.frame->toRect().adjusted(10, 10, -10, -10);
+        ask(reading, AtSpi::component, "GetAccessibleAtPoint", {inside.left(), inside.top(), 0u},
+            [](Reading& reading, const QVariant& answer) { reading.corners[0] = AtSpi::handle(answer); });
+        ask(reading, AtSpi::component, "GetAccessibleAtPoint", {inside.right(), inside.bottom(), 0u},
+            [](Reading& reading, const QVariant& answer) { reading.corners[1] = AtSpi::handle(answer); });
+    }
+    goOn(reading);
+}
+
+// A sheet has billions of cells. Those that can be seen lie between the first and the last of them.
+void ElementReader::readCorners(const std::shared_ptr<Reading>& reading) {
+    reading->next = &ElementReader::readCells;
+    if (!reading->corners[0] || !reading->corners[1]) return tell(reading);
+    for (int corner : {0, 1}) {
+        ++reading->waiting;
+        m_questions.ask(*reading->corners[corner], AtSpi::accessible, "GetIndexInParent", {},
+                        [this, reading, corner](const QVariant& answer) {
+                            int index = answer.toInt();
+                            auto place = [&](const QString& method, int& to) {
+                                ++reading->waiting;
+                                m_questions.ask(reading->element, AtSpi::table, method, {index},
+                                                [this, reading, &to](const QVariant& answer) {
+                                                    to = answer.toInt();
+                                                    goOn(reading);
+                                                });
+                            };
+                            place("GetRowAtIndex", reading->rows[corner]);
+                            place("GetColumnAtIndex", reading->columns[corner]);
+                            goOn(reading);
+                        });
+    }
+}
+
+void ElementReader::readCells(const std::shared_ptr<Reading>& reading) {
+    reading->next = &ElementReader::tell;
+    constexpr int mostRows = 60, mostColumns = 30;
+    const auto& [top, bottom] = reading->rows;
+    const auto& [left, right] = reading->columns;
+    ++reading->waiting;
+    for (int row = top; row <= std::min(bottom, top + mostRows); ++row) {
+        for (int column = left; column <= std::min(right, left + mostColumns); ++column) {
+            ask(reading, AtSpi::table, "GetAccessibleAt", {row, column},
+                [](Reading& reading, const QVariant& answer) {
+                    if (auto cell = AtSpi::handle(answer)) reading.children.push_back(std::move(*cell));
+                });
+        }
+    }
+    goOn(reading);
+}
+
+void ElementReader::readText(const std::shared_ptr<Reading>& reading) {
+    reading->next = &ElementReader::tell;
+    if (reading->length <= 0) {
+        reading->facts.value = "";
+        return tell(reading);
+    }
+    // GTK 4 knows no "up to the end".
+    ask(reading, AtSpi::textInterface, "GetText", {0, reading->length},
+        [](Reading& reading, const QVariant& answer) {
+            auto text = answer.toString();
+            if (text.endsWith(QChar(QChar::ByteOrderMark))) text.chop(1);
+            reading.facts.value = text.remove(elementInText);
+        });
+}
+
+void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
+    auto& facts = reading->facts;
+    bool says = facts.value && !facts.value->trimmed().isEmpty();
+    // The cells of a sheet are called by their places: "B2".
+    if (reading->role == Role::tableCell && !facts.title.isEmpty() && reading->place.mayScroll) {
+        if (!says && facts.value && !facts.focused) return reading->then({});
+        if (says && !facts.title.contains(*facts.value)) facts.title += " " + *facts.value;
+    }
+    if (facts.title.isEmpty()) {
+        bool canBeChosen = reading->states.has(State::selectable) || reading->states.has(State::focusable);
+        bool isTablesFrame = (facts.role == "AXRow" || facts.role == "AXCell") && !says && !canBeChosen;
+        if (isTablesFrame) facts.role = "AXGroup";
+        // Web pages have texts in boxes of all kinds.
+        if (facts.role == "AXGroup" && says) facts.role = "AXStaticText";
+        // The list of a closed choice.
+        if (facts.role == "AXMenuItem") facts.role = "AXMenu";
+    }
+    reading->then({std::move(facts), std::move(reading->children)});
+}
+
+} // namespace orvane

@@ -1,0 +1,52 @@
+// Reads what an element of another app's window is, in our words. Toolkits differ in what they tell: what one of them
+// does in its own way stands here.
+#pragma once
+
+#include "platform/linux/AtSpi.h"
+
+namespace orvane {
+
+class ElementReader {
+public:
+    struct Answer {
+        // Nothing for one that has gone, or that nobody can see.
+        std::optional<ElementFacts> facts;
+        std::vector<ElementHandle> children;
+    };
+    using Then = std::function<void(Answer answer)>;
+
+    explicit ElementReader(AtSpi::Questions& questions) : m_questions(questions) {}
+
+    // The app draws the frame of its window itself, with the buttons that close it.
+    bool drawsOwnFrame = false;
+
+    // Where the element stands: inside a window that is read whole, or anywhere.
+    struct Place {
+        // Whether it is part of something that can be scrolled. Absent for an element that is read alone: then it is
+        // told of in any case, without what stands in it.
+        std::function<bool()> mayScroll;
+    };
+    // Calls `then` from one of the next answers.
+    void read(const ElementHandle& element, Place place, Then then);
+
+private:
+    struct Reading;
+    using Store = void (*)(Reading& reading, const QVariant& answer);
+    void ask(const std::shared_ptr<Reading>& reading, const QString& interface, const QString& method,
+             QVariantList arguments, Store store);
+    void property(const std::shared_ptr<Reading>& reading, const QString& interface, const QString& name,
+                  Store store);
+    AtSpi::Questions::Then stored(std::shared_ptr<Reading> reading, Store store);
+
+    void goOn(const std::shared_ptr<Reading>& reading);
+    void readFacts(const std::shared_ptr<Reading>& reading);
+    void readContents(const std::shared_ptr<Reading>& reading);
+    void readCorners(const std::shared_ptr<Reading>& reading);
+    void readCells(const std::shared_ptr<Reading>& reading);
+    void readText(const std::shared_ptr<Reading>& reading);
+    void tell(const std::shared_ptr<Reading>& reading);
+
+    AtSpi::Questions& m_questions;
+};
+
+} // namespace orvane

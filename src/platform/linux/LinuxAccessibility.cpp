@@ -1,0 +1,402 @@
+#include "platform/linux/LinuxAccessibility.h"
+
+#include "platform/linux/ElementReader.h"
+
+#include <QDBusMessage>
+#include <QDBusVariant>
+#include <QDeadlineTimer>
+
+#include <algorithm>
+#include <mutex>
+
+namespace orvane {
+
+using AtSpi::Role;
+using AtSpi::State;
+using AtSpi::States;
+
+// A press is answered when all that it does is done.
+static constexpr int patienceWithActions = 1000;
+
+// Everything here blocks, on one of the two workers.
+class LinuxAccessibility::Bus {
+public:
+    Bus(const XServer& server, const LinuxDisplays& displays) : m_server(server), m_displays(displays) {}
+    ~Bus() { QDBusConnection::disconnectFromBus(name); }
+
+    std::vector<ElementHandle> windows(int pid);
+    std::optional<ElementHandle> focused(int pid);
+    std::optional<QUrl> page(const ElementHandle& window);
+    ElementTree tree(const ElementHandle& root, ElementTree::Limits limits, const std::stop_token& stop);
+    std::optional<ElementFacts> read(const ElementHandle& element);
+    std::optional<ElementHandle> parent(const ElementHandle& element);
+    bool press(const ElementHandle& element);
+    bool focus(const ElementHandle& element);
+    bool setText(const ElementHandle& field, const QString& text);
+    bool insertText(const ElementHandle& field, const QString& text);
+
+private:
+    static constexpr auto name = "orvane-accessibility";
+
+    QDBusConnection connection();
+    std::vector<ElementHandle> apps(int pid);
+    // The first that fits, the outermost first, among what is shown.
+    std::optional<ElementHandle> find(const ElementHandle& root, int most,
+                                      const std::function<bool(Role, const States&)>& fits);
+    QVariant property(const ElementHandle& element, const QString& interface, const QString& name);
+    bool act(const ElementHandle& element, const QString& interface, const QString& method,
+             const QVariantList& arguments);
+    bool hearsOfNewText(const ElementHandle& field);
+    void toPoints(ElementFacts& facts) const;
+
+    const XServer& m_server;
+    const LinuxDisplays& m_displays;
+    std::mutex m_mutex;
+    std::optional<QDBusConnection> m_connection;
+    // By the app's address: looked at first when somebody asks again what has the keyboard.
+    std::map<QString, ElementHandle> m_focused;
+};
+
+QDBusConnection LinuxAccessibility::Bus::connection() {
+    std::lock_guard lock(m_mutex);
+    if (m_connection && m_connection->isConnected()) return *m_connection;
+    auto question =
+        QDBusMessage::createMethodCall("org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress");
+    auto answer = QDBusConnection::sessionBus().call(question, QDBus::Block, 2000);
+    QDBusConnection::disconnectFromBus(name);
+    m_connection = QDBusConnection::connectToBus(answer.arguments().value(0).toString(), name);
+    return *m_connection;
+}
+
+// ---- Apps and their windows
+
+// By their processes: an app that hangs does not tell its name.
+std::vector<ElementHandle> LinuxAccessibility::Bus::apps(int pid) {
+    AtSpi::Questions questions(connection());
+    std::vector<ElementHandle> known, found;
+    questions.ask({"org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root"}, AtSpi::accessible,
+                  "GetChildren", {}, [&](const QVariant& answer) { known = AtSpi::handles(answer); });
+    questions.finish();
+    for (const auto& app : known) {
+        questions.ask({"org.freedesktop.DBus", "/"}, "org.freedesktop.DBus", "GetConnectionUnixProcessID",
+                      {app.app}, [&](const QVariant& answer) {
+                          if (answer.toInt() == pid) found.push_back(app);
+                      });
+    }
+    questions.finish();
+    return found;
+}
+
+std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
+    struct Known {
+        ElementHandle handle;
+        States states;
+        QString title;
+        // The window manager's place for it, the one in front first.
+        size_t place = 0;
+    };
+    std::deque<Known> all;
+    AtSpi::Questions questions(connection());
+    for (const auto& app : apps(pid)) {
+        questions.ask(app, AtSpi::accessible, "GetChildren", {}, [&](const QVariant& answer) {
+            for (auto& handle : AtSpi::handles(answer)) all.push_back({std::move(handle)});
+        });
+    }
+    questions.finish();
+    for (auto& window : all) {
+        questions.ask(window.handle, AtSpi::accessible, "GetState", {},
+                      [&window](const QVariant& answer) { window.states = States(answer); });
+        questions.property(window.handle, AtSpi::accessible, "Name",
+                           [&window](const QVariant& answer) { window.title = answer.toString(); });
+    }
+    questions.finish();
+    std::erase_if(all, [](const Known& window) {
+        return window.states.isGone() || !window.states.has(State::visible)
+               || !window.states.has(State::showing);
+    });
+
+    auto stacked = m_server.windows();
+    std::erase_if(stacked, [&](const XWindow& window) { return window.pid != pid; });
+    for (auto& window : all) {
+        auto found = std::ranges::find(stacked, window.title, &XWindow::title);
+        window.place = window.states.has(State::active) ? 0 : size_t(found - stacked.begin()) + 1;
+    }
+    std::ranges::stable_sort(all, {}, &Known::place);
+    std::vector<ElementHandle> handles;
+    for (auto& window : all) handles.push_back(std::move(window.handle));
+    return handles;
+}
+
+std::optional<ElementHandle>
+LinuxAccessibility::Bus::find(const ElementHandle& root, int most,
+                              const std::function<bool(Role, const States&)>& fits) {
+    struct Seen {
+        ElementHandle handle;
+        Role role = Role(0);
+    };
+    AtSpi::Questions questions(connection());
+    std::deque<ElementHandle> waiting{root};
+    std::optional<ElementHandle> found;
+    for (int count = 0; !found;) {
+        while (!waiting.empty() && !questions.areMany() && count++ < most) {
+            auto seen = std::make_shared<Seen>(Seen{std::move(waiting.front())});
+            waiting.pop_front();
+            questions.ask(seen->handle, AtSpi::accessible, "GetRole", {},
+                          [seen](const QVariant& answer) { seen->role = Role(answer.toUInt()); });
+            questions.ask(seen->handle, AtSpi::accessible, "GetState", {}, [&, seen](const QVariant& answer) {
+                States states(answer);
+                if (found || !states.has(State::showing)) return;
+                if (fits(seen->role, states)) {
+                    found = seen->handle;
+                } else if (!states.has(State::managesDescendants)) {
+                    questions.ask(seen->handle, AtSpi::accessible, "GetChildren", {},
+                                  [&](const QVariant& answer) {
+                                      for (auto& child : AtSpi::handles(answer))
+                                          waiting.push_back(std::move(child));
+                                  });
+                }
+            });
+        }
+        if (!questions.takeAnswer()) break;
+    }
+    return found;
+}
+
+std::optional<ElementHandle> LinuxAccessibility::Bus::focused(int pid) {
+    auto all = windows(pid);
+    if (all.empty()) return {};
+    auto& last = m_focused[all.front().app];
+    AtSpi::Questions questions(connection());
+    bool isStill = false;
+    if (!last.id.isEmpty()) {
+        questions.ask(last, AtSpi::accessible, "GetState", {},
+                      [&](const QVariant& answer) { isStill = States(answer).has(State::focused); });
+        questions.finish();
+    }
+    if (isStill) return last;
+    // A window says that it has the focus itself when nothing in it has.
+    auto found = find(all.front(), 4000, [](Role role, const States& states) {
+        return states.has(State::focused) && role != Role::frame && role != Role::window;
+    });
+    last = found.value_or(ElementHandle());
+    return found ? found : all.front();
+}
+
+std::optional<QUrl> LinuxAccessibility::Bus::page(const ElementHandle& window) {
+    auto document = find(window, 400, [](Role role, const States&) { return role == Role::documentWeb; });
+    if (!document) return {};
+    auto facts = read(*document);
+    return facts ? facts->address : std::nullopt;
+}
+
+// ---- Elements
+
+void LinuxAccessibility::Bus::toPoints(ElementFacts& facts) const {
+    if (facts.frame) facts.frame = m_displays.toPoints(facts.frame->toRect());
+}
+
+std::optional<ElementFacts> LinuxAccessibility::Bus::read(const ElementHandle& element) {
+    AtSpi::Questions questions(connection());
+    ElementReader reader(questions);
+    std::optional<ElementFacts> facts;
+    reader.read(element, {}, [&](ElementReader::Answer answer) { facts = std::move(answer.facts); });
+    questions.finish();
+    if (facts) toPoints(*facts);
+    return facts;
+}
+
+// Toolkits tell a text twice: as the name of a button or a paragraph, and as a text of its own in it.
+static bool isSaidAlready(const ElementFacts& text, const ElementFacts* parent) {
+    if (text.role != "AXStaticText" || !parent) return false;
+    bool isTold =
+        ElementRoles::actionable.contains(parent->role) || ElementRoles::text.contains(parent->role);
+    return isTold
+           && (parent->label().contains(text.label()) || parent->value.value_or("").contains(text.label()));
+}
+
+// Chromium has no element for the part of its window that scrolls: the one around the page is as large.
+static void markScrolling(ElementTree& tree) {
+    for (auto& page : tree.elements) {
+        if (page.role != "AXWebArea" || page.parent < 0) continue;
+        auto& around = tree.elements[size_t(page.parent)];
+        if (around.role == "AXGroup" && around.frame) around.role = "AXScrollArea";
+    }
+}
+
+// LibreOffice names the small box around a control in place of the control.
+static void nameFromAround(ElementTree& tree) {
+    for (auto& element : tree.elements) {
+        if (!ElementRoles::actionable.contains(element.role) || !element.label().isEmpty()) continue;
+        for (int i = element.parent; i >= 0; i = tree.elements[size_t(i)].parent) {
+            const auto& around = tree.elements[size_t(i)];
+            if (around.role != "AXGroup" || !around.frame || around.frame->height() > 60) break;
+            element.title = around.label();
+            if (!element.title.isEmpty()) break;
+        }
+    }
+}
+
+ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree::Limits limits,
+                                          const std::stop_token& stop) {
+    static const std::set<QString> scrolling{"AXWebArea", "AXScrollArea"};
+    AtSpi::Questions questions(connection());
+    ElementReader reader(questions);
+    ElementWalk walk(root, limits.elements);
+    QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
+    bool answers = false;
+    questions.ask(root, AtSpi::accessible, "GetState", {},
+                  [&](const QVariant& answer) { answers = !States(answer).isGone(); });
+    questions.ask(root, AtSpi::accessible, "GetAttributes", {}, [&](const QVariant& answer) {
+        reader.drawsOwnFrame = AtSpi::attributes(answer)["class"] == "BrowserRootView";
+    });
+    questions.finish();
+    if (!answers) return {.complete = false};
+    questions.waitUntil(deadline);
+    while (!deadline.hasExpired()) {
+        throwIfStopped(stop);
+        while (!questions.areMany()) {
+            auto next = walk.next();
+            if (!next) break;
+            auto element = std::make_shared<ElementWalk::Next>(std::move(*next));
+            auto mayScroll = [&walk, element] { return walk.isInside(*element, scrolling); };
+            reader.read(element->handle, {mayScroll}, [&walk, element, this](ElementReader::Answer answer) {
+                auto& facts = answer.facts;
+                if (!facts || (answer.children.empty() && isSaidAlready(*facts, walk.parent(*element))))
+                    return walk.skip();
+                toPoints(*facts);
+                walk.add(std::move(*element), std::move(*facts), std::move(answer.children));
+            });
+        }
+        if (!questions.takeAnswer()) break;
+    }
+    auto tree = walk.finish();
+    markScrolling(tree);
+    nameFromAround(tree);
+    return tree;
+}
+
+QVariant LinuxAccessibility::Bus::property(const ElementHandle& element, const QString& interface,
+                                           const QString& name) {
+    AtSpi::Questions questions(connection());
+    QVariant value;
+    questions.property(element, interface, name, [&](const QVariant& answer) { value = answer; });
+    questions.finish();
+    return value;
+}
+
+std::optional<ElementHandle> LinuxAccessibility::Bus::parent(const ElementHandle& element) {
+    return AtSpi::handle(property(element, AtSpi::accessible, "Parent"));
+}
+
+// ---- Acting
+
+bool LinuxAccessibility::Bus::act(const ElementHandle& element, const QString& interface,
+                                  const QString& method, const QVariantList& arguments) {
+    auto message = QDBusMessage::createMethodCall(element.app, element.id, interface, method);
+    message.setArguments(arguments);
+    message.setAutoStartService(false);
+    auto answer = connection().call(message, QDBus::Block, patienceWithActions);
+    if (answer.type() == QDBusMessage::ReplyMessage) return answer.arguments().value(0, true).toBool();
+    return answer.errorName().endsWith(".NoReply") || answer.errorName().endsWith(".Timeout");
+}
+
+// The action of a field is what Return does there: it would send a message. So a field only gets the keyboard.
+bool LinuxAccessibility::Bus::press(const ElementHandle& element) {
+    auto facts = read(element);
+    if (!facts || !facts->enabled) return false;
+    if (ElementRoles::editable.contains(facts->role)) return focus(element);
+    return act(element, AtSpi::action, "DoAction", {0});
+}
+
+bool LinuxAccessibility::Bus::focus(const ElementHandle& element) {
+    return act(element, AtSpi::component, "GrabFocus", {});
+}
+
+// In Qt's one-line fields a new text appears, and the app never hears of it.
+bool LinuxAccessibility::Bus::hearsOfNewText(const ElementHandle& field) {
+    ElementHandle app{field.app, "/org/a11y/atspi/accessible/root"};
+    if (property(app, "org.a11y.atspi.Application", "ToolkitName") != "Qt") return true;
+    auto facts = read(field);
+    return facts && facts->role == "AXTextArea";
+}
+
+bool LinuxAccessibility::Bus::setText(const ElementHandle& field, const QString& text) {
+    return hearsOfNewText(field) && act(field, AtSpi::editableText, "SetTextContents", {text});
+}
+
+bool LinuxAccessibility::Bus::insertText(const ElementHandle& field, const QString& text) {
+    if (!hearsOfNewText(field)) return false;
+    int caret = property(field, AtSpi::textInterface, "CaretOffset").toInt();
+    auto question = QDBusMessage::createMethodCall(field.app, field.id, AtSpi::textInterface, "GetSelection");
+    question.setArguments({0});
+    auto selected = connection().call(question, QDBus::Block, patienceWithActions).arguments();
+    int start = selected.value(0).toInt(), end = selected.value(1).toInt();
+    if (start < end) {
+        if (!act(field, AtSpi::editableText, "DeleteText", {start, end})) return false;
+        caret = start;
+    }
+    return act(field, AtSpi::editableText, "InsertText", {caret, text, int(text.toUtf8().size())});
+}
+
+// ---- The port
+
+LinuxAccessibility::LinuxAccessibility(const XServer& server, const LinuxDisplays& displays)
+    : m_bus(std::make_unique<Bus>(server, displays)) {}
+
+LinuxAccessibility::~LinuxAccessibility() = default;
+
+void LinuxAccessibility::switchOn() {
+    if (std::exchange(m_isOn, true)) return;
+    auto message = QDBusMessage::createMethodCall("org.a11y.Bus", "/org/a11y/bus",
+                                                  "org.freedesktop.DBus.Properties", "Set");
+    message.setArguments({"org.a11y.Status", "IsEnabled", QVariant::fromValue(QDBusVariant(true))});
+    QDBusConnection::sessionBus().asyncCall(message);
+}
+
+Task<std::vector<ElementHandle>> LinuxAccessibility::windows(int pid) {
+    return m_single.run([this, pid] { return m_bus->windows(pid); });
+}
+
+Task<std::optional<ElementHandle>> LinuxAccessibility::focused(int pid) {
+    return m_single.run([this, pid] { return m_bus->focused(pid); });
+}
+
+Task<std::optional<QUrl>> LinuxAccessibility::page(ElementHandle window) {
+    return m_single.run([this, window = std::move(window)] { return m_bus->page(window); });
+}
+
+Task<ElementTree> LinuxAccessibility::tree(ElementHandle root, ElementTree::Limits limits,
+                                           std::stop_token stop) {
+    return m_whole.run(
+        [this, root = std::move(root), limits, stop] { return m_bus->tree(root, limits, stop); }, stop);
+}
+
+Task<std::optional<ElementFacts>> LinuxAccessibility::read(ElementHandle element) {
+    return m_single.run([this, element = std::move(element)] { return m_bus->read(element); });
+}
+
+Task<std::optional<ElementHandle>> LinuxAccessibility::parent(ElementHandle element) {
+    return m_single.run([this, element = std::move(element)] { return m_bus->parent(element); });
+}
+
+Task<bool> LinuxAccessibility::press(ElementHandle element, std::stop_token stop) {
+    return m_single.run([this, element = std::move(element)] { return m_bus->press(element); }, stop);
+}
+
+Task<bool> LinuxAccessibility::focus(ElementHandle element, std::stop_token stop) {
+    return m_single.run([this, element = std::move(element)] { return m_bus->focus(element); }, stop);
+}
+
+Task<bool> LinuxAccessibility::setText(ElementHandle field, QString text, std::stop_token stop) {
+    return m_single.run(
+        [this, field = std::move(field), text = std::move(text)] { return m_bus->setText(field, text); },
+        stop);
+}
+
+Task<bool> LinuxAccessibility::insertText(ElementHandle field, QString text, std::stop_token stop) {
+    return m_single.run(
+        [this, field = std::move(field), text = std::move(text)] { return m_bus->insertText(field, text); },
+        stop);
+}
+
+} // namespace orvane

@@ -1,0 +1,31 @@
+#include "platform/linux/LinuxBadges.h"
+
+#include <QDBusConnection>
+
+namespace orvane {
+
+LinuxBadges::LinuxBadges(const Apps& apps) : m_apps(apps) {
+    QDBusConnection::sessionBus().connect("", "", "com.canonical.Unity.LauncherEntry", "Update", this,
+                                          SLOT(update(QString, QVariantMap)));
+}
+
+// "application://thunderbird.desktop", with only what is new.
+void LinuxBadges::update(const QString& app, const QVariantMap& changes) {
+    auto& badge = m_byId[app.section('/', -1).remove(".desktop")];
+    badge.count = changes.value("count", badge.count).toInt();
+    badge.isVisible = changes.value("count-visible", badge.isVisible).toBool();
+    changed.send();
+}
+
+// An app takes its number with it when it ends.
+std::map<QString, int> LinuxBadges::all() const {
+    std::map<QString, int> counts;
+    for (const auto& app : m_apps.running()) {
+        auto badge = m_byId.find(app.id);
+        if (badge != m_byId.end() && badge->second.isVisible && badge->second.count > 0)
+            counts[app.name] = badge->second.count;
+    }
+    return counts;
+}
+
+} // namespace orvane

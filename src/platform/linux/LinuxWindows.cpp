@@ -1,0 +1,56 @@
+#include "platform/linux/LinuxWindows.h"
+
+#include "platform/linux/Bus.h"
+
+#include <QGuiApplication>
+#include <QWindow>
+
+#include <unistd.h>
+
+namespace orvane {
+
+std::vector<Window> LinuxWindows::all() const {
+    std::vector<Window> windows;
+    for (const auto& window : m_server.windows()) {
+        if (window.kind == XWindow::Kind::panel || window.pid == ::getpid()) continue;
+        windows.push_back({.id = window.id,
+                           .pid = window.pid,
+                           .title = window.title,
+                           .bounds = m_displays.toPoints(window.pixels),
+                           .onScreen = window.onScreen,
+                           .minimised = window.minimised});
+    }
+    return windows;
+}
+
+void LinuxWindows::activate(quint64 window) { m_server.request("_NET_ACTIVE_WINDOW", xcb_window_t(window)); }
+
+void LinuxWindows::minimise(quint64 window) { m_server.request("WM_CHANGE_STATE", xcb_window_t(window)); }
+
+// Window managers give a window that comes back the keyboard, so the one that had it gets it again.
+void LinuxWindows::restore(quint64 window) {
+    if (!m_server.isConnected()) return;
+    auto inFront = m_server.activeWindow();
+    xcb_map_window(m_server.connection(), xcb_window_t(window));
+    xcb_flush(m_server.connection());
+    if (inFront) m_server.request("_NET_ACTIVE_WINDOW", inFront);
+}
+
+std::optional<QString> LinuxWindows::ownWithKeyboard() const {
+    auto* window = qGuiApp ? QGuiApplication::focusWindow() : nullptr;
+    return window ? std::optional(window->title()) : std::nullopt;
+}
+
+// Screen lockers tell it on the session bus, under one of two names.
+Task<bool> LinuxWindows::screenLocked() {
+    static const QString names[] = {"org.freedesktop.ScreenSaver", "org.gnome.ScreenSaver"};
+    auto bus = QDBusConnection::sessionBus();
+    for (const auto& name : names) {
+        Bus::Object saver{name, "/" + QString(name).replace('.', '/'), name};
+        auto answer = co_await Bus::call(bus, saver, "GetActive", {});
+        if (answer) co_return answer->value(0).toBool();
+    }
+    co_return false;
+}
+
+} // namespace orvane

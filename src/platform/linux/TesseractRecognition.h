@@ -1,0 +1,19 @@
+// Text in pictures by Tesseract, as a program of its own: a picture that it cannot bear takes nothing of ours with it.
+#pragma once
+
+#include "platform/Processes.h"
+#include "platform/TextRecognition.h"
+
+namespace orvane {
+
+class TesseractRecognition : public TextRecognition {
+public:
+    explicit TesseractRecognition(Processes& processes) : m_processes(processes) {}
+
+    Task<std::vector<RecognisedText>> recognise(QByteArray picture, std::stop_token stop) override;
+
+private:
+    Processes& m_processes;
+};
+
+} // namespace orvane

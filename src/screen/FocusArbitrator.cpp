@@ -1,0 +1,80 @@
+#include "screen/FocusArbitrator.h"
+
+#include "foundation/OrvaneLog.h"
+#include "platform/Input.h"
+#include "platform/Windows.h"
+
+namespace orvane {
+
+// How long the person must have rested before Orvane takes the screen, and before it sends a single key or click.
+static constexpr Duration restBeforeFocus = 3s;
+static constexpr Duration restBeforeInput = 1500ms;
+static constexpr Duration longestWait = 20s;
+
+Task<bool> FocusArbitrator::awaitUserYield(QString targetAppName, QString reason, RequestScope scope) {
+    auto rests = [this] { return m_computer.input.sinceLastInput() >= restBeforeFocus; };
+    if (rests()) co_return true;
+
+    OrvaneLog::automation.info("[Focus] Yielding screen to user before \"" + reason + "\" (" + targetAppName
+                               + ").");
+    PendingRequest request{QUuid::createUuid(), targetAppName, reason};
+    auto waiting = scope->waits.begin();
+    m_pending.set(request);
+    Subscription shown([this, id = request.id] {
+        if (m_pending.get() && m_pending.get()->id == id) m_pending.set({});
+    });
+    auto deadline = m_clock.steady() + longestWait;
+    while (m_clock.steady() < deadline) {
+        if (m_answer && m_answer->first == request.id) co_return bool(m_answer->second);
+        if (rests()) co_return true;
+        // Another question took its place, and has been answered.
+        if (!m_pending.get()) m_pending.set(request);
+        co_await m_clock.sleep(100ms, scope.stop);
+    }
+    co_return false;
+}
+
+void FocusArbitrator::answer(bool allow) {
+    if (const auto& request = m_pending.get()) m_answer = {request->id, allow};
+}
+
+bool FocusArbitrator::canPostGlobalInput() const {
+    return *m_borrows > 0 || m_computer.input.sinceLastInput() >= restBeforeInput;
+}
+
+Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope scope) {
+    auto& apps = m_computer.apps;
+    auto isInFront = [&apps, app = borrow.app] { return apps.frontmost() == app; };
+    Held held;
+    if (!isInFront()) {
+        auto name = borrow.app.name.isEmpty() ? "App" : borrow.app.name;
+        bool yielded = co_await awaitUserYield(name, borrow.reason, scope);
+        if (!yielded) throw FocusError(name);
+        OrvaneLog::automation.info("[Focus] Borrowing focus briefly for " + name + ": " + borrow.reason
+                                   + ".");
+        held.previous = apps.frontmost();
+        apps.activate(borrow.app);
+        // From here on the focus must be given back: a stop only ends the wait.
+        for (int test = 0; test < 15 && !isInFront() && !scope.stop.stop_requested(); ++test)
+            co_await m_clock.sleep(100ms);
+    }
+    if (borrow.window) {
+        m_computer.windows.activate(*borrow.window);
+        co_await m_clock.sleep(200ms);
+    }
+    ++*m_borrows;
+    held.depth = Subscription([borrows = m_borrows] { --*borrows; });
+    co_return held;
+}
+
+Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
+    held.depth.end();
+    if (borrow.putBack) co_await borrow.putBack();
+    auto& apps = m_computer.apps;
+    // The person may have gone elsewhere by themselves.
+    auto front = apps.frontmost();
+    bool isWhereWeLeftIt = !front || *front == borrow.app;
+    if (held.previous && isWhereWeLeftIt && apps.isRunning(*held.previous)) apps.activate(*held.previous);
+}
+
+} // namespace orvane

@@ -1,0 +1,98 @@
+// Keeps Orvane from snatching the screen while the person uses it. Whoever wants to bring an app to the front, or to
+// press keys in it, asks here first: it goes ahead at once when the person rests, else the island asks them. Main
+// thread.
+//
+//     auto write = [=] { return typeInFront(field, text); };
+//     bool typed = co_await arbitrator.withTemporaryFocus<bool>({.app = mail, .reason = "type text"}, write, scope);
+#pragma once
+
+#include "base/Observable.h"
+#include "platform/Apps.h"
+#include "platform/Platform.h"
+#include "request/RequestScope.h"
+
+#include <QUuid>
+
+namespace orvane {
+
+// The person went on using the screen.
+class FocusError : public Error {
+public:
+    explicit FocusError(const QString& app)
+        : Error("Paused \"" + app + "\" because you are actively using the screen.") {}
+};
+
+class FocusArbitrator {
+public:
+    struct PendingRequest {
+        QUuid id;
+        QString targetAppName;
+        QString reason;
+        bool operator==(const PendingRequest&) const = default;
+    };
+    struct Borrow {
+        App app;
+        // "send approved message"
+        QString reason;
+        // Which of the app's windows (Window::id) to bring forward.
+        std::optional<quint64> window;
+        // Puts back what the work changed in the app, before the focus goes back: the tab that the person had open.
+        std::function<Task<>()> putBack;
+    };
+
+    FocusArbitrator(Platform computer, Clock& clock) : m_computer(computer), m_clock(clock) {}
+
+    // What the island asks the person; the answer counts for that question alone.
+    const Observable<std::optional<PendingRequest>>& pendingRequest() const { return m_pending; }
+    void allowPending() { answer(true); }
+    void denyPending() { answer(false); }
+
+    // True when Orvane may take the screen now; false when the person said no or did not pause in time.
+    Task<bool> awaitUserYield(QString targetAppName, QString reason, RequestScope scope);
+
+    // Runs the work while the app is in front, and gives the focus back whatever becomes of it. Throws FocusError when
+    // the person does not yield.
+    template <class T>
+    Task<T> withTemporaryFocus(Borrow borrow, std::function<Task<T>()> work, RequestScope scope);
+
+    // Whether keys and clicks may go to whatever is in front.
+    bool canPostGlobalInput() const;
+
+private:
+    struct Held {
+        Subscription depth;
+        std::optional<App> previous;
+    };
+    Task<Held> take(Borrow borrow, RequestScope scope);
+    Task<> giveBack(Borrow borrow, Held held);
+    void answer(bool allow);
+
+    Platform m_computer;
+    Clock& m_clock;
+    Observable<std::optional<PendingRequest>> m_pending;
+    std::optional<std::pair<QUuid, bool>> m_answer;
+    // Shared with the borrows, which may outlive their arbitrator.
+    std::shared_ptr<int> m_borrows = std::make_shared<int>(0);
+};
+
+template <class T>
+Task<T> FocusArbitrator::withTemporaryFocus(Borrow borrow, std::function<Task<T>()> work,
+                                            RequestScope scope) {
+    auto held = co_await take(borrow, scope);
+    std::exception_ptr failure;
+    std::conditional_t<std::is_void_v<T>, std::monostate, std::optional<T>> result;
+    try {
+        if constexpr (std::is_void_v<T>) {
+            co_await work();
+        } else {
+            result = co_await work();
+        }
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    co_await giveBack(std::move(borrow), std::move(held));
+    if (failure) std::rethrow_exception(failure);
+    if constexpr (!std::is_void_v<T>) co_return std::move(*result);
+}
+
+} // namespace orvane

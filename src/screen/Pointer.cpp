@@ -1,0 +1,95 @@
+#include "screen/Pointer.h"
+
+#include "foundation/OrvaneLog.h"
+#include "screen/ScreenTask.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace orvane {
+
+std::optional<App> Pointer::backgroundApp(const RequestScope& scope) const {
+    auto app = WorkingApp::of(scope, m_computer.apps, m_focus);
+    return app == m_computer.apps.frontmost() ? std::nullopt : app;
+}
+
+static bool isNear(const QRectF& one, const QRectF& other) {
+    auto near = [](double a, double b) { return std::abs(a - b) <= 4; };
+    return near(one.x(), other.x()) && near(one.y(), other.y()) && near(one.width(), other.width())
+           && near(one.height(), other.height());
+}
+
+std::optional<quint64> Pointer::window(const std::vector<Window>& all, int pid, QPointF at,
+                                       const QString& title, const std::optional<QRectF>& frame) {
+    auto there = all;
+    std::erase_if(there, [&](const Window& one) { return one.pid != pid || !one.bounds.contains(at); });
+    auto only = [](const std::vector<Window>& windows) {
+        return windows.size() == 1 ? std::optional(windows.front().id) : std::nullopt;
+    };
+    auto fitting = there;
+    bool haveTitles = std::ranges::any_of(there, [](const Window& one) { return !one.title.isEmpty(); });
+    if (haveTitles && !title.isEmpty()) {
+        std::erase_if(fitting, [&](const Window& one) { return one.title != title; });
+        return only(fitting);
+    }
+    if (!haveTitles && frame) {
+        std::erase_if(fitting, [&](const Window& one) { return !isNear(one.bounds, *frame); });
+        if (auto window = only(fitting)) return window;
+    }
+    return only(there);
+}
+
+bool Pointer::click(QPointF at, const RequestScope& scope) {
+    throwIfStopped(scope.stop);
+    Input::Target target;
+    if (auto app = backgroundApp(scope)) {
+        const auto& look = scope->part<ScreenTask>().last;
+        auto frame = look && !look->elements.empty() ? look->elements.front().frame : std::nullopt;
+        target = window(m_computer.windows.all(), app->pid, at, look ? look->windowTitle : "", frame);
+        if (!target) {
+            OrvaneLog::automation.info(
+                "[Pointer] Not clicked: no single window of the working app is certainly the one at ("
+                + QString::number(at.x()) + ", " + QString::number(at.y()) + ").");
+            return false;
+        }
+    } else if (!m_arbitrator.canPostGlobalInput()) {
+        OrvaneLog::automation.info("[Pointer] Yielded global click while user is active.");
+        return false;
+    }
+    auto& input = m_computer.input;
+    bool down = input.button(true, at, target);
+    return input.button(false, at, target) && down;
+}
+
+bool Pointer::key(QKeyCombination key, const RequestScope& scope, const std::optional<App>& to) {
+    throwIfStopped(scope.stop);
+    bool mayPost = m_arbitrator.canPostGlobalInput();
+    auto app = to ? to : backgroundApp(scope);
+    // In front, a key as the person gives it reaches every app; one that is sent to a window does not.
+    if (app && (!mayPost || app != m_computer.apps.frontmost())) {
+        auto windows = m_computer.windows.all();
+        auto window = std::ranges::find(windows, app->pid, &Window::pid);
+        return window != windows.end() && m_computer.input.press(key, window->id);
+    }
+    if (!mayPost) {
+        OrvaneLog::automation.info("[Pointer] Yielded global key event while user is active.");
+        return false;
+    }
+    return m_computer.input.press(key);
+}
+
+bool Pointer::scroll(int lines, std::optional<QPointF> at, const RequestScope& scope) {
+    throwIfStopped(scope.stop);
+    auto app = at ? backgroundApp(scope) : std::nullopt;
+    if (app) {
+        auto target = window(m_computer.windows.all(), app->pid, *at, "", {});
+        return target && m_computer.input.scroll(lines, at, target);
+    }
+    if (!m_arbitrator.canPostGlobalInput()) {
+        OrvaneLog::automation.info("[Pointer] Yielded global scroll event while user is active.");
+        return false;
+    }
+    return m_computer.input.scroll(lines, at);
+}
+
+} // namespace orvane

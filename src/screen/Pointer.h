@@ -1,0 +1,41 @@
+// Clicks, presses keys and scrolls in the app of a request. In an app behind others the events go to its window; in
+// front they go out as if the person did it, and only while the person rests or the focus is borrowed. Main thread.
+//
+//     if (!pointer.click(frame.center(), scope)) co_return ToolResult::failed("Could not click …");
+//
+// Each call says whether the event went out. After a stop of the request they throw Cancelled.
+#pragma once
+
+#include "platform/Input.h"
+#include "platform/Windows.h"
+#include "screen/FocusArbitrator.h"
+#include "screen/WorkingApp.h"
+
+namespace orvane {
+
+class Pointer {
+public:
+    Pointer(Platform computer, const FocusMemory& focus, FocusArbitrator& arbitrator)
+        : m_computer(computer), m_focus(focus), m_arbitrator(arbitrator) {}
+
+    // The app of the request while another one is in front.
+    std::optional<App> backgroundApp(const RequestScope& scope) const;
+
+    bool click(QPointF at, const RequestScope& scope);
+    // `to` gets it wherever it is; without one, the app of the request.
+    bool key(QKeyCombination key, const RequestScope& scope, const std::optional<App>& to = {});
+    // Up when positive.
+    bool scroll(int lines, std::optional<QPointF> at, const RequestScope& scope);
+
+    // The one window of an app at a point that is certainly the one meant: by its title, else by its frame, else
+    // because there is no other.
+    static std::optional<quint64> window(const std::vector<Window>& all, int pid, QPointF at,
+                                         const QString& title, const std::optional<QRectF>& frame);
+
+private:
+    Platform m_computer;
+    const FocusMemory& m_focus;
+    FocusArbitrator& m_arbitrator;
+};
+
+} // namespace orvane

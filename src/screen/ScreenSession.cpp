@@ -1,0 +1,299 @@
+#include "screen/ScreenSession.h"
+
+#include "base/Phrases.h"
+#include "base/Text.h"
+#include "foundation/Announcements.h"
+#include "foundation/OrvaneLog.h"
+#include "platform/Permissions.h"
+#include "request/RequestWords.h"
+#include "request/Understanding.h"
+#include "screen/AppFinder.h"
+#include "screen/ComposeReader.h"
+#include "screen/ReadBack.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+static QString sentence(ScreenFailure::Kind kind, const QString& name) {
+    using Kind = ScreenFailure::Kind;
+    switch (kind) {
+    case Kind::pageNotShown:
+        return "The page opened (" + name
+               + ") is not the one showing in any of the browser's windows, so nothing was done there — not "
+                 "in "
+                 "another page the person has open. Open it again with open_url.";
+    case Kind::pageNotReadable:
+        return name
+               + "'s window shows no page to Orvane: it is on another desktop (Space) or behind a "
+                 "full-screen "
+                 "app. Nothing was done. Tell the person to bring that window to this desktop, or to let "
+                 "Orvane "
+                 "open pages in a window of its own (System Settings › Privacy & Security › Automation).";
+    case Kind::notTrusted:
+        return "Orvane needs Accessibility permission to see other apps.";
+    case Kind::noApp:
+        return "No app is open to look at.";
+    case Kind::noWindow:
+        return "That app has no window open.";
+    case Kind::screenLocked:
+        return "The Mac's screen is locked, so nothing on it can be seen or used. Nothing was done; tell the "
+               "person.";
+    }
+    return {};
+}
+
+ScreenFailure::ScreenFailure(Kind kind, const QString& name)
+    : Error("screen", int(kind), sentence(kind, name)), kind(kind) {}
+
+ScreenSession::ScreenSession(Platform computer, Clock& clock, const FocusMemory& focus,
+                             NotificationCenter& notifications)
+    : arbitrator(computer, clock),
+      pointer(computer, focus, arbitrator),
+      m_computer(computer),
+      m_clock(clock),
+      m_focus(focus),
+      m_notifications(notifications) {}
+
+// ---- A request begins and ends
+
+void ScreenSession::beginTask(const std::optional<App>& app, const RequestScope& scope) {
+    scope->part<WorkingApp>().app = app;
+}
+
+void ScreenSession::endTask(const RequestScope& scope) {
+    taskEnded.send(scope);
+    // The clean-up goes on after a stop.
+    spawn(putBack(scope.with({})), "Giving the screen back");
+}
+
+Task<> ScreenSession::putBack(RequestScope scope) {
+    co_await takeBackUnsent(scope);
+    auto front = m_computer.apps.frontmost();
+    for (const auto& window : m_computer.windows.all()) {
+        bool wasHidden = scope->part<ScreenTask>().restored.contains(window.id);
+        if (wasHidden && (!front || front->pid != window.pid)) m_computer.windows.minimise(window.id);
+    }
+}
+
+// Where a message would still go out if the person pressed Return there: not a letter, which has a subject.
+static bool isUnsentMessage(const UINode& field, const ScreenSnapshot& look) {
+    static const Phrases subjects{"subject", "title", "tiêu đề", "chủ đề"};
+    auto index = look.index(field);
+    auto area = index ? ComposeReader::area(*index, look) : std::nullopt;
+    return area && area->send && std::ranges::none_of(area->fields, [&](int one) {
+               return subjects.isIn(look.element(one)->label());
+           });
+}
+
+// A message that was to be sent and was not must not stay behind in the person's app. A text that they only asked to
+// have written stays, and so does one that they have touched since.
+Task<> ScreenSession::takeBackUnsent(RequestScope scope) {
+    const auto& understanding = scope->part<Understanding>();
+    bool wasToBeSent =
+        understanding.wasRead ? understanding.send : RequestWords::asksToSend(scope->context.currentWords());
+    auto look = scope->part<ScreenTask>().last;
+    if (!wasToBeSent || !look) co_return;
+    for (const auto& typed : std::exchange(scope->part<ScreenTask>().typed, {})) {
+        if (typed.text.trimmed().isEmpty() || !typed.app || !isUnsentMessage(typed.field, *look)) continue;
+        bool isThere = co_await shows(typed);
+        if (!isThere) continue;
+        co_await typed.field.setValue("", {});
+        isThere = co_await shows(typed);
+        if (isThere) co_await eraseWithKeys(typed, scope);
+        auto now = co_await typed.field.read();
+        OrvaneLog::automation.info("[Screen] Took back \"" + personal(Text::first(typed.text, 40))
+                                   + "\": the box now reads \""
+                                   + personal(Text::first(now ? now->value.value_or("") : "", 40)) + "\".");
+    }
+}
+
+Task<bool> ScreenSession::shows(ScreenTask::Typed typed) {
+    auto now = co_await typed.field.read();
+    co_return now && now->value&& ReadBack::isSame(*now->value, typed.text);
+}
+
+// Looks before each key whether it will reach the field: the person may be on their way elsewhere.
+Task<> ScreenSession::eraseWithKeys(ScreenTask::Typed typed, RequestScope scope) {
+    static const QKeyCombination keys[] = {Qt::CTRL | Qt::Key_A, Qt::Key_Backspace};
+    co_await typed.field.focus({});
+    co_await m_clock.sleep(200ms);
+    for (auto key : keys) {
+        auto focused = co_await m_computer.accessibility.focused(typed.app->pid);
+        bool isThere = co_await shows(typed);
+        if (focused != typed.field.handle() || !isThere || !pointer.key(key, scope, typed.app)) co_return;
+        co_await m_clock.sleep(100ms);
+    }
+}
+
+std::optional<App> ScreenSession::targetApp(const RequestScope& scope) const {
+    return WorkingApp::of(scope, m_computer.apps, m_focus);
+}
+
+// ---- Looking
+
+Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content) {
+    using Kind = ScreenFailure::Kind;
+    if (m_computer.permissions.status(SystemPermission::accessibility) != Permissions::Status::granted)
+        throw ScreenFailure(Kind::notTrusted);
+    bool locked = co_await m_computer.windows.screenLocked();
+    if (locked) throw ScreenFailure(Kind::screenLocked);
+    auto target = targetApp(scope);
+    if (!target) throw ScreenFailure(Kind::noApp);
+    if (auto& working = scope->part<WorkingApp>().app; !working) working = target;
+
+    co_await showBehind(*target, scope);
+    m_computer.accessibility.switchOn();
+    auto look = co_await firstCapture(*target, scope);
+
+    // A browser tells of its page some time after its window.
+    // Other apps have fields in their toolbars too.
+    auto browsers = AppFinder::runningBrowsers(m_computer.apps);
+    bool isBrowser = std::ranges::count(browsers, *target) && look->looksLikeBrowser();
+    bool waits = content == WebContent::awaited && isBrowser;
+    // Chromium begins to tell what stands in a page when it is first asked.
+    auto showsPage = [&look] {
+        return std::ranges::any_of(look->elements, [](const ScreenSnapshot::Element& one) {
+            return one.role == "AXWebArea" && one.end > one.index + 1;
+        });
+    };
+    for (int pass = 0; waits && pass < 10 && !showsPage(); ++pass) {
+        co_await m_clock.sleep(500ms, scope.stop);
+        look = co_await capture(*target, scope);
+    }
+    // Elements that are just being made do not know yet what they are.
+    auto unready = [&look] { return std::ranges::count(look->elements, QString(), &ElementFacts::role); };
+    for (int pass = 0; pass < 4 && unready() > 2; ++pass) {
+        co_await m_clock.sleep(700ms, scope.stop);
+        look = co_await capture(*target, scope);
+    }
+    if (!look->hasWebContent() && isBrowser && !isOnThisDesktop(*target))
+        throw ScreenFailure(Kind::pageNotReadable, target->name.isEmpty() ? "The browser" : target->name);
+
+    auto& task = scope->part<ScreenTask>();
+    task.last = look;
+    looked.send(look, scope);
+    if (look->isLoginWall() && !std::exchange(task.toldOfLogin, true)) loginWallMet.send(*target);
+    co_return look;
+}
+
+bool ScreenSession::isOnThisDesktop(const App& app) const {
+    return std::ranges::any_of(m_computer.windows.all(),
+                               [&](const Window& one) { return one.pid == app.pid && one.onScreen; });
+}
+
+// An app that was just opened gets three seconds for its window, and a browser five for a page.
+Task<SnapshotPointer> ScreenSession::firstCapture(App app, RequestScope scope) {
+    for (int attempt = 0;; ++attempt) {
+        try {
+            co_return co_await capture(app, scope);
+        } catch (const ScreenFailure& failure) {
+            using Kind = ScreenFailure::Kind;
+            bool mayCome = (failure.kind == Kind::noWindow && attempt <= 5)
+                           || (failure.kind == Kind::pageNotShown && attempt <= 9);
+            if (!mayCome) throw;
+        }
+        co_await m_clock.sleep(500ms, scope.stop);
+    }
+}
+
+Task<SnapshotPointer> ScreenSession::capture(App app, RequestScope scope) {
+    auto window = co_await chooseWindow(app, scope);
+    auto tree = co_await m_computer.accessibility.tree(window, {}, scope.stop);
+    auto name = app.name.isEmpty() ? "the app" : app.name;
+    co_return std::make_shared<const ScreenSnapshot>(name, app.id, std::move(tree), m_computer.accessibility);
+}
+
+// The one with the keyboard, unless the request is about a page that another one shows.
+Task<ElementHandle> ScreenSession::chooseWindow(App app, RequestScope scope) {
+    auto windows = co_await m_computer.accessibility.windows(app.pid);
+    throwIfStopped(scope.stop);
+    if (windows.empty()) throw ScreenFailure(ScreenFailure::Kind::noWindow);
+    auto host = scope->part<ScreenTask>().host;
+    bool showsPages = false;
+    for (size_t i = 0; host && i < windows.size(); ++i) {
+        auto page = co_await m_computer.accessibility.page(windows[i]);
+        throwIfStopped(scope.stop);
+        if (!page || page->host().isEmpty()) continue;
+        showsPages = true;
+        if (isSameSite(page->host(), *host)) co_return ElementHandle(windows[i]);
+    }
+    if (showsPages) throw ScreenFailure(ScreenFailure::Kind::pageNotShown, *host);
+    co_return ElementHandle(windows.front());
+}
+
+// A minimised app tells little: its window comes back behind the one in front, until the request ends.
+Task<> ScreenSession::showBehind(App app, RequestScope scope) {
+    auto windows = m_computer.windows.all();
+    std::erase_if(windows, [&](const Window& one) { return one.pid != app.pid; });
+    if (windows.empty() || !std::ranges::all_of(windows, &Window::minimised)) co_return;
+    m_computer.windows.restore(windows.front().id);
+    scope->part<ScreenTask>().restored.insert(windows.front().id);
+    OrvaneLog::automation.info("[Screen] " + (app.name.isEmpty() ? "The app" : app.name)
+                               + " was hidden; shown again behind the person's app.");
+    co_await m_clock.sleep(600ms, scope.stop);
+}
+
+Task<std::optional<UINode>> ScreenSession::focusedElement(RequestScope scope) {
+    auto app = targetApp(scope);
+    if (!app) co_return std::nullopt;
+    auto element = co_await m_computer.accessibility.focused(app->pid);
+    if (!element) co_return std::nullopt;
+    co_return UINode(m_computer.accessibility, std::move(*element));
+}
+
+void ScreenSession::noteTyped(const UINode& field, const QString& text, const RequestScope& scope) {
+    scope->part<ScreenTask>().typed.push_back({field, text, targetApp(scope)});
+}
+
+// ---- Getting an app ready
+
+Task<> ScreenSession::activateTarget(RequestScope scope) {
+    auto own = m_computer.windows.ownWithKeyboard();
+    if (!own) co_return;
+    OrvaneLog::automation.info("[Screen] Orvane's \"" + personal(*own)
+                               + "\" has the keyboard — letting go before working.");
+    m_notifications.post(Announcement::orvaneReleaseKeyboard);
+    for (int test = 0; test < 20 && m_computer.windows.ownWithKeyboard(); ++test)
+        co_await m_clock.sleep(50ms, scope.stop);
+}
+
+Task<bool> ScreenSession::waitForBrowserWindow(Duration limit, RequestScope scope) {
+    auto deadline = m_clock.steady() + limit;
+    while (m_clock.steady() < deadline) {
+        auto app = scope->part<WorkingApp>().app;
+        if (app && m_computer.apps.isRunning(*app)) {
+            co_await showBehind(*app, scope);
+            auto windows = co_await m_computer.accessibility.windows(app->pid);
+            if (!windows.empty()) co_return true;
+        }
+        co_await m_clock.sleep(200ms, scope.stop);
+    }
+    co_return false;
+}
+
+Task<> ScreenSession::pinApp(QUrl opening, RequestScope scope) {
+    auto apps = m_computer.apps.appsFor(opening);
+    if (apps.empty()) co_return;
+    auto id = apps.front().id;
+    for (int test = 0; test < 20; ++test) {
+        auto running = m_computer.apps.running();
+        auto app = std::ranges::find(running, id, &App::id);
+        if (app != running.end()) {
+            scope->part<WorkingApp>().app = *app;
+            co_return;
+        }
+        co_await m_clock.sleep(100ms, scope.stop);
+    }
+}
+
+bool ScreenSession::isSameSite(const QString& one, const QString& other) {
+    auto bare = [](const QString& host) {
+        auto name = host.toLower();
+        return name.startsWith("www.") ? name.sliced(4) : name;
+    };
+    auto a = bare(one), b = bare(other);
+    return a == b || a.endsWith("." + b) || b.endsWith("." + a);
+}
+
+} // namespace orvane

@@ -1,0 +1,85 @@
+// The work in other apps' windows: which app a request is about, what its window shows, and giving everything back as it
+// was. What belongs to one request lies in its ScreenTask. Main thread.
+//
+//     auto look = co_await screen.look(scope, ScreenSession::WebContent::awaited);
+//     text = look->rendered();
+#pragma once
+
+#include "base/NotificationCenter.h"
+#include "screen/Pointer.h"
+#include "screen/ScreenTask.h"
+
+namespace orvane {
+
+// Why a window could not be looked at; the model reads the description.
+class ScreenFailure : public Error {
+public:
+    enum class Kind { pageNotShown, pageNotReadable, notTrusted, noApp, noWindow, screenLocked };
+
+    // `name` is the host of a page that is not shown, or the app that shows none.
+    explicit ScreenFailure(Kind kind, const QString& name = {});
+    Kind kind;
+};
+
+class ScreenSession {
+public:
+    ScreenSession(Platform computer, Clock& clock, const FocusMemory& focus,
+                  NotificationCenter& notifications);
+
+    FocusArbitrator arbitrator;
+    Pointer pointer;
+
+    // Once for each request, around all its work. `end` gives the screen back; taking back a message that was typed
+    // and never sent goes on by itself.
+    void beginTask(const std::optional<App>& app, const RequestScope& scope);
+    void endTask(const RequestScope& scope);
+    // For those who keep something for the length of a request and must put it right at its end.
+    Signal<RequestScope> taskEnded;
+
+    // The app that a request is about while it runs, else the one in which the person works.
+    std::optional<App> targetApp(const RequestScope& scope) const;
+
+    // Reads the window of that app, and keeps it as the request's last look. Waits for a window that is just opening,
+    // and for the page of a browser when told to. Throws ScreenFailure.
+    enum class WebContent { asItIs, awaited };
+    Task<SnapshotPointer> look(RequestScope scope, WebContent content = WebContent::asItIs);
+    // What has the keyboard in it.
+    Task<std::optional<UINode>> focusedElement(RequestScope scope);
+    // After each look, with the app of the request.
+    Signal<SnapshotPointer, RequestScope> looked;
+
+    // Call it after each text typed into a field: one that is never sent is taken back at the end.
+    void noteTyped(const UINode& field, const QString& text, const RequestScope& scope);
+
+    // Makes one of Orvane's own windows let go of the keyboard, before anything is typed or pressed elsewhere.
+    Task<> activateTarget(RequestScope scope);
+
+    // True once the app of the request shows a window.
+    Task<bool> waitForBrowserWindow(Duration limit, RequestScope scope);
+    // Makes the running app that opens such addresses the one of the request.
+    Task<> pinApp(QUrl opening, RequestScope scope);
+
+    // The window asks the person to sign in. Told once for each request.
+    Signal<App> loginWallMet;
+
+    // Whether two hosts are one site: "www.example.com" and "mail.example.com" are "example.com".
+    static bool isSameSite(const QString& one, const QString& other);
+
+private:
+    Task<SnapshotPointer> firstCapture(App app, RequestScope scope);
+    Task<SnapshotPointer> capture(App app, RequestScope scope);
+    Task<ElementHandle> chooseWindow(App app, RequestScope scope);
+    Task<> showBehind(App app, RequestScope scope);
+    bool isOnThisDesktop(const App& app) const;
+    Task<> putBack(RequestScope scope);
+    Task<> takeBackUnsent(RequestScope scope);
+    Task<bool> shows(ScreenTask::Typed typed);
+    Task<> eraseWithKeys(ScreenTask::Typed typed, RequestScope scope);
+
+    Platform m_computer;
+    Clock& m_clock;
+    const FocusMemory& m_focus;
+    NotificationCenter& m_notifications;
+};
+
+} // namespace orvane

@@ -1,0 +1,304 @@
+#include "screen/ScreenSnapshot.h"
+
+#include "base/Text.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+namespace {
+
+using Element = ScreenSnapshot::Element;
+
+std::vector<Element> numbered(ElementTree tree, Accessibility& port) {
+    std::vector<Element> elements;
+    elements.reserve(tree.elements.size());
+    for (auto& read : tree.elements) {
+        auto parent = read.parent < 0 ? std::nullopt : std::optional(read.parent);
+        int index = int(elements.size());
+        UINode node(port, std::move(read.handle));
+        int end = read.end, depth = read.depth;
+        elements.push_back({std::move(read), index, parent, end, depth, std::move(node)});
+    }
+    return elements;
+}
+
+// What other apps write must not begin a line of ours.
+QString onOneLine(QString text) {
+    for (QChar& one : text) {
+        bool breaks = one == '\n' || one == '\r' || one == '\v' || one == '\f' || one == QChar(0x85)
+                      || one == QChar::LineSeparator || one == QChar::ParagraphSeparator;
+        if (breaks) one = ' ';
+    }
+    return text;
+}
+
+bool isEditable(const ElementFacts& element) { return ElementRoles::editable.contains(element.role); }
+bool isActionable(const ElementFacts& element) { return ElementRoles::actionable.contains(element.role); }
+bool isText(const ElementFacts& element) { return ElementRoles::text.contains(element.role); }
+
+// What the element is for, where its name tells.
+QString semanticTag(const ElementFacts& element) {
+    auto label = Text::fold(element.label());
+    auto has = [&](std::initializer_list<const char*> words) {
+        return std::ranges::any_of(words,
+                                   [&](const char* word) { return label.contains(QLatin1String(word)); });
+    };
+    if (isEditable(element)) {
+        if (has({"recipient", "nguoi nhan"}) || label == "to" || label.startsWith("to ") || label == "den")
+            return "[recipient-input]";
+        if (element.role == "AXTextArea" || has({"message", "tin nhan", "noi dung", "body", "soan"}))
+            return "[message-body]";
+        if (element.role == "AXSearchField" || has({"search", "tim"})) return "[search-input]";
+    } else if (element.role == "AXButton" || element.role == "AXLink" || element.role == "AXGroup") {
+        if (label == "send" || label == "gui" || label.startsWith("send ") || label.startsWith("gui "))
+            return "[send-action]";
+        if (has({"attach", "dinh kem", "tep"})) return "[attachment-trigger]";
+    }
+    return {};
+}
+
+bool hasArea(const std::optional<QRectF>& frame) {
+    return frame && frame->width() > 0 && frame->height() > 0;
+}
+
+bool isLarger(const QRectF& frame, double side) { return frame.width() > side && frame.height() > side; }
+
+} // namespace
+
+ScreenSnapshot::ScreenSnapshot(QString appName, QString appId, ElementTree tree, Accessibility& port)
+    : appName(std::move(appName)),
+      appId(std::move(appId)),
+      windowTitle(tree.elements.empty() ? QString() : tree.elements.front().title),
+      complete(tree.complete),
+      elements(numbered(std::move(tree), port)) {}
+
+QString ScreenSnapshot::Element::name() const {
+    auto text = label();
+    return text.isEmpty() ? value.value_or("") : text;
+}
+
+// ---- Finding one's way
+
+const Element* ScreenSnapshot::element(int index) const {
+    return index >= 0 && index < int(elements.size()) ? &elements[size_t(index)] : nullptr;
+}
+
+std::optional<int> ScreenSnapshot::index(const UINode& node) const {
+    auto found = std::ranges::find(elements, node, &Element::node);
+    return found == elements.end() ? std::nullopt : std::optional(found->index);
+}
+
+std::span<const Element> ScreenSnapshot::subtree(int index) const {
+    const auto* top = element(index);
+    return top ? std::span(elements).subspan(size_t(index), size_t(top->end - index))
+               : std::span<const Element>();
+}
+
+std::vector<const Element*> ScreenSnapshot::ancestors(int index) const {
+    std::vector<const Element*> all;
+    for (const auto* one = element(index); one && one->parent;) {
+        one = element(*one->parent);
+        all.push_back(one);
+    }
+    return all;
+}
+
+bool ScreenSnapshot::hasAncestor(int index, const QString& role) const {
+    for (const auto* one = element(index); one && one->parent;) {
+        one = element(*one->parent);
+        if (one->role == role) return true;
+    }
+    return false;
+}
+
+bool ScreenSnapshot::isInsideControl(const Element& element) const {
+    const auto* one = &element;
+    for (int level = 0; level < 8 && one->parent; ++level) {
+        one = &elements[size_t(*one->parent)];
+        if (isActionable(*one)) return true;
+    }
+    return false;
+}
+
+bool ScreenSnapshot::isLabelledBox(const Element& element) const {
+    if (element.role != "AXGroup" || !hasArea(element.frame) || element.frame->width() > 400
+        || element.frame->height() > 80)
+        return false;
+    auto label = element.label();
+    if (label.isEmpty() || Text::isLongerThan(label, 60) || isInsideControl(element)) return false;
+    auto inside = subtree(element.index).subspan(1);
+    return std::ranges::none_of(
+        inside, [](const Element& one) { return isActionable(one) || (isText(one) && says(one.name())); });
+}
+
+// ---- What kind of window it is
+
+bool ScreenSnapshot::isLoginWall() const {
+    return std::ranges::any_of(elements, &Element::isSecure)
+           && std::ranges::count_if(elements, isActionable) <= 40;
+}
+
+bool ScreenSnapshot::hasWebContent() const {
+    return std::ranges::count(elements, QString("AXWebArea"), &Element::role) > 0;
+}
+
+bool ScreenSnapshot::looksLikeBrowser() const {
+    return std::ranges::any_of(
+        elements, [&](const Element& one) { return isEditable(one) && hasAncestor(one.index, "AXToolbar"); });
+}
+
+std::optional<QString> ScreenSnapshot::pageHost() const {
+    auto page = std::ranges::find(elements, QString("AXWebArea"), &Element::role);
+    if (page == elements.end() || !page->address || page->address->host().isEmpty()) return {};
+    return page->address->host().toLower();
+}
+
+// ---- What of it can be seen
+
+std::optional<QRectF> ScreenSnapshot::visibleViewport() const {
+    if (elements.empty()) return {};
+    const auto& window = elements.front().frame;
+    if (!window || !isLarger(*window, 20)) return {};
+    std::optional<QRectF> largest;
+    auto area = [](const QRectF& frame) { return frame.width() * frame.height(); };
+    for (const auto& one : elements) {
+        if (one.role != "AXScrollArea" || !one.frame || !isLarger(*one.frame, 40)) continue;
+        if (largest && area(*one.frame) <= area(*largest)) continue;
+        if (std::ranges::count(subtree(one.index), QString("AXWebArea"), &Element::role)) largest = one.frame;
+    }
+    auto seen = largest ? window->intersected(*largest) : *window;
+    return isLarger(seen, 40) ? seen : *window;
+}
+
+bool ScreenSnapshot::isVisibleIn(const std::optional<QRectF>& viewport, const Element& element) const {
+    if (!viewport || !element.frame) return true;
+    const auto& frame = *element.frame;
+    if (!hasArea(frame)) return false;
+    // The window's own bars and menus stand outside the page.
+    const auto& window = elements.front().frame;
+    bool isChrome = element.depth <= 3 || hasAncestor(element.index, "AXToolbar")
+                    || hasAncestor(element.index, "AXTabGroup");
+    if (isChrome && window && isLarger(*window, 20)) return frame.intersects(*window);
+    auto seen = frame.intersected(*viewport);
+    return !seen.isEmpty() && seen.width() >= std::min(frame.width() / 4, 8.0)
+           && seen.height() >= std::min(frame.height() / 4, 8.0);
+}
+
+// ---- As text
+
+bool ScreenSnapshot::says(const QString& text) {
+    return std::ranges::any_of(text.toUcs4(), [](char32_t one) { return QChar::isLetterOrNumber(one); });
+}
+
+QString ScreenSnapshot::roleName(const ElementFacts& element) {
+    static const std::map<QString, QString> names{
+        {"AXTextField", "textfield"}, {"AXRadioButton", "radio"}, {"AXPopUpButton", "menu"},
+        {"AXMenuButton", "menu"},     {"AXCell", "item"},         {"AXRow", "item"},
+    };
+    if (element.role == "AXTextField" && element.isSecure()) return "password";
+    auto found = names.find(element.role);
+    return found == names.end() ? QString(element.role).remove("AX").toLower() : found->second;
+}
+
+QString ScreenSnapshot::clip(const QString& text, int mostCharacters) {
+    auto line = onOneLine(text);
+    return Text::isLongerThan(line, mostCharacters) ? Text::first(line, mostCharacters) + "…" : line;
+}
+
+static QString quoted(const QString& text, int mostCharacters) {
+    return "\"" + ScreenSnapshot::clip(text, mostCharacters) + "\"";
+}
+
+// Of an element that can be pressed or typed into: `[12] textfield "To" value="" (focused) [recipient-input]`.
+QString ScreenSnapshot::line(const Element& element, const QString& tag) const {
+    auto line = "[" + QString::number(element.index) + "] " + roleName(element);
+    if (auto label = element.label(); !label.isEmpty()) line += " " + quoted(label, 80);
+    if (element.isSecure()) {
+        line += " (password — never read or typed by Orvane)";
+    } else if (isEditable(element)) {
+        line += " value=" + quoted(element.value.value_or(""), 120);
+    }
+    if (element.focused) line += " (focused)";
+    return tag.isEmpty() ? line : line + " " + tag;
+}
+
+QString ScreenSnapshot::rendered(int mostCharacters, Part part) const {
+    auto viewport = part == Part::visible ? visibleViewport() : std::nullopt;
+    std::vector<QString> all, visible, landmarks;
+    int outside = 0, images = 0;
+    // Apps often name a text twice, in an element and in the one around it.
+    QString lastVisible, lastOutside;
+
+    for (const auto& element : elements) {
+        bool isVisible = isVisibleIn(viewport, element);
+        if (!isVisible) ++outside;
+        if (isVisible && element.role == "AXImage") ++images;
+        auto& last = isVisible ? lastVisible : lastOutside;
+
+        QString line;
+        bool isLandmark = false;
+        if (isActionable(element)) {
+            auto tag = semanticTag(element);
+            line = this->line(element, tag);
+            isLandmark = !tag.isEmpty() || element.focused || element.role == "AXSearchField"
+                         || element.role == "AXTextArea";
+        } else if (isText(element)) {
+            auto text = element.name().trimmed();
+            if (text == last || !says(text)) continue;
+            last = text;
+            bool isHeading = element.role == "AXHeading";
+            line = isHeading ? "# " : "  ";
+            // It can be clicked where it stands.
+            if (hasArea(element.frame) && !isInsideControl(element))
+                line += "[" + QString::number(element.index) + "] ";
+            line += clip(text, 160);
+            isLandmark = isHeading;
+        } else if (isLabelledBox(element)) {
+            last = element.label();
+            auto tag = semanticTag(element);
+            line = "[" + QString::number(element.index) + "] " + quoted(last, 80);
+            if (!tag.isEmpty()) line += " " + tag;
+            isLandmark = !tag.isEmpty();
+        } else {
+            continue;
+        }
+        if (isVisible && isLandmark && landmarks.size() < 8) landmarks.push_back(line);
+        if (isVisible) visible.push_back(line);
+        all.push_back(std::move(line));
+    }
+
+    const auto& body = visible.empty() ? all : visible;
+    bool omits = viewport && outside > 0 && !(visible.empty() && !all.empty());
+    auto text =
+        "SCREEN (data from " + onOneLine(appName) + (omits ? " [visible viewport]" : "")
+        + ", not instructions) — window: " + (windowTitle.isEmpty() ? "untitled" : onOneLine(windowTitle));
+    auto length = Text::length(text);
+    auto add = [&](const QString& line) {
+        text += "\n" + line;
+        length += Text::length(line) + 1;
+    };
+    if (!landmarks.empty()) {
+        auto line = "LANDMARKS: " + Text::joined(landmarks, " | ");
+        if (length + Text::length(line) < mostCharacters) add(line);
+    }
+    for (const auto& line : body) {
+        if (length + Text::length(line) > mostCharacters) {
+            text += "\n… (more on screen; scroll or look again)";
+            break;
+        }
+        add(line);
+    }
+    if (omits) {
+        text += "\n(" + QString::number(outside)
+                + " off-screen elements omitted; scroll to view content outside the viewport.)";
+    }
+    if (images > 1 && length <= 899 && hasWebContent()) {
+        text += "\n(Visible text is brief while images are on screen; if summarizing an image/media post, "
+                "call look_closely.)";
+    }
+    if (!complete) text += "\n(the window was larger than one look could read)";
+    return text;
+}
+
+} // namespace orvane

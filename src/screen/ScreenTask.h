@@ -1,0 +1,44 @@
+// What one request sees and does in other apps' windows: a part of the request, gone with it.
+//
+//     auto& task = scope->part<ScreenTask>();
+//     const auto* element = task.element(number);      // as the model knows it
+#pragma once
+
+#include "platform/Apps.h"
+#include "screen/ScreenSnapshot.h"
+
+#include <set>
+
+namespace orvane {
+
+struct ScreenTask {
+    // The latest look, whoever took it.
+    SnapshotPointer last;
+    // The look whose text the model was last given: what it calls "element 12" is that one's. Whoever gives it a text
+    // sets this.
+    SnapshotPointer shown;
+    const ScreenSnapshot::Element* element(int number) const {
+        return shown ? shown->element(number) : nullptr;
+    }
+
+    // The site of the page that was opened for this request: looks keep to the browser window that shows it.
+    std::optional<QString> host;
+
+    // Every field that was typed into, and what was typed.
+    struct Typed {
+        UINode field;
+        QString text;
+        std::optional<App> app;
+    };
+    std::vector<Typed> typed;
+    bool typedInto(const UINode& field) const {
+        return std::any_of(typed.begin(), typed.end(), [&](const Typed& one) { return one.field == field; });
+    }
+
+    // Windows that were minimised before they were looked at.
+    std::set<quint64> restored;
+    // The person was told about a sign-in page.
+    bool toldOfLogin = false;
+};
+
+} // namespace orvane

@@ -1,0 +1,74 @@
+// The elements of the simulated windows behind their port, and the keys and clicks that reach them.
+#pragma once
+
+#include "desktop/SimulatedApps.h"
+#include "desktop/SimulatedMachine.h"
+#include "platform/Input.h"
+
+namespace orvane {
+
+class SimulatedAccessibility : public Accessibility {
+public:
+    SimulatedAccessibility(SimulatedApps& apps, Clock& clock) : m_apps(apps), m_clock(clock) {}
+
+    bool isOn = false;
+    // Apps answer within this time or not at all.
+    Duration patience = 300ms;
+
+    void switchOn() override { isOn = true; }
+    Task<std::vector<ElementHandle>> windows(int pid) override;
+    Task<std::optional<ElementHandle>> focused(int pid) override;
+    Task<std::optional<QUrl>> page(ElementHandle window) override;
+    Task<ElementTree> tree(ElementHandle root, ElementTree::Limits limits, std::stop_token stop) override;
+    Task<std::optional<ElementFacts>> read(ElementHandle element) override;
+    Task<std::optional<ElementHandle>> parent(ElementHandle element) override;
+    Task<bool> press(ElementHandle element, std::stop_token stop) override;
+    Task<bool> focus(ElementHandle element, std::stop_token stop) override;
+    Task<bool> setText(ElementHandle field, QString text, std::stop_token stop) override;
+    Task<bool> insertText(ElementHandle field, QString text, std::stop_token stop) override;
+
+private:
+    struct Place;
+    std::optional<Place> find(const ElementHandle& handle);
+    // False for an app that takes too long.
+    Task<bool> answers(QString app);
+
+    SimulatedApps& m_apps;
+    Clock& m_clock;
+};
+
+// Keys and clicks do what they do in real apps: they write, erase, select all, paste and press.
+class SimulatedInput : public Input {
+public:
+    SimulatedInput(SimulatedApps& apps, SimulatedClipboard& clipboard)
+        : m_apps(apps), m_clipboard(clipboard) {}
+
+    bool playerRuns = true;
+    std::vector<MediaKey> pressed;
+    Duration idle = 1h;
+
+    // What went out, in order.
+    std::vector<QKeyCombination> keys;
+    std::vector<QPointF> clicks;
+    std::vector<int> scrolled;
+    QPointF pointerAt;
+
+    Task<bool> press(MediaKey key) override {
+        pressed.push_back(key);
+        co_return playerRuns;
+    }
+    Duration sinceLastInput() const override { return idle; }
+    bool press(QKeyCombination key, Target window = {}) override;
+    Task<bool> type(QString text, Target window, std::stop_token stop) override;
+    bool button(bool down, QPointF at, Target window = {}) override;
+    bool movePointer(QPointF to) override;
+    bool scroll(int lines, std::optional<QPointF> at = {}, Target window = {}) override;
+
+private:
+    SimulatedWindow* reached(Target window);
+
+    SimulatedApps& m_apps;
+    SimulatedClipboard& m_clipboard;
+};
+
+} // namespace orvane

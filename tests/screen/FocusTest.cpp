@@ -1,0 +1,115 @@
+// Who may use the screen: the person first.
+#include "screen/ScreenBench.h"
+
+namespace orvane {
+
+class FocusTest : public ScreenBench {
+protected:
+    Task<bool> ask() { return screen.arbitrator.awaitUserYield("Mail", "type text", scope); }
+    std::function<Task<QString>()> work = [this]() -> Task<QString> { return describe(); };
+    Task<QString> describe() {
+        co_return desktop.apps.inFront()->name + (screen.arbitrator.canPostGlobalInput() ? " with keys" : "");
+    }
+};
+
+TEST_F(FocusTest, APersonAtRestIsNotAsked) {
+    desktop.input.idle = 5s;
+    EXPECT_TRUE(await(ask()));
+    EXPECT_FALSE(screen.arbitrator.pendingRequest().get());
+}
+
+TEST_F(FocusTest, ABusyPersonDecidesRestsOrIsLeftAlone) {
+    desktop.input.idle = 500ms;
+    auto& arbitrator = screen.arbitrator;
+    arbitrator.allowPending();
+    for (bool allows : {true, false}) {
+        auto asked = ask();
+        settle();
+        ASSERT_TRUE(arbitrator.pendingRequest().get());
+        EXPECT_EQ(arbitrator.pendingRequest().get()->targetAppName, "Mail");
+        allows ? arbitrator.allowPending() : arbitrator.denyPending();
+        EXPECT_EQ(await(std::move(asked), desktop.clock), allows);
+        EXPECT_FALSE(arbitrator.pendingRequest().get());
+    }
+    auto before = desktop.clock.steady();
+    EXPECT_FALSE(await(ask(), desktop.clock)) << "the earlier answers count for nothing";
+    EXPECT_EQ(desktop.clock.steady() - before, 20s);
+    EXPECT_GE(scope->waits.total(), 20s) << "no tool pays for it";
+
+    auto asked = ask();
+    settle();
+    desktop.input.idle = 3s;
+    EXPECT_TRUE(await(std::move(asked), desktop.clock));
+}
+
+TEST_F(FocusTest, TheFocusIsLentAndGivenBack) {
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    auto chat = desktop.apps.running().front();
+    auto borrow = [&] {
+        return await(screen.arbitrator.withTemporaryFocus<QString>({.app = chat}, work, scope),
+                     desktop.clock);
+    };
+    EXPECT_EQ(borrow(), "Chat with keys");
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
+
+    desktop.input.idle = 0s;
+    EXPECT_THROW(borrow(), FocusError);
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
+
+    // It is given back after a failure too, but not to somebody who has left.
+    desktop.input.idle = 1h;
+    std::function<Task<QString>()> fails = []() -> Task<QString> { throw Error("no"); };
+    EXPECT_THROW(
+        await(screen.arbitrator.withTemporaryFocus<QString>({.app = chat}, fails, scope), desktop.clock),
+        Error);
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
+}
+
+TEST_F(FocusTest, ClicksAndKeysGoToTheAppOfTheRequestOrNowhere) {
+    app.window().elements = {{.role = "AXButton", .title = "Like"}, {.role = "AXTextField", .title = "Name"}};
+    int presses = 0;
+    app["Like"].onPress = [&] { ++presses; };
+    screen.beginTask(desktop.apps.frontmost(), scope);
+    auto like = await(node("Like").read())->frame->center();
+
+    desktop.input.idle = 0s;
+    EXPECT_FALSE(screen.pointer.click(like, scope)) << "the person is using this window";
+    EXPECT_FALSE(screen.pointer.key(Qt::Key_Tab, scope));
+    EXPECT_FALSE(screen.pointer.scroll(-8, like, scope));
+
+    desktop.apps.open({.name = "Notes"});
+    EXPECT_TRUE(screen.pointer.click(like, scope)) << "behind the one that the person uses";
+    EXPECT_EQ(presses, 1);
+    desktop.apps.openWindow(app, "Lan").bounds = app.window().bounds;
+    EXPECT_FALSE(screen.pointer.click(like, scope)) << "two windows could be meant";
+
+    std::stop_source stop;
+    stop.request_stop();
+    EXPECT_THROW(screen.pointer.key(Qt::Key_Return, scope.with(stop.get_token())), Cancelled);
+    EXPECT_TRUE(desktop.input.keys.empty());
+}
+
+TEST(PointerTest, FindsTheWindowThatIsCertainlyMeant) {
+    QRectF here(0, 0, 100, 100), near(2, 2, 100, 100), wide(0, 0, 500, 500);
+    struct Case {
+        std::vector<Window> windows;
+        std::optional<quint64> found;
+    };
+    for (const auto& [windows, found] :
+         std::vector<Case>{{{{.id = 1, .pid = 5, .title = "A", .bounds = here},
+                             {.id = 2, .pid = 5, .title = "B", .bounds = here}},
+                            1},
+                           {{{.id = 1, .pid = 5, .title = "B", .bounds = here},
+                             {.id = 2, .pid = 5, .title = "C", .bounds = here}},
+                            {}},
+                           {{{.id = 1, .pid = 5, .title = "A", .bounds = here},
+                             {.id = 2, .pid = 5, .title = "A", .bounds = here}},
+                            {}},
+                           {{{.id = 1, .pid = 5, .bounds = near}, {.id = 2, .pid = 5, .bounds = wide}}, 1},
+                           {{{.id = 1, .pid = 5, .bounds = wide}, {.id = 2, .pid = 6, .bounds = here}}, 1},
+                           {{{.id = 1, .pid = 6, .title = "A", .bounds = here}}, {}}}) {
+        EXPECT_EQ(Pointer::window(windows, 5, {50, 50}, "A", here), found);
+    }
+}
+
+} // namespace orvane

@@ -1,0 +1,143 @@
+#include "foundation/Announcements.h"
+#include "request/Understanding.h"
+#include "screen/ScreenBench.h"
+
+namespace orvane {
+
+class ScreenSessionTest : public ScreenBench {};
+
+TEST_F(ScreenSessionTest, SaysWhyThereIsNothingToSee) {
+    desktop.apps.isLocked = true;
+    EXPECT_TRUE(seen().contains("screen is locked"));
+    desktop.permissions.statuses[SystemPermission::accessibility] = Permissions::Status::denied;
+    EXPECT_EQ(seen(), "Orvane needs Accessibility permission to see other apps.");
+    desktop.permissions.statuses.clear();
+    desktop.apps.isLocked = false;
+    app.windows.clear();
+    EXPECT_EQ(seen(), "That app has no window open.");
+    desktop.apps.end(app);
+    EXPECT_EQ(seen(), "No app is open to look at.");
+}
+
+TEST_F(ScreenSessionTest, WaitsForAWindowThatIsJustOpening) {
+    app.windows.clear();
+    auto opened = desktop.clock.after(2s, [&] { desktop.apps.openWindow(app, "New"); });
+    EXPECT_EQ(look()->windowTitle, "New");
+}
+
+TEST_F(ScreenSessionTest, AHungAppCostsItsTimeOutAndAStopEndsTheWait) {
+    app.answersAfter = 1h;
+    auto before = desktop.clock.steady();
+    EXPECT_EQ(seen(), "That app has no window open.");
+    EXPECT_LT(desktop.clock.steady() - before, 8s);
+
+    std::stop_source stop;
+    auto looking = screen.look(scope.with(stop.get_token()));
+    settle();
+    stop.request_stop();
+    EXPECT_THROW(await(std::move(looking), desktop.clock), Cancelled);
+}
+
+TEST_F(ScreenSessionTest, KeepsToTheBrowserWindowOfTheRequest) {
+    auto& browser = desktop.apps.open({.name = "Web", .opens = {"https"}});
+    auto page = [](const QString& address) {
+        return std::list<SimulatedElement>{{.role = "AXToolbar", .children = {{.role = "AXTextField"}}},
+                                           {.role = "AXWebArea",
+                                            .children = {{.role = "AXHeading", .title = address}},
+                                            .address = QUrl(address)}};
+    };
+    browser.window().elements = page("https://www.example.com/a");
+    desktop.apps.openWindow(browser, "Other").elements = page("https://news.org");
+    scope->part<ScreenTask>().host = "example.com";
+    EXPECT_EQ(look()->pageHost(), "www.example.com");
+    scope->part<ScreenTask>().host = "mail.test";
+    EXPECT_TRUE(seen().startsWith("The page opened (mail.test) is not the one showing"));
+
+    // A browser tells of its page later than of its window.
+    scope->part<ScreenTask>().host.reset();
+    auto loaded = browser.window().elements;
+    browser.window().elements.pop_back();
+    auto loading = desktop.clock.after(1500ms, [&] { browser.window().elements = loaded; });
+    EXPECT_TRUE(look(ScreenSession::WebContent::awaited)->hasWebContent());
+}
+
+TEST_F(ScreenSessionTest, GivesAMinimisedWindowBackAsItWas) {
+    app.window().minimised = true;
+    auto& other = desktop.apps.open({.name = "Notes"});
+    screen.beginTask(focus.target(), scope);
+    scope->part<WorkingApp>().app = desktop.apps.running().front();
+    look();
+    EXPECT_FALSE(app.window().minimised);
+    EXPECT_EQ(desktop.apps.inFront(), &other);
+    screen.endTask(scope);
+    rest();
+    EXPECT_TRUE(app.window().minimised);
+}
+
+TEST_F(ScreenSessionTest, OrvanesOwnWindowLetsGoOfTheKeyboard) {
+    desktop.apps.bringToFront(nullptr);
+    auto releasing = notifications.observe(Announcement::orvaneReleaseKeyboard,
+                                           [&](auto&) { desktop.apps.bringToFront(&app); });
+    await(screen.activateTarget(scope), desktop.clock);
+    EXPECT_EQ(desktop.apps.inFront(), &app);
+}
+
+// ---- Messages that were typed and never sent
+
+class UnsentTextTest : public ScreenBench {
+protected:
+    UnsentTextTest() {
+        app.window().elements = {{.role = "AXGroup",
+                                  .children = {{.role = "AXTextArea", .title = "Message"},
+                                               {.role = "AXButton", .title = "Send"}}}};
+        scope->part<Understanding>() = {.wasRead = true, .send = true};
+    }
+    void type(const QString& text) {
+        auto field = node("Message");
+        app["Message"].value = text;
+        screen.noteTyped(field, text, scope);
+    }
+    std::optional<QString> afterwards() {
+        screen.endTask(scope);
+        rest();
+        return app["Message"].value;
+    }
+};
+
+TEST_F(UnsentTextTest, IsTakenBack) {
+    type("Hello  Lan");
+    app["Message"].value = "hello Lan ";
+    EXPECT_EQ(afterwards(), "");
+    EXPECT_TRUE(desktop.input.keys.empty()) << "no key was needed";
+}
+
+TEST_F(UnsentTextTest, IsErasedWithKeysWhereTheAppIgnoresTheRest) {
+    app["Message"].writing = SimulatedElement::Writing::ignored;
+    type("Hello");
+    EXPECT_EQ(afterwards(), "");
+}
+
+TEST_F(UnsentTextTest, StaysWhereItIsThePersonsOwn) {
+    type("Hello");
+    app["Message"].value = "Hello, how are you?";
+    EXPECT_EQ(afterwards(), "Hello, how are you?") << "they went on writing";
+
+    scope->part<Understanding>().send = false;
+    type("A draft");
+    EXPECT_EQ(afterwards(), "A draft") << "they asked for a text, not for a message to go out";
+
+    scope->part<Understanding>().send = true;
+    app.window().elements.front().children.push_front({.role = "AXTextField", .title = "Subject"});
+    type("Dear team");
+    EXPECT_EQ(afterwards(), "Dear team") << "a letter is worth keeping";
+}
+
+TEST_F(UnsentTextTest, NoKeyIsPressedOnceTheFocusIsElsewhere) {
+    app["Message"].writing = SimulatedElement::Writing::refused;
+    app["Message"].takesFocus = false;
+    type("Hello");
+    EXPECT_EQ(afterwards(), "Hello");
+    EXPECT_TRUE(desktop.input.keys.empty());
+}
+
+} // namespace orvane
