@@ -15,6 +15,9 @@ FloatingPanel {
     Keys.onReturnPressed: alarm.stop()
     Keys.onEnterPressed: alarm.stop()
 
+    FirstMoments { id: fresh; parent: panel }
+    Connections { target: panel.alarm; function onChanged() { fresh.begin() } }
+
     ColumnLayout {
         width: 288
         spacing: 14

@@ -116,6 +116,9 @@ FloatingPanel {
             }
         }
     }
+    FirstMoments { id: fresh; parent: panel }
+    Connections { target: panel.chooser; function onChanged() { fresh.begin() } }
+
     WaitingEdge {
         parent: panel
         anchors { fill: parent; margins: panel.margin }

@@ -262,6 +262,9 @@ FloatingPanel {
             }
         }
     }
+    FirstMoments { id: fresh; parent: panel }
+    Connections { target: panel.model; function onChanged() { fresh.begin() } }
+
     WaitingEdge {
         parent: panel
         visible: panel.model.cameraUsable
