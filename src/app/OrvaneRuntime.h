@@ -8,6 +8,8 @@
 #include "app/SendPreviewWindow.h"
 #include "app/TabsNotice.h"
 #include "app/VaultNotice.h"
+#include "shell/KernelEventBridge.h"
+#include "shell/SpokenRequests.h"
 #include "ui/chat/ChatModel.h"
 #include "ui/island/IslandController.h"
 
@@ -35,8 +37,11 @@ public:
     SendPreviewWindow& sendPreview() { return m_sendPreview; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
-    // From now on no key brings anything back.
-    void releaseKey() { m_chatKey.end(); }
+    // From now on no key brings anything back, and nobody listens.
+    void releaseKey() {
+        m_chatKey.end();
+        m_requests.end();
+    }
 
 private:
     void connectKernel();
@@ -44,10 +49,11 @@ private:
     void connectChat();
     void connectScreen();
     void connectSleep();
+    void connectVoice();
     void grabChatKey();
     void act(IslandState::Notice notice);
     // Takes a request; without a model it offers the download instead.
-    bool send(const QString& text);
+    bool send(const QString& text, RequestChannel channel = RequestChannel::typed);
     AppLanguage language() const { return m_core.kernel->languageMode().language(); }
     void watch(Subscription subscription) { m_subscriptions.push_back(std::move(subscription)); }
 
@@ -62,6 +68,11 @@ private:
     TabsNotice m_tabs;
     SendPreviewWindow m_sendPreview;
     ChooserWindow m_personChooser, m_fileChooser;
+    SpokenReplies m_replies;
+    SpokenRequests m_requests;
+    KernelEventBridge m_heard;
+    bool m_isListening = false;
+    bool m_hasSpeechModels = false;
     std::vector<Subscription> m_subscriptions;
     Subscription m_chatKey;
     QKeySequence m_chatKeys;

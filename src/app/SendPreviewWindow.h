@@ -26,7 +26,7 @@ public:
 
     // ---- For others
 
-    // Reads a preview to those who asked by voice.
+    // What the preview says, for those who asked by voice.
     std::function<void(const QString& text)> onSpeak;
     // The files that were attached for the request, by name, with their paths.
     std::function<SendPreviewModel::AttachedFiles()> attachedFiles;
