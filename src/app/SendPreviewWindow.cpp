@@ -1,13 +1,27 @@
 #include "app/SendPreviewWindow.h"
 
 #include "foundation/OrvaneLog.h"
+#include "platform/Apps.h"
 #include "platform/ScreenPictures.h"
 #include "platform/Windows.h"
 #include "ui/window/AccessibilityAnnouncer.h"
 
 #include <QPointer>
+#include <QSettings>
 
 namespace orvane {
+
+// Of the app that runs under this name; null when the desktop has none.
+static QIcon iconOf(const Apps& apps, const QString& name) {
+    auto running = apps.running();
+    auto app = std::ranges::find(running, name, &App::name);
+    if (name.isEmpty() || app == running.end()) return {};
+    auto installed = apps.installed();
+    auto entry = std::ranges::find(installed, app->id, &InstalledApp::id);
+    if (entry == installed.end()) return {};
+    auto icon = QSettings(entry->file, QSettings::IniFormat).value("Desktop Entry/Icon").toString();
+    return icon.startsWith('/') ? QIcon(icon) : QIcon::fromTheme(icon);
+}
 
 // The place where it goes out, whatever covers it. One that comes late is for nobody.
 static Task<> addPicture(Platform computer, QPointer<SendPreviewModel> model, QRectF area) {
@@ -58,7 +72,10 @@ void SendPreviewWindow::present(const AgentEvent::AwaitingApproval& waiting) {
     auto language = m_core.kernel->languageMode().language();
     bool camera = onNeedsCamera && onNeedsCamera(true);
     m_core.kernel->approvalRouter().setCameraUsable(camera);
-    m_model.show(*preview, {.language = language, .cameraUsable = camera, .deliberation = waiting.readyIn});
+    m_model.show(*preview, {.language = language,
+                            .cameraUsable = camera,
+                            .deliberation = waiting.readyIn,
+                            .appIcon = iconOf(m_core.computer.apps, preview->app)});
 
     if (!m_panel) {
         m_panel =

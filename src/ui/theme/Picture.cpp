@@ -13,6 +13,8 @@ void Picture::setImage(const QVariant& image) {
 
 void Picture::setIcon(const QVariant& icon) {
     m_icon = icon.value<QIcon>();
+    // There are icons of which the desktop knows no more than the name.
+    if (m_icon.pixmap(32, 32).isNull()) m_icon = {};
     update();
     Q_EMIT changed();
 }
