@@ -50,7 +50,7 @@ private:
     KernelEventBridge m_events;
     ModelOffer m_models;
     ScheduledJobs m_jobs;
-    AlarmBell m_alarms{m_core, m_island};
+    AlarmBell m_alarms{m_core, m_engine};
     BadgeWatch m_badges{m_core.computer.badges, m_core.settings};
     std::optional<OrvaneRuntime> m_runtime;
     SettingsWindow m_settings{m_engine, settingsServices()};

@@ -2,9 +2,11 @@
 // what Orvane still needs to be allowed. Main thread.
 #pragma once
 
+#include "app/ChooserWindow.h"
 #include "app/Gestures.h"
 #include "app/ModelOffer.h"
 #include "app/PermissionNotices.h"
+#include "app/SendPreviewWindow.h"
 #include "app/TabsNotice.h"
 #include "app/VaultNotice.h"
 #include "shell/KernelEventBridge.h"
@@ -35,6 +37,8 @@ public:
     SpokenReplies& replies() { return m_replies; }
     SpokenRequests& requests() { return m_requests; }
     Gestures& gestures() { return m_gestures; }
+    // The hand tracking and the voice take part in what the person agrees to.
+    SendPreviewWindow& sendPreview() { return m_sendPreview; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
     // From now on no key brings anything back, nobody listens, and no hand moves anything.
@@ -42,6 +46,7 @@ public:
 
 private:
     void connectKernel();
+    void connectHand();
     void connectIsland();
     void connectChat();
     void connectScreen();
@@ -63,6 +68,8 @@ private:
     VaultNotice m_vault;
     PermissionNotices m_permissions;
     TabsNotice m_tabs;
+    SendPreviewWindow m_sendPreview;
+    ChooserWindow m_personChooser, m_fileChooser;
     Gestures m_gestures;
     SpokenReplies m_replies;
     SpokenRequests m_requests;

@@ -235,8 +235,8 @@ void PhantomEngine::picture(const CameraPicture& picture) {
 
 std::optional<HandJoints> PhantomEngine::detect(const CameraPicture& picture) {
     try {
-        auto joints = m_telemetry.measure(Stage::visionPerform,
-                                          [&] { return m_services.handPose.detect(picture); });
+        auto joints =
+            m_telemetry.measure(Stage::visionPerform, [&] { return m_services.handPose.detect(picture); });
         if (!joints) m_telemetry.increment(Counter::framesWithNoHand);
         return joints;
     } catch (const Error& error) {

@@ -1,4 +1,4 @@
-#include "pictures/HandScenes.h"
+#include "HandScenes.h"
 
 #include "ui/phantom/PhantomCardModel.h"
 

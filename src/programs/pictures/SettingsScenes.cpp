@@ -1,4 +1,4 @@
-#include "pictures/SettingsScenes.h"
+#include "SettingsScenes.h"
 
 #include "ui/settings/AboutSettingsPane.h"
 #include "ui/settings/GeneralSettingsPane.h"

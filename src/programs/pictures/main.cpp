@@ -1,11 +1,14 @@
-// orvane-pictures FOLDER [WORD]: draws the icons and controls, every state of the island and the chat, in both
-// languages, with and without a camera housing, and the settings, dark and light, into PNG files, so that a change can
-// be seen at a glance. With a word, only the pictures whose name holds it. Needs a display; QT_SCALE_FACTOR=2 shows more.
-#include "pictures/HandScenes.h"
-#include "pictures/SettingsScenes.h"
+// orvane-pictures FOLDER [WORD]: draws the icons and controls, every state of the island, the chat, the settings and the
+// windows in which the person decides, in both languages, with and without a camera housing, on a dark and a light
+// desktop, into PNG files, so that a change can be seen at a glance. With a word, only the pictures whose name holds it.
+// Needs a display; QT_SCALE_FACTOR=2 shows more.
+#include "HandScenes.h"
+#include "PanelScenes.h"
+#include "SettingsScenes.h"
 #include "ui/QmlModule.h"
 #include "ui/chat/ChatModel.h"
 #include "ui/settings/SettingsModel.h"
+#include "ui/theme/OrvaneTheme.h"
 
 #include <QDir>
 #include <QElapsedTimer>
@@ -487,6 +490,21 @@ int main(int argc, char** argv) {
                                 auto name = scene + "-" + rawValue(language);
                                 if (studio.wants(name)) studio.take(name, view, properties, language);
                             });
+        for (bool dark : {true, false}) {
+            studio.setDark(dark);
+            for (const PanelScene& scene : panelScenes()) {
+                QString name =
+                    QString("panel-%1-%2%3").arg(scene.name, rawValue(language), dark ? "" : "-light");
+                if (!studio.wants(name)) continue;
+                ManualClock standing(clock.now(), QTimeZone::systemTimeZone());
+                auto model = scene.model(standing, language);
+                studio.take(name, "PanelDesk.qml",
+                            {{"view", scene.view},
+                             {"properties", QVariantMap{{scene.property, QVariant::fromValue(model.get())}}}},
+                            language);
+            }
+        }
+        studio.setDark(true);
         for (bool notch : {false, true}) {
             for (const Scene& scene : islandScenes) {
                 QString name =

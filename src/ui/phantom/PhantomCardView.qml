@@ -138,7 +138,7 @@ FloatingPanel {
         id: working
         RowLayout {
             spacing: 8
-            ThinkingRing { color: panel.cyan }
+            ThinkingRing {}
             PlainText {
                 Layout.fillWidth: true
                 text: panel.card.phase === PhantomCardModel.Reading ? Texts.cardReading : panel.card.text

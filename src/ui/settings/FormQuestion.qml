@@ -44,7 +44,7 @@ FocusScope {
             PlainText {
                 Layout.fillWidth: true
                 text: dialog.question.text ?? ""
-                color: OrvaneTheme.inkSecondary
+                color: OrvaneTheme.paleInk
                 wrapMode: Text.Wrap
             }
             RowLayout {

@@ -94,7 +94,7 @@ Item {
                 Layout.fillWidth: true
                 text: row.entry.detail
                 font: OrvaneTheme.body(12)
-                color: OrvaneTheme.inkSecondary
+                color: OrvaneTheme.paleInk
                 wrapMode: Text.Wrap
                 maximumLineCount: 6
             }
@@ -104,7 +104,7 @@ Item {
             Layout.fillWidth: true
             Layout.maximumWidth: Math.min(Math.ceil(implicitWidth), 0.62 * row.width)
             text: row.entry.value
-            color: OrvaneTheme.inkSecondary
+            color: OrvaneTheme.paleInk
             wrapMode: Text.Wrap
             horizontalAlignment: Text.AlignRight
         }
@@ -153,7 +153,7 @@ Item {
                         label: button.modelData.text
                         icon.name: button.modelData.icon
                         size: 13
-                        color: button.modelData.icon === "pin.fill" ? OrvanePalette.amber : OrvaneTheme.inkSecondary
+                        color: button.modelData.icon === "pin.fill" ? OrvanePalette.amber : OrvaneTheme.paleInk
                         onClicked: row.pressed(button.index)
                     }
                 }
@@ -194,7 +194,7 @@ Item {
         id: slider
         RowLayout {
             spacing: 8
-            PlainText { text: row.control.fromText; font: OrvaneTheme.body(11.5); color: OrvaneTheme.inkSecondary }
+            PlainText { text: row.control.fromText; font: OrvaneTheme.body(11.5); color: OrvaneTheme.paleInk }
             OrvaneSlider {
                 label: row.entry.title
                 from: row.control.from
@@ -203,7 +203,7 @@ Item {
                 value: row.control.value
                 onMoved: row.changed(value)
             }
-            PlainText { text: row.control.toText; font: OrvaneTheme.body(11.5); color: OrvaneTheme.inkSecondary }
+            PlainText { text: row.control.toText; font: OrvaneTheme.body(11.5); color: OrvaneTheme.paleInk }
         }
     }
     Component {

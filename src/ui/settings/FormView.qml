@@ -61,7 +61,7 @@ Flickable {
                             width: parent.width - 28
                             text: place.entry.text
                             font: OrvaneTheme.body(12)
-                            color: OrvaneTheme.inkSecondary
+                            color: OrvaneTheme.paleInk
                             wrapMode: Text.Wrap
                         }
                     }

@@ -44,7 +44,7 @@ Item {
                     PlainText {
                         text: view.settings.version
                         font: OrvaneTheme.mono(10.5)
-                        color: OrvaneTheme.inkSecondary
+                        color: OrvaneTheme.paleInk
                     }
                 }
                 Item { Layout.fillWidth: true }

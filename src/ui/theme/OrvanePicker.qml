@@ -30,7 +30,7 @@ T.ComboBox {
         name: "chevron.right"
         rotation: 90
         size: 10
-        color: OrvaneTheme.inkSecondary
+        color: OrvaneTheme.paleInk
     }
     background: Rectangle {
         radius: 7

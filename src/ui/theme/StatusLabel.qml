@@ -33,7 +33,7 @@ Item {
         width: status.width - 14
         text: status.text
         font: OrvaneTheme.body(12.5)
-        color: OrvaneTheme.inkSecondary
+        color: OrvaneTheme.paleInk
         wrapMode: Text.Wrap
         Accessible.ignored: true
     }
