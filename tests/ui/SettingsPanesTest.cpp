@@ -57,6 +57,9 @@ struct SettingsPanesTest : testing::Test {
     ~SettingsPanesTest() {
         settings.reset();
         requests.end();
+        core.speech.unload();
+        core.wakeSpeech.unload();
+        await(core.downloader.stopDownloads());
         await(core.kernel->shutDown(), desktop.clock);
     }
 
@@ -140,6 +143,8 @@ TEST_F(SettingsPanesTest, General) {
 }
 
 TEST_F(SettingsPanesTest, Voice) {
+    // Nothing is fetched.
+    core.kernel->airGap().set(AirGap::Mode::sealed);
     requests.begin();
     open(SettingsPane::voice);
     settle();

@@ -90,6 +90,8 @@ Form GesturesSettingsPane::form() const {
               .shortcutInForce = m_services.gestureShortcut->get()};
     for (const auto& camera : PhantomCameraSelection::availableDevices(m_core.computer.cameras))
         now.cameras.push_back({camera.id, camera.name, camera.isContinuity});
+    if (now.cameras.empty() && now.camera == Permissions::Status::granted)
+        now.camera = Permissions::Status::denied;
     return draw(now, m_core.kernel->languageMode().language());
 }
 

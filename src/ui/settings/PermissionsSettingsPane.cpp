@@ -1,6 +1,7 @@
 #include "ui/settings/PermissionsSettingsPane.h"
 
 #include "foundation/Announcements.h"
+#include "platform/Cameras.h"
 
 namespace orvane {
 
@@ -122,6 +123,10 @@ Form PermissionsSettingsPane::draw(const State& now, AppLanguage language) {
 PermissionsSettingsPane::PermissionsSettingsPane(SettingsServices services)
     : m_core(services.core), m_requests(services.requests) {
     follow(m_core.vault);
+    auto& cameras = m_core.computer.cameras;
+    auto lookForCamera = [this, &cameras] { m_hasCamera = !cameras.all().empty(); };
+    watch(cameras.changed.connect(lookForCamera));
+    lookForCamera();
     findBrowser();
     lookAgain();
 }
@@ -166,6 +171,8 @@ Form PermissionsSettingsPane::form() const {
               .vault = m_core.vault.status()};
     for (auto permission : allSystemPermissions)
         now.permissions[permission] = m_core.computer.permissions.status(permission);
+    auto& camera = now.permissions[SystemPermission::camera];
+    if (!m_hasCamera && camera == Permissions::Status::granted) camera = Permissions::Status::denied;
     // It was wanted, and does not record.
     if (m_requests && m_requests->microphone().get() == AudioCaptureService::State::failed)
         now.permissions[SystemPermission::microphone] = Permissions::Status::denied;

@@ -37,6 +37,7 @@ private:
 
     OrvaneCore& m_core;
     const SpokenRequests* const m_requests;
+    bool m_hasCamera = false;
     std::optional<App> m_browser;
     BrowserTabs::Access m_tabs = BrowserTabs::Access::notDetermined;
     bool m_tabsAreAllowed = false;
