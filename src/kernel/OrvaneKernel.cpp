@@ -154,6 +154,7 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
                       .tabs = m_toolbox.web().tabs(),
                       .airGap = m_airGap,
                       .documents = m_toolbox.documents(),
+                      .web = m_toolbox.web().pages(),
                       .ledger = m_ledger.get()},
                      request, channel, m_languageMode.language(), scope,
                      [this](AgentEvent::Event event) { tell(std::move(event)); });
