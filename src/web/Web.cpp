@@ -159,6 +159,8 @@ Task<QString> Web::text(QUrl from, std::stop_token stop) {
         throw Error("network", QNetworkReply::ProtocolInvalidOperationError,
                     "The server answered with error " + QString::number(response.status) + ".");
     }
+    if (!response.isText())
+        throw Error("network", QNetworkReply::UnknownContentError, "The server answered with a file.");
     co_return QString::fromUtf8(response.body);
 }
 

@@ -38,6 +38,8 @@ public:
         QByteArray body;
 
         bool succeeded() const { return status >= 200 && status < 300; }
+        // Not a document, a picture or an archive, which would be noise.
+        bool isText() const { return !body.startsWith("%PDF-") && !body.left(4096).contains('\0'); }
     };
     // Thrown in place of a connection to a private address.
     class PrivateHost;
