@@ -27,6 +27,8 @@ struct ElementReader::Reading {
     ElementFacts facts;
     std::vector<ElementHandle> children;
     bool hasFewChildren = false;
+    // Of a list that only says something, as pages and documents have them.
+    bool isItemOfText = false;
     // The cells in two corners of what can be seen of a sheet, and their places in it.
     std::optional<ElementHandle> corners[2];
     int rows[2] = {}, columns[2] = {};
@@ -226,6 +228,7 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
         if (facts.placeholder.isEmpty()) facts.placeholder = reading->attributes["placeholder"];
     }
     if (role == Role::listItem && states.has(State::selectable)) facts.role = "AXRow";
+    reading->isItemOfText = role == Role::listItem && facts.role == "AXGroup";
     if (reading->attributes["tag"] == "img") facts.role = "AXImage";
     // Chromium draws the buttons of its window itself.
     if (reading->attributes["class"] == "FrameCaptionButton") facts.subrole = "AXCloseButton";
@@ -249,7 +252,7 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
                      || facts.role == "AXRow";
     if (hasText
         && (writable || role == Role::spinButton || (facts.title.isEmpty() && mayBeText)
-            || role == Role::tableCell)) {
+            || role == Role::tableCell || reading->isItemOfText)) {
         property(reading, AtSpi::textInterface, "CharacterCount",
                  [](Reading& reading, const QVariant& answer) {
                      reading.length = std::min(answer.toInt(), mostText);
@@ -356,6 +359,8 @@ void ElementReader::readText(const std::shared_ptr<Reading>& reading) {
 void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
     auto& facts = reading->facts;
     bool says = facts.value && !facts.value->trimmed().isEmpty();
+    // Firefox calls it by all that stands in it, lists within lists included.
+    if (says && reading->isItemOfText) facts.title.clear();
     // The cells of a sheet are called by their places: "B2".
     if (reading->role == Role::tableCell && !facts.title.isEmpty() && reading->place.mayScroll) {
         if (!says && facts.value && !facts.focused) return reading->then({});
