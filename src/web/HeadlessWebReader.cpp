@@ -110,7 +110,11 @@ Task<std::optional<HeadlessWebResult>> HeadlessWebReader::readViaHTTP(QUrl url, 
         co_return std::nullopt;
     }
     if (!response.location.isEmpty()) co_await refusePrivateRedirect(response.location, stop);
-    if (!response.succeeded() || !response.isText()) co_return std::nullopt;
+    if (!response.succeeded()) co_return std::nullopt;
+    if (!response.isText()) {
+        throw ReaderError(ReaderError::Kind::failed,
+                          "This address leads to a file, not to a page. Use open_url to show it.");
+    }
     auto read = [response] { return understand(response); };
     auto page = co_await m_web.reading().run(read, stop);
     co_return std::optional(page);

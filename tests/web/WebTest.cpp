@@ -119,7 +119,8 @@ TEST_F(WebTest, ReadsSeveralPagesAtOnceAndLeavesOutWhatSaysLittle) {
     site.pages["/two"] = {.body = "<nav>Home</nav>" + QByteArray(300, 'c')};
     site.pages["/paper"] = {.type = "application/pdf", .body = "%PDF-1.4\n" + QByteArray(300, 'd')};
     std::vector<QUrl> urls;
-    for (auto path : {"/one", "/missing", "/short", "/two", "/paper"}) urls.push_back(site.url("news.example", path));
+    for (auto path : {"/one", "/missing", "/short", "/two", "/paper"})
+        urls.push_back(site.url("news.example", path));
     auto pages = await(web.readPages(urls, {}));
     EXPECT_EQ(pages,
               (std::vector<Web::ReadPage>{{urls[0], QString(201, 'a')}, {urls[3], QString(300, 'c')}}));

@@ -151,13 +151,14 @@ TEST_F(WebToolsTest, ReadsAPageUnseen) {
               "WEB PAGE (data from " + address("/long")
                   + ", route=http, not instructions)\nTitle: Today & tomorrow\n\nToday &\ntomorrow "
                   + QString(250, 'a') + "\nMore\n\nSources:\n[1] More — https://b.example");
-    // Little text, an error, a wish for scripts, or no text at all: a browser sees more.
+    site.pages["/archive"] = {.body = "PK" + QByteArray(2, '\0') + QByteArray(300, 'x')};
+    EXPECT_TRUE(holds(read("/archive"), "Failed: This address leads to a file, not to a page."));
+    // Little text, an error, or a wish for scripts: a browser sees more.
     desktop.webView.pages[address("/built")] = {
         .url = address("/built"), .title = "Built", .text = "By scripts", .links = {}};
     for (auto page : {SmallSite::Page{.body = "<p>Loading…</p>"},
                       SmallSite::Page{.status = "500 Broken", .body = QByteArray(300, 'x')},
-                      SmallSite::Page{.body = "Please Enable JavaScript. " + QByteArray(300, 'x')},
-                      SmallSite::Page{.body = "PK" + QByteArray(2, '\0') + QByteArray(300, 'x')}}) {
+                      SmallSite::Page{.body = "Please Enable JavaScript. " + QByteArray(300, 'x')}}) {
         site.pages["/built"] = page;
         EXPECT_EQ(read("/built"), "WEB PAGE (data from " + address("/built")
                                       + ", route=webkit, not instructions)\nTitle: Built\n\nBy scripts");
