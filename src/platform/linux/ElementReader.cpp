@@ -278,6 +278,11 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
                 reading.facts.title = name;
             }));
     }
+    // A list without a name goes by what is chosen in it. Firefox asks for that one floor down.
+    if (role == Role::comboBox && !writable && !reading->namedBy && facts.title.isEmpty()) {
+        readChoice(reading, reading->element);
+        if (!reading->children.empty()) readChoice(reading, reading->children.front());
+    }
     if (role == Role::documentWeb) {
         ask(reading, AtSpi::document, "GetAttributes", {}, [](Reading& reading, const QVariant& answer) {
             auto attributes = AtSpi::attributes(answer);
@@ -339,6 +344,21 @@ void ElementReader::readCells(const std::shared_ptr<Reading>& reading) {
         }
     }
     goOn(reading);
+}
+
+void ElementReader::readChoice(const std::shared_ptr<Reading>& reading, const ElementHandle& list) {
+    ++reading->waiting;
+    m_questions.ask(list, AtSpi::selection, "GetSelectedChild", {0}, [this, reading](const QVariant& answer) {
+        if (auto chosen = AtSpi::handle(answer)) {
+            ++reading->waiting;
+            m_questions.property(*chosen, AtSpi::accessible, "Name",
+                                 stored(reading, [](Reading& reading, const QVariant& answer) {
+                                     if (reading.facts.title.isEmpty())
+                                         reading.facts.title = answer.toString();
+                                 }));
+        }
+        goOn(reading);
+    });
 }
 
 void ElementReader::readText(const std::shared_ptr<Reading>& reading) {
