@@ -79,6 +79,8 @@ public:
     JobQueue& jobs() { return m_jobs; }
     AlarmClock& alarms() { return m_toolbox.alarms(); }
     PeopleBook& people() { return m_toolbox.people(); }
+    // Which of several people is meant: the windows answer.
+    PersonChoice& personChoice() { return m_toolbox.personChoice(); }
 
 private:
     Task<> walk(QString request, RequestChannel channel, RequestScope scope);

@@ -57,6 +57,7 @@ Toolbox::Toolbox(Shared shared)
                m_shared.kernel.clock),
       m_people(m_shared.kernel.paths.dataRoot + "/people.json", m_shared.kernel.computer,
                m_shared.kernel.clock),
+      m_personChoice(m_shared.kernel.clock),
       m_web({.computer = m_shared.kernel.computer,
              .clock = m_shared.kernel.clock,
              .settings = m_shared.kernel.settings,

@@ -10,6 +10,7 @@
 #include "memory/MemoryStore.h"
 #include "memory/RoutineBook.h"
 #include "people/PeopleBook.h"
+#include "people/PersonChoice.h"
 #include "safety/AirGap.h"
 #include "safety/PathPolicy.h"
 #include "web/WebTools.h"
@@ -41,6 +42,7 @@ public:
     Documents& documents() { return m_documents; }
     AlarmClock& alarms() { return m_alarms; }
     PeopleBook& people() { return m_people; }
+    PersonChoice& personChoice() { return m_personChoice; }
 
 private:
     const Shared m_shared;
@@ -48,6 +50,7 @@ private:
     CalendarWriter m_calendar;
     AlarmClock m_alarms;
     PeopleBook m_people;
+    PersonChoice m_personChoice;
     WebTools m_web;
 };
 
