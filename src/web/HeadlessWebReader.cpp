@@ -69,7 +69,7 @@ QString titleOf(const QString& html) {
 }
 
 HeadlessWebResult understand(const Web::Response& response) {
-    auto html = QString::fromUtf8(response.body);
+    auto html = response.text();
     HeadlessWebResult page{
         .finalURL = response.url, .title = titleOf(html), .text = HTMLText::readable(html).trimmed()};
     for (const auto& result : SearchProvider::results(html, response.url)) {

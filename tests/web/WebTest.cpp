@@ -113,6 +113,16 @@ TEST_F(WebTest, ReadsNoMoreThanItNeeds) {
     EXPECT_THROW(await(std::move(endless)), Cancelled);
 }
 
+TEST_F(WebTest, ReadsOldPagesInTheirOwnLetters) {
+    auto text = [&](const QByteArray& body) {
+        site.pages["/old"] = {.body = body};
+        return await(web.text(site.url("news.example", "/old"), {}));
+    };
+    EXPECT_EQ(text("<meta charset=windows-1252>Cr\xE8me"), "<meta charset=windows-1252>Crème");
+    EXPECT_EQ(text("<meta charset=windows-1252>Crème"), "<meta charset=windows-1252>Crème");
+    EXPECT_EQ(text("Cr\xE8me"), "Cr\uFFFDme");
+}
+
 TEST_F(WebTest, ReadsSeveralPagesAtOnceAndLeavesOutWhatSaysLittle) {
     site.pages["/one"] = {.body = "<p>" + QByteArray(201, 'a') + "</p>"};
     site.pages["/short"] = {.body = "<p>" + QByteArray(200, 'b') + "</p>"};
