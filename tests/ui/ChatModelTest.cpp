@@ -56,7 +56,7 @@ TEST_F(ChatModelTest, AFreshAnswerIsWrittenOutAndAnOldOneIsNot) {
 
 TEST_F(ChatModelTest, APastedBookIsNotDrawnWhole) {
     add(Role::user, QString("Một câu. ").repeated(50'000));
-    EXPECT_LT(shown(0).size(), 20'000);
+    EXPECT_LE(shown(0).size(), 5'000);
     EXPECT_TRUE(shown(0).endsWith("…"));
 }
 
