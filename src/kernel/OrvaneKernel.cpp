@@ -165,6 +165,7 @@ Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {
                       .tabs = m_toolbox.web().tabs(),
                       .airGap = m_airGap,
                       .documents = m_toolbox.documents(),
+                      .web = m_toolbox.web().pages(),
                       .ledger = m_ledger.get()},
                      std::move(asked), m_languageMode.language(), scope,
                      [this](AgentEvent::Event event) { tell(std::move(event)); });

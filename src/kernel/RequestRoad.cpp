@@ -178,6 +178,8 @@ Task<std::optional<QString>> RequestRoad::understand() {
 
 NamedMaterial::Services RequestRoad::materialServices() const {
     return {.documents = m_services.documents,
+            .web = m_services.web,
+            .gate = m_services.airGap.gate(),
             .provider = m_services.kernel.provider,
             .clock = m_services.kernel.clock,
             .onProgress = [this](const QString& reading) {

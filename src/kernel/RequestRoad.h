@@ -34,6 +34,7 @@ public:
         TabDesk& tabs;
         AirGap& airGap;
         Documents& documents;
+        Web& web;
         AuditLedger* ledger = nullptr;
     };
     using Tell = std::function<void(AgentEvent::Event)>;
