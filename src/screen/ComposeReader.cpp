@@ -1,10 +1,17 @@
 #include "screen/ComposeReader.h"
 
+#include "base/Text.h"
 #include "safety/SendGuard.h"
+
+#include <QFileInfo>
 
 #include <algorithm>
 
 namespace orvane {
+
+const Phrases ComposeReader::recipientWords{"to",  "recipient",  "recipients", "cc",
+                                            "bcc", "người nhận", "tới",        "đến"};
+const Phrases ComposeReader::subjectWords{"subject", "title", "tiêu đề", "chủ đề"};
 
 bool ComposeReader::isWritingField(const ScreenSnapshot::Element& element, const ScreenSnapshot& look) {
     return ElementRoles::editable.contains(element.role) && element.role != "AXSearchField"
@@ -43,6 +50,72 @@ std::vector<ComposeReader::ComposeArea> ComposeReader::areas(const ScreenSnapsho
         if (area && !std::ranges::count(all, *area)) all.push_back(std::move(*area));
     }
     return all;
+}
+
+bool ComposeReader::isEmail(const ComposeArea& area, const ScreenSnapshot& look) {
+    return area.send && std::ranges::any_of(area.fields, [&](int field) {
+               auto label = look.element(field)->label();
+               return recipientWords.isIn(label) || subjectWords.isIn(label);
+           });
+}
+
+std::optional<ComposeReader::ComposeArea> ComposeReader::currentEmail(const ScreenSnapshot& look,
+                                                                      const ScreenTask& task) {
+    auto emails = areas(look);
+    std::erase_if(emails, [&](const ComposeArea& area) { return !isEmail(area, look); });
+    auto isWritten = [&](const ComposeArea& area) {
+        return task.writtenEmail && look.element(*area.send)->node == *task.writtenEmail;
+    };
+    auto hasKeyboard = [&](const ComposeArea& area) {
+        return std::ranges::any_of(area.fields, [&](int field) {
+            return std::ranges::any_of(look.subtree(field), &ElementFacts::focused);
+        });
+    };
+    for (const auto& area : emails) {
+        if (isWritten(area)) return area;
+    }
+    for (const auto& area : emails) {
+        if (hasKeyboard(area)) return area;
+    }
+    return emails.empty() ? std::nullopt : std::optional(emails.back());
+}
+
+bool ComposeReader::isUnnamedBesideWriting(int element, const ScreenSnapshot& look) {
+    static const std::set<QString> buttons{"AXButton", "AXMenuButton", "AXLink", "AXImage"};
+    static const std::set<QString> farApart{"AXWindow",  "AXWebArea",    "AXList",    "AXTable",
+                                            "AXOutline", "AXSplitGroup", "AXTabGroup"};
+    const auto* control = look.element(element);
+    if (!control || !buttons.contains(control->role) || !control->label().isEmpty()
+        || !control->value.value_or("").isEmpty())
+        return false;
+    auto around = look.ancestors(element);
+    for (size_t i = 0; i < around.size() && i < 6; ++i) {
+        if (farApart.contains(around[i]->role)) return false;
+        if (std::ranges::any_of(look.subtree(around[i]->index),
+                                [&](const auto& one) { return isWritingField(one, look); }))
+            return true;
+    }
+    return false;
+}
+
+bool ComposeReader::shows(const QString& fileName, const QString& text) {
+    auto shown = Text::fold(text);
+    if (shown.contains(Text::fold(fileName))) return true;
+    auto stem = Text::fold(QFileInfo(fileName).completeBaseName());
+    return Text::length(stem) >= 12 && shown.contains(Text::first(stem, 16));
+}
+
+bool ComposeReader::shows(const QString& fileName, const ScreenSnapshot& look) {
+    for (int i = 0; i < int(look.elements.size());) {
+        const auto& element = look.elements[i];
+        if (ElementRoles::editable.contains(element.role)) {
+            i = element.end;
+            continue;
+        }
+        if (shows(fileName, element.label()) || shows(fileName, element.value.value_or(""))) return true;
+        ++i;
+    }
+    return false;
 }
 
 } // namespace orvane
