@@ -58,12 +58,6 @@ static bool isSamePlace(const std::optional<QRectF>& one, const std::optional<QR
     return !common.isEmpty() && area(common) >= std::min(area(*one), area(*other)) / 2;
 }
 
-static bool isListed(const Element& element, const ScreenSnapshot& look) {
-    static const std::set<QString> lists{"AXList", "AXTable", "AXOutline"};
-    return std::ranges::any_of(look.ancestors(element.index),
-                               [](const Element* one) { return lists.contains(one->role); });
-}
-
 std::vector<QString> RecipientVouching::otherMatches(const QString& name, const ScreenSnapshot& look) const {
     auto wanted = strength(name);
     if (wanted < 1) return {};
@@ -78,7 +72,7 @@ std::vector<QString> RecipientVouching::otherMatches(const QString& name, const 
         auto label = one.label();
         auto words = PersonNames::nameWords(label);
         if (ElementRoles::editable.contains(one.role) || words.empty() || words.size() > 5
-            || Text::isLongerThan(label, 40) || !isListed(one, look))
+            || Text::isLongerThan(label, 40) || !look.isListed(one.index))
             continue;
         // A row and what stands in it are one entry.
         auto folded = Text::fold(label);
