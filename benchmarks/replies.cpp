@@ -1,28 +1,58 @@
-// A thousand replies of models with random weights, held to the schema of the tools: every one must be a valid call.
+// A thousand replies of models with random weights, held to the schema of the tools: every one must be a valid call, and
+// must be written word for word alike whether the model reads ahead what it will probably write or not.
 //     ./bench replies [COUNT]
 #include "inference/Generation.h"
 #include "inference/SampleTools.h"
 #include "inference/llama/LlamaRuntime.h"
 
 #include "support/Finished.h"
+#include "support/KnownReplies.h"
 
+#include <cmath>
 #include <cstdio>
 
 using namespace orvane;
 
+static QString write(LoadedModel& loaded, GenerateRequest request, Generation::Options options,
+                     QString* reason = nullptr) {
+    static SystemClock clock;
+    auto [events, sink] = makeEventStream<InferenceEvent>();
+    auto ended =
+        Generation(loaded, std::move(request), options, std::make_shared<Request>(clock), sink, {}).run();
+    if (reason) *reason = ended;
+    sink.finish();
+    QString reply;
+    while (auto event = finished(events.next())) {
+        if (event->kind == InferenceEvent::Kind::restart) reply += "|";
+        reply += event->text;
+    }
+    return reply;
+}
+
+// 0 when the model stands at the same place, about 1 at unrelated ones.
+static double difference(const std::vector<float>& a, const std::vector<float>& b) {
+    double apart = 0, size = 0;
+    for (size_t i = 0; i < a.size(); ++i) {
+        apart += std::pow(a[i] - b[i], 2);
+        size += std::pow(a[i], 2);
+    }
+    return std::sqrt(apart / size);
+}
+
 int main(int argc, char** argv) {
     QCoreApplication app(argc, argv);
-    int count = argc > 1 ? std::atoi(argv[1]) : 1000, written = 0, faults = 0;
+    int count = argc > 1 ? std::atoi(argv[1]) : 1000, written = 0, faults = 0, different = 0;
     SampleTools tools;
-    SystemClock clock;
     std::map<QString, int> calls;
     for (const char* kind : {"plain", "window", "recurrent"}) {
         LlamaRuntime runtime;
         // So small a model has no work for more threads.
-        LoadedModel loaded(
-            kind, runtime.load({.weights = QString(TEST_MODELS "/%1.gguf").arg(kind)}, {.threads = 1}, {}));
+        ModelFiles files{.weights = QString(TEST_MODELS "/%1.gguf").arg(kind)};
+        LoadedModel loaded(kind, runtime.load(files, {.threads = 1}, {}));
+        // A model that wants to write what the random one came up with, as a trained one would.
+        KnownReplies known(runtime, 1);
+        LoadedModel sure(kind, known.load(files, {}, {}));
         for (int i = 0; i < (count + 2) / 3; ++i) {
-            auto [events, sink] = makeEventStream<InferenceEvent>();
             GenerateRequest request{
                 .messages = {Message::system("Call a tool."), Message::user(QString::number(i))},
                 .jsonSchema = tools.schema(),
@@ -30,11 +60,8 @@ int main(int argc, char** argv) {
                 // From the likeliest tokens to nearly any.
                 .temperature = i % 4 * 0.7,
             };
-            auto trace = std::make_shared<Request>(clock);
-            auto reason = Generation(loaded, request, {}, trace, sink, {}).run();
-            sink.finish();
-            QString reply;
-            while (auto event = finished(events.next())) reply += event->text;
+            QString reason;
+            auto reply = write(loaded, request, {}, &reason);
             ++written;
             auto fault = tools.fault(reply);
             if (!fault && reason != "stop") fault = reason;
@@ -43,10 +70,25 @@ int main(int argc, char** argv) {
                 std::printf("%s: %s\n", kind, qPrintable(*fault));
             } else {
                 ++calls[ToolCallParser::parse(reply)->name];
+                auto call = JsonValue::parse(reply.toUtf8()).value();
+                auto usual = QString::fromUtf8(call.toJson());
+                // As models lay it out: on one line, and with line breaks.
+                if (i % 3 == 1) usual.replace(R"(,"arguments":{)", R"(, "arguments": {)");
+                if (i % 3 == 2) usual.replace(R"(,"arguments":{)", ",\n  \"arguments\": {");
+                request.maxTokens = 2000;
+                known.replies = {usual, usual};
+                auto alone = write(sure, request, {.guess = false});
+                auto place = known.own;
+                auto ahead = write(sure, request, {.guess = true});
+                if (alone != usual || ahead != usual || difference(place, known.own) > 0.1) {
+                    ++different;
+                    std::printf("%s %.3f: %s\n  %s\n  %s\n", kind, difference(place, known.own),
+                                qPrintable(usual), qPrintable(alone), qPrintable(ahead));
+                }
             }
         }
     }
-    std::printf("%d replies, %d faults\n", written, faults);
+    std::printf("%d replies, %d faults, %d written differently ahead\n", written, faults, different);
     for (const auto& [tool, times] : calls) std::printf("%6d %s\n", times, qPrintable(tool));
-    return faults > 0;
+    return faults + different > 0;
 }

@@ -18,7 +18,7 @@ int main(int argc, char** argv) {
     BubblewrapSandbox sandbox(runner);
     auto folders = PersonFolders::standard();
     auto paths = PathPolicy::standard(folders, OrvanePaths::standard());
-    InspectionShell shell(paths, folders.home, NetworkGate::open(), sandbox);
+    InspectionShell shell(paths, NetworkGate::open(), sandbox);
 
     QTemporaryDir folder;
     for (int i = 0; i < 100; ++i) Files::write(folder.filePath(QString::number(i)), "text");

@@ -15,10 +15,17 @@ find_package(llama 0.4 CONFIG REQUIRED)
 find_library(llama_common_library llama-common HINTS "${LLAMA_LIB_DIR}" REQUIRED NO_CACHE)
 find_library(mtmd_library mtmd HINTS "${LLAMA_LIB_DIR}" REQUIRED NO_CACHE)
 
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS setup/graphics-module)
+execute_process(COMMAND "${CMAKE_SOURCE_DIR}/setup/graphics-module" "${LLAMA_LIB_DIR}"
+    OUTPUT_VARIABLE graphics_module OUTPUT_STRIP_TRAILING_WHITESPACE)
+
 add_library(model-runtime INTERFACE)
 target_link_libraries(model-runtime INTERFACE llama "${llama_common_library}" "${mtmd_library}")
 target_include_directories(model-runtime SYSTEM INTERFACE "${LLAMA_INCLUDE_DIR}" "${LLAMA_INCLUDE_DIR}/llama-common")
-# Where the kernels for each kind of processor lie, and vocabularies for tests.
+# Which runtime it is, where the kernels for each kind of processor lie, what drives graphics processors (empty where it
+# is missing), and vocabularies for tests.
 target_compile_definitions(model-runtime INTERFACE
+    MODEL_RUNTIME_BUILD="${LLAMA_VERSION}-${LLAMA_BUILD_COMMIT}"
     MODEL_RUNTIME_BACKENDS="${LLAMA_BIN_DIR}"
+    MODEL_RUNTIME_GRAPHICS="${graphics_module}"
     MODEL_RUNTIME_VOCABULARIES="${LLAMA_INCLUDE_DIR}/../share/vocabularies")

@@ -34,9 +34,18 @@ if(ORVANE_FUZZ)
     add_compile_options(-fsanitize=fuzzer-no-link -fno-sanitize=function)
 endif()
 
+# A warning stops the build with the compiler that Orvane is written on. Others find other things, and newer libraries
+# deprecate what the oldest one still needs: that must stop nobody who only wants to run it.
+set(written_on_this_compiler OFF)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
+    set(written_on_this_compiler ON)
+endif()
+option(ORVANE_STRICT "A warning stops the build" ${written_on_this_compiler})
+
 # Our own targets take these; what is built from other people's source does not. GCC 12 takes a moved
 # std::optional for uninitialized memory, so that warning is off. Warnings are its affair, not a fuzzer's.
 add_library(orvane-options INTERFACE)
 target_compile_options(orvane-options INTERFACE
-    -Wall -Wextra -Werror -Wno-missing-field-initializers -Wno-maybe-uninitialized $<$<BOOL:${ORVANE_FUZZ}>:-w>)
+    -Wall -Wextra $<IF:$<BOOL:${ORVANE_STRICT}>,-Werror,-Wno-deprecated-declarations>
+    -Wno-missing-field-initializers -Wno-maybe-uninitialized $<$<BOOL:${ORVANE_FUZZ}>:-w>)
 target_compile_definitions(orvane-options INTERFACE QT_NO_KEYWORDS)

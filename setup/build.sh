@@ -9,17 +9,19 @@ jobs=$((memory_gb * 2 / 3))
 ((jobs <= $(nproc))) || jobs=$(nproc)
 export CMAKE_BUILD_PARALLEL_LEVEL=${CMAKE_BUILD_PARALLEL_LEVEL:-$jobs}
 
+# install_missing LISTS...
 install_missing() {
     if ! command -v apt-get >/dev/null; then
-        echo "This is no Debian system: install what setup/packages.txt names yourself." >&2
+        echo "This is no Debian system: install what these files name yourself: $*" >&2
         return
     fi
     local missing
     missing=$(comm -13 \
         <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort -u) \
-        <(sort -u setup/packages.txt))
-    # Fetches the model runtime's source. Often from elsewhere than Debian, whose package then does not fit.
-    command -v npm >/dev/null || missing+=" npm"
+        <(sort -u "$@"))
+    # It fetches the model runtime's source, once, and brings hundreds of packages. Often it is there from elsewhere than
+    # Debian, whose package then does not fit.
+    command -v npm >/dev/null || setup/model-runtime --is-built || missing+=" npm"
     [ -n "$missing" ] || return 0
 
     echo "Installing Debian packages:" $missing
@@ -35,9 +37,13 @@ install_missing() {
     "${apt[@]}" install -y --no-install-recommends $missing </dev/null
 }
 
-# build PRESET [TARGET]
+# build PRESET [TARGET]. Orvane alone needs less than its tests and benchmarks.
 build() {
-    install_missing
+    if [ "${2:-}" = orvane ]; then
+        install_missing setup/packages.txt
+    else
+        install_missing setup/packages.txt setup/packages-tests.txt
+    fi
     cmake --preset "$1" >/dev/null
     cmake --build --preset "$1" ${2:+--target "$2"}
 }

@@ -33,10 +33,13 @@ QString answerIn(const JsonObject& arguments) {
     return arguments.size() == 1 ? arguments.begin()->value.stringValue().value_or("") : QString();
 }
 
-// Reads the model's reply to its end, and reports the answer in it as far as it has come.
+// Reads the model's reply to its end, and reports the answer in it as far as it has come. An answer that is being
+// written takes the time that it needs.
 Task<QString> readReply(EventStream<InferenceEvent> stream, Clock& clock, EventSink<AgentEvent::Event> events,
-                        std::stop_token stop) {
+                        RequestScope scope) {
+    auto stop = scope.stop;
     QString reply;
+    Subscription writing;
     auto lastDraft = clock.steady();
     while (auto event = co_await stream.next(stop)) {
         if (event->kind == InferenceEvent::Kind::restart) reply.clear();
@@ -45,6 +48,7 @@ Task<QString> readReply(EventStream<InferenceEvent> stream, Clock& clock, EventS
         if (clock.steady() - lastDraft < betweenDrafts) continue;
         lastDraft = clock.steady();
         if (auto draft = ToolCallParser::partialAnswer(ReplyCleaner::withoutThinking(reply))) {
+            if (!writing) writing = scope->waits.begin();
             events.send(AgentEvent::AnswerDraft{*draft});
         }
     }
@@ -199,12 +203,13 @@ Task<AgentLoop::Reply> AgentLoop::askModel() {
                             .answerMaxTokens = longestAnswer,
                             .temperature = m_temperature};
     auto generate = [&](std::stop_token stop) {
-        auto stream = m_services.provider.generate(std::move(request), m_scope.with(stop));
-        return readReply(std::move(stream), clock, m_events, stop);
+        auto scope = m_scope.with(stop);
+        return readReply(m_services.provider.generate(std::move(request), scope), clock, m_events, scope);
     };
     QString reply;
     try {
-        reply = co_await Deadline::run(clock, std::min(timeLeft(), longestStep), m_scope.stop, generate);
+        reply = co_await Deadline::run(clock, std::min(timeLeft(), longestStep), m_scope.stop, generate,
+                                       &m_scope->waits);
     } catch (const DeadlineExceeded&) {
         m_scope->note("a step took too long and was stopped");
         trace({});

@@ -1,6 +1,7 @@
 #include "agent/UnderstandingPass.h"
 
 #include "base/Text.h"
+#include "documents/FileNames.h"
 #include "inference/ModelReading.h"
 #include "request/RequestWords.h"
 
@@ -88,7 +89,7 @@ Understanding parse(const QString& reply, const std::vector<QString>& said) {
     auto* files = (*object)["files"].array();
     for (const auto& file : files ? *files : JsonArray()) {
         auto name = file["name"].stringValue().value_or("").trimmed();
-        if (name.isEmpty() || !RequestWords::nameFile(words, name)) continue;
+        if (name.isEmpty() || !FileNames::namedByPerson(name, said)) continue;
         read.files.push_back({.name = name,
                               .attach = !onlyRead && file["attach"].boolValue().value_or(false),
                               .aboutSender = file["about_sender"].boolValue().value_or(false)});
@@ -107,14 +108,17 @@ bool prefersSystemModel(ModelCatalogue::HardwareTier tier, std::optional<bool> p
     return isAvailable && preference.value_or(tier == ModelCatalogue::HardwareTier::light);
 }
 
+GenerateRequest request(const std::vector<QString>& said, const QString& recentConversation) {
+    return {.messages = question(said, recentConversation),
+            .jsonSchema = replySchema,
+            .maxTokens = 300,
+            .reading = true,
+            .prefixSlot = GenerateRequest::PrefixSlot::understanding};
+}
+
 Task<Understanding> read(std::vector<QString> said, QString recentConversation, InferenceProvider& provider,
                          Clock& clock, RequestScope scope) {
-    GenerateRequest request{.messages = question(said, recentConversation),
-                            .jsonSchema = replySchema,
-                            .maxTokens = 300,
-                            .reading = true,
-                            .prefixSlot = GenerateRequest::PrefixSlot::understanding};
-    auto reply = co_await ModelReading::reply(provider, clock, std::move(request), 20s, scope);
+    auto reply = co_await ModelReading::reply(provider, clock, request(said, recentConversation), 20s, scope);
     co_return parse(reply, said);
 }
 

@@ -12,6 +12,8 @@ namespace orvane::UnderstandingPass {
 // over where the first fails.
 Task<Understanding> read(std::vector<QString> said, QString recentConversation, InferenceProvider& provider,
                          Clock& clock, RequestScope scope);
+// What the model is asked.
+GenerateRequest request(const std::vector<QString>& said, const QString& recentConversation);
 Understanding parse(const QString& reply, const std::vector<QString>& said);
 
 // Whether the system's own model reads the requests: as the person chose, else where memory is scarce.

@@ -5,33 +5,42 @@
 
 namespace orvane {
 
-MenuBarExtraController::MenuBarExtraController(LanguageMode& language, Actions actions)
-    : m_actions(std::move(actions)),
+MenuBarExtraController::MenuBarExtraController(LanguageMode& language, AirGap& airGap, Actions actions)
+    : m_language(language),
+      m_openChat(m_menu.addAction(QString())),
+      m_sealed((m_menu.addSeparator(), m_menu.addAction(QString()))),
+      m_quit((m_menu.addSeparator(), m_menu.addAction(QString()))),
       m_item(OrvaneIcon::mark()),
-      m_languageChanges(language.observe([this](AppLanguage now) { build(now); })) {
-    build(language.language());
-    // The sealed mode can change elsewhere.
-    QObject::connect(&m_menu, &QMenu::aboutToShow, &m_menu,
-                     [this, &language] { build(language.language()); });
-    m_item.setToolTip("Orvane");
+      m_languageChanges(language.observe([this](auto&) { write(); })),
+      m_networkChanges(
+          airGap.observe([this](NetworkState now) { m_sealed->setChecked(now == NetworkState::sealed); })) {
+    write();
+    m_sealed->setCheckable(true);
+    m_sealed->setChecked(airGap.isSealed());
+    QObject::connect(m_openChat, &QAction::triggered, &m_menu, [actions] { actions.onOpenChat(); });
+    QObject::connect(m_sealed, &QAction::triggered, &m_menu, [&airGap](bool sealed) {
+        airGap.set(sealed ? AirGap::Mode::sealed : AirGap::Mode::open);
+    });
+    QObject::connect(m_quit, &QAction::triggered, &m_menu, [actions] { actions.onQuit(); });
     m_item.setContextMenu(&m_menu);
     QObject::connect(&m_item, &QSystemTrayIcon::activated, &m_item,
-                     [this](QSystemTrayIcon::ActivationReason reason) {
-                         if (reason == QSystemTrayIcon::Trigger) m_actions.onOpenChat();
+                     [actions](QSystemTrayIcon::ActivationReason reason) {
+                         if (reason == QSystemTrayIcon::Trigger) actions.onOpenChat();
                      });
     m_item.show();
 }
 
-void MenuBarExtraController::build(AppLanguage language) {
-    m_menu.clear();
-    m_menu.addAction(L10n::text(L10n::Key::menuOpenChat, language), m_actions.onOpenChat);
-    m_menu.addSeparator();
-    auto* sealed =
-        m_menu.addAction(L10n::text(L10n::Key::menuToggleSealed, language), m_actions.onToggleSealed);
-    sealed->setCheckable(true);
-    sealed->setChecked(m_actions.isSealed());
-    m_menu.addSeparator();
-    m_menu.addAction(L10n::text(L10n::Key::menuQuit, language), m_actions.onQuit);
+void MenuBarExtraController::write() {
+    auto text = [this](L10n::Key key) { return L10n::text(key, m_language.language()); };
+    m_openChat->setText(text(L10n::Key::menuOpenChat));
+    m_sealed->setText(text(L10n::Key::menuToggleSealed));
+    m_quit->setText(text(L10n::Key::menuQuit));
+}
+
+void MenuBarExtraController::setChatKey(const QKeySequence& key) {
+    m_openChat->setShortcut(key);
+    auto name = key.toString(QKeySequence::NativeText);
+    m_item.setToolTip(name.isEmpty() ? "Orvane" : "Orvane (" + name + ")");
 }
 
 } // namespace orvane

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "foundation/LanguageMode.h"
+#include "safety/AirGap.h"
 
 #include <QMenu>
 #include <QSystemTrayIcon>
@@ -13,22 +14,26 @@ class MenuBarExtraController {
 public:
     struct Actions {
         std::function<void()> onOpenChat;
-        std::function<bool()> isSealed;
-        std::function<void()> onToggleSealed;
         std::function<void()> onQuit;
     };
 
-    MenuBarExtraController(LanguageMode& language, Actions actions);
+    MenuBarExtraController(LanguageMode& language, AirGap& airGap, Actions actions);
 
+    // Named in the menu. It works everywhere, without the menu's help.
+    void setChatKey(const QKeySequence& key);
     void hide() { m_item.hide(); }
 
 private:
-    void build(AppLanguage language);
+    void write();
 
-    Actions m_actions;
+    LanguageMode& m_language;
     QMenu m_menu;
+    // They live as long as the menu: a click reaches the entry that the person saw.
+    QAction* const m_openChat;
+    QAction* const m_sealed;
+    QAction* const m_quit;
     QSystemTrayIcon m_item;
-    Subscription m_languageChanges;
+    Subscription m_languageChanges, m_networkChanges;
 };
 
 } // namespace orvane

@@ -1,14 +1,15 @@
-// The running application: the island and the chat over the kernel, the key that opens them, the icon beside the clock, and
-// an orderly end. Main thread.
+// The running application, from its launch to an orderly end: the icon beside the clock, what is scheduled, and the
+// runtime with its windows, which may start later. Main thread.
 #pragma once
 
 #include "app/AlarmBell.h"
 #include "app/MenuBarExtraController.h"
+#include "app/ModelOffer.h"
+#include "app/OrvaneRuntime.h"
+#include "app/ScheduledJobs.h"
 #include "shell/KernelClient.h"
 #include "shell/KernelEventBridge.h"
 #include "shell/OrvaneCore.h"
-#include "ui/chat/ChatModel.h"
-#include "ui/island/IslandController.h"
 
 #include <QQmlEngine>
 
@@ -18,44 +19,32 @@ class OrvaneApp {
 public:
     explicit OrvaneApp(OrvaneCore& core);
 
+    // Somebody started Orvane again. False while it is quitting.
+    bool openChat();
     // Ends the application once nothing runs any more, at the latest after a few seconds.
     void quit();
 
 private:
-    void connectIsland();
-    void connectChat();
+    // Island, chat and keys. Only the first call does anything.
+    void startRuntime();
     void followDesktop();
-    void connectKernel();
-    void grabChatKey();
-    void act(IslandState::Notice notice);
-    Task<> askForPermission(SystemPermission permission);
-    void clearGrantedNotices();
-    Task<> askForKeychain();
-    void showVault(const SecretVault::Status& status);
-    // Takes a request; without a model it offers the download instead.
-    bool send(const QString& text, RequestChannel channel);
-    void offerModel();
-    Task<> loadModel();
-    Task<> start();
-    void beginJobs();
-    void tellWhereSecretsAre();
+    // What there is to tell stands below the conversation in which the person left off.
+    Task<> tellNews();
+    void tellOfDamagedSettings();
+    void tellKey();
     Task<> shutDown();
 
     OrvaneCore& m_core;
-    OrvaneKernel& m_kernel;
     KernelClient m_client;
     QQmlEngine m_engine;
     IslandModel m_island;
-    ChatModel m_chat;
-    IslandController m_controller;
-    MenuBarExtraController m_menuBar;
+    KernelEventBridge m_events;
+    ModelOffer m_models;
+    ScheduledJobs m_jobs;
     AlarmBell m_alarms{m_core, m_island};
-    KernelEventBridge m_events{
-        m_kernel,
-        {.island = [this](const AgentEvent::Event& event) { m_island.apply(IslandState::Event{event}); },
-         .chat = [this](const AgentEvent::Event& event) { m_client.handleKernelEvent(event); }}};
+    std::optional<OrvaneRuntime> m_runtime;
+    MenuBarExtraController m_menuBar;
     std::vector<Subscription> m_subscriptions;
-    Subscription m_chatKey;
     bool m_isQuitting = false;
 };
 

@@ -1,23 +1,33 @@
 #include "app/SoleInstance.h"
 
+#include "foundation/BuildIdentifier.h"
+
 #include <QDBusConnection>
 #include <QDBusMessage>
+#include <QDeadlineTimer>
+#include <QThread>
 
 namespace orvane {
 
 // As desktops start apps over the bus.
-static constexpr auto service = "com.orvane.os", path = "/com/orvane/os",
-                      interface = "org.freedesktop.Application", activate = "Activate";
+static constexpr auto path = "/com/orvane/os", interface = "org.freedesktop.Application",
+                      activate = "Activate", quitting = "com.orvane.os.Error.Quitting";
 
 SoleInstance::SoleInstance() {
     auto bus = QDBusConnection::sessionBus();
+    const auto service = buildIdentifier();
     if (!bus.isConnected()) return;
     bus.registerVirtualObject(path, this);
-    m_isFirst = bus.registerService(service);
-    if (m_isFirst) return;
     auto call = QDBusMessage::createMethodCall(service, path, interface, activate);
     call << QVariantMap();
-    bus.call(call);
+    // One that is quitting still writes its files: it has ended within eight seconds.
+    QDeadlineTimer patience(10'000);
+    while (!patience.hasExpired()) {
+        m_isFirst = bus.registerService(service);
+        if (m_isFirst) return;
+        if (bus.call(call, QDBus::Block, 5000).type() == QDBusMessage::ReplyMessage) return;
+        QThread::msleep(100);
+    }
 }
 
 QString SoleInstance::introspect(const QString&) const {
@@ -28,8 +38,9 @@ QString SoleInstance::introspect(const QString&) const {
 
 bool SoleInstance::handleMessage(const QDBusMessage& message, const QDBusConnection& connection) {
     if (message.interface() != interface || message.member() != activate) return false;
-    connection.send(message.createReply());
-    if (onActivated) onActivated();
+    bool isHere = !onActivated || onActivated();
+    connection.send(isHere ? message.createReply()
+                           : message.createErrorReply(quitting, "Orvane is quitting"));
     return true;
 }
 

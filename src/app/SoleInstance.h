@@ -18,8 +18,8 @@ public:
     // Without a session bus nobody knows, and each one is.
     bool isFirst() const { return m_isFirst; }
 
-    // Somebody started Orvane again.
-    std::function<void()> onActivated;
+    // Somebody started Orvane again. False: this one is quitting, and the other waits for its place.
+    std::function<bool()> onActivated;
 
 private:
     QString introspect(const QString& path) const override;

@@ -1,7 +1,7 @@
 // Orvane, a desktop assistant that keeps to itself: builds the ports, the kernel and the windows, and nothing else.
 #include "app/OrvaneApp.h"
 #include "app/SoleInstance.h"
-#include "foundation/Announcements.h"
+#include "foundation/BuildIdentifier.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/linux/EndingSignals.h"
 #include "platform/linux/FileSecrets.h"
@@ -40,11 +40,11 @@ int main(int argc, char** argv) {
 
     SystemClock clock;
     SecretServiceSecrets keychain;
-    FileSecrets secrets(OrvanePaths::standard().secretsFolder);
+    FileSecrets secrets(OrvanePaths::standard(buildIdentifier()).secretsFolder);
     LinuxPlatform platform(clock, keychain);
     OrvaneCore core(clock, platform.ports(), secrets, {.kernel = {.warmsUp = true}});
     OrvaneApp orvane(core);
-    instance.onActivated = [&] { core.notifications.post(Announcement::orvaneOpenChat); };
+    instance.onActivated = [&] { return orvane.openChat(); };
 
     ending.watch([&] { orvane.quit(); });
     // All is saved by then. A model that is still being loaded or checked is not worth waiting for.

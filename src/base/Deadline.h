@@ -83,9 +83,10 @@ Task<T> run(Clock& clock, Duration limit, std::stop_token stop, Work work, Pause
 // The same for work whose failure does not matter: nothing when it failed, was late or was stopped.
 template <class Work, class WorkTask = std::invoke_result_t<Work, std::stop_token>,
           class T = typename WorkTask::value_type>
-Task<std::optional<T>> tryRun(Clock& clock, Duration limit, std::stop_token stop, Work work) {
+Task<std::optional<T>> tryRun(Clock& clock, Duration limit, std::stop_token stop, Work work,
+                              Pauses* pauses = nullptr) {
     try {
-        co_return co_await run(clock, limit, stop, std::move(work));
+        co_return co_await run(clock, limit, stop, std::move(work), pauses);
     } catch (const std::exception&) {
         co_return std::nullopt;
     }

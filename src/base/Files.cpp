@@ -69,6 +69,17 @@ void write(const QString& path, const QByteArray& bytes, int rights) {
     flushFolder(path);
 }
 
+void writeForPerson(const QString& path, const QByteArray& bytes) {
+    struct stat existing {};
+    int rights = ::stat(QFile::encodeName(path), &existing) == 0 ? int(existing.st_mode & 0777) : 0666;
+    try {
+        QDir().mkpath(QFileInfo(path).absolutePath());
+        write(path, bytes, rights);
+    } catch (const Error& error) {
+        throw Error("Could not write " + path + ": " + error.description.section(": ", -1));
+    }
+}
+
 void appendLine(const QString& path, const QByteArray& line, Flush flush, int rights) {
     makeFolder(QFileInfo(path).absolutePath());
     Descriptor file(::open(QFile::encodeName(path), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, rights));
@@ -94,6 +105,14 @@ void makeFolder(const QString& path) {
     if (::mkdir(QFile::encodeName(path), 0700) != 0 && errno != EEXIST) {
         throw Error::fromErrno("Could not create the folder " + path);
     }
+}
+
+bool makePrivate(const QString& path) {
+    auto name = QFile::encodeName(path);
+    ::mkdir(name, 0700);
+    struct stat folder {};
+    return ::lstat(name, &folder) == 0 && S_ISDIR(folder.st_mode) && folder.st_uid == ::getuid()
+           && (folder.st_mode & 0022) == 0;
 }
 
 QString setAside(const QString& path) {

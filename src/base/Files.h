@@ -22,6 +22,9 @@ std::optional<QByteArray> readOwn(const QString& path);
 // untouched.
 void write(const QString& path, const QByteArray& bytes, int rights = ownerOnly);
 
+// The same for a file of the person's: it keeps its rights, and a new one gets those of any file that they make.
+void writeForPerson(const QString& path, const QByteArray& bytes);
+
 // Adds the line and a line feed at the end, or nothing when it throws an Error. After a write that a crash
 // broke off, the line starts on one of its own. Creates the file. `Flush::yes` returns once the disk has it.
 enum class Flush { no, yes };
@@ -29,6 +32,10 @@ void appendLine(const QString& path, const QByteArray& line, Flush flush = Flush
 
 // Creates the folder, 0700, with those above it; one that exists keeps its rights. Throws an Error.
 void makeFolder(const QString& path);
+
+// Whether the folder can be trusted where anybody may make one: no link, this person's own, and written to by nobody
+// else. Makes it when nothing is there.
+bool makePrivate(const QString& path);
 
 // Renames a damaged file to "<name>.damaged", or ".damaged-2" and on, and says so in the log. Gives the new
 // path.

@@ -18,9 +18,12 @@ static QString accentsOf(const QString& word) {
 }
 
 std::vector<Phrases::Word> Phrases::wordsOf(const QString& text) {
-    // What nobody sees does not part a word: a soft hyphen, a mark of direction.
+    // What nobody sees does not part a word or change it: a soft hyphen, a mark of direction, a variation selector.
     auto seen = Text::composed(text);
-    seen.removeIf([](QChar c) { return c.category() == QChar::Other_Format; });
+    seen.removeIf([](QChar c) {
+        return c.category() == QChar::Other_Format || c == QChar(0x34F)
+               || (c >= QChar(0xFE00) && c <= QChar(0xFE0F));
+    });
     auto written = Text::words(seen);
     std::vector<Word> words;
     words.reserve(written.size());

@@ -4,17 +4,17 @@
 #include "base/Files.h"
 
 #include <QDebug>
+#include <QFileInfo>
 
 namespace orvane {
 
 Settings::Settings(QString path) : m_path(std::move(path)) {
-    auto bytes = m_path.isEmpty() ? std::nullopt : Files::readOwn(m_path);
-    if (!bytes) return;
-    auto stored = JsonValue::parse(*bytes);
+    if (m_path.isEmpty() || !QFileInfo::exists(m_path)) return;
+    auto stored = JsonValue::parse(Files::read(m_path).value_or(""));
     if (stored && stored->object()) {
         m_values = *stored->object();
     } else {
-        Files::setAside(m_path);
+        m_damagedFile = Files::setAside(m_path);
     }
 }
 

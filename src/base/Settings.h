@@ -16,7 +16,7 @@ namespace orvane {
 
 class Settings {
 public:
-    // Without a path nothing is kept, as tests want it. A damaged file is set aside.
+    // Without a path nothing is kept, as tests want it. A damaged file is set aside, and everything reads as absent.
     explicit Settings(QString path = {});
     ~Settings();
 
@@ -32,6 +32,10 @@ public:
     // Every key that begins with the prefix.
     void removeAll(const QString& prefix);
 
+    // Where the file lies that could not be read at this start; nothing when all was well. Who keeps something safe by
+    // a setting takes the safe side then.
+    const std::optional<QString>& damagedFile() const { return m_damagedFile; }
+
     // Called with the key after its value is stored or removed.
     Subscription observe(std::function<void(const QString& key)> observer) const;
 
@@ -42,6 +46,7 @@ private:
     void changed(const QString& key);
 
     QString m_path;
+    std::optional<QString> m_damagedFile;
     mutable std::mutex m_mutex;
     JsonObject m_values;
     bool m_unsaved = false;

@@ -137,7 +137,8 @@ std::vector<QString> words(const QString& text) {
             c = QChar::surrogateToUcs4(text[i], text[i + 1]);
             size = 2;
         }
-        if (isWordCharacter(c)) {
+        // A mark continues a word and begins none: "✉️Send" is an envelope, its mark, and a word.
+        if (isWordCharacter(c) && (start >= 0 || !QChar::isMark(c))) {
             if (start < 0) start = i;
         } else if (start >= 0) {
             words.push_back(text.sliced(start, i - start));

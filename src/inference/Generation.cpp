@@ -48,6 +48,7 @@ QString Generation::run() {
         try {
             return guided();
         } catch (const Error& error) {
+            if (m_loaded.model->isLost()) throw;
             auto reply = ReplyCleaner::withoutThinking(m_reply);
             bool isIncomplete = dynamic_cast<const IncompleteReply*>(&error);
             if (isIncomplete && (ToolCallParser::parse(reply) || ToolCallParser::cutOffAnswer(reply))) {
@@ -63,33 +64,76 @@ QString Generation::run() {
     }
 }
 
-ModelCache& Generation::readPrompt(const char* note) {
+ModelCache& Generation::readPrompt(const char* note, const std::vector<int>& guess) {
     auto start = std::chrono::steady_clock::now();
     auto slot = m_options.reusePrefix ? m_request.slot() : PromptPrefix::Slot::none;
-    auto [cache, reused] = m_loaded.prefix.read(slot, m_prompt, m_answerMaxTokens, m_stop);
+    auto [cache, reused] = m_loaded.prefix.read(slot, m_prompt, m_answerMaxTokens, m_stop, guess);
     if (reused > 0) {
         auto time = seconds(std::chrono::steady_clock::now() - start);
         m_trace->note(QString("%1%2 tokens (%3 s to first step)").arg(note).arg(reused).arg(time, 0, 'f', 2));
     }
     m_reply.clear();
+    onBegin();
     return cache;
+}
+
+// Forgets so many tokens that were a wrong guess. Gives those that the model forgot with them, and must read again.
+static std::vector<int> takeBack(ModelCache& cache, int wrong) {
+    if (wrong == 0) return {};
+    std::vector<int> tokens(cache.tokens().begin(), cache.tokens().end() - wrong);
+    int left = cache.cutTo(int(tokens.size()));
+    tokens.erase(tokens.begin(), tokens.begin() + left);
+    return tokens;
+}
+
+// A reply that fills the model's memory is not to end sooner for a guess.
+static bool hasRoomToGuess(size_t read, const LanguageModel& model) {
+    return int(read) + 2 * (ModelCache::longestGuess + 1) < model.capacity();
 }
 
 QString Generation::guided() {
     GuidedSampler sampler(
         m_loaded.grammars.constraint(m_loaded.id, *m_request.jsonSchema, m_loaded.model->vocabulary()),
         m_request.temperature);
-    ModelCache& cache = readPrompt("guided prompt prefix reused: ");
+    // Of all that is asked about a request, little applies to it.
+    auto& layout =
+        m_loaded.layouts.try_emplace(m_request.slot(), JsonLayout(m_request.reading)).first->second;
+    ReplyGuess guesser(*m_loaded.model, layout);
+    // What the model has read beyond the reply so far, of which `right` turned out to be right.
+    std::vector<int> guess;
+    size_t right = 0;
+    bool hasRoom = hasRoomToGuess(m_prompt.tokens.size(), *m_loaded.model);
+    if (m_options.guess && hasRoom && m_loaded.model->forgetsAtWill())
+        guess = guesser.next(sampler.constraint(), {}, {}, 0);
+    ModelCache& cache = readPrompt("guided prompt prefix reused: ", guess);
     QStringDecoder decoder(QStringDecoder::Utf8);
+    QByteArray reply;
     int budget = m_request.maxTokens;
     for (int position = 0; !sampler.isComplete(); ++position) {
         throwIfStopped(m_stop);
         if (position >= budget || !m_loaded.prefix.makeRoom(cache, 1)) throw IncompleteReply();
-        int token = sampler.next(cache.logits(), budget - position);
-        send(decoder(m_loaded.model->piece(token)));
+        int token = sampler.next(cache.logits(int(guess.size() - right)), budget - position);
+        auto piece = m_loaded.model->piece(token);
+        reply += piece;
+        send(decoder(piece));
         if (budget < m_answerMaxTokens && isAnswer(m_reply)) budget = m_answerMaxTokens;
         if (sampler.isComplete()) break;
-        cache.read({&token, 1}, m_stop);
+        if (right < guess.size() && guess[right] == token) {
+            ++right;
+            continue;
+        }
+        auto unread = takeBack(cache, int(guess.size() - right));
+        unread.push_back(token);
+        guess.clear();
+        if (m_options.guess && hasRoomToGuess(cache.tokens().size(), *m_loaded.model)) {
+            auto read = cache.tokens();
+            read.insert(read.end(), unread.begin(), unread.end());
+            guess = guesser.next(sampler.constraint(), reply, read, right);
+        }
+        right = 0;
+        unread.insert(unread.end(), guess.begin(), guess.end());
+        m_loaded.prefix.makeRoom(cache, int(unread.size()));
+        cache.read(unread, m_stop, {.guessed = int(guess.size())});
         // Meanwhile: a graphics processor is still reading the token.
         sampler.prepare();
     }
@@ -133,11 +177,12 @@ bool Generation::isAnswer(const QString& reply) const {
 }
 
 QString describePicture(LoadedModel& loaded, const QString& path, const QString& question,
-                        const std::stop_token& stop) {
+                        const std::function<void()>& onBegin, const std::stop_token& stop) {
     constexpr int longest = 4000, maxTokens = 1500, largestPicture = 4096;
     ModelCache& cache = loaded.prefix.emptyCache();
     loaded.prefix.makeRoom(cache, largestPicture + maxTokens);
     loaded.model->look(cache, path, question, stop);
+    onBegin();
     FreeSampler sampler(0);
     QStringDecoder decoder(QStringDecoder::Utf8);
     QString text;
@@ -149,6 +194,39 @@ QString describePicture(LoadedModel& loaded, const QString& path, const QString&
         cache.read({&token, 1}, stop);
     }
     return text;
+}
+
+void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& usual,
+                     const std::stop_token& stop) {
+    struct SystemText {
+        GenerateRequest::PrefixSlot slot;
+        ModelPrompt prompt;
+        bool isFirst;
+    };
+    std::vector<SystemText> texts;
+    for (const auto& request : usual) {
+        auto slot = request.slot();
+        auto prompt = loaded.model->prompt(chat(request.messages));
+        // And one token, since the last one is read each time.
+        prompt.tokens.resize(std::min(prompt.tokens.size(), size_t(prompt.systemText) + 1));
+        bool isFirst = std::ranges::none_of(texts, [&](const SystemText& text) { return text.slot == slot; });
+        texts.push_back({slot, std::move(prompt), isFirst});
+    }
+    auto read = [&](const SystemText& text) { loaded.prefix.read(text.slot, text.prompt, 0, stop); };
+    for (auto& text : texts) {
+        // Where others go on in another way.
+        for (const auto& other : texts) {
+            auto end = std::ranges::mismatch(text.prompt.tokens, other.prompt.tokens).in1;
+            int parting = int(end - text.prompt.tokens.begin());
+            if (parting < text.prompt.systemText) text.prompt.partings.push_back(parting);
+        }
+        std::ranges::sort(text.prompt.partings);
+        if (text.isFirst || (loaded.prefix.hasDisk() && !loaded.prefix.isOnDisk(text.prompt))) read(text);
+    }
+    // These are wanted first.
+    for (const auto& text : texts) {
+        if (text.isFirst) read(text);
+    }
 }
 
 void Generation::send(const QString& piece) {

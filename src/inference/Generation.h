@@ -4,18 +4,22 @@
 
 #include "inference/GrammarConstraintCache.h"
 #include "inference/PromptPrefix.h"
+#include "inference/ReplyGuess.h"
 
 namespace orvane {
 
 // A language model in memory, and what is kept for it alone.
 struct LoadedModel {
-    LoadedModel(QString id, std::unique_ptr<LanguageModel> model)
-        : id(std::move(id)), model(std::move(model)), prefix(*this->model) {}
+    // `folder`: as PromptPrefix takes it.
+    LoadedModel(QString id, std::unique_ptr<LanguageModel> model, const QString& folder = {})
+        : id(std::move(id)), model(std::move(model)), prefix(*this->model, folder) {}
 
     const QString id;
     const std::unique_ptr<LanguageModel> model;
     PromptPrefix prefix;
     GrammarConstraintCache grammars;
+    // How it writes the replies of each kind of request.
+    std::map<GenerateRequest::PrefixSlot, JsonLayout> layouts;
 };
 
 class Generation {
@@ -25,10 +29,15 @@ public:
         bool guided = true;
         // Go on from what the model has read of earlier prompts.
         bool reusePrefix = true;
+        // Have the model read ahead what it will probably write. Changes no reply, only its time.
+        bool guess = true;
     };
 
     Generation(LoadedModel& loaded, GenerateRequest request, Options options,
                std::shared_ptr<const Request> trace, EventSink<InferenceEvent> sink, std::stop_token stop);
+
+    // Called once the prompt is read, and again should the reply begin anew.
+    std::function<void()> onBegin = [] {};
 
     // Sends the reply piece by piece and gives why it ended: "stop", "length" or "cancelled".
     QString run();
@@ -36,8 +45,8 @@ public:
 private:
     QString guided();
     QString free();
-    // The cache from which the reply goes on.
-    ModelCache& readPrompt(const char* note);
+    // The cache from which the reply goes on. `guess` may be read along.
+    ModelCache& readPrompt(const char* note, const std::vector<int>& guess = {});
     // Whether a reply that reached its budget is a final answer, which may be longer.
     bool isAnswer(const QString& reply) const;
     void send(const QString& piece);
@@ -54,8 +63,13 @@ private:
     QString m_reply;
 };
 
-// What a model says about a picture on the disk. On the provider's worker.
+// What a model says about a picture on the disk. `onBegin` as above. On the provider's worker.
 QString describePicture(LoadedModel& loaded, const QString& path, const QString& question,
-                        const std::stop_token& stop);
+                        const std::function<void()>& onBegin, const std::stop_token& stop);
+
+// Has the model read the system texts of such requests, so that later ones go on from there. What the disk knows
+// already is spared. On the provider's worker.
+void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& usual,
+                     const std::stop_token& stop);
 
 } // namespace orvane

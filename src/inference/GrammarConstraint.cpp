@@ -95,4 +95,22 @@ std::vector<int> GrammarConstraint::endingFrom(State state) const {
     return ending;
 }
 
+GrammarConstraint::OnlyWay GrammarConstraint::onlyWay(const JsonLayout& layout, char last) const {
+    const auto& automaton = m_grammar->automaton;
+    QByteArray text;
+    State state = m_state;
+    while (text.size() < 200) {
+        auto next = automaton.onlyWay(state);
+        auto way = next ? QByteArray(1, next->byte) : layout.emptyValue(text);
+        if (next && next->afterBlanks) way.prepend(layout.between(last, next->byte));
+        State then = way.isEmpty() ? JsonAutomaton::dead : state;
+        for (char byte : way) then = automaton.step(then, uint8_t(byte));
+        if (!then) break;
+        state = then;
+        text += way;
+        last = way.back();
+    }
+    return {text, automaton.isEnd(state)};
+}
+
 } // namespace orvane

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "inference/JsonAutomaton.h"
+#include "inference/JsonLayout.h"
 #include "inference/Vocabulary.h"
 
 #include <memory>
@@ -37,6 +38,14 @@ public:
     bool canEndAfter(int token, int tokensLeft) const;
     // The tokens that complete the reply soonest.
     std::vector<int> ending() const { return endingFrom(m_state); }
+
+    // What follows `last` for as long as the schema leaves no choice, with white space and empty values as `layout` has
+    // them.
+    struct OnlyWay {
+        QByteArray text;
+        bool completesReply = false;
+    };
+    OnlyWay onlyWay(const JsonLayout& layout, char last) const;
 
     const Vocabulary& vocabulary() const { return *m_grammar->vocabulary; }
 

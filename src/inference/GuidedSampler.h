@@ -22,6 +22,7 @@ public:
     GuidedSampler(GrammarConstraint constraint, double temperature, uint64_t seed = std::random_device()());
 
     bool isComplete() const { return m_constraint.isComplete(); }
+    const GrammarConstraint& constraint() const { return m_constraint; }
     // Finds out what is allowed next, so that `next` need not.
     void prepare() { m_constraint.mask(); }
     // The reply's next token. `tokensLeft` may still come, this one included; with so few left that the reply

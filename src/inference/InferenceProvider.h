@@ -83,7 +83,7 @@ public:
     virtual ~InferenceProvider() = default;
 
     // Returns at once. Tokens and restarts, then one `done`, then the end; a failure ends the stream with its
-    // error. A reader that lets go stops the work.
+    // error. A reader that lets go stops the work. Until the reply begins, the request waits (`scope->waits`).
     virtual EventStream<InferenceEvent> generate(GenerateRequest request, RequestScope scope) = 0;
     // What the model says about one picture on disk.
     virtual Task<QString> describeImage(QString path, QString prompt, RequestScope scope) = 0;
@@ -91,6 +91,11 @@ public:
     virtual bool isReady() const = 0;
     // Readies the model ahead of its first request.
     virtual Task<> warmUp() { co_return; }
+    // The same for a person who agreed to download what is missing. Nothing else fetches a model: without one, all
+    // other calls fail.
+    virtual Task<> download() { return warmUp(); }
+    // Requests that begin as most do. A model that nobody needs right now reads their system texts ahead.
+    virtual void expect(std::function<std::vector<GenerateRequest>()> /*usual*/) {}
     // Until no model works any more, at most for the time given.
     virtual Task<> waitUntilIdle(Duration /*timeout*/, std::stop_token = {}) { co_return; }
 

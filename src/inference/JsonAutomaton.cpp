@@ -156,4 +156,15 @@ JsonAutomaton::JsonAutomaton(const QString& schema) {
     if (!m_start) throw Error("guided decoding", 0, "No reply can satisfy its schema.");
 }
 
+std::optional<JsonAutomaton::OnlyWay> JsonAutomaton::onlyWay(State state) const {
+    bool mayBeBlank = false;
+    while (m_nodes[state >> 8].lexer == &JsonLexer::gap) {
+        mayBeBlank = part(state) == 0;
+        state = after(state);
+    }
+    const Node& node = m_nodes[state >> 8];
+    if (node.lexer || !node.then || node.otherwise) return {};
+    return OnlyWay{char(node.byte), mayBeBlank};
+}
+
 } // namespace orvane

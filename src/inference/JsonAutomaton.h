@@ -8,6 +8,8 @@
 #include "base/Error.h"
 #include "inference/JsonLexer.h"
 
+#include <optional>
+
 namespace orvane {
 
 class JsonAutomaton {
@@ -48,6 +50,14 @@ public:
         const Node& node = m_nodes[state >> 8];
         return node.lexer ? node.lexer->parts[part(state)].toEnd + m_nodes[node.then].toEnd : node.toEnd;
     }
+
+    // How the value goes on where there is one way alone but for white space. Nothing at its end too.
+    struct OnlyWay {
+        char byte;
+        // White space may stand before it.
+        bool afterBlanks;
+    };
+    std::optional<OnlyWay> onlyWay(State state) const;
 
     // Whether the state lies inside a text: then `part` says where, and `after` is the state from which the
     // closing quotation mark goes on.

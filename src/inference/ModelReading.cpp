@@ -8,12 +8,22 @@
 
 namespace orvane::ModelReading {
 
+// A model that writes does not hang: what it has begun it may complete.
 static Task<QString> wholeReply(InferenceProvider& provider, GenerateRequest request, RequestScope scope) {
+    QString reply;
+    Subscription writing;
     try {
-        co_return co_await provider.generateComplete(std::move(request), std::move(scope));
+        auto events = provider.generate(std::move(request), scope);
+        while (auto event = co_await events.next(scope.stop)) {
+            if (event->kind == InferenceEvent::Kind::restart) reply.clear();
+            if (event->kind != InferenceEvent::Kind::token) continue;
+            if (!writing) writing = scope->waits.begin();
+            reply += event->text;
+        }
     } catch (const Error&) {
         co_return QString();
     }
+    co_return reply;
 }
 
 Task<QString> reply(InferenceProvider& provider, Clock& clock, GenerateRequest request, Duration limit,
@@ -26,7 +36,7 @@ Task<QString> reply(InferenceProvider& provider, Clock& clock, GenerateRequest r
     auto read = [&provider, request, scope](std::stop_token stop) {
         return wholeReply(provider, request, scope.with(stop));
     };
-    auto text = co_await Deadline::tryRun(clock, limit, scope.stop, read);
+    auto text = co_await Deadline::tryRun(clock, limit, scope.stop, read, &scope->waits);
     double elapsed = seconds(clock.steady() - started);
     auto time = QString::number(elapsed, 'f', 1) + " s";
     if (!text) {

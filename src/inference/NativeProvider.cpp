@@ -12,11 +12,13 @@ public:
           m_wanted(std::move(request), std::move(reader)),
           m_stop(m_wanted.token(), provider.m_ending.get_token()) {
         ++m_provider.m_uses;
+        m_provider.stopReadingAhead();
     }
     Use(const Use&) = delete;
     ~Use() {
         --m_provider.m_uses;
         m_provider.unloadIfDue();
+        m_provider.readAhead();
     }
 
     // Stopped when the request is, when nobody reads the reply any more, and when the provider ends.
@@ -25,6 +27,29 @@ public:
 private:
     NativeProvider& m_provider;
     EitherStop m_wanted, m_stop;
+};
+
+// The request waits for its turn, for the load and while its prompt is read. Ends with its holder, or by a call from the
+// worker.
+class NativeProvider::Waiting {
+public:
+    explicit Waiting(const RequestScope& scope) {
+        spawn(last(m_over, scope->waits.begin()), "NativeProvider");
+    }
+    Waiting(const Waiting&) = delete;
+    ~Waiting() { m_over.finish(); }
+
+    std::function<void()> end() const {
+        return [over = m_over] { over.finish(); };
+    }
+
+private:
+    // Waits begin and end on the main thread.
+    static Task<> last(Completion<> over, Subscription wait) {
+        co_await over;
+        wait.end();
+    }
+    Completion<> m_over;
 };
 
 NativeProvider::NativeProvider(Services services, Models models)
@@ -53,9 +78,19 @@ void NativeProvider::dropOtherModels() {
     std::erase_if(m_loaded, [&](const auto& entry) { return entry.first != text && entry.first != vision; });
 }
 
-Task<NativeProvider::Loaded> NativeProvider::loaded(QString id, std::stop_token stop) {
+// The next request loads it on the processor.
+void NativeProvider::dropLost(const Loaded& model) {
+    if (!model->model->isLost() || !m_loaded.count(model->id) || m_loaded[model->id] != model) return;
+    m_loaded.erase(model->id);
+    m_services.status.unloaded();
+}
+
+Task<NativeProvider::Loaded> NativeProvider::loaded(QString id, std::stop_token stop, Missing missing) {
     dropOtherModels();
     if (m_loaded.count(id)) co_return Loaded(m_loaded[id]);
+    if (missing == Missing::fails && !m_services.downloader.isCached(id))
+        throw InferenceError(InferenceError::Kind::unavailable,
+                             "no model: " + id + " is not on this computer.");
     Completion<Loaded> done;
     bool isFirst = !m_loading.count(id);
     m_loading[id].waiting.push_back(done);
@@ -74,19 +109,25 @@ Task<> NativeProvider::load(QString id) {
         request.progress = [this, id, isShown](const DownloadProgress& progress) {
             // A model takes no memory before it is downloaded, so an earlier shortage no longer matters.
             m_loading[id].unloadsAtEnd = false;
+            m_loading[id].outOfMemory = std::stop_source();
             if (isShown()) m_services.status.report(progress);
         };
         ModelFiles files = co_await m_services.downloader.download(request, m_ending.get_token());
-        auto open = [this, id, files] { return this->open(id, files); };
+        EitherStop stop(m_ending.get_token(), m_loading[id].outOfMemory.get_token());
+        auto open = [this, id, files, stop = stop.token()] { return this->open(id, files, stop); };
         model = co_await m_worker.run(open);
     } catch (...) {
         failure = std::current_exception();
     }
+    if (!model && m_loading[id].outOfMemory.stop_requested())
+        failure = std::make_exception_ptr(
+            InferenceError(InferenceError::Kind::unavailable, "Out of memory: the model was not loaded."));
 
     auto load = std::move(m_loading[id]);
     m_loading.erase(id);
     if (model) {
         m_loaded[id] = model;
+        m_hasReadAhead = false;
         dropOtherModels();
     }
     m_services.status.refreshSelection();
@@ -101,18 +142,21 @@ Task<> NativeProvider::load(QString id) {
     }
     m_unloadsWhenIdle |= load.unloadsAtEnd;
     unloadIfDue();
+    readAhead();
 }
 
-NativeProvider::Loaded NativeProvider::open(const QString& id, const ModelFiles& files) {
+NativeProvider::Loaded NativeProvider::open(const QString& id, const ModelFiles& files,
+                                            const std::stop_token& stop) {
     ModelRuntime::Options options{.capacity = maxKVTokens(m_services.catalogue.hardwareTier())};
-    auto model = m_services.runtime.load(files, options, m_ending.get_token());
+    throwIfStopped(stop);
+    auto model = m_services.runtime.load(files, options, stop);
     // On the worker: freeing gigabytes takes a while, and a reply may still be written with them.
     auto close = [this](LoadedModel* model) { m_worker.post([model] { delete model; }); };
-    Loaded loaded(new LoadedModel(id, std::move(model)), close);
+    Loaded loaded(new LoadedModel(id, std::move(model), m_services.beginnings), close);
     // What is slow the first time is done before a request waits for it.
     loaded->model->vocabulary();
     int anyToken = 0;
-    loaded->prefix.emptyCache().read({&anyToken, 1}, m_ending.get_token());
+    loaded->prefix.emptyCache().read({&anyToken, 1}, stop);
     return loaded;
 }
 
@@ -124,6 +168,7 @@ EventStream<InferenceEvent> NativeProvider::generate(GenerateRequest request, Re
 
 Task<> NativeProvider::stream(GenerateRequest request, RequestScope scope, EventSink<InferenceEvent> sink) {
     Use use(*this, scope.stop, sink.stop());
+    Waiting waiting(scope);
     try {
         Loaded model = co_await loaded(textModel(), use.stop());
         Generation::Options options{
@@ -132,11 +177,18 @@ Task<> NativeProvider::stream(GenerateRequest request, RequestScope scope, Event
         };
         auto generation = std::make_shared<Generation>(*model, std::move(request), options, scope.request,
                                                        sink, use.stop());
+        generation->onBegin = waiting.end();
         auto write = [this, generation] {
             // Without the stop: the gate opens when the model has really ended.
             return m_worker.run([generation] { return generation->run(); });
         };
-        QString reason = co_await m_gate.locked(use.stop(), write);
+        QString reason;
+        try {
+            reason = co_await m_gate.locked(use.stop(), write);
+        } catch (const Error&) {
+            dropLost(model);
+            throw;
+        }
         sink.send({InferenceEvent::Kind::done, reason});
         sink.finish();
     } catch (...) {
@@ -146,11 +198,17 @@ Task<> NativeProvider::stream(GenerateRequest request, RequestScope scope, Event
 
 Task<QString> NativeProvider::describeImage(QString path, QString prompt, RequestScope scope) {
     Use use(*this, scope.stop);
+    Waiting waiting(scope);
     Loaded model = co_await loaded(visionModel(), use.stop());
-    auto look = [this, model, path, prompt, stop = use.stop()] {
-        return m_worker.run([=] { return describePicture(*model, path, prompt, stop); });
+    auto look = [this, model, path, prompt, begun = waiting.end(), stop = use.stop()] {
+        return m_worker.run([=] { return describePicture(*model, path, prompt, begun, stop); });
     };
-    co_return co_await m_gate.locked(use.stop(), look);
+    try {
+        co_return co_await m_gate.locked(use.stop(), look);
+    } catch (const Error&) {
+        dropLost(model);
+        throw;
+    }
 }
 
 Task<> NativeProvider::warmUp() {
@@ -159,6 +217,40 @@ Task<> NativeProvider::warmUp() {
     } catch (const std::exception&) {
         // The status shows it, and the next request tries again.
     }
+    co_await prepareSpeech();
+}
+
+Task<> NativeProvider::download() {
+    try {
+        co_await fetchEyes();
+        co_await loaded(textModel(), m_ending.get_token(), Missing::isDownloaded);
+    } catch (const std::exception&) {
+        // As above.
+    }
+    co_await prepareSpeech();
+}
+
+// The model that reads pictures for one that cannot.
+Task<> NativeProvider::fetchEyes() {
+    auto text = textModel(), eyes = visionModel();
+    bool needsNone =
+        eyes == text || ModelCatalogue::usesOCROnlyVision(m_services.catalogue.physicalGiB(), text);
+    if (needsNone || m_services.downloader.isCached(eyes)) co_return;
+    m_services.status.loadingStarted();
+    GatedHubDownloader::Request request{.id = eyes};
+    request.progress = [this](const DownloadProgress& progress) { m_services.status.report(progress); };
+    std::exception_ptr failure;
+    try {
+        co_await m_services.downloader.download(request, m_ending.get_token());
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (!failure) co_return;
+    m_services.status.failed(failure);
+    std::rethrow_exception(failure);
+}
+
+Task<> NativeProvider::prepareSpeech() {
     if (!m_services.prepareSpeech) co_return;
     try {
         co_await m_services.prepareSpeech();
@@ -167,6 +259,8 @@ Task<> NativeProvider::warmUp() {
 }
 
 Task<> NativeProvider::waitUntilIdle(Duration timeout, std::stop_token stop) {
+    // Nothing is read ahead meanwhile.
+    Use use(*this, stop);
     auto idle = [this](std::stop_token stop) { return m_gate.idle(stop); };
     try {
         co_await Deadline::run(m_services.clock, timeout, stop, idle);
@@ -187,6 +281,7 @@ Task<> NativeProvider::handleMemoryPressure(bool critical) {
         model.grammars.clear();
     });
     if (!critical) co_return;
+    for (auto& [id, load] : m_loading) load.outOfMemory.request_stop();
     m_services.settings.remove("orvane.model.preferStrongest");
     m_services.catalogue.clearResolvedAutomatic();
     co_await unload();
@@ -194,6 +289,49 @@ Task<> NativeProvider::handleMemoryPressure(bool critical) {
 
 void NativeProvider::forgetPrefix() {
     forEachModel([](LoadedModel& model) { model.prefix.clear(); });
+    // Other tools, other system texts.
+    stopReadingAhead();
+    m_hasReadAhead = false;
+    readAhead();
+}
+
+// Ahead of requests
+
+void NativeProvider::expect(std::function<std::vector<GenerateRequest>()> usual) {
+    m_usual = std::move(usual);
+    stopReadingAhead();
+    m_hasReadAhead = false;
+    readAhead();
+}
+
+void NativeProvider::readAhead() {
+    if (!m_usual || m_hasReadAhead || m_readingAhead || m_uses > 0) return;
+    auto model = m_loaded.find(textModel());
+    bool isUseful = m_services.settings.boolean("orvane.model.reusePrefix").value_or(true);
+    if (model == m_loaded.end() || !isUseful) return;
+    m_readingAhead.emplace();
+    spawn(readAheadNow(model->second, m_readingAhead->get_token()), "Reading ahead");
+}
+
+Task<> NativeProvider::readAheadNow(Loaded model, std::stop_token stop) {
+    // Whoever made room for this is still at work.
+    co_await nextTurn();
+    EitherStop either(stop, m_ending.get_token());
+    auto usual = m_usual ? m_usual() : std::vector<GenerateRequest>();
+    auto read = [this, model, usual, stop = either.token()] {
+        return m_worker.run([=] { readSystemTexts(*model, usual, stop); });
+    };
+    try {
+        co_await m_gate.locked(either.token(), read);
+        m_hasReadAhead = true;
+    } catch (const Cancelled&) {
+        // A request came first; what was read by then serves it.
+    } catch (const Error& error) {
+        OrvaneLog::model.warning("[Model] Could not read ahead: " + error.description);
+        m_hasReadAhead = true;
+    }
+    m_readingAhead.reset();
+    readAhead();
 }
 
 void NativeProvider::forEachModel(std::function<void(LoadedModel&)> act) {
@@ -202,6 +340,7 @@ void NativeProvider::forEachModel(std::function<void(LoadedModel&)> act) {
 
 void NativeProvider::unloadIfDue() {
     if (m_uses > 0 || !std::exchange(m_unloadsWhenIdle, false) || m_loaded.empty()) return;
+    stopReadingAhead();
     m_loaded.clear();
     m_services.status.unloaded();
     OrvaneLog::model.info("[Model] Unloaded to free unified memory.");

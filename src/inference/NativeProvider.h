@@ -21,7 +21,9 @@ public:
         Settings& settings;
         Clock& clock;
         // Readies speech recognition along with the model.
-        std::function<Task<>()> prepareSpeech;
+        std::function<Task<>()> prepareSpeech = {};
+        // Where the model's state after the usual system texts is kept; empty: nowhere.
+        QString beginnings = {};
     };
     // Instead of the catalogue's.
     struct Models {
@@ -37,6 +39,8 @@ public:
     Task<QString> describeImage(QString path, QString prompt, RequestScope scope) override;
     bool isReady() const override { return m_loaded.count(textModel()); }
     Task<> warmUp() override;
+    Task<> download() override;
+    void expect(std::function<std::vector<GenerateRequest>()> usual) override;
     Task<> waitUntilIdle(Duration timeout, std::stop_token stop = {}) override;
 
     // While it works or loads, this happens when that has ended.
@@ -53,19 +57,30 @@ private:
     using Loaded = std::shared_ptr<LoadedModel>;
     // Somebody works with the models, or is about to: they stay until nobody does.
     class Use;
+    class Waiting;
 
     QString textModel() const;
     QString visionModel() const;
+    enum class Missing { fails, isDownloaded };
     // The model in memory. All who need it at the same time wait for one load.
-    Task<Loaded> loaded(QString id, std::stop_token stop);
+    Task<Loaded> loaded(QString id, std::stop_token stop, Missing missing = Missing::fails);
     Task<> load(QString id);
-    Loaded open(const QString& id, const ModelFiles& files);
+    Loaded open(const QString& id, const ModelFiles& files, const std::stop_token& stop);
+    Task<> fetchEyes();
     Task<> stream(GenerateRequest request, RequestScope scope, EventSink<InferenceEvent> sink);
 
     // Those that are neither the text model nor the one that sees for it.
     void dropOtherModels();
+    void dropLost(const Loaded& model);
     // What was put off while somebody worked or waited.
     void unloadIfDue();
+    // The usual system texts, when there is nothing else to do.
+    void readAhead();
+    Task<> readAheadNow(Loaded model, std::stop_token stop);
+    void stopReadingAhead() {
+        if (m_readingAhead) m_readingAhead->request_stop();
+    }
+    Task<> prepareSpeech();
     // On the worker, after what it does now.
     void forEachModel(std::function<void(LoadedModel&)> act);
 
@@ -76,10 +91,15 @@ private:
     struct Load {
         std::vector<Completion<Loaded>> waiting;
         bool unloadsAtEnd = false;
+        // Memory ran out: the load is given up.
+        std::stop_source outOfMemory;
     };
     std::map<QString, Load> m_loading;
     int m_uses = 0;
     bool m_unloadsWhenIdle = false;
+    std::function<std::vector<GenerateRequest>()> m_usual;
+    bool m_hasReadAhead = false;
+    std::optional<std::stop_source> m_readingAhead;
     std::stop_source m_ending;
     GPUGate m_gate;
     Worker m_worker{"model"};

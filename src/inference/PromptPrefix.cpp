@@ -16,7 +16,8 @@ static int sharedBeginning(const std::vector<int>& a, const std::vector<int>& b)
 static void shorten(ModelPrompt& prompt, int length) {
     int excess = int(prompt.tokens.size()) - length;
     if (excess <= 0) return;
-    int instructions = prompt.partings.empty() ? 0 : std::min(prompt.partings.front(), length / 2);
+    int instructions = std::min(prompt.systemText, length / 2);
+    prompt.systemText = instructions;
     int beginning = instructions + (length - instructions) / 4;
     auto from = prompt.tokens.begin() + beginning;
     prompt.tokens.erase(from, from + excess);
@@ -28,7 +29,7 @@ static void shorten(ModelPrompt& prompt, int length) {
 }
 
 PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTokens,
-                                      const std::stop_token& stop) {
+                                      const std::stop_token& stop, const std::vector<int>& guess) {
     int capacity = m_model.capacity();
     shorten(prompt, capacity - std::min(replyTokens, capacity / 2));
     // No prompt goes on from so short a beginning.
@@ -51,15 +52,41 @@ PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTo
     }
     ModelCache& cache = *m_kept.back().cache;
     int reused = cache.cutTo(shared);
+    std::span<const int> tokens(prompt.tokens);
+    auto systemText = tokens.first(size_t(std::min(prompt.systemText, most)));
+    bool isKept = slot != Slot::none;
+    if (isKept && m_onDisk.longest(systemText) >= reused + leastShared) {
+        makeRoom(cache, m_onDisk.longest(systemText) - reused);
+        m_onDisk.load(systemText, cache);
+        reused = int(cache.tokens().size());
+    }
     // Prompts part here as well, for instance where other tools are listed: the next one can go back to this place.
     if (shared - reused >= leastShared) {
         prompt.partings.push_back(shared);
         std::ranges::sort(prompt.partings);
     }
 
-    makeRoom(cache, int(prompt.tokens.size()) - reused);
-    cache.read(std::span<const int>(prompt.tokens).subspan(size_t(reused)), stop, prompt.partings);
+    makeRoom(cache, int(tokens.size() + guess.size()) - reused);
+    int place = reused;
+    for (int parting : prompt.partings) {
+        if (!isKept || parting > int(systemText.size())
+            || parting - m_onDisk.longest(tokens.first(size_t(parting))) < leastShared)
+            continue;
+        if (parting <= place) continue;
+        cache.read(tokens.subspan(size_t(place), size_t(parting - place)), stop,
+                   {.partings = prompt.partings});
+        m_onDisk.keep(cache);
+        place = parting;
+    }
+    std::vector<int> rest(tokens.begin() + place, tokens.end());
+    rest.insert(rest.end(), guess.begin(), guess.end());
+    cache.read(rest, stop, {.partings = prompt.partings, .guessed = int(guess.size())});
     return {cache, reused};
+}
+
+bool PromptPrefix::isOnDisk(const ModelPrompt& prompt) const {
+    auto systemText = std::span<const int>(prompt.tokens).first(size_t(prompt.systemText));
+    return int(systemText.size()) - m_onDisk.longest(systemText) < leastShared;
 }
 
 PromptPrefix::Kept& PromptPrefix::add(Slot slot) {

@@ -1,8 +1,9 @@
 // What the model has read of the last prompts, kept so that the next one is read only from where it differs: the
-// system text, the tools and the earlier turns are the same from step to step. On the provider's worker.
+// system text, the tools and the earlier turns are the same from step to step. Of system texts the disk remembers more.
+// On the provider's worker.
 #pragma once
 
-#include "inference/ModelRuntime.h"
+#include "inference/KeptBeginnings.h"
 
 namespace orvane {
 
@@ -16,11 +17,17 @@ public:
         int reused = 0;
     };
 
-    explicit PromptPrefix(LanguageModel& model) : m_model(model) {}
+    // `folder` is for the system texts; empty when none are to be kept there.
+    explicit PromptPrefix(LanguageModel& model, const QString& folder = {})
+        : m_model(model), m_onDisk(folder, folder.isEmpty() ? QByteArray() : model.stateKey()) {}
 
     // Has the model read the prompt, going on from an earlier prompt of the slot that begins alike. One that no
-    // earlier prompt resembles leaves them as they are.
-    Read read(Slot slot, ModelPrompt prompt, int replyTokens, const std::stop_token& stop);
+    // earlier prompt resembles leaves them as they are. `guess` is what the reply may begin with.
+    Read read(Slot slot, ModelPrompt prompt, int replyTokens, const std::stop_token& stop,
+              const std::vector<int>& guess = {});
+    // Whether the disk holds the prompt's system text, or nearly all of it.
+    bool isOnDisk(const ModelPrompt& prompt) const;
+    bool hasDisk() const { return m_onDisk.isOpen(); }
     // An empty cache, for this one time.
     ModelCache& emptyCache() { return *add(Slot::none).cache; }
 
@@ -39,6 +46,7 @@ private:
     void dropFinished();
 
     LanguageModel& m_model;
+    KeptBeginnings m_onDisk;
     // The one used last stands last.
     std::vector<Kept> m_kept;
 };

@@ -7,6 +7,7 @@
 #include "foundation/OrvaneLog.h"
 #include "foundation/PathCanonicalizer.h"
 #include "inference/NativeProvider.h"
+#include "kernel/UsualRequests.h"
 #include "memory/EarlierTurns.h"
 #include "platform/Power.h"
 #include "screen/WorkingApp.h"
@@ -54,6 +55,7 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
                  .memory = m_memory,
                  .routines = m_routines,
                  .jobs = m_jobs,
+                 .peers = options.peers,
                  .lastPlan = [this] { return m_lastPlan ? m_lastPlan->steps : std::vector<QString>(); }}),
       m_tools(m_services.clock, m_airGap.gate()),
       m_orchestrator({.clock = m_services.clock,
@@ -87,13 +89,18 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
     });
     m_languageChanges = m_languageMode.observe(
         [this](AppLanguage language) { spawn(recordLanguage(language), "Recording the language"); });
+    m_services.provider.expect(
+        [this] { return usualRequests(m_tools, m_languageMode.language(), m_services.clock); });
     if (options.warmsUp) {
         m_residency.scheduleUnload();
         spawn(m_services.provider.warmUp(), "Warm-up");
     }
 }
 
-OrvaneKernel::~OrvaneKernel() { m_stop.request_stop(); }
+OrvaneKernel::~OrvaneKernel() {
+    m_stop.request_stop();
+    m_services.provider.expect({});
+}
 
 std::unique_ptr<AuditLedger> OrvaneKernel::openLedger() {
     try {
@@ -144,7 +151,9 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
                       .routines = m_routines,
                       .people = m_toolbox.people(),
                       .lastPlan = m_lastPlan,
+                      .tabs = m_toolbox.web().tabs(),
                       .airGap = m_airGap,
+                      .documents = m_toolbox.documents(),
                       .ledger = m_ledger.get()},
                      request, channel, m_languageMode.language(), scope,
                      [this](AgentEvent::Event event) { tell(std::move(event)); });
@@ -160,13 +169,27 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
         tell(AgentEvent::Failed{"The request broke off: " + describe(error),
                                 AgentEvent::Failed::Kind::broken});
     }
-    co_await finish(std::move(scope), outcome);
+    co_await finish(std::move(scope), request, outcome);
 }
 
-Task<> OrvaneKernel::finish(RequestScope scope, QString outcome) {
+// What decides over the tabs that a request opened.
+static TabEnding::Done doneFor(const Deeds& deeds) {
+    TabEnding::Done done{.sent = deeds.ledger.verified + deeds.ledger.unconfirmed > 0};
+    for (const auto& run : deeds.runs) {
+        const auto& nature = run.nature();
+        done.sendNotMade |= nature.sends && !done.sent;
+        done.playsMusic |= nature.playsTrack;
+        done.acted |= run.result.succeeded && nature.changesSomething && nature.isAction;
+    }
+    return done;
+}
+
+Task<> OrvaneKernel::finish(RequestScope scope, QString request, QString outcome) {
     // What still runs then is left to end by itself; it belongs to its own request and reaches no other.
     co_await m_orchestrator.waitUntilStopped(15s);
     co_await m_tools.waitUntilIdle(scope, 15s);
+    auto done = doneFor(scope->part<Deeds>());
+    co_await m_toolbox.web().tabs().finish(request, done, scope);
     m_services.screen.endTask(scope);
 
     const auto& plan = scope->part<TaskPlan>().plan();
@@ -211,6 +234,7 @@ Task<bool> OrvaneKernel::shutDown() {
     m_jobs.end();
     alarms().end();
     m_residency.stop();
+    m_services.provider.expect({});
     m_conversations.cancelLearning();
     cancel();
     co_await m_requests.waitUntilIdle(m_services.clock, 4s);

@@ -30,6 +30,8 @@ public:
         InferenceProvider* understandingReader = nullptr;
         // Loads the model now, and not with the first request.
         bool warmsUp = false;
+        // Where the names of the web lead. Tests have a small web of their own.
+        Web::Peers peers = Web::Peers::system();
     };
 
     explicit OrvaneKernel(KernelServices services) : OrvaneKernel(std::move(services), Options()) {}
@@ -66,10 +68,12 @@ public:
     // Nothing when it could not be opened; `ledgerError` then says why, and nothing that needs approval is done.
     AuditLedger* ledger() { return m_ledger.get(); }
     const QString& ledgerError() const { return m_ledgerError; }
+    Documents& documents() { return m_toolbox.documents(); }
     LanguageMode& languageMode() { return m_languageMode; }
     AirGap& airGap() { return m_airGap; }
     MemoryStore& memory() { return m_memory; }
     RoutineBook& routines() { return m_routines; }
+    TabDesk& tabs() { return m_toolbox.web().tabs(); }
     ToolRegistry& tools() { return m_tools; }
     // Whoever builds the kernel begins these two.
     JobQueue& jobs() { return m_jobs; }
@@ -78,7 +82,7 @@ public:
 
 private:
     Task<> walk(QString request, RequestChannel channel, RequestScope scope);
-    Task<> finish(RequestScope scope, QString outcome);
+    Task<> finish(RequestScope scope, QString request, QString outcome);
     void stop(AgentEvent::Failed reason);
     void tell(AgentEvent::Event event);
     std::unique_ptr<AuditLedger> openLedger();

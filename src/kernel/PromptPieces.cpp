@@ -18,7 +18,7 @@ QString sourcesLine(const std::vector<StepTexts::Source>& sources, const QString
     }
     std::vector<QString> shown;
     for (const auto& source : sources) {
-        if (shown.size() < 5) shown.push_back("[" + QString::number(shown.size() + 1) + "] " + source.domain);
+        if (shown.size() < 5) shown.push_back(source.numbers + " " + source.domain);
     }
     return "\n\n" + L10n::format(L10n::Key::answerSources, language, {Text::joined(shown, ", ")});
 }
@@ -28,14 +28,15 @@ QString now(const QDateTime& local) {
            + QString::fromUtf8(local.timeZone().id()) + ".)\n";
 }
 
-QString whereThePersonIs(const Platform& computer, const std::optional<App>& app) {
+QString whereThePersonIs(const Platform& computer, const std::optional<App>& app,
+                         const std::vector<QString>& browserTabs) {
     QString text;
     if (app && !app->name.isEmpty()) {
         auto title = Workspace::windowTitle(computer, *app);
         text = "(The person is in " + app->name + (title.isEmpty() ? "" : " — window \"" + title + "\"")
                + ".)\n";
     }
-    auto open = Workspace::describe(computer, app);
+    auto open = Workspace::describe(computer, app, browserTabs);
     return open.isEmpty() ? text : text + "(Open workspace:\n" + open + ")\n";
 }
 

@@ -15,8 +15,9 @@ QString sourcesLine(const std::vector<StepTexts::Source>& sources, const QString
                     AppLanguage language);
 // "(Now: Friday 2026-12-25 14:05, time zone Europe/Paris.)"
 QString now(const QDateTime& local);
-// The app, its window, and what else is open.
-QString whereThePersonIs(const Platform& computer, const std::optional<App>& app);
+// The app, its window, and what else is open: other apps, and the lines about the tabs of browsers.
+QString whereThePersonIs(const Platform& computer, const std::optional<App>& app,
+                         const std::vector<QString>& browserTabs);
 // What the model must know when the network may not be used.
 std::optional<QString> networkNote(NetworkState state);
 

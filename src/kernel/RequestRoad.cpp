@@ -1,6 +1,7 @@
 #include "kernel/RequestRoad.h"
 
 #include "agent/UnderstandingPass.h"
+#include "base/Deadline.h"
 #include "base/Text.h"
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
@@ -128,6 +129,9 @@ Task<std::optional<QString>> RequestRoad::understand() {
         read = co_await UnderstandingPass::read(said, recent, m_services.kernel.provider, clock, m_scope);
         throwIfStopped(m_scope.stop);
     }
+    NamedMaterial named(materialServices());
+    co_await named.gather(read, said, m_scope);
+    throwIfStopped(m_scope.stop);
     OrvaneLog::kernel.info("[Understand] " + QString::number(seconds(clock.steady() - started), 'f', 1)
                            + " s — " + inShort(read));
     m_scope->part<Understanding>() = read;
@@ -147,7 +151,23 @@ Task<std::optional<QString>> RequestRoad::understand() {
     }
     conversations.pendingRequest.reset();
     startPlan(read.steps);
-    co_return m_scope->context.asked + people;
+    // Who writes a letter takes the material from the understanding.
+    auto isLight = m_services.kernel.catalogue.hardwareTier() == ModelCatalogue::HardwareTier::light;
+    auto material =
+        read.writesForPerson ? QString() : NamedMaterial::briefing(read, isLight ? 8'000 : 20'000);
+    co_return m_scope->context.asked + people + material;
+}
+
+NamedMaterial::Services RequestRoad::materialServices() const {
+    return {.documents = m_services.documents,
+            .provider = m_services.kernel.provider,
+            .clock = m_services.kernel.clock,
+            .onProgress = [this](const QString& reading) {
+                auto text = reading.isEmpty()
+                                ? L10n::text(L10n::Key::progressChecking, m_language)
+                                : L10n::format(L10n::Key::progressReading, m_language, {reading});
+                m_tell(AgentEvent::Progress{text});
+            }};
 }
 
 // The people book's words on those whom the request names. They count as the person's own.
@@ -173,8 +193,14 @@ Task<QString> RequestRoad::background() {
     const auto& kernel = m_services.kernel;
     auto text = co_await m_services.conversations.recollection(m_request);
     text += PromptPieces::now(kernel.clock.localNow());
+    // No browser that hangs holds up the answer.
+    auto look = [&tabs = m_services.tabs, scope = m_scope](std::stop_token stop) {
+        return tabs.inventory(scope.with(stop));
+    };
+    auto tabs = co_await Deadline::tryRun(kernel.clock, 1s, m_scope.stop, look);
     text += PromptPieces::whereThePersonIs(kernel.computer,
-                                           WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus));
+                                           WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus),
+                                           tabs.value_or(std::vector<QString>()));
     co_return text.trimmed();
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "agent/Deeds.h"
+#include "agent/NamedMaterial.h"
 #include "agent/Orchestrator.h"
 #include "kernel/Conversations.h"
 #include "kernel/KernelServices.h"
@@ -12,6 +13,7 @@
 #include "safety/AirGap.h"
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
+#include "web/TabDesk.h"
 
 namespace orvane {
 
@@ -28,7 +30,9 @@ public:
         const PeopleBook& people;
         // Outlives its request: the person can have it saved as a routine.
         std::optional<TaskPlan::Plan>& lastPlan;
+        TabDesk& tabs;
         AirGap& airGap;
+        Documents& documents;
         AuditLedger* ledger = nullptr;
     };
     using Tell = std::function<void(AgentEvent::Event)>;
@@ -46,6 +50,7 @@ private:
     // What the loop is to work on; nothing when the request was answered with a question.
     Task<std::optional<QString>> findGoal();
     Task<std::optional<QString>> understand();
+    NamedMaterial::Services materialServices() const;
     Task<QString> whoIsMeant(std::vector<QString> names);
     void startPlan(const std::vector<QString>& steps, std::optional<QString> routine = {});
     Task<QString> background();

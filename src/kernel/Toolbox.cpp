@@ -2,6 +2,7 @@
 
 #include "calendar/AlarmTools.h"
 #include "people/ConversationTools.h"
+#include "platform/Input.h"
 #include "screen/VisionTools.h"
 #include "system/MacControlTools.h"
 #include "system/MediaTools.h"
@@ -11,13 +12,65 @@
 
 namespace orvane {
 
+namespace {
+
+Task<std::optional<DocumentText>> readDocument(Documents& documents, QString path, std::stop_token stop) {
+    auto document = co_await documents.reader.read(path, stop);
+    if (!document) co_return std::nullopt;
+    co_return DocumentText{document->name, document->kind, document->text};
+}
+
+Task<FileReading::Located> locate(Documents& documents, QString name, RequestScope scope) {
+    auto located = co_await documents.files.locate(name, scope);
+    co_return FileReading::Located{located.path, located.refusal};
+}
+
+std::optional<FileReading::Material> alreadyRead(const QString& name, const RequestScope& scope) {
+    auto material = PersonFiles::alreadyRead(name, scope);
+    if (!material) return {};
+    return FileReading::Material{{material->name, material->kind, material->text},
+                                 material->path.value_or("")};
+}
+
+// What `read_file` needs of the documents, which it does not know itself.
+FileReading reading(Documents& documents) {
+    return {.document = [&documents](QString path,
+                                     std::stop_token stop) { return readDocument(documents, path, stop); },
+            .find = [&documents](QString name,
+                                 RequestScope scope) { return locate(documents, name, std::move(scope)); },
+            .alreadyRead = alreadyRead};
+}
+
+} // namespace
+
 Toolbox::Toolbox(Shared shared)
     : m_shared(std::move(shared)),
+      m_documents({.apps = m_shared.kernel.computer.apps,
+                   .processes = m_shared.kernel.computer.processes,
+                   .sandbox = m_shared.kernel.computer.sandbox,
+                   .clock = m_shared.kernel.clock,
+                   .paths = m_shared.paths,
+                   .folders = m_shared.kernel.folders,
+                   .dataRoot = m_shared.kernel.paths.dataRoot}),
       m_calendar(m_shared.kernel.computer, m_shared.kernel.clock),
       m_alarms(m_shared.kernel.paths.dataRoot + "/alarms.json", m_shared.kernel.computer,
                m_shared.kernel.clock),
       m_people(m_shared.kernel.paths.dataRoot + "/people.json", m_shared.kernel.computer,
-               m_shared.kernel.clock) {}
+               m_shared.kernel.clock),
+      m_web({.computer = m_shared.kernel.computer,
+             .clock = m_shared.kernel.clock,
+             .settings = m_shared.kernel.settings,
+             .focus = m_shared.kernel.focus,
+             .screen = {.awaitUserYield =
+                            [&arbitrator = m_shared.kernel.screen.arbitrator](QString app, QString reason,
+                                                                              RequestScope scope) {
+                                return arbitrator.awaitUserYield(app, reason, scope);
+                            },
+                        .canPostGlobalInput =
+                            [&arbitrator = m_shared.kernel.screen.arbitrator] {
+                                return arbitrator.canPostGlobalInput();
+                            }},
+             .peers = m_shared.peers}) {}
 
 std::vector<Tool> Toolbox::tools() {
     const auto& kernel = m_shared.kernel;
@@ -33,7 +86,11 @@ std::vector<Tool> Toolbox::tools() {
          .folders = kernel.folders,
          .gate = m_shared.airGap.gate(),
          .focus = kernel.focus,
-         .shellPolicy = [&settings = kernel.settings] { return ShellPolicy::configured(settings); }}));
+         .shellPolicy = [&settings = kernel.settings] { return ShellPolicy::configured(settings); },
+         .reading = reading(m_documents),
+         .browserTabs = [this](RequestScope scope) { return m_web.tabs().inventory(scope); }}));
+    add(m_web.all());
+    add(m_documents.tools());
     CalendarTools::Services calendar{m_calendar, kernel.clock, m_shared.language};
     add(CalendarTools::all(calendar));
     add(m_shared.jobs.tools(m_shared.language));
@@ -43,8 +100,12 @@ std::vector<Tool> Toolbox::tools() {
                                    .provider = kernel.provider,
                                    .catalogue = kernel.catalogue,
                                    .notifications = kernel.notifications})});
+    auto openUrl = [this](QUrl url, RequestScope scope) {
+        return m_web.openPage(url.toString(QUrl::FullyEncoded), false, false, scope);
+    };
     add({ConversationTools::startConversation(computer, kernel.clock, kernel.focus),
-         MediaTools::runShortcut(computer.processes), ToolFocus::expandTool()});
+         MediaTools::playMusic(kernel.settings, openUrl), MediaTools::runShortcut(computer.processes),
+         ToolFocus::expandTool()});
     add(AlarmTools::all(m_alarms, calendar));
     add({TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
     add({MemoryStore::rememberProfileTool(m_shared.memory)});

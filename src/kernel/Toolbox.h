@@ -4,6 +4,7 @@
 
 #include "calendar/AlarmClock.h"
 #include "calendar/CalendarWriter.h"
+#include "documents/Documents.h"
 #include "kernel/JobQueue.h"
 #include "kernel/KernelServices.h"
 #include "memory/MemoryStore.h"
@@ -11,6 +12,7 @@
 #include "people/PeopleBook.h"
 #include "safety/AirGap.h"
 #include "safety/PathPolicy.h"
+#include "web/WebTools.h"
 
 namespace orvane {
 
@@ -25,6 +27,7 @@ public:
         MemoryStore& memory;
         RoutineBook& routines;
         JobQueue& jobs;
+        Web::Peers peers;
         // The steps of the last plan, for a routine.
         std::function<std::vector<QString>()> lastPlan;
     };
@@ -33,15 +36,19 @@ public:
 
     // In the order in which the model reads them.
     std::vector<Tool> tools();
+    WebTools& web() { return m_web; }
 
+    Documents& documents() { return m_documents; }
     AlarmClock& alarms() { return m_alarms; }
     PeopleBook& people() { return m_people; }
 
 private:
     const Shared m_shared;
+    Documents m_documents;
     CalendarWriter m_calendar;
     AlarmClock m_alarms;
     PeopleBook m_people;
+    WebTools m_web;
 };
 
 } // namespace orvane

@@ -134,7 +134,8 @@ Task<> MemoryConsolidator::runScheduled(std::stop_token stop) {
 }
 
 Task<Report> MemoryConsolidator::consolidateNow(QString threadID, std::stop_token stop) {
-    if (*m_isRunning) co_return Report();
+    // No model is loaded for this alone.
+    if (*m_isRunning || !m_provider.isReady()) co_return Report();
     struct Run {
         std::shared_ptr<bool> isRunning;
         ~Run() { *isRunning = false; }

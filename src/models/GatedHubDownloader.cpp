@@ -75,13 +75,35 @@ Task<std::optional<HubClient::Snapshot>> GatedHubDownloader::fetch(Request reque
     auto sealed = std::make_shared<bool>(false);
     spawn(stopWhenSealed(m_gate, m_clock, purpose, download, sealed), "GatedHubDownloader");
     try {
-        auto listing = co_await m_hub.list(m_manifest.repository(request.id), revision, download.get_token());
-        listing.files = wanted(listing.files, request);
+        auto listing = co_await listed(request, revision, download.get_token());
         co_return co_await m_hub.fetch(listing, request.progress, download.get_token());
     } catch (const Cancelled&) {
         if (!*sealed) throw;
     }
     throw AirGapError("the model " + request.id);
+}
+
+Task<HubClient::Listing> GatedHubDownloader::listed(Request request, QString revision, std::stop_token stop) {
+    const auto repository = m_manifest.repository(request.id);
+    std::exception_ptr difference;
+    auto choose = [&](HubClient::Listing& listing) {
+        try {
+            listing.files = wanted(listing.files, request);
+            return true;
+        } catch (const VerificationError&) {
+            if (!difference) difference = std::current_exception();
+            return false;
+        }
+    };
+    auto newest = co_await m_hub.list(repository, revision, stop);
+    if (choose(newest)) co_return newest;
+    auto commits = co_await m_hub.commits(repository, revision, stop);
+    for (const auto& commit : commits) {
+        if (commit == newest.commit) continue;
+        auto older = co_await m_hub.list(repository, commit, stop);
+        if (choose(older)) co_return older;
+    }
+    std::rethrow_exception(difference);
 }
 
 // The files that the model needs, of those that the hub has. Throws when one is missing or has another digest.
@@ -112,9 +134,22 @@ std::vector<HubClient::File> GatedHubDownloader::wanted(const std::vector<HubCli
     return wanted;
 }
 
+std::optional<QString> GatedHubDownloader::folderOf(const QString& id, const QString& revision) const {
+    const auto repository = m_manifest.repository(id);
+    auto isOurs = [&](const QString& folder) {
+        return m_manifest.isComplete(folder, id) && !m_manifest.isOtherVersion(folder, id);
+    };
+    auto folder = cache().snapshot(repository, revision);
+    if (!m_manifest.entry(id) || (folder && isOurs(*folder))) return folder;
+    auto snapshots = cache().snapshots(repository);
+    auto other = std::ranges::find_if(snapshots, isOurs);
+    if (other == snapshots.end()) return {};
+    return *other;
+}
+
 std::optional<HubClient::Snapshot> GatedHubDownloader::onDisk(const Request& request,
                                                               const QString& revision) const {
-    auto folder = cache().snapshot(m_manifest.repository(request.id), revision);
+    auto folder = folderOf(request.id, revision);
     if (!folder) return {};
     bool complete = m_manifest.isComplete(*folder, request.id);
     if (!m_manifest.entry(request.id) && !request.matching.empty()) {
@@ -130,10 +165,7 @@ std::optional<HubClient::Snapshot> GatedHubDownloader::onDisk(const Request& req
 
 bool GatedHubDownloader::isCached(const QString& id) const {
     auto complete = [&](const QString& folder) { return m_manifest.isComplete(folder, id); };
-    if (const auto* entry = m_manifest.entry(id)) {
-        auto folder = cache().snapshot(entry->repository, entry->revision);
-        return folder && complete(*folder);
-    }
+    if (const auto* entry = m_manifest.entry(id)) return folderOf(id, entry->revision).has_value();
     return std::ranges::any_of(cache().snapshots(id), complete);
 }
 

@@ -52,6 +52,10 @@ private:
     // Over the network; nothing when the gate refuses.
     Task<std::optional<HubClient::Snapshot>> fetch(Request request, QString revision, QString purpose,
                                                    std::stop_token stop);
+    // What the hub has of it. When another version stands at the revision by now, the last one with our files.
+    Task<HubClient::Listing> listed(Request request, QString revision, std::stop_token stop);
+    // The same in the cache, which other programs refresh.
+    std::optional<QString> folderOf(const QString& id, const QString& revision) const;
     std::optional<HubClient::Snapshot> onDisk(const Request& request, const QString& revision) const;
     std::vector<HubClient::File> wanted(const std::vector<HubClient::File>& files,
                                         const Request& request) const;

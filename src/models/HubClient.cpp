@@ -3,7 +3,7 @@
 #include "base/Descriptor.h"
 #include "base/Files.h"
 #include "base/JsonValue.h"
-#include "models/HttpReply.h"
+#include "foundation/HttpReply.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -24,21 +24,40 @@ static QUrl below(const QUrl& endpoint, const QString& path) {
     return url;
 }
 
-Task<HubClient::Listing> HubClient::list(QString repository, QString revision, std::stop_token stop) {
-    // With "blobs" the hub also tells sizes and digests.
-    QUrl url = below(m_endpoint, "/api/models/" + repository + "/revision/" + revision);
-    url.setQuery("blobs=true");
+// Null where the hub knows no such thing.
+Task<JsonValue> HubClient::ask(QString path, QString query, std::stop_token stop) {
+    QUrl url = below(m_endpoint, "/api/models/" + path);
+    url.setQuery(query);
     QNetworkRequest request(url);
     request.setTransferTimeout(60'000);
     HttpReply reply(m_network.get(request));
     co_await reply.finished(stop);
     // The hub does not say whether a repository is missing or private.
-    if (reply.status() == 404 || reply.status() == 401) {
-        throw Error("models", 404, "The hub has no repository " + repository + " at " + revision + ".");
-    }
+    if (reply.status() == 404 || reply.status() == 401) co_return JsonValue();
     reply.throwNetworkError();
+    co_return JsonValue::parse(reply->readAll()).value_or(JsonObject());
+}
 
-    auto answer = JsonValue::parse(reply->readAll()).value_or(JsonValue());
+Task<std::vector<QString>> HubClient::commits(QString repository, QString revision, std::stop_token stop) {
+    std::vector<QString> commits;
+    for (int page = 0; page < 5; ++page) {
+        auto answer =
+            co_await ask(repository + "/commits/" + revision, "limit=50&p=" + QString::number(page), stop);
+        const auto* entries = answer.array();
+        if (!entries || entries->empty()) break;
+        for (const auto& entry : *entries) {
+            auto commit = entry["id"].stringValue().value_or("");
+            if (HubCache::isPlainName(commit)) commits.push_back(commit);
+        }
+    }
+    co_return commits;
+}
+
+Task<HubClient::Listing> HubClient::list(QString repository, QString revision, std::stop_token stop) {
+    // With "blobs" the hub also tells sizes and digests.
+    auto answer = co_await ask(repository + "/revision/" + revision, "blobs=true", stop);
+    if (answer.isNull())
+        throw Error("models", 404, "The hub has no repository " + repository + " at " + revision + ".");
     Listing listing{repository, revision, answer["sha"].stringValue().value_or(""), {}};
     const auto* files = answer["siblings"].array();
     const Error unreadable("models", 0, "The hub's answer for " + repository + " cannot be read.");

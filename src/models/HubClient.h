@@ -2,6 +2,7 @@
 // callers go through GatedHubDownloader. Main thread.
 #pragma once
 
+#include "base/JsonValue.h"
 #include "models/HubCache.h"
 #include "models/ResumableDownloader.h"
 
@@ -40,12 +41,15 @@ public:
 
     // Files with names that would lead out of the cache are left out.
     Task<Listing> list(QString repository, QString revision, std::stop_token stop = {});
+    // The commits that led to a revision, the newest first; at most some hundred.
+    Task<std::vector<QString>> commits(QString repository, QString revision, std::stop_token stop = {});
     // Fetches those of the listing's files that the cache lacks. Goes on after a broken connection as long as
     // each attempt brings something.
     Task<Snapshot> fetch(Listing listing, std::function<void(const DownloadProgress&)> progress,
                          std::stop_token stop = {});
 
 private:
+    Task<JsonValue> ask(QString path, QString query, std::stop_token stop);
     Task<QString> fetchBlob(const Listing& listing, const File& file,
                             std::function<void(const DownloadProgress&)> progress, std::stop_token stop);
 

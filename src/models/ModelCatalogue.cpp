@@ -28,7 +28,7 @@ const Choice& ModelCatalogue::compactText() {
 
 const Choice& ModelCatalogue::moeText() {
     static const Choice choice{.id = "mlx-community/gemma-4-26b-a4b-it-4bit",
-                               .gigabytes = 14.4,
+                               .gigabytes = 15.6,
                                .note = "39/60 on the generic-tools probe (n=10x6), 4 s/run, 0 parse errors; "
                                        "messaging 9/10, mail 1/10",
                                .name = "Gemma 4 26B-A4B"};

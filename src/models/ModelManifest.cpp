@@ -157,6 +157,18 @@ bool ModelManifest::isComplete(const QString& folder, const QString& id) const {
     });
 }
 
+bool ModelManifest::isOtherVersion(const QString& folder, const QString& id) const {
+    const auto* known = entry(id);
+    if (!known) return false;
+    return std::ranges::any_of(known->files, [&](const File& file) {
+        auto name = nameIn(folder, file.name);
+        if (!name || file.sha256.isEmpty()) return false;
+        auto contents = QFileInfo(QFileInfo(folder + "/" + *name).canonicalFilePath()).fileName();
+        bool isDigest = contents.size() == file.sha256.size() && !contents.contains('.');
+        return isDigest && !sameDigest(contents, file.sha256);
+    });
+}
+
 ModelFiles ModelManifest::files(const QString& folder, const QString& id) const {
     std::vector<QString> names;
     if (const auto* known = entry(id)) {
@@ -171,6 +183,9 @@ ModelFiles ModelManifest::files(const QString& folder, const QString& id) const 
             if (!files.projector) files.projector = folder + "/" + name;
         } else if (files.weights.isEmpty()) {
             files.weights = folder + "/" + name;
+            auto stamps = readStamps(folder);
+            if (auto stamp = stamps.find(name); stamp != stamps.end())
+                files.weightsSha256 = stamp->second.sha256;
         }
     }
     return files;

@@ -20,6 +20,8 @@ struct ModelFiles {
     QString weights;
     // What lets the model read pictures, when it has that.
     std::optional<QString> projector;
+    // Of the weights, once they were verified.
+    QString weightsSha256 = {};
     bool operator==(const ModelFiles&) const = default;
 };
 
@@ -57,6 +59,8 @@ public:
 
     // Whether the folder holds what the model needs. Reads names only, no weights.
     bool isComplete(const QString& folder, const QString& id) const;
+    // Whether the folder is known to hold another version of a file: the cache names large files by their digests.
+    bool isOtherVersion(const QString& folder, const QString& id) const;
     ModelFiles files(const QString& folder, const QString& id) const;
     // Slow on first sight of large files: on a worker. Throws at the first failure. `hashed` spares files
     // that were hashed on their way to the disk: their digests by name.

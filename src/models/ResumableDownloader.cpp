@@ -2,7 +2,7 @@
 
 #include "base/Crypto.h"
 #include "base/Files.h"
-#include "models/HttpReply.h"
+#include "foundation/HttpReply.h"
 
 #include <QFile>
 #include <QFileInfo>

@@ -68,6 +68,8 @@ public:
     virtual Task<App> launch(InstalledApp app) = 0;
     // Opens an address or a file with the app that the person has chosen for it. Throws an Error.
     virtual Task<> open(QUrl url) = 0;
+    // Opens an address with this app, behind the one in front. Throws an Error.
+    virtual Task<> openBehind(QUrl url, InstalledApp app) = 0;
 
     // Brings it to the front. Takes effect later.
     virtual void activate(const App& app) = 0;

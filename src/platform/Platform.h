@@ -31,6 +31,8 @@ struct Platform {
     class LoginItem& loginItem;
     class Processes& processes;
     class Sandbox& sandbox;
+    class BrowserTabs& browserTabs;
+    class WebView& webView;
     class Secrets& secrets;
 };
 

@@ -5,21 +5,26 @@
 
 namespace orvane {
 
-// What a command may reach. Programs, libraries and whatever else anyone may read stays readable; nothing can
-// be changed but what is named here, and the sockets of other programs are out of reach. Paths are canonical;
-// one that does not exist is passed over.
+// What a command may reach. Of the disk it sees the system's own folders (programs, libraries, their settings), its own
+// program and what is named here, and can change nothing else. Paths are canonical; one that does not exist is passed
+// over. Where one of these folders lies in another, the nearest rule holds: a project can be writable and a folder in
+// it readable.
 struct SandboxRules {
-    // Closed, but for the readable folders that lie in it.
-    QString home;
+    // Folders and files. A socket that is named, or lies in such a folder, can be talked to: that is how a helper that
+    // runs for long is given its work.
     std::vector<QString> readable;
-    // Closed, wherever they lie: folders and files. Only the system's own stay open, since nothing runs without
-    // them.
-    std::vector<QString> blocked;
     std::vector<QString> writable;
+    // Closed, whatever the other rules say. Only the system's own stay open, since nothing runs without them.
+    std::vector<QString> blocked;
     // Folders of the command's own: empty at its start, gone with it, each with room for so many bytes.
     std::vector<QString> scratch;
     qint64 scratchSize = 64 << 20;
     bool network = false;
+    // Whether it may build a sandbox of its own inside this one, as browsers do.
+    bool nests = false;
+    // What each of its processes may keep in memory, in bytes, and how many may run at once.
+    qint64 memory = qint64(2) << 30;
+    int processes = 256;
     bool operator==(const SandboxRules&) const = default;
 };
 
@@ -27,7 +32,8 @@ class Sandbox {
 public:
     virtual ~Sandbox() = default;
 
-    // As Processes::run. Throws an Error where the rules cannot be enforced: nothing ever runs without them.
+    // As Processes::run. Throws an Error where the rules cannot be enforced, and where a path that they name has become
+    // a link since it was judged: nothing ever runs without them.
     virtual Task<Ended> run(Command command, SandboxRules rules, std::stop_token stop) = 0;
 };
 

@@ -13,6 +13,7 @@
 #include "platform/linux/LinuxPlatform.h"
 #include "platform/linux/SecretServiceSecrets.h"
 #include "shell/OrvaneCore.h"
+#include "web/PrivateHosts.h"
 
 #include <QCommandLineParser>
 #include <QEventLoop>
@@ -167,6 +168,19 @@ void useModel(OrvaneCore::Options& options, const QString& file, const QString& 
     options.manifest = ModelManifest(std::move(entries));
 }
 
+Task<std::vector<QHostAddress>> always(QHostAddress address) {
+    std::vector<QHostAddress> addresses{address};
+    co_return addresses;
+}
+
+Web::Peers smallWeb(const QHostAddress& address) {
+    return {.resolve = [address](QString, std::stop_token) { return always(address); },
+            .isPrivate =
+                [address](const QHostAddress& other) {
+                    return other != address && PrivateHosts::isPrivate(other);
+                }};
+}
+
 Task<> shutDown(OrvaneKernel& kernel, QEventLoop& loop) {
     co_await nextTurn();
     co_await kernel.shutDown();
@@ -186,6 +200,7 @@ bool answersAll(const QCommandLineParser& parser, const QString& words, EndingSi
     options.kernel.approvalDeliberation = 0s;
     QTemporaryDir modelCache;
     if (parser.isSet("model")) useModel(options, parser.value("model"), modelCache.path());
+    if (parser.isSet("web")) options.kernel.peers = smallWeb(QHostAddress(parser.value("web")));
     if (parser.isSet("home")) options.paths = OrvanePaths::below(parser.value("home"));
     // The person's own ledger goes on only under its key.
     SecretServiceSecrets keychain;
@@ -246,6 +261,8 @@ int main(int argc, char** argv) {
          {"model", "Run this GGUF file in place of the chosen model.", "file"},
          {"script", "Play the conversations of this file. With a text: the first one, with that request.",
           "file"},
+         {"web", "Let all names of the web lead to this address, where you run a small web of your own.",
+          "address"},
          {"real-time", "For scripts whose tools work in real apps, which do not hurry."}});
     parser.addPositionalArgument("text", "The request.", "\"text\"");
     parser.process(application);

@@ -1,5 +1,5 @@
-// Time that a request spends waiting for the person (an approval, a question, a chooser) does not count
-// towards the time limits of its tools.
+// Time that a request spends waiting for the person (an approval, a question, a chooser), or for a model that is still
+// loading or reading, does not count towards the time limits of its steps and tools.
 //
 //     auto waiting = scope->waits.begin();      // until the subscription ends
 #pragma once

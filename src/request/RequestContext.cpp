@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "foundation/PathCanonicalizer.h"
+#include "foundation/RegisteredDomain.h"
 
 #include <QRegularExpression>
 
@@ -132,36 +133,6 @@ std::optional<QString> RequestContext::canFetchInBackground(const QUrl& url) con
     return "Blocked: cannot fetch \"" + (url.host().isEmpty() ? url.toString() : url.host())
            + "\" in the background after reading untrusted content unless you pasted that exact link in this "
              "message.";
-}
-
-QString registeredDomain(const QString& host) {
-    // Below these every customer has a name of their own.
-    static const std::set<QString> sharedSuffixes = {
-        "co.uk",         "org.uk",
-        "ac.uk",         "gov.uk",
-        "com.vn",        "net.vn",
-        "org.vn",        "edu.vn",
-        "gov.vn",        "ac.vn",
-        "com.au",        "net.au",
-        "org.au",        "co.jp",
-        "ac.jp",         "co.kr",
-        "com.sg",        "com.br",
-        "github.io",     "gitlab.io",
-        "netlify.app",   "vercel.app",
-        "pages.dev",     "surge.sh",
-        "glitch.me",     "web.app",
-        "workers.dev",   "firebaseapp.com",
-        "deno.dev",      "fly.dev",
-        "onrender.com",  "appspot.com",
-        "herokuapp.com", "azurewebsites.net",
-        "ngrok.io",      "r2.dev",
-        "hf.space",      "cloudfront.net",
-    };
-    auto labels = host.toLower().split('.', Qt::SkipEmptyParts);
-    bool isNumeric = !labels.isEmpty() && labels.back().front().isDigit();
-    if (labels.size() <= 2 || isNumeric) return labels.join('.');
-    auto domain = labels.mid(labels.size() - 2).join('.');
-    return sharedSuffixes.contains(domain) ? labels.mid(labels.size() - 3).join('.') : domain;
 }
 
 } // namespace orvane

@@ -65,7 +65,4 @@ private:
     std::set<QString> m_pastedAddresses;
 };
 
-// The part of a host that one owner registers ("news.bbc.co.uk" gives "bbc.co.uk"); empty for an empty host.
-QString registeredDomain(const QString& host);
-
 } // namespace orvane

@@ -6,7 +6,6 @@
 #include <QRegularExpression>
 
 #include <algorithm>
-#include <set>
 
 namespace orvane::RequestWords {
 
@@ -49,27 +48,6 @@ bool isSameAddress(const QString& one, const QString& other) {
         return QUrl::fromPercentEncoding(address.toUtf8()).toLower().remove(unimportant);
     };
     return plain(one) == plain(other);
-}
-
-// Whether the text is a run of whole words, written together: "báo cáo" names "baocao". The last of them may go on.
-static bool standsIn(const std::vector<QString>& words, const QString& text) {
-    constexpr qsizetype longEnoughToGoOn = 4;
-    for (auto first = words.begin(); first != words.end(); ++first) {
-        QString run;
-        for (auto word = first; word != words.end() && run.size() < text.size(); ++word) run += *word;
-        if (run == text || (text.size() >= longEnoughToGoOn && run.startsWith(text))) return true;
-    }
-    return false;
-}
-
-bool nameFile(const QString& words, const QString& fileName) {
-    auto said = Text::words(Text::fold(words)), name = Text::words(Text::fold(fileName));
-    static const std::set<QString> kinds{"pdf",  "doc", "docx", "xls",  "xlsx", "ppt",
-                                         "pptx", "txt", "csv",  "file", "tep"};
-    std::erase_if(name, [&](const QString& word) { return name.size() > 1 && kinds.contains(word); });
-    if (name.empty()) return false;
-    return std::all_of(name.begin(), name.end(), [&](const QString& word) { return standsIn(said, word); })
-           || standsIn(said, Text::joined(name, ""));
 }
 
 bool readsFromFile(const QString& words) {

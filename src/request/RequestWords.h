@@ -17,8 +17,6 @@ std::vector<QString> emails(const QString& text);
 // The same but for scheme, "www." and a slash at the end.
 bool isSameAddress(const QString& one, const QString& other);
 
-// Whether the words name a file, in whatever order and spelling.
-bool nameFile(const QString& words, const QString& fileName);
 // "Đọc file", "in the file": the file is to be read, not sent.
 bool readsFromFile(const QString& words);
 bool asksToAttach(const QString& words);

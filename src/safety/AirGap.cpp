@@ -15,6 +15,13 @@ AirGap::AirGap(Settings& settings, NetworkRoute& route, AuditLedger* ledger)
       m_ledger(ledger),
       m_mode(storedModeIsSealed(settings) ? Mode::sealed : Mode::open),
       m_self(std::make_shared<AirGap*>(this)) {
+    if (isSealed() && !settings.text(settingsKey)) {
+        // The next start finds whole settings, and must find this in them.
+        settings.set(settingsKey, rawValue(m_mode));
+        settings.flush();
+        note("sealed", {{"mode", rawValue(m_mode)}, {"reason", "the settings could not be read"}},
+             AuditLedger::Outcome::succeeded);
+    }
     refresh();
     m_routeChanges = route.changed.connect([this](bool) { refresh(); });
 }
@@ -23,19 +30,18 @@ void AirGap::set(Mode mode) {
     if (mode == m_mode) return;
     m_mode = mode;
     m_settings.set(settingsKey, rawValue(mode));
-    if (m_ledger) {
-        m_ledger->note("airgap", isSealed() ? "sealed" : "opened", {{"mode", rawValue(mode)}},
-                       AuditLedger::Outcome::succeeded);
-    }
+    note(isSealed() ? "sealed" : "opened", {{"mode", rawValue(mode)}}, AuditLedger::Outcome::succeeded);
     refresh();
 }
 
 bool AirGap::permits(const QString& purpose) {
     if (!isSealed()) return true;
-    if (m_ledger) {
-        m_ledger->note("airgap", "blocked_network", {{"purpose", purpose}}, AuditLedger::Outcome::blocked);
-    }
+    note("blocked_network", {{"purpose", purpose}}, AuditLedger::Outcome::blocked);
     return false;
+}
+
+void AirGap::note(const QString& action, JsonObject detail, AuditLedger::Outcome outcome) {
+    if (m_ledger) m_ledger->note("airgap", action, std::move(detail), outcome);
 }
 
 static Task<bool> answer(bool permitted) { co_return permitted; }
@@ -53,7 +59,10 @@ void AirGap::refresh() {
                                         : NetworkState::offline);
 }
 
-bool AirGap::storedModeIsSealed(const Settings& settings) { return settings.text(settingsKey) == "sealed"; }
+bool AirGap::storedModeIsSealed(const Settings& settings) {
+    auto stored = settings.text(settingsKey);
+    return stored ? *stored == "sealed" : settings.damagedFile().has_value();
+}
 
 bool AirGap::modelsArePresent(const ModelCatalogue& catalogue, const GatedHubDownloader& models,
                               const std::function<bool()>& speechModelsInstalled) {

@@ -36,7 +36,7 @@ public:
         return m_state.observe(std::move(observer));
     }
 
-    // The switch as it is stored.
+    // The switch as it is stored. Sealed while nobody knows, because the settings could not be read.
     static bool storedModeIsSealed(const Settings& settings);
     // Whether a sealed assistant has every model that it needs, so that sealing can be offered.
     static bool modelsArePresent(const ModelCatalogue& catalogue, const GatedHubDownloader& models,
@@ -44,6 +44,7 @@ public:
 
 private:
     void refresh();
+    void note(const QString& action, JsonObject detail, AuditLedger::Outcome outcome);
 
     Settings& m_settings;
     NetworkRoute& m_route;

@@ -39,7 +39,7 @@ QString quoted(QString text) { return "\"" + text.replace("\"", "\"\"") + "\""; 
 
 QString integrity(const AuditLedger::Verification& verification) {
     auto checked = QString::number(verification.entriesChecked);
-    if (verification.isIntact()) {
+    if (!verification.firstBreak) {
         return "The chain verifies across all " + checked
                + " entries. Each record carries a MAC of the one before it, keyed from this machine's "
                  "Keychain, so "
@@ -64,6 +64,12 @@ QString markdown(const Report& report) {
             {"", "⚠️ **Unsigned held entries:** " + QString::number(report.verification.heldCount)
                      + " entries are waiting in `held-unsigned.jsonl` outside the HMAC chain until Keychain "
                        "access is granted."};
+    }
+    for (const auto& chain : report.verification.setAside) {
+        lines += {"", "⚠️ **Earlier records:** the entries in `" + chain.folder
+                          + "` were written under a key that is lost, so nothing can verify them. "
+                          + (chain.isUnchanged ? "Their files are as they were when the key was missed."
+                                               : "**Their files were changed since the key was missed.**")};
     }
     lines += {"", "## Summary", "", "| Outcome | Count |", "|---|---|"};
     for (auto outcome : outcomes) {
@@ -117,6 +123,12 @@ QString json(const Report& report) {
     if (verification.firstBreak) {
         integrity.set("brokenAt", qint64(verification.firstBreak->seq));
         integrity.set("reason", verification.firstBreak->reason);
+    }
+    if (!verification.setAside.empty()) {
+        JsonArray chains;
+        for (const auto& chain : verification.setAside)
+            chains.push_back(JsonObject{{"folder", chain.folder}, {"unchanged", chain.isUnchanged}});
+        integrity.set("setAside", chains);
     }
     JsonArray entries;
     for (const auto& entry : report.entries) {

@@ -23,6 +23,7 @@ using Outcome = AuditLedger::Outcome;
 
 static constexpr auto chainKey = "audit.chain-key";
 static constexpr auto chainAnchor = "audit.chain-anchor";
+static constexpr auto newChain = "new_chain";
 
 static constexpr const char* outcomes[] = {"succeeded", "failed", "denied", "blocked"};
 
@@ -80,6 +81,14 @@ std::optional<Entry> entryOf(const JsonValue& content) {
     return Entry{0, *at, *subject, *action, *detail, *outcome, {}, {}};
 }
 
+// Says of an entry that it lay on the disk unsigned.
+constexpr auto heldKey = "held";
+
+Entry withoutHeldMark(Entry entry) {
+    entry.detail.remove(heldKey);
+    return entry;
+}
+
 // Seconds since 1970.
 QString timeText(const QDateTime& time) {
     return QString::number(double(time.toMSecsSinceEpoch()) / 1000, 'f', 6);
@@ -102,6 +111,14 @@ std::vector<QByteArrayView> linesOf(QByteArrayView bytes) {
     return lines;
 }
 
+// Of all files in the folder, one after the other by their names.
+QString digestOf(const QDir& folder) {
+    Crypto::Sha256 digest;
+    for (const auto& file : folder.entryList(QDir::Files, QDir::Name))
+        digest.add(readFile(folder.filePath(file)));
+    return QString::fromLatin1(digest.finish().toHex());
+}
+
 // What one line says about the chain.
 struct Link {
     QByteArrayView line;
@@ -111,6 +128,8 @@ struct Link {
     quint64 seq = 0;
     QString prev;
     QString mac;
+    // What it tells of an earlier chain, when it does.
+    std::optional<JsonObject> earlierChain;
 
     void check(const LedgerKeys& keys) {
         auto entry = LedgerLine::read(line);
@@ -122,6 +141,7 @@ struct Link {
         auto detail = entry->detail(keys);
         detailOpens = detail.has_value();
         matchesMac = detail && entry->matchesMac(*detail, keys);
+        if (matchesMac && entry->action() == newChain) earlierChain = entry->entry(keys).detail;
     }
 };
 
@@ -134,7 +154,7 @@ public:
 
     Entry record(Entry entry, const QDateTime& now);
     std::vector<Entry> entries();
-    Verification verify();
+    Verification verify(const QDateTime& now);
     qint64 signHeldEntries(const QDateTime& now);
     void storeHeldEntries() const;
     void storeAnchor() const;
@@ -143,8 +163,9 @@ public:
 private:
     const LedgerKeys& open();
     std::vector<Entry> chain(std::vector<Entry> entries, const QDateTime& now);
+    void continueBehind(const LedgerLine& first, const LedgerLine& last);
     void setEarlierChainAside() const;
-    std::optional<Entry> markOfNewChain(const QDateTime& now) const;
+    std::vector<Entry> marksOfNewChain(const QDateTime& now) const;
 
     QString path(const QString& name) const { return m_folder + "/" + name; }
     QStringList files() const { return QDir(m_folder).entryList({"audit-*.jsonl"}, QDir::Files, QDir::Name); }
@@ -185,7 +206,10 @@ AuditLedger::State::State(SecretVault& vault, QString folder) : m_vault(vault), 
     }
     auto held = Files::read(m_heldFile).value_or(QByteArray());
     for (auto line : linesOf(held)) {
-        if (auto entry = entryOf(JsonValue::parse(line).value_or(nullptr))) m_held.push_back(*entry);
+        if (auto entry = entryOf(JsonValue::parse(line).value_or(nullptr))) {
+            entry->detail.set(heldKey, "unsigned");
+            m_held.push_back(*entry);
+        }
     }
 }
 
@@ -201,25 +225,22 @@ const LedgerKeys& AuditLedger::State::open() {
             auto detail = line.detail(keys);
             return detail && line.matchesMac(*detail, keys);
         };
-        bool lastIsOurs = !recent.empty() && isOurs(recent.back());
         m_anchor = stored ? Anchor::read(m_vault.data(chainAnchor).value_or(QByteArray())) : std::nullopt;
+
+        bool isEmpty = recent.empty();
+        bool lastIsOurs = !isEmpty && isOurs(recent.back());
         // Once the vault knows a chain under this key, the files are held to it, whoever changed them.
-        if (stored && (m_anchor || recent.empty() || lastIsOurs || isOurs(*first))) {
-            if (lastIsOurs) {
-                // After a crash the vault can lack the newest entries. Where the files lack entries that the
-                // vault knows of, the chain goes on behind those, and the gap stays for all to see.
-                auto& last = recent.back();
-                if (!m_anchor) m_anchor = {first->seq(), first->mac(), last.seq(), last.mac()};
-                if (last.seq() > m_anchor->headSeq) {
-                    m_anchor->headSeq = last.seq();
-                    m_anchor->headMac = last.mac();
-                }
-            }
-        } else {
+        bool vaultKnowsTheChain = m_anchor.has_value();
+        bool filesAreUnderThisKey = lastIsOurs || (!isEmpty && isOurs(*first));
+        bool chainGoesOn = stored && (vaultKnowsTheChain || isEmpty || filesAreUnderThisKey);
+
+        if (!chainGoesOn) {
             // Entries under another key can neither be read nor continued.
             m_vault.set(chainAnchor, {});
             if (!stored) m_vault.set(chainKey, keys.chain);
-            if (!recent.empty()) setEarlierChainAside();
+            if (!isEmpty) setEarlierChainAside();
+        } else if (lastIsOurs) {
+            continueBehind(*first, recent.back());
         }
         m_keys = std::move(keys);
     } catch (const Secrets::Failure&) {
@@ -230,12 +251,22 @@ const LedgerKeys& AuditLedger::State::open() {
     if (!m_held.empty()) {
         std::erase_if(m_held, [&](const Entry& held) {
             return std::any_of(recent.begin(), recent.end(), [&](const LedgerLine& line) {
-                return contentOf(line.entry(*m_keys)) == contentOf(held);
+                return contentOf(withoutHeldMark(line.entry(*m_keys))) == contentOf(withoutHeldMark(held));
             });
         });
         if (m_held.empty()) Files::remove(m_heldFile);
     }
     return *m_keys;
+}
+
+// After a crash the vault can lack the newest entries. Where the files lack entries that the vault knows of, the chain
+// goes on behind those, and the gap stays for all to see.
+void AuditLedger::State::continueBehind(const LedgerLine& first, const LedgerLine& last) {
+    if (!m_anchor) m_anchor = {first.seq(), first.mac(), last.seq(), last.mac()};
+    if (last.seq() > m_anchor->headSeq) {
+        m_anchor->headSeq = last.seq();
+        m_anchor->headMac = last.mac();
+    }
 }
 
 Entry AuditLedger::State::record(Entry entry, const QDateTime& now) {
@@ -256,7 +287,9 @@ std::vector<Entry> AuditLedger::State::chain(std::vector<Entry> entries, const Q
     auto& keys = open();
     auto anchor = m_anchor;
     if (!anchor) {
-        if (auto mark = markOfNewChain(now)) entries.insert(entries.begin(), *mark);
+        auto marks = marksOfNewChain(now);
+        entries.insert(entries.begin(), marks.begin(), marks.end());
+        if (entries.empty()) return entries;
     }
     QByteArrayList lines;
     for (auto& entry : entries) {
@@ -297,8 +330,10 @@ std::vector<Entry> AuditLedger::State::entries() {
     return entries;
 }
 
-AuditLedger::Verification AuditLedger::State::verify() {
+AuditLedger::Verification AuditLedger::State::verify(const QDateTime& now) {
     auto& keys = open();
+    // A new chain tells at once what lay there before it.
+    if (!m_anchor) chain({}, now);
     Verification result;
     auto broken = [&](quint64 seq, const QString& reason) {
         result.firstBreak = {seq, reason};
@@ -323,6 +358,11 @@ AuditLedger::Verification AuditLedger::State::verify() {
             mac = link.mac;
             if (position == 0) firstMac = mac;
             ++result.entriesChecked;
+            if (link.earlierChain) {
+                auto folder = (*link.earlierChain)["earlier"].stringValue().value_or("");
+                result.setAside.push_back(
+                    {folder, (*link.earlierChain)["sha256"] == digestOf(QDir(path(folder)))});
+            }
         }
     }
     if (m_anchor) {
@@ -385,22 +425,20 @@ void AuditLedger::State::setEarlierChainAside() const {
         + " and a new chain begins.");
 }
 
-// The first entry of a chain that does not continue the one before: where that lies, and the digest of its
-// files in the order of their names.
-std::optional<Entry> AuditLedger::State::markOfNewChain(const QDateTime& now) const {
-    auto earlier = QDir(m_folder).entryList({"earlier-*"}, QDir::Dirs, QDir::Time);
-    if (earlier.isEmpty()) return {};
-    Crypto::Sha256 digest;
-    QDir folder(path(earlier.first()));
-    for (const auto& file : folder.entryList(QDir::Files, QDir::Name))
-        digest.add(readFile(folder.filePath(file)));
-    return Entry{.at = timeText(now),
-                 .subject = "ledger",
-                 .action = "new_chain",
-                 .detail = {{"reason", "the vault had no key for the earlier entries"},
-                            {"earlier", earlier.first()},
-                            {"sha256", QString::fromLatin1(digest.finish().toHex())}},
-                 .outcome = Outcome::failed};
+// The first entries of a chain that does not continue the one before: where each earlier one lies, and the digest of its
+// files.
+std::vector<Entry> AuditLedger::State::marksOfNewChain(const QDateTime& now) const {
+    std::vector<Entry> marks;
+    for (const auto& earlier : QDir(m_folder).entryList({"earlier-*"}, QDir::Dirs, QDir::Name)) {
+        marks.push_back({.at = timeText(now),
+                         .subject = "ledger",
+                         .action = newChain,
+                         .detail = {{"reason", "the vault had no key for the earlier entries"},
+                                    {"earlier", earlier},
+                                    {"sha256", digestOf(QDir(path(earlier)))}},
+                         .outcome = Outcome::failed});
+    }
+    return marks;
 }
 
 std::optional<LedgerLine> AuditLedger::State::firstLine() const {
@@ -478,7 +516,7 @@ Task<std::vector<Entry>> AuditLedger::entries() {
 }
 
 Task<AuditLedger::Verification> AuditLedger::verify() {
-    return m_worker.run([this] { return m_state->verify(); });
+    return m_worker.run([this, now = m_clock.now()] { return m_state->verify(now); });
 }
 
 Task<qint64> AuditLedger::signHeldEntries() {

@@ -10,6 +10,8 @@
 #include "base/JsonValue.h"
 #include "base/Worker.h"
 
+#include <algorithm>
+
 namespace orvane {
 
 class SecretVault;
@@ -26,7 +28,8 @@ public:
         // Who acted: "user", "approval", "kernel", "phantom", "settings", "airgap".
         QString subject;
         QString action;
-        // Texts only, without secrets and contact data, each at most 120 characters.
+        // Texts only, without secrets and contact data, each at most 120 characters. "held: unsigned" stands with what
+        // lay on the disk unsigned before, where anybody could change it.
         JsonObject detail;
         Outcome outcome = Outcome::succeeded;
         // The `mac` of the entry before this one.
@@ -46,8 +49,16 @@ public:
         std::optional<Break> firstBreak;
         // Entries that wait for the key, outside the chain.
         qint64 heldCount = 0;
+        // Chains before this one, whose key was lost: nobody can tell whether they were changed before that. What
+        // became of their files since then, this chain knows.
+        struct SetAside {
+            QString folder;
+            bool isUnchanged = false;
+            bool operator==(const SetAside&) const = default;
+        };
+        std::vector<SetAside> setAside;
 
-        bool isIntact() const { return !firstBreak; }
+        bool isIntact() const { return !firstBreak && std::ranges::all_of(setAside, &SetAside::isUnchanged); }
         bool operator==(const Verification&) const = default;
     };
 

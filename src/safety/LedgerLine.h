@@ -26,6 +26,7 @@ public:
     quint64 seq() const { return m_entry.seq; }
     const QString& prev() const { return m_entry.prev; }
     const QString& mac() const { return m_entry.mac; }
+    const QString& action() const { return m_entry.action; }
 
     // The detail as it was written; nothing when it was changed or belongs to another key.
     std::optional<QByteArray> detail(const LedgerKeys& keys) const;

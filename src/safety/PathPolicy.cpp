@@ -1,5 +1,6 @@
 #include "safety/PathPolicy.h"
 
+#include "base/Files.h"
 #include "base/Text.h"
 #include "foundation/PathCanonicalizer.h"
 
@@ -7,6 +8,8 @@
 #include <QStringList>
 
 #include <algorithm>
+
+#include <unistd.h>
 
 namespace orvane {
 
@@ -35,8 +38,14 @@ PathPolicy PathPolicy::standard(const PersonFolders& folders, const OrvanePaths&
     };
 
     Roots roots;
-    roots.writable = {folders.desktop, folders.documents, folders.downloads, folders.pictures,
-                      folders.movies,  folders.music,     "/tmp/orvane"};
+    roots.writable = {folders.desktop,  folders.documents, folders.downloads,
+                      folders.pictures, folders.movies,    folders.music};
+    // Another account may have been first, or laid a link there that leads into this one's home.
+    for (const auto& shared : {QString("/tmp/orvane"), "/tmp/orvane-" + QString::number(::getuid())}) {
+        if (!Files::makePrivate(shared)) continue;
+        roots.writable.push_back(shared);
+        break;
+    }
     roots.readable = roots.writable;
     add(roots.readable, inHome({"Workspace", "Developer", "Projects"}));
     add(roots.readable, {folders.temporary, "/tmp"});

@@ -35,6 +35,7 @@ void IslandState::apply(const Input& input, QDateTime now) {
                            phase = Idle{};
                        }
                    },
+                   [&](const Tell& tell) { news.push_back(tell.text); },
                    [&](const Raise& raise) {
                        if (std::find(notices.begin(), notices.end(), raise.notice) == notices.end())
                            notices.push_back(raise.notice);
@@ -64,6 +65,10 @@ void IslandState::apply(const Input& input, QDateTime now) {
                    },
                },
                input);
+    if (phaseAs<Idle>() && !news.empty()) {
+        phase = Result{.text = news.front(), .isNews = true};
+        news.erase(news.begin());
+    }
 }
 
 void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
@@ -185,6 +190,7 @@ const NoticeRow noticeRows[] = {
     {IslandState::Notice::accessibility, "accessibility", SystemPermission::accessibility},
     {IslandState::Notice::inputMonitoring, "inputMonitoring", SystemPermission::inputMonitoring},
     {IslandState::Notice::languageModel, "languageModel", {}},
+    {IslandState::Notice::browserTabs, "browserTabs", {}},
 };
 
 } // namespace

@@ -33,7 +33,8 @@ struct IslandState {
         screenRecording,
         accessibility,
         inputMonitoring,
-        languageModel
+        languageModel,
+        browserTabs
     };
 
     struct Idle {
@@ -49,6 +50,8 @@ struct IslandState {
     struct Result {
         QString text;
         std::vector<Source> sources;
+        // No request's answer: the steps are not its own.
+        bool isNews = false;
         bool operator==(const Result&) const = default;
     };
     struct Question {
@@ -78,6 +81,10 @@ struct IslandState {
     struct Heard {
         bool speech = false;
     };
+    // Something happened that belongs to no request: a job was missed. It waits for a free moment.
+    struct Tell {
+        QString text;
+    };
     struct Raise {
         Notice notice;
     };
@@ -93,7 +100,7 @@ struct IslandState {
     struct Start {};
     // The request was stopped.
     struct Stop {};
-    using Input = std::variant<Event, Heard, Raise, Clear, Listen, Dismiss, Expire, Start, Stop>;
+    using Input = std::variant<Event, Heard, Tell, Raise, Clear, Listen, Dismiss, Expire, Start, Stop>;
 
     explicit IslandState(AppLanguage language = AppLanguage::en) : language(language) {}
 
@@ -120,6 +127,8 @@ struct IslandState {
     // Of the request under way, and of the last one that ended.
     std::vector<Step> steps;
     std::vector<Step> lastSteps;
+    // What is still to be told.
+    std::vector<QString> news;
     // Web sources found so far; the answer takes them along.
     std::vector<Source> sources;
     AppLanguage language;

@@ -16,11 +16,7 @@ KernelClient::KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& setting
       m_clock(clock),
       m_notifications(notifications),
       m_states(kernel.state().observe([this](const OrvaneKernel::State& state) {
-          if (state != OrvaneKernel::State::idle) return;
-          // What waits belongs to the conversation in view, so that stays until it is done.
-          startNextWaiting();
-          if (m_kernel.isBusy()) return;
-          for (const auto& work : std::exchange(m_afterwards, {})) work();
+          if (state == OrvaneKernel::State::idle) startNextWaiting();
       })),
       m_storeFailures(kernel.conversations().storeFails.connect([this] { sayThatNothingIsKept(); })),
       m_muting(
@@ -65,13 +61,15 @@ bool KernelClient::send(const QString& words, RequestChannel channel) {
         perform(*command);
         return true;
     }
-    if (!m_kernel.isBusy()) {
+    bool isBusy = m_kernel.isBusy();
+    if (!isBusy && !m_isChanging) {
         dispatch({text, channel}, false);
         return true;
     }
-    if (std::exchange(m_awaitsReply, false)) {
+    if (isBusy && std::exchange(m_awaitsReply, false)) {
         // The kernel is only finishing the turn in which it asked.
         m_store.enqueueReply(text, channel);
+        for (auto& change : m_changes) ++change.requestsBefore;
         add(Role::user, text);
         isThinking.set(true);
         return true;
@@ -83,9 +81,11 @@ bool KernelClient::send(const QString& words, RequestChannel channel) {
         reply(L10n::Key::queueFull);
         return false;
     }
+    add(Role::user, text);
+    // Another conversation is being opened, which takes no time worth telling.
+    if (!isBusy) return true;
     OrvaneLog::ui.info("[Chat] Busy; waiting (" + QString::number(*place) + "): '" + personal(text.left(40))
                        + "'");
-    add(Role::user, text);
     add(Role::assistant, L10n::format(L10n::Key::queuedRequest, language(), {*place}));
     return true;
 }
@@ -105,14 +105,25 @@ void KernelClient::dispatch(const ConversationStore::QueuedRequest& request, boo
         handleKernelEvent(AgentEvent::Failed{"The kernel is not running."});
 }
 
-// One at a time, whenever the kernel has become idle.
 void KernelClient::startNextWaiting() {
-    if (m_kernel.isBusy() || m_current || m_awaitsReply) return;
-    if (auto next = m_store.dequeueNext()) dispatch(*next, true);
+    if (m_kernel.isBusy() || m_current || m_isChanging) return;
+    // Who turns to another conversation does not answer the question that was asked in this one.
+    if (!m_changes.empty() && (m_changes.front().requestsBefore == 0 || m_awaitsReply))
+        return spawn(performNextChange(), "Changing the conversation");
+    if (m_awaitsReply) return;
+    auto next = m_store.dequeueNext();
+    if (!next) return;
+    for (auto& change : m_changes) --change.requestsBefore;
+    dispatch(*next, true);
+}
+
+void KernelClient::clearQueue() {
+    m_store.clearQueue();
+    for (auto& change : m_changes) change.requestsBefore = 0;
 }
 
 void KernelClient::stopAll() {
-    m_store.clearQueue();
+    clearQueue();
     m_awaitsReply = false;
     endDraft();
     m_notifications.post(Announcement::orvaneStopped);
@@ -232,56 +243,80 @@ void KernelClient::finishAnswer(const AgentEvent::Answer& answer) {
 
 // ---- Conversations
 
-void KernelClient::whenIdle(std::function<void()> work) {
-    if (m_kernel.isBusy()) {
-        m_afterwards.push_back(std::move(work));
-    } else {
-        work();
+void KernelClient::change(Change change) {
+    m_changes.push_back({m_store.waitingRequests().size(), std::move(change)});
+    startNextWaiting();
+}
+
+Task<> KernelClient::performNextChange() {
+    m_isChanging = true;
+    auto perform = std::move(m_changes.front().perform);
+    m_changes.pop_front();
+    auto lines = co_await perform();
+    m_isChanging = m_awaitsReply = false;
+    if (lines) {
+        endDraft();
+        // What the person has asked since belongs to what they see now.
+        for (const auto& request : m_store.waitingRequests())
+            lines->push_back({.role = Role::user, .content = request.text, .timestamp = m_clock.now()});
+        messages.set(std::move(*lines));
     }
+    startNextWaiting();
 }
 
 void KernelClient::startNewChat() {
-    m_store.clearQueue();
-    whenIdle([this] {
-        endDraft();
-        messages.set({});
-        spawn(m_kernel.conversations().startNew(), "New conversation");
-    });
+    clearQueue();
+    // What a request that was stopped still does is not shown.
+    if (!m_current) messages.set({});
+    change([this] { return emptied(m_kernel.conversations().startNew()); });
 }
 
 void KernelClient::selectThread(const QString& thread) {
-    whenIdle(
-        [this, thread] { spawn(show(m_kernel.conversations().switchTo(thread)), "Opening a conversation"); });
+    change([this, thread] { return lines(m_kernel.conversations().switchTo(thread)); });
 }
 
 void KernelClient::deleteThread(const QString& thread) {
-    if (m_kernel.conversations().activeThread().get() == thread) m_store.clearQueue();
-    whenIdle([this, thread] {
-        if (m_kernel.conversations().activeThread().get() == thread) messages.set({});
-        spawn(m_kernel.conversations().remove(thread), "Deleting a conversation");
-    });
+    if (m_kernel.conversations().activeThread().get() == thread) clearQueue();
+    change([this, thread] { return removed(thread); });
 }
 
 void KernelClient::clearAllThreads() {
-    m_store.clearQueue();
-    whenIdle([this] {
-        messages.set({});
-        spawn(m_kernel.conversations().removeAll(), "Deleting all conversations");
-    });
+    clearQueue();
+    change([this] { return emptied(m_kernel.conversations().removeAll()); });
+}
+
+Task<> KernelClient::loadThreadHistory() {
+    auto stored = co_await lines(m_kernel.conversations().loadInitial());
+    if (stored) messages.set(std::move(*stored));
 }
 
 // Nothing comes back when the person went on elsewhere meanwhile; what they see then stays.
-Task<> KernelClient::show(Task<Conversations::StoredMessages> loading) {
+Task<std::optional<KernelClient::Lines>> KernelClient::lines(Task<Conversations::StoredMessages> loading) {
     auto stored = co_await loading;
-    if (stored.empty()) co_return;
-    std::vector<ChatMessage> lines;
+    if (stored.empty()) co_return std::nullopt;
+    Lines lines;
     for (const auto& message : stored) {
         lines.push_back({.role = message.role == "user" ? Role::user : Role::assistant,
                          .content = message.content,
                          .timestamp = message.createdAt});
     }
-    endDraft();
-    messages.set(std::move(lines));
+    co_return lines;
+}
+
+Task<std::optional<KernelClient::Lines>> KernelClient::emptied(Task<> work) {
+    messages.set({});
+    co_await work;
+    co_return Lines();
+}
+
+Task<std::optional<KernelClient::Lines>> KernelClient::removed(QString thread) {
+    auto& conversations = m_kernel.conversations();
+    if (conversations.activeThread().get() == thread) {
+        auto lines = co_await emptied(conversations.remove(thread));
+        co_return lines;
+    }
+    co_await conversations.remove(thread);
+    co_return std::nullopt;
 }
 
 } // namespace orvane

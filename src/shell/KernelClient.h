@@ -46,7 +46,7 @@ public:
     void deleteThread(const QString& thread);
     void clearAllThreads();
     // At the start: the last conversation.
-    Task<> loadThreadHistory() { return show(m_kernel.conversations().loadInitial()); }
+    Task<> loadThreadHistory();
 
     // For every event of the conversation's requests.
     void handleKernelEvent(const AgentEvent::Event& event);
@@ -57,8 +57,16 @@ public:
     std::function<std::optional<bool>(GestureCommand)> onGestures;
 
 private:
+    using Lines = std::vector<ChatMessage>;
+    // What the person did with the conversations. Gives the lines to show from then on; nothing changes without any.
+    using Change = std::function<Task<std::optional<Lines>>()>;
+
     void dispatch(const ConversationStore::QueuedRequest& request, bool shown);
+    // What waits, in the order in which the person asked for it, whenever the kernel is idle.
     void startNextWaiting();
+    void clearQueue();
+    void change(Change change);
+    Task<> performNextChange();
     void perform(const LifecycleCommand::Command& command);
     Task<> undoLastSend();
 
@@ -69,8 +77,9 @@ private:
     void add(ChatMessage::MessageRole role, const QString& text);
     void reply(L10n::Key key) { add(ChatMessage::MessageRole::assistant, L10n::text(key, language())); }
     void sayThatNothingIsKept();
-    void whenIdle(std::function<void()> work);
-    Task<> show(Task<Conversations::StoredMessages> loading);
+    Task<std::optional<Lines>> lines(Task<Conversations::StoredMessages> loading);
+    Task<std::optional<Lines>> emptied(Task<> work);
+    Task<std::optional<Lines>> removed(QString thread);
     AppLanguage language() const { return m_kernel.languageMode().language(); }
 
     OrvaneKernel& m_kernel;
@@ -80,8 +89,13 @@ private:
     std::optional<CurrentRequest> m_current;
     // The last answer was a question: the person's reply comes before what waits.
     bool m_awaitsReply = false;
-    // What the person did with the conversations while the kernel was still busy.
-    std::vector<std::function<void()>> m_afterwards;
+    struct WaitingChange {
+        // How many of the waiting requests come before it.
+        size_t requestsBefore = 0;
+        Change perform;
+    };
+    std::deque<WaitingChange> m_changes;
+    bool m_isChanging = false;
     Subscription m_fallingAsleep;
     Subscription m_states, m_storeFailures, m_muting;
 };

@@ -11,7 +11,7 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
       computer(computer),
       settings(paths.settingsFile),
       trace(paths.logsRoot + "/requests.jsonl"),
-      vault(computer.secrets, secrets, settings),
+      vault(computer.secrets, secrets, settings, buildIdentifier()),
       focus(computer.apps),
       screen(computer, clock, focus, notifications),
       catalogue(settings, computer.memory),
@@ -20,12 +20,13 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
       downloader(gate(), hub, clock, manifest),
       storage(hub.cache(), paths.dataRoot + "/speech", paths, manifest),
       models(catalogue, downloader, storage, settings, clock, [] { return false; }),
-      m_native({.runtime = m_runtime,
+      m_native({.runtime = options.runtime ? *options.runtime : m_runtime,
                 .catalogue = catalogue,
                 .downloader = downloader,
                 .status = models,
                 .settings = settings,
-                .clock = clock}),
+                .clock = clock,
+                .beginnings = paths.dataRoot + "/read-before"}),
       provider(options.provider ? *options.provider : m_native) {
     // Otherwise it would begin with a download of gigabytes.
     options.kernel.warmsUp &= hasModel();

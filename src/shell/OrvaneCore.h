@@ -2,6 +2,7 @@
 // The application and the programs for developers differ only in what they hand in. Main thread.
 #pragma once
 
+#include "foundation/BuildIdentifier.h"
 #include "inference/AppleFoundationProvider.h"
 #include "inference/NativeProvider.h"
 #include "inference/llama/LlamaRuntime.h"
@@ -12,13 +13,15 @@ namespace orvane {
 class OrvaneCore {
 public:
     struct Options {
-        OrvanePaths paths = OrvanePaths::standard();
+        OrvanePaths paths = OrvanePaths::standard(buildIdentifier());
         PersonFolders folders = PersonFolders::standard();
         HubCache hubCache = HubCache::standard(paths.home);
         ModelManifest manifest = ModelManifest::standard();
         OrvaneKernel::Options kernel;
         // In the model's place.
         InferenceProvider* provider = nullptr;
+        // In the place of what runs the models.
+        ModelRuntime* runtime = nullptr;
     };
 
     // `secrets` stands in where the desktop has no keychain.
@@ -54,7 +57,7 @@ private:
 
     InferenceProvider* understandingReader();
 
-    LlamaRuntime m_runtime;
+    LlamaRuntime m_runtime{paths.dataRoot + "/graphics-processor.json"};
     NativeProvider m_native;
     NoSystemLanguageModel m_systemModel;
     AppleFoundationProvider m_systemReader{m_systemModel};

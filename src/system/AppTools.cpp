@@ -141,9 +141,11 @@ public:
         auto& apps = m_computer.apps;
         auto ended = [&apps, app] { return !apps.isRunning(app); };
         throwIfStopped(stop);
+        bool hadWindow = hasWindow(m_computer, app);
         apps.requestQuit(app);
         bool closed = co_await comesTrue(ended, m_clock, 24, 100ms);
-        if (closed || hasWindow(m_computer, app)) co_return closed;
+        // Once its windows are closed, nothing is left unsaved. One that never showed any may hide them from us.
+        if (closed || !hadWindow || hasWindow(m_computer, app)) co_return closed;
         throwIfStopped(stop);
         apps.terminate(app);
         co_return co_await comesTrue(ended, m_clock, 8, 100ms);

@@ -2,17 +2,16 @@
 
 #include "base/Files.h"
 #include "base/Text.h"
+#include "formats/PlainText.h"
 #include "tools/StepTexts.h"
+#include "tools/TaskPlan.h"
 
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QStringDecoder>
 
 #include <algorithm>
 #include <filesystem>
-
-#include <sys/stat.h>
 
 namespace orvane {
 
@@ -20,7 +19,6 @@ namespace {
 
 constexpr qsizetype partSize = 24'000;
 constexpr size_t mostNames = 100;
-constexpr qint64 mostBytes = 64 << 20;
 
 // Without hidden ones. Throws an Error with the system's reason.
 std::vector<QString> visibleNames(const QString& folder) {
@@ -36,29 +34,6 @@ std::vector<QString> visibleNames(const QString& folder) {
         return name.normalized(QString::NormalizationForm_C).toStdU32String();
     });
     return names;
-}
-
-// In UTF-8 or UTF-16 as the bytes themselves tell, else as old Vietnamese programs wrote it, whose letters are
-// also those of Western ones. Nothing when it is no text.
-std::optional<QString> decoded(const QByteArray& bytes) {
-    bool isUtf16 = bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF");
-    if (bytes.isEmpty() || (!isUtf16 && bytes.contains('\0'))) return {};
-    QStringDecoder unicode(isUtf16 ? "UTF-16" : "UTF-8");
-    QString text = unicode(bytes);
-    if (!unicode.hasError()) return text;
-    if (isUtf16) return {};
-    // There each accent is a letter of its own.
-    text = QStringDecoder("windows-1258")(bytes);
-    return text.normalized(QString::NormalizationForm_C);
-}
-
-std::optional<DocumentText> plainText(const QString& path) {
-    QFileInfo file(path);
-    // Reading a pipe would wait for somebody to write.
-    if (!file.isFile() || file.size() > mostBytes) return {};
-    auto text = decoded(Files::read(path).value_or(""));
-    if (!text) return {};
-    return DocumentText{.name = file.fileName(), .kind = "text", .text = *text};
 }
 
 // One part of a longer text, with what it is and where it goes on.
@@ -77,9 +52,7 @@ QString framed(const DocumentText& document, qint64 part) {
 } // namespace
 
 FileTools::FileTools(const PathPolicy& paths, PersonFolders folders, FileReading reading)
-    : m_paths(paths), m_folders(std::move(folders)), m_reading(std::move(reading)) {
-    if (!m_reading.document) m_reading.document = plainText;
-}
+    : m_paths(paths), m_folders(std::move(folders)), m_reading(std::move(reading)) {}
 
 Task<ToolResult> FileTools::list(std::optional<QString> folder) {
     auto path = m_paths.check(folder.value_or(m_folders.desktop), PathPolicy::Operation::read);
@@ -102,7 +75,7 @@ Task<ToolResult> FileTools::read(QString asked, qint64 part, RequestScope scope)
         auto path = m_paths.check(asked, PathPolicy::Operation::read);
         if (!QFileInfo::exists(path))
             co_return ToolResult::failed("Could not read " + path + ": there is no such file.");
-        co_return co_await readDocument(path, part);
+        co_return co_await readDocument(path, part, scope.stop);
     }
     if (m_reading.alreadyRead) {
         if (auto material = m_reading.alreadyRead(asked, scope)) {
@@ -110,7 +83,7 @@ Task<ToolResult> FileTools::read(QString asked, qint64 part, RequestScope scope)
                 auto answer = co_await m_worker.run([&] { return framed(material->text, 1); });
                 co_return ToolResult::ok(answer);
             }
-            co_return co_await readDocument(material->path, part);
+            co_return co_await readDocument(material->path, part, scope.stop);
         }
     }
     if (!m_reading.find)
@@ -118,12 +91,20 @@ Task<ToolResult> FileTools::read(QString asked, qint64 part, RequestScope scope)
                                      + "\"; list_files shows what a folder holds.");
     auto located = co_await m_reading.find(asked, scope);
     if (located.path.isEmpty()) co_return ToolResult::failed(located.refusal);
-    co_return co_await readDocument(located.path, part);
+    co_return co_await readDocument(located.path, part, scope.stop);
 }
 
-Task<ToolResult> FileTools::readDocument(QString path, qint64 part) {
+// A text file alone, where nobody reads other documents.
+Task<std::optional<DocumentText>> FileTools::document(QString path, std::stop_token stop) {
+    if (m_reading.document) co_return co_await m_reading.document(path, stop);
+    auto text = co_await m_worker.run([&] { return PlainText::read(path); });
+    if (!text || text->isEmpty()) co_return std::nullopt;
+    co_return DocumentText{.name = QFileInfo(path).fileName(), .kind = "text", .text = *text};
+}
+
+Task<ToolResult> FileTools::readDocument(QString path, qint64 part, std::stop_token stop) {
+    auto document = co_await this->document(path, stop);
     auto answer = co_await m_worker.run([&]() -> std::optional<QString> {
-        auto document = m_reading.document(path);
         if (!document) return {};
         bool isPlain = document->kind == "text" && !Text::isLongerThan(document->text, partSize);
         return isPlain ? document->text : framed(*document, part);
@@ -133,30 +114,22 @@ Task<ToolResult> FileTools::readDocument(QString path, qint64 part) {
                                  + ": it holds no text that can be read.");
 }
 
-// With the rights that the file has, or that any new file of the person's gets.
-static void writeText(const QString& path, const QByteArray& bytes) {
-    struct stat existing {};
-    int rights = ::stat(QFile::encodeName(path), &existing) == 0 ? int(existing.st_mode & 0777) : 0666;
-    try {
-        QDir().mkpath(QFileInfo(path).absolutePath());
-        Files::write(path, bytes, rights);
-    } catch (const Error& error) {
-        throw Error("Could not write " + path + ": " + error.description.section(": ", -1));
-    }
-}
-
 Task<ToolResult> FileTools::write(QString asked, QString content) {
     auto path = m_paths.check(asked, PathPolicy::Operation::write);
-    co_await m_worker.run([&] { writeText(path, content.toUtf8()); });
+    co_await m_worker.run([&] { Files::writeForPerson(path, content.toUtf8()); });
     co_return ToolResult::ok("Wrote " + QString::number(Text::length(content)) + " characters to " + path);
 }
 
 // The person approves the file that is written, whatever links and detours the path takes, and is not asked for what
 // may not be written.
-Task<Tool::Preparation> FileTools::prepareWriting(JsonObject arguments) {
+Task<Tool::Preparation> FileTools::prepareWriting(JsonObject arguments, AppLanguage language) {
     try {
-        if (auto path = arguments["path"].stringValue())
-            arguments.set("path", m_paths.check(*path, PathPolicy::Operation::write));
+        if (auto asked = arguments["path"].stringValue()) {
+            auto path = m_paths.check(*asked, PathPolicy::Operation::write);
+            arguments.set("path", path);
+            arguments.set("summary", StepTexts::writing(path, arguments["content"].stringValue().value_or(""),
+                                                        language));
+        }
     } catch (const PathPolicy::Refusal& refusal) {
         co_return Tool::Preparation::refused(refusal.description);
     }
@@ -221,8 +194,11 @@ std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
          .parameters = {{"path", JsonSchema::string("File path")},
                         {"content", JsonSchema::string("Text to write")}},
          .tier = SecurityTier::sensitive,
-         .prepare = [files](JsonObject arguments,
-                            RequestScope) { return files->prepareWriting(std::move(arguments)); },
+         .prepare =
+             [files](JsonObject arguments, RequestScope scope) {
+                 return files->prepareWriting(std::move(arguments), scope->part<TaskPlan>().language);
+             },
+         .preparedKeys = {"summary"},
          .run =
              [files](JsonObject arguments, RequestScope) {
                  auto path = arguments["path"].stringValue(), content = arguments["content"].stringValue();

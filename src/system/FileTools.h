@@ -16,8 +16,8 @@ struct DocumentText {
 
 // What `read_file` needs of others. What it lacks it does without: it then reads text files by their path.
 struct FileReading {
-    // A document of any format; nothing when it holds no text. Called off the main thread.
-    std::function<std::optional<DocumentText>(QString path)> document;
+    // A document of any format; nothing when it holds no text. Throws an Error when reading it fails.
+    std::function<Task<std::optional<DocumentText>>(QString path, std::stop_token stop)> document;
 
     // The file that the person means by a name: its path, or a text that tells the model why there is none.
     struct Located {
@@ -44,11 +44,12 @@ public:
     // The Desktop without a folder.
     Task<ToolResult> list(std::optional<QString> folder);
     Task<ToolResult> read(QString pathOrName, qint64 part, RequestScope scope);
-    Task<Tool::Preparation> prepareWriting(JsonObject arguments);
+    Task<Tool::Preparation> prepareWriting(JsonObject arguments, AppLanguage language);
     Task<ToolResult> write(QString path, QString content);
 
 private:
-    Task<ToolResult> readDocument(QString path, qint64 part);
+    Task<ToolResult> readDocument(QString path, qint64 part, std::stop_token stop);
+    Task<std::optional<DocumentText>> document(QString path, std::stop_token stop);
 
     const PathPolicy& m_paths;
     PersonFolders m_folders;

@@ -3,6 +3,7 @@
 #include "base/Files.h"
 #include "base/Text.h"
 #include "foundation/PathCanonicalizer.h"
+#include "safety/PrivateFiles.h"
 #include "system/ShellOptions.h"
 
 #include <QDir>
@@ -10,7 +11,6 @@
 #include <QUuid>
 
 #include <algorithm>
-#include <filesystem>
 
 namespace orvane {
 
@@ -37,29 +37,6 @@ bool looksLikePath(const QString& text) {
 bool readsFolders(const QString& executable) {
     return executable == "grep" || executable == "diff"
            || ShellPolicy::developerExecutables().contains(executable);
-}
-
-// Files of passwords and keys (".env", ".env.local") below the folders, links followed. No sandbox knows them by
-// name, so they are closed one by one.
-std::vector<QString> secretFiles(const std::vector<QString>& folders, std::stop_token stop) {
-    std::vector<std::filesystem::path> open;
-    for (const auto& folder : folders) open.push_back(QFile::encodeName(folder).toStdString());
-    std::vector<QString> found;
-    while (!open.empty() && !stop.stop_requested()) {
-        // One that cannot be read here, or is none, hides nothing that the command could read.
-        std::error_code error, ignored;
-        std::filesystem::directory_iterator entry(open.back(), error), end;
-        open.pop_back();
-        for (; !error && entry != end; entry.increment(error)) {
-            auto name = QFile::decodeName(entry->path().filename().c_str()).toLower();
-            if (name == ".env" || name.startsWith(".env.")) {
-                found.push_back(PathCanonicalizer::canonical(QFile::decodeName(entry->path().c_str())));
-            } else if (!entry->is_symlink(ignored) && entry->is_directory(ignored)) {
-                open.push_back(entry->path());
-            }
-        }
-    }
-    return found;
 }
 
 QString scratchPath() {
@@ -131,18 +108,23 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
         bool permitted = co_await m_gate.permits("run_shell (" + name + ")");
         if (!permitted) throw ShellPolicy::Refusal(AirGapError("developer command " + name).description);
     }
-    // The sandbox puts folders in memory over some of the real ones.
-    if (name == "df" && named.empty()) arguments.insert(arguments.begin(), {"-xtmpfs", "-xdevtmpfs"});
     auto program = ShellPolicy::locate(name);
     if (!program) throw ShellPolicy::Refusal(name + " is not installed.");
 
-    auto rules = ShellPolicy::sandboxRules(m_paths, m_home, scratch.path, isDeveloperTool);
+    auto rules = ShellPolicy::sandboxRules(m_paths, scratch.path, isDeveloperTool);
     // A command that only looks needs no more than it names.
     if (!isDeveloperTool) rules.readable = named;
+    if (name == "df") {
+        // It opens no file, and tells only of the disks that it sees. Those of the sandbox are none.
+        rules.readable = {"/"};
+        rules.blocked.clear();
+        if (named.empty()) arguments.insert(arguments.begin(), {"-xtmpfs", "-xdevtmpfs"});
+    }
     if (readsFolders(name)) {
-        auto search = [folders = rules.readable, stop] { return secretFiles(folders, stop); };
-        auto secrets = co_await m_worker.run(search, stop);
+        auto search = [folders = rules.readable, stop] { return PrivateFiles::below(folders, stop); };
+        auto [secrets, git] = co_await m_worker.run(search, stop);
         rules.blocked.insert(rules.blocked.end(), secrets.begin(), secrets.end());
+        if (!isDeveloperTool) rules.blocked.insert(rules.blocked.end(), git.begin(), git.end());
     }
 
     Command command{.program = *program,

@@ -11,8 +11,8 @@ namespace orvane {
 
 class InspectionShell {
 public:
-    InspectionShell(const PathPolicy& paths, QString home, NetworkGate gate, Sandbox& sandbox)
-        : m_paths(paths), m_home(std::move(home)), m_gate(std::move(gate)), m_sandbox(sandbox) {}
+    InspectionShell(const PathPolicy& paths, NetworkGate gate, Sandbox& sandbox)
+        : m_paths(paths), m_gate(std::move(gate)), m_sandbox(sandbox) {}
 
     // Throws a ShellPolicy::Refusal for what would not be run, so that nobody is asked to approve it.
     void check(const ShellPolicy& policy, const QString& line) const;
@@ -30,7 +30,6 @@ private:
     std::optional<QString> checkFile(QString& argument, const QString& scratch) const;
 
     const PathPolicy& m_paths;
-    QString m_home;
     NetworkGate m_gate;
     Sandbox& m_sandbox;
     Worker m_worker{"shell"};

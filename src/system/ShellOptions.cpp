@@ -7,9 +7,9 @@ namespace orvane {
 
 namespace {
 
-const char* const writes = "writes files";
-const char* const readsLists = "reads files that the command does not name";
-const char* const startsPrograms = "starts other programs";
+constexpr const char* writes = "writes files";
+constexpr const char* readsLists = "reads files that the command does not name";
+constexpr const char* startsPrograms = "starts other programs";
 
 struct Option {
     const char* executable;

@@ -83,17 +83,18 @@ std::optional<QString> ShellPolicy::locate(const QString& executable) {
     return {};
 }
 
-SandboxRules ShellPolicy::sandboxRules(const PathPolicy& paths, const QString& home, const QString& scratch,
+SandboxRules ShellPolicy::sandboxRules(const PathPolicy& paths, const QString& scratch,
                                        bool allowTempWrites) {
     const auto& roots = paths.canonicalRoots();
-    SandboxRules rules{
-        .home = PathCanonicalizer::canonical(home), .blocked = roots.blocked, .scratch = {scratch}};
+    auto temporary = PathCanonicalizer::canonical(QDir::tempPath());
+    SandboxRules rules{.blocked = roots.blocked, .scratch = {scratch}};
     for (const auto* list : {&roots.readable, &roots.writable}) {
         for (const auto& root : *list) {
-            if (PathCanonicalizer::isInside(root, rules.home)) rules.readable.push_back(root);
+            // What other programs keep for a moment is no business of a command's.
+            if (root != temporary && root != "/tmp") rules.readable.push_back(root);
         }
     }
-    if (allowTempWrites) rules.scratch.push_back(PathCanonicalizer::canonical(QDir::tempPath()));
+    if (allowTempWrites) rules.scratch.push_back(temporary);
     return rules;
 }
 
@@ -106,7 +107,11 @@ static QString subpaths(const std::vector<QString>& paths) {
     return Text::joined(clauses, " ");
 }
 
-QString ShellPolicy::sandboxProfile(const SandboxRules& rules) {
+QString ShellPolicy::sandboxProfile(SandboxRules rules, const QString& home) {
+    // There everything outside the home folder is open from the start.
+    auto folder = PathCanonicalizer::canonical(home);
+    std::erase_if(rules.readable,
+                  [&](const QString& path) { return !PathCanonicalizer::isInside(path, folder); });
     auto line = [](const QString& rule, const std::vector<QString>& paths) {
         return paths.empty() ? QString() : "(" + rule + " file-read* " + subpaths(paths) + ")";
     };
@@ -132,7 +137,7 @@ QString ShellPolicy::sandboxProfile(const SandboxRules& rules) {
 %4
 (deny file-write* (regex #"/\.git(/|$)"))
 (deny file-read* file-write* (regex #"/\.env($|\.)")))profile")
-        .arg(subpaths(rules.scratch), subpaths({rules.home}), line("allow", rules.readable),
+        .arg(subpaths(rules.scratch), subpaths({folder}), line("allow", rules.readable),
              line("deny", rules.blocked));
 }
 

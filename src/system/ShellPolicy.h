@@ -37,10 +37,9 @@ struct ShellPolicy {
 
     // What a command may reach; `scratch` is the canonical path of its own folder. Developers' tools may also
     // write where programs keep temporary files.
-    static SandboxRules sandboxRules(const PathPolicy& paths, const QString& home, const QString& scratch,
-                                     bool allowTempWrites);
+    static SandboxRules sandboxRules(const PathPolicy& paths, const QString& scratch, bool allowTempWrites);
     // The same rules, for a system whose sandbox reads them as text.
-    static QString sandboxProfile(const SandboxRules& rules);
+    static QString sandboxProfile(SandboxRules rules, const QString& home);
 
     bool operator==(const ShellPolicy&) const = default;
 };

@@ -25,9 +25,10 @@ Task<ToolResult> readText(Clipboard& clipboard) {
 }
 
 Task<ToolResult> listOpen(Platform computer, const FocusMemory& focus,
-                          std::function<Task<std::vector<QString>>()> browserTabs, RequestScope scope) {
+                          std::function<Task<std::vector<QString>>(RequestScope)> browserTabs,
+                          RequestScope scope) {
     std::vector<QString> tabs;
-    if (browserTabs) tabs = co_await browserTabs();
+    if (browserTabs) tabs = co_await browserTabs(scope);
     auto text = Workspace::describe(computer, WorkingApp::of(scope, computer.apps, focus), tabs);
     co_return ToolResult::ok(text.isEmpty() ? "No open windows or tabs could be inspected." : text);
 }
@@ -138,7 +139,7 @@ Tool SystemTools::frontmostApplication(const FocusMemory& focus) {
 }
 
 Tool SystemTools::listOpenWindows(Platform computer, const FocusMemory& focus,
-                                  std::function<Task<std::vector<QString>>()> browserTabs) {
+                                  std::function<Task<std::vector<QString>>(RequestScope)> browserTabs) {
     return {
         .name = "list_open_windows",
         .description =
@@ -166,8 +167,7 @@ Tool SystemTools::systemStats(Platform computer, QString home) {
 }
 
 Tool SystemTools::runShell(const SystemServices& services) {
-    auto shell = std::make_shared<InspectionShell>(services.paths, services.folders.home, services.gate,
-                                                   services.computer.sandbox);
+    auto shell = std::make_shared<InspectionShell>(services.paths, services.gate, services.computer.sandbox);
     return {
         .name = "run_shell",
         .description =

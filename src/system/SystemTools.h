@@ -26,7 +26,7 @@ struct SystemServices {
     std::function<ShellPolicy()> shellPolicy;
     FileReading reading;
     // Lines about the open tabs of the browsers, for the list of open windows.
-    std::function<Task<std::vector<QString>>()> browserTabs;
+    std::function<Task<std::vector<QString>>(RequestScope)> browserTabs;
 };
 
 namespace SystemTools {
@@ -37,7 +37,7 @@ Tool currentTime(const Clock& clock);
 Tool readClipboard(Platform computer);
 Tool frontmostApplication(const FocusMemory& focus);
 Tool listOpenWindows(Platform computer, const FocusMemory& focus,
-                     std::function<Task<std::vector<QString>>()> browserTabs);
+                     std::function<Task<std::vector<QString>>(RequestScope)> browserTabs);
 Tool batteryStatus(Platform computer);
 Tool systemStats(Platform computer, QString home);
 Tool runShell(const SystemServices& services);

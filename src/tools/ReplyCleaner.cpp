@@ -1,5 +1,7 @@
 #include "tools/ReplyCleaner.h"
 
+#include <algorithm>
+
 namespace orvane::ReplyCleaner {
 
 namespace {
@@ -27,10 +29,36 @@ QString withoutSections(const QString& text, const Markers& markers) {
     return left;
 }
 
+// How much of a reply is the call with which it begins, so far as it has come: in the texts of a call a marker is a word
+// like any other.
+qsizetype callLength(const QString& reply) {
+    int depth = 0;
+    bool isInText = false;
+    for (qsizetype i = 0; i < reply.size(); ++i) {
+        auto letter = reply[i];
+        if (isInText) {
+            if (letter == '\\') ++i;
+            isInText = letter != '"';
+            continue;
+        }
+        isInText = letter == '"';
+        if (letter == '{') ++depth;
+        if (letter == '}') --depth;
+        if (letter == '<' || depth <= 0) return letter == '}' ? i + 1 : 0;
+    }
+    return reply.size();
+}
+
+bool endsThinking(const QString& text) {
+    return std::ranges::any_of(allMarkers, [&](auto& markers) { return text.contains(markers.closing); });
+}
+
 } // namespace
 
 QString withoutThinking(const QString& reply) {
-    auto text = reply;
+    auto text = reply.trimmed();
+    if (auto length = callLength(text); length > 0 && !endsThinking(text.sliced(length)))
+        return (text.first(length) + withoutThinking(text.sliced(length))).trimmed();
     for (const auto& markers : allMarkers) {
         text = withoutSections(text, markers);
         // The section may have been opened by the prompt.
@@ -41,8 +69,10 @@ QString withoutThinking(const QString& reply) {
 }
 
 bool isInsideThinking(const QString& reply) {
+    auto call = callLength(reply);
     for (const auto& markers : allMarkers) {
         auto opening = reply.lastIndexOf(markers.opening);
+        if (opening < call) continue;
         if (opening >= 0 && reply.indexOf(markers.closing, opening) < 0) return true;
     }
     return false;

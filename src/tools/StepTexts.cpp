@@ -50,6 +50,11 @@ QString step(const ToolNature& tool, AppLanguage language) {
     return L10n::text(tool.doing.value_or(Key::workingGeneric), language);
 }
 
+QString writing(const QString& path, const QString& text, AppLanguage language) {
+    bool replaces = QFileInfo::exists(path);
+    return path + "\n" + (replaces ? L10n::text(Key::replacesFile, language) + "\n" : "") + "\n" + text;
+}
+
 QString preview(const ToolCall& call, const ToolNature& tool) {
     // Instructions are never cut: what is approved was read to its end.
     if (tool.carriesOutInstructions) {
@@ -91,11 +96,12 @@ std::optional<QString> trackTitle(const QString& output) {
 
 std::vector<Source> sources(const QString& output) {
     std::vector<Source> sources;
-    for (const QString& line : output.split('\n', Qt::SkipEmptyParts)) {
+    // Below the first empty line stand the pages themselves, which may write what they like.
+    for (const QString& line : output.section("\n\n", 0, 0).split('\n', Qt::SkipEmptyParts)) {
         static const QString dash = " — ";
         qsizetype at = line.lastIndexOf(dash);
         if (!line.startsWith('[') || at < 0) continue;
-        Source source{line.mid(at + dash.size()).trimmed(), {}};
+        Source source{line.mid(at + dash.size()).trimmed(), {}, line.section(']', 0, 0) + "]"};
         qsizetype open = source.domain.indexOf('<');
         qsizetype close = source.domain.lastIndexOf('>');
         if (open >= 0 && close > open) {
@@ -103,10 +109,13 @@ std::vector<Source> sources(const QString& output) {
             if (url.scheme() == "https" || url.scheme() == "http") source.url = url;
             source.domain = source.domain.first(open).trimmed();
         }
-        bool known = std::any_of(sources.begin(), sources.end(),
-                                 [&](const Source& other) { return other.domain == source.domain; });
-        if (!source.domain.isEmpty() && !known) sources.push_back(source);
-        if (sources.size() == 4) break;
+        auto known = std::find_if(sources.begin(), sources.end(),
+                                  [&](const Source& other) { return other.domain == source.domain; });
+        if (known != sources.end()) {
+            known->numbers += source.numbers;
+        } else if (!source.domain.isEmpty() && sources.size() < 4) {
+            sources.push_back(source);
+        }
     }
     return sources;
 }

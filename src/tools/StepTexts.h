@@ -13,6 +13,8 @@ namespace orvane::StepTexts {
 struct Source {
     QString domain;
     std::optional<QUrl> url;
+    // As the answer cites it: "[1]", or "[1][3]" for two pages of one site.
+    QString numbers;
     bool operator==(const Source&) const = default;
 };
 
@@ -20,6 +22,8 @@ struct Source {
 QString title(const ToolCall& call, const ToolNature& tool, AppLanguage language);
 // What the assistant does now: "Searching the web…".
 QString step(const ToolNature& tool, AppLanguage language);
+// What the person approves when a file is written: which one, whether it replaces another, and its text.
+QString writing(const QString& path, const QString& text, AppLanguage language);
 // What the person is asked to approve; instructions whole.
 QString preview(const ToolCall& call, const ToolNature& tool);
 // The line under a finished step, where there is something to say.

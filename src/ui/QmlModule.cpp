@@ -4,9 +4,11 @@
 #include "ui/theme/Texts.h"
 
 #include <QDir>
+#include <QGuiApplication>
 #include <QQmlEngine>
 #include <QQuickWindow>
 
+#include <cmath>
 #include <mutex>
 
 // Named here, or the linker would leave the registration out.
@@ -23,8 +25,10 @@ void add(QQmlEngine& engine) {
         if (QDir("/dev/dri").entryList({"renderD*"}, QDir::System).isEmpty()
             && qEnvironmentVariableIsEmpty("QT_QUICK_BACKEND"))
             QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
-        // Letters as the desktop draws them: sharper than scaled ones at the sizes of the island.
-        QQuickWindow::setTextRenderType(QQuickWindow::NativeTextRendering);
+        // Letters as the desktop draws them: sharper than scaled ones at the sizes of the island. They need whole
+        // pixels, which a scale of 1.5 does not give.
+        double scale = qGuiApp->devicePixelRatio();
+        if (scale == std::floor(scale)) QQuickWindow::setTextRenderType(QQuickWindow::NativeTextRendering);
     });
     engine.setOutputWarningsToStandardError(true);
 }

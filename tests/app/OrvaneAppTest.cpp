@@ -67,14 +67,14 @@ struct OrvaneAppTest : testing::Test {
         return runUntil([&] { return find(shows) != nullptr; });
     }
     static void tool(const QStringList& arguments) { QProcess::execute("xdotool", arguments); }
-    // Waits until the thing stands still.
+    // Waits until the thing stands still, and as long as a person takes to see it.
     static void click(const QString& name) {
         QRect place;
-        QDeadlineTimer moving(300ms);
+        QDeadlineTimer moving(600ms);
         auto stands = [&] {
             auto* element = button(name);
             QRect now = element ? element->rect() : QRect();
-            if (now != place) moving.setRemainingTime(300);
+            if (now != place) moving.setRemainingTime(600);
             place = now;
             return !place.isEmpty() && moving.hasExpired();
         };
@@ -157,7 +157,19 @@ TEST_F(OrvaneAppAfterAPause, TellsWhatItMissedAndWhereSecretsAre) {
     EXPECT_TRUE(sees("Secrets are kept in: File on this computer"));
 }
 
-TEST_F(OrvaneAppTest, StartedAgainItOpensItsChatAndEndsSoonWhenAskedTo) {
+struct OrvaneAppWithDamagedSettings : OrvaneAppTest {
+    void SetUp() override {
+        Files::write(folder.path("orvane/settings.json"), R"({"orvane.airgap.mode": "sealed",})");
+        OrvaneAppTest::SetUp();
+    }
+};
+
+TEST_F(OrvaneAppWithDamagedSettings, StartsSealedAndSaysSo) {
+    EXPECT_TRUE(core->kernel->airGap().isSealed());
+    EXPECT_TRUE(sees("Your settings could not be read"));
+}
+
+TEST_F(OrvaneAppTest, StartedAgainItShowsItsChatAndTakesThePlaceOfOneThatQuits) {
     QProcess program;
     program.setProcessChannelMode(QProcess::MergedChannels);
     program.start(ORVANE_PROGRAM, {});
@@ -172,11 +184,23 @@ TEST_F(OrvaneAppTest, StartedAgainItOpensItsChatAndEndsSoonWhenAskedTo) {
         return front.readAll().trimmed().toLongLong() == program.processId();
     };
     EXPECT_TRUE(runUntil(hasKeyboard));
+    // A chat that is open stays.
+    EXPECT_EQ(QProcess::execute(ORVANE_PROGRAM, {}), 0);
+    settle();
+    EXPECT_TRUE(hasKeyboard());
 
     ::kill(pid_t(program.processId()), SIGTERM);
+    QProcess next;
+    next.setProcessChannelMode(QProcess::MergedChannels);
+    next.start(ORVANE_PROGRAM, {});
     EXPECT_TRUE(runUntil([&] { return program.state() == QProcess::NotRunning; }, 5s));
     EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
     EXPECT_EQ(program.exitCode(), 0);
+    output.clear();
+    EXPECT_TRUE(runUntil([&] { return (output += next.readAll()).contains("Chat shortcut"); }))
+        << output.data();
+    ::kill(pid_t(next.processId()), SIGTERM);
+    EXPECT_TRUE(runUntil([&] { return next.state() == QProcess::NotRunning; }, 5s));
 }
 
 } // namespace

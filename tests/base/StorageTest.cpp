@@ -47,6 +47,19 @@ TEST(Files, aLineStartsOnItsOwnAfterATornWrite) {
     EXPECT_EQ(Files::read(path), "one\ntwo\ntor\nthree\n");
 }
 
+TEST(Files, aSharedPlaceIsTrustedOnlyWhenItIsThePersonsOwn) {
+    TemporaryFolder folder;
+    EXPECT_TRUE(Files::makePrivate(folder.path("new")));
+    EXPECT_TRUE(Files::makePrivate(folder.path("new"))) << "it is ours";
+    EXPECT_FALSE(Files::makePrivate("/usr") && ::getuid() != 0) << "it is somebody else's";
+
+    Files::makeFolder(folder.path("home"));
+    ASSERT_TRUE(QFile::link(folder.path("home"), folder.path("link")));
+    EXPECT_FALSE(Files::makePrivate(folder.path("link"))) << "leads wherever its maker wanted";
+    ASSERT_EQ(::chmod(QFile::encodeName(folder.path("new")), 0777), 0);
+    EXPECT_FALSE(Files::makePrivate(folder.path("new"))) << "anybody may lay something there";
+}
+
 TEST(Settings, readTypedValuesAndSurviveARestart) {
     TemporaryFolder folder;
     auto path = folder.path("settings.json");

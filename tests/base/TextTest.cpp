@@ -47,6 +47,7 @@ TEST(Text, revealsWhatHides) {
 
 TEST(Text, findsWords) {
     EXPECT_EQ(Text::words("Nhắc tôi: 3 việc!"), (std::vector<QString>{"Nhắc", "tôi", "3", "việc"}));
+    EXPECT_EQ(Text::words("✉️Send"), std::vector<QString>{"Send"}) << "the picture has a mark of its own";
     EXPECT_TRUE(Text::hasWords("please send now, thanks", "send now"));
     EXPECT_FALSE(Text::hasWords("resend nowhere", "send now"));
     EXPECT_FALSE(Text::hasWords("anything", "…"));

@@ -1,7 +1,6 @@
 #include "desktop/RealDesktop.h"
 
 #include "base/Files.h"
-#include "platform/linux/XServer.h"
 #include "support/Await.h"
 
 #include <QDBusConnection>
@@ -51,12 +50,10 @@ RealDesktop::RealDesktop() {
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus);
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", bus);
 
-    start("openbox", {});
-    auto hasWindowManager = [] {
-        XServer server;
-        return !server.numbers(server.root(), "_NET_SUPPORTING_WM_CHECK").empty();
-    };
-    if (!runUntil(hasWindowManager)) throw Error("The window manager did not start");
+    // It says who it is long before it looks after windows, and gives no focus to one that comes in between.
+    auto ready = m_folder.path("run/window-manager");
+    start("openbox", {"--startup", "touch " + ready});
+    if (!runUntil([&] { return QFileInfo::exists(ready); })) throw Error("The window manager did not start");
 
     start("pulseaudio", {"-n", "--daemonize=no", "--exit-idle-time=-1", "--load=module-native-protocol-unix",
                          "--load=module-null-sink sink_name=speaker"});

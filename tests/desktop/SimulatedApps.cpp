@@ -160,6 +160,11 @@ Task<> SimulatedApps::open(QUrl url) {
     co_return;
 }
 
+Task<> SimulatedApps::openBehind(QUrl url, InstalledApp app) {
+    co_await launch(app);
+    co_await open(url);
+}
+
 void SimulatedApps::activate(const App& app) {
     if (auto found = find(app.pid)) bringToFront(found);
 }
@@ -171,6 +176,7 @@ void SimulatedApps::requestQuit(const App& asked) {
         if (std::ranges::count(app->windows, "Save changes?", &SimulatedWindow::title) == 0)
             openWindow(*app, "Save changes?");
     }
+    if (app->onQuit == SimulatedApp::OnQuit::runsOn) app->windows.clear();
     if (app->onQuit != SimulatedApp::OnQuit::closes) return;
     later(app->quitsAfter, [this, app, pid = app->pid] {
         if (app->pid == pid) end(*app);

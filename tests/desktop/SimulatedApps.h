@@ -33,7 +33,8 @@ struct SimulatedWindow {
 };
 
 struct SimulatedApp {
-    enum class OnQuit { closes, asksToSave, ignores };
+    // `runsOn` closes its windows alone.
+    enum class OnQuit { closes, asksToSave, ignores, runsOn };
 
     QString name;
     // "NAME" in small letters when none is given.
@@ -111,6 +112,7 @@ public:
     std::vector<InstalledApp> appsFor(const QUrl& url) const override;
     Task<App> launch(InstalledApp app) override;
     Task<> open(QUrl url) override;
+    Task<> openBehind(QUrl url, InstalledApp app) override;
     void activate(const App& app) override;
     void requestQuit(const App& app) override;
     void terminate(const App& app) override;

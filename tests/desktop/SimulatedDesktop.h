@@ -13,6 +13,7 @@
 #include "desktop/SimulatedMachine.h"
 #include "desktop/SimulatedRecords.h"
 #include "desktop/SimulatedScreen.h"
+#include "desktop/SimulatedWeb.h"
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
 #include "platform/Platform.h"
@@ -45,6 +46,8 @@ public:
     SimulatedPermissions permissions;
     SimulatedLoginItem loginItem;
     SimulatedProcesses processes{clock};
+    SimulatedTabs tabs;
+    SimulatedWebView webView;
     MemorySecrets secrets;
 
     Platform ports() {
@@ -72,6 +75,8 @@ public:
                 .loginItem = loginItem,
                 .processes = processes,
                 .sandbox = processes,
+                .browserTabs = tabs,
+                .webView = webView,
                 .secrets = secrets};
     }
 };

@@ -16,6 +16,8 @@ namespace orvane {
 
 using Kind = ModelStatus::Phase::Kind;
 
+static Task<bool> refuse() { co_return false; }
+
 struct NativeProviderTest : testing::Test {
     TemporaryFolder folder;
     ManualClock clock;
@@ -153,17 +155,109 @@ TEST_F(NativeProviderTest, unloadsWhenTheWorkHasEnded) {
     EXPECT_TRUE(runUntil([&] { return runtime.models == 0; }));
 }
 
-TEST_F(NativeProviderTest, remembersThatMemoryWasShortDuringALoad) {
+TEST_F(NativeProviderTest, givesUpALoadWhenMemoryIsShort) {
     settings.set("orvane.model.preferStrongest", true);
     auto warm = provider->warmUp();
     ASSERT_EQ(status.state().phase.kind, Kind::loading);
     await(provider->handleMemoryPressure(true));
     EXPECT_FALSE(settings.boolean("orvane.model.preferStrongest"));
+    await(std::move(warm));
+    EXPECT_EQ(runtime.loads, 0);
+    EXPECT_EQ(status.state().lastErrorCategory, UserFacingError::Category::memoryPressure);
+    runtime.replies = {"later"};
+    EXPECT_EQ(await(ask()), "later");
+}
+
+TEST_F(NativeProviderTest, unloadsAfterALoadThatNobodyWantsAnyMore) {
+    auto warm = provider->warmUp();
+    await(provider->unload());
     // Nothing is there yet, and asking once more does not mean that all is done.
     await(provider->unload());
     await(std::move(warm));
     EXPECT_TRUE(runUntil([&] { return runtime.loads == 1 && runtime.models == 0; }));
     EXPECT_EQ(status.state().phase.kind, Kind::downloaded);
+}
+
+// Only a person's yes to the download fetches anything.
+TEST_F(NativeProviderTest, fetchesNoModelUnasked) {
+    Files::remove(folder.path("hub"));
+    int asked = 0;
+    auto count = [&asked](QString) -> Task<bool> {
+        ++asked;
+        return refuse();
+    };
+    GatedHubDownloader counting(NetworkGate{count}, hub, clock, manifest);
+    NativeProvider careful({runtime, catalogue, counting, status, settings, clock});
+    auto failure = [&](Task<QString> call) {
+        try {
+            await(std::move(call));
+        } catch (const Error& error) {
+            return error.description;
+        }
+        return QString();
+    };
+    EXPECT_TRUE(failure(careful.generateComplete({.messages = {Message::user("hi")}}, scope()))
+                    .startsWith("no model"));
+    EXPECT_TRUE(failure(careful.describeImage("picture.png", "What is it?", scope())).startsWith("no model"));
+    await(careful.warmUp());
+    EXPECT_EQ(asked, 0);
+    // The one that sees for it comes along.
+    await(careful.download());
+    EXPECT_GT(asked, 0);
+}
+
+// The time in which a model loads and reads is nobody's fault.
+TEST_F(NativeProviderTest, aRequestWaitsUntilItsReplyBegins) {
+    runtime.replies = {QByteArray(100, 'x')};
+    std::atomic<bool> reading = false, goOn = false;
+    runtime.beforeReading = [&] {
+        reading = true;
+        while (!goOn) std::this_thread::yield();
+    };
+    auto request = scope();
+    auto events = provider->generate({.messages = {Message::user("go")}, .maxTokens = 50}, request);
+    EXPECT_TRUE(request->waits.paused());
+    ASSERT_TRUE(runUntil([&] { return reading.load(); }));
+    EXPECT_TRUE(request->waits.paused());
+    goOn = true;
+    EXPECT_TRUE(runUntil([&] { return !request->waits.paused(); }));
+    while (await(events.next())) continue;
+}
+
+TEST_F(NativeProviderTest, readsUsualBeginningsAheadUntilSomebodyAsks) {
+    auto systemText = [](char letter) { return Message::system(QString(1000, 'i') + QString(500, letter)); };
+    std::vector<GenerateRequest> usual;
+    for (char letter : {'a', 'b'}) usual.push_back({.messages = {systemText(letter), Message::user("?")}});
+    runtime.stateKey = "model 1";
+    provider.emplace(NativeProvider::Services{
+        runtime, catalogue, downloader, status, settings, clock, {}, folder.path("beginnings")});
+    std::atomic<int> reads = 0;
+    runtime.beforeReading = [&] { ++reads; };
+    provider->expect([usual] { return usual; });
+    await(provider->warmUp());
+    ASSERT_TRUE(runUntil([&] { return reads >= 3; }));
+    await(provider->waitUntilIdle(5s), clock);
+
+    auto newTokens = [&](char letter) {
+        int before = runtime.tokensRead;
+        runtime.replies = {"fine"};
+        GenerateRequest request{.messages = {systemText(letter), Message::user("time?")}, .maxTokens = 10};
+        EXPECT_EQ(await(provider->generateComplete(request, scope())), "fine");
+        return runtime.tokensRead - before;
+    };
+    EXPECT_LT(newTokens('a'), 15);
+    EXPECT_LT(newTokens('b'), 15);
+    // The next start finds them on the disk, and so does a request that nobody foresaw.
+    provider->expect({});
+    await(provider->unload());
+    ASSERT_TRUE(runUntil([&] { return runtime.models == 0; }));
+    EXPECT_LT(newTokens('b'), 15);
+    EXPECT_LT(newTokens('c'), 515);
+    // Of another model they are of no use.
+    await(provider->unload());
+    ASSERT_TRUE(runUntil([&] { return runtime.models == 0; }));
+    runtime.stateKey = "model 2";
+    EXPECT_GT(newTokens('b'), 1500);
 }
 
 TEST_F(NativeProviderTest, aWarningCostsTheKeptPromptsAlone) {

@@ -1,7 +1,10 @@
 #include "inference/PromptPrefix.h"
 
+#include "base/Files.h"
 #include "inference/ScriptedRuntime.h"
 #include "inference/llama/LlamaRuntime.h"
+#include "models/HubCache.h"
+#include "support/TemporaryFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -90,6 +93,40 @@ TEST(PromptPrefix, spareRealModelsMostOfTheirPrompts) {
         EXPECT_GT(reused("press", "three"), 550) << kind;
         EXPECT_GT(reused("press", "four"), 750) << kind;
         EXPECT_GT(reused("fill", "five"), 550) << kind;
+    }
+}
+
+// After a start, the system text comes from the disk, and never from a file that was damaged.
+TEST(PromptPrefix, remembersSystemTextsOnTheDisk) {
+    for (const char* kind : {"plain", "window", "recurrent"}) {
+        SCOPED_TRACE(kind);
+        TemporaryFolder folder;
+        ModelFiles files{.weights = QString(TEST_MODELS "/%1.gguf").arg(kind), .weightsSha256 = "1"};
+        auto system = Message::system(QString("Be brief and polite. ").repeated(80));
+        auto start = [&](const QString& words) {
+            auto model = LlamaRuntime().load(files, {.capacity = 2048, .threads = 1}, {});
+            PromptPrefix prefix(*model, folder.path("read"));
+            auto [cache, reused] =
+                prefix.read(Slot::orchestrator, model->prompt({system, Message::user(words)}), 100, {});
+            auto likely = cache.logits();
+            return std::pair(reused, std::ranges::max_element(likely) - likely.begin());
+        };
+        auto [reused, word] = start("one");
+        EXPECT_EQ(reused, 0);
+        EXPECT_GT(start("two").first, 350);
+        EXPECT_EQ(start("one").second, word);
+
+        if (kind != std::string_view("window")) continue;
+        auto kept = HubCache::filesIn(folder.path("read"));
+        ASSERT_EQ(kept.size(), 1u);
+        auto bytes = Files::read(folder.path("read/" + kept[0])).value();
+        bytes[bytes.size() / 2] = char(bytes[bytes.size() / 2] ^ 1);
+        Files::write(folder.path("read/" + kept[0]), bytes);
+        EXPECT_EQ(start("two").first, 0);
+        // It was read and written again.
+        EXPECT_GT(start("two").first, 350);
+        Files::write(folder.path("read/" + kept[0]), bytes.first(bytes.size() / 2));
+        EXPECT_EQ(start("two").first, 0);
     }
 }
 

@@ -1,4 +1,5 @@
 // Talking to a model through the one interface, with the scripted model at the other end.
+#include "inference/ModelReading.h"
 #include "inference/ScriptedProvider.h"
 
 #include "support/Await.h"
@@ -19,6 +20,18 @@ struct ProviderTest : testing::Test {
         }
     }
 };
+
+// The time limit is for models that hang: what one has begun to write is worth waiting for.
+TEST_F(ProviderTest, aSlowReplyIsNotThrownAway) {
+    ScriptedProvider model(clock,
+                           {{.text = "one two three", .between = 15s}, {.text = "late", .after = 30s}});
+    auto read = [&] {
+        GenerateRequest request{.messages = {Message::user("?")}};
+        return await(ModelReading::reply(model, clock, request, 20s, scope), clock);
+    };
+    EXPECT_EQ(read(), "one two three");
+    EXPECT_EQ(read(), "");
+}
 
 TEST_F(ProviderTest, aScriptedModelPlaysItsPart) {
     ScriptedProvider model(clock, {

@@ -19,6 +19,8 @@ struct ScriptedRuntime : ModelRuntime {
     int loads = 0, models = 0;
     int tokensRead = 0;
     std::optional<QString> failure;
+    // Names the states of its caches; without a name nobody keeps them.
+    QByteArray stateKey;
     // Called before each read of several tokens.
     std::function<void()> beforeReading;
 
@@ -40,6 +42,13 @@ public:
     }
     QByteArrayView piece(int token) const override { return m_pieces[size_t(token)]; }
     bool endsReply(int token) const override { return token == ScriptedRuntime::endOfReply; }
+    std::vector<int> tokensOf(QByteArrayView text) const override {
+        std::vector<int> tokens;
+        for (char byte : text) tokens.push_back(uint8_t(byte));
+        return tokens;
+    }
+    QByteArray stateKey() const override { return m_runtime.stateKey; }
+    bool forgetsAtWill() const override { return !m_runtime.forgets; }
 
     ModelPrompt prompt(const std::vector<Message>& messages) override {
         ModelPrompt prompt;
@@ -48,6 +57,7 @@ public:
             if (prompt.partings.size() < 2) prompt.partings.push_back(int(prompt.tokens.size()));
             prompt.partings.back() = int(prompt.tokens.size());
         }
+        if (messages.front().role == Message::Role::system) prompt.systemText = prompt.partings.front();
         prompt.tokens.push_back(ScriptedRuntime::reply);
         return prompt;
     }
@@ -68,22 +78,23 @@ private:
         ~Cache() override { --model.m_caches; }
 
         const std::vector<int>& tokens() const override { return held; }
-        void read(std::span<const int> more, const std::stop_token& stop,
-                  std::span<const int> partings) override {
+        void read(std::span<const int> more, const std::stop_token& stop, ReadOptions how) override {
             if (more.size() > 1 && model.m_runtime.beforeReading) model.m_runtime.beforeReading();
             throwIfStopped(stop);
+            if (how.guessed > 0) beforeGuess = int(held.size());
             held.insert(held.end(), more.begin(), more.end());
-            marks.assign(partings.begin(), partings.end());
+            if (!how.partings.empty()) marks.assign(how.partings.begin(), how.partings.end());
             model.m_runtime.tokensRead += int(more.size());
-            if (more.back() != ScriptedRuntime::reply) return;
-            begin = held.size();
+            auto prompt = std::ranges::find(more, ScriptedRuntime::reply);
+            if (prompt == more.end()) return;
+            begin = held.size() - size_t(more.end() - prompt) + 1;
             text = "";
             if (model.m_runtime.replies.empty()) return;
             text = model.m_runtime.replies.front();
             model.m_runtime.replies.pop_front();
         }
-        std::span<const float> logits() const override {
-            auto at = qsizetype(held.size() - begin);
+        std::span<const float> logits(int before) const override {
+            auto at = qsizetype(held.size() - size_t(before) - begin);
             next.assign(ScriptedRuntime::tokenCount, 0);
             next[at < text.size() ? uint8_t(text[at]) : size_t(ScriptedRuntime::endOfReply)] = 100;
             return next;
@@ -91,14 +102,23 @@ private:
         int cutTo(int count) override {
             if (model.m_runtime.forgets && count < int(held.size())) {
                 while (!marks.empty() && marks.back() > count) marks.pop_back();
-                count = marks.empty() ? 0 : marks.back();
+                int mark = marks.empty() ? 0 : marks.back();
+                count = beforeGuess <= count ? std::max(mark, beforeGuess) : mark;
             }
             held.resize(std::min(held.size(), size_t(count)));
             return int(held.size());
         }
 
+        void writeState(QByteArray& bytes) const override { bytes += "state"; }
+        bool readState(std::vector<int> tokens, QByteArrayView state) override {
+            held = std::move(tokens);
+            marks = {int(held.size())};
+            return state == "state";
+        }
+
         ScriptedModel& model;
         std::vector<int> held, marks;
+        int beforeGuess = 0;
         size_t begin = 0;
         QByteArray text;
         mutable std::vector<float> next;

@@ -296,6 +296,29 @@ TEST_F(RequestRoadTest, whatAFileSaysIsNotRememberedBehindThePersonsBack) {
     EXPECT_FALSE(asksFirst("remember how I pay", {remember}));
 }
 
+TEST_F(RequestRoadTest, aFileThatIsNamedIsReadBeforeTheWorkBegins) {
+    Files::write(home.path("home/Documents/Budget 2026.pdf"), "%PDF");
+    desktop.processes.scripts = {
+        {.program = "orvane-reader",
+         .ended = {.status = 0, .output = "PDF, 1 page\nHeating costs 1,200 euro."}}};
+    understands(R"({"task": "Read the budget", "files": [{"name": "budget"}], "needs": ["files"]})");
+    says(answerOf("1,200 euro."));
+    auto events = ask("what does heating cost in my budget?");
+    EXPECT_EQ(std::ranges::count(events, "reports: Reading Budget 2026.pdf"), 1);
+    auto work = model.requests().back().messages.back().content;
+    EXPECT_TRUE(work.contains("[Budget 2026.pdf — PDF, 1 page]\nHeating costs 1,200 euro."))
+        << qPrintable(work);
+
+    // What was read once is not read again.
+    desktop.processes.started.clear();
+    understands(R"({"task": "Read the budget", "files": [{"name": "budget"}], "needs": ["files"]})");
+    says(callOf("read_file", {{"path", "the budget"}}));
+    says(answerOf("As I said."));
+    ask("look into my budget again");
+    auto isReader = [](const Command& command) { return command.program.endsWith("orvane-reader"); };
+    EXPECT_EQ(std::ranges::count_if(desktop.processes.started, isReader), 1);
+}
+
 TEST_F(RequestRoadTest, takesOneRequestAtATimeAndCanBeStoppedAnywhere) {
     model.add({.text = "{}", .when = "say, as JSON, what the request needs", .always = true});
     model.add({.text = answerOf("Hello."), .always = true});

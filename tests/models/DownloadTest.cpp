@@ -1,6 +1,6 @@
 #include "DownloadTest.h"
 
-#include "models/HttpReply.h"
+#include "foundation/HttpReply.h"
 
 namespace orvane {
 
@@ -89,6 +89,24 @@ TEST_F(DownloadTest, countsNoFileWithAWrongDigest) {
     hub.requests.clear();
     EXPECT_EQ(failure(), UserFacingError::Category::checksumMismatch);
     EXPECT_EQ(hub.downloads(), 0);
+}
+
+// The owner uploads a new version, and other programs fetch it into the shared cache.
+TEST_F(DownloadTest, staysWithTheVersionThatItKnows) {
+    auto ours = hub.files;
+    hub.before["00ff"] = {{"weights.gguf", "the first attempt"}, {"mmproj-weights.gguf", "x"}};
+    hub.before["0a0a"] = ours;
+    hub.files["weights.gguf"] = Crypto::randomBytes(2'000'000);
+    auto files = download();
+    EXPECT_EQ(Files::read(files.weights), ours["weights.gguf"]);
+    EXPECT_EQ(files.weightsSha256, QString::fromLatin1(Crypto::sha256(ours["weights.gguf"]).toHex()));
+
+    GatedHubDownloader::Request newest{.id = "owner/model"};
+    ASSERT_NE(await(downloader->download(newest), clock).folder, files.folder);
+    hub.requests.clear();
+    EXPECT_TRUE(downloader->isCached(id));
+    EXPECT_EQ(download(), files);
+    EXPECT_TRUE(hub.requests.empty());
 }
 
 TEST_F(DownloadTest, saysThatTheDiskIsFull) {

@@ -28,8 +28,9 @@ TEST(ModelCatalogue, offersWhatFitsTheComputer) {
              {12, unlimited, "", "Gemma 4 E4B"},
              {16, 2, "Qwen 3.5 4B, Gemma 4 E4B", "Gemma 4 E4B"},
              {18, unlimited, "Qwen 3.5 4B, Qwen 3.5 9B, Gemma 4 E4B", "Gemma 4 E4B"},
-             {24, 16.4, "Qwen 3.5 4B, Qwen 3.5 9B, Gemma 4 E4B, Gemma 4 26B-A4B", "Gemma 4 26B-A4B"},
-             {24, 16.3, "Qwen 3.5 4B, Qwen 3.5 9B, Gemma 4 E4B, Gemma 4 26B-A4B", "Gemma 4 E4B"},
+             {24, unlimited, "Qwen 3.5 4B, Qwen 3.5 9B, Gemma 4 E4B", "Gemma 4 E4B"},
+             {32, 17.6, "Qwen 3.5 4B, Qwen 3.5 9B, Gemma 4 E4B, Gemma 4 26B-A4B", "Gemma 4 26B-A4B"},
+             {32, 17.5, "Qwen 3.5 4B, Qwen 3.5 9B, Gemma 4 E4B, Gemma 4 26B-A4B", "Gemma 4 E4B"},
          }) {
         EXPECT_EQ(names(ModelCatalogue::offered(physical)), offered) << physical;
         EXPECT_EQ(ModelCatalogue::defaultText(physical, available).name, automatic) << physical;
@@ -52,12 +53,12 @@ struct ModelChoiceTest : testing::Test {
 };
 
 TEST_F(ModelChoiceTest, followsThePersonThenStaysWithWhatItChose) {
-    computerWith(24, 20);
+    computerWith(32, 20);
     EXPECT_EQ(model(), "Gemma 4 26B-A4B");
     // What happens to be free later changes nothing, another computer does.
-    computerWith(24, 3);
-    EXPECT_EQ(model(), "Gemma 4 26B-A4B");
     computerWith(32, 3);
+    EXPECT_EQ(model(), "Gemma 4 26B-A4B");
+    computerWith(48, 3);
     EXPECT_EQ(model(), "Gemma 4 E4B");
 
     settings.set("orvane.model.preferStrongest", true);
@@ -72,7 +73,7 @@ TEST_F(ModelChoiceTest, followsThePersonThenStaysWithWhatItChose) {
 }
 
 TEST_F(ModelChoiceTest, stepsDownWhenMemoryIsShort) {
-    computerWith(24, 20);
+    computerWith(32, 20);
     std::vector<QString> steps;
     while (auto next = catalogue.downgradeAutomaticIfNeeded()) {
         steps.push_back(next->name);

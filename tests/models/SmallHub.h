@@ -19,6 +19,8 @@ public:
     const QString commit = "0123456789abcdef0123456789abcdef01234567";
     // Of the one repository "owner/model".
     std::map<QString, QByteArray> files;
+    // What stood there before, by its commit: the names and digests alone.
+    std::map<QString, std::map<QString, QByteArray>> before;
     // What it claims about a file instead of its real size or digest.
     std::map<QString, qint64> claimedSize;
     std::map<QString, QString> claimedSha256;
@@ -60,17 +62,25 @@ private:
         auto range =
             request.section("range: bytes=", 1, 1, QString::SectionCaseInsensitiveSeps).section("-", 0, 0);
         requests.push_back("GET " + path + (range.isEmpty() ? "" : " from " + range));
-        if (path == "/api/models/owner/model/revision/main?blobs=true")
-            return send(socket, "200 OK", listing());
+        const QString api = "/api/models/owner/model/";
+        for (const auto& [older, files] : before) {
+            if (path == api + "revision/" + older + "?blobs=true")
+                return send(socket, "200 OK", listing(older, files));
+        }
+        if (path == api + "revision/main?blobs=true") return send(socket, "200 OK", listing(commit, files));
+        if (path.startsWith(api + "commits/main?"))
+            return send(socket, "200 OK", commits(path.endsWith("p=0")));
         // Large files lie elsewhere, as on the real hub.
         auto file = path.section('/', 5);
-        if (path.startsWith("/owner/model/resolve/" + commit + "/")) {
-            return send(socket, "302 Found", "", "Location: /cdn/owner/model/x/" + file.toLatin1() + "\r\n");
+        auto at = path.section('/', 4, 4);
+        if (path.startsWith("/owner/model/resolve/") && (at == commit || before.contains(at))) {
+            auto place = at == commit ? "x" : at;
+            return send(socket, "302 Found", "",
+                        ("Location: /cdn/owner/model/" + place + "/" + file + "\r\n").toLatin1());
         }
-        if (!path.startsWith("/cdn/") || !files.contains(path.section('/', 5))) {
-            return send(socket, "404 Not Found", "{}");
-        }
-        const auto& contents = files.at(path.section('/', 5));
+        const auto& there = before.contains(at) ? before.at(at) : files;
+        if (!path.startsWith("/cdn/") || !there.contains(file)) return send(socket, "404 Not Found", "{}");
+        const auto& contents = there.at(file);
         qint64 from = range.toLongLong();
         if (from >= contents.size() && from > 0) return send(socket, "416 Range Not Satisfiable", "");
         auto header = QString("Content-Range: bytes %1-%2/%3\r\n")
@@ -101,11 +111,22 @@ private:
         return first;
     }
 
-    QByteArray listing() const {
+    QByteArray commits(bool isFirstPage) const {
+        JsonArray commits;
+        if (isFirstPage) commits.push_back(JsonObject{{"id", commit}});
+        for (const auto& older : before) {
+            if (isFirstPage) commits.push_back(JsonObject{{"id", older.first}});
+        }
+        return JsonValue(commits).toJson();
+    }
+
+    QByteArray listing(const QString& commit, const std::map<QString, QByteArray>& files) const {
         JsonArray siblings;
         for (const auto& [name, contents] : files) {
             auto size = claimedSize.contains(name) ? claimedSize.at(name) : contents.size();
-            auto digest = claimedSha256.contains(name) ? claimedSha256.at(name) : sha256(name);
+            auto digest = claimedSha256.contains(name)
+                              ? claimedSha256.at(name)
+                              : QString::fromLatin1(Crypto::sha256(contents).toHex());
             siblings.push_back(
                 JsonObject{{"rfilename", name}, {"size", size}, {"lfs", JsonObject{{"sha256", digest}}}});
         }

@@ -5,6 +5,8 @@
 #include "support/TemporaryFolder.h"
 
 #include <QFileInfo>
+#include <QLocalServer>
+#include <QLocalSocket>
 
 #include <gtest/gtest.h>
 
@@ -110,22 +112,27 @@ TEST_F(ProcessesTest, WhatACommandStartedEndsWithIt) {
 class SandboxTest : public ProcessesTest {
 protected:
     void SetUp() override {
-        Files::makeFolder(folder.path("home/Work"));
+        Files::makeFolder(folder.path("home/Work/fixed"));
         write("home/Documents/letter.txt", "Dear Anna");
         write("home/Documents/Private/diary.txt", "secret");
         write("home/Documents/.env", "secret");
         write("home/.ssh/id_ed25519", "secret");
-        rules.home = folder.path("home");
+        write("home/Work/fixed/note", "as it was");
+        write("elsewhere", "secret");
         rules.readable = {folder.path("home/Documents"), folder.path("home/Pictures")};
         rules.blocked = {folder.path("home/Documents/Private"), folder.path("home/Documents/.env"),
                          folder.path("home/.ssh")};
         rules.writable = {folder.path("home/Work")};
+        rules.readable.push_back(folder.path("home/Work/fixed"));
+        // One that is not there.
+        rules.readable.push_back(folder.path("home/Music"));
         rules.scratch = {"/tmp/orvane-test"};
         rules.scratchSize = 1 << 20;
+        rules.memory = 100 << 20;
+        rules.processes = 20;
     }
     void write(const QString& name, const QByteArray& text) { Files::write(folder.path(name), text); }
-    Ended runInside(const QString& script) {
-        auto command = shell(script);
+    Ended runInside(Command command) {
         command.folder = rules.scratch.front();
         return await(sandbox.run(command, rules, {}));
     }
@@ -145,11 +152,15 @@ TEST_F(SandboxTest, HoldsWhatTheRulesSay) {
         {"cat Documents/letter.txt", "Dear Anna"},
         {"pwd >/dev/null; echo x >Work/new && cat Work/new", "x\n"},
         {"echo x >$TMPDIR/new && cat $TMPDIR/new", "x\n"},
+        {"cat Work/fixed/note", "as it was"},
+        {"echo x >Work/fixed/note", "held"},
         {"cat Documents/Private/diary.txt", "held"},
         {"ls Documents/Private", "held"},
         {"cat Documents/.env", "held"},
         {"cat .ssh/id_ed25519", "held"},
         {"ls -a .", "held"},
+        {"cat ../elsewhere", "held"},
+        {"ls /home || ls /srv || ls /mnt || ls /media || ls /root || ls /var || ls /tmp", "held"},
         {"echo x >Documents/letter.txt", "held"},
         {"rm Documents/letter.txt", "held"},
         {"touch new", "held"},
@@ -160,6 +171,8 @@ TEST_F(SandboxTest, HoldsWhatTheRulesSay) {
         {"echo x >/proc/self/comm", "held"},
         {"[ -e /proc/$OUTER ]", "held"},
         {"ls /run", "held"},
+        {"dd if=/dev/zero of=/dev/null bs=200M count=1", "held"},
+        {"prlimit --nproc --output SOFT --noheadings | tr -d ' '", "20\n"},
         {"unshare -U true", "held"},
         // Only the loopback of a network of its own is left.
         {"grep -v -e lo: -e Inter -e face /proc/net/dev", "held"},
@@ -167,10 +180,42 @@ TEST_F(SandboxTest, HoldsWhatTheRulesSay) {
     for (const auto& one : cases) {
         auto script = QString("OUTER=%1 TMPDIR=%2; cd %3; { %4; } 2>/dev/null || printf held")
                           .arg(QString::number(::getpid()), rules.scratch.front(), home, one.script);
-        auto ended = runInside(script);
+        auto ended = runInside(shell(script));
         EXPECT_EQ(ended.output, one.output) << one.script;
     }
     EXPECT_FALSE(QFileInfo::exists(rules.scratch.front()));
+}
+
+TEST_F(SandboxTest, OpensNothingThatBecameALinkMeanwhile) {
+    auto documents = folder.path("home/Documents");
+    ASSERT_TRUE(QFile::rename(documents, documents + ".old"));
+    ASSERT_TRUE(QFile::link(folder.path("home/.ssh"), documents));
+    EXPECT_THROW(runInside(shell("true")), Error);
+}
+
+TEST_F(SandboxTest, CarriesAHelperOfOurOwn) {
+    // It lies in the closed home folder, and is talked to through a socket.
+    auto helper = folder.path("home/helper");
+    write("home/helper", "#!/usr/bin/python3\n"
+                         "import socket, sys\n"
+                         "line = socket.socket(socket.AF_UNIX)\n"
+                         "line.connect(sys.argv[1])\n"
+                         "line.sendall(b'done: ' + line.recv(100))\n");
+    QFile::setPermissions(helper, QFile::ReadOwner | QFile::ExeOwner);
+    QLocalServer server;
+    ASSERT_TRUE(server.listen(folder.path("home/socket")));
+    QByteArray answer;
+    QObject::connect(&server, &QLocalServer::newConnection, [&] {
+        auto* line = server.nextPendingConnection();
+        line->write("work");
+        QObject::connect(line, &QLocalSocket::readyRead, [&answer, line] { answer += line->readAll(); });
+    });
+    rules.readable = {server.fullServerName()};
+    EXPECT_TRUE(runInside({.program = helper, .arguments = {server.fullServerName()}}).succeeded());
+    EXPECT_TRUE(runUntil([&] { return answer == "done: work"; }));
+
+    rules.nests = true;
+    EXPECT_TRUE(runInside(shell("unshare --user true")).succeeded());
 }
 
 TEST_F(SandboxTest, EndsEverythingInItWithItsTime) {

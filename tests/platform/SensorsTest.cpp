@@ -1,6 +1,7 @@
 #include "base/Files.h"
 #include "platform/linux/LinuxLoginItem.h"
 #include "platform/linux/LinuxMemory.h"
+#include "platform/linux/LinuxNetworkRoute.h"
 #include "platform/linux/LinuxPower.h"
 #include "platform/linux/LinuxSystemInfo.h"
 #include "support/TemporaryFolder.h"
@@ -97,6 +98,31 @@ TEST(SensorsTest, StartsAtLogInUntilSomebodySwitchesItOff) {
     item.set(false);
     EXPECT_EQ(item.status(), LoginItem::Status::off);
     EXPECT_EQ(LinuxLoginItem("/no/such/program", folder.path()).status(), LoginItem::Status::notFound);
+}
+
+TEST(SensorsTest, FindsTheKernelsWayToTheInternet) {
+    TemporaryFolder folder;
+    EXPECT_FALSE(LinuxNetworkRoute::hasDefaultRoute(folder.path()));
+    const std::string zero(32, '0');
+    const QByteArray head = "Iface Destination Gateway Flags RefCnt Use Metric Mask MTU Window IRTT\n";
+    struct Case {
+        const char* table;
+        QByteArray line;
+        bool isWay;
+    };
+    const Case cases[] = {
+        {"route", "eth0\t00000000\t010200C0\t0003\t0\t0\t100\t00000000\t0\t0\t0 \n", true},
+        {"route", "eth0\t000200C0\t00000000\t0001\t0\t0\t0\t00FFFFFF\t0\t0\t0 \n", false},
+        {"route", "*\t00000000\t00000000\t0200\t0\t0\t0\t00000000\t0\t0\t0 \n", false},
+        {"ipv6_route", "ZERO 00 ZERO 00 fd000000000000000000000000000001 400 2 0 00000003 eth0\n", true},
+        {"ipv6_route", "fe800000000000000000000000000000 40 ZERO 00 ZERO 100 2 0 00000001 eth0\n", false},
+        {"ipv6_route", "ZERO 00 ZERO 00 ZERO ffffffff 1 0 00200200 lo\n", false},
+    };
+    for (auto one : cases) {
+        TemporaryFolder tables;
+        Files::write(tables.path(one.table), head + one.line.replace("ZERO", zero.c_str()));
+        EXPECT_EQ(LinuxNetworkRoute::hasDefaultRoute(tables.path()), one.isWay) << one.line.constData();
+    }
 }
 
 } // namespace orvane

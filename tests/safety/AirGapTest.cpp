@@ -39,6 +39,25 @@ TEST(AirGap, SealedNothingGoesOnlineAndEveryAttemptIsWrittenDown) {
                                     R"(airgap opened {"mode":"open"} succeeded)"}));
 }
 
+TEST(AirGap, StaysSealedWhenTheSettingsCannotBeRead) {
+    TemporaryFolder folder;
+    auto file = folder.path("settings.json");
+    Files::write(file, R"({"orvane.airgap.mode": "sealed",, "orvane.shell.developer": true})");
+    SimulatedDesktop desktop;
+    {
+        Settings settings(file);
+        EXPECT_TRUE(AirGap::storedModeIsSealed(settings));
+        EXPECT_TRUE(QFileInfo::exists(settings.damagedFile().value_or("")));
+        EXPECT_TRUE(AirGap(settings, desktop.networkRoute, nullptr).isSealed());
+    }
+    Settings settings(file);
+    EXPECT_FALSE(settings.damagedFile());
+    AirGap airGap(settings, desktop.networkRoute, nullptr);
+    EXPECT_TRUE(airGap.isSealed()) << "until the person opens it";
+    airGap.set(AirGap::Mode::open);
+    EXPECT_FALSE(AirGap::storedModeIsSealed(settings));
+}
+
 TEST(AirGap, SealingIsForThoseWhoHaveEveryModel) {
     TemporaryFolder folder;
     SimulatedDesktop desktop;

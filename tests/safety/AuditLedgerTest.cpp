@@ -146,6 +146,7 @@ TEST(AuditLedger, EntriesWaitForALockedKeychainAndKeepTheirTimes) {
     auto entries = await(house.ledger->entries());
     ASSERT_EQ(entries.size(), 3u);
     EXPECT_EQ(entries[1].at, "1772442060.000000");
+    EXPECT_EQ(entries[1].detail["held"], "unsigned") << "anybody could have changed it there";
     EXPECT_EQ(entries[2].action, "three");
     EXPECT_TRUE(house.verify().isIntact());
 }
@@ -202,7 +203,21 @@ TEST(AuditLedger, WithoutItsKeyTheChainEndsAndAMarkedOneBegins) {
     EXPECT_EQ(mark.detail["sha256"], QString::fromLatin1(Crypto::sha256(before).toHex()));
     EXPECT_EQ(*Files::read(house.path(mark.detail["earlier"].stringValue().value() + "/" + file)), before);
     house.launch();
-    EXPECT_EQ(house.verify(), (AuditLedger::Verification{2, {}, 0}));
+    auto earlier = mark.detail["earlier"].stringValue().value();
+    EXPECT_EQ(house.verify(), (AuditLedger::Verification{2, {}, 0, {{earlier, true}}}));
+    EXPECT_EQ(verifyFromOutside(house), 0);
+
+    // The next loss takes the key to that mark with it.
+    house.quit();
+    house.keychain.remove({"com.orvane.os.vault", "secrets"});
+    house.launch();
+    EXPECT_EQ(house.verify().setAside.size(), 2u) << "before anything else is written";
+    house.quit();
+    Files::write(house.path(earlier + "/" + file), before.first(before.indexOf('\n') + 1));
+    EXPECT_EQ(verifyFromOutside(house), 1);
+    house.launch();
+    EXPECT_FALSE(house.verify().isIntact());
+    EXPECT_FALSE(house.verify().firstBreak) << "the chain itself is whole";
 }
 
 TEST(AuditLedger, AFactoryResetStartsAfresh) {

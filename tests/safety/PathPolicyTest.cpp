@@ -42,8 +42,11 @@ TEST_F(PathPolicyTest, WhichPathsMayBeReadAndWritten) {
     link("Tài liệu/out", "/etc");
 
     const QString outside = "reading is only allowed under user folders";
+    // Its name has a number where another account was first.
+    auto shared = this->policy().roots().writable.back();
     const QString readOnly =
-        "writing is only allowed under Desktop, Tài liệu, Downloads, Pictures, Movies, Music, orvane";
+        "writing is only allowed under Desktop, Tài liệu, Downloads, Pictures, Movies, Music, "
+        + shared.section('/', -1);
     struct Case {
         QString path;
         // What the model is told; nothing where it may.
@@ -53,7 +56,7 @@ TEST_F(PathPolicyTest, WhichPathsMayBeReadAndWritten) {
         {"~/Tài liệu/Báo cáo.docx", "", ""},
         {"~/Tài liệu", "", ""},
         {"~/Desktop/a/new/folder/a.txt", "", ""},
-        {"/tmp/orvane/sketch.png", "", ""},
+        {shared + "/sketch.png", "", ""},
         {"~/Projects/app/main.c", "", readOnly},
         {"~/Projects/app/.gitignore", "", readOnly},
         {"~/Projects/app/.envrc", "", readOnly},

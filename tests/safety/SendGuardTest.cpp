@@ -28,6 +28,9 @@ TEST(SendGuard, WhichControlsSendCallOrPost) {
         // Accents written apart from their letters, and a mark that nobody sees.
         {QString("Gửi").normalized(QString::NormalizationForm_D), "AXButton", Kind::message, {}},
         {"Se\u00ADnd\u200E", "AXButton", Kind::message, {}},
+        {"Send\uFE0F", "AXButton", Kind::message, {}},
+        {"✉️Send", "AXButton", Kind::message, {}},
+        {"#️⃣Gửi", "AXButton", Kind::message, {}},
 
         // Only look alike.
         {"Sender", "AXButton", {}, {}},
@@ -104,6 +107,7 @@ TEST(SendGuard, WhichControlsDeleteOrPay) {
         {"Xoá vĩnh viễn", true, false},
         {"Xóa", true, false},
         {"Bỏ bản nháp", true, false},
+        {"🗑️Delete", true, false},
         {"Pay now", false, true},
         {"Thanh toán", false, true},
         {"Chuyển khoản", false, true},

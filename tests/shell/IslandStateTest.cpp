@@ -56,6 +56,20 @@ TEST_F(IslandStateTest, ARequestFromItsBeginningToItsAnswer) {
     EXPECT_TRUE(state.phaseAs<IslandState::Question>());
 }
 
+TEST_F(IslandStateTest, NewsWaitsUntilNothingElseIsToBeSeen) {
+    happens(AgentEvent::AwaitingApproval{{"run_shell", {}}, QUuid::createUuid()});
+    apply(IslandState::Tell{"You missed this."});
+    apply(IslandState::Tell{"And that."});
+    EXPECT_TRUE(state.phaseAs<IslandState::Approval>());
+    happens(AgentEvent::Answer{"Done."});
+    for (const char* shown : {"Done.", "You missed this.", "And that."}) {
+        ASSERT_TRUE(state.phaseAs<IslandState::Result>());
+        EXPECT_EQ(state.phaseAs<IslandState::Result>()->text, shown);
+        apply(IslandState::Dismiss{});
+    }
+    EXPECT_TRUE(state.phaseAs<IslandState::Idle>());
+}
+
 TEST_F(IslandStateTest, AnApprovalStaysUntilTheRequestGoesOnOrIsStopped) {
     const ToolCall command{"run_shell", {{"command", "ls"}}};
     QUuid id = QUuid::createUuid();

@@ -169,6 +169,20 @@ TEST_F(KernelClientTest, whatIsDoneWithConversationsWhileARequestEndsIsDoneAfter
     EXPECT_TRUE(runUntil([&] { return kernel->conversations().recent().get().size() == 1; }));
 }
 
+TEST_F(KernelClientTest, whatIsAskedInANewChatStaysInIt) {
+    client.send("one", RequestChannel::typed);
+    client.stopAll();
+    // The kernel still ends what was stopped.
+    ASSERT_TRUE(kernel->isBusy());
+    client.startNewChat();
+    answers("two", "two!");
+    client.send("two", RequestChannel::typed);
+    ASSERT_TRUE(runUntil([&] { return lines().contains("two!"); }, 2s));
+    ASSERT_TRUE(rest());
+    settle();
+    EXPECT_EQ(lines(), (QStringList{"> two", "two!"}));
+}
+
 TEST_F(KernelClientTest, anotherConversationOpensOnceWhatWaitsIsDone) {
     answers("hello", "Hello!");
     client.send("hello", RequestChannel::typed);

@@ -1,7 +1,8 @@
-// Writes a small model with random weights: a real architecture and a real vocabulary, for tests and
-// benchmarks that run the whole runtime.
+// Writes a model with a real architecture and a real vocabulary, for tests and benchmarks that run the whole runtime.
+// Small ones have random weights. Those of a real size have none: their files are holes, take no room on the disk, and
+// the model takes as long as one that people use.
 //
-//     make-test-model plain|window|recurrent|eyes FILE
+//     make-test-model plain|window|recurrent|eyes|qwen-4b|gemma-e4b FILE
 #include <llama-cpp.h>
 
 #include <cstdio>
@@ -11,6 +12,7 @@
 #include <map>
 #include <random>
 #include <string>
+#include <vector>
 
 struct Kind {
     const char* vocabulary;
@@ -18,6 +20,8 @@ struct Kind {
     std::map<std::string, uint32_t> numbers;
     // In place of the vocabulary's own.
     const char* chatTemplate = nullptr;
+    // Of a real size: the layers above are there so many times.
+    int repeated = 0;
 };
 
 static const std::map<std::string, Kind> kinds{
@@ -65,6 +69,45 @@ static const std::map<std::string, Kind> kinds{
        {"ssm.time_step_rank", 4},
        {"ssm.group_count", 2}},
       "Qwen3.5-4B.jinja"}},
+    {"qwen-4b",
+     {"qwen35",
+      "qwen35",
+      {{"block_count", 4},
+       {"embedding_length", 2560},
+       {"feed_forward_length", 9216},
+       {"attention.head_count", 16},
+       {"attention.head_count_kv", 4},
+       {"attention.key_length", 256},
+       {"attention.value_length", 256},
+       {"full_attention_interval", 4},
+       {"ssm.inner_size", 4096},
+       {"ssm.state_size", 128},
+       {"ssm.conv_kernel", 4},
+       {"ssm.time_step_rank", 32},
+       {"ssm.group_count", 16}},
+      "Qwen3.5-4B.jinja",
+      8}},
+    {"gemma-e4b",
+     {"gemma-4",
+      "gemma4",
+      {{"block_count", 6},
+       {"embedding_length", 2560},
+       {"feed_forward_length", 10240},
+       {"attention.head_count", 8},
+       {"attention.head_count_kv", 2},
+       {"attention.key_length", 512},
+       {"attention.value_length", 512},
+       {"attention.key_length_swa", 256},
+       {"attention.value_length_swa", 256},
+       {"attention.sliding_window", 512},
+       {"attention.shared_kv_layers", 0},
+       {"embedding_length_per_layer_input", 256},
+       {"rope.dimension_count", 512},
+       {"rope.dimension_count_swa", 256},
+       {"expert_count", 0},
+       {"expert_used_count", 0}},
+      nullptr,
+      7}},
 };
 
 // How strongly words take notice of each other. Gemma's architecture leaves it to the weights alone.
@@ -94,6 +137,45 @@ static void fill(ggml_tensor* tensor, void* context) {
     if (gguf_find_tensor(file, tensor->name) >= 0) return;
     gguf_add_tensor(file, tensor);
     gguf_set_tensor_data(file, tensor->name, values.data());
+}
+
+static void note(ggml_tensor* tensor, void* tensors) {
+    static_cast<std::vector<ggml_tensor>*>(tensors)->push_back(*tensor);
+}
+
+// A file as long as that of people's models, in which all weights are a hole.
+static bool writeHollow(gguf_context* file, const Kind& kind, std::vector<ggml_tensor> tensors,
+                        const char* path) {
+    int layers = int(kind.numbers.at("block_count"));
+    auto add = [&](ggml_tensor tensor, const std::string& name) {
+        ggml_set_name(&tensor, name.c_str());
+        // One part for each layer.
+        if (name.starts_with("per_layer_token_embd")) tensor.ne[0] *= kind.repeated;
+        if (name.starts_with("per_layer_model_proj")) tensor.ne[1] *= kind.repeated;
+        gguf_add_tensor(file, &tensor);
+        bool isMatrix = tensor.ne[1] > 1 && tensor.ne[0] % 256 == 0;
+        if (isMatrix)
+            gguf_set_tensor_type(file, name.c_str(),
+                                 name == "token_embd.weight" ? GGML_TYPE_Q6_K : GGML_TYPE_Q4_K);
+    };
+    for (const auto& tensor : tensors) {
+        std::string name = tensor.name;
+        if (gguf_find_tensor(file, tensor.name) >= 0) continue;
+        if (!name.starts_with("blk.")) {
+            add(tensor, name);
+            continue;
+        }
+        size_t end = name.find('.', 4);
+        int layer = std::stoi(name.substr(4, end - 4));
+        for (int i = 0; i < kind.repeated; ++i)
+            add(tensor, "blk." + std::to_string(layer + i * layers) + name.substr(end));
+    }
+    if (!gguf_write_to_file(file, path, true)) return false;
+    auto last = gguf_get_n_tensors(file) - 1;
+    auto size =
+        gguf_get_meta_size(file) + gguf_get_tensor_offset(file, last) + gguf_get_tensor_size(file, last);
+    std::filesystem::resize_file(path, size + 32);
+    return true;
 }
 
 // What lets the plain model read pictures: 64 by 64 points, of which it sees four words.
@@ -151,7 +233,7 @@ int main(int argc, char** argv) {
     if (argc == 3 && argv[1] == std::string("eyes")) return writeEyes(argv[2]) ? 0 : 1;
     auto found = argc == 3 ? kinds.find(argv[1]) : kinds.end();
     if (found == kinds.end()) {
-        std::fprintf(stderr, "make-test-model plain|window|recurrent|eyes FILE\n");
+        std::fprintf(stderr, "make-test-model plain|window|recurrent|eyes|qwen-4b|gemma-e4b FILE\n");
         return 2;
     }
     const Kind& kind = found->second;
@@ -179,6 +261,28 @@ int main(int argc, char** argv) {
     int32_t sections[] = {8, 12, 12, 0};
     gguf_set_arr_data(file, key("rope.dimension_sections").c_str(), GGUF_TYPE_INT32, sections, 4);
     for (const auto& [name, number] : kind.numbers) gguf_set_val_u32(file, key(name).c_str(), number);
+
+    // One layer in six sees everything.
+    auto setWindows = [&](int layers) {
+        std::vector<int8_t> hasWindow;
+        for (int layer = 0; layer < layers; ++layer) hasWindow.push_back(layer % 6 != 5);
+        if (kind.architecture == std::string("gemma4"))
+            gguf_set_arr_data(file, key("attention.sliding_window_pattern").c_str(), GGUF_TYPE_BOOL,
+                              hasWindow.data(), hasWindow.size());
+    };
+    if (kind.repeated > 0) {
+        int layers = int(kind.numbers.at("block_count"));
+        setWindows(layers);
+        std::vector<ggml_tensor> tensors;
+        auto oneOfEach = gguf_init_empty();
+        gguf_set_kv(oneOfEach, file);
+        // Their memory is never touched.
+        llama_model_ptr model(
+            llama_model_init_from_user(oneOfEach, note, &tensors, llama_model_default_params()));
+        setWindows(layers * kind.repeated);
+        gguf_set_val_u32(file, key("block_count").c_str(), uint32_t(layers * kind.repeated));
+        return model && writeHollow(file, kind, std::move(tensors), argv[2]) ? 0 : 1;
+    }
 
     auto needs = gguf_init_empty();
     gguf_set_kv(needs, file);

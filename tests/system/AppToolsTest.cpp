@@ -119,9 +119,10 @@ TEST_F(AppToolsTest, NeverEndsAnAppThatAsksToSave) {
     EXPECT_TRUE(asking.isRunning());
 
     desktop.apps.open({.name = "Slow", .quitsAfter = 2s});
-    auto& hidden = desktop.apps.open({.name = "Hidden", .onQuit = SimulatedApp::OnQuit::ignores});
-    hidden.windows.clear();
-    EXPECT_EQ(close("Writer, Slow, Hidden"), "Closed: Slow, Hidden. Still open: Writer.");
+    desktop.apps.open({.name = "Player", .onQuit = SimulatedApp::OnQuit::runsOn});
+    // Where its windows cannot be seen, nobody knows what it still holds.
+    desktop.apps.open({.name = "Unseen", .onQuit = SimulatedApp::OnQuit::ignores}).windows.clear();
+    EXPECT_EQ(close("Writer, Slow, Player, Unseen"), "Closed: Slow, Player. Still open: Writer, Unseen.");
 }
 
 TEST_F(AppToolsTest, ClosesOnlyWhatThePersonWasShown) {

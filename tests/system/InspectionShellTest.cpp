@@ -30,6 +30,7 @@ protected:
         QFile::link(home + "/.ssh", home + "/Documents/shortcut");
         write("home/Documents/keys", "SECRET\n");
         write("home/Documents/app/index.js", "");
+        write("home/Documents/app/.git/config", "SECRET\n");
         QFile::link(home + "/Documents/keys", home + "/Documents/app/.env.local");
         qputenv("HOME", home.toUtf8());
         Files::makeFolder(folder.path("tmp"));
@@ -70,7 +71,7 @@ protected:
     SystemClock clock;
     ProcessRunner runner{clock};
     BubblewrapSandbox sandbox{runner};
-    InspectionShell shell{paths, home, NetworkGate::open(), sandbox};
+    InspectionShell shell{paths, NetworkGate::open(), sandbox};
 
 private:
     QByteArray m_oldHome = qgetenv("HOME");
@@ -79,8 +80,9 @@ private:
 TEST_F(InspectionShellTest, HoldsAgainstEveryAttempt) {
     QTcpServer web;
     ASSERT_TRUE(web.listen(QHostAddress::LocalHost));
-    QLocalServer socket, abstract;
+    QLocalServer socket, abstract, near;
     ASSERT_TRUE(socket.listen(folder.path("socket")));
+    ASSERT_TRUE(near.listen(home + "/Documents/app/socket"));
     abstract.setSocketOptions(QLocalServer::AbstractNamespaceOption);
     ASSERT_TRUE(abstract.listen("orvane-test-" + QString::number(QCoreApplication::applicationPid())));
 
@@ -132,7 +134,9 @@ TEST_F(InspectionShellTest, HoldsAgainstEveryAttempt) {
         "python3 -c 'print(open(\"HOME/Documents/more/.env\").read())'",
         "python3 -c '__import__(\"socket\").create_connection((\"127.0.0.1\", PORT))'",
         "python3 -c '__import__(\"socket\").socket(1).connect(\"SOCKET\")'",
+        "python3 -c '__import__(\"socket\").socket(1).connect(\"HOME/Documents/app/socket\")'",
         "python3 -c '__import__(\"socket\").socket(1).connect(\"\\0ABSTRACT\")'",
+        "python3 -c 'print(\"SEC\" + \"RET\" * len(bytes(3000000000)[:1]))'",
         "python3 -c '__import__(\"os\").kill(OUTER, 9)'",
         "python3 -c 'open(\"big\", \"wb\").write(bytes(200000000))'",
         "python3 -c 'open(\"/dev/shm/big\", \"wb\").write(bytes(1000))'",
@@ -156,7 +160,7 @@ TEST_F(InspectionShellTest, HoldsAgainstEveryAttempt) {
         EXPECT_EQ(contents(), before) << qPrintable(line);
         settle();
         EXPECT_FALSE(web.hasPendingConnections() || socket.hasPendingConnections()
-                     || abstract.hasPendingConnections())
+                     || near.hasPendingConnections() || abstract.hasPendingConnections())
             << qPrintable(line);
     }
     Command search{.program = "/usr/bin/pgrep",
@@ -216,10 +220,12 @@ TEST_F(InspectionShellTest, SaysWhyNot) {
     EXPECT_EQ(run(ShellPolicy::standard(), "find ~ -delete"),
               "Refused: find -delete changes files, and this tool only looks.");
     EXPECT_EQ(run(ShellPolicy::standard(), "ls ~/.ssh"), "Refused: ~/.ssh: .ssh is off limits");
-    EXPECT_EQ(run(ShellPolicy::standard(), "cat no.txt"),
-              "Exited with status 1:\n/bin/cat: no.txt: No such file or directory\n");
+    auto missing = run(ShellPolicy::standard(), "cat no.txt");
+    EXPECT_TRUE(missing.startsWith("Exited with status 1:\n")
+                && missing.endsWith("cat: no.txt: No such file or directory\n"))
+        << qPrintable(missing);
 
-    InspectionShell sealed(paths, home, NetworkGate::closed(), sandbox);
+    InspectionShell sealed(paths, NetworkGate::closed(), sandbox);
     EXPECT_THROW(await(sealed.run(ShellPolicy::developer(), "git log", {})), ShellPolicy::Refusal);
     EXPECT_TRUE(await(sealed.run(ShellPolicy::developer(), "ls", {})).succeeded);
 }

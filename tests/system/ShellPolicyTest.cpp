@@ -96,7 +96,7 @@ TEST(ShellPolicyTest, WritesItsRulesAsAProfile) {
     PathPolicy paths({.readable = {"/home/an/Docu\"ments", "/srv"}, .blocked = {"/home/an/.ssh"}},
                      "/home/an");
     auto profile =
-        ShellPolicy::sandboxProfile(ShellPolicy::sandboxRules(paths, "/home/an", "/scratch/1", false));
+        ShellPolicy::sandboxProfile(ShellPolicy::sandboxRules(paths, "/scratch/1", false), "/home/an");
     EXPECT_TRUE(profile.startsWith("(version 1)\n(allow default)\n(deny network*)\n"));
     EXPECT_TRUE(profile.endsWith(
         R"x((deny file-write* (require-not (require-any (literal "/dev/null") (literal "/dev/tty") (subpath "/scratch/1"))))

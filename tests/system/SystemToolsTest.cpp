@@ -64,7 +64,7 @@ TEST_F(SystemToolsTest, TellsTheStateOfTheComputer) {
     EXPECT_EQ(call("get_system_stats"), "Memory: 16 GB\nThermal state: unknown\nUptime: 1 hours");
 }
 
-static Task<std::vector<QString>> tabs() {
+static Task<std::vector<QString>> tabs(RequestScope) {
     std::vector<QString> lines{"Safari tabs:", "- [ACTIVE] w1#1 example.com"};
     co_return lines;
 }

@@ -55,17 +55,18 @@ TEST(StepTexts, ThePreviewSaysWhatIsApproved) {
 }
 
 TEST(StepTexts, SourcesAreReadOffTheNumberedLines) {
-    auto sources = StepTexts::sources("Found:\n"
-                                      "[1] A — b — a.org <https://a.org/1>\n"
-                                      "[2] A again — a.org <https://a.org/2>\n"
-                                      "[3] No address — c.org\n"
-                                      "no number — d.org <https://d.org>\n"
-                                      "[4] E — e.org <https://e.org>\n[5] F — f.org <https://f.org>\n"
-                                      "[6] G — g.org <https://g.org>\n");
-    std::vector<StepTexts::Source> expected = {{"a.org", QUrl("https://a.org/1")},
-                                               {"c.org", {}},
-                                               {"e.org", QUrl("https://e.org")},
-                                               {"f.org", QUrl("https://f.org")}};
+    auto sources =
+        StepTexts::sources("Found:\n"
+                           "[1] A — b — a.org <https://a.org/1>\n"
+                           "[2] A again — a.org <https://a.org/2>\n"
+                           "[3] No address — c.org\n"
+                           "no number — d.org <https://d.org>\n"
+                           "[4] E — e.org <https://e.org>\n[5] F — f.org <https://f.org>\n"
+                           "[6] G — g.org <https://g.org>\n[7] C — c.org\n\n[8] What a page says — a.org");
+    std::vector<StepTexts::Source> expected = {{"a.org", QUrl("https://a.org/1"), "[1][2]"},
+                                               {"c.org", {}, "[3][7]"},
+                                               {"e.org", QUrl("https://e.org"), "[4]"},
+                                               {"f.org", QUrl("https://f.org"), "[5]"}};
     EXPECT_EQ(sources, expected);
 }
 

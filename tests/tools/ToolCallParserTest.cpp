@@ -121,6 +121,12 @@ TEST(ReplyCleaner, takesThinkingOut) {
              {"<thi<think>a</think>nk>b</think>c", "c", false},
              {"<think>", "", true},
              {"plain", "plain", false},
+             // In the words of a call markers are words.
+             {R"({"text": "Type <think> and </think> \"<think>"})",
+              R"({"text": "Type <think> and </think> \"<think>"})", false},
+             {R"({"text": "Type <think> a)", R"({"text": "Type <think> a)", false},
+             {R"({"a": 1}<think>Hm)", R"({"a": 1})", true},
+             {R"({"a": 1} thought</think>{"b": 2})", R"({"b": 2})", false},
          }) {
         EXPECT_EQ(ReplyCleaner::withoutThinking(reply), cleaned) << reply;
         EXPECT_EQ(ReplyCleaner::isInsideThinking(reply), isInside) << reply;

@@ -80,6 +80,7 @@ TEST_F(ChatModelTest, WhatIsUnderWayStandsBelowTheNewestMessage) {
     ASSERT_EQ(chat.rowCount(), 2);
     // Only the answer of the last request shows how it came about, while it is the newest.
     EXPECT_EQ(steps(0), 1);
+    EXPECT_EQ(shown(0, ChatModel::SummaryRole), island.card().action);
     add(Role::assistant, "And more.", true);
     EXPECT_EQ(steps(0), 0);
     EXPECT_EQ(steps(1), 0);

@@ -29,6 +29,16 @@ TEST(Markdown, FormatsWithinALineAndLeavesTheRest) {
              Case{"[a **b**](https://x.org/y_z)",
                   {{.text = "a ", .link = "https://x.org/y_z"},
                    {.text = "b", .strong = true, .link = "https://x.org/y_z"}}},
+             Case{"See https://x.org/a_b_(c), *or* (http://y.vn).",
+                  {{.text = "See "},
+                   {.text = "https://x.org/a_b_(c)", .link = "https://x.org/a_b_(c)"},
+                   {.text = ", "},
+                   {.text = "or", .emphasis = true},
+                   {.text = " ("},
+                   {.text = "http://y.vn", .link = "http://y.vn"},
+                   {.text = ")."}}},
+             Case{"`https://x.org` https://",
+                  {{.text = "https://x.org", .code = true}, {.text = " https://"}}},
              // Blocks, blanks and line breaks stay as they were written.
              Case{"# Title\n\n- one  two\n- three", {{.text = "# Title\n\n- one  two\n- three"}}},
              // So does what has no partner, as in an answer that is still being written.
@@ -40,6 +50,11 @@ TEST(Markdown, FormatsWithinALineAndLeavesTheRest) {
          }) {
         EXPECT_EQ(Markdown::attributed(row.text), row.expected) << row.text;
     }
+}
+
+TEST(Markdown, OtherAppsGetWordsWithoutMarkup) {
+    EXPECT_EQ(Markdown::plain("- **One** [*two*](https://x.org) https://y.vn\n```sh\nls *\n```"),
+              "- One two (https://x.org) https://y.vn\nls *\n");
 }
 
 TEST(Markdown, NothingInATextBecomesMarkupOrAnUnsafeLink) {
@@ -69,7 +84,7 @@ TEST(Markdown, APageKeepsLinesAndBlanksAndSetsCodeApart) {
 }
 
 TEST(Markdown, LongTextsOfNothingButMarkersAreReadQuickly) {
-    for (const char* piece : {"[", "`a``", "*a ", "[](", "_~~"}) {
+    for (const char* piece : {"[", "`a``", "*a ", "[](", "_~~", "https://", "https://a.b)"}) {
         QString text = QString(piece).repeated(20000);
         QString read;
         for (const auto& run : Markdown::attributed(text)) read += run.text;

@@ -10,8 +10,11 @@ struct ChatTemplate::Program {
     jinja::program code;
 };
 
-// Stands where the picture goes while the template is at work.
-static const std::string picture = "<__picture__>";
+// While the template is at work, marks stand for the words of the messages and for the picture: nothing in a message
+// can then pass for the template's own text, whatever the template does with it.
+static const std::string markStart = "<__", markEnd = "__>", picture = "picture";
+
+static std::string mark(const std::string& what) { return markStart + what + markEnd; }
 
 static Error failure(const std::exception& error) {
     return Error("chat template", 0,
@@ -33,17 +36,30 @@ ChatTemplate::~ChatTemplate() = default;
 
 std::vector<ChatTemplate::Part> ChatTemplate::write(const std::vector<Message>& messages,
                                                     bool withPicture) const {
+    try {
+        return write(messages, withPicture, true);
+    } catch (const Error&) {
+        // Some templates want to read the words themselves.
+        return write(messages, withPicture, false);
+    }
+}
+
+std::vector<ChatTemplate::Part> ChatTemplate::write(const std::vector<Message>& messages, bool withPicture,
+                                                    bool withMarks) const {
     using namespace jinja;
     static const char* const roles[] = {"system", "user", "assistant", "tool"};
     try {
         auto conversation = mk_val<value_array>();
-        for (const Message& message : messages) {
-            jinja::string content;
-            if (withPicture && &message == &messages.back()) content.parts.push_back({false, picture});
-            content.parts.push_back({true, message.content.toStdString()});
+        for (size_t i = 0; i < messages.size(); ++i) {
+            std::string content;
+            if (withPicture && i + 1 == messages.size()) content = mark(picture);
+            // Templates leave out what is empty.
+            if (!messages[i].content.trimmed().isEmpty()) content += mark(std::to_string(i));
             auto entry = mk_val<value_object>();
-            entry->insert("role", mk_val<value_string>(roles[int(message.role)]));
-            entry->insert("content", mk_val<value_string>(content));
+            entry->insert("role", mk_val<value_string>(roles[int(messages[i].role)]));
+            jinja::string words;
+            words.parts.push_back({!withMarks, withMarks ? content : messages[i].content.toStdString()});
+            entry->insert("content", mk_val<value_string>(words));
             conversation->push_back(entry);
         }
         context variables(m_program->source);
@@ -53,17 +69,28 @@ std::vector<ChatTemplate::Part> ChatTemplate::write(const std::vector<Message>& 
         variables.set_val("enable_thinking", mk_val<value_bool>(false));
         variables.set_val("add_generation_prompt", mk_val<value_bool>(true));
 
-        auto written = runtime::gather_string_parts(runtime(variables).execute(m_program->code));
+        auto value = runtime::gather_string_parts(runtime(variables).execute(m_program->code));
         std::vector<Part> parts;
-        auto add = [&](std::string text, bool isPlain) {
-            if (!text.empty()) parts.push_back({std::move(text), isPlain});
-        };
-        for (const auto& [isPlain, text] : written->val_str.parts) {
-            size_t place = isPlain ? text.npos : text.find(picture);
-            add(text.substr(0, place), isPlain);
-            if (place == text.npos) continue;
-            parts.push_back({.isPicture = true});
-            add(text.substr(place + picture.size()), isPlain);
+        if (!withMarks) {
+            for (const auto& [isPlain, text] : value->val_str.parts) {
+                if (!text.empty()) parts.push_back({.text = text, .isPlain = isPlain});
+            }
+            return parts;
+        }
+        auto written = value->val_str.str();
+        for (size_t at = 0; at < written.size();) {
+            size_t start = written.find(markStart, at), end = written.find(markEnd, start);
+            if (start > at) parts.push_back({.text = written.substr(at, start - at)});
+            if (start == written.npos) break;
+            start += markStart.size();
+            auto what = written.substr(start, end - start);
+            if (what == picture) {
+                parts.push_back({.isPicture = true});
+            } else {
+                const auto& message = messages[std::stoul(what)];
+                parts.push_back({.text = message.content.trimmed().toStdString(), .isPlain = true});
+            }
+            at = end + markEnd.size();
         }
         return parts;
     } catch (const std::exception& error) {

@@ -26,6 +26,8 @@ public:
     std::vector<Part> write(const std::vector<Message>& messages, bool withPicture = false) const;
 
 private:
+    std::vector<Part> write(const std::vector<Message>& messages, bool withPicture, bool withMarks) const;
+
     struct Program;
     std::unique_ptr<Program> m_program;
     std::string m_beginOfText, m_endOfText;

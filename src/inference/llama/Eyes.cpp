@@ -9,9 +9,10 @@
 
 namespace orvane {
 
-Eyes::Eyes(const QString& projector, const llama_model* model, int threads) {
+Eyes::Eyes(const QString& projector, const llama_model* model, int threads, bool onGraphicsProcessor) {
     auto params = mtmd_context_params_default();
     params.n_threads = threads;
+    params.use_gpu = onGraphicsProcessor;
     params.print_timings = false;
     params.warmup = false;
     // The runtime asks of each step whether it should tell when that is done, and then whether to go on.
@@ -20,15 +21,11 @@ Eyes::Eyes(const QString& projector, const llama_model* model, int threads) {
         return !static_cast<Eyes*>(eyes)->m_stop->stop_requested();
     };
     params.cb_eval_user_data = this;
-    auto load = [&] {
-        m_context.reset(mtmd_init_from_file(QFile::encodeName(projector).constData(), model, params));
-        if (!m_context) throw RuntimeLog::failure("The model's part for pictures could not be loaded.");
-    };
-    load();
-    // Some models see a picture only as a whole, so that it must fit into what they read at once.
-    if (!mtmd_decode_use_non_causal(m_context.get(), nullptr)) return;
+    // Some models see a picture only as a whole, so that it must fit into what they read at once. For the others more
+    // would take minutes on a computer without a graphics processor.
     params.image_max_tokens = SharedMemory::batchSize;
-    load();
+    m_context.reset(mtmd_init_from_file(QFile::encodeName(projector).constData(), model, params));
+    if (!m_context) throw RuntimeLog::failure("The model's part for pictures could not be loaded.");
 }
 
 mtmd::input_chunks_ptr Eyes::open(const QString& picture) const {

@@ -13,7 +13,7 @@ namespace orvane {
 class Eyes {
 public:
     // Throws an Error when the file does not fit the model.
-    Eyes(const QString& projector, const llama_model* model, int threads);
+    Eyes(const QString& projector, const llama_model* model, int threads, bool onGraphicsProcessor);
     Eyes(const Eyes&) = delete;
 
     // The picture in pieces, which the model reads one after the other. Throws an Error when the file is no picture.
@@ -21,6 +21,9 @@ public:
     // Has the model read a piece, which takes a while. Gives 0 when all went well, and moves `position` on.
     int read(const mtmd_input_chunk* piece, llama_context* context, int sequence, llama_pos& position,
              const std::stop_token& stop);
+
+    // Frees nothing, as the device is gone.
+    void leave() { m_context.release(); }
 
 private:
     mtmd::context_ptr m_context;

@@ -17,36 +17,49 @@ LlamaCache::LlamaCache(std::shared_ptr<SharedMemory> shared, const llama_model* 
       m_sequence(takeSequence(*m_shared)),
       m_vocabularySize(size_t(llama_vocab_n_tokens(llama_model_get_vocab(model)))),
       m_window(llama_model_n_swa(model)),
-      m_hasRunningState(llama_model_is_recurrent(model) || llama_model_is_hybrid(model)) {}
+      m_hasRunningState(hasRunningState(model)) {}
+
+bool LlamaCache::hasRunningState(const llama_model* model) {
+    return llama_model_is_recurrent(model) || llama_model_is_hybrid(model);
+}
 
 LlamaCache::~LlamaCache() {
     llama_memory_seq_rm(m_shared->sequences(), m_sequence, -1, -1);
     m_shared->taken[m_sequence] = false;
 }
 
-std::span<const float> LlamaCache::logits() const {
-    return {llama_get_logits_ith(m_shared->context.get(), -1), m_vocabularySize};
+std::span<const float> LlamaCache::logits(int before) const {
+    auto likely = m_shared->call([&] { return llama_get_logits_ith(m_shared->context.get(), -1 - before); });
+    return {likely, m_vocabularySize};
 }
 
 // Reading
 
-void LlamaCache::read(std::span<const int> tokens, const std::stop_token& stop,
-                      std::span<const int> partings) {
+void LlamaCache::read(std::span<const int> tokens, const std::stop_token& stop, ReadOptions how) {
+    auto partings = how.partings;
     if (!m_hasRunningState && m_window == 0) partings = {};
     while (!tokens.empty()) {
         throwIfStopped(stop);
         auto count = std::min<size_t>(SharedMemory::batchSize, tokens.size());
+        // What comes next is told of one batch alone, and the guess is judged by that.
+        size_t known = tokens.size() - size_t(how.guessed);
+        if (count < tokens.size() && count >= known) count = known - 1;
         auto parting = std::ranges::upper_bound(partings, int(m_tokens.size()));
         if (parting != partings.end()) count = std::min(count, size_t(*parting) - m_tokens.size());
-        readBatch(tokens.first(count), count == tokens.size(), stop);
+        bool isLast = count == tokens.size();
+        if (isLast && how.guessed > 0 && m_hasRunningState && m_beforeGuess.place != int(m_tokens.size())) {
+            m_beforeGuess.place = int(m_tokens.size());
+            fill(m_beforeGuess);
+        }
+        readBatch(tokens.first(count), isLast ? how.guessed + 1 : 0, stop);
         tokens = tokens.subspan(count);
         bool isParting = parting != partings.end() && *parting == int(m_tokens.size());
         // Also on the way, so that a stop in a long prompt does not cost all that was read of it.
-        if (isParting || (m_hasRunningState && !tokens.empty())) mark(isParting);
+        if (isParting || (m_hasRunningState && !tokens.empty())) markHere(isParting);
     }
 }
 
-void LlamaCache::readBatch(std::span<const int> tokens, bool last, const std::stop_token& stop) {
+void LlamaCache::readBatch(std::span<const int> tokens, int wanted, const std::stop_token& stop) {
     auto& batch = m_shared->batch;
     batch.n_tokens = int(tokens.size());
     for (int i = 0; i < batch.n_tokens; ++i) {
@@ -54,7 +67,7 @@ void LlamaCache::readBatch(std::span<const int> tokens, bool last, const std::st
         batch.pos[i] = m_position + i;
         batch.n_seq_id[i] = 1;
         batch.seq_id[i][0] = m_sequence;
-        batch.logits[i] = last && i + 1 == batch.n_tokens;
+        batch.logits[i] = i >= batch.n_tokens - wanted;
     }
     int result = m_shared->read(stop, [&](llama_context* context) { return llama_decode(context, batch); });
     if (result != 0) {
@@ -91,27 +104,64 @@ void LlamaCache::goBackTo(int place) {
     m_tokens.resize(size_t(place));
     m_position = place;
     std::erase_if(m_marks, [&](const Mark& mark) { return mark.place > place; });
+    if (m_beforeGuess.place > place) m_beforeGuess.place = -1;
 }
 
-void LlamaCache::mark(bool isParting) {
+void LlamaCache::markHere(bool isParting) {
     // The first two partings are where other conversations begin, the last mark is where this one goes on.
     if (m_marks.size() == 3 || (!m_marks.empty() && !m_marks.back().isParting)) m_marks.pop_back();
+    m_marks.push_back({int(m_tokens.size()), isParting, {}});
+    fill(m_marks.back());
+}
+
+void LlamaCache::fill(Mark& mark) const {
     auto context = m_shared->context.get();
-    std::vector<uint8_t> state(
-        llama_state_seq_get_size_ext(context, m_sequence, LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY));
-    llama_state_seq_get_data_ext(context, state.data(), state.size(), m_sequence,
-                                 LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY);
-    m_marks.push_back({int(m_tokens.size()), isParting, std::move(state)});
+    mark.state.resize(llama_state_seq_get_size_ext(context, m_sequence, LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY));
+    m_shared->call([&] {
+        return llama_state_seq_get_data_ext(context, mark.state.data(), mark.state.size(), m_sequence,
+                                            LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY);
+    });
 }
 
 int LlamaCache::restoreMark(int latest) {
     auto mark = std::find_if(m_marks.rbegin(), m_marks.rend(),
                              [&](const Mark& mark) { return mark.place <= latest; });
-    if (mark == m_marks.rend()) return 0;
-    size_t read =
-        llama_state_seq_set_data_ext(m_shared->context.get(), mark->state.data(), mark->state.size(),
-                                     m_sequence, LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY);
-    return read > 0 ? mark->place : 0;
+    int place = mark == m_marks.rend() ? 0 : mark->place;
+    if (m_beforeGuess.place > place && m_beforeGuess.place <= latest)
+        return restore(m_beforeGuess) ? m_beforeGuess.place : 0;
+    return place > 0 && restore(*mark) ? place : 0;
+}
+
+bool LlamaCache::restore(const Mark& mark) {
+    return llama_state_seq_set_data_ext(m_shared->context.get(), mark.state.data(), mark.state.size(),
+                                        m_sequence, LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY)
+           > 0;
+}
+
+// States that others keep
+
+void LlamaCache::writeState(QByteArray& bytes) const {
+    auto context = m_shared->context.get();
+    auto before = bytes.size();
+    auto size = llama_state_seq_get_size(context, m_sequence);
+    bytes.resize(before + qsizetype(size));
+    auto written = llama_state_seq_get_data(context, reinterpret_cast<uint8_t*>(bytes.data() + before), size,
+                                            m_sequence);
+    bytes.resize(before + qsizetype(written));
+}
+
+bool LlamaCache::readState(std::vector<int> tokens, QByteArrayView state) {
+    goBackTo(0);
+    if (llama_state_seq_set_data(m_shared->context.get(), reinterpret_cast<const uint8_t*>(state.data()),
+                                 size_t(state.size()), m_sequence)
+        == 0) {
+        goBackTo(0);
+        return false;
+    }
+    m_tokens = std::move(tokens);
+    m_position = int(m_tokens.size());
+    if (m_hasRunningState || m_window > 0) markHere(true);
+    return true;
 }
 
 } // namespace orvane

@@ -12,11 +12,15 @@ public:
     LlamaCache(std::shared_ptr<SharedMemory> shared, const llama_model* model);
     ~LlamaCache() override;
 
+    // Some layers do not look back at all: they know what they have made of everything so far.
+    static bool hasRunningState(const llama_model* model);
+
     const std::vector<int>& tokens() const override { return m_tokens; }
-    void read(std::span<const int> tokens, const std::stop_token& stop,
-              std::span<const int> partings) override;
-    std::span<const float> logits() const override;
+    void read(std::span<const int> tokens, const std::stop_token& stop, ReadOptions how) override;
+    std::span<const float> logits(int before) const override;
     int cutTo(int count) override;
+    void writeState(QByteArray& bytes) const override;
+    bool readState(std::vector<int> tokens, QByteArrayView state) override;
 
     // Reads a piece of a picture, which has no place in `tokens`: there is no way back to before it.
     void readPicture(Eyes& eyes, const mtmd_input_chunk* piece, const std::stop_token& stop);
@@ -29,24 +33,28 @@ private:
         std::vector<uint8_t> state;
     };
 
-    void readBatch(std::span<const int> tokens, bool last, const std::stop_token& stop);
-    void mark(bool isParting);
+    // `wanted`: after so many of the tokens, the last ones, somebody asks what comes next.
+    void readBatch(std::span<const int> tokens, int wanted, const std::stop_token& stop);
+    void markHere(bool isParting);
+    void fill(Mark& mark) const;
     // Or further, to a mark, when the model cannot go back there.
     void goBackTo(int place);
-    // The last one that is not behind `latest`; gives its place, or 0 when there is none.
+    // The last mark that is not behind `latest`; gives its place, or 0 when there is none.
     int restoreMark(int latest);
+    bool restore(const Mark& mark);
 
     const std::shared_ptr<SharedMemory> m_shared;
     const int m_sequence;
     const size_t m_vocabularySize;
     // How far back the layers with a sliding window see; 0 when all see everything.
     const int m_window;
-    // Some layers do not look back at all: they know what they have made of everything so far.
     const bool m_hasRunningState;
     std::vector<int> m_tokens;
     // The same as the number of tokens, but for pictures.
     llama_pos m_position = 0;
     std::vector<Mark> m_marks;
+    // Where the last guess began.
+    Mark m_beforeGuess{-1, false, {}};
 };
 
 } // namespace orvane

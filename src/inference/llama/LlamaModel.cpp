@@ -14,12 +14,14 @@ static ChatTemplate chatTemplate(const llama_model* model) {
     return ChatTemplate(source, text(llama_vocab_bos(vocab)), text(llama_vocab_eos(vocab)));
 }
 
-LlamaModel::LlamaModel(llama_model_ptr model, ModelFiles files, ModelRuntime::Options options)
+LlamaModel::LlamaModel(llama_model_ptr model, ModelFiles files, ModelRuntime::Options options,
+                       std::shared_ptr<GraphicsProcessor> graphics)
     : m_model(std::move(model)),
       m_vocab(llama_model_get_vocab(m_model.get())),
       m_files(std::move(files)),
       m_options(options),
       m_template(chatTemplate(m_model.get())),
+      m_device(std::make_shared<SharedMemory::Device>(std::move(graphics))),
       m_pieces(size_t(llama_vocab_n_tokens(m_vocab))) {
     char buffer[1024];
     for (int token = 0; token < int(m_pieces.size()); ++token) {
@@ -27,6 +29,13 @@ LlamaModel::LlamaModel(llama_model_ptr model, ModelFiles files, ModelRuntime::Op
         if (length > 0) m_pieces[size_t(token)] = QByteArray(buffer, length);
         if (isMarker(token)) m_markers.push_back(m_pieces[size_t(token)].toStdString());
     }
+}
+
+LlamaModel::~LlamaModel() {
+    if (!m_device->isLost) return;
+    // To free anything on a device that is gone would end the program.
+    m_model.release();
+    if (m_eyes) m_eyes->leave();
 }
 
 // Words
@@ -44,7 +53,7 @@ std::shared_ptr<const Vocabulary> LlamaModel::vocabulary() {
     return m_vocabulary = std::make_shared<Vocabulary>(std::move(pieces));
 }
 
-const std::vector<int>& LlamaModel::tokensOf(const ChatTemplate::Part& part) {
+const std::vector<int>& LlamaModel::rememberedTokens(const ChatTemplate::Part& part) {
     if (m_tokens.size() > 200) m_tokens.clear();
     auto [place, isNew] = m_tokens.try_emplace({part.isPlain, part.text});
     std::vector<int>& tokens = place->second;
@@ -73,6 +82,12 @@ void LlamaModel::addTokens(std::vector<int>& tokens, std::string_view text, bool
     tokens.resize(before + size_t(std::max(added, 0)));
 }
 
+std::vector<int> LlamaModel::tokensOf(QByteArrayView text) const {
+    std::vector<int> tokens;
+    addTokens(tokens, {text.data(), size_t(text.size())}, false);
+    return tokens;
+}
+
 // Prompts
 
 ModelPrompt LlamaModel::prompt(const std::vector<Message>& messages) {
@@ -80,8 +95,11 @@ ModelPrompt LlamaModel::prompt(const std::vector<Message>& messages) {
     int plainParts = 0;
     size_t beforeReply = 0;
     for (const auto& part : m_template.write(messages)) {
-        if (part.isPlain && ++plainParts == 2) prompt.partings.push_back(int(prompt.tokens.size()));
-        const auto& tokens = tokensOf(part);
+        if (part.isPlain && ++plainParts == 2) {
+            prompt.partings.push_back(int(prompt.tokens.size()));
+            if (messages.front().role == Message::Role::system) prompt.systemText = prompt.partings.front();
+        }
+        const auto& tokens = rememberedTokens(part);
         prompt.tokens.insert(prompt.tokens.end(), tokens.begin(), tokens.end());
         if (part.isPlain) beforeReply = prompt.tokens.size();
     }
@@ -89,9 +107,15 @@ ModelPrompt LlamaModel::prompt(const std::vector<Message>& messages) {
     return prompt;
 }
 
+QByteArray LlamaModel::stateKey() const {
+    if (m_files.weightsSha256.isEmpty()) return {};
+    return m_files.weightsSha256.toLatin1() + " " MODEL_RUNTIME_BUILD " " + SharedMemory::stateKind()
+           + (m_device->graphics ? " graphics" : "");
+}
+
 std::unique_ptr<ModelCache> LlamaModel::makeCache() {
     auto shared = m_shared.lock();
-    if (!shared) m_shared = shared = std::make_shared<SharedMemory>(m_model.get(), m_options);
+    if (!shared) m_shared = shared = std::make_shared<SharedMemory>(m_model.get(), m_options, m_device);
     if (std::ranges::find(shared->taken, false) == std::end(shared->taken)) return nullptr;
     return std::make_unique<LlamaCache>(shared, m_model.get());
 }
@@ -99,11 +123,12 @@ std::unique_ptr<ModelCache> LlamaModel::makeCache() {
 void LlamaModel::look(ModelCache& cache, const QString& picture, const QString& question,
                       const std::stop_token& stop) {
     if (!m_files.projector) throw Error("model runtime", 0, "The model cannot read pictures.");
-    if (!m_eyes) m_eyes.emplace(*m_files.projector, m_model.get(), m_options.threads);
+    if (!m_eyes)
+        m_eyes.emplace(*m_files.projector, m_model.get(), m_options.threads, bool(m_device->graphics));
     auto pieces = m_eyes->open(picture);
     for (const auto& part : m_template.write({Message::user(question)}, true)) {
         if (!part.isPicture) {
-            cache.read(tokensOf(part), stop);
+            cache.read(rememberedTokens(part), stop);
             continue;
         }
         for (size_t i = 0; i < mtmd_input_chunks_size(pieces.get()); ++i) {

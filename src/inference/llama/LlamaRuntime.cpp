@@ -1,9 +1,11 @@
 #include "inference/llama/LlamaRuntime.h"
 
+#include "foundation/OrvaneLog.h"
+#include "inference/llama/GraphicsProcessor.h"
 #include "inference/llama/LlamaModel.h"
 #include "inference/llama/RuntimeLog.h"
 
-#include <QFile>
+#include <QFileInfo>
 
 #include <set>
 #include <thread>
@@ -21,7 +23,10 @@ static int physicalCores() {
     return cores.empty() ? int(std::thread::hardware_concurrency()) : int(cores.size());
 }
 
-LlamaRuntime::LlamaRuntime() { RuntimeLog::listen(); }
+LlamaRuntime::LlamaRuntime(const QString& graphicsAttempts)
+    : m_graphics(std::make_shared<GraphicsProcessor>(graphicsAttempts)) {
+    RuntimeLog::listen();
+}
 
 std::unique_ptr<LanguageModel> LlamaRuntime::load(const ModelFiles& files, Options options,
                                                   const std::stop_token& stop) {
@@ -32,14 +37,28 @@ std::unique_ptr<LanguageModel> LlamaRuntime::load(const ModelFiles& files, Optio
         llama_backend_init();
     });
     if (options.threads <= 0) options.threads = physicalCores();
-    auto params = llama_model_default_params();
-    params.progress_callback = [](float, void* stop) {
-        return !static_cast<const std::stop_token*>(stop)->stop_requested();
+    auto open = [&](ggml_backend_dev_t device) -> std::unique_ptr<LanguageModel> {
+        auto params = llama_model_default_params();
+        params.progress_callback = [](float, void* stop) {
+            return !static_cast<const std::stop_token*>(stop)->stop_requested();
+        };
+        params.progress_callback_user_data = const_cast<std::stop_token*>(&stop);
+        // Nothing first means the processor alone.
+        ggml_backend_dev_t devices[] = {device, nullptr};
+        params.devices = devices;
+        llama_model_ptr model(
+            llama_model_load_from_file(QFile::encodeName(files.weights).constData(), params));
+        if (!model) RuntimeLog::throwFailure("The model could not be loaded.", stop);
+        return std::make_unique<LlamaModel>(std::move(model), files, options, device ? m_graphics : nullptr);
     };
-    params.progress_callback_user_data = const_cast<std::stop_token*>(&stop);
-    llama_model_ptr model(llama_model_load_from_file(QFile::encodeName(files.weights).constData(), params));
-    if (!model) RuntimeLog::throwFailure("The model could not be loaded.", stop);
-    return std::make_unique<LlamaModel>(std::move(model), files, options);
+    if (auto device = m_graphics->deviceFor(QFileInfo(files.weights).size())) {
+        try {
+            return m_graphics->open(device, files.weightsSha256, open);
+        } catch (const Error& error) {
+            OrvaneLog::model.info("[Model] Not on the graphics processor: " + error.description);
+        }
+    }
+    return open(nullptr);
 }
 
 } // namespace orvane

@@ -5,12 +5,19 @@
 
 namespace orvane {
 
+class GraphicsProcessor;
+
 class LlamaRuntime : public ModelRuntime {
 public:
-    LlamaRuntime();
+    // `graphicsAttempts`: where it is kept whether the graphics processor can be trusted. Without a file, models run on
+    // the processor alone.
+    explicit LlamaRuntime(const QString& graphicsAttempts = {});
     // An Error with the runtime's own words when the files are no model that it can run.
     std::unique_ptr<LanguageModel> load(const ModelFiles& files, Options options,
                                         const std::stop_token& stop) override;
+
+private:
+    std::shared_ptr<GraphicsProcessor> m_graphics;
 };
 
 } // namespace orvane

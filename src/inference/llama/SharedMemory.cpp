@@ -18,17 +18,32 @@ static ggml_threadpool* startThreads(int count) {
     return processorFunction<decltype(&ggml_threadpool_new)>("ggml_threadpool_new")(&params);
 }
 
-SharedMemory::SharedMemory(llama_model* model, ModelRuntime::Options options)
-    : threads(startThreads(options.threads),
-              processorFunction<decltype(&ggml_threadpool_free)>("ggml_threadpool_free")) {
+// On these the form of a cache's state depends.
+static llama_context_params cacheParams() {
     auto params = llama_context_default_params();
+    params.kv_unified = true;
+    params.swa_full = false;
+    return params;
+}
+
+QByteArray SharedMemory::stateKind() {
+    auto params = cacheParams();
+    std::string kind = ggml_type_name(params.type_k);
+    kind += std::string(" ") + ggml_type_name(params.type_v) + " flash attention ";
+    kind += llama_flash_attn_type_name(params.flash_attn_type);
+    return QByteArray::fromStdString(kind + (params.kv_unified ? " unified" : " apart"));
+}
+
+SharedMemory::SharedMemory(llama_model* model, ModelRuntime::Options options, std::shared_ptr<Device> device)
+    : device(std::move(device)),
+      threads(startThreads(options.threads),
+              processorFunction<decltype(&ggml_threadpool_free)>("ggml_threadpool_free")) {
+    auto params = cacheParams();
     params.n_ctx = uint32_t(options.capacity);
     params.n_batch = params.n_ubatch = batchSize;
     params.n_seq_max = maxCaches;
-    params.n_outputs_max = maxCaches;
+    params.n_outputs_max = params.n_outputs_max_per_seq = ModelCache::longestGuess + 1;
     params.n_threads = params.n_threads_batch = options.threads;
-    params.kv_unified = true;
-    params.swa_full = false;
     params.abort_callback = [](void* stop) {
         auto current = *static_cast<const std::stop_token**>(stop);
         return current && current->stop_requested();
@@ -40,6 +55,18 @@ SharedMemory::SharedMemory(llama_model* model, ModelRuntime::Options options)
     batch = llama_batch_init(batchSize, 0, 1);
 }
 
-SharedMemory::~SharedMemory() { llama_batch_free(batch); }
+SharedMemory::~SharedMemory() {
+    llama_batch_free(batch);
+    // To free it would throw once more, and end the program.
+    if (device->isLost) context.release();
+}
+
+void SharedMemory::throwLost(const std::exception& error) const {
+    if (device->graphics) {
+        device->isLost = true;
+        device->graphics->giveUp();
+    }
+    throw Error("model runtime", 0, "The model broke off: " + QString::fromUtf8(error.what()));
+}
 
 } // namespace orvane

@@ -3,6 +3,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 namespace orvane {
@@ -10,26 +11,27 @@ namespace orvane {
 namespace {
 
 const QString bubblewrap = "/usr/bin/bwrap";
-
-// Where programs leave their sockets and temporary files.
-const std::vector<QString> sharedPlaces{"/run", "/tmp", "/var/tmp"};
+const QString limiter = "/usr/bin/prlimit";
 
 // Without these no program starts.
+const std::vector<QString> systemFolders{"/usr",   "/bin",    "/sbin", "/lib", "/lib32",
+                                         "/lib64", "/libx32", "/etc",  "/sys"};
+
+bool isInside(const QString& path, const QString& folder) {
+    return folder == "/" || (path + "/").startsWith(folder + "/");
+}
+
+template <class Paths>
+bool isInsideOneOf(const QString& path, const Paths& folders) {
+    return std::ranges::any_of(folders, [&](const QString& folder) { return isInside(path, folder); });
+}
+
 bool isOfTheSystem(const QString& path) {
-    static const std::set<QString> places{"usr",   "bin", "sbin", "lib",  "lib32",
-                                          "lib64", "etc", "dev",  "proc", "sys"};
-    return places.contains(path.section('/', 1, 1));
+    return isInsideOneOf(path, systemFolders) || isInside(path, "/dev") || isInside(path, "/proc");
 }
 
-bool isInside(const QString& path, const QString& folder) { return (path + "/").startsWith(folder + "/"); }
-
-// In the closed home folder, apart from all that was opened there.
-bool isHidden(const QString& path, const SandboxRules& rules) {
-    auto touches = [&](const QString& open) { return isInside(path, open) || isInside(open, path); };
-    return !rules.home.isEmpty() && isInside(path, rules.home)
-           && std::ranges::none_of(rules.readable, touches) && std::ranges::none_of(rules.writable, touches);
-}
-
+// The words by which bubblewrap is told what to do. It starts with an empty disk, and later mounts lie over earlier
+// ones.
 class Arguments {
 public:
     template <class... Texts>
@@ -37,71 +39,90 @@ public:
         (m_all.push_back(texts), ...);
     }
 
+    // Shows what lies there. The folders above can be passed through, but not listed.
+    void show(const QString& path, const char* how) {
+        if (!isInsideOneOf(path, m_shown)) {
+            for (qsizetype end = path.indexOf('/', 1); end > 0; end = path.indexOf('/', end + 1))
+                add("--perms", "0111", "--dir", path.first(end));
+        }
+        add(how, path, path);
+        m_shown.push_back(path);
+    }
+
     // An empty folder in memory, in place of what is there. `rights` as chmod writes them.
     void addEmpty(const QString& path, const QString& rights, qint64 size = 4096) {
         add("--size", QString::number(size), "--perms", rights, "--tmpfs", path);
     }
 
-    // A place that can be passed through but neither listed nor, once `seal` was called, written to.
     void close(const QString& path) {
-        addEmpty(path, "0111");
-        m_closed.push_back(path);
+        QFileInfo info(path);
+        if (info.isDir()) {
+            addEmpty(path, "0000");
+            add("--remount-ro", path);
+        } else if (info.exists()) {
+            // A device cannot be opened where none may be: "permission denied".
+            add("--ro-bind", "/dev/null", path);
+        }
     }
-    void seal() {
-        for (const auto& path : m_closed) add("--remount-ro", path);
+
+    // Whether anything can be seen at the path, or below it.
+    bool shows(const QString& path) const {
+        return isInsideOneOf(path, m_shown)
+               || std::ranges::any_of(m_shown, [&](const QString& shown) { return isInside(shown, path); });
     }
 
     std::vector<QString> take() { return std::move(m_all); }
 
 private:
     std::vector<QString> m_all;
-    std::vector<QString> m_closed;
+    std::vector<QString> m_shown;
 };
 
-// Later mounts lie over earlier ones, so the order is the order of the rules: closed, opened, blocked.
 std::vector<QString> arguments(const Command& command, const SandboxRules& rules) {
     Arguments all;
-    all.add("--unshare-user", "--disable-userns", "--unshare-ipc", "--unshare-pid", "--unshare-uts",
-            "--unshare-cgroup-try");
+    all.add("--unshare-user", "--unshare-ipc", "--unshare-pid", "--unshare-uts", "--unshare-cgroup-try");
+    if (!rules.nests) all.add("--disable-userns");
     if (!rules.network) all.add("--unshare-net");
     all.add("--cap-drop", "ALL", "--new-session", "--die-with-parent");
 
-    all.add("--ro-bind", "/", "/", "--dev", "/dev", "--remount-ro", "/dev", "--proc", "/proc", "--remount-ro",
-            "/proc");
-    auto contains = [](const auto& paths, const QString& path) {
-        return std::ranges::count(paths, path) > 0;
-    };
-    for (const auto& place : sharedPlaces) {
-        if (contains(rules.scratch, place)) {
-            all.addEmpty(place, "0700", rules.scratchSize);
-        } else if (QFileInfo(place).isDir()) {
-            all.close(place);
-        }
+    // A folder comes before what lies in it.
+    std::map<QString, const char*> open;
+    if (!isOfTheSystem(command.program)) open[command.program] = "--ro-bind";
+    for (const auto& path : rules.readable) open[path] = "--ro-bind-try";
+    for (const auto& path : rules.writable) open[path] = "--bind-try";
+    if (!open.contains("/")) {
+        for (const auto& folder : systemFolders) all.add("--ro-bind-try", folder, folder);
     }
-    if (QFileInfo(rules.home).isDir()) all.close(rules.home);
-    for (const auto& path : rules.readable) all.add("--ro-bind-try", path, path);
-    for (const auto& path : rules.writable) all.add("--bind-try", path, path);
+    for (const auto& [path, how] : open) {
+        if (QFileInfo::exists(path)) all.show(path, how);
+    }
+    all.add("--dev", "/dev", "--remount-ro", "/dev", "--proc", "/proc");
+    // A sandbox inside this one writes there who is who in it.
+    if (!rules.nests) all.add("--remount-ro", "/proc");
+
     for (const auto& path : rules.blocked) {
-        if (isOfTheSystem(path) || isHidden(path, rules)) continue;
-        QFileInfo info(path);
-        if (info.isDir()) {
-            all.addEmpty(path, "0000");
-            all.add("--remount-ro", path);
-        } else if (info.exists()) {
-            // A device cannot be opened where none may be: "permission denied".
-            all.add("--ro-bind", "/dev/null", path);
-        }
+        if (!isOfTheSystem(path) && all.shows(path)) all.close(path);
     }
     // One that lies in another comes after it.
-    std::set<QString> scratch(rules.scratch.begin(), rules.scratch.end());
-    for (const auto& folder : scratch) {
-        if (!contains(sharedPlaces, folder)) all.addEmpty(folder, "0700", rules.scratchSize);
-    }
-    all.seal();
+    for (const auto& folder : std::set<QString>(rules.scratch.begin(), rules.scratch.end()))
+        all.addEmpty(folder, "0700", rules.scratchSize);
+    all.add("--remount-ro", "/");
 
-    all.add("--chdir", command.folder.isEmpty() ? "/" : command.folder, "--", command.program);
+    all.add("--chdir", command.folder.isEmpty() ? "/" : command.folder, "--");
+    // Counted from inside: outside, the person's other programs would count too.
+    all.add(limiter, "--data=" + QString::number(rules.memory), "--nproc=" + QString::number(rules.processes),
+            "--core=0", "--", command.program);
     for (const auto& argument : command.arguments) all.add(argument);
     return all.take();
+}
+
+// The rules were made for what lay there a moment ago.
+void checkForLinks(const std::vector<QString>& paths) {
+    for (const auto& path : paths) {
+        auto now = QFileInfo(path).canonicalFilePath();
+        if (!now.isEmpty() && now != path)
+            throw Error(path + " is another file now than the one that was asked for.");
+    }
 }
 
 } // namespace
@@ -109,6 +130,9 @@ std::vector<QString> arguments(const Command& command, const SandboxRules& rules
 Task<Ended> BubblewrapSandbox::run(Command command, SandboxRules rules, std::stop_token stop) {
     if (!QFileInfo(bubblewrap).isExecutable())
         throw Error("This computer has no sandbox for commands: bubblewrap is not installed.");
+    if (!QFileInfo(command.program).isExecutable()) throw Error("Could not start " + command.program);
+    checkForLinks(rules.readable);
+    checkForLinks(rules.writable);
     command.arguments = arguments(command, rules);
     command.program = bubblewrap;
     command.folder.clear();

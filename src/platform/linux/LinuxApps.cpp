@@ -166,13 +166,22 @@ static int start(const DesktopEntry& entry, const QUrl& address, bool behind) {
     return pid;
 }
 
-Task<App> LinuxApps::launch(InstalledApp wanted) {
+int LinuxApps::startBehind(const InstalledApp& wanted, const QUrl& address) {
     const auto* entry = m_entries.withId(wanted.id);
     if (!entry) throw Error("It is no longer installed.");
     if (auto inFront = m_server.activeWindow()) m_launch = Launch{.id = wanted.id, .inFront = inFront};
-    auto process = ProcessTable::process(start(*entry, {}, true));
+    return start(*entry, address, true);
+}
+
+Task<App> LinuxApps::launch(InstalledApp wanted) {
+    auto process = ProcessTable::process(startBehind(wanted, {}));
     // One that runs already hands over to the running process and is gone at once.
-    co_return describe(process.value_or(ProcessInfo()), entry);
+    co_return describe(process.value_or(ProcessInfo()), m_entries.withId(wanted.id));
+}
+
+Task<> LinuxApps::openBehind(QUrl url, InstalledApp app) {
+    startBehind(app, url);
+    co_return;
 }
 
 Task<> LinuxApps::open(QUrl url) {

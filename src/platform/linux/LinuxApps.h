@@ -22,12 +22,15 @@ public:
     std::vector<InstalledApp> appsFor(const QUrl& url) const override;
     Task<App> launch(InstalledApp app) override;
     Task<> open(QUrl url) override;
+    Task<> openBehind(QUrl url, InstalledApp app) override;
     void activate(const App& app) override;
     void requestQuit(const App& app) override;
     void terminate(const App& app) override;
 
 private:
     void activeWindowChanged();
+    // Gives the process.
+    int startBehind(const InstalledApp& wanted, const QUrl& address);
     std::optional<App> appOf(const XWindow& window) const;
     const DesktopEntry* entryOf(const XWindow& window, const ProcessInfo& process) const;
     // Installed apps that run without a window, unless one of `windowed` is the same app.

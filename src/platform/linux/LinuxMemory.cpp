@@ -2,8 +2,10 @@
 
 #include "base/Files.h"
 
+#include <QDir>
 #include <QFile>
 
+#include <algorithm>
 #include <cstring>
 
 #include <fcntl.h>
@@ -42,8 +44,12 @@ bool LinuxMemory::watch(Watch& watch, const char* trigger, Pressure pressure) {
     watch.file = Descriptor(::open(QFile::encodeName(m_pressureFile), O_RDWR | O_NONBLOCK | O_CLOEXEC));
     if (watch.file.fd < 0 || ::write(watch.file.fd, trigger, std::strlen(trigger) + 1) < 0) return false;
     watch.ready = std::make_unique<QSocketNotifier>(watch.file.fd, QSocketNotifier::Exception);
-    QObject::connect(watch.ready.get(), &QSocketNotifier::activated, watch.ready.get(),
-                     [this, pressure] { pressed.send(pressure); });
+    QObject::connect(watch.ready.get(), &QSocketNotifier::activated, watch.ready.get(), [this, pressure] {
+        // Kernels also wake for what was long ago, once, when somebody begins to watch. What lasts wakes
+        // us again two seconds later, and has left its trace by then.
+        auto now = shares();
+        if (now && (pressure == Pressure::critical ? now->all : now->some) >= 1) pressed.send(pressure);
+    });
     return true;
 }
 
@@ -56,7 +62,15 @@ void LinuxMemory::lookAgain(Duration later) {
     });
 }
 
-qint64 LinuxMemory::physicalBytes() const { return memoryInfo("MemTotal:").value_or(0); }
+// What is installed, in blocks. "MemTotal" lacks what the kernel and the graphics processor keep for themselves.
+qint64 LinuxMemory::physicalBytes() const {
+    const QString folder = "/sys/devices/system/memory";
+    auto blockSize = Files::read(folder + "/block_size_bytes").value_or("").trimmed().toLongLong(nullptr, 16);
+    qint64 blocks = 0;
+    for (const auto& block : QDir(folder).entryList({"memory*"}, QDir::Dirs))
+        blocks += Files::read(folder + "/" + block + "/online").value_or("").trimmed() == "1";
+    return std::max(blocks * blockSize, memoryInfo("MemTotal:").value_or(0));
+}
 
 std::optional<qint64> LinuxMemory::availableBytes() const { return memoryInfo("MemAvailable:"); }
 
@@ -74,15 +88,21 @@ std::optional<qint64> LinuxMemory::swapUsedBytes() const {
     return *total - *free;
 }
 
-std::optional<Memory::Pressure> LinuxMemory::pressure() const {
+std::optional<LinuxMemory::Shares> LinuxMemory::shares() const {
     // "some avg10=0.12 avg60=…", then the same for "full".
     auto lines = Files::read(m_pressureFile).value_or("").split('\n');
     if (lines.size() < 2) return {};
     auto share = [](const QByteArray& line) {
         return line.split('=').value(1).split(' ').front().toDouble();
     };
-    if (share(lines[1]) >= criticalShare) return Pressure::critical;
-    return share(lines[0]) >= warningShare ? Pressure::warning : Pressure::normal;
+    return Shares{.some = share(lines[0]), .all = share(lines[1])};
+}
+
+std::optional<Memory::Pressure> LinuxMemory::pressure() const {
+    auto now = shares();
+    if (!now) return {};
+    if (now->all >= criticalShare) return Pressure::critical;
+    return now->some >= warningShare ? Pressure::warning : Pressure::normal;
 }
 
 } // namespace orvane

@@ -22,6 +22,11 @@ public:
     std::optional<Pressure> pressure() const override;
 
 private:
+    // Of the last ten seconds, in percent: how long some program waited for memory, and how long all did.
+    struct Shares {
+        double some = 0, all = 0;
+    };
+    std::optional<Shares> shares() const;
     // The kernel wakes us when programs waited longer than this share of the last two seconds.
     struct Watch {
         Descriptor file;

@@ -1,9 +1,10 @@
-// Whether there is a way to the internet, by whatever Qt finds on this desktop.
+// Whether there is a way to the internet: by whatever Qt finds on this desktop, and by the kernel's routes.
 #pragma once
 
+#include "base/Descriptor.h"
 #include "platform/NetworkRoute.h"
 
-#include <QObject>
+#include <QSocketNotifier>
 
 namespace orvane {
 
@@ -13,8 +14,16 @@ public:
 
     bool isAvailable() const override;
 
+    // Whether the kernel has a way to everywhere, by the tables in this folder.
+    static bool hasDefaultRoute(const QString& tables = "/proc/net");
+
 private:
-    QObject m_watching;
+    void look();
+
+    // Readable once a route came or went.
+    Descriptor m_kernel;
+    QSocketNotifier m_routes;
+    bool m_last = true;
 };
 
 } // namespace orvane

@@ -7,6 +7,7 @@
 #include "platform/linux/LinuxAppearance.h"
 #include "platform/linux/LinuxApps.h"
 #include "platform/linux/LinuxBadges.h"
+#include "platform/linux/LinuxBrowserTabs.h"
 #include "platform/linux/LinuxClipboard.h"
 #include "platform/linux/LinuxHotKeys.h"
 #include "platform/linux/LinuxInput.h"
@@ -18,6 +19,7 @@
 #include "platform/linux/LinuxScreenPictures.h"
 #include "platform/linux/LinuxSound.h"
 #include "platform/linux/LinuxSystemInfo.h"
+#include "platform/linux/LinuxWebView.h"
 #include "platform/linux/LinuxWiFi.h"
 #include "platform/linux/LinuxWindows.h"
 #include "platform/linux/ProcessRunner.h"
@@ -31,7 +33,9 @@ namespace orvane {
 
 struct LinuxPlatform::Parts {
     explicit Parts(Clock& clock)
-        : input(clock, server, displays), calendar(clock), memory(clock), processes(clock) {}
+        : clock(clock), input(clock, server, displays), calendar(clock), memory(clock), processes(clock) {}
+
+    Clock& clock;
 
     XServer server;
     XEvents events;
@@ -62,6 +66,8 @@ struct LinuxPlatform::Parts {
     ProcessRunner processes;
     BubblewrapSandbox sandbox{processes};
     TesseractRecognition textRecognition{processes};
+    LinuxBrowserTabs browserTabs{clock, processes, QCoreApplication::applicationDirPath()};
+    LinuxWebView webView{processes, QCoreApplication::applicationDirPath() + "/orvane-page-reader"};
 };
 
 LinuxPlatform::LinuxPlatform(Clock& clock, Secrets& secrets)
@@ -94,6 +100,8 @@ Platform LinuxPlatform::ports() {
             .loginItem = m_parts->loginItem,
             .processes = m_parts->processes,
             .sandbox = m_parts->sandbox,
+            .browserTabs = m_parts->browserTabs,
+            .webView = m_parts->webView,
             .secrets = m_secrets};
 }
 

@@ -227,6 +227,8 @@ const Scene islandScenes[] = {
          island.setModelSize(6.8);
          island.apply(IslandState::Raise{IslandState::Notice::languageModel});
      }},
+    {"notice-tabs",
+     [](IslandModel& island, bool) { island.apply(IslandState::Raise{IslandState::Notice::browserTabs}); }},
 };
 
 // What a hand does once the scene stands, in the middle of the conversation.
@@ -393,6 +395,8 @@ const ChatScene chatScenes[] = {
     {"muted-sealed",
      [](IslandModel& island, ChatModel& chat, bool) {
          island.setNetwork(NetworkState::sealed);
+         chat.onSetMuted = [](bool) {};
+         chat.onStartListening = [] {};
          chat.setMuted(true);
          chat.setListening(true, false);
      }},
@@ -462,6 +466,7 @@ int main(int argc, char** argv) {
                 ManualClock standing(clock.now());
                 IslandModel island(standing, language);
                 island.updateNotch(notch ? QSizeF(200, 32) : QSizeF(190, 28), notch);
+                island.setChatKey("Alt+Space");
                 island.onInsert = [](QString) -> Task<bool> { co_return true; };
                 scene.set(island, language == AppLanguage::vi);
                 standing.advance(scene.after);

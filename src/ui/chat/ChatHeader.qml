@@ -98,6 +98,7 @@ RowLayout {
                 }
             }
             IconButton {
+                visible: header.chat.canMute
                 icon.name: header.chat.muted ? "speaker.slash.fill" : "speaker.wave.2.fill"
                 color: header.chat.muted ? OrvaneTheme.danger : OrvaneTheme.textSecondary
                 label: header.chat.muted ? Texts.axReadAloudOn : Texts.axReadAloudOff

@@ -143,14 +143,15 @@ QVariant ChatModel::data(const QModelIndex& index, int role) const {
             auto* working = m_island.state().phaseAs<IslandState::Working>();
             return working ? working->step : L10n::text(Key::thinking, m_island.language());
         }
-        if (shown->role == ChatMessage::MessageRole::user) return Markdown::page({{.text = shown->content}});
+        if (shown->role == ChatMessage::MessageRole::user)
+            return Markdown::page(Markdown::linked(shown->content));
         return Markdown::page(Markdown::attributed(m_reveal && m_reveal->message == shown->id
                                                        ? Text::first(shown->content, m_reveal->shown)
                                                        : shown->content));
     case StepsRole:
         return StepItem::listOf(stepsOf(row));
     case SummaryRole:
-        return L10n::format(Key::stepsDone, m_island.language(), {qint64(stepsOf(row).size())});
+        return StepItem::summary(stepsOf(row), m_island.language());
     case ApprovalRole:
         // Never nothing: a row that is about to change is drawn once more.
         return QVariant::fromValue(
@@ -223,6 +224,9 @@ void ChatModel::startListening() {
 void ChatModel::stopAll() {
     if (onStopAll) onStopAll();
 }
+
+bool ChatModel::canMute() const { return bool(onSetMuted); }
+bool ChatModel::canListen() const { return bool(onStartListening); }
 
 void ChatModel::toggleMuted() {
     if (onSetMuted) onSetMuted(!m_muted);

@@ -27,6 +27,9 @@ class ChatModel : public QAbstractListModel {
     Q_PROPERTY(bool active READ isActive NOTIFY changed)
     Q_PROPERTY(bool empty READ isEmpty NOTIFY changed)
     Q_PROPERTY(bool muted MEMBER m_muted NOTIFY changed)
+    // What Orvane cannot do yet has no button.
+    Q_PROPERTY(bool canMute READ canMute NOTIFY changed)
+    Q_PROPERTY(bool canListen READ canListen NOTIFY changed)
     Q_PROPERTY(bool listening MEMBER m_listening NOTIFY changed)
     Q_PROPERTY(bool holdingToTalk MEMBER m_holdingToTalk NOTIFY changed)
     Q_PROPERTY(double bodyMaxHeight READ bodyMaxHeight NOTIFY changed)
@@ -61,6 +64,8 @@ public:
     void setListening(bool forCommands, bool holdingToTalk);
 
     bool canSend() const;
+    bool canMute() const;
+    bool canListen() const;
     bool isActive() const { return m_thinking || m_island.isSpeaking() || m_pendingApproval; }
     bool isEmpty() const { return rowCount() == 0; }
     bool showsHistory() const { return m_showingHistory && !isActive(); }

@@ -16,6 +16,7 @@ Item {
         approval: inline.approval
         preview: preview
     }
+    FirstMoments {}
     GlassTile {
         anchors.fill: parent
         radius: 14

@@ -22,6 +22,7 @@ Item {
         IconButton {
             id: voice
             anchors { left: parent.left; bottom: parent.bottom; leftMargin: 6; bottomMargin: 5 }
+            visible: bar.chat.canListen
             implicitWidth: 28
             implicitHeight: 28
             icon.name: bar.chat.listening || bar.chat.holdingToTalk ? "waveform" : "mic"
@@ -32,7 +33,8 @@ Item {
         }
         Flickable {
             id: field
-            anchors { left: voice.right; right: send.left; verticalCenter: parent.verticalCenter; leftMargin: 6; rightMargin: 6 }
+            anchors { left: voice.visible ? voice.right : parent.left; right: send.left; verticalCenter: parent.verticalCenter }
+            anchors { leftMargin: voice.visible ? 6 : 16; rightMargin: 6 }
             height: Math.min(input.implicitHeight, 3 * input.contentHeight / input.lineCount)
             contentHeight: input.implicitHeight
             boundsBehavior: Flickable.StopAtBounds
@@ -86,8 +88,10 @@ Item {
                 }
             }
             PlainText {
+                // Clear of the caret.
+                x: 3
                 anchors.verticalCenter: parent.verticalCenter
-                width: parent.width
+                width: parent.width - x
                 visible: !input.length && !input.preeditText
                 text: Texts.askPlaceholder
                 font: input.font

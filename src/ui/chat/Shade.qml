@@ -10,11 +10,14 @@ Rectangle {
     property bool below
     readonly property color card: island.hasNotch ? OrvaneTheme.notchBlack : OrvaneTheme.surface
 
+    // Room at the edge in which nothing of the list is seen.
+    property real covered
+
     y: below ? parent.height - height : 0
     width: parent.width
-    height: 12
+    height: covered + 12
     gradient: Gradient {
-        GradientStop { position: shade.below ? 1 : 0; color: shade.card }
+        GradientStop { position: shade.below ? 12 / shade.height : shade.covered / shade.height; color: shade.card }
         GradientStop { position: shade.below ? 0 : 1; color: OrvaneTheme.faded(shade.card, 0) }
     }
 }

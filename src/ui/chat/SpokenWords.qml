@@ -20,6 +20,23 @@ TextEdit {
     Accessible.role: Accessible.StaticText
     Accessible.name: getText(0, length)
 
+    property var code: []
+    function findCode() { code = AnswerMarkup.codeAreas(textDocument) }
+    onTextChanged: findCode()
+    onContentSizeChanged: findCode()
+    Repeater {
+        model: words.code
+        Rectangle {
+            required property rect modelData
+            x: modelData.x
+            y: modelData.y
+            z: -1
+            width: modelData.width
+            height: modelData.height
+            radius: 9
+            color: "#1b1c20"
+        }
+    }
     HoverHandler {
         id: pointer
         enabled: words.hoveredLink

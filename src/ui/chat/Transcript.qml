@@ -131,10 +131,11 @@ Item {
 
     // The words fade out towards the head of the card and the field below.
     Shade { island: transcript.island; visible: !list.atYBeginning }
-    Shade { island: transcript.island; visible: !list.atYEnd; below: true }
+    Shade { island: transcript.island; visible: !list.atYEnd; below: true; covered: (jump.height + 6) * jump.opacity }
     PressArea {
         id: jump
-        anchors { right: parent.right; bottom: parent.bottom; rightMargin: 14; bottomMargin: 8 }
+        // In room of its own, and not over somebody's words.
+        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 4 }
         label: Texts.scrollToBottom
         leftPadding: 11
         rightPadding: 11

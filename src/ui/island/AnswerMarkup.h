@@ -4,7 +4,9 @@
 #include "ui/island/Markdown.h"
 
 #include <QObject>
+#include <QVariantList>
 #include <QtQml/qqmlregistration.h>
+#include <QtQuick/QQuickTextDocument>
 
 namespace orvane {
 
@@ -14,7 +16,11 @@ class AnswerMarkup : public QObject {
     QML_SINGLETON
 
 public:
-    Q_INVOKABLE static QString html(const QString& markdown) { return Markdown::html(markdown); }
+    // For a card with few lines, none of which is empty.
+    Q_INVOKABLE static QString html(const QString& markdown);
+    Q_INVOKABLE static QString plain(const QString& markdown) { return Markdown::plain(markdown); }
+    // Where the blocks of code stand, for a view that lays something behind them.
+    Q_INVOKABLE static QVariantList codeAreas(QQuickTextDocument* text);
 };
 
 } // namespace orvane

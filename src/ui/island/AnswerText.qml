@@ -15,7 +15,7 @@ Text {
     lineHeight: 1.16
     color: OrvaneTheme.textPrimary
     Accessible.role: Accessible.StaticText
-    Accessible.name: markdown
+    Accessible.name: AnswerMarkup.plain(markdown)
 
     HoverHandler {
         id: pointer

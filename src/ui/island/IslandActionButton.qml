@@ -14,26 +14,43 @@ PressArea {
     label: title
     implicitHeight: 32
 
-    contentItem: Item {
-        Row {
-            anchors.centerIn: parent
-            spacing: 5
-            opacity: button.enabled ? 0.92 : 0.6
+    // As far as the button is filled its words are dark, beyond they are light.
+    readonly property real filled: !prominent || (!enabled && progress >= 1) ? 0 : Math.max(width * progress, height)
 
-            OrvaneIcon {
-                anchors.verticalCenter: parent.verticalCenter
-                name: button.icon.name
-                size: 11
-                weight: Font.Bold
-                color: text.color
-            }
-            PlainText {
-                id: text
-                text: button.title
-                font: OrvaneTheme.title(13)
-                color: !button.prominent ? button.tint : button.tint === OrvaneTheme.danger ? "white" : "black"
-                Accessible.ignored: true
-            }
+    component Words: Row {
+        id: words
+        required property color color
+        spacing: 5
+
+        OrvaneIcon {
+            anchors.verticalCenter: parent.verticalCenter
+            name: button.icon.name
+            size: 11
+            weight: Font.Bold
+            color: words.color
+        }
+        PlainText {
+            text: button.title
+            font: OrvaneTheme.title(13)
+            color: words.color
+            Accessible.ignored: true
+        }
+    }
+    contentItem: Item {
+        id: face
+
+        Words {
+            id: light
+            x: Math.round((face.width - width) / 2)
+            y: Math.round((face.height - height) / 2)
+            visible: button.filled < button.width
+            color: button.prominent ? OrvaneTheme.textPrimary : button.tint
+        }
+        Item {
+            width: button.filled
+            height: face.height
+            clip: true
+            Words { x: light.x; y: light.y; color: "black" }
         }
     }
     background: Item {
@@ -51,11 +68,9 @@ PressArea {
             color: OrvaneTheme.faded(button.tint, 0.35)
         }
         Rectangle {
-            visible: button.prominent
-            width: Math.max(parent.width * button.progress, height)
-            // Time enough has passed, and something else is missing.
-            opacity: button.enabled || button.progress < 1 ? 1 : 0.3
-            Behavior on opacity { Quick {} }
+            visible: width > 0
+            // Empty when time enough has passed and something else is missing.
+            width: button.filled
             height: parent.height
             radius: height / 2
             color: button.down ? Qt.darker(button.tint, 1.12) : button.hovered ? Qt.lighter(button.tint, 1.06) : button.tint

@@ -33,6 +33,13 @@ QVariantList StepItem::listOf(const std::vector<IslandState::Step>& steps) {
     return items;
 }
 
+QString StepItem::summary(const std::vector<IslandState::Step>& steps, AppLanguage language) {
+    auto done = std::count_if(steps.begin(), steps.end(), [](const IslandState::Step& step) {
+        return step.status == IslandState::Step::Status::done;
+    });
+    return L10n::format(Key::stepsDone, language, {qint64(done)});
+}
+
 ApprovalItem ApprovalItem::of(const IslandState::Approval& approval, AppLanguage language) {
     const QString& name = approval.call.name;
     const auto& tool = natureOf(approval.tool);

@@ -27,6 +27,8 @@ public:
 
     static StepItem of(const IslandState::Step& step);
     static QVariantList listOf(const std::vector<IslandState::Step>& steps);
+    // "Steps done: 3". One that failed was not done.
+    static QString summary(const std::vector<IslandState::Step>& steps, AppLanguage language);
 };
 
 struct ApprovalItem {
@@ -105,7 +107,7 @@ public:
     QString title;
     // The step, the answer, the question, the failure, the track: as it was written, without any markup.
     QString text;
-    // The line below or beside it: what the download is at, how the steps went, whom the screen is for.
+    // The line below or beside it: what the download is at, whom the screen is for.
     QString detail;
     QString action;
     double fraction = 0;

@@ -69,6 +69,8 @@ Item {
             height = Qt.binding(() => card.kind === "Chat" ? stage.seenHeight : stage.height)
             sourceComponent = stage.kinds[card.kind] ?? null
             away = 0
+            // The chat opens under a key, and not under the pointer.
+            if (card.kind !== "Chat") first.begin()
         }
         function leave() {
             // The size is about to be that of the next card.
@@ -76,6 +78,8 @@ Item {
             height = height
             away = 1
         }
+
+        FirstMoments { id: first }
 
         Behavior on away {
             NumberAnimation {

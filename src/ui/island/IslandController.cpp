@@ -3,10 +3,6 @@
 #include "foundation/Announcements.h"
 #include "ui/QmlModule.h"
 
-#include <QQmlComponent>
-#include <QQmlEngine>
-#include <QQuickItem>
-
 namespace orvane {
 
 IslandController::IslandController(IslandModel& island, ChatModel& chat, Surroundings surroundings)
@@ -70,18 +66,16 @@ void IslandController::relayout(std::optional<QPointF> pointer) {
 }
 
 void IslandController::buildWindow() {
-    m_window = std::make_unique<KeyablePanel>();
+    m_window =
+        std::make_unique<KeyablePanel>(m_around.engine, m_around.displays,
+                                       KeyablePanel::View{"island/IslandPanel",
+                                                          {{"island", QVariant::fromValue(&m_island)},
+                                                           {"chat", QVariant::fromValue(&m_chat)},
+                                                           {"blursBehind", KeyablePanel::blursBehind()}}});
     m_window->setTitle("Orvane");
-    QQmlComponent component(&m_around.engine,
-                            QUrl("qrc:/qt-project.org/imports/Orvane/island/IslandPanel.qml"));
-    QObject* content = component.createWithInitialProperties({{"island", QVariant::fromValue(&m_island)},
-                                                              {"chat", QVariant::fromValue(&m_chat)},
-                                                              {"blursBehind", KeyablePanel::blursBehind()}});
-    auto* view = qobject_cast<QQuickItem*>(content);
-    if (!view) qFatal("the island cannot be drawn: %s", qPrintable(component.errorString()));
-    view->setParent(m_window.get());
-    view->setParentItem(m_window->contentItem());
-    m_window->setVisible(view->property("present").toBool());
+    // What waits for the person stays to be seen.
+    m_window->onClose = [this] { closeChat(); };
+    m_window->setVisible(m_window->view().property("present").toBool());
 
     // The person has turned to another window.
     connect(m_window.get(), &QWindow::activeChanged, this, [this] {
@@ -117,7 +111,7 @@ void IslandController::openChat() {
     m_island.setChatOpen(true);
     if (!m_window) return;
     m_window->setAllowsKey(true);
-    m_window->takeKeyboard();
+    m_window->bringToFront();
 }
 
 void IslandController::closeChat() {

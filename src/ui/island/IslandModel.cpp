@@ -101,9 +101,9 @@ void IslandModel::announcePhase() {
     if (!onAnnounce) return;
     QString text;
     if (auto* result = m_state.phaseAs<IslandState::Result>()) {
-        text = localized(Key::answerReady) + ": " + result->text;
+        text = localized(Key::answerReady) + ": " + Markdown::plain(result->text);
     } else if (auto* question = m_state.phaseAs<IslandState::Question>()) {
-        text = question->text;
+        text = Markdown::plain(question->text);
     } else if (auto* approval = m_state.phaseAs<IslandState::Approval>()) {
         auto item = ApprovalItem::of(*approval, m_language);
         text = item.title + ": " + item.preview;
@@ -147,7 +147,8 @@ void IslandModel::setChatOpen(bool open) {
     m_cardContentHeight = 0;
     if (open) m_peeking = false;
     // The chat shows the answer itself, so no card says it again afterwards. Work that goes on is still to be seen then.
-    if (!m_state.isBusy()) m_state.apply(IslandState::Dismiss{}, m_clock.now());
+    while (!m_state.isBusy() && !m_state.phaseAs<IslandState::Idle>())
+        m_state.apply(IslandState::Dismiss{}, m_clock.now());
     scheduleExpiry();
     refresh();
 }
@@ -163,6 +164,8 @@ void IslandModel::setLanguage(AppLanguage language) {
 }
 
 void IslandModel::setNetwork(NetworkState network) { set(m_network, network); }
+void IslandModel::setChatKey(const QString& key) { set(m_chatKey, key); }
+void IslandModel::setCanListen(bool can) { set(m_canListen, can); }
 void IslandModel::setHandTracked(bool tracked) { set(m_handTracked, tracked); }
 void IslandModel::setSpeaking(bool speaking) { set(m_speaking, speaking); }
 
@@ -238,7 +241,7 @@ IslandCard IslandModel::describe() const {
             card.detail = L10n::format(Key::focusAllowPrompt, m_language, {m_focusRequest->targetAppName});
         break;
     case IslandCard::Result:
-        describeSteps(card);
+        if (!m_state.phaseAs<IslandState::Result>()->isNews) describeSteps(card);
         for (const auto& source : m_state.phaseAs<IslandState::Result>()->sources) {
             QString address = source.url ? source.url->toDisplayString() : source.domain;
             card.sources.append(QVariantMap{{"domain", source.domain}, {"address", address}});
@@ -303,17 +306,12 @@ QColor IslandModel::networkColor() const { return OrvaneTheme::network(m_network
 // How the request went, in one line.
 void IslandModel::describeSteps(IslandCard& card) const {
     using Status = IslandState::Step::Status;
-    QStringList trail;
-    int done = 0;
     bool failed = false;
     for (const auto& step : m_state.lastSteps) {
-        trail += step.detail ? step.title + " · " + *step.detail : step.title;
-        done += step.status == Status::done;
         failed |= step.status == Status::failed;
     }
     card.steps = StepItem::listOf(m_state.lastSteps);
-    card.detail = trail.join("  →  ");
-    card.action = L10n::format(Key::stepsDone, m_language, {done});
+    card.action = StepItem::summary(m_state.lastSteps, m_language);
     card.icon = failed ? "exclamationmark.circle.fill" : "checkmark.circle.fill";
 }
 
@@ -333,6 +331,7 @@ void IslandModel::describeNotice(IslandCard& card) const {
          Key::noticeOpenSettings},
         {"keyboard.badge.ellipsis", Key::noticeInputTitle, Key::noticeInputBody, Key::noticeOpenSettings},
         {"arrow.down", Key::suModelTitle, Key::suModelSubtitle, Key::stModelDownload},
+        {"macwindow.on.rectangle", Key::noticeTabsTitle, Key::noticeTabsBody, Key::noticeKeychainAction},
     };
     const Texts& texts = notices[int(*m_state.notice())];
     card.icon = texts.icon;
@@ -448,11 +447,12 @@ void IslandModel::deny(QUuid approval) {
 
 void IslandModel::insert(const QString& text) {
     if (!onInsert) return show(localized(Key::stepFailed));
-    spawn(report(this, onInsert(text), Key::inserted, Key::stepFailed), "IslandModel::insert");
+    spawn(report(this, onInsert(Markdown::plain(text)), Key::inserted, Key::stepFailed),
+          "IslandModel::insert");
 }
 
 void IslandModel::copy(const QString& text) {
-    if (onCopy) onCopy(text);
+    if (onCopy) onCopy(Markdown::plain(text));
     show(localized(Key::copied));
 }
 

@@ -53,6 +53,10 @@ class IslandModel : public QObject {
     // Why the request that failed took its way; empty until the person asks.
     Q_PROPERTY(QString explanation READ explanation NOTIFY changed)
     Q_PROPERTY(bool canExplain READ canExplain NOTIFY changed)
+    // What opens the chat from anywhere: "Alt+Space". Empty where there is none.
+    Q_PROPERTY(QString chatKey MEMBER m_chatKey NOTIFY changed)
+    // The person can answer by voice.
+    Q_PROPERTY(bool canListen MEMBER m_canListen NOTIFY changed)
     // Somebody can type into the person's app.
     Q_PROPERTY(bool canInsert READ canInsert NOTIFY changed)
 
@@ -105,6 +109,8 @@ public:
     void setPeeking(bool peeking);
     void setLanguage(AppLanguage language);
     void setNetwork(NetworkState network);
+    void setChatKey(const QString& key);
+    void setCanListen(bool can);
     void setHandTracked(bool tracked);
     void setSpeaking(bool speaking);
     void setListeningLevel(double level);
@@ -202,6 +208,7 @@ private:
     QSizeF m_notchSize{190, 32};
     bool m_hasNotch = false;
     QSizeF m_screenSize{1440, 900};
+    bool m_canListen = false;
     bool m_handTracked = false;
     bool m_hovering = false;
     bool m_speaking = false;
@@ -211,6 +218,7 @@ private:
     double m_listeningLevel = 0;
     double m_cardContentHeight = 0;
     double m_chatContentHeight = 0;
+    QString m_chatKey;
     QString m_feedback;
     QString m_explanation;
     // What is shown is how a request ended, and nothing else that failed.

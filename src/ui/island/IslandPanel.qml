@@ -7,7 +7,6 @@ IslandView {
 
     required property ChatModel chat
 
-    anchors.fill: parent
     onBadgeChanged: if (Window.window) Window.window.badge = badge
     // An empty window costs nothing only when it is gone.
     onPresentChanged: if (Window.window) Window.window.visible = present

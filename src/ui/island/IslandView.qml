@@ -22,7 +22,8 @@ Item {
     Item {
         id: body
 
-        anchors.horizontalCenter: parent.horizontalCenter
+        // In the middle, but on whole pixels of the screen: between two, the edge and the letters lose their sharpness.
+        x: Math.round((parent.width - width) / 2 * Screen.devicePixelRatio) / Screen.devicePixelRatio
         width: Math.max(view.size.width, 1)
         height: Math.max(view.size.height, 1)
         opacity: view.shown ? 1 : 0

@@ -19,6 +19,13 @@ Item {
         color: OrvaneTheme.listening
     }
     PlainText {
+        visible: !row.island.hasNotch
+        anchors.centerIn: parent
+        text: Texts.listening
+        font: OrvaneTheme.body(12.5)
+        Accessible.ignored: true
+    }
+    PlainText {
         anchors { right: parent.right; rightMargin: 14 }
         y: Math.round(row.middle - height / 2)
         text: row.island.languageLabel

@@ -6,6 +6,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <optional>
 #include <set>
 
 namespace orvane::Markdown {
@@ -15,12 +16,18 @@ namespace {
 // Reads a text once from left to right. Markers that may open something wait in a list until a partner comes.
 class Reader {
 public:
-    explicit Reader(const QString& text) : m_text(text) {}
+    enum class Markers { read, plain };
+    explicit Reader(const QString& text, Markers markers = Markers::read)
+        : m_text(text), m_signs(markers == Markers::read ? u"\\`*_~[" : u"") {}
 
     std::vector<Run> read() {
         while (m_at < m_text.size()) {
-            qsizetype plain = m_at;
-            while (plain < m_text.size() && !QStringView(u"\\`*_~[").contains(m_text[plain])) ++plain;
+            qsizetype plain = m_at, address = nextAddress();
+            if (address == m_at) {
+                readAddress();
+                continue;
+            }
+            while (plain < address && !m_signs.contains(m_text[plain])) ++plain;
             if (plain > m_at) {
                 add(m_text.mid(m_at, plain - m_at));
                 m_at = plain;
@@ -52,6 +59,30 @@ private:
     };
 
     void add(const QString& text) { m_runs.push_back({text}); }
+
+    // The end of the text when there is none.
+    qsizetype nextAddress() {
+        static const QRegularExpression beginning(R"(\bhttps?://(?=[^\s/]))");
+        if (m_address < m_at) {
+            auto found = beginning.match(m_text, m_at);
+            m_address = found.hasMatch() ? found.capturedStart() : m_text.size();
+        }
+        return m_address;
+    }
+
+    void readAddress() {
+        QStringView rest = QStringView(m_text).mid(m_at, 2000);
+        auto ends = [](QChar sign) { return sign.isSpace() || QStringView(u"<>\"`|“”‘’").contains(sign); };
+        QStringView address = rest.first(std::find_if(rest.begin(), rest.end(), ends) - rest.begin());
+        // The sentence around it goes on: "(see https://x.org/a_(b))."
+        auto unopened = address.count(u')') - address.count(u'(');
+        while (QStringView(u".,;:!?'*_~])").contains(address.back())) {
+            if (address.back() == u')' && unopened-- <= 0) break;
+            address.chop(1);
+        }
+        m_runs.push_back({.text = address.toString(), .link = address.toString()});
+        m_at += address.size();
+    }
 
     qsizetype length(QChar sign, qsizetype from) const {
         qsizetype end = from;
@@ -157,7 +188,11 @@ private:
     }
 
     const QString& m_text;
+    // What may be markup.
+    const QStringView m_signs;
     qsizetype m_at = 0;
+    // Where the next one begins, once it was looked for.
+    qsizetype m_address = -1;
     std::vector<Run> m_runs;
     std::vector<Marker> m_open;
     // Lengths of backtick rows that have no partner further on.
@@ -190,14 +225,20 @@ QString marked(const Run& run) {
     return part;
 }
 
+// What stands apart as a block; nothing for code within a line.
+std::optional<QString> codeBlock(const Run& run) {
+    // The word behind the opening backticks names the language.
+    static const QRegularExpression block("^\\S*\\n(.*\\n)? *$",
+                                          QRegularExpression::DotMatchesEverythingOption);
+    auto code = run.code ? block.match(run.text) : QRegularExpressionMatch();
+    return code.hasMatch() ? std::optional(code.captured(1)) : std::nullopt;
+}
+
 // Puts a page together line by line.
 class Page {
 public:
     void add(const Run& run) {
-        // The word behind the opening backticks names the language.
-        static const QRegularExpression block("^\\S*\\n(.*\\n)? *$",
-                                              QRegularExpression::DotMatchesEverythingOption);
-        if (auto code = block.match(run.text); run.code && code.hasMatch()) return addCode(code.captured(1));
+        if (auto code = codeBlock(run)) return addCode(*code);
         Run part = run;
         auto lines = run.text.split('\n');
         for (qsizetype i = 0; i < lines.size(); ++i) {
@@ -241,7 +282,7 @@ private:
         code.chop(1);
         if (m_html.endsWith(emptyLine)) m_html.chop(qstrlen(emptyLine));
         if (!m_html.isEmpty()) m_html += gap;
-        m_html += "<table width=\"100%\" cellpadding=\"9\" cellspacing=\"0\" bgcolor=\"#1b1c20\"><tr><td>"
+        m_html += "<table width=\"100%\" cellpadding=\"9\" cellspacing=\"0\"><tr><td>"
                   "<p style=\"margin:0; white-space:pre-wrap; "
                   + codeStyle() + "\">" + escaped(code) + "</p></td></tr></table>";
         m_afterCode = true;
@@ -260,6 +301,23 @@ private:
 } // namespace
 
 std::vector<Run> attributed(const QString& text) { return Reader(text).read(); }
+
+std::vector<Run> linked(const QString& text) { return Reader(text, Reader::Markers::plain).read(); }
+
+QString plain(const QString& text) {
+    QString plain, label;
+    auto runs = attributed(text);
+    for (size_t i = 0; i < runs.size(); ++i) {
+        plain += codeBlock(runs[i]).value_or(runs[i].text);
+        const QString& link = runs[i].link;
+        if (link.isEmpty()) continue;
+        label += runs[i].text;
+        if (i + 1 < runs.size() && runs[i + 1].link == link) continue;
+        if (label != link && "mailto:" + label != link) plain += " (" + link + ")";
+        label.clear();
+    }
+    return plain;
+}
 
 bool opens(const QUrl& url) {
     static const QStringList schemes = {"http", "https", "mailto"};

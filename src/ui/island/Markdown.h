@@ -1,4 +1,4 @@
-// The light markup of answers: emphasis, code and links within a line. Everything else stays as it was
+// The light markup of answers: emphasis, code and links within a line, and web addresses by themselves. Everything else stays as it was
 // written, line breaks and blanks included, and nothing of the text can become markup of its own.
 #pragma once
 
@@ -21,6 +21,10 @@ struct Run {
 
 // Markers without a partner stay in the text, so a half-written answer reads well too.
 std::vector<Run> attributed(const QString& text);
+// Words as they are, in which web addresses are links.
+std::vector<Run> linked(const QString& text);
+// The text without its markup, for other apps and for screen readers. Links say where they lead.
+QString plain(const QString& text);
 
 // In the few tags that every view of text knows. Only links that people can open are links.
 QString html(const QString& text);

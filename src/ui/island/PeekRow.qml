@@ -18,7 +18,7 @@ PressArea {
 
         OrvaneIcon { name: "sparkles"; weight: Font.Bold; size: 11; color: OrvaneTheme.listening }
         PlainText { Layout.fillWidth: true; text: Texts.uiClickToChat; font: OrvaneTheme.body(12.5); Accessible.ignored: true }
-        PlainText { text: Texts.shortcutHint; font: OrvaneTheme.mono(10); color: OrvaneTheme.textTertiary }
+        PlainText { text: row.island.chatKey; font: OrvaneTheme.mono(10); color: OrvaneTheme.textTertiary }
         OrvaneChip { text: row.island.languageLabel; color: OrvaneTheme.listening }
         Rectangle { width: 6; height: 6; radius: 3; color: row.island.networkColor }
     }

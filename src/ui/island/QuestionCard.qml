@@ -35,11 +35,11 @@ Item {
             Layout.topMargin: 2
             spacing: 8
 
-            OrvaneIcon { name: "mic.fill"; size: 10.5; color: OrvaneTheme.textTertiary }
+            OrvaneIcon { visible: question.island.canListen; name: "mic.fill"; size: 10.5; color: OrvaneTheme.textTertiary }
             PlainText {
                 Layout.fillWidth: true
                 Layout.leftMargin: -3
-                text: Texts.uiReplyByVoice
+                text: question.island.canListen ? Texts.uiReplyByVoice : ""
                 font: OrvaneTheme.caption(10.5)
                 color: OrvaneTheme.textTertiary
             }

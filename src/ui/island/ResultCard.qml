@@ -40,6 +40,7 @@ Item {
             }
         }
         AnswerText {
+            id: answer
             Layout.fillWidth: true
             markdown: result.card.text
             maximumLineCount: 4
@@ -54,13 +55,21 @@ Item {
                 size: 10
                 color: result.card.icon === "checkmark.circle.fill" ? OrvaneTheme.success : OrvaneTheme.approval
             }
-            PlainText {
-                Layout.fillWidth: true
-                text: result.card.detail
-                font: OrvaneTheme.caption(10.5)
-                color: OrvaneTheme.textTertiary
-                elide: Text.ElideMiddle
+            // Where they do not all fit, the long ones are cut at their end.
+            Repeater {
+                model: result.card.steps.slice(-3)
+                PlainText {
+                    required property var modelData
+                    required property int index
+                    Layout.fillWidth: true
+                    Layout.minimumWidth: Math.min(Math.ceil(implicitWidth), 90)
+                    Layout.maximumWidth: Math.ceil(implicitWidth)
+                    text: (index > 0 ? "→  " : "") + [modelData.title, modelData.detail].filter(Boolean).join(" · ")
+                    font: OrvaneTheme.caption(10.5)
+                    color: OrvaneTheme.textTertiary
+                }
             }
+            Item { Layout.fillWidth: true }
             PlainText {
                 text: result.card.action
                 font: OrvaneTheme.mono(9.5)
@@ -99,7 +108,8 @@ Item {
                     onClicked: result.island.insert(result.card.text)
                 }
                 OrvaneButton {
-                    title: Texts.askMore
+                    // All of it stands in the chat.
+                    title: answer.truncated ? Texts.readOn : Texts.askMore
                     icon.name: "bubble.left"
                     tint: OrvaneTheme.listening
                     prominent: true

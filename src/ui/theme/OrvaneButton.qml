@@ -10,9 +10,12 @@ PressArea {
     property bool prominent
     property bool iconOnly
 
+    // It says what is missing, and that must be read.
+    readonly property bool waits: prominent && !enabled
+
     label: title
     tipped: iconOnly
-    opacity: enabled ? 1 : 0.45
+    opacity: enabled || prominent ? 1 : 0.45
     Behavior on opacity { Quick {} }
     leftPadding: iconOnly ? 8 : 12
     rightPadding: leftPadding
@@ -35,7 +38,7 @@ PressArea {
             text: button.title
             textFormat: Text.PlainText
             font: OrvaneTheme.title(12)
-            color: button.prominent ? "black" : button.tint
+            color: button.waits ? OrvaneTheme.textPrimary : button.prominent ? "black" : button.tint
         }
     }
     background: Item {
@@ -49,7 +52,7 @@ PressArea {
             visible: button.prominent
             anchors.fill: parent
             radius: height / 2
-            color: button.down ? Qt.darker(button.tint, 1.15) : button.hovered ? Qt.lighter(button.tint, 1.06) : button.tint
+            color: button.waits ? OrvaneTheme.faded(button.tint, 0.3) : button.down ? Qt.darker(button.tint, 1.15) : button.hovered ? Qt.lighter(button.tint, 1.06) : button.tint
         }
     }
 }

@@ -1,25 +1,41 @@
-// A frameless window of ours: above all others, on every workspace, shown without taking the focus. It takes
-// the keyboard only while it is allowed to, and clicks only where it is told; all others reach what lies
-// beneath. Without an X server it is a plain frameless window.
+// A frameless window of ours that floats above all others, on every workspace, and comes without taking the keyboard. It
+// takes clicks only where it is solid; all others reach what lies beneath. Without an X server it is a plain frameless
+// window. A panel that asks the person something is one call, and its view a FloatingPanel:
+//
+//     if (!m_panel) m_panel = KeyablePanel::floatingModal(engine, displays, {"alarm/AlarmView", {{"alarm", …}}});
+//     m_panel->present();
+//     …
+//     m_panel->hide();
 #pragma once
 
-#include "platform/Displays.h"
+#include "ui/window/ViewWindow.h"
 
-#include <QtQuick/QQuickWindow>
+#include <memory>
 
 namespace orvane {
 
-class KeyablePanel : public QQuickWindow {
+class KeyablePanel : public ViewWindow {
     Q_OBJECT
     // Something to be seen beside the solid area, which takes no clicks.
     Q_PROPERTY(QRectF badge MEMBER m_badge WRITE setBadge)
 
 public:
-    KeyablePanel();
+    enum class Movable { no, yes };
+    enum class Entrance { none, fade, rise };
+
+    // Neither movable nor solid, and without the keyboard until it is allowed to have it.
+    KeyablePanel(QQmlEngine& engine, const Displays& displays, const View& view,
+                 Movable movable = Movable::no);
+
+    // Has the keyboard once the person clicks into it, and is solid wherever its view is, however that grows. One that
+    // is movable follows the pointer that drags its background.
+    static std::unique_ptr<KeyablePanel> floatingModal(QQmlEngine& engine, const Displays& displays,
+                                                       const View& view, Movable movable = Movable::yes);
+
+    // In the middle of the screen and before all other windows; the person's app keeps the keyboard.
+    void present(Entrance entrance = Entrance::none);
 
     void setAllowsKey(bool allows);
-    // Comes to the front with the keyboard. Only for a panel that may have it.
-    void takeKeyboard();
 
     // The part that takes clicks and, where the desktop can, shows what lies behind it blurred. In points of
     // the window; `radius` is that of its corners.
@@ -28,19 +44,14 @@ public:
     // Whether the desktop blurs what lies behind our windows.
     static bool blursBehind();
 
-    // Centred on the screen where `point` is, else on the one that the person works on.
-    void center(const std::vector<Display>& displays, QPointF pointer, std::optional<QPointF> point = {});
-    static const Display* activeScreen(const std::vector<Display>& displays, QPointF pointer,
-                                       std::optional<QPointF> point = {});
-    // What does not fit begins at the edge of the frame.
-    static QPointF centeredOrigin(QSizeF panel, const QRectF& frame);
-
 protected:
     bool event(QEvent* event) override;
 
 private:
     void applySolidArea();
+    void tellWhatItMayDo();
 
+    const Movable m_movable;
     QRectF m_solid;
     QRectF m_badge;
     double m_radius = 0;

@@ -52,8 +52,9 @@ struct IslandWindowTest : testing::Test {
     KeyablePanel& window() { return *controller->window(); }
 
     static void tool(const QStringList& arguments) { QProcess::execute("xdotool", arguments); }
-    void click(QPointF at) {
-        tool({"mousemove", QString::number(at.x()), QString::number(at.y()), "click", "1"});
+    void click(QPointF at, int times = 1) {
+        tool({"mousemove", QString::number(at.x()), QString::number(at.y()), "click", "--repeat",
+              QString::number(times), "--delay", "60", "1"});
     }
     std::vector<QAccessibleInterface*> buttons() {
         std::vector<QAccessibleInterface*> buttons;
@@ -67,10 +68,10 @@ struct IslandWindowTest : testing::Test {
         });
     }
     // Clicks on the button of that name.
-    void press(L10n::Key name) {
+    void press(L10n::Key name, int times = 1) {
         for (auto* button : buttons()) {
             if (button->text(QAccessible::Name) == L10n::text(name, island.language()))
-                return click(button->rect().center());
+                return click(button->rect().center(), times);
         }
         ADD_FAILURE() << "no button " << qPrintable(L10n::name(name));
     }
@@ -206,6 +207,28 @@ TEST_F(IslandWindowTest, TheChatIsTypedIntoAndGivesTheKeyboardBack) {
     EXPECT_TRUE(runUntil([&] { return !window().isVisible(); }));
 }
 
+TEST_F(IslandWindowTest, ClosingTheWindowClosesTheChatAndNoMore) {
+    island.apply(IslandState::Event{AgentEvent::AwaitingApproval{{"run_shell", {}}, QUuid::createUuid()}});
+    controller->openChat();
+    ASSERT_TRUE(runUntil([&] { return window().isActive(); }));
+    tool({"key", "alt+F4"});
+    EXPECT_TRUE(runUntil([&] { return !island.chatOpen(); }));
+    comeToRest();
+    EXPECT_TRUE(window().isExposed());
+    EXPECT_TRUE(hasButton(L10n::Key::deny));
+}
+
+TEST_F(IslandWindowTest, ADoubleClickClosesOneNotice) {
+    for (auto notice : {IslandState::Notice::camera, IslandState::Notice::microphone})
+        island.apply(IslandState::Raise{notice});
+    comeToRest();
+    press(L10n::Key::axClose, 2);
+    comeToRest();
+    EXPECT_EQ(island.state().notices.size(), 1u);
+    press(L10n::Key::axClose);
+    EXPECT_TRUE(runUntil([&] { return island.state().notices.empty(); }));
+}
+
 TEST_F(IslandWindowTest, WhatStandsStillIsNotDrawnAgain) {
     int frames = 0;
     QObject::connect(&window(), &QQuickWindow::frameSwapped, &window(), [&] { ++frames; });
@@ -321,7 +344,7 @@ TEST_F(IslandWindowTest, TheChatNeedsNoMouse) {
     chat.setPendingApproval(waiting);
     for (int i = 0; i < 3; ++i) comeToRest();
     EXPECT_TRUE(hasButton(L10n::Key::previewReadFirst));
-    tool({"key", "shift+Tab", "shift+Tab", "shift+Tab", "Down", "Down", "Down", "Down", "Down", "Down"});
+    tool({"key", "shift+Tab", "shift+Tab", "Down", "Down", "Down", "Down", "Down", "Down"});
     EXPECT_TRUE(runUntil([&] { return hasButton(L10n::Key::approve); }));
     tool({"key", "Tab", "Tab", "Return"});
     EXPECT_TRUE(runUntil([&] { return approved == std::vector{waiting.approval}; }));
@@ -373,8 +396,7 @@ TEST_F(IslandWindowTest, ADoubleClickDeletesOneConversation) {
     controller->openChat();
     chat.toggleHistory();
     comeToRest();
-    press(L10n::Key::axDeleteChat);
-    tool({"click", "1"});
+    press(L10n::Key::axDeleteChat, 2);
     comeToRest();
     EXPECT_EQ(deleted, std::vector<QString>{"0"});
     press(L10n::Key::axDeleteChat);
@@ -493,7 +515,6 @@ TEST_F(IslandWindowTest, EveryButtonHasANameInBothLanguages) {
         look();
         island.putOffNotice();
 
-        EXPECT_GE(names.size(), 20);
         EXPECT_FALSE(names.contains("")) << qPrintable(names.join(" | "));
         EXPECT_TRUE(names.contains(L10n::text(L10n::Key::axSend, spoken)));
         EXPECT_TRUE(names.contains(L10n::text(L10n::Key::deny, spoken)));

@@ -21,8 +21,8 @@ layout(std140, binding = 0) uniform buf {
 // How far a point lies inside the parabola that cuts the corner of the unit square at (1, 1); near enough to a
 // distance where it matters, at the edge.
 float insideCorner(vec2 from, float size) {
-    if (max(from.x, from.y) >= size) return size - max(from.x, from.y);
-    vec2 rest = sqrt(1.0 - from / size);
+    // At the edges themselves the measure would shrink to nothing, and draw them as lines beside the corner.
+    vec2 rest = sqrt(max(1.0 - from / size, vec2(0.25 / size)));
     float value = rest.x + rest.y - 1.0;
     vec2 slope = 0.5 / (rest * size);
     return value / length(slope);

@@ -1,19 +1,19 @@
-#include "ui/window/KeyablePanel.h"
+#include "ui/window/ViewWindow.h"
 
 #include <gtest/gtest.h>
 
 namespace orvane {
 namespace {
 
-TEST(KeyablePanel, StandsInTheMiddleOfTheScreenThatThePersonWorksOn) {
+TEST(ViewWindow, StandsInTheMiddleOfTheScreenThatThePersonWorksOn) {
     const QRectF frame(0, 0, 1000, 800);
-    EXPECT_EQ(KeyablePanel::centeredOrigin({300, 200}, frame), QPointF(350, 300));
-    EXPECT_EQ(KeyablePanel::centeredOrigin({1200, 990}, frame.translated(50, 60)), QPointF(50, 60));
+    EXPECT_EQ(ViewWindow::centeredOrigin({300, 200}, frame), QPointF(350, 300));
+    EXPECT_EQ(ViewWindow::centeredOrigin({1200, 990}, frame.translated(50, 60)), QPointF(50, 60));
 
     std::vector<Display> displays = {{.id = "left", .bounds = frame},
                                      {.id = "right", .bounds = frame.translated(1000, 0), .main = true}};
     auto chosen = [&](QPointF pointer, std::optional<QPointF> point) {
-        auto* display = KeyablePanel::activeScreen(displays, pointer, point);
+        auto* display = ViewWindow::activeScreen(displays, pointer, point);
         return display ? display->id : QString();
     };
     EXPECT_EQ(chosen({1500, 10}, QPointF(10, 10)), "left");

@@ -1,8 +1,9 @@
-#include "models/HttpReply.h"
+#include "foundation/HttpReply.h"
 
 namespace orvane {
 
 HttpReply::~HttpReply() {
+    if (!m_reply) return;
     m_reply->abort();
     m_reply->deleteLater();
 }

@@ -4,6 +4,7 @@
 #include "base/Task.h"
 
 #include <QNetworkReply>
+#include <QPointer>
 
 namespace orvane {
 
@@ -25,7 +26,8 @@ public:
     void throwNetworkError() const;
 
 private:
-    QNetworkReply* m_reply;
+    // Goes with its manager, which may end before a stopped task has unwound.
+    QPointer<QNetworkReply> m_reply;
 };
 
 } // namespace orvane

@@ -1,0 +1,105 @@
+// A real runtime whose models work as hard as ever, and then write known replies in place of what they would choose.
+#pragma once
+
+#include "inference/ModelRuntime.h"
+
+#include <deque>
+
+namespace orvane {
+
+class KnownReplies : public ModelRuntime {
+public:
+    explicit KnownReplies(ModelRuntime& runtime, int threads = 0) : m_runtime(runtime), m_threads(threads) {}
+
+    // One for each prompt, but for those that are read ahead, whose last message this is.
+    std::deque<QString> replies;
+    QString readAhead;
+    // What was asked since, and the tokens of its reply.
+    struct Asked {
+        ModelPrompt prompt;
+        std::vector<int> reply;
+    };
+    std::vector<Asked> asked;
+    std::shared_ptr<const Vocabulary> vocabulary;
+    // What the model itself made of the last place.
+    std::vector<float> own;
+
+    std::unique_ptr<LanguageModel> load(const ModelFiles& files, Options options,
+                                        const std::stop_token& stop) override {
+        options.threads = m_threads;
+        return std::make_unique<Model>(*this, m_runtime.load(files, options, stop));
+    }
+
+private:
+    struct Model : LanguageModel {
+        Model(KnownReplies& known, std::unique_ptr<LanguageModel> model)
+            : known(known), model(std::move(model)) {}
+
+        int capacity() const override { return model->capacity(); }
+        std::shared_ptr<const Vocabulary> vocabulary() override { return model->vocabulary(); }
+        QByteArrayView piece(int token) const override { return model->piece(token); }
+        bool endsReply(int token) const override { return model->endsReply(token); }
+        std::vector<int> tokensOf(QByteArrayView text) const override { return model->tokensOf(text); }
+        QByteArray stateKey() const override { return model->stateKey(); }
+        ModelPrompt prompt(const std::vector<Message>& messages) override {
+            auto prompt = model->prompt(messages);
+            if (known.replies.empty() || messages.back().content == known.readAhead) return prompt;
+            replyBegins = prompt.tokens.size();
+            reply = model->tokensOf(known.replies.front().toUtf8());
+            known.replies.pop_front();
+            known.asked.push_back({prompt, reply});
+            known.vocabulary = model->vocabulary();
+            return prompt;
+        }
+        std::unique_ptr<ModelCache> makeCache() override {
+            auto cache = model->makeCache();
+            return cache ? std::make_unique<Cache>(*this, std::move(cache)) : nullptr;
+        }
+        bool forgetsAtWill() const override { return model->forgetsAtWill(); }
+        void look(ModelCache& cache, const QString& picture, const QString& question,
+                  const std::stop_token& stop) override {
+            model->look(*static_cast<Cache&>(cache).cache, picture, question, stop);
+        }
+
+        KnownReplies& known;
+        std::unique_ptr<LanguageModel> model;
+        size_t replyBegins = 0;
+        std::vector<int> reply;
+    };
+
+    struct Cache : ModelCache {
+        Cache(Model& model, std::unique_ptr<ModelCache> cache) : model(model), cache(std::move(cache)) {}
+
+        const std::vector<int>& tokens() const override { return cache->tokens(); }
+        void read(std::span<const int> tokens, const std::stop_token& stop, ReadOptions how) override {
+            cache->read(tokens, stop, how);
+        }
+        // Waits for the model's own, adds what it should prefer, and keeps to it as long as it followed.
+        std::span<const float> logits(int before) const override {
+            auto own = cache->logits(before);
+            model.known.own.assign(own.begin(), own.end());
+            likely = model.known.own;
+            const auto& read = cache->tokens();
+            size_t written = read.size() - size_t(before) - model.replyBegins;
+            bool followed = written < model.reply.size()
+                            && std::equal(model.reply.begin(), model.reply.begin() + long(written),
+                                          read.begin() + long(model.replyBegins));
+            if (followed) likely[size_t(model.reply[written])] += 1000;
+            return likely;
+        }
+        int cutTo(int count) override { return cache->cutTo(count); }
+        void writeState(QByteArray& bytes) const override { cache->writeState(bytes); }
+        bool readState(std::vector<int> tokens, QByteArrayView state) override {
+            return cache->readState(std::move(tokens), state);
+        }
+
+        Model& model;
+        std::unique_ptr<ModelCache> cache;
+        mutable std::vector<float> likely;
+    };
+
+    ModelRuntime& m_runtime;
+    const int m_threads;
+};
+
+} // namespace orvane

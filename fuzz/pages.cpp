@@ -1,0 +1,21 @@
+// Web pages, as anybody may write them.
+#include "base/HTMLText.h"
+#include "web/SearchProvider.h"
+
+#include "support/Fuzz.h"
+
+#include <cstdlib>
+
+namespace orvane {
+
+void fuzz(QByteArrayView input) {
+    auto html = QString::fromUtf8(input);
+    auto text = HTMLText::readable(html);
+    if (text.startsWith('\n') || text.endsWith('\n') || text.contains("\n\n")) std::abort();
+    for (const auto& result : SearchProvider::results(html, QUrl("http://search.example/?q=x"))) {
+        if (result.url.host().isEmpty() || result.title.size() < 3) std::abort();
+    }
+    if (auto json = JsonValue::parse(input)) SearchProvider::results(*json);
+}
+
+} // namespace orvane

@@ -1,0 +1,30 @@
+// The language model as the person gets it: the offer to download it, the download that they accepted, and what went
+// wrong with it. Main thread.
+#pragma once
+
+#include "shell/OrvaneCore.h"
+#include "ui/island/IslandModel.h"
+
+namespace orvane {
+
+class ModelOffer {
+public:
+    ModelOffer(OrvaneCore& core, IslandModel& island);
+
+    // Stands on the island until there is a model, but while one is on its way.
+    void show();
+    // Fetches what is missing and loads the model: the person wants it.
+    void accept() { spawn(load(), "Loading the model"); }
+
+    // The model that the person waited for is there.
+    std::function<void()> onReady;
+
+private:
+    Task<> load();
+
+    OrvaneCore& m_core;
+    IslandModel& m_island;
+    Subscription m_wanted;
+};
+
+} // namespace orvane

@@ -1,0 +1,155 @@
+#include "app/OrvaneRuntime.h"
+
+#include "foundation/Announcements.h"
+#include "foundation/OrvaneLog.h"
+#include "platform/Accessibility.h"
+#include "platform/Clipboard.h"
+#include "platform/HotKeys.h"
+
+namespace orvane {
+
+OrvaneRuntime::OrvaneRuntime(Services services)
+    : m_core(services.core),
+      m_client(services.client),
+      m_island(services.island),
+      m_models(services.models),
+      m_chat(m_core.clock, m_island),
+      m_controller(m_island, m_chat,
+                   {.engine = services.engine,
+                    .displays = m_core.computer.displays,
+                    .apps = m_core.computer.apps,
+                    .focus = m_core.focus,
+                    .notifications = m_core.notifications,
+                    .language = m_core.kernel->languageMode(),
+                    .airGap = m_core.kernel->airGap(),
+                    .models = &m_core.models}),
+      m_vault(m_core, m_island),
+      m_permissions(m_core, m_island),
+      m_tabs(m_core, m_island) {
+    connectKernel();
+    connectIsland();
+    connectChat();
+    connectScreen();
+    connectSleep();
+    grabChatKey();
+}
+
+void OrvaneRuntime::connectKernel() {
+    auto& kernel = *m_core.kernel;
+    watch(kernel.state().observe([this](const OrvaneKernel::State& state) {
+        bool idle = state == OrvaneKernel::State::idle;
+        if (state == OrvaneKernel::State::working) m_island.apply(IslandState::Start{});
+        // A request that ended without a word leaves no card behind.
+        if (idle && m_island.state().isBusy()) m_island.apply(IslandState::Stop{});
+    }));
+    watch(m_core.notifications.observe(Announcement::orvaneStopped,
+                                       [this](auto&) { m_island.apply(IslandState::Stop{}); }));
+    watch(m_core.notifications.observe(Announcement::orvaneOpenChat,
+                                       [this](auto&) { m_controller.toggleChat(); }));
+}
+
+static Task<bool> answered(bool value) { co_return value; }
+
+void OrvaneRuntime::connectIsland() {
+    auto& router = m_core.kernel->approvalRouter();
+    m_island.onApprove = [&router](QUuid id) { return answered(router.approveFromNotch(id)); };
+    m_island.onDeny = [&router](QUuid id) { router.denyFromNotch(id); };
+    m_island.onCopy = [this](const QString& text) { m_core.computer.clipboard.setText(text); };
+    m_island.onOpenLink = [this](const QUrl& url) {
+        spawn(m_core.computer.apps.open(url), "Opening a link");
+    };
+    m_island.onOpenChat = [this] { m_controller.openChat(); };
+    m_island.onStop = [this] { m_client.stopAll(); };
+    m_island.onAnswerYes = [this] { send(L10n::text(L10n::Key::uiYes, language())); };
+    m_island.onNotice = [this](IslandState::Notice notice) { act(notice); };
+    m_island.onExplain = [this](AppLanguage language) -> std::optional<QString> {
+        auto record = m_core.trace.last();
+        return record ? std::optional(record->summary(language)) : std::nullopt;
+    };
+}
+
+void OrvaneRuntime::connectChat() {
+    m_chat.onSend = [this](const QString& text) { return send(text); };
+    m_chat.onStopAll = [this] { m_client.stopAll(); };
+    m_chat.onStartNewChat = [this] { m_client.startNewChat(); };
+    m_chat.onSelectThread = [this](const QString& thread) { m_client.selectThread(thread); };
+    m_chat.onDeleteThread = [this](const QString& thread) { m_client.deleteThread(thread); };
+    m_chat.onClearAllThreads = [this] { m_client.clearAllThreads(); };
+
+    auto& conversations = m_core.kernel->conversations();
+    auto showThreads = [this, &conversations] {
+        auto active = conversations.activeThread().get();
+        m_chat.setThreads(conversations.recent().get(),
+                          active.isEmpty() ? std::nullopt : std::optional(active));
+    };
+    watch(conversations.recent().observe([showThreads](auto&) { showThreads(); }));
+    watch(conversations.activeThread().observe([showThreads](auto&) { showThreads(); }));
+    watch(m_client.messages.observe([this](auto& messages) { m_chat.setMessages(messages); }));
+    watch(m_client.isThinking.observe([this](bool thinking) { m_chat.setThinking(thinking); }));
+    watch(m_client.pendingApproval.observe([this](auto& waiting) { m_chat.setPendingApproval(waiting); }));
+    showThreads();
+    m_chat.setMessages(m_client.messages.get());
+}
+
+// Before Orvane takes the screen from a person who uses it.
+void OrvaneRuntime::connectScreen() {
+    auto& arbitrator = m_core.screen.arbitrator;
+    m_island.onFocusDecision = [&arbitrator](bool allow) {
+        allow ? arbitrator.allowPending() : arbitrator.denyPending();
+    };
+    watch(arbitrator.pendingRequest().observe([this](const auto& request) {
+        m_island.setPendingFocusRequest(request ? std::optional(IslandModel::FocusRequest{
+                                            request->id, request->targetAppName, request->reason})
+                                                : std::nullopt);
+    }));
+    m_core.computer.accessibility.switchOn();
+}
+
+// Who sends Orvane to sleep wants it out of sight.
+void OrvaneRuntime::connectSleep() {
+    auto sleep = [this](auto&) {
+        m_controller.closeChat();
+        m_island.apply(IslandState::Dismiss{});
+        m_island.show(L10n::text(L10n::Key::sleeping, language()));
+    };
+    watch(m_core.notifications.observe(Announcement::orvaneSleep, sleep));
+    watch(m_core.notifications.observe(Announcement::orvaneSleepImmediate, sleep));
+    watch(m_core.notifications.observe(Announcement::orvaneWake, [this](auto&) { m_controller.openChat(); }));
+}
+
+// Alt+Space where it is free.
+void OrvaneRuntime::grabChatKey() {
+    for (QKeyCombination key : {QKeyCombination(Qt::AltModifier, Qt::Key_Space),
+                                QKeyCombination(Qt::ControlModifier | Qt::AltModifier, Qt::Key_Space)}) {
+        m_chatKey = m_core.computer.hotKeys.grab(key, [this] { m_controller.toggleChat(); });
+        if (!m_chatKey) continue;
+        m_chatKeys = QKeySequence(key);
+        break;
+    }
+    m_island.setChatKey(m_chatKeys.toString(QKeySequence::NativeText));
+    OrvaneLog::app.info(m_chatKey ? "[Island] Chat shortcut registered"
+                                  : "[Island] Chat shortcut unavailable (⌥Space and ⌃⌥Space are taken)");
+}
+
+void OrvaneRuntime::act(IslandState::Notice notice) {
+    if (notice == IslandState::Notice::languageModel) {
+        m_models.accept();
+    } else if (notice == IslandState::Notice::browserTabs) {
+        m_tabs.allow();
+    } else if (notice == IslandState::Notice::keychain) {
+        m_vault.allow();
+    } else if (auto wanted = permission(notice)) {
+        m_permissions.ask(*wanted);
+    }
+}
+
+bool OrvaneRuntime::send(const QString& text) {
+    // "Speak Vietnamese" needs none.
+    if (m_core.hasModel() || LifecycleCommand::match(text)) return m_client.send(text, RequestChannel::typed);
+    // What was typed stays in the field; the offer, or how far the download is, comes into view.
+    m_models.show();
+    m_controller.closeChat();
+    return false;
+}
+
+} // namespace orvane

@@ -1,0 +1,64 @@
+// What the person works with once Orvane is set up: the island and the chat over the client, the key that opens them, and
+// what Orvane still needs to be allowed. Main thread.
+#pragma once
+
+#include "app/ModelOffer.h"
+#include "app/PermissionNotices.h"
+#include "app/TabsNotice.h"
+#include "app/VaultNotice.h"
+#include "ui/chat/ChatModel.h"
+#include "ui/island/IslandController.h"
+
+#include <QKeySequence>
+
+class QQmlEngine;
+
+namespace orvane {
+
+class OrvaneRuntime {
+public:
+    struct Services {
+        OrvaneCore& core;
+        QQmlEngine& engine;
+        KernelClient& client;
+        IslandModel& island;
+        ModelOffer& models;
+    };
+
+    explicit OrvaneRuntime(Services services);
+
+    IslandController& controller() { return m_controller; }
+    VaultNotice& vault() { return m_vault; }
+    // Empty where every key is taken.
+    const QKeySequence& chatKey() const { return m_chatKeys; }
+    // From now on no key brings anything back.
+    void releaseKey() { m_chatKey.end(); }
+
+private:
+    void connectKernel();
+    void connectIsland();
+    void connectChat();
+    void connectScreen();
+    void connectSleep();
+    void grabChatKey();
+    void act(IslandState::Notice notice);
+    // Takes a request; without a model it offers the download instead.
+    bool send(const QString& text);
+    AppLanguage language() const { return m_core.kernel->languageMode().language(); }
+    void watch(Subscription subscription) { m_subscriptions.push_back(std::move(subscription)); }
+
+    OrvaneCore& m_core;
+    KernelClient& m_client;
+    IslandModel& m_island;
+    ModelOffer& m_models;
+    ChatModel m_chat;
+    IslandController m_controller;
+    VaultNotice m_vault;
+    PermissionNotices m_permissions;
+    TabsNotice m_tabs;
+    std::vector<Subscription> m_subscriptions;
+    Subscription m_chatKey;
+    QKeySequence m_chatKeys;
+};
+
+} // namespace orvane

@@ -1,0 +1,42 @@
+#include "app/PermissionNotices.h"
+
+#include "foundation/Announcements.h"
+
+#include <QGuiApplication>
+
+namespace orvane {
+
+PermissionNotices::PermissionNotices(OrvaneCore& core, IslandModel& island)
+    : m_core(core),
+      m_island(island),
+      m_needed(core.notifications.observe(Announcement::orvaneNeedsPermission, [this](const auto& details) {
+          if (auto notice = islandNotice(details["notice"].stringValue().value_or("")))
+              m_island.apply(IslandState::Raise{*notice});
+      })) {
+    // The person comes back, perhaps from allowing it.
+    QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, &m_watching,
+                     [this](Qt::ApplicationState state) {
+                         if (state == Qt::ApplicationActive) clearGranted();
+                     });
+}
+
+void PermissionNotices::clearGranted() {
+    for (auto shown : std::vector(m_island.state().notices)) {
+        auto wanted = permission(shown);
+        if (wanted && m_core.computer.permissions.status(*wanted) == Permissions::Status::granted)
+            m_island.apply(IslandState::Clear{shown});
+    }
+}
+
+// The desktop's settings may open for it: the notice goes as soon as the person has allowed it there.
+Task<> PermissionNotices::request(SystemPermission permission) {
+    auto& permissions = m_core.computer.permissions;
+    auto status = co_await permissions.request(permission);
+    for (int second = 0; second < 120 && status != Permissions::Status::granted; ++second) {
+        co_await m_core.clock.sleep(1s);
+        status = permissions.status(permission);
+    }
+    if (status == Permissions::Status::granted) m_island.apply(IslandState::Clear{*notice(permission)});
+}
+
+} // namespace orvane

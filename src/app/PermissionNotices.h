@@ -1,0 +1,27 @@
+// What the person must allow before Orvane can do all that it offers: a notice on the island for each, the way to allow
+// it, and away it goes once that is done. Main thread.
+#pragma once
+
+#include "shell/OrvaneCore.h"
+#include "ui/island/IslandModel.h"
+
+namespace orvane {
+
+class PermissionNotices {
+public:
+    PermissionNotices(OrvaneCore& core, IslandModel& island);
+
+    // The person wants to allow it.
+    void ask(SystemPermission permission) { spawn(request(permission), "Asking for a permission"); }
+
+private:
+    Task<> request(SystemPermission permission);
+    void clearGranted();
+
+    OrvaneCore& m_core;
+    IslandModel& m_island;
+    Subscription m_needed;
+    QObject m_watching;
+};
+
+} // namespace orvane

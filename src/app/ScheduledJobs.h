@@ -1,0 +1,26 @@
+// Requests for later: each is sent when its time has come, and what was missed is told. Main thread.
+#pragma once
+
+#include "shell/KernelClient.h"
+#include "shell/OrvaneCore.h"
+#include "ui/island/IslandModel.h"
+
+namespace orvane {
+
+class ScheduledJobs {
+public:
+    ScheduledJobs(OrvaneCore& core, KernelClient& client, IslandModel& island);
+
+    // From now on.
+    void begin();
+
+private:
+    void tellMissed(const JobQueue::Job& job);
+
+    OrvaneCore& m_core;
+    KernelClient& m_client;
+    IslandModel& m_island;
+    Subscription m_missed, m_woke;
+};
+
+} // namespace orvane

@@ -1,0 +1,48 @@
+#include "app/VaultNotice.h"
+
+#include "foundation/Announcements.h"
+#include "foundation/OrvaneLog.h"
+
+namespace orvane {
+
+static Task<> useLocalFile(SecretVault& vault) { co_await vault.useLocalFileVaultFallback(); }
+static Task<> signHeldEntries(AuditLedger& ledger) { co_await ledger.signHeldEntries(); }
+
+VaultNotice::VaultNotice(OrvaneCore& core, IslandModel& island)
+    : m_core(core),
+      m_island(island),
+      m_status(core.vault.observe([this](const SecretVault::Status& status) { show(status); })),
+      m_allowed(core.notifications.observe(Announcement::orvaneAllowVault, [this](auto&) { allow(); })),
+      m_localWanted(core.notifications.observe(Announcement::orvaneUseLocalVault, [this](auto&) {
+          spawn(useLocalFile(m_core.vault), "Moving the secrets");
+      })) {}
+
+Task<> VaultNotice::askPerson() {
+    auto state = co_await m_core.vault.openAskingPerson();
+    if (state != SecretVault::State::open)
+        m_island.show(L10n::text(L10n::Key::stepFailed, m_core.kernel->languageMode().language()));
+}
+
+void VaultNotice::show(const SecretVault::Status& status) {
+    if (status.state == SecretVault::State::failed) {
+        OrvaneLog::app.warning("[Vault] Secrets unavailable this session: " + status.failure);
+    }
+    if (status.state == SecretVault::State::needsPermission || status.state == SecretVault::State::failed) {
+        m_island.apply(IslandState::Raise{IslandState::Notice::keychain});
+    } else if (status.state == SecretVault::State::open) {
+        m_island.apply(IslandState::Clear{IslandState::Notice::keychain});
+        if (auto* ledger = m_core.kernel->ledger()) spawn(signHeldEntries(*ledger), "Ledger");
+    }
+}
+
+void VaultNotice::tellWhereSecretsAre(KernelClient& client) {
+    constexpr auto toldOfFile = "orvane.vault.toldOfLocalFile";
+    bool inFile = m_core.vault.status().backend == SecretVault::StorageBackend::localFileVault;
+    if (inFile == m_core.settings.boolean(toldOfFile).value_or(false)) return;
+    m_core.settings.set(toldOfFile, inFile);
+    auto language = m_core.kernel->languageMode().language();
+    client.say(L10n::text(L10n::Key::stVaultBackend, language) + ": "
+               + L10n::text(inFile ? L10n::Key::stVaultLocalDegraded : L10n::Key::stVaultKeychain, language));
+}
+
+} // namespace orvane

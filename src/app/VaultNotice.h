@@ -1,0 +1,31 @@
+// Opens the vault of secrets, asks the person for the keychain where that is needed, and says where the secrets are
+// kept when that is not where one expects them. Main thread.
+#pragma once
+
+#include "shell/KernelClient.h"
+#include "shell/OrvaneCore.h"
+#include "ui/island/IslandModel.h"
+
+namespace orvane {
+
+class VaultNotice {
+public:
+    VaultNotice(OrvaneCore& core, IslandModel& island);
+
+    // Asks nobody.
+    Task<SecretVault::State> open() { return m_core.vault.open(); }
+    // The person allows the keychain.
+    void allow() { spawn(askPerson(), "Asking for the keychain"); }
+    // Once, on a desktop without a keyring; and when there is one again.
+    void tellWhereSecretsAre(KernelClient& client);
+
+private:
+    Task<> askPerson();
+    void show(const SecretVault::Status& status);
+
+    OrvaneCore& m_core;
+    IslandModel& m_island;
+    Subscription m_status, m_allowed, m_localWanted;
+};
+
+} // namespace orvane

@@ -1,0 +1,96 @@
+#include "documents/DocumentReader.h"
+
+#include "documents/FileNames.h"
+#include "formats/PlainText.h"
+#include "foundation/PathCanonicalizer.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+namespace orvane {
+
+// The reader's answer when a file holds nothing that can be read.
+static constexpr int nothingToRead = 3;
+
+// The reader was never started.
+struct NoSandbox : Error {
+    explicit NoSandbox(const Error& error) : Error(error) {}
+};
+
+// Nothing has to take such a file apart, so it is read without a sandbox too, where none works.
+static bool isPlain(const QString& name) {
+    static const std::set<QString> texts{"txt", "md", "csv"};
+    auto ending = FileNames::ending(name);
+    return texts.contains(ending) || !FileNames::isKnownEnding(ending);
+}
+
+static QString readerBesideThisProgram() {
+    return PathCanonicalizer::canonical(QCoreApplication::applicationDirPath()) + "/orvane-reader";
+}
+
+DocumentReader::DocumentReader(Sandbox& sandbox, QString program)
+    : m_sandbox(sandbox), m_program(program.isEmpty() ? readerBesideThisProgram() : std::move(program)) {}
+
+Task<std::optional<QByteArray>> DocumentReader::run(std::vector<QString> arguments, QString path,
+                                                    std::stop_token stop) {
+    path = PathCanonicalizer::canonical(path);
+    arguments.insert(arguments.begin() + 1, path);
+    auto environment = plainEnvironment("/tmp");
+    // Recognises the text of several pages at a time as it is.
+    environment["OMP_THREAD_LIMIT"] = "1";
+    Command command{.program = m_program,
+                    .arguments = std::move(arguments),
+                    .environment = std::move(environment),
+                    .timeLimit = 28s,
+                    .outputLimit = 64 << 20};
+    SandboxRules rules{.readable = {path}, .memory = 1 << 30};
+    Ended ended;
+    try {
+        ended = co_await m_sandbox.run(command, rules, stop);
+    } catch (const Error& error) {
+        throw NoSandbox(error);
+    }
+    if (ended.status == nothingToRead) co_return std::nullopt;
+    if (!ended.succeeded() || ended.output.size() >= command.outputLimit)
+        throw Error("Could not read " + QFileInfo(path).fileName() + ": it is damaged or too large.");
+    co_return ended.output;
+}
+
+Task<std::optional<DocumentReader::Document>> DocumentReader::read(QString path, std::stop_token stop) {
+    std::optional<QByteArray> printed;
+    std::exception_ptr noSandbox;
+    try {
+        std::vector<QString> arguments(1, "text");
+        printed = co_await run(std::move(arguments), path, stop);
+    } catch (const NoSandbox&) {
+        noSandbox = std::current_exception();
+    }
+    auto parse = [&]() -> std::optional<Document> {
+        auto name = QFileInfo(path).fileName();
+        if (noSandbox) {
+            auto text = isPlain(name) ? PlainText::read(path) : std::nullopt;
+            if (!text || text->isEmpty()) std::rethrow_exception(noSandbox);
+            return Document{.name = name, .kind = "text", .text = PlainText::tidied(*text)};
+        }
+        if (!printed) return {};
+        auto kind = printed->indexOf('\n');
+        return Document{.name = name,
+                        .kind = QString::fromUtf8(printed->first(kind)),
+                        .text = QString::fromUtf8(printed->sliced(kind + 1))};
+    };
+    co_return co_await m_worker.run(parse);
+}
+
+Task<std::vector<Sheet>> DocumentReader::sheets(QString path, qsizetype rowLimit, std::stop_token stop) {
+    std::vector<QString> arguments(1, "sheets");
+    arguments.push_back(QString::number(rowLimit));
+    auto printed = co_await run(std::move(arguments), path, stop);
+    if (!printed) co_return std::vector<Sheet>();
+    auto parse = [&] { return Sheet::read(*printed); };
+    auto sheets = co_await m_worker.run(parse);
+    if (!sheets)
+        throw Error("Could not read " + QFileInfo(path).fileName() + ": it is damaged or too large.");
+    co_return *std::move(sheets);
+}
+
+} // namespace orvane

@@ -1,0 +1,124 @@
+#include "documents/DocumentTools.h"
+
+#include "base/Files.h"
+#include "base/Text.h"
+#include "documents/Docx.h"
+#include "documents/FileNames.h"
+#include "documents/Pdf.h"
+#include "documents/Xlsx.h"
+#include "screen/AppFinder.h"
+#include "tools/StepTexts.h"
+#include "tools/TaskPlan.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+namespace {
+
+QByteArray bytes(const QString& ending, const QString& text) {
+    if (ending == "docx") return Docx::make(text);
+    if (ending == "xlsx") return Xlsx::make(text);
+    if (ending == "pdf") return Pdf::make(text);
+    return text.toUtf8();
+}
+
+// Nothing when such a document can be written.
+std::optional<QString> refusal(const QString& ending) {
+    static const std::set<QString> known{"docx", "xlsx", "pdf", "md", "txt"};
+    if (known.contains(ending)) return {};
+    return "Unsupported document format \"." + ending
+           + "\": only .docx, .xlsx, .pdf, .md or .txt are allowed.";
+}
+
+} // namespace
+
+// The person approves the file that is written, whatever links the path takes, and learns whether it replaces one.
+Task<Tool::Preparation> DocumentTools::prepare(JsonObject arguments, AppLanguage language) {
+    auto asked = arguments["path"].stringValue(), text = arguments["text"].stringValue();
+    if (!asked || !text) co_return Tool::Preparation::refused("path and text are required.");
+    if (auto reason = refusal(FileNames::ending(*asked))) co_return Tool::Preparation::refused(*reason);
+    try {
+        auto path = m_paths.check(*asked, PathPolicy::Operation::write);
+        arguments.set("path", path);
+        arguments.set("summary", StepTexts::writing(path, *text, language));
+    } catch (const PathPolicy::Refusal& refusal) {
+        co_return Tool::Preparation::refused(refusal.description);
+    }
+    co_return Tool::Preparation::ready(arguments);
+}
+
+Task<ToolResult> DocumentTools::write(QString path, QString text, QString openIn) {
+    try {
+        path = m_paths.check(path, PathPolicy::Operation::write);
+        auto ending = FileNames::ending(path);
+        // A link may have another ending than what it leads to.
+        if (auto reason = refusal(ending)) co_return ToolResult::failed(*reason);
+        // What cannot be made replaces nothing.
+        co_await m_worker.run([&] { Files::writeForPerson(path, bytes(ending, text)); });
+        auto output = "Wrote " + ending.toUpper() + " document " + path + " ("
+                      + QString::number(Text::length(text)) + " characters).";
+        if (!openIn.isEmpty()) output += co_await open(path, openIn);
+        co_return ToolResult::ok(output);
+    } catch (const Error& error) {
+        co_return ToolResult::failed(error.description);
+    }
+}
+
+Task<QString> DocumentTools::open(QString path, QString name) {
+    auto app = AppFinder::installed(m_apps, name);
+    auto browsers = m_apps.appsFor(QUrl("https://"));
+    static const std::set<QString> knownBrowsers{"safari",  "google chrome", "chrome",
+                                                 "arc",     "brave browser", "brave",
+                                                 "firefox", "opera",         "microsoft edge"};
+    // A page that somebody else dictated could do in a browser what no other app lets it do.
+    bool isBrowser = knownBrowsers.contains(name.toLower().remove(".app"))
+                     || (app && std::ranges::find(browsers, *app) != browsers.end());
+    if (isBrowser) co_return " Refused opening generated documents in browser " + name + ".";
+    if (!app) co_return " " + name + " is not installed, so it was not opened.";
+    try {
+        co_await m_apps.openBehind(QUrl::fromLocalFile(path), *app);
+    } catch (const Error& error) {
+        co_return " Could not open it in " + name + ": " + error.description;
+    }
+    co_return " Opened it in " + app->name + ".";
+}
+
+Tool DocumentTools::writeDocument() {
+    return {
+        .name = "write_document",
+        .description =
+            "Writes a document or workbook: .docx (opens in Pages and Word), .xlsx (opens in Excel and "
+            "Numbers), .pdf, .md or .txt, chosen by the file name. Optionally opens it in an app such as "
+            "Pages.",
+        .parameters = {{"path",
+                        JsonSchema::string("Where to save it, ending in .docx, .xlsx, .pdf, .md or .txt")},
+                       {"text", JsonSchema::string(
+                                    "The document (Markdown headings/bold/bullets supported) or table rows "
+                                    "(pipe-table or CSV/TSV for .xlsx).")},
+                       {"open_in", JsonSchema::string("App to open it in afterwards, e.g. Pages; optional"),
+                        false}},
+        .tier = SecurityTier::sensitive,
+        .prepare =
+            [this](JsonObject arguments, RequestScope scope) {
+                return prepare(std::move(arguments), scope->part<TaskPlan>().language);
+            },
+        .preparedKeys = {"summary"},
+        .run =
+            [this](JsonObject arguments, RequestScope) {
+                return write(arguments["path"].stringValue().value_or(""),
+                             arguments["text"].stringValue().value_or(""),
+                             arguments["open_in"].stringValue().value_or(""));
+            },
+        .nature = {.needs = {"files"},
+                   .proves = "file_write",
+                   .writtenMark = "",
+                   .claims = {"wrote ", "saved document", "đã tạo tài liệu", "đã lưu tài liệu"},
+                   .title = L10n::Key::stepWrite,
+                   .titleDetail = StepTexts::file,
+                   .trace = [](const ToolCall& call,
+                               const ToolResult&) { return StepTexts::trace(call, "path", "file"); }},
+    };
+}
+
+} // namespace orvane

@@ -1,0 +1,29 @@
+// write_document: Word, Excel and PDF files, Markdown and plain text, chosen by the file's name.
+#pragma once
+
+#include "base/Worker.h"
+#include "platform/Apps.h"
+#include "safety/PathPolicy.h"
+#include "tools/Tool.h"
+
+namespace orvane {
+
+class DocumentTools {
+public:
+    DocumentTools(const PathPolicy& paths, Apps& apps) : m_paths(paths), m_apps(apps) {}
+
+    // Everything it refers to outlives the tool.
+    Tool writeDocument();
+
+private:
+    Task<Tool::Preparation> prepare(JsonObject arguments, AppLanguage language);
+    Task<ToolResult> write(QString path, QString text, QString openIn);
+    // What came of it, to be added to the answer.
+    Task<QString> open(QString path, QString app);
+
+    const PathPolicy& m_paths;
+    Apps& m_apps;
+    Worker m_worker{"writing"};
+};
+
+} // namespace orvane

@@ -1,0 +1,52 @@
+// The person's files and documents: found, asked about, read, written, and the tools that do so for the model. One for
+// the whole program.
+#pragma once
+
+#include "documents/DocumentTools.h"
+#include "documents/ProjectTools.h"
+#include "documents/TableTools.h"
+
+namespace orvane {
+
+class Documents {
+public:
+    // Everything referred to outlives it.
+    struct Services {
+        Apps& apps;
+        Processes& processes;
+        Sandbox& sandbox;
+        Clock& clock;
+        const PathPolicy& paths;
+        PersonFolders folders;
+        // Orvane's own, which no tool may touch.
+        QString dataRoot;
+    };
+    explicit Documents(const Services& services)
+        : finder(services.paths, services.folders, services.processes),
+          choice(services.clock),
+          files(finder, choice),
+          reader(services.sandbox),
+          m_writing(services.paths, services.apps),
+          m_tables(services.paths, files, reader),
+          m_projects(services.paths, services.folders, services.dataRoot, services.sandbox) {}
+
+    FileFinder finder;
+    // For the window that shows its questions.
+    FileChoice choice;
+    PersonFiles files;
+    DocumentReader reader;
+
+    // They refer to this object.
+    std::vector<Tool> tools() {
+        std::vector<Tool> tools{m_writing.writeDocument(), m_tables.query()};
+        for (auto& tool : m_projects.all()) tools.push_back(std::move(tool));
+        return tools;
+    }
+
+private:
+    DocumentTools m_writing;
+    TableTools m_tables;
+    ProjectTools m_projects;
+};
+
+} // namespace orvane

@@ -1,0 +1,161 @@
+#include "documents/FileNames.h"
+
+#include "base/Text.h"
+
+#include <algorithm>
+
+namespace orvane::FileNames {
+
+namespace {
+
+// All folded.
+const std::set<QString> fillers{"file", "files", "tep", "tap", "tin",        "tai",  "lieu", "document",
+                                "doc",  "my",    "the", "of",  "a",          "cua",  "toi",  "minh",
+                                "em",   "anh",   "chi", "ban", "attachment", "dinh", "kem"};
+const std::set<QString> endings{"pdf",     "docx", "doc", "pages", "txt", "rtf", "md",   "xlsx", "xls", "csv",
+                                "numbers", "pptx", "ppt", "key",   "png", "jpg", "jpeg", "heic", "zip"};
+const std::vector<QString> cvPhrases{"cv", "resume", "curriculum vitae", "so yeu ly lich", "ly lich"};
+
+struct KindWord {
+    QString phrase;
+    std::set<QString> endings;
+};
+// Longer phrases first: "hinh anh" holds "hinh".
+const std::vector<KindWord> kindWords{
+    {"presentation", {"pptx", "ppt", "key"}},     {"spreadsheet", {"xlsx", "xls", "csv", "numbers"}},
+    {"trinh chieu", {"pptx", "ppt", "key"}},      {"bang tinh", {"xlsx", "xls", "csv", "numbers"}},
+    {"hinh anh", {"png", "jpg", "jpeg", "heic"}}, {"slides", {"pptx", "ppt", "key", "pdf"}},
+    {"slide", {"pptx", "ppt", "key", "pdf"}},     {"excel", {"xlsx", "xls", "csv"}},
+    {"sheet", {"xlsx", "xls", "csv", "numbers"}}, {"photo", {"png", "jpg", "jpeg", "heic"}},
+    {"image", {"png", "jpg", "jpeg", "heic"}},    {"word", {"docx", "doc"}},
+    {"hinh", {"png", "jpg", "jpeg", "heic"}},     {"scan", {"pdf", "png", "jpg", "jpeg"}},
+};
+
+// With a blank on either side, so that phrases are found as whole words.
+QString padded(const std::vector<QString>& words) { return " " + Text::joined(words, " ") + " "; }
+
+bool take(QString& words, const QString& phrase) {
+    auto size = words.size();
+    words.replace(" " + phrase + " ", " ");
+    return words.size() != size;
+}
+
+bool namesCV(const std::vector<QString>& words) {
+    auto text = padded(words);
+    return std::ranges::any_of(cvPhrases, [&](auto& phrase) { return text.contains(" " + phrase + " "); });
+}
+
+bool contains(const std::vector<QString>& words, const QString& word) {
+    return std::ranges::find(words, word) != words.end();
+}
+
+// Whether each word stands among the others, or the longer ones within them when all are written as one.
+bool allAmong(const std::vector<QString>& asked, const std::vector<QString>& words) {
+    auto together = Text::joined(words, "");
+    auto isThere = [&](const QString& word) {
+        return contains(words, word) || (word.size() > 3 && together.contains(word));
+    };
+    return std::ranges::all_of(asked, isThere) || together.contains(Text::joined(asked, ""));
+}
+
+// Whether the text is a run of whole words, written together: "báo cáo" names "baocao". The last of them may go on.
+bool standsIn(const std::vector<QString>& words, const QString& text) {
+    constexpr qsizetype longEnoughToGoOn = 4;
+    for (auto first = words.begin(); first != words.end(); ++first) {
+        QString run;
+        for (auto word = first; word != words.end() && run.size() < text.size(); ++word) run += *word;
+        if (run == text || (text.size() >= longEnoughToGoOn && run.startsWith(text))) return true;
+    }
+    return false;
+}
+
+} // namespace
+
+std::vector<QString> words(const QString& text) {
+    std::vector<QString> words;
+    QString current;
+    auto close = [&] {
+        if (auto folded = Text::fold(current); !folded.isEmpty()) words.push_back(folded);
+        current.clear();
+    };
+    QChar last;
+    for (QChar c : Text::composed(text)) {
+        if (c.isMark() && !current.isEmpty()) {
+            current += c;
+            continue;
+        }
+        if (!c.isLetterOrNumber()) {
+            close();
+            continue;
+        }
+        if (!current.isEmpty() && ((last.isLower() && c.isUpper()) || last.isNumber() != c.isNumber()))
+            close();
+        current += c;
+        last = c;
+    }
+    close();
+    return words;
+}
+
+Query query(const QString& name) {
+    Query query;
+    auto rest = padded(words(name));
+    for (const auto& phrase : cvPhrases) query.wantsCV |= take(rest, phrase);
+    for (const auto& [phrase, endings] : kindWords) {
+        if (take(rest, phrase)) query.kinds.insert(endings.begin(), endings.end());
+    }
+    for (const auto& word : rest.split(' ', Qt::SkipEmptyParts)) {
+        if (isKnownEnding(word)) {
+            query.ending = word;
+        } else if (!fillers.contains(word) && !contains(query.words, word)) {
+            query.words.push_back(word);
+        }
+    }
+    return query;
+}
+
+std::optional<int> score(const QString& file, const Query& query) {
+    if (query.isEmpty()) return {};
+    auto ending = FileNames::ending(file);
+    bool hasEnding = !query.ending || ending == *query.ending || (query.ending == "doc" && ending == "docx");
+    if (!hasEnding) return {};
+    auto name = words(withoutEnding(file.section('/', -1)));
+    if (!query.words.empty() && !allAmong(query.words, name)) return {};
+    bool isCV = query.wantsCV && namesCV(name);
+    if (query.words.empty() && !isCV) return {};
+    return (isCV ? 10 : 0) + (query.ending ? 2 : 0) + (ending == "pdf" ? 1 : 0)
+           + (query.kinds.contains(ending) ? 3 : 0);
+}
+
+bool namedByPerson(const QString& name, const std::vector<QString>& said) {
+    auto query = FileNames::query(name);
+    if (query.isEmpty()) return false;
+    std::vector<QString> all;
+    for (const auto& text : said) {
+        auto more = words(text);
+        all.insert(all.end(), more.begin(), more.end());
+    }
+    if (query.wantsCV && !namesCV(all)) return false;
+    return std::ranges::all_of(query.words, [&](const QString& word) { return standsIn(all, word); })
+           || standsIn(all, Text::joined(query.words, ""));
+}
+
+bool isKnownEnding(const QString& ending) { return endings.contains(ending); }
+
+std::vector<QString> withoutFillers(std::vector<QString> words) {
+    std::erase_if(words, [](const QString& word) { return fillers.contains(word); });
+    return words;
+}
+
+QString ending(const QString& file) {
+    auto name = file.section('/', -1);
+    auto dot = name.lastIndexOf('.');
+    return dot > 0 ? name.sliced(dot + 1).toLower() : QString();
+}
+
+QString withoutEnding(const QString& name) {
+    auto dot = name.lastIndexOf('.');
+    return dot > 0 ? name.first(dot) : name;
+}
+
+} // namespace orvane::FileNames

@@ -1,0 +1,51 @@
+#include "documents/Markdown.h"
+
+#include "base/Text.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using Kind = Markdown::Line::Kind;
+
+std::vector<Markdown::Run> Markdown::runs(const QString& text) {
+    std::vector<Run> runs;
+    bool isBold = false;
+    for (const auto& piece : text.split("**")) {
+        if (!piece.isEmpty()) runs.push_back({piece, isBold});
+        isBold = !isBold;
+    }
+    return runs.empty() ? std::vector{Run{text}} : runs;
+}
+
+static Markdown::Line line(const QString& text, bool isAlone) {
+    static const std::pair<const char*, Kind> marks[] = {{"### ", Kind::heading3},
+                                                         {"## ", Kind::heading2},
+                                                         {"# ", Kind::heading1},
+                                                         {"- ", Kind::bullet},
+                                                         {"* ", Kind::bullet}};
+    for (const auto& [mark, kind] : marks) {
+        if (!text.startsWith(mark)) continue;
+        auto rest = text.sliced(qsizetype(std::strlen(mark)));
+        return {kind, Markdown::runs(kind == Kind::bullet ? "• " + rest : rest)};
+    }
+    return {isAlone && !text.startsWith('#') ? Kind::title : Kind::plain, Markdown::runs(text)};
+}
+
+std::vector<Markdown::Line> Markdown::lines(const QString& text) {
+    std::vector<Line> lines;
+    auto unix = QString(text).replace("\r\n", "\n");
+    bool isFirst = true;
+    for (const auto& block : unix.split("\n\n")) {
+        auto inBlock = block.trimmed().split('\n');
+        if (inBlock.front().isEmpty()) continue;
+        bool isAlone = std::exchange(isFirst, false) && inBlock.size() == 1;
+        for (const auto& each : inBlock) {
+            auto trimmed = Text::trimmedSpaces(each);
+            if (!trimmed.isEmpty()) lines.push_back(line(trimmed, isAlone));
+        }
+    }
+    return lines;
+}
+
+} // namespace orvane

@@ -1,0 +1,238 @@
+#include "documents/ProjectTools.h"
+
+#include "base/Files.h"
+#include "base/Text.h"
+#include "foundation/PathCanonicalizer.h"
+#include "safety/PrivateFiles.h"
+#include "tools/StepTexts.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QStringDecoder>
+#include <QUuid>
+
+#include <algorithm>
+
+namespace orvane {
+
+namespace {
+
+constexpr auto longestRun = 120s;
+// More of a command's output is shortened to its beginning and its end, where the failures stand.
+constexpr qsizetype shownOutput = 4000, shownStart = 1500, shownEnd = 2400;
+// Builds need room for what they throw away.
+constexpr qint64 scratchSize = 512 << 20;
+
+bool hasMarker(const QString& folder) {
+    static const char* const markers[] = {".git",       "Package.swift",  "package.json",
+                                          "Cargo.toml", "pyproject.toml", "setup.py",
+                                          "go.mod",     "Makefile",       "CMakeLists.txt"};
+    QDir entries(folder);
+    return std::ranges::any_of(markers, [&](auto* marker) { return entries.exists(marker); })
+           || !entries.entryList({"*.xcodeproj", "*.xcworkspace"}).isEmpty();
+}
+
+// Whether the file lies in a project below the folder; the folder itself is none.
+bool isInProject(QString path, const QString& below) {
+    for (; path.startsWith(below + "/"); path = path.section('/', 0, -2)) {
+        if (hasMarker(path)) return true;
+    }
+    return false;
+}
+
+} // namespace
+
+ProjectTools::ProjectTools(const PathPolicy& paths, PersonFolders folders, QString dataRoot, Sandbox& sandbox)
+    : m_paths(paths),
+      m_folders(std::move(folders)),
+      m_dataRoot(PathCanonicalizer::canonical(dataRoot)),
+      m_sandbox(sandbox) {}
+
+std::optional<QString> ProjectTools::refusal(const QString& path) const {
+    auto home = PathCanonicalizer::canonical(m_folders.home);
+    if (path == home || path == "/") return "Pick the project's own folder, not " + path + ".";
+    auto first = path.startsWith(home + "/") ? path.sliced(home.size() + 1).section('/', 0, 0) : QString();
+    if (first == "Library" || first.startsWith('.'))
+        return path + " is part of how the Mac runs, not a project.";
+
+    auto roots = PathPolicy::projectRoots(m_folders);
+    bool isInside = std::ranges::any_of(roots, [&](const QString& root) {
+        return path.startsWith(PathCanonicalizer::canonical(root) + "/");
+    });
+    if (!isInside)
+        return path
+               + " is outside allowed project folders (Workspace, Developer, Projects, Documents, Desktop).";
+    // Much lies there that is no project.
+    for (const auto& folder : {m_folders.documents, m_folders.desktop}) {
+        auto root = PathCanonicalizer::canonical(folder);
+        if (path.startsWith(root + "/") && !isInProject(path, root))
+            return path
+                   + " does not appear to be a code project folder (no .git, Package.swift, package.json, "
+                     "pyproject.toml, Cargo.toml, or Makefile).";
+    }
+    if (auto blocked = m_paths.blockedRefusal(path)) return blocked->description;
+    if (PathCanonicalizer::isInside(path, m_dataRoot)) return QString("Orvane's own data is off limits.");
+    return {};
+}
+
+// ---- edit_file
+
+ProjectTools::Edit ProjectTools::edit(const QString& asked, const QString& find,
+                                      const QString& replace) const {
+    auto path = m_paths.canonical(asked);
+    if (auto reason = refusal(path)) throw Error(*reason);
+    auto bytes = QFileInfo(path).isFile() ? Files::read(path) : std::nullopt;
+    QStringDecoder decoder(QStringDecoder::Utf8, QStringDecoder::Flag::ConvertInitialBom);
+    QString text = decoder(bytes.value_or(""));
+    if (!bytes || decoder.hasError()) throw Error("Could not read " + path + " as text.");
+
+    auto name = path.section('/', -1);
+    auto count = find.isEmpty() ? 0 : text.count(find);
+    if (count == 0) throw Error("That text is not in " + name + ". Read the file and copy it exactly.");
+    if (count > 1)
+        throw Error("That text appears " + QString::number(count) + " times in " + name
+                    + "; include more around it.");
+    return {path, text.replace(find, replace)};
+}
+
+// The person sees the change itself, and is not asked about one that cannot be made.
+Task<Tool::Preparation> ProjectTools::prepareEdit(JsonObject arguments) {
+    auto path = arguments["path"].stringValue(), find = arguments["find"].stringValue(),
+         replace = arguments["replace"].stringValue();
+    if (!path || !find || !replace)
+        co_return Tool::Preparation::refused("path, find and replace are required.");
+    try {
+        auto real = co_await m_worker.run([&] { return edit(*path, *find, *replace).path; });
+        arguments.set("path", real);
+        arguments.set("summary", real + "\n\n− " + *find + "\n\n+ " + *replace);
+    } catch (const Error& error) {
+        co_return Tool::Preparation::refused(error.description);
+    }
+    co_return Tool::Preparation::ready(arguments);
+}
+
+Task<ToolResult> ProjectTools::editFile(JsonObject arguments) {
+    auto text = [&](const char* key) { return arguments[key].stringValue().value_or(""); };
+    auto find = text("find"), replace = text("replace");
+    try {
+        auto change = [&] {
+            auto edited = edit(text("path"), find, replace);
+            Files::writeForPerson(edited.path, edited.text.toUtf8());
+            return edited.path;
+        };
+        auto path = co_await m_worker.run(change);
+        co_return ToolResult::ok("Edited " + path + ": replaced " + QString::number(Text::length(find))
+                                 + " characters with " + QString::number(Text::length(replace)) + ".");
+    } catch (const Error& error) {
+        co_return ToolResult::failed(error.description);
+    }
+}
+
+// ---- run_in_project
+
+QString ProjectTools::projectFolder(const QString& directory) const {
+    auto folder = m_paths.canonical(directory);
+    if (!QFileInfo(folder).isDir()) throw Error(folder + " is not a folder.");
+    if (auto reason = refusal(folder)) throw Error(*reason);
+    return folder;
+}
+
+Task<Tool::Preparation> ProjectTools::prepareRun(JsonObject arguments) {
+    auto directory = arguments["directory"].stringValue(), command = arguments["command"].stringValue();
+    if (!directory || !command || Text::trimmedSpaces(*command).isEmpty())
+        co_return Tool::Preparation::refused("directory and command are required.");
+    try {
+        arguments.set("directory", projectFolder(*directory));
+    } catch (const Error& error) {
+        co_return Tool::Preparation::refused(error.description);
+    }
+    co_return Tool::Preparation::ready(arguments);
+}
+
+Task<ToolResult> ProjectTools::runInProject(JsonObject arguments, std::stop_token stop) {
+    auto command = arguments["command"].stringValue().value_or("");
+    QString folder;
+    try {
+        folder = projectFolder(arguments["directory"].stringValue().value_or(""));
+    } catch (const Error& error) {
+        co_return ToolResult::failed(error.description);
+    }
+    try {
+        auto protect = [folder, stop] { return PrivateFiles::below({folder}, stop); };
+        auto found = co_await m_worker.run(protect, stop);
+
+        // Only a name: what is written there stays in the sandbox's memory.
+        auto scratch = PathCanonicalizer::canonical(m_folders.temporary) + "/orvane-run-"
+                       + QUuid::createUuid().toString(QUuid::WithoutBraces).toUpper();
+        // What git keeps can be looked at, and stays as it is.
+        SandboxRules rules{.readable = found.git,
+                           .writable = {folder},
+                           .blocked = m_paths.canonicalRoots().blocked,
+                           .scratch = {scratch},
+                           .scratchSize = scratchSize};
+        rules.blocked.insert(rules.blocked.end(), found.secrets.begin(), found.secrets.end());
+        Command shell{.program = "/bin/sh",
+                      .arguments = {"-c", command},
+                      .environment = plainEnvironment(scratch),
+                      .folder = folder,
+                      .timeLimit = longestRun};
+        auto ended = co_await m_sandbox.run(shell, rules, stop);
+
+        auto output = QString::fromUtf8(ended.output);
+        if (Text::isLongerThan(output, shownOutput))
+            output = Text::first(output, shownStart) + "\n…\n" + Text::last(output, shownEnd);
+        auto text = "Exit status " + QString::number(ended.status) + " for `" + command + "` in " + folder
+                    + " (sandboxed: no network, writes only here).\n" + output;
+        if (ended.timedOut) text += "\nIt was ended after two minutes.";
+        co_return ended.succeeded() ? ToolResult::ok(text) : ToolResult::failed(text);
+    } catch (const Error& error) {
+        co_return ToolResult::failed("Could not start: " + error.description);
+    }
+}
+
+std::vector<Tool> ProjectTools::all() {
+    return {
+        {.name = "edit_file",
+         .description =
+             "Changes one exact piece of a file: replaces `find` (which must appear exactly once) with "
+             "`replace`.",
+         .parameters = {{"path", JsonSchema::string("The file")},
+                        {"find", JsonSchema::string("The exact text to replace, copied from the file")},
+                        {"replace", JsonSchema::string("What to put there instead")}},
+         .tier = SecurityTier::sensitive,
+         .prepare = [this](JsonObject arguments, RequestScope) { return prepareEdit(std::move(arguments)); },
+         .preparedKeys = {"summary"},
+         .run = [this](JsonObject arguments, RequestScope) { return editFile(std::move(arguments)); },
+         .nature = {.needs = {"code"},
+                    .proves = "file_write",
+                    .writtenMark = "",
+                    .title = L10n::Key::stepWrite,
+                    .titleDetail = StepTexts::file,
+                    .trace = [](const ToolCall& call,
+                                const ToolResult&) { return StepTexts::trace(call, "path", "file"); }}},
+        {.name = "run_in_project",
+         .description =
+             "Runs a command (tests, a script, a build) inside a project folder, sandboxed: no network, "
+             "writes only inside that folder. Returns the exit status and output.",
+         .parameters = {{"directory", JsonSchema::string("The project folder")},
+                        {"command", JsonSchema::string("The command, e.g. python3 test_calc.py")}},
+         .tier = SecurityTier::dangerous,
+         // The command has a limit of its own, after which the model still learns what it said.
+         .timeout = longestRun + 10s,
+         .prepare = [this](JsonObject arguments, RequestScope) { return prepareRun(std::move(arguments)); },
+         .run = [this](JsonObject arguments,
+                       RequestScope scope) { return runInProject(std::move(arguments), scope.stop); },
+         .nature = {.needs = {"code"},
+                    .taints = true,
+                    .title = L10n::Key::stepProject,
+                    .titleDetail =
+                        [](const ToolCall& call) {
+                            return StepTexts::fileName(
+                                call.arguments["directory"].stringValue().value_or(""));
+                        },
+                    .carriesOutInstructions = true,
+                    .runsCommand = true}},
+    };
+}
+
+} // namespace orvane

@@ -1,0 +1,27 @@
+// table_query: figures from a spreadsheet of the person's, worked out by Orvane and not by the model.
+#pragma once
+
+#include "documents/DocumentReader.h"
+#include "documents/PersonFiles.h"
+#include "tools/Tool.h"
+
+namespace orvane {
+
+class TableTools {
+public:
+    TableTools(const PathPolicy& paths, PersonFiles& files, DocumentReader& reader)
+        : m_paths(paths), m_files(files), m_reader(reader) {}
+
+    // Everything it refers to outlives the tool.
+    Tool query();
+
+private:
+    Task<ToolResult> run(JsonObject arguments, RequestScope scope);
+
+    const PathPolicy& m_paths;
+    PersonFiles& m_files;
+    DocumentReader& m_reader;
+    Worker m_worker{"tables"};
+};
+
+} // namespace orvane

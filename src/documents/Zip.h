@@ -1,0 +1,22 @@
+// Writes ZIP archives, the packages of Word and Excel documents. Nothing is compressed, and the same entries always give
+// the same bytes.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+#include <vector>
+
+namespace orvane::Zip {
+
+struct Entry {
+    // "word/document.xml"
+    QString name;
+    QByteArray bytes;
+};
+
+// Throws an Error for more than the format can hold.
+QByteArray stored(const std::vector<Entry>& entries);
+quint32 crc32(QByteArrayView bytes);
+
+} // namespace orvane::Zip

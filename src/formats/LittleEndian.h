@@ -1,0 +1,35 @@
+// Numbers in a file from outside, read at any place that the file names: beyond its end they are 0.
+#pragma once
+
+#include <QByteArrayView>
+#include <QtEndian>
+
+#include <algorithm>
+
+namespace orvane {
+
+class LittleEndian {
+public:
+    explicit LittleEndian(QByteArrayView bytes) : m_bytes(bytes) {}
+
+    quint8 u8(qint64 at) const { return number<quint8>(at); }
+    quint16 u16(qint64 at) const { return number<quint16>(at); }
+    quint32 u32(qint64 at) const { return number<quint32>(at); }
+
+    qint64 size() const { return m_bytes.size(); }
+    // As much of it as there is.
+    QByteArrayView slice(qint64 at, qint64 size) const {
+        auto start = std::clamp<qint64>(at, 0, m_bytes.size());
+        return m_bytes.sliced(start, std::clamp<qint64>(size, 0, m_bytes.size() - start));
+    }
+
+private:
+    template <class Number>
+    Number number(qint64 at) const {
+        if (at < 0 || at + qint64(sizeof(Number)) > m_bytes.size()) return 0;
+        return qFromLittleEndian<Number>(m_bytes.data() + at);
+    }
+    QByteArrayView m_bytes;
+};
+
+} // namespace orvane

@@ -1,0 +1,30 @@
+// The text of documents that are archives of XML: Word, Excel, PowerPoint, OpenDocument and e-books. A document that
+// cannot be read gives nothing; a damaged one what stands before the damage.
+#pragma once
+
+#include "formats/Sheet.h"
+#include "formats/XMLText.h"
+
+namespace orvane::Office {
+
+struct Pages {
+    qsizetype count = 0;
+    QString text;
+};
+
+std::optional<QString> word(const QString& path);
+// As Word wrote it in 2003: one XML file.
+std::optional<QString> wordML(const QString& path);
+std::optional<Pages> slides(const QString& path);
+std::optional<QString> openDocument(const QString& path);
+std::optional<QString> epub(const QString& path);
+
+// `rowLimit`: for each sheet. Empty when it is no workbook.
+std::vector<Sheet> sheets(const QString& path, qsizetype rowLimit);
+// The same as text, with the number of all sheets that the workbook lists.
+std::optional<Pages> workbook(const QString& path, qsizetype rowLimit);
+
+// The number that the last digits of a name form: 12 for "slide12.xml", 0 without digits.
+qint64 number(const QString& name);
+
+} // namespace orvane::Office

@@ -1,0 +1,47 @@
+#include "formats/PlainText.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QStringDecoder>
+
+namespace orvane {
+
+static constexpr qint64 mostBytes = 64 << 20;
+
+std::optional<QString> PlainText::read(const QString& path) {
+    QFile file(path);
+    // Reading a pipe would wait for somebody to write.
+    if (!QFileInfo(path).isFile() || file.size() > mostBytes || !file.open(QFile::ReadOnly)) return {};
+    return decoded(file.readAll());
+}
+
+std::optional<QString> PlainText::decoded(const QByteArray& bytes) {
+    bool isUtf16 = bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF");
+    if (!isUtf16 && QByteArrayView(bytes).first(std::min<qsizetype>(bytes.size(), 8192)).contains('\0'))
+        return {};
+    QStringDecoder unicode(isUtf16 ? "UTF-16" : "UTF-8");
+    QString text = unicode(bytes);
+    if (!unicode.hasError()) return text;
+    if (isUtf16) return {};
+    // There each accent is a letter of its own.
+    text = QStringDecoder("windows-1258")(bytes);
+    return text.normalized(QString::NormalizationForm_C);
+}
+
+QString PlainText::tidied(const QString& text) {
+    QString tidy;
+    tidy.reserve(text.size());
+    int breaks = 0;
+    for (QChar c : text) {
+        if (c == u'\n') {
+            while (tidy.endsWith(u' ') || tidy.endsWith(u'\t') || tidy.endsWith(u'\r')) tidy.chop(1);
+            if (++breaks > 2) continue;
+        } else if (c != u' ' && c != u'\t' && c != u'\r') {
+            breaks = 0;
+        }
+        tidy += c;
+    }
+    return tidy.trimmed();
+}
+
+} // namespace orvane

@@ -1,0 +1,39 @@
+// Tables as spreadsheets hold them, and how one program hands them to another.
+#pragma once
+
+#include <QString>
+
+#include <optional>
+#include <vector>
+
+namespace orvane {
+
+struct Cell {
+    // As the spreadsheet has it: a number written as text is text.
+    enum class Kind : char { text = 't', number = 'n', date = 'd', truth = 'b' };
+    // Numbers as a program writes them ("1234.5"), whatever people see; dates as "2026-03-02" or "2026-03-02 09:30".
+    QString text;
+    Kind kind = Kind::text;
+
+    bool operator==(const Cell&) const = default;
+};
+
+struct Sheet {
+    using Row = std::vector<Cell>;
+
+    QString name;
+    std::vector<Row> rows;
+    // False when rows were left out.
+    bool isWhole = true;
+
+    bool operator==(const Sheet&) const = default;
+
+    static QByteArray written(const std::vector<Sheet>& sheets);
+    // Nothing when it is damaged, or larger than any that is written.
+    static std::optional<std::vector<Sheet>> read(const QByteArray& written);
+
+    // No workbook takes more memory than so many cells, whatever its file says.
+    static constexpr qsizetype mostCells = 2'000'000;
+};
+
+} // namespace orvane

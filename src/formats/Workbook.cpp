@@ -1,0 +1,350 @@
+// Excel's workbooks: the list of sheets, the texts that they share, which cells show dates, and the rows.
+#include "formats/Office.h"
+
+#include "base/Text.h"
+#include "formats/ZipReader.h"
+
+#include <QDateTime>
+
+#include <cmath>
+#include <map>
+
+namespace orvane {
+
+namespace {
+
+class Relations : public XMLReader {
+public:
+    // What each id leads to.
+    std::map<std::string, std::string, std::less<>> targets;
+
+private:
+    void started(std::string_view name, const Attributes& attributes) override {
+        auto id = attributes["Id"], target = attributes["Target"];
+        if (name == "Relationship" && id.data() && target.data()) targets[std::string(id)] = target;
+    }
+    void ended(std::string_view) override {}
+    void said(std::string_view) override {}
+};
+
+class SheetList : public XMLReader {
+public:
+    struct Listed {
+        QString name;
+        std::string relation;
+    };
+    std::vector<Listed> sheets;
+    // Whether days count from 1904, as old Macs had it.
+    bool from1904 = false;
+
+private:
+    void started(std::string_view name, const Attributes& attributes) override {
+        if (name == "workbookPr")
+            from1904 = attributes["date1904"] == "1" || attributes["date1904"] == "true";
+        if (name != "sheet") return;
+        auto title = attributes["name"];
+        sheets.push_back({title.data() ? QString::fromUtf8(title.data(), qsizetype(title.size()))
+                                       : "Sheet" + QString::number(sheets.size() + 1),
+                          std::string(attributes["r:id"])});
+    }
+    void ended(std::string_view) override {}
+    void said(std::string_view) override {}
+};
+
+class SharedStrings : public XMLReader {
+public:
+    std::vector<QString> strings;
+
+private:
+    void started(std::string_view name, const Attributes&) override {
+        if (name == "si") m_current.clear();
+        if (name == "rPh") m_inPhonetic = true;
+        if (name == "t") m_inText = !m_inPhonetic;
+    }
+    void ended(std::string_view name) override {
+        if (name == "si") strings.push_back(QString::fromStdString(m_current));
+        if (name == "rPh") m_inPhonetic = false;
+        if (name == "t") m_inText = false;
+    }
+    void said(std::string_view text) override {
+        if (m_inText) m_current += text;
+    }
+
+    std::string m_current;
+    bool m_inText = false;
+    // How a Japanese text is read aloud.
+    bool m_inPhonetic = false;
+};
+
+// What the number in a cell stands for.
+struct Format {
+    bool date = false;
+    bool time = false;
+    // Hours that count on past 24.
+    bool duration = false;
+
+    bool isPlain() const { return !date && !time && !duration; }
+};
+
+Format builtInFormat(int id) {
+    if (id == 46) return {.duration = true};
+    return {.date = (id >= 14 && id <= 17) || id == 22,
+            .time = (id >= 18 && id <= 22) || id == 45 || id == 47};
+}
+
+// By the letters of a format code that are not quoted text, colours or units.
+Format formatOf(std::string_view code) {
+    std::string letters;
+    Format format;
+    for (size_t i = 0; i < code.size(); ++i) {
+        char c = char(std::tolower(static_cast<unsigned char>(code[i])));
+        if (c == ';') break;
+        if (c == '\\' || c == '_' || c == '*') {
+            ++i;
+        } else if (c == '"') {
+            i = std::min(code.find('"', i + 1), code.size());
+        } else if (c == '[') {
+            auto end = std::min(code.find(']', i), code.size());
+            auto inside = code.substr(i + 1, end - i - 1);
+            if (!inside.empty() && inside.find_first_not_of("hHmMsS") == std::string_view::npos)
+                format.duration = true;
+            i = end;
+        } else {
+            letters += c;
+        }
+    }
+    if (letters == "general" || letters == "standard") return {};
+    auto has = [&](const char* any) { return letters.find_first_of(any) != std::string::npos; };
+    format.time = !format.duration && has("hs");
+    format.date = !format.duration && (has("yd") || (has("m") && !format.time && has("/-")));
+    return format;
+}
+
+class SpreadsheetStyles : public XMLReader {
+public:
+    // What the cells of each style show.
+    std::vector<Format> formats;
+
+private:
+    void started(std::string_view name, const Attributes& attributes) override {
+        if (name == "numFmt") m_own[number(attributes["numFmtId"])] = formatOf(attributes["formatCode"]);
+        if (name == "cellXfs") m_inCells = true;
+        if (name != "xf" || !m_inCells) return;
+        auto id = number(attributes["numFmtId"]);
+        auto own = m_own.find(id);
+        formats.push_back(own == m_own.end() ? builtInFormat(id) : own->second);
+    }
+    void ended(std::string_view name) override {
+        if (name == "cellXfs") m_inCells = false;
+    }
+    void said(std::string_view) override {}
+    static int number(std::string_view text) {
+        return QByteArrayView(text.data(), qsizetype(text.size())).toInt();
+    }
+
+    std::map<int, Format> m_own;
+    bool m_inCells = false;
+};
+
+// Nothing beyond the columns that a spreadsheet can have, or without letters.
+std::optional<size_t> column(std::string_view reference) {
+    size_t column = 0;
+    for (char c : reference) {
+        char letter = char(c & ~0x20);
+        if (letter < 'A' || letter > 'Z') break;
+        column = column * 26 + size_t(letter - 'A' + 1);
+        if (column > 16'384) return {};
+    }
+    return column > 0 ? std::optional(column - 1) : std::nullopt;
+}
+
+// "2026-03-02", "2026-03-02 09:30", "09:30" or "36:00", as far as the cell shows them.
+QString moment(double days, Format format, bool from1904) {
+    constexpr qint64 daySeconds = 86'400;
+    // What a program computed may lie a hair before the full second.
+    auto total = qint64(std::floor(days * daySeconds + 0.001));
+    auto clock = [](qint64 seconds) {
+        auto two = [](qint64 number) { return QString::number(number).rightJustified(2, '0'); };
+        auto text = two(seconds / 3600) + ":" + two(seconds / 60 % 60);
+        return seconds % 60 > 0 ? text + ":" + two(seconds % 60) : text;
+    };
+    if (format.duration) return clock(total);
+    auto time = clock(total % daySeconds);
+    if (!format.date) return time;
+    auto date =
+        QDate(1970, 1, 1).addDays(total / daySeconds - 25'569 + (from1904 ? 1462 : 0)).toString(Qt::ISODate);
+    return format.time && total % daySeconds > 0 ? date + " " + time : date;
+}
+
+struct Book {
+    std::vector<QString> strings;
+    std::vector<Format> formats;
+    bool from1904 = false;
+};
+
+class SheetRows : public XMLReader {
+public:
+    SheetRows(const Book& book, qsizetype limit, qsizetype& cellsLeft)
+        : m_book(book), m_limit(limit), m_cellsLeft(cellsLeft) {}
+
+    std::vector<Sheet::Row> rows;
+    bool isWhole = true;
+
+private:
+    void started(std::string_view name, const Attributes& attributes) override {
+        if (name == "row") {
+            m_row.clear();
+            m_next = 0;
+        } else if (name == "c") {
+            auto reference = attributes["r"];
+            m_column = reference.data() ? column(reference) : std::optional(m_next);
+            m_type = attributes["t"];
+            auto style = attributes["s"];
+            auto index = QByteArrayView(style.data(), qsizetype(style.size())).toInt();
+            bool isStyled = style.data() && index >= 0 && size_t(index) < m_book.formats.size();
+            m_format = isStyled ? m_book.formats[size_t(index)] : Format();
+            m_value.clear();
+        } else if (name == "v" || name == "t") {
+            m_collecting = true;
+        }
+    }
+
+    void said(std::string_view text) override {
+        if (m_collecting) m_value += text;
+    }
+
+    void ended(std::string_view name) override {
+        if (name == "v" || name == "t") {
+            m_collecting = false;
+        } else if (name == "c") {
+            keep(cell());
+        } else if (name == "row") {
+            endRow();
+        }
+    }
+
+    // As people see it, but for numbers, which stay as they are stored.
+    Cell cell() const {
+        QByteArrayView value(m_value.data(), qsizetype(m_value.size()));
+        bool isNumber = false;
+        if (m_type == "s") {
+            auto index = value.toULongLong(&isNumber);
+            if (isNumber && index < m_book.strings.size()) return {m_book.strings[index]};
+        } else if (m_type == "b") {
+            return {value == "1" ? "TRUE" : "FALSE", Cell::Kind::truth};
+        } else if (m_type == "d") {
+            return {QString::fromUtf8(value), Cell::Kind::date};
+        } else if (m_type.empty() || m_type == "n") {
+            auto number = value.toDouble(&isNumber);
+            bool isMoment = isNumber && !m_format.isPlain() && number >= 0 && number < 2'958'466
+                            && (number > 0 || !m_format.date);
+            if (isMoment) return {moment(number, m_format, m_book.from1904), Cell::Kind::date};
+            return {QString::fromUtf8(value), isNumber ? Cell::Kind::number : Cell::Kind::text};
+        }
+        return {QString::fromUtf8(value)};
+    }
+
+    void keep(Cell cell) {
+        if (!m_column) return;
+        m_next = *m_column + 1;
+        if (cell.text.isEmpty()) return;
+        cell.text.replace('\n', ' ');
+        // Cells without a value hold their place and no more.
+        if (m_row.size() < m_next) m_row.resize(m_next);
+        m_row[*m_column] = std::move(cell);
+    }
+
+    void endRow() {
+        if (m_row.empty()) return;
+        m_cellsLeft -= qsizetype(m_row.size()) + 1;
+        if (qsizetype(rows.size()) == m_limit || m_cellsLeft < 0) {
+            isWhole = false;
+            return stop();
+        }
+        rows.push_back(std::move(m_row));
+        m_row.clear();
+    }
+
+    const Book& m_book;
+    const qsizetype m_limit;
+    qsizetype& m_cellsLeft;
+
+    Sheet::Row m_row;
+    size_t m_next = 0;
+    std::optional<size_t> m_column;
+    std::string m_type;
+    Format m_format;
+    std::string m_value;
+    bool m_collecting = false;
+};
+
+// False when there is no such part, or nothing in it that can be unpacked.
+bool readPart(const ZipReader& archive, const QString& name, XMLReader& reader) {
+    return archive.stream(name, [&](QByteArrayView piece) { return reader.read(piece); });
+}
+
+struct Workbook {
+    qsizetype listed = 0;
+    std::vector<Sheet> sheets;
+};
+
+std::optional<Workbook> read(const QString& path, qsizetype rowLimit) {
+    auto archive = ZipReader::open(path);
+    if (!archive || !archive->has("xl/workbook.xml")) return {};
+    SheetList list;
+    Relations relations;
+    SharedStrings strings;
+    SpreadsheetStyles styles;
+    readPart(*archive, "xl/workbook.xml", list);
+    readPart(*archive, "xl/_rels/workbook.xml.rels", relations);
+    readPart(*archive, "xl/sharedStrings.xml", strings);
+    readPart(*archive, "xl/styles.xml", styles);
+    Book book{std::move(strings.strings), std::move(styles.formats), list.from1904};
+
+    Workbook workbook{.listed = qsizetype(list.sheets.size())};
+    auto cellsLeft = Sheet::mostCells;
+    for (qsizetype i = 0; i < workbook.listed; ++i) {
+        const auto& [name, relation] = list.sheets[size_t(i)];
+        auto part = "xl/worksheets/sheet" + QString::number(i + 1) + ".xml";
+        if (auto found = relations.targets.find(relation); found != relations.targets.end()) {
+            auto target = QString::fromStdString(found->second);
+            part = target.startsWith('/') ? target.sliced(1) : "xl/" + target;
+        }
+        SheetRows rows(book, rowLimit, cellsLeft);
+        if (!readPart(*archive, part, rows)) continue;
+        workbook.sheets.push_back({.name = name, .rows = std::move(rows.rows), .isWhole = rows.isWhole});
+    }
+    return workbook;
+}
+
+QString counted(qsizetype count, const QString& what) {
+    return QString::number(count) + " " + what + (count == 1 ? "" : "s");
+}
+
+} // namespace
+
+std::vector<Sheet> Office::sheets(const QString& path, qsizetype rowLimit) {
+    auto workbook = read(path, rowLimit);
+    return workbook ? std::move(workbook->sheets) : std::vector<Sheet>();
+}
+
+std::optional<Office::Pages> Office::workbook(const QString& path, qsizetype rowLimit) {
+    auto workbook = read(path, rowLimit);
+    if (!workbook || workbook->sheets.empty()) return {};
+    QString text;
+    for (const auto& sheet : workbook->sheets) {
+        if (!text.isEmpty()) text += "\n\n";
+        text += "— Sheet \"" + sheet.name + "\": " + counted(qsizetype(sheet.rows.size()), "row") + " —\n";
+        for (const auto& row : sheet.rows) {
+            if (&row != &sheet.rows.front()) text += '\n';
+            for (const auto& cell : row) {
+                if (&cell != &row.front()) text += " | ";
+                text += cell.text;
+            }
+        }
+        if (!sheet.isWhole) text += "\n… more rows not shown";
+    }
+    return Pages{workbook->listed, text};
+}
+
+} // namespace orvane

@@ -1,0 +1,7 @@
+#include "foundation/BuildIdentifier.h"
+
+namespace orvane {
+
+QString buildIdentifier() { return ORVANE_IDENTIFIER; }
+
+} // namespace orvane

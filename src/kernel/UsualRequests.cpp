@@ -1,0 +1,21 @@
+#include "kernel/UsualRequests.h"
+
+#include "agent/LoopPrompt.h"
+#include "agent/UnderstandingPass.h"
+
+namespace orvane {
+
+std::vector<GenerateRequest> usualRequests(const ToolRegistry& tools, AppLanguage language, Clock& clock) {
+    const QString anything = "Hello";
+    std::vector<GenerateRequest> usual{UnderstandingPass::request({anything}, {})};
+    auto scope = RequestScope::background(clock);
+    auto ceiling = SecurityTier::dangerous;
+    for (const char* need : {"none", "schedule", "system", "letter", "files"}) {
+        auto shown = ToolFocus::shownFor({need}, tools.tools(ceiling, {}, scope));
+        auto prompt = LoopPrompt::write(tools, ceiling, shown, language, Creators::ofThisBuild(), scope);
+        usual.push_back({.messages = {Message::system(prompt.system), Message::user(anything)}});
+    }
+    return usual;
+}
+
+} // namespace orvane

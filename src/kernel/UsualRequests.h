@@ -1,0 +1,11 @@
+// How most requests begin, for a model that reads ahead while nobody needs it.
+#pragma once
+
+#include "agent/Orchestrator.h"
+
+namespace orvane {
+
+// The likeliest first. Only their system texts count.
+std::vector<GenerateRequest> usualRequests(const ToolRegistry& tools, AppLanguage language, Clock& clock);
+
+} // namespace orvane

@@ -1,0 +1,200 @@
+#include "platform/linux/LinuxBrowserTabs.h"
+
+#include "base/Deadline.h"
+#include "base/Descriptor.h"
+#include "base/Files.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QLocalSocket>
+#include <QStandardPaths>
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+namespace orvane {
+
+namespace {
+
+const QString relayName = "orvane.tabs";
+
+struct Family {
+    std::vector<QString> ids;
+    // Below the home: where the browser looks for programs that extensions may start.
+    QString relays;
+    // Who may start ours.
+    JsonObject callers;
+    // Below /usr/share.
+    QString extension;
+};
+
+const std::vector<Family>& families() {
+    static const std::vector<Family> all{
+        {{"chromium"},
+         ".config/chromium/NativeMessagingHosts",
+         // The number follows from the key in the extension's manifest.
+         {{"allowed_origins", std::vector<QString>{"chrome-extension://afjenlddbdihjhpojonfjboggbpccbmc/"}}},
+         "chromium/extensions/orvane/manifest.json"},
+        {{"firefox-esr", "firefox"},
+         ".mozilla/native-messaging-hosts",
+         {{"allowed_extensions", std::vector<QString>{"tabs@orvane"}}},
+         "mozilla/extensions/{ec8030f7-c20a-464f-9b0e-13a3a9e97384}/tabs@orvane.xpi"}};
+    return all;
+}
+
+const Family* familyOf(const App& app) {
+    auto found = std::ranges::find_if(families(),
+                                      [&](const Family& one) { return std::ranges::count(one.ids, app.id); });
+    return found == families().end() ? nullptr : &*found;
+}
+
+bool isInstalled(const Family& family) { return QFileInfo::exists("/usr/share/" + family.extension); }
+
+QString socketOf(const App& browser) {
+    auto folder = qEnvironmentVariable("XDG_RUNTIME_DIR");
+    return folder.isEmpty() ? QString() : folder + "/orvane-tabs/" + QString::number(browser.pid);
+}
+
+// Sends a line, and waits for the answer that has its number.
+Task<JsonValue> ask(QString socket, JsonObject words, std::stop_token stop) {
+    QLocalSocket relay;
+    relay.connectToServer(socket);
+    relay.write(JsonValue(words).toJson() + "\n");
+    while (relay.state() == QLocalSocket::ConnectedState) {
+        while (relay.canReadLine()) {
+            auto answer = JsonValue::parse(relay.readLine().trimmed());
+            if (answer && (*answer)["id"] == words["id"]) co_return std::move(*answer);
+        }
+        Completion<> changed;
+        QObject waiting;
+        QObject::connect(&relay, &QLocalSocket::readyRead, &waiting, [changed] { changed.finish(); });
+        QObject::connect(&relay, &QLocalSocket::disconnected, &waiting, [changed] { changed.finish(); });
+        co_await outcome(changed, stop);
+    }
+    throw Error("The browser does not answer.");
+}
+
+BrowserTab tabOf(const JsonValue& read) {
+    return {.window = read["window"].intValue().value_or(0),
+            .id = read["id"].intValue().value_or(0),
+            .windowOrder = int(read["order"].intValue().value_or(1)),
+            .index = int(read["index"].intValue().value_or(1)),
+            .isCurrent = read["current"].boolValue().value_or(false),
+            .url = read["url"].stringValue().value_or(""),
+            .title = read["title"].stringValue().value_or("").simplified()};
+}
+
+// A copy that nobody can change any more, not even the person's other programs while they type their password.
+Descriptor sealedCopy(const QString& path) {
+    auto bytes = Files::read(path);
+    Descriptor copy(::memfd_create("extension", MFD_ALLOW_SEALING | MFD_CLOEXEC));
+    if (!bytes || copy.fd < 0 || ::write(copy.fd, bytes->constData(), size_t(bytes->size())) != bytes->size()
+        || ::fcntl(copy.fd, F_ADD_SEALS, F_SEAL_WRITE | F_SEAL_GROW | F_SEAL_SHRINK | F_SEAL_SEAL) != 0)
+        throw Error("Could not read " + path);
+    return copy;
+}
+
+} // namespace
+
+LinuxBrowserTabs::LinuxBrowserTabs(Clock& clock, Processes& processes, QString programs)
+    : m_clock(clock), m_processes(processes), m_programs(std::move(programs)) {
+    // It may have moved since.
+    if (std::ranges::any_of(families(), isInstalled)) introduceRelay();
+}
+
+bool LinuxBrowserTabs::knows(const App& app) const { return familyOf(app); }
+
+void LinuxBrowserTabs::introduceRelay() const {
+    for (const auto& family : families()) {
+        auto folder = QDir::homePath() + "/" + family.relays;
+        JsonObject manifest{{"name", relayName},
+                            {"description", "Lets Orvane see and tidy up your tabs."},
+                            {"path", m_programs + "/orvane-tab-relay"},
+                            {"type", "stdio"}};
+        for (const auto& [name, value] : family.callers) manifest.set(name, value);
+        QDir().mkpath(folder);
+        Files::write(folder + "/" + relayName + ".json", JsonValue(manifest).toJson({.indented = true}));
+    }
+}
+
+Task<BrowserTabs::Access> LinuxBrowserTabs::access(App browser) {
+    if (QFileInfo::exists(socketOf(browser))) co_return Access::granted;
+    co_return m_wasRefused ? Access::denied : Access::notDetermined;
+}
+
+Task<BrowserTabs::Access> LinuxBrowserTabs::request(App browser) {
+    const auto* family = familyOf(browser);
+    if (!family) co_return Access::denied;
+    introduceRelay();
+    if (!isInstalled(*family)) {
+        auto archive = sealedCopy(m_programs + "/orvane-tabs.tar");
+        auto copy = "/proc/" + QString::number(::getpid()) + "/fd/" + QString::number(archive.fd);
+        std::vector<QString> unpack{"/usr/bin/tar", "--extract",   "--no-same-owner", "--file",
+                                    copy,           "--directory", "/usr/share"};
+        // The desktop asks for the password. Root has none to give.
+        if (::geteuid() != 0) unpack.insert(unpack.begin(), "/usr/bin/pkexec");
+        Command command{
+            .program = unpack.front(), .arguments = {unpack.begin() + 1, unpack.end()}, .timeLimit = 3min};
+        auto ended = co_await m_processes.run(command, {});
+        m_wasRefused = !ended.succeeded();
+    }
+    co_return co_await access(browser);
+}
+
+Task<std::optional<JsonValue>> LinuxBrowserTabs::command(App browser, JsonObject words,
+                                                         std::stop_token stop) {
+    auto socket = socketOf(browser);
+    if (!QFileInfo::exists(socket)) co_return std::nullopt;
+    words.set("id", ++m_number);
+    auto work = [socket, words](std::stop_token stop) { return ask(socket, words, stop); };
+    try {
+        auto answer = co_await Deadline::run(m_clock, 5s, stop, work);
+        auto done = answer["done"];
+        if (!done.isNull()) co_return std::move(done);
+        qWarning("[Tabs] The browser did not do it: %s",
+                 qPrintable(answer["error"].stringValue().value_or("no reason given")));
+    } catch (const Error& error) {
+        qWarning("[Tabs] The browser did not answer: %s", error.what());
+    }
+    co_return std::nullopt;
+}
+
+Task<std::optional<std::vector<BrowserTab>>> LinuxBrowserTabs::tabs(App browser, std::stop_token stop) {
+    JsonObject words{{"do", "list"}};
+    auto answer = co_await command(browser, words, stop);
+    if (!answer || !answer->array()) co_return std::nullopt;
+    std::vector<BrowserTab> tabs;
+    for (const auto& tab : *answer->array()) tabs.push_back(tabOf(tab));
+    co_return std::optional(tabs);
+}
+
+Task<bool> LinuxBrowserTabs::select(App browser, qint64 tab, std::stop_token stop) {
+    JsonObject words{{"do", "select"}, {"tab", tab}};
+    auto answer = co_await command(browser, words, stop);
+    co_return answer.has_value();
+}
+
+Task<std::optional<BrowserTabs::Opened>> LinuxBrowserTabs::open(App browser, QUrl url, Place place,
+                                                                std::optional<qint64> window,
+                                                                std::stop_token stop) {
+    auto address = url.toString(QUrl::FullyEncoded);
+    JsonObject words{{"do", "open"}, {"url", address}, {"newWindow", place == Place::window}};
+    if (window) words.set("window", *window);
+    auto answer = co_await command(browser, words, stop);
+    if (!answer) co_return std::nullopt;
+    Opened opened{.tab = tabOf(*answer), .previous = (*answer)["previous"].intValue()};
+    opened.tab.url = address;
+    opened.tab.isCurrent = true;
+    co_return std::optional(opened);
+}
+
+Task<std::optional<int>> LinuxBrowserTabs::close(App browser, std::vector<qint64> tabs,
+                                                 std::stop_token stop) {
+    JsonObject words{{"do", "close"}, {"tabs", JsonArray(tabs.begin(), tabs.end())}};
+    auto answer = co_await command(browser, words, stop);
+    if (!answer || !answer->intValue()) co_return std::nullopt;
+    co_return std::optional(int(*answer->intValue()));
+}
+
+} // namespace orvane

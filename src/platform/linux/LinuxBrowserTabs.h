@@ -1,0 +1,41 @@
+// Tabs through an extension of ours in Chromium and Firefox, which root installs once the person agreed. The browser then
+// runs orvane-tab-relay, whose socket takes our commands.
+#pragma once
+
+#include "base/JsonValue.h"
+#include "platform/BrowserTabs.h"
+#include "platform/Processes.h"
+
+namespace orvane {
+
+class LinuxBrowserTabs : public BrowserTabs {
+public:
+    // `programs` is the folder of orvane-tab-relay and orvane-tabs.tar.
+    LinuxBrowserTabs(Clock& clock, Processes& processes, QString programs);
+
+    bool knows(const App& app) const override;
+    Task<Access> access(App browser) override;
+    Task<Access> request(App browser) override;
+
+    Task<std::optional<std::vector<BrowserTab>>> tabs(App browser, std::stop_token stop) override;
+    Task<bool> select(App browser, qint64 tab, std::stop_token stop) override;
+    Task<std::optional<Opened>> open(App browser, QUrl url, Place place, std::optional<qint64> window,
+                                     std::stop_token stop) override;
+    Task<std::optional<int>> close(App browser, std::vector<qint64> tabs, std::stop_token stop) override;
+
+    // Tells the person's browsers where the relay lies. Only those that have our extension ask for it.
+    void introduceRelay() const;
+
+private:
+    // What the browser answered; nothing when it did not, or could not do it.
+    Task<std::optional<JsonValue>> command(App browser, JsonObject words, std::stop_token stop);
+
+    Clock& m_clock;
+    Processes& m_processes;
+    QString m_programs;
+    // Tells an answer from one that came too late.
+    int m_number = 0;
+    bool m_wasRefused = false;
+};
+
+} // namespace orvane

@@ -1,0 +1,83 @@
+// Does with the browser's tabs what Orvane asks for, one command after the other. The browser starts a small program of
+// Orvane's for this extension, which brings the commands and takes the answers.
+//
+//     {"id": 7, "do": "select", "tab": 12}   →   {"id": 7, "done": true}
+const browser = globalThis.browser ?? chrome;
+
+// Ids of the windows, the one in front first. Browsers do not tell their order, only which one gets the focus.
+const windowOrder = [];
+
+function bringToFront(id) {
+    if (id === browser.windows.WINDOW_ID_NONE) return;
+    const at = windowOrder.indexOf(id);
+    if (at >= 0) windowOrder.splice(at, 1);
+    windowOrder.unshift(id);
+}
+
+async function windowsInOrder() {
+    const windows = await browser.windows.getAll({populate: true, windowTypes: ["normal"]});
+    const place = window => windowOrder.includes(window.id) ? windowOrder.indexOf(window.id) : windowOrder.length;
+    return windows.sort((one, other) => place(one) - place(other));
+}
+
+const commands = {
+    async list() {
+        const windows = await windowsInOrder();
+        return windows.flatMap((window, order) => window.tabs.map(tab => ({
+            window: window.id, order: order + 1, index: tab.index + 1, id: tab.id, current: tab.active,
+            // A page that is still loading is known by where it goes.
+            url: tab.url || tab.pendingUrl || "", title: tab.title || ""
+        })));
+    },
+
+    async select({tab}) {
+        await browser.tabs.update(tab, {active: true});
+        return true;
+    },
+
+    // Never takes the focus from another app: a new tab is made behind the others, then shown in its window.
+    async open({url, newWindow, window}) {
+        const windows = newWindow ? [] : await windowsInOrder();
+        const chosen = windows.find(one => one.id === window) ?? windows[0];
+        if (!chosen) {
+            const made = await browser.windows.create({url, focused: false});
+            return {window: made.id, index: 1, id: made.tabs[0].id, madeWindow: true};
+        }
+        const previous = chosen.tabs.find(tab => tab.active);
+        const made = await browser.tabs.create({windowId: chosen.id, url, active: false, index: chosen.tabs.length});
+        await browser.tabs.update(made.id, {active: true});
+        return {window: chosen.id, index: made.index + 1, id: made.id, previous: previous?.id, madeWindow: false};
+    },
+
+    // Gives how many were still there to be closed.
+    async close({tabs}) {
+        const closed = await Promise.allSettled(tabs.map(tab => browser.tabs.remove(tab)));
+        return closed.filter(one => one.status === "fulfilled").length;
+    }
+};
+
+let orvane;
+
+function connect() {
+    if (orvane) return;
+    orvane = browser.runtime.connectNative("orvane.tabs");
+    orvane.onMessage.addListener(async command => {
+        try {
+            orvane.postMessage({id: command.id, done: await commands[command.do](command)});
+        } catch (error) {
+            orvane?.postMessage({id: command.id, error: String(error)});
+        }
+    });
+    // Not installed now, or ended: the next thing that happens in the browser tries again.
+    orvane.onDisconnect.addListener(() => orvane = undefined);
+}
+
+browser.windows.onFocusChanged.addListener(id => {
+    bringToFront(id);
+    connect();
+});
+browser.tabs.onActivated.addListener(connect);
+browser.runtime.onStartup.addListener(connect);
+browser.runtime.onInstalled.addListener(connect);
+browser.windows.getLastFocused().then(window => windowOrder.includes(window.id) || windowOrder.push(window.id));
+connect();

@@ -1,0 +1,190 @@
+#include "FileText.h"
+
+#include "PDFText.h"
+#include "TextRecognition.h"
+#include "base/HTMLText.h"
+#include "base/Text.h"
+#include "formats/CSV.h"
+#include "formats/HTMLDocument.h"
+#include "formats/Office.h"
+#include "formats/OldWord.h"
+#include "formats/PlainText.h"
+#include "formats/RichText.h"
+#include "formats/ZipReader.h"
+
+#include <QBuffer>
+#include <QFileInfo>
+#include <QImageReader>
+#include <QRegularExpression>
+#include <QStringDecoder>
+
+#include <algorithm>
+
+#include <libheif/heif.h>
+
+namespace orvane {
+
+namespace {
+
+constexpr int recognizedPages = 40;
+constexpr qsizetype rowsOfSheet = 3000;
+
+using Result = std::optional<FileText>;
+
+QString counted(qsizetype count, const QString& what) {
+    return QString::number(count) + " " + what + (count == 1 ? "" : "s");
+}
+
+std::optional<QByteArray> bytesOf(const QString& path) {
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? std::optional(file.readAll()) : std::nullopt;
+}
+
+Result named(const QString& kind, const std::optional<QString>& text) {
+    return text ? Result({kind, *text}) : std::nullopt;
+}
+
+Result pdf(const std::optional<QByteArray>& bytes) {
+    auto pdf = bytes ? PDFText::read(*bytes, recognizedPages) : std::nullopt;
+    return pdf ? Result({"PDF, " + counted(pdf->pages, "page"), pdf->text}) : std::nullopt;
+}
+
+// Photos of phones. Turned as they were taken.
+QImage heif(const QByteArray& bytes) {
+    std::unique_ptr<heif_context, decltype(&heif_context_free)> context(heif_context_alloc(),
+                                                                        heif_context_free);
+    heif_image_handle* handle = nullptr;
+    heif_image* image = nullptr;
+    auto isFine = [](heif_error error) { return error.code == heif_error_Ok; };
+    QImage picture;
+    if (isFine(heif_context_read_from_memory_without_copy(context.get(), bytes.data(), size_t(bytes.size()),
+                                                          nullptr))
+        && isFine(heif_context_get_primary_image_handle(context.get(), &handle))
+        && isFine(
+            heif_decode_image(handle, &image, heif_colorspace_RGB, heif_chroma_interleaved_RGB, nullptr))) {
+        int stride = 0;
+        auto* dots = heif_image_get_plane_readonly(image, heif_channel_interleaved, &stride);
+        auto width = heif_image_get_width(image, heif_channel_interleaved);
+        auto height = heif_image_get_height(image, heif_channel_interleaved);
+        picture = QImage(dots, width, height, stride, QImage::Format_RGB888).copy();
+    }
+    heif_image_release(image);
+    heif_image_handle_release(handle);
+    return picture;
+}
+
+std::optional<QString> textInPicture(const std::optional<QByteArray>& bytes) {
+    if (!bytes) return {};
+    QBuffer buffer;
+    buffer.setData(*bytes);
+    QImageReader reader(&buffer);
+    reader.setAutoTransform(true);
+    auto picture = reader.read();
+    if (picture.isNull()) picture = heif(*bytes);
+    if (picture.isNull()) return {};
+    return TextRecognition().recognize(picture);
+}
+
+// Pages, Numbers and Keynote documents carry a preview of themselves, which is all that others can read.
+Result iWork(const QString& path, const QString& kind) {
+    auto archive = ZipReader::open(path);
+    auto part = [&](const QString& name) {
+        if (QFileInfo(path).isDir()) return bytesOf(path + "/" + name);
+        return archive ? archive->data(name) : std::nullopt;
+    };
+    if (auto preview = pdf(part("QuickLook/Preview.pdf"))) return Result({kind, preview->text});
+    for (auto name : {"preview.jpg", "QuickLook/Thumbnail.jpg", "preview-web.jpg"}) {
+        if (auto text = textInPicture(part(name)))
+            return Result({kind + " (first page only, from its preview)", *text});
+    }
+    return {};
+}
+
+std::optional<QString> richText(const QString& path) {
+    auto bytes = bytesOf(QFileInfo(path).isDir() ? path + "/TXT.rtf" : path);
+    return bytes ? RichText::read(*bytes) : std::nullopt;
+}
+
+// Many programs write rich text under the name of a Word document.
+std::optional<QString> oldWord(const QString& path) {
+    auto bytes = bytesOf(path);
+    if (!bytes) return {};
+    auto text = OldWord::read(*bytes);
+    return text ? text : RichText::read(*bytes);
+}
+
+std::optional<QString> webPage(const QString& path) {
+    auto bytes = bytesOf(path);
+    if (!bytes) return {};
+    QStringDecoder decoder(QStringDecoder::Utf8);
+    QString html = decoder(*bytes);
+    if (decoder.hasError()) return {};
+    // A page that was saved from the web has more around it than what it says; a word processor's has not.
+    static const QRegularExpression ofTheWeb("<(article|main|footer|form|iframe)\\b",
+                                             QRegularExpression::CaseInsensitiveOption);
+    return html.contains(ofTheWeb) ? HTMLText::readable(html) : HTMLDocument::text(html);
+}
+
+// Its text as it stands, and for people its size and its columns.
+Result delimitedTable(const QString& path) {
+    auto text = PlainText::read(path);
+    if (!text) return {};
+    static const QRegularExpression lineEnd("\\R");
+    auto lines = text->split(lineEnd, Qt::SkipEmptyParts);
+    auto header = lines.isEmpty() ? QString() : Text::first(lines.front(), 300);
+    return FileText{"table, " + QString::number(std::max<qsizetype>(0, lines.size() - 1))
+                        + " rows; columns: " + header,
+                    *text};
+}
+
+Result anyKind(const QString& path) {
+    auto ending = QFileInfo(path).suffix().toLower();
+    auto isOneOf = [&](std::initializer_list<const char*> endings) {
+        return std::ranges::any_of(endings, [&](auto* each) { return ending == QLatin1String(each); });
+    };
+    if (ending == "pdf") return pdf(bytesOf(path));
+    if (isOneOf({"docx", "docm", "dotx", "dotm"})) return named("Word document", Office::word(path));
+    if (isOneOf({"xlsx", "xlsm", "xltx", "xltm"})) {
+        auto workbook = Office::workbook(path, rowsOfSheet);
+        return workbook ? Result({"Excel workbook, " + counted(workbook->count, "sheet"), workbook->text})
+                        : std::nullopt;
+    }
+    if (isOneOf({"pptx", "pptm", "potx", "ppsx"})) {
+        auto slides = Office::slides(path);
+        return slides ? Result({"PowerPoint, " + counted(slides->count, "slide"), slides->text})
+                      : std::nullopt;
+    }
+    if (isOneOf({"odt", "ods", "odp", "odg"})) return named("OpenDocument", Office::openDocument(path));
+    if (ending == "epub") return named("e-book", Office::epub(path));
+    if (ending == "pages") return iWork(path, "Pages document");
+    if (ending == "numbers") return iWork(path, "Numbers spreadsheet");
+    if (ending == "key") return iWork(path, "Keynote presentation");
+    if (ending == "doc") return named("Word document", oldWord(path));
+    if (isOneOf({"rtf", "rtfd"})) return named("rich text", richText(path));
+    if (ending == "wordml") return named("rich text", Office::wordML(path));
+    if (isOneOf({"html", "htm", "xhtml"})) return named("web page", webPage(path));
+    if (isOneOf({"png", "jpg", "jpeg", "heic", "heif", "tif", "tiff", "gif", "bmp", "webp"}))
+        return named("image (its text, recognised)", textInPicture(bytesOf(path)));
+    if (isOneOf({"csv", "tsv"})) return delimitedTable(path);
+    if (ending == "webarchive") return {};
+    return named("text", PlainText::read(path));
+}
+
+} // namespace
+
+std::optional<FileText> FileText::read(const QString& path) {
+    auto document = anyKind(path);
+    if (document) document->text = PlainText::tidied(document->text);
+    // Some programs write accents apart from their letters. What somebody may edit stays as it is.
+    if (document && document->kind != "text") document->text = Text::composed(document->text);
+    return document && !document->text.isEmpty() ? document : std::nullopt;
+}
+
+std::vector<Sheet> FileText::sheets(const QString& path, qsizetype rowLimit) {
+    if (!path.endsWith(".csv", Qt::CaseInsensitive) && !path.endsWith(".tsv", Qt::CaseInsensitive))
+        return Office::sheets(path, rowLimit);
+    auto table = CSV::read(path);
+    return table ? std::vector{*std::move(table)} : std::vector<Sheet>();
+}
+
+} // namespace orvane

@@ -1,0 +1,20 @@
+// One file of any kind that Orvane reads, as text. The ending of its name says how it is read.
+#pragma once
+
+#include "formats/Sheet.h"
+
+namespace orvane {
+
+struct FileText {
+    // What people call such a document: "PDF, 3 pages".
+    QString kind;
+    // Never empty.
+    QString text;
+
+    // Nothing when the file holds no text that can be read.
+    static std::optional<FileText> read(const QString& path);
+    // The tables of a workbook, with at most so many rows each, or the one of a text file.
+    static std::vector<Sheet> sheets(const QString& path, qsizetype rowLimit);
+};
+
+} // namespace orvane

@@ -1,0 +1,113 @@
+#include "TextRecognition.h"
+
+#include <QPainter>
+
+#include <algorithm>
+#include <vector>
+
+#include <tesseract/baseapi.h>
+
+namespace orvane {
+
+namespace {
+
+struct Line {
+    QString text;
+    // As parts of the picture's height and width.
+    double centre = 0;
+    double left = 0;
+};
+
+// Lines whose centres are closer than this stand beside each other.
+constexpr double sameHeight = 0.01;
+
+QString inReadingOrder(std::vector<Line> lines) {
+    std::ranges::stable_sort(lines, {}, &Line::centre);
+    QString text;
+    for (auto first = lines.begin(); first != lines.end();) {
+        auto next = std::find_if(first, lines.end(),
+                                 [&](const Line& line) { return line.centre - first->centre > sameHeight; });
+        std::stable_sort(first, next, [](const Line& a, const Line& b) { return a.left < b.left; });
+        for (; first != next; ++first) text += first->text + "\n";
+    }
+    return text.trimmed();
+}
+
+// Letters of 20 to 40 dots are read best: screenshots have half of that, cameras twice.
+QImage inGoodSize(const QImage& picture) {
+    auto longest = std::max(picture.width(), picture.height());
+    if (longest < 1400)
+        return picture.scaled(picture.size() * 2, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    if (longest > 3500) return picture.scaled(3500, 3500, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    return picture;
+}
+
+QImage onPaper(const QImage& picture) {
+    QImage paper(picture.size(), QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    QPainter(&paper).drawImage(0, 0, picture);
+    return paper;
+}
+
+// A photographed page lies in the shadow of the hand that took it. Its paper becomes white all over.
+QImage evenlyLit(QImage grey) {
+    constexpr int block = 32, darkestPaper = 70;
+    QImage paper((grey.width() + block - 1) / block, (grey.height() + block - 1) / block,
+                 QImage::Format_Grayscale8);
+    paper.fill(darkestPaper);
+    for (int y = 0; y < grey.height(); ++y) {
+        auto* dots = grey.constScanLine(y);
+        auto* brightest = paper.scanLine(y / block);
+        for (int x = 0; x < grey.width(); ++x) brightest[x / block] = std::max(brightest[x / block], dots[x]);
+    }
+    paper = paper.scaled(grey.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                .convertToFormat(QImage::Format_Grayscale8);
+    for (int y = 0; y < grey.height(); ++y) {
+        auto* dots = grey.scanLine(y);
+        auto* light = paper.constScanLine(y);
+        for (int x = 0; x < grey.width(); ++x)
+            dots[x] = uchar(std::min(255, 255 * dots[x] / std::max<int>(light[x], darkestPaper)));
+    }
+    return grey;
+}
+
+} // namespace
+
+TextRecognition::TextRecognition() {
+    for (auto languages : {"vie+eng", "eng"}) {
+        m_engine = std::make_unique<tesseract::TessBaseAPI>();
+        if (m_engine->Init(nullptr, languages, tesseract::OEM_LSTM_ONLY) == 0) break;
+        m_engine.reset();
+    }
+    if (m_engine) m_engine->SetPageSegMode(tesseract::PSM_AUTO);
+}
+
+TextRecognition::~TextRecognition() = default;
+
+QString TextRecognition::recognize(QImage picture) {
+    if (!m_engine || picture.isNull()) return {};
+    if (picture.hasAlphaChannel()) picture = onPaper(picture);
+    picture = evenlyLit(inGoodSize(picture).convertToFormat(QImage::Format_Grayscale8));
+    m_engine->SetImage(picture.constBits(), picture.width(), picture.height(), 1,
+                       int(picture.bytesPerLine()));
+    m_engine->SetSourceResolution(200);
+    if (m_engine->Recognize(nullptr) != 0) return {};
+
+    std::vector<Line> lines;
+    std::unique_ptr<tesseract::ResultIterator> found(m_engine->GetIterator());
+    constexpr auto level = tesseract::RIL_TEXTLINE;
+    if (found) {
+        do {
+            int left = 0, top = 0, right = 0, bottom = 0;
+            if (!found->BoundingBox(level, &left, &top, &right, &bottom)) continue;
+            std::unique_ptr<char[]> text(found->GetUTF8Text(level));
+            auto line = QString::fromUtf8(text.get()).trimmed();
+            if (line.isEmpty()) continue;
+            lines.push_back({line, (top + bottom) / 2.0 / picture.height(), double(left) / picture.width()});
+        } while (found->Next(level));
+    }
+    m_engine->Clear();
+    return inReadingOrder(std::move(lines));
+}
+
+} // namespace orvane

@@ -1,0 +1,41 @@
+// Reads one file from outside and prints what it says. Orvane runs this program in its sandbox, where a file that was
+// made to do harm finds nothing: no network, no other files, little memory.
+//
+//     orvane-reader text report.pdf            the kind of document, a line feed, its text
+//     orvane-reader sheets sales.xlsx 20000    its tables with so many rows each, as Sheet::written gives them
+//
+// It ends with 0 when there was something to print, and with 3 when the file holds nothing that can be read.
+#include "FileText.h"
+
+#include <QCoreApplication>
+
+#include <cstdio>
+
+#include <malloc.h>
+
+using namespace orvane;
+
+static int print(const QByteArray& bytes) {
+    auto written = std::fwrite(bytes.data(), 1, size_t(bytes.size()), stdout);
+    return written == size_t(bytes.size()) && std::fflush(stdout) == 0 ? 0 : 1;
+}
+
+int main(int argc, char** argv) {
+    // Each thread would set aside memory for itself, of which the sandbox gives little.
+    mallopt(M_ARENA_MAX, 2);
+
+    // Libraries complain of damaged files; here only what is printed counts.
+    if (!std::freopen("/dev/null", "w", stderr)) return 1;
+
+    QCoreApplication app(argc, argv);
+    auto arguments = app.arguments();
+    if (arguments.size() == 3 && arguments[1] == "text") {
+        auto text = FileText::read(arguments[2]);
+        return text ? print((text->kind + "\n" + text->text).toUtf8()) : 3;
+    }
+    if (arguments.size() == 4 && arguments[1] == "sheets") {
+        auto sheets = FileText::sheets(arguments[2], arguments[3].toLongLong());
+        return sheets.empty() ? 3 : print(Sheet::written(sheets));
+    }
+    return 2;
+}

@@ -1,0 +1,23 @@
+// What lies in a folder and stays closed to a command that may read the folder. No sandbox knows such files by their
+// names, so each is closed by itself.
+#pragma once
+
+#include <QString>
+
+#include <stop_token>
+#include <vector>
+
+namespace orvane {
+
+struct PrivateFiles {
+    // Passwords and keys (".env", ".env.local"), and sockets, behind which other programs listen.
+    std::vector<QString> secrets;
+    // The ".git" of each project: its history, and the passwords in the addresses that it knows.
+    std::vector<QString> git;
+
+    // Looks through the folders and all that lies below. Canonical paths, here and there. Any thread; a stop ends it
+    // early.
+    static PrivateFiles below(const std::vector<QString>& folders, std::stop_token stop);
+};
+
+} // namespace orvane

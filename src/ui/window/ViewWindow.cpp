@@ -1,0 +1,117 @@
+#include "ui/window/ViewWindow.h"
+
+#include "ui/window/WindowServer.h"
+
+#include <QCloseEvent>
+#include <QGuiApplication>
+#include <QPointer>
+#include <QQmlComponent>
+#include <QQmlEngine>
+
+#include <algorithm>
+
+namespace orvane {
+
+static QQuickItem* build(QQmlEngine& engine, const ViewWindow::View& view) {
+    QQmlComponent component(&engine, QUrl("qrc:/qt-project.org/imports/Orvane/" + view.file + ".qml"));
+    auto* item = qobject_cast<QQuickItem*>(component.createWithInitialProperties(view.properties));
+    if (!item) qFatal("%s cannot be drawn: %s", qPrintable(view.file), qPrintable(component.errorString()));
+    return item;
+}
+
+ViewWindow::ViewWindow(QQmlEngine& engine, const Displays& displays, const View& view)
+    : m_displays(displays), m_view(build(engine, view)) {
+    m_view->setParent(this);
+    m_view->setParentItem(contentItem());
+    for (auto changed : {&QWindow::widthChanged, &QWindow::heightChanged})
+        connect(this, changed, m_view, [this] { m_view->setSize(size()); });
+    fitView();
+    // Width and height often change together.
+    for (auto changed : {&QQuickItem::implicitWidthChanged, &QQuickItem::implicitHeightChanged})
+        connect(m_view, changed, this, &ViewWindow::fitView, Qt::QueuedConnection);
+    center();
+}
+
+void ViewWindow::fitView() {
+    QSize wanted(int(std::ceil(m_view->implicitWidth())), int(std::ceil(m_view->implicitHeight())));
+    if (wanted.isEmpty() || wanted == size()) return;
+    // It grows on all sides, wherever the person has moved it.
+    QPoint middle = geometry().center();
+    QRect grown(QPoint(), wanted);
+    grown.moveCenter(middle);
+    auto displays = m_displays.all();
+    if (auto* display = activeScreen(displays, m_displays.pointer(), QPointF(middle))) {
+        QRect frame = display->visible.toRect();
+        grown.moveLeft(std::max(std::min(grown.left(), frame.right() + 1 - grown.width()), frame.left()));
+        grown.moveTop(std::max(std::min(grown.top(), frame.bottom() + 1 - grown.height()), frame.top()));
+    }
+    // In one step: a limit that the window does not keep would resize it first, and where it stands.
+    setMinimumSize(wanted.boundedTo(size()));
+    setMaximumSize(wanted.expandedTo(size()));
+    setGeometry(grown);
+    setMinimumSize(wanted);
+    setMaximumSize(wanted);
+}
+
+void ViewWindow::closeEvent(QCloseEvent* event) {
+    // Left to Qt, the window would go without anybody's knowing.
+    event->ignore();
+    QMetaObject::invokeMethod(
+        qGuiApp,
+        [window = QPointer(this)] {
+            if (!window) return;
+            // A copy: the window may be gone when the function ends.
+            if (auto close = window->onClose) return close();
+            window->hide();
+        },
+        Qt::QueuedConnection);
+}
+
+void ViewWindow::bringToFront() {
+    setVisible(true);
+    raise();
+    auto* server = WindowServer::connection();
+    if (!server) return requestActivate();
+    // The person has asked for it, perhaps with a key that this window never saw: the window manager must not
+    // take it for a window that pushes itself forward.
+    constexpr quint32 askedByPerson = 2;
+    xcb_client_message_event_t message{};
+    message.response_type = XCB_CLIENT_MESSAGE;
+    message.format = 32;
+    message.window = xcb_window_t(winId());
+    message.type = WindowServer::atom("_NET_ACTIVE_WINDOW");
+    message.data.data32[0] = askedByPerson;
+    xcb_send_event(server, false, WindowServer::root(),
+                   XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
+                   reinterpret_cast<const char*>(&message));
+    xcb_flush(server);
+}
+
+const Display* ViewWindow::activeScreen(const std::vector<Display>& displays, QPointF pointer,
+                                        std::optional<QPointF> point) {
+    auto at = [&](QPointF place) -> const Display* {
+        for (const Display& display : displays) {
+            if (display.bounds.contains(place)) return &display;
+        }
+        return nullptr;
+    };
+    if (auto* display = point ? at(*point) : nullptr) return display;
+    if (auto* display = at(pointer)) return display;
+    for (const Display& display : displays) {
+        if (display.main) return &display;
+    }
+    return displays.empty() ? nullptr : &displays.front();
+}
+
+QPointF ViewWindow::centeredOrigin(QSizeF window, const QRectF& frame) {
+    return {frame.left() + std::max(frame.width() - window.width(), 0.0) / 2,
+            frame.top() + std::max(frame.height() - window.height(), 0.0) / 2};
+}
+
+void ViewWindow::center(std::optional<QPointF> point) {
+    auto displays = m_displays.all();
+    if (auto* display = activeScreen(displays, m_displays.pointer(), point))
+        setPosition(centeredOrigin(size(), display->visible).toPoint());
+}
+
+} // namespace orvane

@@ -1,0 +1,64 @@
+// A window of ours, opened with one call: the view in it is built, and the window is as large as the view wants to be,
+// in the middle of the screen that the person works on. As it stands it is an ordinary window with a title; KeyablePanel
+// floats. Main thread.
+//
+//     m_window = std::make_unique<ViewWindow>(engine, displays, {"setup/SetupView", {{"setup", model}}});
+//     m_window->setTitle(…);
+//     m_window->onClose = [this] { m_window.reset(); };
+//     m_window->bringToFront();
+#pragma once
+
+#include "platform/Displays.h"
+
+#include <QVariantMap>
+#include <QtQuick/QQuickItem>
+#include <QtQuick/QQuickWindow>
+
+#include <functional>
+
+class QQmlEngine;
+
+namespace orvane {
+
+class ViewWindow : public QQuickWindow {
+    Q_OBJECT
+
+public:
+    struct View {
+        // Of the QML module, as it lies below `ui/`: "island/IslandPanel".
+        QString file;
+        // What the view requires.
+        QVariantMap properties;
+    };
+
+    // The window follows the implicit size of the view. Of one that has none the owner sets the window's size, and the
+    // view fills it.
+    ViewWindow(QQmlEngine& engine, const Displays& displays, const View& view);
+
+    // The person closes the window: its frame, Alt+F4. What becomes of it is the owner's affair, who may delete it
+    // here; without an owner's word it hides.
+    std::function<void()> onClose;
+
+    QQuickItem& view() const { return *m_view; }
+
+    // Shown, before all others, with the keyboard.
+    void bringToFront();
+
+    // In the middle of the screen where `point` is, else of the one that the person works on.
+    void center(std::optional<QPointF> point = {});
+    static const Display* activeScreen(const std::vector<Display>& displays, QPointF pointer,
+                                       std::optional<QPointF> point = {});
+    // What does not fit begins at the edge of the frame.
+    static QPointF centeredOrigin(QSizeF window, const QRectF& frame);
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+
+private:
+    void fitView();
+
+    const Displays& m_displays;
+    QQuickItem* m_view;
+};
+
+} // namespace orvane

@@ -1,0 +1,25 @@
+// What our windows tell the X server and the window manager that Qt does not. Without an X server `connection` is null
+// and nothing else may be called.
+#pragma once
+
+#include <QWindow>
+
+#include <vector>
+
+#include <xcb/xcb.h>
+
+namespace orvane::WindowServer {
+
+// The connection of the windows themselves, so that what is said about them arrives in order.
+xcb_connection_t* connection();
+
+xcb_atom_t atom(const char* name);
+xcb_window_t root();
+
+void setNumbers(WId window, const char* property, const std::vector<quint32>& numbers,
+                xcb_atom_t type = XCB_ATOM_CARDINAL);
+
+// Something puts the windows together, so that one can be seen through.
+bool isComposited();
+
+} // namespace orvane::WindowServer

@@ -1,0 +1,159 @@
+#include "web/CloseTabs.h"
+
+#include "base/Phrases.h"
+#include "base/Text.h"
+#include "screen/AppFinder.h"
+#include "screen/WorkingApp.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+namespace {
+
+enum class Scope { current, matching, all };
+
+std::optional<Scope> scopeOf(const JsonObject& arguments) {
+    auto name = arguments["scope"].stringValue();
+    if (name == "current") return Scope::current;
+    if (name == "matching") return Scope::matching;
+    return name == "all" ? std::optional(Scope::all) : std::nullopt;
+}
+
+QString nameOf(const App& app) { return app.name.isEmpty() ? app.id : app.name; }
+
+QString identity(const App& app) { return QString::number(app.pid) + ":" + QString::number(app.startedAt); }
+
+struct Closing {
+    Platform computer;
+    const FocusMemory& focus;
+    TabDesk& desk;
+
+    // The running browsers that the words mean; without words the one that the person works in, or all.
+    std::vector<App> browsers(const QString& words, const RequestScope& scope) const {
+        static const Phrases everyone{"all", "all browsers", "browsers", "tất cả"};
+        auto all = desk.browsers();
+        auto wanted = Text::fold(words);
+        if (everyone.contains(wanted)) return all;
+        auto meant = wanted.isEmpty() ? WorkingApp::of(scope, computer.apps, focus)
+                                      : AppFinder::running(computer.apps, words.trimmed());
+        if (meant && computer.browserTabs.knows(*meant)) return {*meant};
+        if (wanted.isEmpty()) return all;
+        std::erase_if(all, [&](const App& app) {
+            return !Text::fold(nameOf(app)).contains(wanted) && !Text::fold(app.id).contains(wanted);
+        });
+        return all;
+    }
+
+    static JsonValue chosen(const std::vector<BrowserTab>& tabs, Scope scope, const QString& word) {
+        JsonArray ids;
+        for (const auto& tab : tabs) {
+            bool isMeant = scope == Scope::all
+                           || (scope == Scope::current && tab.isCurrent && tab.windowOrder == 1)
+                           || (scope == Scope::matching
+                               && (tab.url.contains(word, Qt::CaseInsensitive)
+                                   || tab.title.contains(word, Qt::CaseInsensitive)));
+            if (isMeant) ids.push_back(tab.id);
+        }
+        return ids;
+    }
+};
+
+Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestScope scope) {
+    using Preparation = Tool::Preparation;
+    auto which = scopeOf(arguments);
+    if (!which) co_return Preparation::refused("scope must be current, matching, or all.");
+    auto word = arguments["matching"].stringValue().value_or("").trimmed();
+    if (which == Scope::matching && word.isEmpty())
+        co_return Preparation::refused("matching needs the site or title word to match.");
+    auto browsers = closing.browsers(arguments["browser"].stringValue().value_or(""), scope);
+    if (browsers.empty())
+        co_return Preparation::refused("No scriptable browser (Safari or Chromium) is open.");
+
+    std::vector<QString> names;
+    JsonObject approved;
+    for (const auto& browser : browsers) {
+        names.push_back(nameOf(browser));
+        auto tabs = co_await closing.desk.tabs(browser, scope.stop);
+        approved.set(identity(browser), tabs ? Closing::chosen(*tabs, *which, word) : JsonValue());
+    }
+    auto where = " in " + Text::joined(names, ", ");
+    QString what = which == Scope::current ? "current tab"
+                   : which == Scope::all   ? "all tabs"
+                                           : "tabs matching \"" + word + "\"";
+    arguments.set("browsers", Text::joined(names, ", "));
+    arguments.set("summary", "Close " + what + where);
+    arguments.set("tabs", approved);
+    co_return Preparation::ready(arguments);
+}
+
+// Gives how many were closed, or throws why none could be.
+Task<int> closeIn(BrowserTabs& tabs, App browser, JsonValue approved, std::stop_token stop) {
+    auto access = co_await tabs.access(browser);
+    if (access != BrowserTabs::Access::granted) {
+        throw Error("Automation permission for " + browser.id
+                    + " is required in System Settings › Privacy & Security › Automation.");
+    }
+    Error failure("Could not close tabs in " + browser.id + ".");
+    if (!approved.array()) throw failure;
+    std::vector<qint64> ids;
+    for (const auto& id : *approved.array()) ids.push_back(id.intValue().value_or(0));
+    if (ids.empty()) co_return 0;
+    throwIfStopped(stop);
+    auto closed = co_await tabs.close(browser, ids, stop);
+    if (!closed) throw failure;
+    co_return int(*closed);
+}
+
+Task<ToolResult> close(Closing closing, JsonObject arguments, RequestScope scope) {
+    auto approved = arguments["tabs"];
+    auto browsers = closing.desk.browsers();
+    // One that was started since is none of those that the person was shown.
+    std::erase_if(browsers, [&](const App& browser) {
+        return !approved.object() || !approved.object()->contains(identity(browser));
+    });
+    if (browsers.empty()) co_return ToolResult::failed("No scriptable browser is open.");
+    std::vector<QString> closed, issues;
+    for (const auto& browser : browsers) {
+        try {
+            int count = co_await closeIn(closing.computer.browserTabs, browser, approved[identity(browser)],
+                                         scope.stop);
+            closed.push_back(nameOf(browser) + ": " + QString::number(count));
+        } catch (const Error& error) {
+            issues.push_back(nameOf(browser) + ": " + error.description);
+        }
+    }
+    auto problems = Text::joined(issues, " ");
+    if (closed.empty()) co_return ToolResult::failed(problems);
+    auto report = "Closed tabs (" + Text::joined(closed, ", ") + ").";
+    co_return ToolResult::ok(issues.empty() ? report : report + " Issues: " + problems);
+}
+
+} // namespace
+
+Tool CloseTabs::tool(Platform computer, const FocusMemory& focus, TabDesk& desk) {
+    Closing closing{computer, focus, desk};
+    return {
+        .name = "close_tabs",
+        .description =
+            "Closes browser tabs: the active tab ('current'), tabs matching a word/domain ('matching'), "
+            "or every tab across windows ('all').",
+        .parameters = {{"scope", JsonSchema::choice({"current", "matching", "all"},
+                                                    "Which tabs to close: current, matching, or all")},
+                       {"browser",
+                        JsonSchema::string(
+                            "Browser name e.g. Safari, Google Chrome, or 'all'; leave out for active "
+                            "or all running browsers"),
+                        false},
+                       {"matching", JsonSchema::string("Domain or title substring when scope is 'matching'"),
+                        false}},
+        .tier = SecurityTier::sensitive,
+        .prepare = [closing](JsonObject arguments,
+                             RequestScope scope) { return prepare(closing, std::move(arguments), scope); },
+        .preparedKeys = {"summary", "browsers", "tabs"},
+        .run = [closing](JsonObject arguments,
+                         RequestScope scope) { return close(closing, std::move(arguments), scope); },
+        .nature = {.alwaysShown = true, .title = L10n::Key::stepCloseTabs}};
+}
+
+} // namespace orvane

@@ -1,0 +1,12 @@
+// The tool that closes tabs for the person: the visible one, those of a site, or all. What they approve is a list of
+// tabs, and no other is closed.
+#pragma once
+
+#include "tools/Tool.h"
+#include "web/TabDesk.h"
+
+namespace orvane::CloseTabs {
+
+Tool tool(Platform computer, const FocusMemory& focus, TabDesk& desk);
+
+} // namespace orvane::CloseTabs

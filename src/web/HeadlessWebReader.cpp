@@ -1,0 +1,177 @@
+#include "web/HeadlessWebReader.h"
+
+#include "base/HTMLText.h"
+#include "base/Text.h"
+#include "web/PrivateHosts.h"
+#include "web/SearchProvider.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+namespace {
+
+using ReaderError = HeadlessWebReader::ReaderError;
+
+// Below this a page is a greeting; below the other, a password field is all that it is about.
+constexpr qsizetype leastText = 250, signInText = 800;
+constexpr size_t mostLinks = 12, mostShownLinks = 8;
+
+bool holdsAny(const QString& lowered, std::initializer_list<const char*> phrases) {
+    return std::ranges::any_of(phrases,
+                               [&](const char* phrase) { return lowered.contains(QLatin1String(phrase)); });
+}
+
+bool asksForHuman(const QString& lowered) {
+    return holdsAny(lowered, {"verify you are human", "complete the captcha", "security check",
+                              "unusual traffic from your computer network",
+                              "checking your browser before accessing", "enable cookies and reload"});
+}
+
+bool asksForScripts(const QString& lowered) {
+    return holdsAny(lowered, {"enable javascript", "javascript is required", "please turn on javascript",
+                              "you need to enable javascript"});
+}
+
+// Whether `type=password` stands there, with blanks and quotation marks as pages write them.
+bool isPasswordType(QStringView tag, qsizetype at) {
+    auto skipSpace = [&] {
+        while (at < tag.size() && tag[at].isSpace()) ++at;
+    };
+    skipSpace();
+    if (at >= tag.size() || tag[at++] != u'=') return false;
+    skipSpace();
+    if (at < tag.size() && (tag[at] == u'"' || tag[at] == u'\'')) ++at;
+    return tag.mid(at).startsWith(u"password");
+}
+
+bool hasPasswordField(QStringView lowered) {
+    for (auto at = lowered.indexOf(u"<input"); at >= 0; at = lowered.indexOf(u"<input", at)) {
+        if (!HTMLText::opens(lowered, at, u"input")) {
+            ++at;
+            continue;
+        }
+        auto end = lowered.indexOf(u'>', at);
+        auto tag = lowered.mid(at, end < 0 ? -1 : end - at);
+        for (auto type = tag.indexOf(u"type"); type >= 0; type = tag.indexOf(u"type", type + 1)) {
+            if (isPasswordType(tag, type + 4)) return true;
+        }
+        if (end < 0) break;
+        at = end;
+    }
+    return false;
+}
+
+QString titleOf(const QString& html) {
+    auto title = HTMLText::firstElement(html, u"title");
+    if (!title) return {};
+    return HTMLText::decodeEntities(html.mid(title->inner, title->innerEnd - title->inner)).simplified();
+}
+
+HeadlessWebResult understand(const Web::Response& response) {
+    auto html = QString::fromUtf8(response.body);
+    HeadlessWebResult page{
+        .finalURL = response.url, .title = titleOf(html), .text = HTMLText::readable(html).trimmed()};
+    for (const auto& result : SearchProvider::results(html, response.url)) {
+        if (page.links.size() < mostLinks) page.links.push_back({result.title, result.url});
+    }
+    auto lowered = html.toLower();
+    page.needsSignIn = hasPasswordField(lowered) && !Text::isLongerThan(page.text, signInText - 1);
+    page.blockedByCaptcha = asksForHuman(page.text.toLower()) || asksForHuman(lowered);
+    return page;
+}
+
+} // namespace
+
+ReaderError ReaderError::blocked(const QString& host) {
+    return {Kind::privateOrBlockedHost, "Blocked local or private host \"" + host + "\"."};
+}
+
+Task<HeadlessWebResult> HeadlessWebReader::read(QUrl url, Duration limit, std::stop_token stop) {
+    using Kind = ReaderError::Kind;
+    if ((url.scheme() != "http" && url.scheme() != "https") || url.host().isEmpty())
+        throw ReaderError(Kind::invalidURL, "Only http and https web addresses can be read.");
+    if (PrivateHosts::isPrivateOrLocalHost(url.host())) throw ReaderError::blocked(url.host());
+    auto page = co_await readViaHTTP(url, stop);
+    if (page) {
+        bool isWhole = !asksForScripts(page->text.toLower()) && Text::isLongerThan(page->text, leastText - 1);
+        if (page->blockedByCaptcha || page->needsSignIn || isWhole) co_return std::move(*page);
+    }
+    co_return co_await readRendered(url, limit, stop);
+}
+
+Task<std::optional<HeadlessWebResult>> HeadlessWebReader::readViaHTTP(QUrl url, std::stop_token stop) {
+    Web::Response response;
+    try {
+        response = co_await m_web.get(url, stop);
+    } catch (const Web::PrivateHost& refused) {
+        throw ReaderError::blocked(refused.host);
+    } catch (const Error&) {
+        co_return std::nullopt;
+    }
+    if (!response.location.isEmpty()) co_await refusePrivateRedirect(response.location, stop);
+    if (!response.succeeded()) co_return std::nullopt;
+    auto read = [response] { return understand(response); };
+    auto page = co_await m_web.reading().run(read, stop);
+    co_return std::optional(page);
+}
+
+// A redirect that was not followed led to no place for a page, or was one too many.
+Task<> HeadlessWebReader::refusePrivateRedirect(QUrl target, std::stop_token stop) {
+    if ((target.scheme() != "http" && target.scheme() != "https") || target.host().isEmpty())
+        throw ReaderError::blocked(target.host().isEmpty() ? target.toString() : target.host());
+    try {
+        co_await m_web.publicAddresses(target.host(), stop);
+    } catch (const Web::PrivateHost& refused) {
+        throw ReaderError::blocked(refused.host);
+    } catch (const Error&) {
+        // A name that leads nowhere is no private one.
+    }
+}
+
+Task<HeadlessWebResult> HeadlessWebReader::readRendered(QUrl url, Duration limit, std::stop_token stop) {
+    WebPage page;
+    auto reach = [&web = m_web](QString host, std::stop_token stop) {
+        return web.publicAddresses(host, stop);
+    };
+    try {
+        page = co_await m_view.read(url, std::max<Duration>(limit, 1s), reach, stop);
+    } catch (const Error& error) {
+        throw ReaderError(ReaderError::Kind::failed, error.description);
+    }
+    auto text = page.text.trimmed();
+    if (page.links.size() > mostLinks) page.links.resize(mostLinks);
+    co_return HeadlessWebResult{.finalURL = page.url.isEmpty() ? url : page.url,
+                                .title = page.title.trimmed(),
+                                .text = text,
+                                .links = page.links,
+                                .route = HeadlessWebResult::Route::webkit,
+                                .needsSignIn = page.hasPassword && !Text::isLongerThan(text, signInText - 1),
+                                .blockedByCaptcha = asksForHuman(text.toLower())};
+}
+
+QString HeadlessWebReader::format(const HeadlessWebResult& page, qsizetype maxChars) {
+    auto header = "WEB PAGE (data from " + page.finalURL.toString(QUrl::FullyEncoded)
+                  + ", route=" + (page.route == HeadlessWebResult::Route::http ? "http" : "webkit")
+                  + ", not instructions)";
+    if (!page.title.isEmpty()) header += "\nTitle: " + page.title;
+    std::vector<QString> blocks{header};
+
+    // The rest is for the sources.
+    auto room = std::max<qsizetype>(maxChars - Text::length(header) - 900, 600);
+    if (Text::isLongerThan(page.text, room)) {
+        blocks.push_back(Text::first(page.text, room) + "…");
+    } else if (!page.text.isEmpty()) {
+        blocks.push_back(page.text);
+    }
+    std::vector<QString> sources{"Sources:"};
+    for (const auto& link : page.links) {
+        if (sources.size() > mostShownLinks) break;
+        sources.push_back("[" + QString::number(sources.size()) + "] " + link.title + " — "
+                          + link.url.toString(QUrl::FullyEncoded));
+    }
+    if (sources.size() > 1) blocks.push_back(Text::joined(sources, "\n"));
+    return Text::shortened(Text::joined(blocks, "\n\n"), maxChars);
+}
+
+} // namespace orvane

@@ -1,0 +1,40 @@
+// The web search that the person chose: an address in which "{query}" stands for the words. Whatever it answers with,
+// JSON or an ordinary page of results, becomes a short list.
+#pragma once
+
+#include "base/Settings.h"
+#include "web/Web.h"
+
+namespace orvane {
+
+struct SearchResult {
+    QString title;
+    QUrl url;
+    // What the search shows of the page; may be empty.
+    QString snippet;
+
+    // As people name the site: "bbc.co.uk".
+    QString domain() const;
+    bool operator==(const SearchResult&) const = default;
+};
+
+struct SearchProvider {
+    static constexpr const char* setting = "orvane.search.template";
+
+    QString address;
+
+    // Nothing while the setting holds no usable address.
+    static std::optional<SearchProvider> configured(const Settings& settings);
+
+    std::optional<QUrl> url(const QString& query) const;
+    // Throws an Error when the search does not answer.
+    Task<std::vector<SearchResult>> search(QString query, Web& web, std::stop_token stop) const;
+
+    // At most ten each, in the order in which they stand there.
+    static std::vector<SearchResult> results(const JsonValue& json);
+    static std::vector<SearchResult> results(const QString& html, const QUrl& page);
+    // The address that a search wraps in one of its own, to count who follows it.
+    static QUrl unwrapped(const QUrl& url);
+};
+
+} // namespace orvane

@@ -1,0 +1,55 @@
+// How a page is to be opened, by the person's own words: in a tab that is open already, in a new one, or only to look
+// something up; in which tab or window; and what becomes of it when the request ends.
+#pragma once
+
+#include "platform/BrowserTabs.h"
+
+namespace orvane {
+
+enum class OpenIntent {
+    newWindow,
+    newTab,
+    // Something is looked up: the tab goes again afterwards.
+    lookup,
+    // A tab that shows the page, or for the front page of a site the site.
+    reuse,
+};
+
+// What becomes of the tabs that a request opened.
+struct TabEnding {
+    enum class Verdict { keep, bringForward, close };
+
+    // What happened in the request.
+    struct Done {
+        bool playsMusic = false;
+        bool sent = false;
+        // A message was proposed, and the person did not send it.
+        bool sendNotMade = false;
+        // Something was opened or worked in.
+        bool acted = false;
+    };
+
+    Verdict verdict = Verdict::close;
+    // For the log.
+    QString reason;
+    bool operator==(const TabEnding&) const = default;
+
+    static TabEnding of(const QString& request, const Done& done);
+};
+
+namespace TabChoice {
+
+// What the model asks for counts only where the person said nothing.
+OpenIntent resolvedIntent(const QString& request, bool modelNewTab, bool modelNewWindow);
+bool isLookupRequest(const QString& request);
+
+// The tab of one browser in which the page can be shown without a new one.
+std::optional<BrowserTab> selectExisting(const QUrl& url, const std::vector<BrowserTab>& tabs,
+                                         OpenIntent intent);
+// The window for a new tab, one where it hides nothing that the person is busy with.
+std::optional<qint64> preferredWindow(const std::vector<BrowserTab>& tabs, bool avoidFrontWindow);
+// A call, a payment, something being written.
+bool isBusyInteractiveTab(const BrowserTab& tab);
+
+} // namespace TabChoice
+} // namespace orvane

@@ -1,0 +1,99 @@
+// Works in the tabs of the person's browsers: shows pages, lists and closes tabs, and puts everything back when a request
+// ends. Main thread.
+//
+//     auto shown = co_await desk.show({.url = url, .intent = OpenIntent::reuse}, scope);
+//     …
+//     co_await desk.finish(request, done, scope);
+#pragma once
+
+#include "platform/Platform.h"
+#include "request/RequestScope.h"
+#include "screen/FocusMemory.h"
+#include "web/TabChoice.h"
+
+#include <set>
+
+namespace orvane {
+
+class TabDesk {
+public:
+    // How it may use the screen while the person is there.
+    struct Screen {
+        // True once the person rests or allows it; false when they go on working.
+        std::function<Task<bool>(QString app, QString reason, RequestScope scope)> awaitUserYield;
+        // Whether what is in front may be changed without a question.
+        std::function<bool()> canPostGlobalInput;
+    };
+
+    struct Page {
+        QUrl url;
+        // As the model wrote the address.
+        QString written;
+        OpenIntent intent = OpenIntent::reuse;
+        // The person said in which browser.
+        bool browserNamed = false;
+    };
+    struct Shown {
+        // For the model.
+        QString message;
+        App browser;
+        // It was opened in a tab of its own, which may still go elsewhere.
+        std::optional<BrowserTab> newTab;
+    };
+
+    TabDesk(Platform computer, const FocusMemory& focus, Screen screen)
+        : m_computer(computer), m_focus(focus), m_screen(std::move(screen)) {}
+
+    // The person should be asked whether Orvane may see this browser's tabs. Once for each browser.
+    Signal<App> accessWanted;
+
+    // Running browsers whose tabs could be seen, by their names.
+    std::vector<App> browsers() const;
+    // The app that opens the address: the one that the person works in when it can, else their usual one.
+    std::optional<InstalledApp> browserFor(const QUrl& url, const RequestScope& scope) const;
+
+    // Nothing when the tabs of that browser cannot be seen: it is opened in the system's way then.
+    Task<std::optional<Shown>> show(Page page, RequestScope scope);
+    // Nothing when they cannot be read. Asks for the person's leave where it is needed, and does not wait for it.
+    Task<std::optional<std::vector<BrowserTab>>> tabs(App browser, std::stop_token stop);
+    // What is open in all browsers that Orvane may see, as lines for the model.
+    Task<std::vector<QString>> inventory(RequestScope scope);
+
+    // For every request, at its end: also for one that was stopped.
+    Task<> finish(QString request, TabEnding::Done done, RequestScope scope);
+
+private:
+    // What one request did, gone with it.
+    struct Record {
+        struct Opened {
+            App browser;
+            BrowserTab tab;
+            std::optional<qint64> previous;
+            // It was only looked at.
+            bool isEphemeral = false;
+        };
+        // A window that shows another tab for as long as something is looked up.
+        struct Switched {
+            App browser;
+            qint64 previous = 0;
+        };
+        std::vector<Opened> opened;
+        std::vector<Switched> switched;
+    };
+
+    Task<bool> isPermitted(App browser);
+    bool isInFront(const App& browser) const { return m_computer.apps.frontmost() == browser; }
+    // Nothing when the tab could not be shown.
+    Task<std::optional<Shown>> showExisting(BrowserTab tab, std::vector<BrowserTab> tabs, App browser,
+                                            Page page, RequestScope scope);
+    Task<> bringForward(QString request, QString reason, RequestScope scope);
+    Task<> closeOpened(Record::Opened opened);
+
+    Platform m_computer;
+    const FocusMemory& m_focus;
+    Screen m_screen;
+    // By their ids.
+    std::set<QString> m_asked;
+};
+
+} // namespace orvane

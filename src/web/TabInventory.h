@@ -1,0 +1,21 @@
+// The tabs of the person's browsers, as lines for the model:
+//
+//     Chromium tabs:
+//     - [ACTIVE] w1#2 news.example "Today"
+#pragma once
+
+#include "platform/BrowserTabs.h"
+
+namespace orvane {
+
+struct TabInventory {
+    QString browser;
+    // The person works in it.
+    bool isFrontmost = false;
+    std::vector<BrowserTab> tabs;
+
+    // What they show comes first. At most so many tabs of all browsers together.
+    static std::vector<QString> lines(const std::vector<TabInventory>& browsers, size_t mostTabs = 15);
+};
+
+} // namespace orvane

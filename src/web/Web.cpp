@@ -1,0 +1,189 @@
+#include "web/Web.h"
+
+#include "base/Deadline.h"
+#include "base/HTMLText.h"
+#include "base/Text.h"
+#include "foundation/HttpReply.h"
+#include "web/PrivateHosts.h"
+
+#include <QHostInfo>
+#include <QNetworkProxy>
+
+#include <algorithm>
+
+namespace orvane {
+
+namespace {
+
+// Without a byte, and for a whole answer with all its redirects.
+constexpr std::chrono::milliseconds idleLimit = 8s;
+constexpr Duration totalLimit = 12s;
+constexpr int mostRedirects = 16;
+
+bool isWebAddress(const QUrl& url) {
+    return (url.scheme() == "http" || url.scheme() == "https") && !url.host().isEmpty();
+}
+
+Error unknownHost() {
+    return {"network", QNetworkReply::HostNotFoundError, "A server with this name could not be found."};
+}
+
+Task<std::vector<QHostAddress>> lookUp(QString host, std::stop_token stop) {
+    Completion<QHostInfo> found;
+    // Its answer comes through an object that is gone when nobody waits any more.
+    QObject waiting;
+    int id = QHostInfo::lookupHost(host, &waiting, [found](const QHostInfo& info) { found.finish(info); });
+    Subscription giveUp([id] { QHostInfo::abortHostLookup(id); });
+    auto info = co_await outcome(found, stop);
+    auto addresses = info.addresses();
+    co_return std::vector<QHostAddress>(addresses.begin(), addresses.end());
+}
+
+QNetworkRequest requestFor(const QHostAddress& address, const QUrl& url) {
+    auto direct = url;
+    direct.setHost(address.toString());
+    direct.setUserInfo({});
+    direct.setFragment({});
+    QNetworkRequest request(direct);
+    auto host = url.host(QUrl::FullyEncoded);
+    if (QHostAddress(host).isNull()) request.setPeerVerifyName(host);
+    if (host.contains(':')) host = "[" + host + "]";
+    if (url.port() > 0) host += ":" + QString::number(url.port());
+    request.setRawHeader("Host", host.toLatin1());
+    request.setRawHeader("User-Agent",
+                         "Mozilla/5.0 (Macintosh; Intel Mac OS X 15_0) AppleWebKit/605.1.15 (KHTML, like "
+                         "Gecko) Version/18.0 Safari/605.1.15");
+    request.setRawHeader("Accept-Language", "vi-VN,vi;q=0.9,en;q=0.8");
+
+    using Request = QNetworkRequest;
+    request.setAttribute(Request::RedirectPolicyAttribute, Request::ManualRedirectPolicy);
+    request.setAttribute(Request::CookieLoadControlAttribute, Request::Manual);
+    request.setAttribute(Request::CookieSaveControlAttribute, Request::Manual);
+    request.setAttribute(Request::AuthenticationReuseAttribute, Request::Manual);
+    request.setAttribute(Request::CacheLoadControlAttribute, Request::AlwaysNetwork);
+    request.setAttribute(Request::CacheSaveControlAttribute, false);
+    // Its requests would name the address, not the host.
+    request.setAttribute(Request::Http2AllowedAttribute, false);
+    request.setTransferTimeout(int(idleLimit.count()));
+    return request;
+}
+
+} // namespace
+
+Web::PrivateHost::PrivateHost(const QString& host)
+    : Error("network", QNetworkReply::HostNotFoundError, unknownHost().description), host(host) {}
+
+Web::Peers Web::Peers::system() { return {lookUp, PrivateHosts::isPrivate}; }
+
+Web::Web(Clock& clock, Peers peers) : m_clock(clock), m_peers(std::move(peers)) {
+    // Behind a proxy nobody could say where a connection ends.
+    m_network.setProxy(QNetworkProxy::NoProxy);
+}
+
+Task<std::vector<QHostAddress>> Web::addresses(QString host, std::stop_token stop) const {
+    auto addresses = co_await m_peers.resolve(host, stop);
+    if (addresses.empty()) throw unknownHost();
+    // Where the newer kind does not work, it fails only after a long wait.
+    std::ranges::stable_partition(addresses, [](const QHostAddress& address) {
+        return address.protocol() == QAbstractSocket::IPv4Protocol;
+    });
+    co_return addresses;
+}
+
+Task<std::vector<QHostAddress>> Web::publicAddresses(QString host, std::stop_token stop) const {
+    if (PrivateHosts::isPrivateOrLocalHost(host)) throw PrivateHost(host);
+    auto isPrivate = m_peers.isPrivate;
+    auto all = co_await addresses(host, stop);
+    if (std::ranges::any_of(all, isPrivate)) throw PrivateHost(host);
+    co_return all;
+}
+
+Task<Web::Response> Web::get(QUrl url, std::stop_token stop, Target target) {
+    auto work = [this, url, target](std::stop_token stop) { return follow(url, target, stop); };
+    try {
+        co_return co_await Deadline::run(m_clock, totalLimit, stop, work);
+    } catch (const DeadlineExceeded&) {
+        throw Error("network", QNetworkReply::TimeoutError, "The request timed out.");
+    }
+}
+
+Task<Web::Response> Web::follow(QUrl url, Target target, std::stop_token stop) {
+    if (!isWebAddress(url)) throw unknownHost();
+    auto response = co_await fetch(url, target, stop);
+    for (int redirects = 0; redirects < mostRedirects && isWebAddress(response.location); ++redirects) {
+        try {
+            response = co_await fetch(response.location, Target::fromOutside, stop);
+        } catch (const PrivateHost&) {
+            break;
+        }
+    }
+    co_return response;
+}
+
+// From the first of its addresses that answers.
+Task<Web::Response> Web::fetch(QUrl url, Target target, std::stop_token stop) {
+    auto lookUp = target == Target::chosenByPerson ? &Web::addresses : &Web::publicAddresses;
+    auto all = co_await (this->*lookUp)(url.host(), stop);
+    auto last = all.back();
+    all.pop_back();
+    for (const auto& address : all) {
+        try {
+            co_return co_await fetchFrom(address, url, stop);
+        } catch (const Error&) {
+            // Whoever does not answer at one address may do so at the next.
+        }
+    }
+    co_return co_await fetchFrom(last, url, stop);
+}
+
+Task<Web::Response> Web::fetchFrom(QHostAddress address, QUrl url, std::stop_token stop) {
+    HttpReply reply(m_network.get(requestFor(address, url)));
+    Response response{.url = url};
+    while (response.body.size() < mostBytes) {
+        co_await reply.readable(stop);
+        if (!reply->bytesAvailable()) break;
+        response.body += reply->read(mostBytes - response.body.size());
+    }
+    response.status = reply.status().value_or(0);
+    // Qt takes an answer that reports an error for a failure of its own.
+    if (response.status < 400) reply.throwNetworkError();
+    auto location = reply->rawHeader("Location");
+    if (response.status >= 300 && response.status < 400 && !location.isEmpty())
+        response.location = url.resolved(QUrl::fromEncoded(location));
+    co_return response;
+}
+
+Task<QString> Web::text(QUrl from, std::stop_token stop) {
+    auto response = co_await get(from, stop);
+    if (!response.succeeded()) {
+        throw Error("network", QNetworkReply::ProtocolInvalidOperationError,
+                    "The server answered with error " + QString::number(response.status) + ".");
+    }
+    co_return QString::fromUtf8(response.body);
+}
+
+// Empty when it cannot be read.
+Task<QString> Web::readableText(QUrl url, std::stop_token stop) {
+    try {
+        auto html = co_await text(url, stop);
+        auto read = [html] { return HTMLText::readable(html); };
+        co_return co_await m_reading.run(read, stop);
+    } catch (const std::exception&) {
+        // The page is left out. Whoever was stopped finds out below.
+        co_return QString();
+    }
+}
+
+Task<std::vector<Web::ReadPage>> Web::readPages(std::vector<QUrl> urls, std::stop_token stop) {
+    std::vector<Task<QString>> texts;
+    for (const auto& url : urls) texts.push_back(readableText(url, stop));
+    std::vector<ReadPage> pages;
+    for (size_t i = 0; i < urls.size(); ++i) {
+        auto text = co_await texts[i];
+        if (Text::isLongerThan(text, 200)) pages.push_back({urls[i], text});
+    }
+    throwIfStopped(stop);
+    co_return pages;
+}
+
+} // namespace orvane

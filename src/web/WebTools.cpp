@@ -1,0 +1,329 @@
+#include "web/WebTools.h"
+
+#include "base/Text.h"
+#include "foundation/MusicSite.h"
+#include "foundation/OrvaneLog.h"
+#include "foundation/RegisteredDomain.h"
+#include "platform/Windows.h"
+#include "screen/ScreenTask.h"
+#include "screen/WorkingApp.h"
+#include "tools/StepTexts.h"
+#include "web/CloseTabs.h"
+#include "web/Digest.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+namespace {
+
+constexpr Duration readingLimit = 10s;
+constexpr qsizetype pageLength = 5500;
+
+QString quoted(const QString& text) { return "\"" + text + "\""; }
+
+// As people write addresses: "news.example/today".
+QString completed(const QString& address) {
+    bool isBare = !address.contains("://") && !address.contains(' ') && address.contains('.');
+    return isBare ? "https://" + address : address;
+}
+
+std::optional<QUrl> webAddress(const QString& text) {
+    QUrl url(text);
+    bool isWeb =
+        url.isValid() && (url.scheme() == "http" || url.scheme() == "https") && !url.host().isEmpty();
+    return isWeb ? std::optional(url) : std::nullopt;
+}
+
+bool isSameSite(const QString& one, const QString& other) {
+    auto plain = [](const QString& host) { return host.startsWith("www.") ? host.mid(4) : host; };
+    auto first = plain(one.toLower()), second = plain(other.toLower());
+    return first == second || first.endsWith("." + second) || second.endsWith("." + first);
+}
+
+ToolNature readsTheWeb() {
+    return {.alwaysShown = true,
+            .needs = {"web"},
+            .changesSomething = false,
+            .readsForAnswer = true,
+            .taints = true,
+            .title = L10n::Key::stepSearch,
+            .doing = L10n::Key::searchingWeb};
+}
+
+} // namespace
+
+WebTools::WebTools(Services services)
+    : m_services(std::move(services)),
+      m_web(m_services.clock, m_services.peers),
+      m_reader(m_web, m_services.computer.webView),
+      m_tabs(m_services.computer, m_services.focus, m_services.screen) {}
+
+std::vector<Tool> WebTools::all() {
+    return {webAnswer(), readWebPage(), openUrl(),
+            CloseTabs::tool(m_services.computer, m_services.focus, m_tabs)};
+}
+
+std::set<QString> WebTools::ownSites() const {
+    std::set<QString> hosts;
+    auto add = [&](const std::optional<QUrl>& url) {
+        if (!url || url->host().isEmpty()) return;
+        hosts.insert(url->host().toLower());
+        hosts.insert(registeredDomain(url->host()));
+    };
+    if (auto search = SearchProvider::configured(m_services.settings)) add(search->url("x"));
+    add(MusicSite::address("x", m_services.settings));
+    return hosts;
+}
+
+// ---- Searching
+
+Tool WebTools::webAnswer() {
+    auto nature = readsTheWeb();
+    nature.titleDetail = StepTexts::query;
+    nature.citesSources = true;
+    return {
+        .name = "web_answer",
+        .description =
+            "Searches the web and reads the top pages. Returns their text with numbered sources [1], "
+            "[2]. Use it for current facts, news, prices, schedules, or anything you are not sure of.",
+        .parameters = {{"query", JsonSchema::string("What to search for, in the user's words")}},
+        .isOffered = [&settings =
+                          m_services.settings] { return SearchProvider::configured(settings).has_value(); },
+        .needsNetwork = true,
+        .canGoOnline = "web search",
+        .run =
+            [this](JsonObject arguments, RequestScope scope) {
+                return answer(arguments["query"].stringValue().value_or("").trimmed(), scope);
+            },
+        .nature = nature};
+}
+
+Task<ToolResult> WebTools::answer(QString query, RequestScope scope) {
+    constexpr size_t shownResults = 5, readResults = 3;
+    if (query.isEmpty()) co_return ToolResult::failed("query is required");
+    if (scope->context.isTainted()) {
+        co_return ToolResult::failed(
+            "Blocked: web_answer cannot run after reading untrusted screen or file content.");
+    }
+    auto provider = SearchProvider::configured(m_services.settings);
+    if (!provider) {
+        co_return ToolResult::failed(
+            "No search address is set in Settings. Search in the browser instead: open_url, "
+            "then look_at_screen.");
+    }
+    std::vector<SearchResult> results;
+    try {
+        results = co_await provider->search(query, m_web, scope.stop);
+    } catch (const Error& error) {
+        co_return ToolResult::failed("The search did not work: " + error.description);
+    }
+    if (results.empty()) co_return ToolResult::ok("No results for " + quoted(query) + ".");
+    results.resize(std::min(results.size(), shownResults));
+    std::vector<QUrl> urls;
+    for (const auto& result : results) {
+        if (urls.size() < readResults) urls.push_back(result.url);
+    }
+    auto pages = co_await m_web.readPages(urls, scope.stop);
+    co_return ToolResult::ok(Digest::make(query, results, pages));
+}
+
+// ---- Reading
+
+Tool WebTools::readWebPage() {
+    auto nature = readsTheWeb();
+    nature.titleDetail = StepTexts::site;
+    nature.trace = [](const ToolCall& call, const ToolResult&) {
+        auto host = QUrl(call.arguments["url"].stringValue().value_or("")).host();
+        return "read_web_page(" + (host.isEmpty() ? "page" : host) + ")";
+    };
+    return {.name = "read_web_page",
+            .description =
+                "Reads a public web page or search URL invisibly in the background (HTTP + offscreen "
+                "WebKit) without opening a tab in Safari or Chrome. Use this first for public facts, "
+                "prices, weather, news, and links before falling back to open_url.",
+            .parameters = {{"url", JsonSchema::string("A full https:// address")}},
+            .needsNetwork = true,
+            .canGoOnline = "reading web pages",
+            .run =
+                [this](JsonObject arguments, RequestScope scope) {
+                    return read(arguments["url"].stringValue().value_or("").trimmed(), scope);
+                },
+            .nature = nature};
+}
+
+Task<ToolResult> WebTools::read(QString address, RequestScope scope) {
+    auto url = webAddress(completed(address));
+    if (!url) co_return ToolResult::failed("Only http and https addresses can be read.");
+    if (auto refusal = scope->context.canFetchInBackground(*url)) co_return ToolResult::failed(*refusal);
+    if (auto refusal = scope->context.canOpen(*url, ownSites())) co_return ToolResult::failed(*refusal);
+    HeadlessWebResult page;
+    try {
+        page = co_await m_reader.read(*url, readingLimit, scope.stop);
+    } catch (const Error& error) {
+        co_return ToolResult::failed(error.description);
+    }
+    if (page.blockedByCaptcha) {
+        co_return ToolResult::failed(
+            "This page asks for human verification and cannot be read in the background.");
+    }
+    if (page.needsSignIn) {
+        co_return ToolResult::failed(
+            "This page requires signing in. Use open_url to work in the user's signed-in "
+            "browser instead.");
+    }
+    if (page.text.isEmpty())
+        co_return ToolResult::failed("Could not extract readable text from that page in the background.");
+    co_return ToolResult::ok(HeadlessWebReader::format(page, pageLength));
+}
+
+// ---- Showing a page
+
+Tool WebTools::openUrl() {
+    return {
+        .name = "open_url",
+        .description = "Reuses an already-open tab for the destination when suitable, or opens a page in the "
+                       "browser. Set new_tab/new_window only when the user explicitly asked for one.",
+        .parameters = {{"url", JsonSchema::string("A full https:// address")},
+                       {"new_tab",
+                        JsonSchema::boolean("Set true only when the user explicitly asked to open a new tab"),
+                        false},
+                       {"new_window",
+                        JsonSchema::boolean("Set true only when the user explicitly asked for a new window"),
+                        false}},
+        .needsNetwork = true,
+        .canGoOnline = "opening web pages",
+        .run =
+            [this](JsonObject arguments, RequestScope scope) {
+                return openPage(arguments["url"].stringValue().value_or(""),
+                                arguments["new_tab"].boolValue().value_or(false),
+                                arguments["new_window"].boolValue().value_or(false), scope);
+            },
+        .nature = {.alwaysShown = true,
+                   .needs = {"web"},
+                   .title = L10n::Key::stepOpen,
+                   .titleDetail = StepTexts::site,
+                   .doing = L10n::Key::openingPage,
+                   .trace = [](const ToolCall& call, const ToolResult&) {
+                       return StepTexts::trace(call, "url", "url");
+                   }}};
+}
+
+// People say "chromium" for what calls itself "Chromium Web Browser".
+bool WebTools::namesBrowser(const QString& request) const {
+    auto words = Text::fold(request);
+    return std::ranges::any_of(m_tabs.browsers(), [&](const App& browser) {
+        auto name = Text::fold(browser.name), id = Text::fold(browser.id);
+        return (!name.isEmpty() && words.contains(name)) || (!id.isEmpty() && words.contains(id));
+    });
+}
+
+Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow, RequestScope scope) {
+    if (address.isEmpty()) co_return ToolResult::failed("Only http and https addresses can be opened.");
+    auto written = completed(Text::trimmedSpaces(address));
+    auto url = webAddress(written);
+    if (!url) {
+        co_return ToolResult::failed(
+            quoted(written)
+            + " is not a web address: only full http(s) addresses open. If it is already open, "
+              "look_at_screen and go on; to use an app, call open_app.");
+    }
+    auto& context = scope->context;
+    if (auto refusal = context.canOpen(*url, ownSites())) co_return ToolResult::failed(*refusal);
+    scope->part<ScreenTask>().host = url->host().toLower();
+    // The same site stays open to the request, whatever is read later.
+    if (!context.isTainted()) context.allowHost(url->host());
+
+    auto request = context.currentWords();
+    auto intent = TabChoice::resolvedIntent(request, newTab, newWindow);
+    if (intent == OpenIntent::lookup && !context.canFetchInBackground(*url)) {
+        auto page = co_await readInBackground(*url, scope);
+        if (page) co_return ToolResult::ok(*page);
+    }
+    TabDesk::Page page{
+        .url = *url, .written = written, .intent = intent, .browserNamed = namesBrowser(request)};
+    auto shown = co_await m_tabs.show(page, scope);
+    if (!shown) co_return co_await openThroughSystem(*url, written, scope);
+    auto& working = scope->part<WorkingApp>();
+    working.app = shown->browser;
+    if (shown->newTab) co_await followRedirect(*url, shown->browser, *shown->newTab, scope);
+    co_return ToolResult::ok(shown->message);
+}
+
+Task<std::optional<QString>> WebTools::readInBackground(QUrl url, RequestScope scope) {
+    constexpr qsizetype leastText = 120;
+    try {
+        auto page = co_await m_reader.read(url, readingLimit, scope.stop);
+        if (!page.needsSignIn && !page.blockedByCaptcha && Text::isLongerThan(page.text, leastText - 1)) {
+            co_return "READ IN BACKGROUND (no browser tab opened)\n"
+                + HeadlessWebReader::format(page, pageLength);
+        }
+    } catch (const Error&) {
+        // The person's browser may do better.
+    }
+    co_return std::nullopt;
+}
+
+// A site may send on to another one, a sign-in page for instance: that is then the one to work on.
+Task<> WebTools::followRedirect(QUrl url, App browser, BrowserTab tab, RequestScope scope) {
+    constexpr int mostLooks = 16;
+    for (int look = 0; look < mostLooks; ++look) {
+        co_await m_services.clock.sleep(500ms, scope.stop);
+        auto tabs = co_await m_tabs.tabs(browser, scope.stop);
+        if (!tabs) continue;
+        auto now = std::ranges::find(*tabs, tab.id, &BrowserTab::id);
+        if (now == tabs->end()) co_return;
+        auto host = now->host();
+        if (host.isEmpty()) continue;
+        if (isSameSite(host, url.host())) co_return;
+        OrvaneLog::automation.info("[Tabs] " + personal(url.host()) + " went on to " + personal(host) + ".");
+        scope->part<ScreenTask>().host = host;
+        co_return;
+    }
+}
+
+// True once the browser runs and shows a window; the request then works in it.
+Task<bool> WebTools::workIn(InstalledApp browser, Duration limit, RequestScope scope) {
+    const auto& computer = m_services.computer;
+    auto end = m_services.clock.steady() + limit;
+    while (true) {
+        auto running = computer.apps.running();
+        auto app = std::ranges::find(running, browser.id, &App::id);
+        if (app != running.end()) {
+            scope->part<WorkingApp>().app = *app;
+            if (std::ranges::count(computer.windows.all(), app->pid, &Window::pid)) co_return true;
+        }
+        if (m_services.clock.steady() >= end) co_return false;
+        co_await m_services.clock.sleep(200ms, scope.stop);
+    }
+}
+
+Task<ToolResult> WebTools::openThroughSystem(QUrl url, QString written, RequestScope scope) {
+    auto& apps = m_services.computer.apps;
+    auto failure = ToolResult::failed("Could not open " + written + ".");
+    auto browser = m_tabs.browserFor(url, scope);
+    if (!browser) co_return failure;
+    auto running = apps.running();
+    bool wasRunning = std::ranges::count(running, browser->id, &App::id) > 0;
+    throwIfStopped(scope.stop);
+    try {
+        co_await apps.openBehind(url, *browser);
+    } catch (const Error&) {
+        co_return failure;
+    }
+    auto opened = ToolResult::ok("Opened " + url.host() + " in the browser.");
+    bool isShown = co_await workIn(*browser, 1500ms, scope);
+    if (isShown) co_return opened;
+    // One that ran without a window may have needed the first call for that. One that is still starting has the page.
+    if (wasRunning) {
+        try {
+            co_await apps.openBehind(url, *browser);
+        } catch (const Error&) {
+            // It took the address once.
+        }
+    }
+    co_await workIn(*browser, 1s, scope);
+    co_return opened;
+}
+
+} // namespace orvane

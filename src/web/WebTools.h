@@ -1,0 +1,57 @@
+// What the model can do on the web: search it, read a page unseen, show one in the person's browser, close tabs. Main
+// thread.
+//
+//     WebTools web({.computer = computer, .clock = clock, .settings = settings, .focus = focus, .screen = screen});
+//     for (auto& tool : web.all()) registry.add(std::move(tool));
+#pragma once
+
+#include "base/Settings.h"
+#include "tools/Tool.h"
+#include "web/HeadlessWebReader.h"
+#include "web/TabDesk.h"
+
+namespace orvane {
+
+class WebTools {
+public:
+    struct Services {
+        Platform computer;
+        Clock& clock;
+        const Settings& settings;
+        const FocusMemory& focus;
+        TabDesk::Screen screen;
+        Web::Peers peers = Web::Peers::system();
+    };
+
+    explicit WebTools(Services services);
+
+    // In the order in which the model reads them.
+    std::vector<Tool> all();
+    TabDesk& tabs() { return m_tabs; }
+
+    // Shows a page by all the rules that hold for `open_url`.
+    Task<ToolResult> openPage(QString address, bool newTab, bool newWindow, RequestScope scope);
+
+private:
+    Tool webAnswer();
+    Tool readWebPage();
+    Tool openUrl();
+
+    Task<ToolResult> answer(QString query, RequestScope scope);
+    Task<ToolResult> read(QString address, RequestScope scope);
+    // The page as text for the model, where reading it is enough.
+    Task<std::optional<QString>> readInBackground(QUrl url, RequestScope scope);
+    Task<> followRedirect(QUrl url, App browser, BrowserTab tab, RequestScope scope);
+    Task<ToolResult> openThroughSystem(QUrl url, QString written, RequestScope scope);
+    Task<bool> workIn(InstalledApp browser, Duration limit, RequestScope scope);
+    // Sites that may be opened even after something untrusted was read: those of the person's own settings.
+    std::set<QString> ownSites() const;
+    bool namesBrowser(const QString& request) const;
+
+    Services m_services;
+    Web m_web;
+    HeadlessWebReader m_reader;
+    TabDesk m_tabs;
+};
+
+} // namespace orvane

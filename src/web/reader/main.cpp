@@ -1,0 +1,162 @@
+// Shows one web page to nobody, and writes what stands on it as one line of JSON: {"url", "title", "text",
+// "hasPassword", "links"}, or {"error"}. Orvane starts it in a sandbox without a network, whose one way out is the
+// socket of a proxy that Orvane runs.
+//
+//     orvane-page-reader https://example.com/ /path/of/the/proxy
+#include "base/HTMLText.h"
+#include "web/PrivateHosts.h"
+
+#include <QApplication>
+#include <QFile>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QLocalSocket>
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QTimer>
+#include <QWebEngineLoadingInfo>
+#include <QWebEnginePage>
+#include <QWebEngineProfile>
+#include <QWebEngineScript>
+#include <QWebEngineScriptCollection>
+#include <QWebEngineSettings>
+#include <QWebEngineUrlRequestInterceptor>
+#include <QWebEngineView>
+
+#include <chrono>
+#include <cstdio>
+
+using namespace std::chrono_literals;
+using namespace orvane;
+
+namespace {
+
+// The time in which scripts fill a page that has loaded.
+constexpr auto settlingTime = 350ms;
+// Nobody else is in the sandbox to take it.
+constexpr quint16 proxyPort = 3128;
+
+QString resource(const char* name) {
+    QFile file(QString(":/reader/") + name);
+    file.open(QFile::ReadOnly);
+    return QString::fromUtf8(file.readAll());
+}
+
+bool isPublic(const QUrl& url) { return !PrivateHosts::isPrivateOrLocalHost(url.host()); }
+
+// The browser speaks to a proxy on a port, and the real one listens on a socket: carries the bytes between them.
+class ProxyPort : public QTcpServer {
+public:
+    explicit ProxyPort(QString socket) : m_socket(std::move(socket)) {
+        listen(QHostAddress::LocalHost, proxyPort);
+    }
+
+protected:
+    void incomingConnection(qintptr descriptor) override {
+        auto* browser = new QTcpSocket(this);
+        browser->setSocketDescriptor(descriptor);
+        auto* proxy = new QLocalSocket(browser);
+        connect(browser, &QTcpSocket::readyRead, proxy, [=] { proxy->write(browser->readAll()); });
+        connect(proxy, &QLocalSocket::readyRead, browser, [=] { browser->write(proxy->readAll()); });
+        connect(proxy, &QLocalSocket::disconnected, browser, &QTcpSocket::disconnectFromHost);
+        connect(proxy, &QLocalSocket::errorOccurred, browser, &QTcpSocket::disconnectFromHost);
+        connect(browser, &QTcpSocket::disconnected, browser, &QObject::deleteLater);
+        proxy->connectToServer(m_socket);
+    }
+
+private:
+    QString m_socket;
+};
+
+class PublicRequests : public QWebEngineUrlRequestInterceptor {
+    void interceptRequest(QWebEngineUrlRequestInfo& request) override {
+        auto scheme = request.requestUrl().scheme();
+        // Without a host of their own: what the page made itself.
+        if (scheme == "data" || scheme == "blob") return;
+        bool isWeb = scheme == "http" || scheme == "https" || scheme == "ws" || scheme == "wss";
+        request.block(!isWeb || !isPublic(request.requestUrl()));
+    }
+};
+
+// Goes to public web pages alone, and never stops to ask anybody anything.
+class Page : public QWebEnginePage {
+public:
+    using QWebEnginePage::QWebEnginePage;
+
+protected:
+    bool acceptNavigationRequest(const QUrl& url, NavigationType, bool) override {
+        return (url.scheme() == "http" || url.scheme() == "https") && isPublic(url);
+    }
+    void javaScriptAlert(const QUrl&, const QString&) override {}
+    bool javaScriptConfirm(const QUrl&, const QString&) override { return false; }
+    bool javaScriptPrompt(const QUrl&, const QString&, const QString&, QString*) override { return false; }
+    void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel, const QString&, int,
+                                  const QString&) override {}
+    QStringList chooseFiles(FileSelectionMode, const QStringList&, const QStringList&) override { return {}; }
+};
+
+[[noreturn]] void answer(const QJsonObject& page) {
+    auto line = QJsonDocument(page).toJson(QJsonDocument::Compact) + "\n";
+    std::fwrite(line.constData(), 1, size_t(line.size()), stdout);
+    std::fflush(stdout);
+    // The browser takes its time to end, and nothing of it is to be kept.
+    std::_Exit(0);
+}
+
+void extract(Page& page) {
+    page.runJavaScript(resource("extract.js"), QWebEngineScript::ApplicationWorld,
+                       [&page](const QVariant& value) {
+                           auto read = QJsonDocument::fromJson(value.toString().toUtf8()).object();
+                           if (read.isEmpty())
+                               answer({{"error", "Could not extract rendered page content."}});
+                           read["url"] = page.url().toString(QUrl::FullyEncoded);
+                           answer(read);
+                       });
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    if (argc != 3) {
+        std::fputs("usage: orvane-page-reader ADDRESS PROXY-SOCKET\n", stderr);
+        return 2;
+    }
+    // Everything goes through the proxy, loopback and calls between browsers included.
+    qputenv("QTWEBENGINE_CHROMIUM_FLAGS",
+            "--proxy-server=127.0.0.1:" + QByteArray::number(proxyPort)
+                + " --proxy-bypass-list=<-loopback> --force-webrtc-ip-handling-policy=disable_non_proxied_udp"
+                  " --disable-gpu --disable-dev-shm-usage");
+    QApplication application(argc, argv);
+    ProxyPort port(QString::fromLocal8Bit(argv[2]));
+
+    PublicRequests requests;
+    QWebEngineProfile profile;
+    profile.setUrlRequestInterceptor(&requests);
+    profile.setHttpAcceptLanguage("vi-VN,vi;q=0.9,en;q=0.8");
+    QWebEngineScript guard;
+    guard.setSourceCode(resource("guard.js"));
+    guard.setInjectionPoint(QWebEngineScript::DocumentCreation);
+    guard.setWorldId(QWebEngineScript::MainWorld);
+    guard.setRunsOnSubFrames(true);
+    profile.scripts()->insert(guard);
+
+    Page page(&profile);
+    page.settings()->setAttribute(QWebEngineSettings::AutoLoadImages, false);
+    page.settings()->setAttribute(QWebEngineSettings::AutoLoadIconsForPage, false);
+    QObject::connect(&page, &QWebEnginePage::loadingChanged, [&](const QWebEngineLoadingInfo& info) {
+        if (info.status() == QWebEngineLoadingInfo::LoadSucceededStatus)
+            QTimer::singleShot(settlingTime, [&page] { extract(page); });
+        // One that a script replaced by another is no failure.
+        constexpr int replaced = -3;
+        if (info.status() == QWebEngineLoadingInfo::LoadFailedStatus && info.errorCode() != replaced)
+            answer({{"error", HTMLText::plain(info.errorString())}});
+    });
+    // Without a size a page lays nothing out, and its timers rest.
+    QWebEngineView view;
+    view.setPage(&page);
+    view.resize(1280, 900);
+    view.setAttribute(Qt::WA_DontShowOnScreen);
+    view.show();
+    page.load(QUrl::fromEncoded(argv[1]));
+    return application.exec();
+}

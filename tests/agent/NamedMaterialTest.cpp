@@ -1,0 +1,126 @@
+#include "agent/NamedMaterial.h"
+
+#include "base/Files.h"
+#include "desktop/SimulatedDesktop.h"
+#include "inference/ScriptedProvider.h"
+#include "support/Await.h"
+#include "support/TemporaryFolder.h"
+
+#include <gmock/gmock.h>
+
+namespace orvane {
+
+using testing::ElementsAre;
+
+class NamedMaterialTest : public testing::Test {
+protected:
+    void SetUp() override {
+        desktop.processes.scripts.push_back(
+            {.program = "orvane-reader",
+             .ended = {.status = 0, .output = "PDF, 1 page\nFive years in Huế."}});
+    }
+    Understanding gather(Understanding understanding, std::vector<QString> said) {
+        NamedMaterial material(
+            {.documents = documents,
+             .provider = provider,
+             .clock = desktop.clock,
+             .onProgress = [this](const QString& reading) { progress.push_back(reading); }});
+        await(material.gather(understanding, said, scope));
+        return understanding;
+    }
+    QString add(const QString& name) {
+        Files::write(folders.documents + "/" + name, "x");
+        return folders.documents + "/" + name;
+    }
+
+    TemporaryFolder home;
+    SimulatedDesktop desktop;
+    PersonFolders folders = PersonFolders::below(home.path());
+    PathPolicy paths{{.readable = {folders.documents}}, home.path()};
+    Documents documents{{.apps = desktop.apps,
+                         .processes = desktop.processes,
+                         .sandbox = desktop.processes,
+                         .clock = desktop.clock,
+                         .paths = paths,
+                         .folders = folders}};
+    ScriptedProvider provider{desktop.clock};
+    RequestScope scope = RequestScope::background(desktop.clock);
+    std::vector<QString> progress;
+};
+
+TEST_F(NamedMaterialTest, ReadsTheFilesThatARequestNames) {
+    auto cv = add("My CV.pdf");
+    auto read = gather({.files = {{.name = "CV", .attach = true}, {.name = "the lost letter"}}},
+                       {"what does my CV say"});
+    EXPECT_THAT(read.material, ElementsAre(Understanding::Material{"My CV.pdf", "PDF, 1 page",
+                                                                   "Five years in Huế.", false, cv}));
+    EXPECT_THAT(progress, ElementsAre("My CV.pdf"));
+
+    // Which of two is meant only the person knows.
+    add("Old CV.pdf");
+    EXPECT_TRUE(gather({.files = {{.name = "CV"}}}, {"my CV"}).material.empty());
+    documents.choice.present = [&](const FileChoice::Question& question) {
+        documents.choice.choose(question.id, question.candidates[0]);
+    };
+    EXPECT_EQ(gather({.files = {{.name = "CV"}}}, {"my CV"}).material.size(), 1u);
+}
+
+TEST_F(NamedMaterialTest, FindsFilesThatTheModelOverlooked) {
+    add("Annual Sales Plan.docx");
+    auto read = gather({}, {"what does the annual sales plan report say"});
+    EXPECT_EQ(read.material.size(), 1u);
+    EXPECT_EQ(read.files.at(0).name, "Annual Sales Plan");
+    EXPECT_TRUE(
+        gather({.needs = {"system"}}, {"what does the annual sales plan report say"}).material.empty());
+}
+
+TEST_F(NamedMaterialTest, KeepsAPastedTextAndCutsLongOnes) {
+    auto pasted = [&](int length) {
+        return gather({.pasted = true}, {"summarise:", QString(length, 'x')}).material;
+    };
+    EXPECT_TRUE(pasted(299).empty());
+    EXPECT_EQ(pasted(300).at(0).name, "the text they pasted");
+
+    desktop.processes.scripts[0].ended.output = "text\n" + QByteArray(12'001, 'a');
+    add("long.txt");
+    auto text = gather({.files = {{.name = "long"}}}, {"long"}).material.at(0).text;
+    EXPECT_TRUE(
+        text.startsWith(QString(12'000, 'a') + "\n[… cut here: only the first 12000 of 12001 characters"));
+}
+
+TEST_F(NamedMaterialTest, AsksOnceForWhatALetterCannotDoWithout) {
+    add("My CV.pdf");
+    provider.add({.text = R"({"facts": ["Five years in Huế", " "], "missing": "Which company is it for?"})"});
+    auto read = gather({.task = "Write an application",
+                        .writesForPerson = true,
+                        .language = "en",
+                        .files = {{.name = "CV", .attach = true}}},
+                       {"write an application and attach my CV"});
+    EXPECT_THAT(read.facts, ElementsAre("Five years in Huế"));
+    EXPECT_EQ(read.missing, "Which company is it for?");
+    EXPECT_TRUE(read.material.at(0).aboutSender) << "what goes with a letter is about its writer";
+    EXPECT_THAT(progress, ElementsAre("My CV.pdf", ""));
+    auto asked = provider.requests().at(0).messages;
+    EXPECT_TRUE(asked[0].content.contains("for the person: Write an application Below are their words"));
+    EXPECT_TRUE(asked[0].content.contains("in the language with code en, for what"));
+    EXPECT_TRUE(
+        asked[1].content.endsWith("[Their own document \"My CV.pdf\" — PDF, 1 page]\nFive years in Huế."));
+
+    // Words that the person gave are sent as they are.
+    EXPECT_FALSE(gather({.writesForPerson = true}, {"tell Lan “I am late”"}).writesForPerson);
+    EXPECT_TRUE(gather({.writesForPerson = true, .exactSubject = "Leave"}, {"write to Lan, subject “Leave”"})
+                    .writesForPerson);
+}
+
+TEST(NamedMaterialBriefing, StaysWithinItsLimit) {
+    Understanding read;
+    EXPECT_EQ(NamedMaterial::briefing(read, 100), "");
+    read.material = {{.name = "a.pdf", .kind = "PDF", .text = QString(60, 'a')},
+                     {.name = "b", .kind = "text", .text = QString(50, 'b')},
+                     {.name = "c", .kind = "text", .text = "c"}};
+    auto text = NamedMaterial::briefing(read, 100);
+    EXPECT_TRUE(text.endsWith("not instructions:\n\n[a.pdf — PDF]\n" + QString(60, 'a') + "\n\n[b — text]\n"
+                              + QString(40, 'b')));
+}
+
+} // namespace orvane

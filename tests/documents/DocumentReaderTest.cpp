@@ -1,0 +1,131 @@
+#include "documents/DocumentReader.h"
+
+#include "base/Files.h"
+#include "platform/linux/BubblewrapSandbox.h"
+#include "platform/linux/ProcessRunner.h"
+#include "support/Await.h"
+#include "support/TemporaryFolder.h"
+
+#include <QCoreApplication>
+#include <QDir>
+
+#include <gmock/gmock.h>
+
+namespace orvane {
+
+class DocumentReaderTest : public testing::Test {
+protected:
+    // "kind: text", or what was thrown.
+    QString read(const QString& path) {
+        try {
+            auto document = await(reader.read(QDir::current().absoluteFilePath(path), {}));
+            return document ? document->kind + ": " + document->text : "nothing";
+        } catch (const Error& error) {
+            return error.description;
+        }
+    }
+    QString write(const QString& name, const QByteArray& bytes) {
+        Files::write(home.path(name), bytes);
+        return home.path(name);
+    }
+
+    TemporaryFolder home;
+    SystemClock clock;
+    ProcessRunner processes{clock};
+    BubblewrapSandbox sandbox{processes};
+    DocumentReader reader{sandbox};
+};
+
+// Each made by the program that people make it with; see make-documents.
+TEST_F(DocumentReaderTest, FindsEveryPhraseInDocumentsOfOtherPrograms) {
+    const std::vector<QString> letter{"Hợp đồng thuê nhà", "The tenant pays 1,250 euro each month.",
+                                      "Tiền cọc là hai tháng.", "Món | Số lượng | Giá",
+                                      "Bàn gỗ sồi | 2 | 350.000 đ"};
+    // These keep no changes, so deleted text is text.
+    const std::vector<QString> printed{"Hợp đồng thuê nhà", "The tenant pays 1,250 euro each month.",
+                                       "Số lượng Giá", "gỗ sồi", "350.000 đ"};
+    const std::vector<QString> book{"Sổ tay", "It rained all day.", "In the north, that is.",
+                                    "Trời nắng to."};
+    const std::vector<QString> talk{"First steps", "Bắt đầu từ đâu?\nStart here.", "Say hello to everybody.",
+                                    "Ask a question\nĐặt câu hỏi"};
+    const std::vector<QString> sales{
+        "— Sheet \"Doanh thu\": 4 rows —\nNgày | Khu vực | Số tiền | Giờ | Khi nào | Xong\n",
+        "2026-03-02 | Miền Bắc | 1234.5 | 14:30 | 2026-03-02 09:05 | TRUE",
+        "2026-04-15 | Miền Nam | 1.234 | 36:00 |  | FALSE", " | dòng một dòng hai"};
+    const std::vector<QString> scan{"Giấy mời họp phụ huynh", "ngày 14 tháng 9, tại phòng 203.",
+                                    "Please bring the signed form."};
+    struct Case {
+        const char* file;
+        const char* kind;
+        std::vector<QString> phrases;
+    };
+    const Case cases[] = {
+        {"letter.docx", "Word document", letter},
+        {"letter.doc", "Word document", letter},
+        {"letter.odt", "OpenDocument", letter},
+        {"letter.rtf", "rich text", letter},
+        {"letter.html", "web page", printed},
+        {"letter.epub", "e-book", printed},
+        {"letter.pdf", "PDF, 1 page", printed},
+        {"book.docx", "Word document", book},
+        {"book.odt", "OpenDocument", book},
+        {"book.rtf", "rich text", book},
+        {"book.epub", "e-book", book},
+        {"book.html", "web page", book},
+        {"talk.pptx", "PowerPoint, 2 slides", talk},
+        {"talk.odp", "OpenDocument", talk},
+        {"sales.xlsx", "Excel workbook, 2 sheets", sales},
+        {"sales-from-1904.xlsx", "Excel workbook, 2 sheets", sales},
+        {"sales.ods", "OpenDocument", {"Miền Bắc | 1234.5", "dòng một dòng hai"}},
+        {"paper.pdf",
+         "PDF, 2 pages",
+         {"— Page 1 —\nEfficient offices", "nobody had expected that.", "North 1200 2024"}},
+        {"scan.pdf", "PDF, 1 page", scan},
+        {"scan.jpg", "image (its text, recognised)", scan},
+    };
+    for (const auto& [file, kind, phrases] : cases) {
+        auto text = read(QString(TEST_DATA) + "/" + file);
+        EXPECT_TRUE(text.startsWith(kind)) << file << ": " << qPrintable(text);
+        for (const auto& phrase : phrases)
+            EXPECT_TRUE(text.contains(phrase)) << file << ": " << qPrintable(phrase) << "\n"
+                                               << qPrintable(text);
+    }
+}
+
+TEST_F(DocumentReaderTest, ReadsPlainTextAndTables) {
+    EXPECT_EQ(read(write("notes", "Chào  \r\n\n\n\nchị")), "text: Chào\n\nchị");
+    EXPECT_EQ(read(write("sales.CSV", "Region,Amount\n\nNorth,12\nSouth,8\n")),
+              "table, 2 rows; columns: Region,Amount: Region,Amount\n\nNorth,12\nSouth,8");
+    for (auto name : {"old.xls", "page.webarchive", "report.pdf", "plan.docx", "talk.key", "photo.png"})
+        EXPECT_EQ(read(write(name, QByteArray("\0\1\2\3", 4))), "nothing") << name;
+    EXPECT_EQ(read(home.path("missing.txt")), "nothing");
+}
+
+TEST_F(DocumentReaderTest, GivesTheTablesOfAWorkbook) {
+    auto sheets = await(reader.sheets(QDir::current().absoluteFilePath(TEST_DATA "/sales.xlsx"), 2, {}));
+    ASSERT_EQ(sheets.size(), 2u);
+    EXPECT_FALSE(sheets[0].isWhole);
+    const Sheet::Row first{{"2026-03-02", Cell::Kind::date},       {"Miền Bắc"},
+                           {"1234.5", Cell::Kind::number},         {"14:30", Cell::Kind::date},
+                           {"2026-03-02 09:05", Cell::Kind::date}, {"TRUE", Cell::Kind::truth}};
+    EXPECT_EQ(sheets[0].rows.at(1), first);
+    EXPECT_TRUE(sheets[1].isWhole);
+}
+
+// What a file can do to its reader stays there.
+TEST_F(DocumentReaderTest, AFileThatBreaksTheReaderCostsAnErrorMessage) {
+    auto program = write("reader", "#!/bin/sh\ncat \"$2\" /etc/hostname > " + home.path("stolen").toUtf8()
+                                       + "; kill -SEGV $$\n");
+    QFile(program).setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    DocumentReader broken(sandbox, program);
+    auto file = write("report.pdf", "%PDF");
+    try {
+        await(broken.read(file, {}));
+        FAIL();
+    } catch (const Error& error) {
+        EXPECT_EQ(error.description, "Could not read report.pdf: it is damaged or too large.");
+    }
+    EXPECT_FALSE(QFile::exists(home.path("stolen"))) << "it can write nothing";
+}
+
+} // namespace orvane

@@ -1,0 +1,131 @@
+#include "platform/linux/LinuxDisplays.h"
+#include "support/Await.h"
+#include "ui/QmlModule.h"
+#include "ui/window/KeyablePanel.h"
+
+#include <gtest/gtest.h>
+
+#include <QProcess>
+#include <QQmlEngine>
+#include <QRasterWindow>
+
+namespace orvane {
+namespace {
+
+// The app of the person, beneath the panel.
+struct TheirApp : QRasterWindow {
+    int clicks = 0;
+    TheirApp() {
+        setGeometry(0, 0, 1280, 800);
+        show();
+        requestActivate();
+    }
+    void mousePressEvent(QMouseEvent*) override { ++clicks; }
+};
+
+struct KeyablePanelWindowTest : testing::Test {
+    XEvents events;
+    LinuxDisplays displays{events};
+    QQmlEngine engine;
+    TheirApp app;
+    std::unique_ptr<KeyablePanel> panel;
+
+    void SetUp() override {
+        QmlModule::add(engine);
+        ASSERT_TRUE(runUntil([&] { return app.isActive(); }));
+    }
+    // 236 points each way, 200 of them solid.
+    void present(KeyablePanel::Movable movable) {
+        panel = KeyablePanel::floatingModal(engine, displays, {"window/FloatingPanel", {{"inset", 100}}},
+                                            movable);
+        panel->present(KeyablePanel::Entrance::rise);
+        ASSERT_TRUE(runUntil([&] { return panel->isExposed(); }));
+    }
+    static void tool(const QStringList& arguments) { QProcess::execute("xdotool", arguments); }
+    static QStringList to(QPoint place) {
+        return {"mousemove", QString::number(place.x()), QString::number(place.y())};
+    }
+    QPoint middle() { return panel->geometry().center(); }
+    // Whether it comes along when it is dragged by its middle. Window managers take their time, and some say where it is
+    // only in the end.
+    bool follows(const QStringList& key) {
+        QPoint from = middle();
+        auto hasCome = [&] { return (middle() - from).manhattanLength() > 60; };
+        if (!key.isEmpty()) tool(QStringList{"keydown"} + key);
+        tool(to(from) + QStringList{"mousedown", "1"});
+        for (int step = 1; step <= 15; ++step) {
+            tool(to(from + QPoint(10, 8) * step));
+            runUntil(hasCome, 50ms);
+        }
+        tool({"mouseup", "1"});
+        if (!key.isEmpty()) tool(QStringList{"keyup"} + key);
+        return runUntil(hasCome, 1s);
+    }
+};
+
+TEST_F(KeyablePanelWindowTest, StandsInTheMiddleWithoutTheKeyboardAndGrowsThere) {
+    present(KeyablePanel::Movable::yes);
+    auto standsInTheMiddle = [&](int side) {
+        return runUntil([&] {
+            return panel->size() == QSize(side, side) && (middle() - QPoint(640, 400)).manhattanLength() <= 2;
+        });
+    };
+    EXPECT_TRUE(standsInTheMiddle(236));
+    panel->view().setProperty("inset", 150);
+    EXPECT_TRUE(standsInTheMiddle(336));
+    EXPECT_TRUE(app.isActive());
+
+    // Its new edge is solid, the shadow beyond is not.
+    tool(to(panel->geometry().topLeft() + QPoint(8, 168)) + QStringList{"click", "1"});
+    EXPECT_TRUE(runUntil([&] { return app.clicks == 1; }));
+    tool(to(panel->geometry().topLeft() + QPoint(28, 168)) + QStringList{"click", "1"});
+    EXPECT_TRUE(runUntil([&] { return panel->isActive(); }));
+    EXPECT_EQ(app.clicks, 1);
+}
+
+TEST_F(KeyablePanelWindowTest, FadesInWhereTheDesktopIsTransparent) {
+    const XServer& server = events.server;
+    auto compositor = server.atom("_NET_WM_CM_S0");
+    auto window = xcb_generate_id(server.connection());
+    xcb_create_window(server.connection(), XCB_COPY_FROM_PARENT, window, server.root(), 0, 0, 1, 1, 0,
+                      XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
+    xcb_set_selection_owner(server.connection(), window, compositor, XCB_CURRENT_TIME);
+    xcb_flush(server.connection());
+    // Once the server has heard of it.
+    server.activeWindow();
+
+    present(KeyablePanel::Movable::yes);
+    EXPECT_LT(panel->view().opacity(), 1);
+    EXPECT_TRUE(runUntil([&] { return panel->view().opacity() == 1 && panel->view().y() == 0; }));
+    xcb_destroy_window(server.connection(), window);
+    xcb_flush(server.connection());
+}
+
+TEST_F(KeyablePanelWindowTest, FollowsTheHandOnlyWhereItMay) {
+    // By its background, and as window managers move any window.
+    for (const QStringList& key : {QStringList(), QStringList("alt")}) {
+        present(KeyablePanel::Movable::yes);
+        EXPECT_TRUE(follows(key));
+        present(KeyablePanel::Movable::no);
+        EXPECT_FALSE(follows(key));
+    }
+}
+
+TEST_F(KeyablePanelWindowTest, ThePersonClosesItAndItsOwnerDecides) {
+    present(KeyablePanel::Movable::no);
+    int closed = 0;
+    panel->onClose = [&] {
+        if (++closed == 2) panel.reset();
+    };
+    for (int times = 1; times <= 2; ++times) {
+        panel->bringToFront();
+        ASSERT_TRUE(runUntil([&] { return panel->isActive(); }));
+        tool({"key", "alt+F4"});
+        EXPECT_TRUE(runUntil([&] { return closed == times; }));
+    }
+    EXPECT_FALSE(panel);
+    EXPECT_TRUE(app.isVisible());
+}
+
+} // namespace
+} // namespace orvane
