@@ -63,7 +63,9 @@ Task<std::optional<QString>> Sending::check() {
         co_return failure.description;
     }
     const auto* control = ScreenChecks::redrawn(m_approved.control, *m_before);
-    if (!control) co_return "the send button left the window after the preview.";
+    // Some apps make another button of it once nothing is written.
+    if (!control || control->label() != m_approved.control.label())
+        co_return "the send button left the window after the preview.";
     m_control = control->index;
     m_draft = ComposeReader::draft(m_control, *m_before, m_kind, m_scope->part<ScreenTask>());
     if (m_draft.fingerprint() != m_approved.fingerprint)
@@ -81,16 +83,14 @@ Task<bool> Sending::press() {
     throwIfStopped(m_scope.stop);
     notePress(true);
     bool pressed = co_await control().node.press(m_scope.stop);
-    if (!pressed && control().frame && !control().frame->isEmpty())
-        pressed = m_screen.pointer.click(control().frame->center(), m_scope);
     notePress(pressed);
     co_return pressed;
 }
 
-// For apps that take neither behind other windows.
+// A click behind other windows goes out and may reach nobody: the app comes forward for it.
 Task<bool> Sending::pressInFront() {
-    auto app = m_screen.pointer.backgroundApp(m_scope);
-    if (!app) co_return co_await useShortcut();
+    auto app = m_screen.targetApp(m_scope);
+    if (!app) co_return false;
     FocusArbitrator::Borrow borrow{.app = *app, .reason = "send approved message"};
     std::function<Task<bool>()> work = [this] { return pressBorrowed(); };
     try {
@@ -111,7 +111,7 @@ Task<bool> Sending::pressBorrowed() {
     throwIfStopped(m_scope.stop);
     bool pressed = m_screen.pointer.click(at, m_scope);
     notePress(pressed);
-    m_trigger += ", the app brought forward for it";
+    m_trigger += ", clicked in front";
     // The app must hear of it before another one is in front again.
     if (pressed) co_await m_services.clock.sleep(800ms);
     co_return pressed;

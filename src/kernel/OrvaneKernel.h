@@ -79,6 +79,9 @@ public:
     JobQueue& jobs() { return m_jobs; }
     AlarmClock& alarms() { return m_toolbox.alarms(); }
     PeopleBook& people() { return m_toolbox.people(); }
+    // Which of several people is meant: the windows answer.
+    PersonChoice& personChoice() { return m_toolbox.personChoice(); }
+    SendBook& sendBook() { return m_toolbox.sendBook(); }
 
 private:
     Task<> walk(QString request, RequestChannel channel, RequestScope scope);

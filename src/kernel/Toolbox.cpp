@@ -57,6 +57,9 @@ Toolbox::Toolbox(Shared shared)
                m_shared.kernel.clock),
       m_people(m_shared.kernel.paths.dataRoot + "/people.json", m_shared.kernel.computer,
                m_shared.kernel.clock),
+      m_personChoice(m_shared.kernel.clock),
+      m_sendBook(m_shared.kernel.clock),
+      m_writer(m_shared.kernel.computer, m_shared.kernel.clock, m_shared.kernel.screen),
       m_web({.computer = m_shared.kernel.computer,
              .clock = m_shared.kernel.clock,
              .settings = m_shared.kernel.settings,
@@ -90,6 +93,17 @@ std::vector<Tool> Toolbox::tools() {
          .reading = reading(m_documents),
          .browserTabs = [this](RequestScope scope) { return m_web.tabs().inventory(scope); }}));
     add(m_web.all());
+    ScreenAgentTools::Services acting{.computer = computer,
+                                      .clock = kernel.clock,
+                                      .settings = kernel.settings,
+                                      .screen = kernel.screen,
+                                      .writer = m_writer,
+                                      .airGap = m_shared.airGap,
+                                      .sends = m_sendBook,
+                                      .people = m_people,
+                                      .choice = m_personChoice};
+    add({ScreenAgentTools::typeText(acting)});
+    add(ScreenAgentTools::all(acting));
     add(m_documents.tools());
     CalendarTools::Services calendar{m_calendar, kernel.clock, m_shared.language};
     add(CalendarTools::all(calendar));

@@ -2,6 +2,7 @@
 // family is built here, and its tools get their place in `tools`. Main thread.
 #pragma once
 
+#include "acting/ScreenAgentTools.h"
 #include "calendar/AlarmClock.h"
 #include "calendar/CalendarWriter.h"
 #include "documents/Documents.h"
@@ -10,8 +11,10 @@
 #include "memory/MemoryStore.h"
 #include "memory/RoutineBook.h"
 #include "people/PeopleBook.h"
+#include "people/PersonChoice.h"
 #include "safety/AirGap.h"
 #include "safety/PathPolicy.h"
+#include "safety/SendBook.h"
 #include "web/WebTools.h"
 
 namespace orvane {
@@ -41,6 +44,8 @@ public:
     Documents& documents() { return m_documents; }
     AlarmClock& alarms() { return m_alarms; }
     PeopleBook& people() { return m_people; }
+    PersonChoice& personChoice() { return m_personChoice; }
+    SendBook& sendBook() { return m_sendBook; }
 
 private:
     const Shared m_shared;
@@ -48,6 +53,9 @@ private:
     CalendarWriter m_calendar;
     AlarmClock m_alarms;
     PeopleBook m_people;
+    PersonChoice m_personChoice;
+    SendBook m_sendBook;
+    FieldWriter m_writer;
     WebTools m_web;
 };
 
