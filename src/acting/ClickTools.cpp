@@ -10,6 +10,7 @@
 #include "screen/WindowText.h"
 
 #include <algorithm>
+#include <array>
 
 namespace orvane {
 
@@ -100,6 +101,16 @@ static const Element* controlAt(const QRectF& frame, const QString& role, const 
     return nullptr;
 }
 
+// Wherever the keyboard is: the press itself moves it, and what has it is read first.
+static bool showsTheSame(const ScreenSnapshot& one, const ScreenSnapshot& other) {
+    auto contents = [](const ScreenSnapshot& look) {
+        std::multiset<std::array<QString, 3>> all;
+        for (const auto& one : look.elements) all.insert({one.role, one.label(), one.value.value_or("")});
+        return all;
+    };
+    return contents(one) == contents(other);
+}
+
 namespace {
 
 // One press or click, and what came of it.
@@ -181,7 +192,7 @@ Task<> Click::clickAgainWhereNothingChanged() {
         m_target.role == "AXCheckBox" || m_target.role == "AXRadioButton" || toggles.isIn(m_target.label());
     bool hasPlace = m_frame && !m_frame->isEmpty();
     if (!m_wasPressed || !isToggle || !hasPlace || !m_changes.isEmpty() || !m_latest) co_return;
-    if (m_latest->rendered() != m_start->rendered()) co_return;
+    if (!showsTheSame(*m_latest, *m_start)) co_return;
     const auto* control = controlAt(*m_frame, m_target.role, *m_latest);
     if (!control) co_return;
     auto now = co_await reading(control->node);
@@ -281,6 +292,9 @@ static Task<Tool::Preparation> prepareConfirmedClick(JsonObject arguments, Reque
     std::optional<ElementFacts> now;
     if (element) now = co_await element->node.read();
     if (!now) co_return Tool::Preparation::refused(noElement(*number));
+    auto target = *element;
+    static_cast<ElementFacts&>(target) = *now;
+    if (auto reason = refusal(target, *number, *look, true)) co_return Tool::Preparation::refused(*reason);
     std::vector<QString> places{look->appName, look->windowTitle};
     std::erase(places, QString());
     auto label = now->label();

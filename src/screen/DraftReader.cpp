@@ -320,7 +320,8 @@ std::optional<QString> ComposeReader::conversationName(int near, const ScreenSna
         }
         for (const auto& one : inside) {
             if (!isEditable(one)) continue;
-            for (const auto& text : {one.label(), one.placeholder, one.value.value_or("")}) {
+            // What is written there may begin like that too, and names nobody.
+            for (const auto& text : {one.label(), one.placeholder}) {
                 if (auto name = after(text, messagePrefixes)) return name;
             }
         }

@@ -163,7 +163,9 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
         co_await m_clock.sleep(50ms, m_scope.stop);
         shown = co_await value();
     }
-    if (shows()) {
+    // A field may shorten a text, or write a number in its own way.
+    bool isAltered = shown != m_shownBefore && !shown.value_or("").isEmpty();
+    if (shows() || isAltered) {
         note();
         if (ReadBack::normalized(*shown) != wanted) {
             co_return ToolResult::ok("Filled " + m_name + ", but it now reads \""

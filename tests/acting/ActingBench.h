@@ -22,12 +22,12 @@ protected:
     ToolResult call(const QString& name, JsonObject arguments = {}) {
         const auto& tool = find(name);
         if (tool.prepare) {
-            auto prepared = await(tool.prepare(arguments, scope), desktop.clock);
+            auto prepared = await(tool.prepare(arguments, scope), pass);
             if (prepared.refusal) return ToolResult::failed(*prepared.refusal);
             arguments = approved = prepared.arguments;
+            if (onApproval) onApproval();
         }
-        if (onApproval) onApproval();
-        return await(tool.run(arguments, scope), desktop.clock);
+        return await(tool.run(arguments, scope), pass);
     }
     std::optional<ToolCall> instead(const QString& name, JsonObject arguments) {
         return await(find(name).reroute(arguments, scope), desktop.clock);
@@ -84,6 +84,10 @@ protected:
         return all;
     }();
 
+    // How time passes while a tool works.
+    std::function<void()> pass = [this] {
+        if (auto next = desktop.clock.nextTimer()) desktop.clock.advance(*next);
+    };
     // What the person saw, and what happens between their answer and the act.
     JsonObject approved;
     std::function<void()> onApproval;
