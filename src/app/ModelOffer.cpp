@@ -1,6 +1,7 @@
 #include "app/ModelOffer.h"
 
 #include "foundation/Announcements.h"
+#include "foundation/OrvaneLog.h"
 
 namespace orvane {
 
@@ -16,31 +17,61 @@ void ModelOffer::show() {
     m_island.apply(IslandState::Raise{IslandState::Notice::languageModel});
 }
 
+void ModelOffer::showForVoice() {
+    if (!m_core.hasModel()) return show();
+    if (m_core.models.state().isOperationActive) return;
+    // The speech models that are chosen at first; other ones are fetched from the settings, which tell their size.
+    constexpr double gigabytes = 0.6;
+    m_island.setModelSize(gigabytes);
+    m_island.apply(IslandState::Raise{IslandState::Notice::languageModel});
+}
+
+// A speech model that cannot be had keeps nobody from typing.
+static Task<> fetch(SpeechEngine& engine, ModelStatus::Setup setup, double from, double to) {
+    if (engine.isInstalled() || setup.stop().stop_requested()) co_return;
+    auto report = [setup, from, to](double fraction) { setup.speechProgress(from + (to - from) * fraction); };
+    try {
+        co_await engine.prepare(report, setup.stop());
+    } catch (const Cancelled&) {
+        // The person paused it, or wants it no more.
+    } catch (const Error& error) {
+        OrvaneLog::voice.warning("[Speech] A model could not be fetched: " + error.description);
+    }
+}
+
 Task<> ModelOffer::load() {
     auto& models = m_core.models;
     if (models.state().isOperationActive) co_return;
     m_island.apply(IslandState::Clear{IslandState::Notice::languageModel});
     bool wasThere = m_core.hasModel();
     {
-        auto setup = models.beginSetupOperation(L10n::Key::stDownloadingModel);
-        co_await m_core.provider.download();
-        m_core.kernel->scheduleUnload();
-        auto english = models.displayError(AppLanguage::en),
-             vietnamese = models.displayError(AppLanguage::vi);
-        m_island.modelFailure = nullptr;
-        if (english && vietnamese) {
-            m_island.modelFailure = [en = *english, vi = *vietnamese](AppLanguage language) {
-                return language == AppLanguage::vi ? vi : en;
-            };
-        }
-        // A failed download is told where it can be tried again: in the offer.
-        if (m_island.modelFailure && m_core.hasModel()) {
-            auto failure = m_island.modelFailure(m_core.kernel->languageMode().language());
-            m_island.apply(IslandState::Event{AgentEvent::Failed{failure}});
-        }
+        auto setup =
+            models.beginSetupOperation(models.state().speechModelsReady ? L10n::Key::stDownloadingModel
+                                                                        : L10n::Key::stDownloadingSpeech);
+        co_await fetch(m_core.wakeSpeech, setup, 0, 0.35);
+        co_await fetch(m_core.speech, setup, 0.35, 1);
+        setup.speechFinished();
+        setup.stage(L10n::Key::stDownloadingModel);
+        if (!setup.stop().stop_requested()) co_await loadLanguageModel();
     }
     show();
     if (!wasThere && !m_island.modelFailure && m_core.hasModel() && onReady) onReady();
+}
+
+Task<> ModelOffer::loadLanguageModel() {
+    auto& models = m_core.models;
+    co_await m_core.provider.download();
+    m_core.kernel->scheduleUnload();
+    auto english = models.displayError(AppLanguage::en), vietnamese = models.displayError(AppLanguage::vi);
+    m_island.modelFailure = nullptr;
+    if (!english || !vietnamese) co_return;
+    m_island.modelFailure = [en = *english, vi = *vietnamese](AppLanguage language) {
+        return language == AppLanguage::vi ? vi : en;
+    };
+    // A failed download is told where it can be tried again: in the offer.
+    if (!m_core.hasModel()) co_return;
+    auto failure = m_island.modelFailure(m_core.kernel->languageMode().language());
+    m_island.apply(IslandState::Event{AgentEvent::Failed{failure}});
 }
 
 } // namespace orvane

@@ -1,4 +1,4 @@
-// The language model as the person gets it: the offer to download it, the download that they accepted, and what went
+// The models as the person gets them: the offer to download it, the download that they accepted, and what went
 // wrong with it. Main thread.
 #pragma once
 
@@ -13,6 +13,8 @@ public:
 
     // Stands on the island until there is a model, but while one is on its way.
     void show();
+    // The same for what is needed to talk with Orvane.
+    void showForVoice();
     // Fetches what is missing and loads the model: the person wants it.
     void accept() { spawn(load(), "Loading the model"); }
 
@@ -21,6 +23,7 @@ public:
 
 private:
     Task<> load();
+    Task<> loadLanguageModel();
 
     OrvaneCore& m_core;
     IslandModel& m_island;

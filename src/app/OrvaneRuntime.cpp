@@ -3,6 +3,7 @@
 #include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Accessibility.h"
+#include "platform/AlertSounds.h"
 #include "platform/Clipboard.h"
 #include "platform/HotKeys.h"
 
@@ -25,12 +26,27 @@ OrvaneRuntime::OrvaneRuntime(Services services)
                     .models = &m_core.models}),
       m_vault(m_core, m_island),
       m_permissions(m_core, m_island),
-      m_tabs(m_core, m_island) {
+      m_tabs(m_core, m_island),
+      m_replies(m_core.computer.speechOutput, m_core.settings, m_core.clock),
+      m_requests({.computer = m_core.computer,
+                  .clock = m_core.clock,
+                  .settings = m_core.settings,
+                  .notifications = m_core.notifications,
+                  .language = m_core.kernel->languageMode(),
+                  .speech = m_core.speech,
+                  .wakeSpeech = m_core.wakeSpeech,
+                  .client = m_client,
+                  .replies = m_replies}),
+      m_heard(*m_core.kernel, {.chat = [this](const AgentEvent::Event& event) {
+          m_replies.handleKernelEvent(event);
+          m_requests.handleKernelEvent(event);
+      }}) {
     connectKernel();
     connectIsland();
     connectChat();
     connectScreen();
     connectSleep();
+    connectVoice();
     grabChatKey();
 }
 
@@ -117,6 +133,48 @@ void OrvaneRuntime::connectSleep() {
     watch(m_core.notifications.observe(Announcement::orvaneWake, [this](auto&) { m_controller.openChat(); }));
 }
 
+void OrvaneRuntime::connectVoice() {
+    m_replies.setMuted(m_client.isMuted.get());
+    m_chat.setMuted(m_client.isMuted.get());
+    m_chat.onSetMuted = [this](bool muted) { m_client.isMuted.set(muted); };
+    watch(m_client.isMuted.observe([this](bool muted) {
+        m_chat.setMuted(muted);
+        m_replies.setMuted(muted);
+    }));
+    watch(m_client.replied.connect([this](const QString& text) { m_replies.speakUnlessMuted(text); }));
+    watch(m_replies.isSpeaking.observe([this](bool speaking) { m_island.setSpeaking(speaking); }));
+    m_island.onStopSpeaking = [this] { m_replies.stop(); };
+
+    m_chat.onStartListening = [this] { m_requests.startListening(); };
+    m_requests.onModelMissing = [this] { m_models.showForVoice(); };
+    m_requests.onCue = [this](const char* sound) { m_core.computer.alertSounds.play(sound); };
+    m_requests.onRequest = [this](const QString& text) {
+        m_island.apply(IslandState::Heard{true});
+        send(text, RequestChannel::voice);
+        // It was a short command, or there is no model.
+        if (!m_core.kernel->isBusy()) m_island.apply(IslandState::Stop{});
+    };
+    auto showListening = [this](bool) {
+        bool holding = m_requests.isHoldingToTalk.get(), listening = m_requests.isListening.get() || holding;
+        m_chat.setListening(listening, holding);
+        if (std::exchange(m_isListening, listening) == listening) return;
+        if (listening) m_island.apply(IslandState::Listen{});
+        if (!listening) m_island.apply(IslandState::Heard{false});
+    };
+    watch(m_requests.isListening.observe(showListening));
+    watch(m_requests.isHoldingToTalk.observe(showListening));
+    watch(m_requests.listeningLevel.observe([this](float level) { m_island.setListeningLevel(level); }));
+    watch(m_requests.microphone().observe([this](AudioCaptureService::State state) {
+        m_island.setCanListen(state == AudioCaptureService::State::running);
+    }));
+    watch(m_core.models.observe([this](const ModelStatus::State& models) {
+        if (std::exchange(m_hasSpeechModels, models.speechModelsReady) != models.speechModelsReady)
+            m_requests.refreshModels();
+    }));
+    m_hasSpeechModels = m_core.models.state().speechModelsReady;
+    m_requests.begin();
+}
+
 // Alt+Space where it is free.
 void OrvaneRuntime::grabChatKey() {
     for (QKeyCombination key : {QKeyCombination(Qt::AltModifier, Qt::Key_Space),
@@ -143,9 +201,9 @@ void OrvaneRuntime::act(IslandState::Notice notice) {
     }
 }
 
-bool OrvaneRuntime::send(const QString& text) {
+bool OrvaneRuntime::send(const QString& text, RequestChannel channel) {
     // "Speak Vietnamese" needs none.
-    if (m_core.hasModel() || LifecycleCommand::match(text)) return m_client.send(text, RequestChannel::typed);
+    if (m_core.hasModel() || LifecycleCommand::match(text)) return m_client.send(text, channel);
     // What was typed stays in the field; the offer, or how far the download is, comes into view.
     m_models.show();
     m_controller.closeChat();

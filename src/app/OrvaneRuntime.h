@@ -6,6 +6,8 @@
 #include "app/PermissionNotices.h"
 #include "app/TabsNotice.h"
 #include "app/VaultNotice.h"
+#include "shell/KernelEventBridge.h"
+#include "shell/SpokenRequests.h"
 #include "ui/chat/ChatModel.h"
 #include "ui/island/IslandController.h"
 
@@ -31,8 +33,11 @@ public:
     VaultNotice& vault() { return m_vault; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
-    // From now on no key brings anything back.
-    void releaseKey() { m_chatKey.end(); }
+    // From now on no key brings anything back, and nobody listens.
+    void releaseKey() {
+        m_chatKey.end();
+        m_requests.end();
+    }
 
 private:
     void connectKernel();
@@ -40,10 +45,11 @@ private:
     void connectChat();
     void connectScreen();
     void connectSleep();
+    void connectVoice();
     void grabChatKey();
     void act(IslandState::Notice notice);
     // Takes a request; without a model it offers the download instead.
-    bool send(const QString& text);
+    bool send(const QString& text, RequestChannel channel = RequestChannel::typed);
     AppLanguage language() const { return m_core.kernel->languageMode().language(); }
     void watch(Subscription subscription) { m_subscriptions.push_back(std::move(subscription)); }
 
@@ -56,6 +62,11 @@ private:
     VaultNotice m_vault;
     PermissionNotices m_permissions;
     TabsNotice m_tabs;
+    SpokenReplies m_replies;
+    SpokenRequests m_requests;
+    KernelEventBridge m_heard;
+    bool m_isListening = false;
+    bool m_hasSpeechModels = false;
     std::vector<Subscription> m_subscriptions;
     Subscription m_chatKey;
     QKeySequence m_chatKeys;

@@ -4,6 +4,8 @@
 //     auto [stream, sink] = makeEventStream<QString>();
 //     sink.send("first");  sink.finish();
 //     while (auto line = co_await stream.next()) print(*line);
+//
+// Of sound, only the newest is worth keeping for a reader that falls behind: `makeEventStream<Samples>(256)`.
 #pragma once
 
 #include "base/Task.h"
@@ -16,6 +18,7 @@ template <class Event>
 struct EventStreamState {
     std::mutex mutex;
     std::deque<Event> events;
+    size_t mostEvents = SIZE_MAX;
     bool finished = false;
     std::exception_ptr error;
     std::optional<Completion<>> reader;
@@ -41,7 +44,10 @@ public:
     explicit EventSink(std::shared_ptr<EventStreamState<Event>> state) : m_state(std::move(state)) {}
 
     void send(Event event) const {
-        m_state->change([&] { m_state->events.push_back(std::move(event)); });
+        m_state->change([&] {
+            m_state->events.push_back(std::move(event));
+            if (m_state->events.size() > m_state->mostEvents) m_state->events.pop_front();
+        });
     }
     void finish() const {
         m_state->change([&] { m_state->finished = true; });
@@ -105,8 +111,9 @@ private:
 };
 
 template <class Event>
-std::pair<EventStream<Event>, EventSink<Event>> makeEventStream() {
+std::pair<EventStream<Event>, EventSink<Event>> makeEventStream(size_t mostEvents = SIZE_MAX) {
     auto state = std::make_shared<EventStreamState<Event>>();
+    state->mostEvents = mostEvents;
     return {EventStream<Event>(state), EventSink<Event>(state)};
 }
 

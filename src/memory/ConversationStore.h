@@ -2,13 +2,12 @@
 // answer that is streaming in, and the last replies. Main thread.
 #pragma once
 
-#include "foundation/AppLanguage.h"
 #include "request/RequestChannel.h"
 
 #include <QUuid>
 
 #include <deque>
-#include <vector>
+#include <optional>
 
 namespace orvane {
 
@@ -36,11 +35,8 @@ public:
     void recordReply(QString text);
     const std::deque<QString>& recentReplies() const { return m_recentReplies; }
 
-    // The chat line that is streaming in, and how it is read aloud. The client keeps these up to date.
+    // The chat line that is streaming in. The client keeps it up to date.
     std::optional<QUuid> draftMessageID;
-    std::vector<QString> draftSpoken;
-    AppLanguage draftLanguage = AppLanguage::en;
-    bool draftSpeaks = false;
 
 private:
     std::deque<QueuedRequest> m_waitingRequests;

@@ -12,7 +12,7 @@ GatedHubDownloader::GatedHubDownloader(NetworkGate gate, HubClient& hub, Clock& 
 
 Task<ModelFiles> GatedHubDownloader::download(Request request, std::stop_token stop) {
     static const QRegularExpression owned(R"(\A\w[\w.-]*/\w[\w.-]*\z)");
-    if (!owned.match(request.id).hasMatch()) throw DownloadError(request.id);
+    if (!m_manifest.entry(request.id) && !owned.match(request.id).hasMatch()) throw DownloadError(request.id);
 
     struct Running {
         GatedHubDownloader& downloader;

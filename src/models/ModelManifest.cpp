@@ -178,7 +178,8 @@ ModelFiles ModelManifest::files(const QString& folder, const QString& id) const 
     }
     ModelFiles files{.folder = folder};
     for (const auto& name : names) {
-        if (!name.endsWith(".gguf")) continue;
+        // Speech models have a form of their own.
+        if (!name.endsWith(".gguf") && !(name.startsWith("ggml-") && name.endsWith(".bin"))) continue;
         if (name.startsWith("mmproj")) {
             if (!files.projector) files.projector = folder + "/" + name;
         } else if (files.weights.isEmpty()) {

@@ -16,7 +16,7 @@ namespace orvane {
 // A model on the disk, as the runtime opens it.
 struct ModelFiles {
     QString folder;
-    // The GGUF file of the weights; empty when there is none.
+    // The file of the weights; empty when there is none.
     QString weights;
     // What lets the model read pictures, when it has that.
     std::optional<QString> projector;

@@ -13,6 +13,8 @@ public:
 
     // Plays the sound again and again until the subscription ends. One that this desktop lacks is silent.
     virtual Subscription loop(const QString& name) = 0;
+    // Plays it once, and waits for nobody.
+    virtual void play(const QString& name) = 0;
 };
 
 } // namespace orvane

@@ -11,11 +11,12 @@ class HotKeys {
 public:
     virtual ~HotKeys() = default;
 
-    // Calls the function once at each press until the subscription ends. An empty subscription when somebody has
-    // the key, or the desktop lets nobody take one.
+    // Calls the function once at each press until the subscription ends, and the other one when the key comes up again. An
+    // empty subscription when somebody has the key, or the desktop lets nobody take one.
     //
     //     m_chatKey = hotKeys.grab(Qt::ALT | Qt::Key_Space, [this] { openChat(); });
-    virtual Subscription grab(QKeyCombination key, std::function<void()> pressed) = 0;
+    virtual Subscription grab(QKeyCombination key, std::function<void()> pressed,
+                              std::function<void()> released = {}) = 0;
 };
 
 } // namespace orvane

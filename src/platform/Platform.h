@@ -19,6 +19,8 @@ struct Platform {
     class ScreenPictures& screenPictures;
     class TextRecognition& textRecognition;
     class Sound& sound;
+    class Microphone& microphone;
+    class SpeechOutput& speechOutput;
     class AlertSounds& alertSounds;
     class CalendarStore& calendar;
     class Contacts& contacts;

@@ -30,6 +30,7 @@ void IslandState::apply(const Input& input, QDateTime now) {
                    [&](const Heard& heard) {
                        if (!phaseAs<Listening>()) return;
                        if (heard.speech) {
+                           startRequest();
                            phase = Working{L10n::text(Key::thinking, language)};
                        } else {
                            phase = Idle{};

@@ -101,6 +101,7 @@ void KernelClient::dispatch(const ConversationStore::QueuedRequest& request, boo
     }
     isThinking.set(true);
     m_current = {request.text, request.channel};
+    m_channel = request.channel;
     if (!m_kernel.ask(request.text, request.channel))
         handleKernelEvent(AgentEvent::Failed{"The kernel is not running."});
 }
@@ -148,20 +149,37 @@ Task<> KernelClient::undoLastSend() {
     reply(undone ? L10n::Key::undoPressed : L10n::Key::undoGone);
 }
 
+void KernelClient::replyAloud(const QString& text) {
+    add(Role::assistant, text);
+    // Heard back through the microphone, it is no request.
+    m_store.recordReply(text);
+    replied.send(text);
+}
+
+void KernelClient::wake() {
+    m_fallingAsleep.end();
+    if (!isSleeping.get()) return;
+    isSleeping.set(false);
+    m_notifications.post(Announcement::orvaneWake);
+}
+
 void KernelClient::perform(const LifecycleCommand::Command& command) {
     using LifecycleCommand::Simple;
     if (auto* gesture = std::get_if<GestureCommand>(&command)) {
         auto on = onGestures ? onGestures(*gesture) : std::nullopt;
-        return reply(!on   ? L10n::Key::gesturesNeedCamera
-                     : *on ? L10n::Key::gesturesOn
-                           : L10n::Key::gesturesOff);
+        auto key = !on ? L10n::Key::gesturesNeedCamera : *on ? L10n::Key::gesturesOn : L10n::Key::gesturesOff;
+        return replyAloud(L10n::text(key, language()));
     }
     if (auto* change = std::get_if<LifecycleCommand::SwitchLanguage>(&command)) {
         m_kernel.languageMode().set(change->language);
     }
-    add(Role::assistant, LifecycleCommand::reply(command, language()));
+    auto text = LifecycleCommand::reply(command, language());
     isThinking.set(false);
-    if (!std::holds_alternative<Simple>(command)) return;
+    if (!std::holds_alternative<Simple>(command)) return replyAloud(text);
+    // Who is sent to sleep says nothing more.
+    bool isSilent = std::get<Simple>(command) == Simple::sleep;
+    if (isSilent) add(Role::assistant, text);
+    if (!isSilent) replyAloud(text);
 
     auto fallAsleep = [this](const char* how) {
         isSleeping.set(true);

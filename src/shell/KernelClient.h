@@ -37,6 +37,12 @@ public:
     bool send(const QString& text, RequestChannel channel);
     // Everything: the request, those that wait, speech.
     void stopAll();
+    // The person talks to it: whatever sleep it was in or on its way to, it is awake.
+    void wake();
+    // How the request that runs, or ran last, reached it.
+    RequestChannel channel() const { return m_channel; }
+    // The last answers, oldest first.
+    const std::deque<QString>& recentReplies() const { return m_store.recentReplies(); }
     // At the end of the program. True when nothing runs any more.
     Task<bool> shutDown();
 
@@ -47,6 +53,9 @@ public:
     void clearAllThreads();
     // At the start: the last conversation.
     Task<> loadThreadHistory();
+
+    // One of the short replies that are settled here, for those who do not look.
+    Signal<QString> replied;
 
     // For every event of the conversation's requests.
     void handleKernelEvent(const AgentEvent::Event& event);
@@ -74,6 +83,7 @@ private:
 
     void add(ChatMessage::MessageRole role, const QString& text);
     void reply(L10n::Key key) { add(ChatMessage::MessageRole::assistant, L10n::text(key, language())); }
+    void replyAloud(const QString& text);
     void sayThatNothingIsKept();
     Task<std::optional<Lines>> lines(Task<Conversations::StoredMessages> loading);
     Task<std::optional<Lines>> emptied(Task<> work);
@@ -85,6 +95,7 @@ private:
     NotificationCenter& m_notifications;
     ConversationStore m_store;
     std::optional<CurrentRequest> m_current;
+    RequestChannel m_channel = RequestChannel::typed;
     // The last answer was a question: the person's reply comes before what waits.
     bool m_awaitsReply = false;
     struct WaitingChange {

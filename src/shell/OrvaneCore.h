@@ -6,7 +6,9 @@
 #include "inference/AppleFoundationProvider.h"
 #include "inference/NativeProvider.h"
 #include "inference/llama/LlamaRuntime.h"
+#include "inference/whisper/WhisperRecogniser.h"
 #include "kernel/OrvaneKernel.h"
+#include "voice/SpeechEngine.h"
 
 namespace orvane {
 
@@ -18,8 +20,9 @@ public:
         HubCache hubCache = HubCache::standard(paths.home);
         ModelManifest manifest = ModelManifest::standard();
         OrvaneKernel::Options kernel;
-        // In the model's place.
+        // In the model's place, and in the place of what understands speech.
         InferenceProvider* provider = nullptr;
+        SpeechRecogniser* recogniser = nullptr;
         // In the place of what runs the models.
         ModelRuntime* runtime = nullptr;
     };
@@ -48,6 +51,13 @@ public:
     const ModelManifest manifest;
     HubClient hub;
     GatedHubDownloader downloader;
+
+private:
+    WhisperRecogniser m_recogniser;
+
+public:
+    // For requests, and for the name alone.
+    SpeechEngine speech, wakeSpeech;
     ModelStorage storage;
     ModelStatus models;
 

@@ -1,6 +1,7 @@
 #include "voice/SpokenText.h"
 
 #include "base/Text.h"
+#include "foundation/AppLanguage.h"
 
 #include <QRegularExpression>
 
@@ -49,11 +50,62 @@ QString normalized(const QString& text) {
 }
 
 bool isStop(const QString& text) {
+    // As whole words: who watches "phim điện ảnh" does not say "im đi".
+    return isBareStop(text) || std::ranges::any_of(stopPhrases(), [&](const QString& phrase) {
+               return phrase.contains(' ') && Text::hasWords(Text::lower(text), phrase);
+           });
+}
+
+bool isHallucination(const QString& text) {
+    static const std::set<QString> known{"thank you",
+                                         "thanks for watching",
+                                         "thank you for watching",
+                                         "you",
+                                         "cảm ơn các bạn đã theo dõi",
+                                         "cảm ơn các bạn đã xem",
+                                         "hẹn gặp lại các bạn trong những video tiếp theo"};
+    static const QRegularExpression remarks(R"(\([^)]*\)|\[[^\]]*\]|\*[^*]*\*)");
     auto words = normalized(text);
-    return isBareStop(text)
-           || std::any_of(stopPhrases().begin(), stopPhrases().end(), [&](const QString& phrase) {
-                  return phrase.contains(' ') && words.contains(phrase);
-              });
+    return known.contains(words) || words.startsWith("hãy subscribe")
+           || Text::words(QString(text).replace(remarks, " ")).empty();
+}
+
+bool hasEnoughWords(const QString& text) {
+    int letters = 0, latin = 0;
+    for (char32_t c : Text::composed(text).toUcs4()) {
+        if (!QChar::isLetter(c)) continue;
+        ++letters;
+        latin += c < 0x250 || (c >= 0x1E00 && c < 0x1F00);
+    }
+    return letters >= 2 && latin >= 0.8 * letters;
+}
+
+bool isPlausibleRequest(const SpeechModel::Heard& heard) {
+    return !isHallucination(heard.text) && hasEnoughWords(heard.text)
+           && (heard.language.isEmpty() || appLanguage(heard.language)) && heard.noSpeechProbability <= 0.6f
+           && heard.averageLogProbability >= -1.0f;
+}
+
+static std::set<QString> distinctWords(const QString& text) {
+    auto words = Text::words(Text::lower(text));
+    return {words.begin(), words.end()};
+}
+
+bool isEcho(const QString& heard, const std::deque<QString>& said) {
+    auto words = distinctWords(heard);
+    if (words.size() < 3) return false;
+    return std::ranges::any_of(said, [&](const QString& one) {
+        auto spoken = distinctWords(one);
+        auto both = std::ranges::count_if(words, [&](const QString& word) { return spoken.contains(word); });
+        return 2 * size_t(both) > std::min(words.size(), spoken.size());
+    });
+}
+
+bool isPartOfWhatIsSaid(const QString& heard, const std::vector<QString>& sentences) {
+    auto words = Text::lower(heard);
+    return !Text::words(words).empty() && std::ranges::any_of(sentences, [&](const QString& sentence) {
+        return Text::hasWords(Text::lower(sentence), words);
+    });
 }
 
 bool asksBack(const QString& answer) {

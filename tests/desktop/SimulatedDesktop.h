@@ -35,6 +35,8 @@ public:
     SimulatedScreenPictures screenPictures;
     SimulatedTextRecognition textRecognition;
     SimulatedSound sound;
+    SimulatedMicrophone microphone;
+    SimulatedSpeechOutput speechOutput;
     SimulatedAlertSounds alertSounds;
     SimulatedCalendar calendar;
     SimulatedContacts contacts;
@@ -63,6 +65,8 @@ public:
                 .screenPictures = screenPictures,
                 .textRecognition = textRecognition,
                 .sound = sound,
+                .microphone = microphone,
+                .speechOutput = speechOutput,
                 .alertSounds = alertSounds,
                 .calendar = calendar,
                 .contacts = contacts,

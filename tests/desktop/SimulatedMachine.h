@@ -8,12 +8,14 @@
 #include "platform/HotKeys.h"
 #include "platform/LoginItem.h"
 #include "platform/Memory.h"
+#include "platform/Microphone.h"
 #include "platform/NetworkRoute.h"
 #include "platform/Permissions.h"
 #include "platform/Power.h"
 #include "platform/Sandbox.h"
 #include "platform/ScreenPictures.h"
 #include "platform/Sound.h"
+#include "platform/SpeechOutput.h"
 #include "platform/SystemInfo.h"
 #include "platform/TextRecognition.h"
 #include "platform/WiFi.h"
@@ -65,27 +67,31 @@ struct SimulatedHotKeys : HotKeys {
     // Held by other apps.
     std::vector<QKeyCombination> taken;
 
-    // The person presses the key; false when it is not ours.
-    bool press(QKeyCombination key) {
-        auto found = std::ranges::find(*m_ours, key, &Ours::value_type::first);
-        if (found == m_ours->end()) return false;
-        auto pressed = found->second;
-        pressed();
-        return true;
-    }
+    // The person presses the key, or lets it go; false when it is not ours.
+    bool press(QKeyCombination key) { return tell(key, &Grab::pressed); }
+    bool release(QKeyCombination key) { return tell(key, &Grab::released); }
 
-    Subscription grab(QKeyCombination key, std::function<void()> pressed) override {
-        if (std::ranges::count(taken, key) || std::ranges::count(*m_ours, key, &Ours::value_type::first))
-            return {};
-        m_ours->push_back({key, std::move(pressed)});
-        return Subscription([ours = m_ours, key] {
-            std::erase_if(*ours, [&](const auto& one) { return one.first == key; });
-        });
+    Subscription grab(QKeyCombination key, std::function<void()> pressed,
+                      std::function<void()> released) override {
+        if (std::ranges::count(taken, key) || std::ranges::count(*m_ours, key, &Grab::key)) return {};
+        m_ours->push_back({key, std::move(pressed), std::move(released)});
+        return Subscription(
+            [ours = m_ours, key] { std::erase_if(*ours, [&](const Grab& one) { return one.key == key; }); });
     }
 
 private:
-    using Ours = std::vector<std::pair<QKeyCombination, std::function<void()>>>;
-    std::shared_ptr<Ours> m_ours = std::make_shared<Ours>();
+    struct Grab {
+        QKeyCombination key;
+        std::function<void()> pressed, released;
+    };
+    bool tell(QKeyCombination key, std::function<void()> Grab::*what) {
+        auto found = std::ranges::find(*m_ours, key, &Grab::key);
+        if (found == m_ours->end()) return false;
+        auto function = (*found).*what;
+        if (function) function();
+        return true;
+    }
+    std::shared_ptr<std::vector<Grab>> m_ours = std::make_shared<std::vector<Grab>>();
 };
 
 struct SimulatedScreenPictures : ScreenPictures {
@@ -149,6 +155,58 @@ struct SimulatedSound : Sound {
         if (output && canBeMuted && !stuck) output->muted = muted;
         co_return output&& canBeMuted;
     }
+};
+
+// Somebody speaks: `hear` the samples. Send `configurationChanged` when another device is plugged in.
+struct SimulatedMicrophone : Microphone {
+    // Why it does not start, without voice processing and with it; empty: it does.
+    QString error, processingError;
+    std::optional<Options> running;
+
+    void hear(const Samples& samples) {
+        if (running) m_listener(samples);
+    }
+
+    Task<> start(Options options, Listener listener) override {
+        running.reset();
+        const auto& why = options.voiceProcessing && error.isEmpty() ? processingError : error;
+        if (!why.isEmpty()) throw Error(why);
+        running = options;
+        m_listener = std::move(listener);
+        co_return;
+    }
+    void stop() override { running.reset(); }
+
+private:
+    Listener m_listener;
+};
+
+// Speaks for as long as the test wants: `finish` ends what is being said.
+struct SimulatedSpeechOutput : SpeechOutput {
+    std::vector<Voice> installed{{.id = "en", .name = "English", .language = "en-US"},
+                                 {.id = "vi", .name = "Vietnamese", .language = "vi"}};
+    // Everything that was begun, and what of it was heard to its end.
+    std::vector<Utterance> begun;
+    std::vector<QString> heard;
+    QString error;
+
+    bool isSpeaking() const { return m_now && !m_now->isDone(); }
+    void finish() {
+        if (isSpeaking()) m_now->finish();
+    }
+
+    Task<std::vector<Voice>> voices() override { co_return std::vector(installed); }
+    Task<> say(Utterance utterance, std::stop_token stop) override {
+        if (!error.isEmpty()) throw Error(error);
+        begun.push_back(utterance);
+        Completion<> now;
+        m_now = now;
+        co_await outcome(now, stop);
+        heard.push_back(utterance.text);
+    }
+
+private:
+    std::optional<Completion<>> m_now;
 };
 
 struct SimulatedPower : Power {

@@ -98,11 +98,14 @@ struct SimulatedContacts : Contacts {
 struct SimulatedAlertSounds : AlertSounds {
     // What is heard at this moment.
     std::vector<QString> playing() const { return *m_playing; }
+    // What was played once.
+    std::vector<QString> played;
 
     Subscription loop(const QString& name) override {
         m_playing->push_back(name);
         return Subscription([playing = m_playing, name] { std::erase(*playing, name); });
     }
+    void play(const QString& name) override { played.push_back(name); }
 
 private:
     std::shared_ptr<std::vector<QString>> m_playing = std::make_shared<std::vector<QString>>();

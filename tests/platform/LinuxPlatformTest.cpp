@@ -11,9 +11,11 @@
 #include "platform/HotKeys.h"
 #include "platform/Input.h"
 #include "platform/MemorySecrets.h"
+#include "platform/Microphone.h"
 #include "platform/Power.h"
 #include "platform/ScreenPictures.h"
 #include "platform/Sound.h"
+#include "platform/SpeechOutput.h"
 #include "platform/TextRecognition.h"
 #include "platform/WiFi.h"
 #include "platform/Windows.h"
@@ -35,6 +37,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
 #include <csignal>
 
 #include <pthread.h>
@@ -168,6 +171,63 @@ TEST_F(LinuxPlatformTest, SetsVolumeAndMute) {
     EXPECT_TRUE(s_desktop->run("pactl", {"get-sink-volume", "speaker"}).contains("30%"));
 }
 
+// A microphone that hears what is played into the output "mouth".
+TEST_F(LinuxPlatformTest, HearsAndSpeaks) {
+    auto failure = [&](Microphone::Options options) {
+        try {
+            await(computer.microphone.start(options, [](auto&) {}));
+        } catch (const Error& error) {
+            return error.description;
+        }
+        return QString();
+    };
+    EXPECT_EQ(failure({}), "There is no microphone.");
+    int changes = 0;
+    auto watching = computer.microphone.configurationChanged.connect([&] { ++changes; });
+    s_desktop->run("pactl", {"load-module", "module-null-sink", "sink_name=mouth"});
+    s_desktop->run("pactl",
+                   {"load-module", "module-remap-source", "master=mouth.monitor", "source_name=ear"});
+    s_desktop->run("pactl", {"set-default-source", "ear"});
+    s_desktop->run("pactl", {"set-default-sink", "speaker"});
+    EXPECT_TRUE(runUntil([&] { return changes > 0; })) << "one was plugged in";
+
+    auto voices = await(computer.speechOutput.voices());
+    auto speaks = [&](const QString& language) {
+        return std::ranges::count(voices, language, &SpeechOutput::Voice::language) > 0;
+    };
+    EXPECT_TRUE(speaks("en-US") && speaks("vi"));
+
+    auto isHeard = [&] { return s_desktop->run("pactl", {"list", "short", "sink-inputs"}).size() > 0; };
+    for (bool processing : {false, true}) {
+        std::atomic<float> loudest = 0;
+        std::atomic<int> heard = 0;
+        await(computer.microphone.start({.voiceProcessing = processing}, [&](const Samples& samples) {
+            for (float sample : samples) loudest = std::max(loudest.load(), std::abs(sample));
+            heard += int(samples.size());
+        }));
+        EXPECT_TRUE(runUntil([&] { return heard > samplesPerSecond / 2; }));
+        EXPECT_LT(loudest, 0.01f);
+        if (!processing) continue;
+        // Somebody in the room.
+        s_desktop->start("sh", {"-c", "espeak-ng --stdout 'Hello, who is there?' | paplay --device=mouth"});
+        EXPECT_TRUE(runUntil([&] { return loudest > 0.1f; }));
+        computer.microphone.stop();
+        EXPECT_TRUE(runUntil([&] { return !isHeard(); }));
+    }
+
+    QElapsedTimer time;
+    time.start();
+    await(computer.speechOutput.say({.text = "Good morning to you.", .voice = "en-US"}, {}));
+    EXPECT_GT(time.elapsed(), 800) << "it returns when it was heard";
+    std::stop_source stop;
+    auto speaking =
+        computer.speechOutput.say({.text = QString("word ").repeated(100), .voice = "vi"}, stop.get_token());
+    EXPECT_TRUE(runUntil(isHeard));
+    stop.request_stop();
+    EXPECT_THROW(await(std::move(speaking)), Cancelled);
+    EXPECT_TRUE(runUntil([&] { return !isHeard(); }, 1s));
+}
+
 TEST_F(LinuxPlatformTest, RingsUntilItIsStopped) {
     auto streams = [&] { return s_desktop->run("pactl", {"list", "short", "sink-inputs"}); };
     auto ringing = computer.alertSounds.loop("alarm-clock-elapsed");
@@ -234,10 +294,11 @@ TEST_F(LinuxPlatformTest, FindsPeopleInTheAddressBook) {
 }
 
 TEST_F(LinuxPlatformTest, TakesKeysThatAreFree) {
-    int presses = 0;
+    int presses = 0, releases = 0;
     auto key = computer.hotKeys.grab(Qt::ALT | Qt::Key_Space, [&] { ++presses; });
     EXPECT_FALSE(key) << "the window manager has this one";
-    key = computer.hotKeys.grab(Qt::ALT | Qt::SHIFT | Qt::Key_P, [&] { ++presses; });
+    key = computer.hotKeys.grab(
+        Qt::ALT | Qt::SHIFT | Qt::Key_P, [&] { ++presses; }, [&] { ++releases; });
     ASSERT_TRUE(key);
     EXPECT_FALSE(computer.hotKeys.grab(Qt::ALT | Qt::SHIFT | Qt::Key_P, [] {}));
     s_desktop->run("xdotool", {"key", "alt+shift+p"});
@@ -247,7 +308,9 @@ TEST_F(LinuxPlatformTest, TakesKeysThatAreFree) {
     s_desktop->run("xdotool", {"keydown", "alt+shift+p"});
     QDeadlineTimer held(1s);
     EXPECT_TRUE(runUntil([&] { return held.hasExpired(); }));
+    EXPECT_EQ(releases, 1);
     s_desktop->run("xdotool", {"keyup", "alt+shift+p"});
+    EXPECT_TRUE(runUntil([&] { return releases == 2; }));
     EXPECT_EQ(presses, 2);
     key.end();
     EXPECT_TRUE(computer.hotKeys.grab(Qt::ALT | Qt::SHIFT | Qt::Key_P, [] {}));

@@ -1,6 +1,7 @@
 #include "inference/llama/LlamaRuntime.h"
 
 #include "foundation/OrvaneLog.h"
+#include "inference/llama/Backends.h"
 #include "inference/llama/GraphicsProcessor.h"
 #include "inference/llama/LlamaModel.h"
 #include "inference/llama/RuntimeLog.h"
@@ -30,12 +31,7 @@ LlamaRuntime::LlamaRuntime(const QString& graphicsAttempts)
 
 std::unique_ptr<LanguageModel> LlamaRuntime::load(const ModelFiles& files, Options options,
                                                   const std::stop_token& stop) {
-    // Not before a model is wanted: the kernels for every kind of processor are opened to choose among them.
-    static std::once_flag once;
-    std::call_once(once, [] {
-        ggml_backend_load_all_from_path(MODEL_RUNTIME_BACKENDS);
-        llama_backend_init();
-    });
+    loadBackends();
     if (options.threads <= 0) options.threads = physicalCores();
     auto open = [&](ggml_backend_dev_t device) -> std::unique_ptr<LanguageModel> {
         auto params = llama_model_default_params();

@@ -4,6 +4,7 @@
 
 #include <llama.h>
 #include <mtmd-helper.h>
+#include <whisper.h>
 
 namespace orvane::RuntimeLog {
 
@@ -21,6 +22,7 @@ static void take(ggml_log_level level, const char* text, void*) {
 void listen() {
     llama_log_set(take, nullptr);
     mtmd_helper_log_set(take, nullptr);
+    whisper_log_set(take, nullptr);
 }
 
 Error failure(const QString& what) {

@@ -1,5 +1,5 @@
-// What llama.cpp writes while it works: to our own log, and kept for the moment in which something fails, as it says
-// why nowhere else.
+// What llama.cpp and whisper.cpp write while they work: to our own log, and kept for the moment in which something
+// fails, as they say why nowhere else.
 #pragma once
 
 #include "base/Task.h"

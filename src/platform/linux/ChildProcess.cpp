@@ -31,10 +31,14 @@ private:
 
 } // namespace
 
-int startChild(const Command& command, int output) {
+int startChild(const Command& command, int output, int input) {
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
-    posix_spawn_file_actions_addopen(&actions, 0, "/dev/null", O_RDONLY, 0);
+    if (input >= 0) {
+        posix_spawn_file_actions_adddup2(&actions, input, 0);
+    } else {
+        posix_spawn_file_actions_addopen(&actions, 0, "/dev/null", O_RDONLY, 0);
+    }
     if (output >= 0) {
         posix_spawn_file_actions_adddup2(&actions, output, 1);
     } else {

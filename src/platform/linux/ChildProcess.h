@@ -7,7 +7,7 @@
 namespace orvane {
 
 // Gives its number, which is that of its group too; whoever called asks for its end. Of our open files it gets only
-// `output`; without one, what it writes is lost. Throws an Error.
-int startChild(const Command& command, int output = -1);
+// `output` and `input`; without them, what it writes is lost, and there is nothing to read. Throws an Error.
+int startChild(const Command& command, int output = -1, int input = -1);
 
 } // namespace orvane

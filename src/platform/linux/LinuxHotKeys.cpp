@@ -10,26 +10,52 @@ static constexpr uint16_t locks[] = {0, XCB_MOD_MASK_LOCK, XCB_MOD_MASK_2,
 static constexpr uint16_t modifierMask =
     XCB_MOD_MASK_SHIFT | XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1 | XCB_MOD_MASK_4;
 
+static bool isDown(const XServer& server, xcb_keycode_t code) {
+    auto cookie = xcb_query_keymap(server.connection());
+    XReply<xcb_query_keymap_reply_t> map(xcb_query_keymap_reply(server.connection(), cookie, nullptr));
+    return map && (map->keys[code / 8] >> (code % 8) & 1);
+}
+
 LinuxHotKeys::LinuxHotKeys(XEvents& events) : m_events(events) {
     m_watching = events.arrived.connect([this, grabs = m_grabs](const xcb_generic_event_t& event) {
-        const auto& press = reinterpret_cast<const xcb_key_press_event_t&>(event);
+        const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(event);
         int kind = event.response_type & 0x7F;
-        if (kind == XCB_KEY_RELEASE) m_released = press.time;
         // A key that is held is let go and pressed again and again, both at the same moment.
-        if (kind != XCB_KEY_PRESS || press.time == m_released) return;
-        auto found = grabs->find({press.detail, uint16_t(press.state & modifierMask)});
-        if (found == grabs->end()) return;
-        auto pressed = found->second;
-        pressed();
+        if (kind == XCB_KEY_RELEASE) {
+            m_released = key.time;
+            if (!isDown(m_events.server, key.detail)) release(*grabs, key.detail);
+            m_events.deliverSoon();
+        } else if (kind == XCB_KEY_PRESS && key.time != m_released) {
+            press(*grabs, key);
+        }
     });
 }
 
-static void release(const XServer& server, xcb_keycode_t code, uint16_t mask) {
+void LinuxHotKeys::press(Grabs& grabs, const xcb_key_press_event_t& event) {
+    auto found = grabs.find({event.detail, uint16_t(event.state & modifierMask)});
+    if (found == grabs.end()) return;
+    found->second.isDown = true;
+    auto pressed = found->second.pressed;
+    pressed();
+}
+
+// The modifiers may have gone first.
+void LinuxHotKeys::release(Grabs& grabs, xcb_keycode_t code) {
+    for (auto& [grab, owner] : grabs) {
+        if (grab.first != code || !std::exchange(owner.isDown, false)) continue;
+        auto released = owner.released;
+        if (released) released();
+        return;
+    }
+}
+
+static void letGo(const XServer& server, xcb_keycode_t code, uint16_t mask) {
     for (auto lock : locks) xcb_ungrab_key(server.connection(), code, server.root(), mask | lock);
     xcb_flush(server.connection());
 }
 
-Subscription LinuxHotKeys::grab(QKeyCombination key, std::function<void()> pressed) {
+Subscription LinuxHotKeys::grab(QKeyCombination key, std::function<void()> pressed,
+                                std::function<void()> released) {
     const auto& server = m_events.server;
     if (!server.isConnected()) return {};
     auto code = XKeys::keycode(server, key.key());
@@ -44,16 +70,16 @@ Subscription LinuxHotKeys::grab(QKeyCombination key, std::function<void()> press
     }
     m_events.deliverSoon();
     if (taken) {
-        release(server, code, mask);
+        letGo(server, code, mask);
         return {};
     }
-    m_grabs->emplace(Grab(code, mask), std::move(pressed));
+    m_grabs->emplace(Grab(code, mask), Owner{std::move(pressed), std::move(released)});
     return Subscription([&server, code, mask, grabs = std::weak_ptr(m_grabs)] {
         // The server itself lets go of a program that has ended.
         auto alive = grabs.lock();
         if (!alive) return;
         alive->erase({code, mask});
-        release(server, code, mask);
+        letGo(server, code, mask);
     });
 }
 

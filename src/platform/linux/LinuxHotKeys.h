@@ -12,15 +12,23 @@ class LinuxHotKeys : public HotKeys {
 public:
     explicit LinuxHotKeys(XEvents& events);
 
-    Subscription grab(QKeyCombination key, std::function<void()> pressed) override;
+    Subscription grab(QKeyCombination key, std::function<void()> pressed,
+                      std::function<void()> released) override;
 
 private:
     // The server's number of the key and its modifiers.
     using Grab = std::pair<xcb_keycode_t, uint16_t>;
+    struct Owner {
+        std::function<void()> pressed, released;
+        bool isDown = false;
+    };
+    using Grabs = std::map<Grab, Owner>;
+
+    static void press(Grabs& grabs, const xcb_key_press_event_t& event);
+    static void release(Grabs& grabs, xcb_keycode_t code);
 
     XEvents& m_events;
-    std::shared_ptr<std::map<Grab, std::function<void()>>> m_grabs =
-        std::make_shared<std::map<Grab, std::function<void()>>>();
+    std::shared_ptr<Grabs> m_grabs = std::make_shared<Grabs>();
     // When a key was last let go.
     xcb_timestamp_t m_released = 0;
     Subscription m_watching;

@@ -13,11 +13,13 @@
 #include "platform/linux/LinuxInput.h"
 #include "platform/linux/LinuxLoginItem.h"
 #include "platform/linux/LinuxMemory.h"
+#include "platform/linux/LinuxMicrophone.h"
 #include "platform/linux/LinuxNetworkRoute.h"
 #include "platform/linux/LinuxPermissions.h"
 #include "platform/linux/LinuxPower.h"
 #include "platform/linux/LinuxScreenPictures.h"
 #include "platform/linux/LinuxSound.h"
+#include "platform/linux/LinuxSpeechOutput.h"
 #include "platform/linux/LinuxSystemInfo.h"
 #include "platform/linux/LinuxWebView.h"
 #include "platform/linux/LinuxWiFi.h"
@@ -51,6 +53,8 @@ struct LinuxPlatform::Parts {
     LinuxInput input;
     LinuxScreenPictures screenPictures{displays};
     LinuxSound sound;
+    LinuxMicrophone microphone;
+    LinuxSpeechOutput speechOutput;
     ThemeSounds alertSounds;
     EvolutionCalendar calendar;
     EvolutionContacts contacts;
@@ -88,6 +92,8 @@ Platform LinuxPlatform::ports() {
             .screenPictures = m_parts->screenPictures,
             .textRecognition = m_parts->textRecognition,
             .sound = m_parts->sound,
+            .microphone = m_parts->microphone,
+            .speechOutput = m_parts->speechOutput,
             .alertSounds = m_parts->alertSounds,
             .calendar = m_parts->calendar,
             .contacts = m_parts->contacts,

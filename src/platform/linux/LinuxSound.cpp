@@ -1,8 +1,6 @@
 #include "platform/linux/LinuxSound.h"
 
-#include <QDeadlineTimer>
-
-#include <pulse/pulseaudio.h>
+#include "platform/linux/SoundServer.h"
 
 namespace orvane {
 
@@ -14,36 +12,15 @@ struct Output {
     bool muted = false;
 };
 
-// One short visit to the sound server. Blocks; every wait is bounded.
-class Visit {
+class Visit : public SoundServer {
 public:
-    Visit() : m_loop(pa_mainloop_new()), m_context(pa_context_new(pa_mainloop_get_api(m_loop), "Orvane")) {
-        if (pa_context_connect(m_context, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr) < 0) return;
-        waitUntil([this] {
-            auto state = pa_context_get_state(m_context);
-            return state == PA_CONTEXT_READY || !PA_CONTEXT_IS_GOOD(state);
-        });
-    }
-    ~Visit() {
-        pa_context_disconnect(m_context);
-        pa_context_unref(m_context);
-        pa_mainloop_free(m_loop);
-    }
-
     std::optional<Output> output() {
-        if (pa_context_get_state(m_context) != PA_CONTEXT_READY) return {};
-        QByteArray name;
-        finish(pa_context_get_server_info(
-            m_context,
-            [](pa_context*, const pa_server_info* info, void* name) {
-                if (info) *static_cast<QByteArray*>(name) = info->default_sink_name;
-            },
-            &name));
-        // What the server pretends to have while nothing is plugged in.
-        if (name.isEmpty() || name == "auto_null") return {};
+        if (!isConnected()) return {};
+        auto name = defaults().output;
+        if (name.isEmpty()) return {};
         std::optional<Output> output;
         finish(pa_context_get_sink_info_by_name(
-            m_context, name,
+            context(), name,
             [](pa_context*, const pa_sink_info* info, int, void* output) {
                 if (info)
                     static_cast<std::optional<Output>*>(output)->emplace(
@@ -55,32 +32,16 @@ public:
 
     bool setVolume(const Output& output) {
         return succeeds([&](auto... end) {
-            return pa_context_set_sink_volume_by_name(m_context, output.name, &output.volume, end...);
+            return pa_context_set_sink_volume_by_name(context(), output.name, &output.volume, end...);
         });
     }
     bool setMuted(const Output& output, bool muted) {
         return succeeds([&](auto... end) {
-            return pa_context_set_sink_mute_by_name(m_context, output.name, muted, end...);
+            return pa_context_set_sink_mute_by_name(context(), output.name, muted, end...);
         });
     }
 
 private:
-    template <class Condition>
-    bool waitUntil(Condition condition) {
-        QDeadlineTimer patience(2000);
-        while (!condition()) {
-            if (patience.hasExpired() || pa_mainloop_prepare(m_loop, int(patience.remainingTime()) * 1000) < 0
-                || pa_mainloop_poll(m_loop) < 0 || pa_mainloop_dispatch(m_loop) < 0)
-                return false;
-        }
-        return true;
-    }
-    void finish(pa_operation* operation) {
-        if (!operation) return;
-        bool ended = waitUntil([&] { return pa_operation_get_state(operation) != PA_OPERATION_RUNNING; });
-        if (!ended) pa_operation_cancel(operation);
-        pa_operation_unref(operation);
-    }
     template <class Start>
     bool succeeds(Start start) {
         int done = 0;
@@ -90,9 +51,6 @@ private:
         finish(start(end, static_cast<void*>(&done)));
         return done != 0;
     }
-
-    pa_mainloop* m_loop;
-    pa_context* m_context;
 };
 
 } // namespace

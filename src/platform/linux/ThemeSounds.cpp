@@ -50,4 +50,10 @@ Subscription ThemeSounds::loop(const QString& name) {
     });
 }
 
+void ThemeSounds::play(const QString& name) {
+    constexpr uint32_t unnamed = 0;
+    if (m_context)
+        ca_context_play(m_context.get(), unnamed, CA_PROP_EVENT_ID, name.toUtf8().constData(), nullptr);
+}
+
 } // namespace orvane

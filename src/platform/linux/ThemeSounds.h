@@ -15,6 +15,7 @@ public:
     ~ThemeSounds() override;
 
     Subscription loop(const QString& name) override;
+    void play(const QString& name) override;
 
 private:
     struct Loop;

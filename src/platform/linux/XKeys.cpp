@@ -17,12 +17,13 @@ uint16_t XKeys::modifiers(Qt::KeyboardModifiers modifiers) {
 
 xcb_keysym_t XKeys::symbol(Qt::Key key) {
     static const std::map<Qt::Key, xcb_keysym_t> named{
-        {Qt::Key_Return, 0xFF0D},   {Qt::Key_Enter, 0xFF0D},     {Qt::Key_Tab, 0xFF09},
-        {Qt::Key_Escape, 0xFF1B},   {Qt::Key_Backspace, 0xFF08}, {Qt::Key_Delete, 0xFFFF},
-        {Qt::Key_Home, 0xFF50},     {Qt::Key_Left, 0xFF51},      {Qt::Key_Up, 0xFF52},
-        {Qt::Key_Right, 0xFF53},    {Qt::Key_Down, 0xFF54},      {Qt::Key_PageUp, 0xFF55},
-        {Qt::Key_PageDown, 0xFF56}, {Qt::Key_End, 0xFF57},       {Qt::Key_Shift, 0xFFE1},
-        {Qt::Key_Control, 0xFFE3},  {Qt::Key_Alt, 0xFFE9},       {Qt::Key_Meta, 0xFFEB},
+        {Qt::Key_Return, 0xFF0D},      {Qt::Key_Enter, 0xFF0D},     {Qt::Key_Tab, 0xFF09},
+        {Qt::Key_Escape, 0xFF1B},      {Qt::Key_Backspace, 0xFF08}, {Qt::Key_Delete, 0xFFFF},
+        {Qt::Key_Home, 0xFF50},        {Qt::Key_Left, 0xFF51},      {Qt::Key_Up, 0xFF52},
+        {Qt::Key_Right, 0xFF53},       {Qt::Key_Down, 0xFF54},      {Qt::Key_PageUp, 0xFF55},
+        {Qt::Key_PageDown, 0xFF56},    {Qt::Key_End, 0xFF57},       {Qt::Key_Shift, 0xFFE1},
+        {Qt::Key_Control, 0xFFE3},     {Qt::Key_Alt, 0xFFE9},       {Qt::Key_Meta, 0xFFEB},
+        {Qt::Key_MicMute, 0x1008FFB2},
     };
     if (auto found = named.find(key); found != named.end()) return found->second;
     constexpr xcb_keysym_t f1 = 0xFFBE;

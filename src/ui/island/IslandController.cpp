@@ -43,6 +43,8 @@ std::optional<IslandModel::ModelDownloadProgress>
 IslandController::progress(const ModelStatus::State& models) {
     using Kind = ModelStatus::Phase::Kind;
     const auto& phase = models.phase;
+    if (models.speechDownloading)
+        return IslandModel::ModelDownloadProgress{.fraction = models.speechProgress};
     if (phase.kind == Kind::loading) return IslandModel::ModelDownloadProgress{1, {}, true};
     if (phase.kind != Kind::downloading) return std::nullopt;
     auto number = [](double value) { return QString::number(value, 'f', 1); };

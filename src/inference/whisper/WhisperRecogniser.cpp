@@ -1,0 +1,143 @@
+#include "inference/whisper/WhisperRecogniser.h"
+
+#include "inference/llama/Backends.h"
+#include "inference/llama/RuntimeLog.h"
+
+#include <QFile>
+
+#include <whisper.h>
+
+namespace orvane {
+
+namespace {
+
+struct FreeModel {
+    void operator()(whisper_context* model) const { whisper_free(model); }
+};
+using ModelPointer = std::unique_ptr<whisper_context, FreeModel>;
+
+// Whether the file ends where its parts do. The runtime takes what it asked for as read, and works on with whatever it
+// then has.
+bool isWhole(QFile& file) {
+    auto number = [&] {
+        int32_t number = 0;
+        return file.read(reinterpret_cast<char*>(&number), sizeof number) == sizeof number ? number : -1;
+    };
+    auto skip = [&](qint64 bytes) {
+        return bytes >= 0 && bytes <= file.size() - file.pos() && file.seek(file.pos() + bytes);
+    };
+    constexpr int32_t sign = 0x67676d6c, settings = 11;
+    if (number() != sign || !skip(settings * sizeof(int32_t))) return false;
+    qint64 pitches = number(), frequencies = number();
+    if (pitches <= 0 || frequencies <= 0 || !skip(pitches * frequencies * qint64(sizeof(float))))
+        return false;
+    for (auto words = number(); words > 0; --words) {
+        if (!skip(number())) return false;
+    }
+    if (file.atEnd()) return false;
+    while (!file.atEnd()) {
+        auto dimensions = number(), name = number(), type = number();
+        if (dimensions < 1 || dimensions > 4 || type < 0 || type >= GGML_TYPE_COUNT) return false;
+        auto kind = ggml_type(type);
+        if (ggml_blck_size(kind) <= 0) return false;
+        qint64 count = 1;
+        for (int i = 0; i < dimensions; ++i) {
+            count *= number();
+            if (count <= 0 || count > 8 * file.size()) return false;
+        }
+        if (!skip(name) || !skip(count / ggml_blck_size(kind) * qint64(ggml_type_size(kind)))) return false;
+    }
+    return file.seek(0);
+}
+
+// The runtime reads a model through this.
+struct ModelFile {
+    QFile file;
+    const std::stop_token& stop;
+
+    static size_t read(void* self, void* output, size_t size) {
+        auto count = static_cast<ModelFile*>(self)->file.read(static_cast<char*>(output), qint64(size));
+        return count > 0 ? size_t(count) : 0;
+    }
+    // Asked before each tensor: a load that was stopped ends there, as one of an incomplete file.
+    static bool isAtEnd(void* self) {
+        auto& from = *static_cast<ModelFile*>(self);
+        return from.file.atEnd() || from.stop.stop_requested();
+    }
+};
+
+class WhisperModel : public SpeechModel {
+public:
+    explicit WhisperModel(ModelPointer model) : m_model(std::move(model)) {}
+
+    Heard transcribe(const Samples& samples, const Options& options, const std::stop_token& stop) override {
+        auto language = options.language.toUtf8();
+        auto prompt = options.prompt.isEmpty() ? QByteArray() : " " + options.prompt.trimmed().toUtf8();
+        auto params = whisper_full_default_params(WHISPER_SAMPLING_GREEDY);
+        params.print_progress = params.print_timestamps = false;
+        params.suppress_blank = false;
+        params.max_initial_ts = 0;
+        params.language = language.isEmpty() ? "auto" : language.constData();
+        if (!prompt.isEmpty()) params.initial_prompt = prompt.constData();
+        params.abort_callback = [](void* stop) {
+            return static_cast<const std::stop_token*>(stop)->stop_requested();
+        };
+        params.abort_callback_user_data = const_cast<std::stop_token*>(&stop);
+        if (whisper_full(m_model.get(), params, samples.data(), int(samples.size())) != 0)
+            RuntimeLog::throwFailure("Transcription failed.", stop);
+        throwIfStopped(stop);
+        return heard();
+    }
+
+private:
+    Heard heard() const {
+        auto* model = m_model.get();
+        Heard heard;
+        int parts = whisper_full_n_segments(model);
+        if (parts > 0) heard.language = whisper_lang_str(whisper_full_lang_id(model));
+        for (int part = 0; part < parts; ++part) {
+            heard.text += QString::fromUtf8(whisper_full_get_segment_text(model, part));
+            heard.noSpeechProbability += whisper_full_get_segment_no_speech_prob(model, part) / float(parts);
+            heard.averageLogProbability += averageLogProbability(part) / float(parts);
+        }
+        heard.text = heard.text.trimmed();
+        return heard;
+    }
+
+    // Of the words alone, not of the marks between them.
+    float averageLogProbability(int part) const {
+        auto* model = m_model.get();
+        float sum = 0;
+        int words = 0;
+        for (int i = 0; i < whisper_full_n_tokens(model, part); ++i) {
+            auto token = whisper_full_get_token_data(model, part, i);
+            if (token.id >= whisper_token_eot(model)) continue;
+            sum += token.plog;
+            ++words;
+        }
+        return words > 0 ? sum / float(words) : 0;
+    }
+
+    ModelPointer m_model;
+};
+
+} // namespace
+
+std::unique_ptr<SpeechModel> WhisperRecogniser::load(const QString& weights, const std::stop_token& stop) {
+    RuntimeLog::listen();
+    loadBackends();
+    ModelFile from{.file = QFile(weights), .stop = stop};
+    if (!from.file.open(QFile::ReadOnly)) throw Error("speech", 0, "Could not open " + weights);
+    if (!isWhole(from.file)) throw Error("speech", 0, "The speech model is damaged.");
+    whisper_model_loader loader{
+        .context = &from, .read = ModelFile::read, .eof = ModelFile::isAtEnd, .close = [](void*) {}};
+    auto params = whisper_context_default_params();
+    // The language model decides about the graphics processor, and needs it more.
+    params.use_gpu = false;
+    ModelPointer model(whisper_init_with_params(&loader, params));
+    throwIfStopped(stop);
+    if (!model) RuntimeLog::throwFailure("The speech model could not be loaded.", stop);
+    return std::make_unique<WhisperModel>(std::move(model));
+}
+
+} // namespace orvane

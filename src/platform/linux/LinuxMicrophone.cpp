@@ -1,0 +1,205 @@
+#include "platform/linux/LinuxMicrophone.h"
+
+#include "platform/linux/SoundServer.h"
+
+namespace orvane {
+
+namespace {
+
+constexpr auto cancelledInput = "orvane_microphone";
+
+// Puts the server's echo canceller between the microphone and us, until this object goes.
+class EchoCanceller {
+public:
+    EchoCanceller() {
+        // One whose Orvane has crashed.
+        unload();
+        auto defaults = m_server.defaults();
+        if (defaults.output.isEmpty()) throw Error("sound", 0, "There is no sound output.");
+        auto arguments =
+            "aec_method=webrtc source_name=" + QByteArray(cancelledInput)
+            + " sink_name=" + LinuxMicrophone::cancelledOutput + " source_master=" + defaults.input
+            + " sink_master=" + defaults.output
+            + (defaults.isPipeWire ? " aec_args=webrtc.gain_control=false"
+                                   : " aec_args=\"analog_gain_control=0 digital_gain_control=0\"");
+        uint32_t module = PA_INVALID_INDEX;
+        m_server.finish(pa_context_load_module(
+            m_server.context(), "module-echo-cancel", arguments,
+            [](pa_context*, uint32_t index, void* module) { *static_cast<uint32_t*>(module) = index; },
+            &module));
+        if (module == PA_INVALID_INDEX) throw Error("sound", 0, "The sound server cancels no echo.");
+    }
+    EchoCanceller(const EchoCanceller&) = delete;
+    ~EchoCanceller() { unload(); }
+
+private:
+    void unload() {
+        std::vector<uint32_t> modules;
+        m_server.finish(pa_context_get_module_info_list(
+            m_server.context(),
+            [](pa_context*, const pa_module_info* info, int, void* modules) {
+                if (info && QByteArray(info->argument).contains(cancelledInput))
+                    static_cast<std::vector<uint32_t>*>(modules)->push_back(info->index);
+            },
+            &modules));
+        for (auto module : modules)
+            m_server.finish(pa_context_unload_module(m_server.context(), module, nullptr, nullptr));
+    }
+
+    // A visit of its own: it must be able to tidy up after a stop.
+    SoundServer m_server;
+};
+
+class Recording {
+public:
+    // The default input follows the person's choice by itself.
+    Recording(SoundServer& server, const char* source, const Microphone::Listener& listener)
+        : m_listener(listener) {
+        constexpr pa_sample_spec format{
+            .format = PA_SAMPLE_FLOAT32NE, .rate = samplesPerSecond, .channels = 1};
+        // The first channel alone: a mix of several would cancel parts of a voice.
+        pa_channel_map first;
+        pa_channel_map_init(&first);
+        first.channels = 1;
+        first.map[0] = PA_CHANNEL_POSITION_FRONT_LEFT;
+        constexpr uint32_t anySize = uint32_t(-1);
+        const pa_buffer_attr pieces{.maxlength = anySize,
+                                    .tlength = anySize,
+                                    .prebuf = anySize,
+                                    .minreq = anySize,
+                                    .fragsize = pieceLength * sizeof(float)};
+        m_stream = pa_stream_new(server.context(), "Voice", &format, &first);
+        bool ready =
+            m_stream && pa_stream_connect_record(m_stream, source, &pieces, PA_STREAM_ADJUST_LATENCY) == 0
+            && server.waitUntil([this] { return pa_stream_get_state(m_stream) != PA_STREAM_CREATING; })
+            && isRunning();
+        if (ready) return;
+        end();
+        throw Error("sound", 0, "The microphone cannot be opened.");
+    }
+    Recording(const Recording&) = delete;
+    ~Recording() { end(); }
+
+    bool isRunning() const { return pa_stream_get_state(m_stream) == PA_STREAM_READY; }
+
+    // Hands on what has come. Some servers bring it in splinters, which tell nothing of a voice.
+    void read() {
+        const void* data = nullptr;
+        size_t size = 0;
+        while (isRunning() && pa_stream_readable_size(m_stream) > 0
+               && pa_stream_peek(m_stream, &data, &size) == 0 && size > 0) {
+            // Without data it is a gap.
+            auto* samples = static_cast<const float*>(data);
+            if (samples) m_piece.insert(m_piece.end(), samples, samples + size / sizeof(float));
+            pa_stream_drop(m_stream);
+            if (m_piece.size() >= pieceLength) m_listener(std::exchange(m_piece, {}));
+        }
+    }
+
+private:
+    void end() {
+        if (!m_stream) return;
+        pa_stream_disconnect(m_stream);
+        pa_stream_unref(m_stream);
+    }
+
+    // Some 40 ms.
+    static constexpr uint32_t pieceLength = 2048 * samplesPerSecond / 48'000;
+
+    const Microphone::Listener& m_listener;
+    pa_stream* m_stream = nullptr;
+    Samples m_piece;
+};
+
+bool isMicrophone(SoundServer& server, const QByteArray& input) {
+    if (input.isEmpty()) return false;
+    bool is = false;
+    server.finish(pa_context_get_source_info_by_name(
+        server.context(), input,
+        [](pa_context*, const pa_source_info* info, int, void* is) {
+            // Others only repeat what an output plays.
+            if (info) *static_cast<bool*>(is) = info->monitor_of_sink == PA_INVALID_INDEX;
+        },
+        &is));
+    return is;
+}
+
+} // namespace
+
+void LinuxMicrophone::listen(const Options& options, const Listener& listener, const Completion<>& started,
+                             std::stop_token stop) {
+    SoundServer server(stop);
+    if (!server.isConnected()) throw Error("sound", 0, "No sound service runs.");
+    std::optional<EchoCanceller> canceller;
+    std::optional<Recording> recording;
+    try {
+        if (!isMicrophone(server, server.defaults().input))
+            throw Error("sound", 0, "There is no microphone.");
+        if (options.voiceProcessing) canceller.emplace();
+        recording.emplace(server, canceller ? cancelledInput : nullptr, listener);
+        started.finish();
+    } catch (const Error&) {
+        started.fail(std::current_exception());
+    }
+
+    // Also without a microphone: one may be plugged in.
+    bool mayHaveChanged = false;
+    pa_context_set_subscribe_callback(
+        server.context(),
+        [](pa_context*, pa_subscription_event_type_t, uint32_t, void* changed) {
+            *static_cast<bool*>(changed) = true;
+        },
+        &mayHaveChanged);
+    server.finish(pa_context_subscribe(server.context(), PA_SUBSCRIPTION_MASK_SERVER, nullptr, nullptr));
+    auto defaults = server.defaults();
+    auto somethingHappens = [&] {
+        if (recording) recording->read();
+        return mayHaveChanged || !server.isConnected() || (recording && !recording->isRunning());
+    };
+    while (true) {
+        if (!server.waitUntil(somethingHappens, 1h)) continue;
+        bool isOver = !server.isConnected() || (recording && !recording->isRunning());
+        auto now = isOver ? defaults : server.defaults();
+        mayHaveChanged = false;
+        if (isOver || now != std::exchange(defaults, now)) {
+            auto tell = [this] { configurationChanged.send(); };
+            QMetaObject::invokeMethod(&m_mainThread, tell, Qt::QueuedConnection);
+        }
+        if (isOver) return;
+    }
+}
+
+Task<> LinuxMicrophone::start(Options options, Listener listener) {
+    stop();
+    Completion<> started;
+    m_door = std::make_shared<Door>();
+    Listener throughDoor = [door = m_door, listener = std::move(listener)](const Samples& samples) {
+        std::lock_guard lock(door->mutex);
+        if (door->isOpen) listener(samples);
+    };
+    auto run = [this, options, started, listener = std::move(throughDoor),
+                before = std::move(m_thread)](std::stop_token stop) mutable {
+        if (before.joinable()) before.join();
+        try {
+            listen(options, listener, started, stop);
+        } catch (...) {
+            started.fail(std::current_exception());
+        }
+    };
+    m_thread = std::jthread(std::move(run));
+    co_await outcome(started);
+}
+
+void LinuxMicrophone::stop() {
+    m_thread.request_stop();
+    if (!m_door) return;
+    std::lock_guard lock(m_door->mutex);
+    m_door->isOpen = false;
+}
+
+LinuxMicrophone::~LinuxMicrophone() {
+    stop();
+    m_thread = {};
+}
+
+} // namespace orvane

@@ -1,0 +1,238 @@
+#include "shell/SpokenRequests.h"
+
+#include "foundation/Announcements.h"
+#include "foundation/OrvaneLog.h"
+#include "platform/Memory.h"
+#include "voice/SpokenText.h"
+
+namespace orvane {
+
+using State = AudioCaptureService::State;
+
+static constexpr auto pushToTalkOnly = "orvane.voice.pushToTalkOnly";
+
+SpokenRequests::SpokenRequests(Services services)
+    : m_services(services),
+      m_capture(services.computer, services.settings, services.clock,
+                [this](const Samples& samples) { m_gate.take(samples, m_services.clock.steady()); }),
+      m_voice(services.speech, services.wakeSpeech, services.clock, vadMode(services.settings),
+              services.language.language()),
+      m_bargeIn(services.speech, vadMode(services.settings)),
+      m_key(services.computer.hotKeys, services.clock) {
+    m_voice.onEvent = [this](const VoiceInput::Event& event) { handle(event); };
+    m_bargeIn.onStop = [this](const QString&) { m_services.client.stopAll(); };
+    m_key.onBegin = [this] { pushToTalkBegan(); };
+    m_key.onEnd = [this] { pushToTalkEnded(); };
+
+    auto& replies = services.replies;
+    replies.onSpeaking = [this](const std::vector<QString>& sentences, AppLanguage language) {
+        m_gate.setSpeaking(true);
+        m_bargeIn.speaking(sentences, language);
+    };
+    replies.onSilent = [this](bool toTheEnd) { fellSilent(toTheEnd); };
+
+    watch(services.language.observe([this](AppLanguage language) { m_voice.setLanguage(language); }));
+    watch(services.settings.observe([this](const QString& key) {
+        if (key == pushToTalkOnly) updateCapture();
+    }));
+    watch(services.computer.memory.pressed.connect([this](Memory::Pressure pressure) {
+        if (pressure != Memory::Pressure::critical) return;
+        m_services.speech.unload();
+        m_services.wakeSpeech.unload();
+    }));
+    watch(services.notifications.observe(Announcement::orvaneStopped,
+                                         [this](auto&) { m_services.replies.stop(); }));
+    for (auto* over :
+         {Announcement::orvaneStopped, Announcement::orvaneSleep, Announcement::orvaneSleepImmediate})
+        watch(services.notifications.observe(over, [this](auto&) {
+            m_followUpAfterSpeech = false;
+            m_voice.sleep();
+        }));
+    watch(services.notifications.observe(Announcement::orvaneWake, [this](auto&) {
+        // Somebody typed "wake up". Whoever called is being listened to already.
+        if (m_voice.mode() == VoiceInput::Mode::dormant && m_capture.state().get() == State::running)
+            m_voice.wakeUp();
+    }));
+}
+
+SpokenRequests::~SpokenRequests() {
+    m_services.replies.onSpeaking = nullptr;
+    m_services.replies.onSilent = nullptr;
+}
+
+static Task<> prepare(SpeechEngine& engine) {
+    try {
+        co_await engine.prepare();
+    } catch (const Error& error) {
+        OrvaneLog::voice.warning("[Voice] Speech model unavailable, voice input is off: "
+                                 + error.description);
+    }
+}
+
+void SpokenRequests::begin() {
+    m_hasBegun = true;
+    m_talkKey = m_key.start();
+    spawn(m_voice.run(std::move(m_voiceSound.first)), "Voice input");
+    spawn(m_bargeIn.run(std::move(m_bargeInSound.first)), "Barge-in");
+    refreshModels();
+}
+
+void SpokenRequests::end() {
+    m_hasBegun = false;
+    m_key.stop();
+    updateCapture();
+}
+
+void SpokenRequests::refreshModels() {
+    for (auto* engine : {&m_services.speech, &m_services.wakeSpeech}) {
+        // Loaded now, the first request does not wait for it.
+        if (canHear() && engine->isInstalled()) spawn(prepare(*engine), "Speech model");
+    }
+    updateCapture();
+}
+
+bool SpokenRequests::isPushToTalkOnly() const {
+    return m_services.settings.boolean(pushToTalkOnly).value_or(false);
+}
+
+void SpokenRequests::updateCapture() {
+    bool isWanted = isHoldingToTalk.get() || isListening.get() || !isPushToTalkOnly();
+    if (canHear() && !isMicMuted.get() && isWanted) {
+        m_capture.start();
+    } else {
+        m_capture.stop();
+    }
+}
+
+// ---- What was heard
+
+void SpokenRequests::handle(const VoiceInput::Event& event) {
+    using Kind = VoiceInput::Event::Kind;
+    switch (event.kind) {
+    case Kind::woke:
+        OrvaneLog::voice.info("[Voice] Wake word heard — listening.");
+        // Its own sound is no request.
+        if (cue("message")) m_gate.setEchoTail(m_services.clock.steady() + 350ms);
+        m_services.client.wake();
+        isListening.set(true);
+        break;
+    case Kind::heard:
+        handleText(event.text);
+        isListening.set(false);
+        break;
+    case Kind::fellAsleep:
+    case Kind::missed:
+        OrvaneLog::voice.debug("[Voice] Nothing to act on — waiting for the name.");
+        isListening.set(false);
+        break;
+    }
+    updateLevel();
+    updateCapture();
+}
+
+void SpokenRequests::handleText(const QString& text) {
+    if (SpokenText::isStop(text)) {
+        OrvaneLog::voice.info("[Voice] Stop: '" + personal(text) + "'");
+        m_services.client.stopAll();
+    } else if (SpokenText::isEcho(text, m_services.client.recentReplies())) {
+        OrvaneLog::voice.debug("[Voice] Own voice, discarded: '" + personal(text.left(60)) + "'");
+    } else {
+        OrvaneLog::voice.info("[Voice] Heard: '" + personal(text) + "'");
+        if (onRequest) onRequest(text);
+    }
+}
+
+bool SpokenRequests::isReady() {
+    if (canHear() && !isMicMuted.get()) return true;
+    cue("dialog-error");
+    if (!canHear() && onModelMissing) onModelMissing();
+    return false;
+}
+
+void SpokenRequests::startListening() {
+    if (!isReady()) return;
+    m_services.replies.stop();
+    m_voice.wakeUp();
+}
+
+void SpokenRequests::setMicMuted(bool muted) {
+    isMicMuted.set(muted);
+    m_gate.setMicMuted(muted);
+    updateCapture();
+}
+
+// ---- The key
+
+void SpokenRequests::pushToTalkBegan() {
+    if (!isReady()) return;
+    OrvaneLog::voice.info("[PushToTalk] Listening while the key is held.");
+    isHoldingToTalk.set(true);
+    m_gate.setHoldingToTalk(true);
+    m_gate.setEchoTail(0s);
+    m_followUpAfterSpeech = false;
+    m_services.replies.setHoldingToTalk(true);
+    m_voice.beginHold();
+    updateCapture();
+    cue("audio-volume-change");
+    isListening.set(true);
+    m_services.client.wake();
+    updateLevel();
+}
+
+void SpokenRequests::pushToTalkEnded() {
+    if (!isHoldingToTalk.get()) return;
+    OrvaneLog::voice.info("[PushToTalk] Key released.");
+    isHoldingToTalk.set(false);
+    m_gate.setHoldingToTalk(false);
+    m_services.replies.setHoldingToTalk(false);
+    cue("audio-volume-change");
+    m_voice.endHold();
+    updateLevel();
+}
+
+// ---- Answers
+
+void SpokenRequests::handleKernelEvent(const AgentEvent::Event& event) {
+    auto* answer = std::get_if<AgentEvent::Answer>(&event);
+    if (!answer && !std::holds_alternative<AgentEvent::Failed>(event)) return;
+    // Who types a request will not speak the reply to a question.
+    bool expectsReply = answer && answer->asksBack && m_services.client.channel() == RequestChannel::voice;
+    m_followUpAfterSpeech = expectsReply && m_services.replies.isSpeaking.get();
+    if (!m_followUpAfterSpeech) m_voice.answered(expectsReply);
+}
+
+void SpokenRequests::fellSilent(bool toTheEnd) {
+    m_gate.setSpeaking(false);
+    // The room still sounds of it.
+    if (!isHoldingToTalk.get()) m_gate.setEchoTail(m_services.clock.steady() + (toTheEnd ? 500ms : 300ms));
+    m_bargeIn.quiet();
+    if (std::exchange(m_followUpAfterSpeech, false) && toTheEnd) m_voice.answered(true);
+}
+
+// ---- What is shown and heard of it
+
+bool SpokenRequests::cue(const char* sound) const {
+    if (!onCue || m_services.client.isMuted.get()) return false;
+    onCue(sound);
+    return true;
+}
+
+void SpokenRequests::updateLevel() {
+    if (!isListening.get() && !isHoldingToTalk.get()) {
+        m_levelTimer.end();
+        m_gate.forgetLevel();
+        m_level = 0;
+        listeningLevel.set(0);
+    } else if (!m_levelTimer) {
+        showLevel();
+    }
+}
+
+// Fifteen times a second, smoothed.
+void SpokenRequests::showLevel() {
+    m_level = 0.4f * m_gate.level() + 0.6f * m_level;
+    listeningLevel.set(m_level);
+    m_levelTimer = m_services.clock.after(66ms, [this] { showLevel(); });
+}
+
+} // namespace orvane

@@ -1,0 +1,33 @@
+// Tells speech from the sounds of a room: by how loud it is above them, and by its pitch.
+#pragma once
+
+#include "platform/Microphone.h"
+
+namespace orvane {
+
+// The root mean square of the samples; 0 for none.
+float soundLevel(const Samples& samples);
+
+class AdaptiveVoiceDetector {
+public:
+    // Whether a piece of some 40 ms is speech. What is not raises or lowers the noise that the next one is compared with.
+    bool isSpeech(const Samples& samples, float minThreshold);
+    void reset() { m_noiseFloor = quietRoom; }
+    float noiseFloor() const { return m_noiseFloor; }
+
+    struct Metrics {
+        // The share of the energy between about 100 and 2500 Hz, where voices have theirs.
+        float bandEnergyRatio = 0;
+        // How often the sound crosses zero, per sample. Hiss does it much oftener than speech.
+        float zeroCrossingRate = 0;
+    };
+    // Zero for less than four samples, and for silence.
+    static Metrics spectralMetrics(const Samples& samples);
+
+private:
+    static constexpr float quietRoom = 0.004f;
+
+    float m_noiseFloor = quietRoom;
+};
+
+} // namespace orvane

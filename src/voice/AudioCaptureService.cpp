@@ -1,0 +1,135 @@
+#include "voice/AudioCaptureService.h"
+
+#include "foundation/OrvaneLog.h"
+#include "platform/Permissions.h"
+#include "platform/Power.h"
+
+#include <atomic>
+
+namespace orvane {
+
+static constexpr auto processingUnsupported = "orvane.voice.processingUnsupported";
+
+// What one run of the microphone has brought. The sound service's thread writes it.
+struct AudioCaptureService::Meter {
+    std::atomic<int> delivered = 0;
+    float peak = 0;
+    int sincePeak = 0;
+
+    void count(const Samples& samples) {
+        delivered += int(samples.size());
+        for (float sample : samples) peak = std::max(peak, std::abs(sample));
+        sincePeak += int(samples.size());
+        if (sincePeak < 10 * samplesPerSecond) return;
+        OrvaneLog::voice.debug("[AudioCapture] Peak over 10 s: " + QString::number(peak, 'f', 4));
+        peak = 0;
+        sincePeak = 0;
+    }
+};
+
+AudioCaptureService::AudioCaptureService(Platform computer, Settings& settings, Clock& clock,
+                                         Microphone::Listener listener)
+    : m_computer(computer),
+      m_settings(settings),
+      m_clock(clock),
+      m_listener(std::move(listener)),
+      m_configurationChanges(computer.microphone.configurationChanged.connect(
+          [this] { beginAfter(200ms, "Audio device configuration changed"); })),
+      m_waking(computer.power.woke.connect([this] { beginAfter(300ms, "System woke"); })) {}
+
+void AudioCaptureService::start() {
+    if (m_state.get() == State::stopped) begin(true);
+}
+
+void AudioCaptureService::stop() {
+    if (m_state.get() == State::stopped) return;
+    m_run.request_stop();
+    m_restart.end();
+    m_silenceWatch.end();
+    m_computer.microphone.stop();
+    m_state.set(State::stopped);
+}
+
+void AudioCaptureService::begin(bool mayProcess) {
+    m_run.request_stop();
+    m_run = {};
+    m_restart.end();
+    m_silenceWatch.end();
+    m_state.set(State::starting);
+    spawn(run(mayProcess, m_run.get_token()), "Microphone");
+}
+
+// Devices come and go several at a time.
+void AudioCaptureService::beginAfter(Duration delay, const char* why) {
+    if (m_state.get() == State::stopped) return;
+    m_restart = m_clock.after(delay, [this, why] {
+        OrvaneLog::voice.info("[AudioCapture] " + QString(why) + " — restarting the microphone.");
+        begin(true);
+    });
+}
+
+Task<bool> AudioCaptureService::isAllowed() {
+    auto& permissions = m_computer.permissions;
+    auto status = permissions.status(SystemPermission::microphone);
+    if (status == Permissions::Status::notDetermined)
+        status = co_await permissions.request(SystemPermission::microphone);
+    co_return status == Permissions::Status::granted;
+}
+
+bool AudioCaptureService::wantsProcessing() const {
+    return m_settings.boolean("OrvaneVoiceProcessing").value_or(true)
+           && !m_settings.boolean(processingUnsupported).value_or(false);
+}
+
+Task<> AudioCaptureService::run(bool mayProcess, std::stop_token stop) {
+    bool allowed = co_await isAllowed();
+    throwIfStopped(stop);
+    if (!allowed) {
+        OrvaneLog::voice.warning("[AudioCapture] Microphone access denied. "
+                                 + m_computer.permissions.reason(SystemPermission::microphone));
+        co_return m_state.set(State::failed);
+    }
+    auto meter = std::make_shared<Meter>();
+    Microphone::Listener listener = [meter, heard = m_listener](const Samples& samples) {
+        meter->count(samples);
+        heard(samples);
+    };
+    bool failedWithProcessing = false;
+    std::vector<bool> ways{false};
+    if (mayProcess && wantsProcessing()) ways = {true, false};
+    for (bool processes : ways) {
+        try {
+            const Microphone::Options options{.voiceProcessing = processes};
+            co_await m_computer.microphone.start(options, listener);
+        } catch (const Error& error) {
+            throwIfStopped(stop);
+            OrvaneLog::voice.warning("[AudioCapture] The microphone did not start"
+                                     + QString(processes ? " with voice processing: " : ": ")
+                                     + error.description);
+            failedWithProcessing |= processes;
+            continue;
+        }
+        throwIfStopped(stop);
+        // Only now it is known that there is a microphone, and that it was not the one to blame.
+        if (failedWithProcessing) m_settings.set(processingUnsupported, true);
+        OrvaneLog::voice.info(processes ? "[AudioCapture] Listening, without echo and noise."
+                                        : "[AudioCapture] Listening to the raw microphone.");
+        m_state.set(State::running);
+        if (processes) watchForSilence(meter);
+        co_return;
+    }
+    m_state.set(State::failed);
+}
+
+// Some echo cancellers start and bring nothing.
+void AudioCaptureService::watchForSilence(std::shared_ptr<Meter> meter) {
+    m_silenceWatch = m_clock.after(3s, [this, meter] {
+        int delivered = meter->delivered;
+        if (delivered >= samplesPerSecond) return;
+        OrvaneLog::voice.info("[AudioCapture] Voice processing off — it delivered "
+                              + QString::number(delivered) + " samples in 3 s. Using the raw microphone.");
+        begin(false);
+    });
+}
+
+} // namespace orvane

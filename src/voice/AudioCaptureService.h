@@ -1,0 +1,47 @@
+// Keeps the microphone running for as long as it is wanted: without echo and noise where the computer can do that, across
+// changes of the device and sleep. Main thread.
+#pragma once
+
+#include "base/Clock.h"
+#include "base/Observable.h"
+#include "base/Settings.h"
+#include "platform/Microphone.h"
+#include "platform/Platform.h"
+
+namespace orvane {
+
+class AudioCaptureService {
+public:
+    // `failed`: it is wanted, and there is no microphone that may be used. Another one is tried as it comes.
+    enum class State { stopped, starting, running, failed };
+
+    // The listener is called on the sound service's thread.
+    AudioCaptureService(Platform computer, Settings& settings, Clock& clock, Microphone::Listener listener);
+    ~AudioCaptureService() { stop(); }
+
+    void start();
+    void stop();
+    const Observable<State>& state() const { return m_state; }
+
+private:
+    struct Meter;
+
+    void begin(bool mayProcess);
+    void beginAfter(Duration delay, const char* why);
+    Task<> run(bool mayProcess, std::stop_token stop);
+    Task<bool> isAllowed();
+    bool wantsProcessing() const;
+    void watchForSilence(std::shared_ptr<Meter> meter);
+
+    Platform m_computer;
+    Settings& m_settings;
+    Clock& m_clock;
+    const Microphone::Listener m_listener;
+    Observable<State> m_state{State::stopped};
+    // Requested when what runs ends.
+    std::stop_source m_run;
+    Subscription m_restart, m_silenceWatch;
+    Subscription m_configurationChanges, m_waking;
+};
+
+} // namespace orvane

@@ -1,0 +1,128 @@
+#include "voice/SpeechEngine.h"
+
+#include "foundation/OrvaneLog.h"
+
+namespace orvane {
+
+// One road from the choice of a model to its use. Everybody who needs the model waits for the same one.
+struct SpeechEngine::Load {
+    QString name;
+    std::stop_source stop;
+    Signal<double> progress;
+    Signal<> ended;
+    bool hasEnded = false;
+    // Somebody chose another model meanwhile.
+    bool isReplaced = false;
+    std::exception_ptr error;
+};
+
+QString SpeechEngine::chosenModel(const Settings& settings) {
+    auto chosen = settings.text("orvane.speech.model").value_or("");
+    return chosen.isEmpty() ? "openai_whisper-small" : chosen;
+}
+
+SpeechEngine::SpeechEngine(QString model, GatedHubDownloader& downloader, SpeechRecogniser& recogniser)
+    : m_name(std::move(model)), m_downloader(downloader), m_recogniser(recogniser) {}
+
+SpeechEngine::~SpeechEngine() {
+    m_life.request_stop();
+    if (m_load) m_load->stop.request_stop();
+}
+
+Task<> SpeechEngine::prepare(std::function<void(double)> onProgress, std::stop_token stop) {
+    EitherStop either(stop, m_life.get_token());
+    while (!isReady()) {
+        if (!m_load || m_load->hasEnded) {
+            m_load = std::make_shared<Load>(Load{.name = m_name});
+            spawn(load(m_load), "Speech model");
+        }
+        auto running = m_load;
+        if (!running->hasEnded) {
+            // Who stops a download means the download itself.
+            std::stop_callback passOn(stop, [&] { running->stop.request_stop(); });
+            Completion<> ended;
+            auto ending = running->ended.connect([ended] { ended.finish(); });
+            auto reporting = running->progress.connect([&](double fraction) {
+                if (onProgress) onProgress(fraction);
+            });
+            co_await outcome(ended, either.token());
+        }
+        throwIfStopped(either.token());
+        if (running->error && !running->isReplaced) std::rethrow_exception(running->error);
+    }
+    if (onProgress) onProgress(1);
+}
+
+// After a stop the engine may be gone: nothing of it is touched then.
+Task<> SpeechEngine::load(std::shared_ptr<Load> load) {
+    auto stop = load->stop.get_token();
+    try {
+        GatedHubDownloader::Request request{.id = load->name};
+        request.progress = [load](const DownloadProgress& progress) {
+            if (progress.total) load->progress.send(double(progress.received) / double(*progress.total));
+        };
+        auto files = co_await m_downloader.download(request, stop);
+        throwIfStopped(stop);
+        auto open = [&recogniser = m_recogniser, weights = files.weights, stop] {
+            return std::shared_ptr<SpeechModel>(recogniser.load(weights, stop));
+        };
+        auto model = co_await m_loader.run(open, stop);
+        throwIfStopped(stop);
+        m_model = std::move(model);
+        m_loadedName = load->name;
+    } catch (...) {
+        load->error = std::current_exception();
+    }
+    load->hasEnded = true;
+    load->ended.send();
+}
+
+Task<SpeechEngine::Heard> SpeechEngine::listen(Samples samples, SpeechModel::Options options,
+                                               std::stop_token stop) {
+    EitherStop either(stop, m_life.get_token());
+    // Memory can run short while it loads. Who has spoken is waiting for it all the same.
+    for (int tries = 0; !m_model && tries < 3; ++tries) {
+        if (!isInstalled()) throw Error("speech", 0, "The speech model is not loaded.");
+        try {
+            co_await prepare({}, stop);
+        } catch (const Cancelled&) {
+            throwIfStopped(either.token());
+        }
+    }
+    if (!m_model) throw Error("speech", 0, "There is no memory for the speech model.");
+    if (samples.empty()) co_return Heard{.noSpeechProbability = 1};
+    auto transcribe = [model = m_model, samples = std::move(samples), options, stop = either.token()] {
+        return model->transcribe(samples, options, stop);
+    };
+    co_return co_await m_worker.run(transcribe, either.token());
+}
+
+void SpeechEngine::unload() {
+    if (m_load) m_load->stop.request_stop();
+    m_load.reset();
+    if (!m_model) return;
+    m_worker.post([model = std::move(m_model)] {});
+    m_model.reset();
+    OrvaneLog::voice.info("[Speech] The recogniser of " + m_loadedName + " was unloaded.");
+}
+
+static Task<> prepareQuietly(SpeechEngine& engine) {
+    try {
+        co_await engine.prepare();
+    } catch (const Error& error) {
+        OrvaneLog::voice.warning("[Speech] The chosen model cannot be used: " + error.description);
+    }
+}
+
+void SpeechEngine::switchModel(const QString& name) {
+    if (name == m_name) return;
+    m_name = name;
+    if (m_load) {
+        m_load->isReplaced = true;
+        m_load->stop.request_stop();
+        m_load.reset();
+    }
+    if (isInstalled()) spawn(prepareQuietly(*this), "Speech model");
+}
+
+} // namespace orvane

@@ -1,0 +1,54 @@
+// Turns speech into text on this computer: finds a speech model on the disk or fetches it, loads it once, and asks it.
+// Main thread; the model works on a worker of its own.
+//
+//     co_await engine.prepare(showProgress, stop);
+//     auto heard = co_await engine.listen(samples, {.language = "vi"});
+#pragma once
+
+#include "base/Settings.h"
+#include "inference/SpeechRecogniser.h"
+#include "models/GatedHubDownloader.h"
+
+namespace orvane {
+
+class SpeechEngine {
+public:
+    using Heard = SpeechModel::Heard;
+
+    // The small model that listens for the name, and the one that the person chose for requests.
+    static constexpr auto wakeModel = "openai_whisper-tiny";
+    static QString chosenModel(const Settings& settings);
+
+    SpeechEngine(QString model, GatedHubDownloader& downloader, SpeechRecogniser& recogniser);
+    ~SpeechEngine();
+
+    // Whether the model is on the disk.
+    bool isInstalled() const { return m_downloader.isCached(m_name); }
+
+    // Fetches the model when it is missing, and loads it. The last word counts: a choice that was changed meanwhile is
+    // dropped. Until the new model is there, the one before it works on. Throws an Error, and Cancelled after an unload.
+    Task<> prepare(std::function<void(double)> onProgress = {}, std::stop_token stop = {});
+    // Loads a model that is on the disk, but fetches none: that is for the person to begin.
+    Task<Heard> listen(Samples samples, SpeechModel::Options options, std::stop_token stop = {});
+    // Gives the memory back, until somebody speaks again.
+    void unload();
+    // Takes effect at once for a model on the disk, else with the next `prepare`.
+    void switchModel(const QString& name);
+
+private:
+    struct Load;
+    Task<> load(std::shared_ptr<Load> load);
+    bool isReady() const { return m_model && m_loadedName == m_name; }
+
+    QString m_name;
+    GatedHubDownloader& m_downloader;
+    SpeechRecogniser& m_recogniser;
+    std::shared_ptr<SpeechModel> m_model;
+    QString m_loadedName;
+    std::shared_ptr<Load> m_load;
+    std::stop_source m_life;
+    // Two: the old model works on while the next one is read.
+    Worker m_worker{"speech"}, m_loader{"speech model"};
+};
+
+} // namespace orvane

@@ -1,0 +1,38 @@
+// Decides for each piece of sound who hears it: the voice input, the listener for a spoken "stop" while Orvane itself
+// speaks, or nobody. Any thread: the sound service calls `take`, the main thread sets the rest.
+#pragma once
+
+#include "voice/SoundPiece.h"
+
+namespace orvane {
+
+class VoiceListeningGate {
+public:
+    VoiceListeningGate(SoundSink voice, SoundSink bargeIn)
+        : m_voice(std::move(voice)), m_bargeIn(std::move(bargeIn)) {}
+
+    void take(const Samples& samples, Duration now);
+
+    void setMicMuted(bool muted);
+    // While the person holds the key, everything is meant for Orvane.
+    void setHoldingToTalk(bool holding);
+    void setSpeaking(bool speaking);
+    // Until then the room still sounds of Orvane.
+    void setEchoTail(Duration end);
+
+    // The loudness of the latest sound; 0 from `forgetLevel` until the next.
+    float level() const;
+    void forgetLevel();
+
+private:
+    mutable std::mutex m_mutex;
+    bool m_isMicMuted = false;
+    bool m_isHoldingToTalk = false;
+    bool m_isSpeaking = false;
+    Duration m_echoTailEnds{0};
+    float m_level = 0;
+
+    const SoundSink m_voice, m_bargeIn;
+};
+
+} // namespace orvane

@@ -1,0 +1,156 @@
+#include "voice/AudioCaptureService.h"
+
+#include "VoiceHouse.h"
+#include "voice/PushToTalkKey.h"
+#include "voice/VoiceCatalog.h"
+#include "voice/VoiceListeningGate.h"
+
+namespace orvane {
+
+using State = AudioCaptureService::State;
+
+struct AudioCaptureServiceTest : testing::Test, VoiceHouse {
+    SimulatedMicrophone& microphone = desktop.microphone;
+    int heard = 0;
+    AudioCaptureService capture{desktop.ports(), settings, clock,
+                                [this](const Samples& samples) { heard += int(samples.size()); }};
+
+    bool isProcessed() const { return microphone.running && microphone.running->voiceProcessing; }
+    bool isRaw() const { return microphone.running && !microphone.running->voiceProcessing; }
+};
+
+TEST_F(AudioCaptureServiceTest, takesTheEchoOutWhereItCan) {
+    capture.start();
+    EXPECT_TRUE(isProcessed());
+    microphone.hear(sound(2s));
+    clock.advance(4s);
+    EXPECT_TRUE(isProcessed());
+    EXPECT_EQ(heard, 32'000);
+    capture.stop();
+    EXPECT_FALSE(microphone.running);
+
+    // One that starts and brings nothing.
+    capture.start();
+    microphone.hear(sound(500ms));
+    clock.advance(4s);
+    EXPECT_TRUE(isRaw());
+    capture.stop();
+    capture.start();
+    EXPECT_TRUE(isProcessed()) << "the next start tries again";
+    capture.stop();
+    capture.start();
+    clock.advance(2s);
+    capture.stop();
+    capture.start();
+    clock.advance(2s);
+    EXPECT_TRUE(isProcessed()) << "each start has its own time";
+    capture.stop();
+
+    microphone.processingError = "no echo canceller";
+    capture.start();
+    EXPECT_TRUE(isRaw());
+    EXPECT_EQ(settings.boolean("orvane.voice.processingUnsupported"), true);
+}
+
+TEST_F(AudioCaptureServiceTest, tellsThatThereIsNoMicrophoneAndTakesTheNextOne) {
+    microphone.error = "no microphone";
+    capture.start();
+    EXPECT_EQ(capture.state().get(), State::failed);
+    EXPECT_EQ(settings.boolean("orvane.voice.processingUnsupported"), std::nullopt) << "nobody can know";
+    microphone.error.clear();
+    microphone.configurationChanged.send();
+    microphone.configurationChanged.send();
+    clock.advance(200ms);
+    EXPECT_EQ(capture.state().get(), State::running);
+
+    capture.stop();
+    microphone.configurationChanged.send();
+    desktop.power.woke.send();
+    clock.advance(1s);
+    EXPECT_FALSE(microphone.running) << "nobody wants it";
+
+    desktop.permissions.statuses[SystemPermission::microphone] = Permissions::Status::denied;
+    capture.start();
+    EXPECT_EQ(capture.state().get(), State::failed);
+}
+
+TEST(VoiceListeningGate, decidesWhoHears) {
+    auto [voice, voiceSink] = makeEventStream<SoundPiece>();
+    auto [bargeIn, bargeInSink] = makeEventStream<SoundPiece>();
+    VoiceListeningGate gate(voiceSink, bargeInSink);
+    Duration now{0};
+    auto heardBy = [&] {
+        now += 1s;
+        gate.take(Samples(1, 0.5f), now);
+        // Whoever got it has it at once.
+        for (auto [stream, name] : {std::pair(&voice, "voice"), {&bargeIn, "barge-in"}}) {
+            auto next = stream->next();
+            if (next.isReady() && await(std::move(next))) return QString(name);
+        }
+        return QString("nobody");
+    };
+    EXPECT_EQ(heardBy(), "voice");
+    EXPECT_EQ(gate.level(), 0.5f);
+    gate.setSpeaking(true);
+    EXPECT_EQ(heardBy(), "barge-in");
+    gate.setHoldingToTalk(true);
+    EXPECT_EQ(heardBy(), "voice");
+    gate.setHoldingToTalk(false);
+    gate.setSpeaking(false);
+    gate.setEchoTail(now + 1500ms);
+    EXPECT_EQ(heardBy(), "nobody");
+    EXPECT_EQ(heardBy(), "voice");
+    gate.setMicMuted(true);
+    gate.forgetLevel();
+    EXPECT_EQ(heardBy(), "nobody");
+    EXPECT_EQ(gate.level(), 0);
+}
+
+TEST(PushToTalkKey, isHeldAndNotPressed) {
+    SimulatedDesktop desktop;
+    PushToTalkKey key(desktop.hotKeys, desktop.clock);
+    QString events;
+    key.onBegin = [&] { events += "begin "; };
+    key.onEnd = [&] { events += "end "; };
+    EXPECT_EQ(key.start(), QKeyCombination(Qt::Key_MicMute));
+    auto press = [&](Duration time) {
+        desktop.hotKeys.press(Qt::Key_MicMute);
+        desktop.clock.advance(time);
+        desktop.hotKeys.release(Qt::Key_MicMute);
+        return std::exchange(events, {});
+    };
+    EXPECT_EQ(press(300ms), "");
+    EXPECT_EQ(press(1s), "begin end ");
+    desktop.hotKeys.press(Qt::Key_MicMute);
+    desktop.clock.advance(1s);
+    key.stop();
+    EXPECT_EQ(events, "begin end ");
+
+    // Where the desktop mutes the microphone with it.
+    desktop.hotKeys.taken = {Qt::Key_MicMute};
+    EXPECT_EQ(key.start(), Qt::CTRL | Qt::ALT | Qt::Key_M);
+}
+
+TEST(VoiceCatalog, prefersWhatSoundsBestButForThePersonsChoice) {
+    const std::vector<SpeechOutput::Voice> installed{{"gb", "British", "en-GB"},
+                                                     {"us", "American", "en-US"},
+                                                     {"vi", "Northern", "vi"},
+                                                     {"rp", "Recorded", "en-GB", 2}};
+    Settings settings;
+    auto best = [&](AppLanguage language) {
+        auto voice = VoiceCatalog::best(installed, language, settings);
+        return voice ? voice->id : QString();
+    };
+    EXPECT_EQ(best(AppLanguage::en), "rp");
+    EXPECT_EQ(VoiceCatalog::voices(installed, AppLanguage::en)[1].id, "us");
+    settings.set("orvane.voice.en", "gb");
+    EXPECT_EQ(best(AppLanguage::en), "gb");
+    settings.set("orvane.voice.en", "gone");
+    EXPECT_EQ(best(AppLanguage::en), "rp");
+    EXPECT_EQ(best(AppLanguage::vi), "vi");
+    EXPECT_TRUE(VoiceCatalog::hasNaturalVoice(installed, AppLanguage::en));
+    EXPECT_FALSE(VoiceCatalog::hasNaturalVoice(installed, AppLanguage::vi));
+    EXPECT_EQ(VoiceCatalog::best({}, AppLanguage::vi, settings), std::nullopt);
+}
+
+} // namespace orvane

@@ -1,0 +1,24 @@
+// Somebody in a room with Orvane: what they say comes as sound, and is understood as a test wants it.
+#pragma once
+
+#include "desktop/SimulatedDesktop.h"
+#include "support/TemporaryFolder.h"
+#include "voice/ScriptedRecogniser.h"
+#include "voice/SoundPiece.h"
+
+#include <gtest/gtest.h>
+
+namespace orvane {
+
+struct VoiceHouse {
+    TemporaryFolder folder;
+    SimulatedDesktop desktop;
+    ManualClock& clock = desktop.clock;
+    SpeechModels models{folder.path(), clock};
+    Settings& settings = models.settings;
+    ScriptedRecogniser& recogniser = models.recogniser;
+    SpeechEngine& speech = models.speech;
+    SpeechEngine& wakeSpeech = models.wakeSpeech;
+};
+
+} // namespace orvane
