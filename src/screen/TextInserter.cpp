@@ -177,7 +177,8 @@ Task<TextInserter::Landed> TextInserter::paste(QString text, App app, Field fiel
     if (!m_screen.pointer.key(Qt::CTRL | Qt::Key_V, scope, app))
         throw Failure(Failure::Kind::couldNotActivate, name);
     // From here on the app may ask for the text at any time, also after a stop: it must not get something else.
-    auto landed = co_await look(field, text, scope.stop.stop_requested() ? 300ms : 1500ms);
+    Duration limit = scope.stop.stop_requested() ? 300ms : 1500ms;
+    auto landed = co_await look(field, text, limit);
     co_await m_clock.sleep(150ms);
     throwIfStopped(scope.stop);
     co_return landed;
