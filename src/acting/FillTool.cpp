@@ -21,13 +21,9 @@ static std::optional<QString> refusalForAddress(const Services& services, const 
                                                 const ScreenSnapshot& look, const QString& text,
                                                 const RequestScope& scope) {
     static const Phrases addressBars{"address and search bar", "thanh địa chỉ"};
-    bool isAddressBar = look.hasAncestor(field.index, "AXToolbar") || addressBars.isIn(field.label());
-    // The rows of a letter stand in toolbars too.
-    bool isForPeople =
-        ComposeReader::recipientWords.isIn(field.label()) && !SendGuard::searchWords.isIn(field.label());
+    bool isAddressBar = ComposeReader::isInToolbar(field, look) || addressBars.isIn(field.label());
     auto address = text.trimmed();
-    if (!isAddressBar || isForPeople || address.contains(' ')
-        || !(address.contains('.') || address.contains("://")))
+    if (!isAddressBar || address.contains(' ') || !(address.contains('.') || address.contains("://")))
         return {};
     if (services.airGap.isSealed()) return AirGapError("navigating the browser address bar").description;
     QUrl url(address.contains("://") ? address : "https://" + address);

@@ -13,10 +13,17 @@ const Phrases ComposeReader::recipientWords{"to",  "recipient",  "recipients", "
                                             "bcc", "người nhận", "tới",        "đến"};
 const Phrases ComposeReader::subjectWords{"subject", "title", "tiêu đề", "chủ đề"};
 
+bool ComposeReader::isInToolbar(const ScreenSnapshot::Element& element, const ScreenSnapshot& look) {
+    if (!look.hasAncestor(element.index, "AXToolbar")) return false;
+    auto label = element.label();
+    bool isOfLetter = recipientWords.isIn(label) || subjectWords.isIn(label);
+    return !isOfLetter || SendGuard::searchWords.isIn(label);
+}
+
 bool ComposeReader::isWritingField(const ScreenSnapshot::Element& element, const ScreenSnapshot& look) {
     return ElementRoles::editable.contains(element.role) && element.role != "AXSearchField"
            && !element.isSecure() && !SendGuard::searchWords.isIn(element.label())
-           && !look.hasAncestor(element.index, "AXToolbar");
+           && !isInToolbar(element, look);
 }
 
 std::optional<ComposeReader::ComposeArea> ComposeReader::area(int field, const ScreenSnapshot& look) {

@@ -22,6 +22,8 @@ struct ComposeArea {
 extern const Phrases recipientWords;
 extern const Phrases subjectWords;
 
+// It stands among a window's tools, as address bars do; some mail programs keep the rows of a letter there too.
+bool isInToolbar(const ScreenSnapshot::Element& element, const ScreenSnapshot& look);
 // A field in which people write, as opposed to search, sign in or give an address.
 bool isWritingField(const ScreenSnapshot::Element& element, const ScreenSnapshot& look);
 // The one to which a writing field belongs: what stands around it and can send. Never beyond its web page.

@@ -24,9 +24,6 @@ const std::vector<QString> conversationPrefixes{"cuộc trò chuyện với", "�
 
 bool isEditable(const Element& element) { return ElementRoles::editable.contains(element.role); }
 bool writes(const Element& element) { return isEditable(element) && element.role != "AXSearchField"; }
-bool inToolbar(const Element& element, const ScreenSnapshot& look) {
-    return look.hasAncestor(element.index, "AXToolbar");
-}
 
 // "Message to Lan" is where a message is written, not to whom.
 bool asksForMessage(const QString& label) {
@@ -135,7 +132,7 @@ private:
 
 void Form::count() {
     for (const auto& one : m_look.elements) {
-        bool isField = writes(one) && !one.isSecure() && !inToolbar(one, m_look);
+        bool isField = writes(one) && !one.isSecure() && !ComposeReader::isInToolbar(one, m_look);
         bool isControl = ElementRoles::actionable.contains(one.role) && !isEditable(one);
         auto verdict = isControl ? SendGuard::click(one.label(), one.role) : SendGuard::Verdict();
         m_fieldsBefore.push_back(m_fieldsBefore.back() + isField);
@@ -160,7 +157,7 @@ const Element* Form::container() const {
     auto firstWith = [&](auto&& fits) -> const Element* {
         for (const auto* one : candidates) {
             if (std::ranges::any_of(m_look.subtree(one->index), [&](const Element& field) {
-                    return writes(field) && fits(field) && !inToolbar(field, m_look);
+                    return writes(field) && fits(field) && !ComposeReader::isInToolbar(field, m_look);
                 }))
                 return one;
         }
@@ -184,7 +181,7 @@ const Element* Form::container() const {
 
 void Form::readFields(const Element& around) {
     for (const auto& field : m_look.subtree(around.index)) {
-        if (!writes(field) || field.isSecure() || inToolbar(field, m_look)) continue;
+        if (!writes(field) || field.isSecure() || ComposeReader::isInToolbar(field, m_look)) continue;
         m_fields.push_back(&field);
         if (field.role == "AXTextArea") continue;
         auto label = field.label();
