@@ -4,6 +4,7 @@
 #include "acting/ScreenAgentTools.h"
 #include "base/Text.h"
 #include "letters/LetterRequest.h"
+#include "letters/LetterState.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
 #include "screen/ScreenChecks.h"
@@ -50,7 +51,8 @@ static std::optional<QString> refusalForLetter(const Element& field, const Scree
                                                const QString& text, const RequestScope& scope) {
     auto label = field.label();
     bool isBody = !ComposeReader::recipientWords.isIn(label) && !ComposeReader::subjectWords.isIn(label);
-    if (!isBody || scope->part<ScreenTask>().wroteLetter || !Text::isLongerThan(text, 60)
+    bool isWritten = scope->part<ScreenTask>().wroteLetter || scope->part<LetterState>().waiting;
+    if (!isBody || isWritten || !Text::isLongerThan(text, 60)
         || !LetterRequest::wantsLetter(scope->context.currentWords(), scope->part<Understanding>())
         || !ComposeReader::area(field.index, look))
         return {};

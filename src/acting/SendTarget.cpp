@@ -61,14 +61,7 @@ std::optional<Kind> SendTarget::agreed(std::optional<Kind> stated, Kind inferred
 const ScreenSnapshot::Element* SendTarget::messageField(int control, const ScreenSnapshot& look) {
     auto areas = ComposeReader::areas(look);
     auto area = std::ranges::find(areas, std::optional(control), &ComposeArea::send);
-    if (area == areas.end()) return nullptr;
-    for (auto field = area->fields.rbegin(); field != area->fields.rend(); ++field) {
-        const auto* element = look.element(*field);
-        auto label = element->label();
-        if (!ComposeReader::recipientWords.isIn(label) && !ComposeReader::subjectWords.isIn(label))
-            return element;
-    }
-    return nullptr;
+    return area == areas.end() ? nullptr : ComposeReader::messageField(*area, look);
 }
 
 } // namespace orvane

@@ -8,6 +8,7 @@
 #include "documents/Documents.h"
 #include "kernel/JobQueue.h"
 #include "kernel/KernelServices.h"
+#include "letters/Letters.h"
 #include "memory/MemoryStore.h"
 #include "memory/RoutineBook.h"
 #include "people/PeopleBook.h"
@@ -46,6 +47,7 @@ public:
     PeopleBook& people() { return m_people; }
     PersonChoice& personChoice() { return m_personChoice; }
     SendBook& sendBook() { return m_sendBook; }
+    LetterDesk& letters() { return m_letters; }
 
 private:
     const Shared m_shared;
@@ -56,6 +58,7 @@ private:
     PersonChoice m_personChoice;
     SendBook m_sendBook;
     FieldWriter m_writer;
+    Letters m_letters;
     WebTools m_web;
 };
 

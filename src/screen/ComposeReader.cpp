@@ -87,6 +87,27 @@ std::optional<ComposeReader::ComposeArea> ComposeReader::currentEmail(const Scre
     return emails.empty() ? std::nullopt : std::optional(emails.back());
 }
 
+const ScreenSnapshot::Element* ComposeReader::messageField(const ComposeArea& area,
+                                                           const ScreenSnapshot& look) {
+    for (auto field = area.fields.rbegin(); field != area.fields.rend(); ++field) {
+        const auto* element = look.element(*field);
+        auto label = element->label();
+        if (!recipientWords.isIn(label) && !subjectWords.isIn(label)) return element;
+    }
+    return nullptr;
+}
+
+const ScreenSnapshot::Element* ComposeReader::composeControl(const ScreenSnapshot& look) {
+    static const Phrases words{"compose", "new message", "new email", "new mail",    "soạn thư",
+                               "thư mới", "soạn",        "viết thư",  "tin nhắn mới"};
+    auto opens = [](const ScreenSnapshot::Element& one) {
+        return ElementRoles::actionable.contains(one.role) && !ElementRoles::editable.contains(one.role)
+               && words.isIn(one.label()) && !SendGuard::click(one.label(), one.role).isBlocked();
+    };
+    auto found = std::ranges::find_if(look.elements, opens);
+    return found == look.elements.end() ? nullptr : &*found;
+}
+
 bool ComposeReader::isUnnamedBesideWriting(int element, const ScreenSnapshot& look) {
     static const std::set<QString> buttons{"AXButton", "AXMenuButton", "AXLink", "AXImage"};
     static const std::set<QString> farApart{"AXWindow",  "AXWebArea",    "AXList",    "AXTable",

@@ -289,7 +289,10 @@ Task<ToolResult> FieldWriter::Filling::typeInFront() {
 }
 
 Task<ToolResult> FieldWriter::fill(int number, QString text, RequestScope scope) {
-    auto look = scope->part<ScreenTask>().shown;
+    return fill(number, scope->part<ScreenTask>().shown, std::move(text), std::move(scope));
+}
+
+Task<ToolResult> FieldWriter::fill(int number, SnapshotPointer look, QString text, RequestScope scope) {
     const auto* element = look ? look->element(number) : nullptr;
     if (!element) {
         co_return ToolResult::failed("There is no element " + QString::number(number)

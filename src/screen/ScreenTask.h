@@ -39,7 +39,7 @@ struct ScreenTask {
     // What a recipients field made of the addresses typed into it: "Lan Phạm" of "lan@example.com".
     std::map<QString, QString> chips;
 
-    // The Send button of the e-mail that was written for this request, once it was.
+    // The Send button of the e-mail into which a letter is written for this request, and whether the letter stands there.
     std::optional<UINode> writtenEmail;
     bool wroteLetter = false;
 
