@@ -289,7 +289,8 @@ Task<ToolResult> FieldWriter::Filling::typeInFront() {
 }
 
 Task<ToolResult> FieldWriter::fill(int number, QString text, RequestScope scope) {
-    return fill(number, scope->part<ScreenTask>().shown, std::move(text), std::move(scope));
+    auto look = scope->part<ScreenTask>().shown;
+    return fill(number, look, std::move(text), std::move(scope));
 }
 
 Task<ToolResult> FieldWriter::fill(int number, SnapshotPointer look, QString text, RequestScope scope) {
