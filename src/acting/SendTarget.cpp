@@ -83,7 +83,8 @@ Task<std::optional<int>> SendTarget::openEmail(ScreenSession& screen, RequestSco
     if (!email) co_return std::nullopt;
     // The number is one of this look.
     task.shown = look;
-    co_return email->send;
+    int send = *email->send;
+    co_return send;
 }
 
 } // namespace orvane
