@@ -127,6 +127,22 @@ TEST_F(WriteEmailTest, isNotWrittenBeforeItStandsThereAndNeverTwice) {
     EXPECT_EQ(model.requests().size(), 1u) << "each retry keeps what was written";
 }
 
+TEST_F(WriteEmailTest, goesOnWithALetterWhoseTimeRanOut) {
+    open();
+    scope->part<Understanding>().material = {{.name = "CV", .text = "Designer", .aboutSender = true}};
+    replies(letter);
+    model.add({.text = R"({"unsupported": []})", .after = 10s});
+    std::stop_source stop;
+    auto stopping = desktop.clock.after(8s, [&] { stop.request_stop(); });
+    auto run = letters.writeEmail(attach).run({}, scope.with(stop.get_token()));
+    EXPECT_THROW(await(std::move(run), desktop.clock), Cancelled);
+    EXPECT_EQ(mail["Body"].value, std::nullopt);
+
+    replies(R"({"unsupported": []})");
+    EXPECT_TRUE(write().succeeded);
+    EXPECT_EQ(mail["Body"].value, message);
+}
+
 TEST_F(WriteEmailTest, takesThePersonsOwnWordsAsTheyAre) {
     open();
     ask("Email minh@example.com, subject: “Friday”, “I am away on Friday [all day]”");

@@ -2,6 +2,8 @@
 // approved, once, or nothing.
 #include "acting/ScreenAgentTools.h"
 #include "base/Files.h"
+#include "inference/ScriptedProvider.h"
+#include "letters/Letters.h"
 #include "platform/MemorySecrets.h"
 #include "platform/linux/LinuxPlatform.h"
 #include "safety/ApprovalQueue.h"
@@ -206,6 +208,36 @@ TEST_F(RealLetterTest, GoesOutAsApprovedAndOnce) {
     EXPECT_EQ(letter["text"], "Chào chị Lan,\n\nEm gửi báo cáo.\n\nMinh");
     EXPECT_EQ(letter["files"], (JsonObject{{"report.txt", "All is well.\n"}}));
     EXPECT_EQ(letters(2s), QList<QByteArray>());
+}
+
+static Task<std::vector<QString>> noProfile() { co_return std::vector<QString>(); }
+
+TEST_F(RealLetterTest, IsWrittenIntoAnEmailThatIsOpenedForIt) {
+    start("thunderbird", {"--profile", folder.path("profile"), "-mail"});
+    ASSERT_TRUE(comes("New Message")) << seen.toStdString();
+    scope->context.asked = "write an email to lan@example.com that I want Friday off";
+    ScriptedProvider model(clock, {{.text = "Subject: Friday off\n\nDear Lan,\n\nI ask for Friday off."}});
+    LanguageMode language(settings, notifications);
+    settings.set("orvane.letter.name", "Trần Minh");
+    Letters letters({.clock = clock,
+                     .settings = settings,
+                     .language = language,
+                     .screen = screen,
+                     .writer = writer,
+                     .provider = model,
+                     .profile = noProfile});
+    registry.add(letters.writeEmail({}));
+    auto result = call("write_email");
+    EXPECT_TRUE(result.output.startsWith("WROTE the recipient and the subject and the message"))
+        << result.output.toStdString();
+    result = call("propose_send");
+    EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
+    auto arrived = this->letters(10s);
+    ASSERT_EQ(arrived.size(), 1);
+    auto letter = JsonValue::parse(arrived.front()).value();
+    EXPECT_EQ(letter["to"], (JsonArray{"lan@example.com"}));
+    EXPECT_EQ(letter["subject"], "Friday off");
+    EXPECT_EQ(letter["text"], "Dear Lan,\n\nI ask for Friday off.\n\nBest regards,\nTrần Minh");
 }
 
 // ---- A form on a web page
