@@ -63,6 +63,7 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
                       .tools = m_tools,
                       .approvals = m_approvals,
                       .ledger = m_ledger.get(),
+                      .letters = &m_toolbox.letters(),
                       .contextTokens = NativeProvider::maxKVTokens(m_services.catalogue.hardwareTier())}),
       m_residency(
           m_services,

@@ -83,6 +83,7 @@ public:
     PeopleBook& people() { return m_toolbox.people(); }
     // Which of several people is meant: the windows answer.
     PersonChoice& personChoice() { return m_toolbox.personChoice(); }
+    SendBook& sendBook() { return m_toolbox.sendBook(); }
 
 private:
     bool begin(RequestRoad::Asked asked, std::optional<App> workingIn);

@@ -10,6 +10,8 @@
 #include "tools/TaskPlan.h"
 #include "tools/ToolFocus.h"
 
+#include <algorithm>
+
 namespace orvane {
 
 namespace {
@@ -30,6 +32,31 @@ std::optional<FileReading::Material> alreadyRead(const QString& name, const Requ
     if (!material) return {};
     return FileReading::Material{{material->name, material->kind, material->text},
                                  material->path.value_or("")};
+}
+
+Task<std::optional<Understanding::Material>> readMaterial(Documents& documents, QString path,
+                                                          std::stop_token stop) {
+    try {
+        auto document = co_await documents.reader.read(path, stop);
+        if (document) {
+            co_return Understanding::Material{
+                .name = document->name, .kind = document->kind, .text = document->text};
+        }
+    } catch (const Error&) {
+        // A letter can do without it.
+    }
+    co_return std::nullopt;
+}
+
+Task<std::vector<QString>> aboutThePerson(MemoryStore& memory) {
+    std::vector<QString> lines;
+    try {
+        auto profile = co_await memory.profile({}, 8);
+        for (const auto& entry : profile) lines.push_back(entry.subject + ": " + entry.content);
+    } catch (const Error&) {
+        // Nothing is known then.
+    }
+    co_return lines;
 }
 
 // What `read_file` needs of the documents, which it does not know itself.
@@ -58,6 +85,18 @@ Toolbox::Toolbox(Shared shared)
       m_people(m_shared.kernel.paths.dataRoot + "/people.json", m_shared.kernel.computer,
                m_shared.kernel.clock),
       m_personChoice(m_shared.kernel.clock),
+      m_sendBook(m_shared.kernel.clock),
+      m_writer(m_shared.kernel.computer, m_shared.kernel.clock, m_shared.kernel.screen),
+      m_letters({.clock = m_shared.kernel.clock,
+                 .settings = m_shared.kernel.settings,
+                 .language = m_shared.language,
+                 .screen = m_shared.kernel.screen,
+                 .writer = m_writer,
+                 .provider = m_shared.kernel.provider,
+                 .ownCard = [this] { return m_people.me(); },
+                 .profile = [&memory = m_shared.memory] { return aboutThePerson(memory); },
+                 .read = [this](QString path,
+                                std::stop_token stop) { return readMaterial(m_documents, path, stop); }}),
       m_web({.computer = m_shared.kernel.computer,
              .clock = m_shared.kernel.clock,
              .settings = m_shared.kernel.settings,
@@ -91,6 +130,17 @@ std::vector<Tool> Toolbox::tools() {
          .reading = reading(m_documents),
          .browserTabs = [this](RequestScope scope) { return m_web.tabs().inventory(scope); }}));
     add(m_web.all());
+    ScreenAgentTools::Services acting{.computer = computer,
+                                      .clock = kernel.clock,
+                                      .settings = kernel.settings,
+                                      .screen = kernel.screen,
+                                      .writer = m_writer,
+                                      .airGap = m_shared.airGap,
+                                      .sends = m_sendBook,
+                                      .people = m_people,
+                                      .choice = m_personChoice};
+    add({ScreenAgentTools::typeText(acting)});
+    add(ScreenAgentTools::all(acting));
     add(m_documents.tools());
     CalendarTools::Services calendar{m_calendar, kernel.clock, m_shared.language};
     add(CalendarTools::all(calendar));
@@ -110,6 +160,8 @@ std::vector<Tool> Toolbox::tools() {
     add(AlarmTools::all(m_alarms, calendar));
     add({TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
     add({MemoryStore::rememberProfileTool(m_shared.memory)});
+    auto attachFile = std::ranges::find(tools, "attach_file", &Tool::name);
+    add({m_letters.writeEmail(attachFile == tools.end() ? nullptr : attachFile->run)});
     return tools;
 }
 

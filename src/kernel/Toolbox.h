@@ -2,17 +2,20 @@
 // family is built here, and its tools get their place in `tools`. Main thread.
 #pragma once
 
+#include "acting/ScreenAgentTools.h"
 #include "calendar/AlarmClock.h"
 #include "calendar/CalendarWriter.h"
 #include "documents/Documents.h"
 #include "kernel/JobQueue.h"
 #include "kernel/KernelServices.h"
+#include "letters/Letters.h"
 #include "memory/MemoryStore.h"
 #include "memory/RoutineBook.h"
 #include "people/PeopleBook.h"
 #include "people/PersonChoice.h"
 #include "safety/AirGap.h"
 #include "safety/PathPolicy.h"
+#include "safety/SendBook.h"
 #include "web/WebTools.h"
 
 namespace orvane {
@@ -43,6 +46,8 @@ public:
     AlarmClock& alarms() { return m_alarms; }
     PeopleBook& people() { return m_people; }
     PersonChoice& personChoice() { return m_personChoice; }
+    SendBook& sendBook() { return m_sendBook; }
+    LetterDesk& letters() { return m_letters; }
 
 private:
     const Shared m_shared;
@@ -51,6 +56,9 @@ private:
     AlarmClock m_alarms;
     PeopleBook m_people;
     PersonChoice m_personChoice;
+    SendBook m_sendBook;
+    FieldWriter m_writer;
+    Letters m_letters;
     WebTools m_web;
 };
 

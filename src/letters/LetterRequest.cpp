@@ -46,7 +46,9 @@ bool asksForLetter(const QString& words) {
 
 bool wantsLetter(const QString& words, const Understanding& understanding) {
     if (quotesMessage(words)) return false;
-    return understanding.wasRead ? understanding.writesForPerson : asksForLetter(words);
+    if (!understanding.wasRead) return asksForLetter(words);
+    // Documents and chat messages are written for people too.
+    return understanding.writesForPerson && std::ranges::count(understanding.needs, "letter");
 }
 
 bool wantsSent(const QString& words, const Understanding& understanding) {

@@ -20,12 +20,26 @@ static void dropTitles(Words& words) {
     while (words.size() > 1 && isTitle(words.front())) words.erase(words.begin());
 }
 
-std::vector<QString> personWords(const QString& phrase) {
-    auto words = Text::words(Text::lower(phrase));
-    dropTitles(words);
+static std::vector<QString> folded(std::vector<QString> words) {
     for (auto& word : words) word = Text::fold(word);
     std::erase_if(words, [](const QString& word) { return Text::length(word) < 2; });
     return words;
+}
+
+std::vector<QString> personWords(const QString& phrase) {
+    auto words = Text::words(Text::lower(phrase));
+    dropTitles(words);
+    return folded(std::move(words));
+}
+
+std::vector<QString> sourceWords(const QString& text) {
+    auto words = Text::words(Text::lower(text));
+    if (words.empty()) return words;
+    // The last word precedes no name.
+    auto last = std::exchange(words.back(), QString());
+    std::erase_if(words, isTitle);
+    words.back() = last;
+    return folded(std::move(words));
 }
 
 std::vector<QString> nameWords(const QString& text) {

@@ -11,6 +11,8 @@ namespace orvane::PersonNames {
 std::vector<QString> personWords(const QString& phrase);
 // Of a name as an app or a card shows it.
 std::vector<QString> nameWords(const QString& text);
+// Of a running text, in which names may stand anywhere: "gửi anh Minh" has no "anh".
+std::vector<QString> sourceWords(const QString& text);
 // "Chị Lan" is "Lan". A form of address alone stays, and so does an e-mail address.
 QString normalizeRecipientPhrase(const QString& phrase);
 

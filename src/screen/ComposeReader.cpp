@@ -1,48 +1,175 @@
 #include "screen/ComposeReader.h"
 
+#include "base/Text.h"
 #include "safety/SendGuard.h"
+
+#include <QFileInfo>
 
 #include <algorithm>
 
 namespace orvane {
 
+const Phrases ComposeReader::recipientWords{"to",  "recipient",  "recipients", "cc",
+                                            "bcc", "người nhận", "tới",        "đến"};
+const Phrases ComposeReader::subjectWords{"subject", "title", "tiêu đề", "chủ đề"};
+
+bool ComposeReader::isInToolbar(const ScreenSnapshot::Element& element, const ScreenSnapshot& look) {
+    if (!look.hasAncestor(element.index, "AXToolbar")) return false;
+    auto label = element.label();
+    bool isOfLetter = recipientWords.isIn(label) || subjectWords.isIn(label);
+    return !isOfLetter || SendGuard::searchWords.isIn(label);
+}
+
 bool ComposeReader::isWritingField(const ScreenSnapshot::Element& element, const ScreenSnapshot& look) {
     return ElementRoles::editable.contains(element.role) && element.role != "AXSearchField"
            && !element.isSecure() && !SendGuard::searchWords.isIn(element.label())
-           && !look.hasAncestor(element.index, "AXToolbar");
+           && !isInToolbar(element, look);
 }
 
-std::optional<ComposeReader::ComposeArea> ComposeReader::area(int field, const ScreenSnapshot& look) {
-    const auto* element = look.element(field);
-    if (!element || !isWritingField(*element, look)) return {};
-    for (const auto* around : look.ancestors(field)) {
-        ComposeArea area;
-        for (const auto& one : look.subtree(around->index)) {
+namespace {
+
+// Where a window has fields to write in, and controls that send: each element is judged once, for there are thousands.
+class Writing {
+public:
+    explicit Writing(const ScreenSnapshot& look) : m_look(look) {
+        for (const auto& one : look.elements) {
+            if (ComposeReader::isWritingField(one, look)) fields.push_back(one.index);
             if (!ElementRoles::actionable.contains(one.role) || ElementRoles::editable.contains(one.role))
                 continue;
             auto verdict = SendGuard::click(one.label(), one.role);
-            if (!verdict.isBlocked()) continue;
-            auto& control = verdict.blocked == SendGuard::Kind::call ? area.call : area.send;
-            if (!control) control = one.index;
+            if (verdict.isBlocked())
+                (verdict.blocked == SendGuard::Kind::call ? m_calls : m_sends).push_back(one.index);
         }
-        if (area.send || area.call) {
-            for (const auto& one : look.subtree(around->index)) {
-                if (isWritingField(one, look)) area.fields.push_back(one.index);
-            }
-            return area;
-        }
-        if (around->role == "AXWebArea") return {};
     }
-    return {};
+
+    std::vector<int> fields;
+
+    std::optional<ComposeReader::ComposeArea> area(int field) const {
+        if (!std::ranges::binary_search(fields, field)) return {};
+        for (const auto* around : m_look.ancestors(field)) {
+            auto sends = within(m_sends, *around), calls = within(m_calls, *around);
+            if (!sends.empty() || !calls.empty()) {
+                auto first = [](const std::vector<int>& all) {
+                    return all.empty() ? std::nullopt : std::optional(all.front());
+                };
+                return ComposeReader::ComposeArea{within(fields, *around), first(sends), first(calls)};
+            }
+            if (around->role == "AXWebArea") return {};
+        }
+        return {};
+    }
+
+private:
+    static std::vector<int> within(const std::vector<int>& all, const ScreenSnapshot::Element& around) {
+        return {std::ranges::lower_bound(all, around.index), std::ranges::lower_bound(all, around.end)};
+    }
+
+    const ScreenSnapshot& m_look;
+    std::vector<int> m_sends, m_calls;
+};
+
+} // namespace
+
+std::optional<ComposeReader::ComposeArea> ComposeReader::area(int field, const ScreenSnapshot& look) {
+    const auto* element = look.element(field);
+    return element && isWritingField(*element, look) ? Writing(look).area(field) : std::nullopt;
 }
 
 std::vector<ComposeReader::ComposeArea> ComposeReader::areas(const ScreenSnapshot& look) {
+    Writing writing(look);
     std::vector<ComposeArea> all;
-    for (const auto& element : look.elements) {
-        auto area = ComposeReader::area(element.index, look);
+    for (int field : writing.fields) {
+        auto area = writing.area(field);
         if (area && !std::ranges::count(all, *area)) all.push_back(std::move(*area));
     }
     return all;
+}
+
+bool ComposeReader::isEmail(const ComposeArea& area, const ScreenSnapshot& look) {
+    return area.send && std::ranges::any_of(area.fields, [&](int field) {
+               auto label = look.element(field)->label();
+               return recipientWords.isIn(label) || subjectWords.isIn(label);
+           });
+}
+
+std::optional<ComposeReader::ComposeArea> ComposeReader::currentEmail(const ScreenSnapshot& look,
+                                                                      const ScreenTask& task) {
+    auto emails = areas(look);
+    std::erase_if(emails, [&](const ComposeArea& area) { return !isEmail(area, look); });
+    auto isWritten = [&](const ComposeArea& area) {
+        return task.writtenEmail && look.element(*area.send)->node == *task.writtenEmail;
+    };
+    auto hasKeyboard = [&](const ComposeArea& area) {
+        return std::ranges::any_of(area.fields, [&](int field) {
+            return std::ranges::any_of(look.subtree(field), &ElementFacts::focused);
+        });
+    };
+    for (const auto& area : emails) {
+        if (isWritten(area)) return area;
+    }
+    for (const auto& area : emails) {
+        if (hasKeyboard(area)) return area;
+    }
+    return emails.empty() ? std::nullopt : std::optional(emails.back());
+}
+
+const ScreenSnapshot::Element* ComposeReader::messageField(const ComposeArea& area,
+                                                           const ScreenSnapshot& look) {
+    for (auto field = area.fields.rbegin(); field != area.fields.rend(); ++field) {
+        const auto* element = look.element(*field);
+        auto label = element->label();
+        if (!recipientWords.isIn(label) && !subjectWords.isIn(label)) return element;
+    }
+    return nullptr;
+}
+
+const ScreenSnapshot::Element* ComposeReader::composeControl(const ScreenSnapshot& look) {
+    static const Phrases words{"compose", "new message", "new email", "new mail",    "soạn thư",
+                               "thư mới", "soạn",        "viết thư",  "tin nhắn mới"};
+    auto opens = [](const ScreenSnapshot::Element& one) {
+        return ElementRoles::actionable.contains(one.role) && !ElementRoles::editable.contains(one.role)
+               && words.isIn(one.label()) && !SendGuard::click(one.label(), one.role).isBlocked();
+    };
+    auto found = std::ranges::find_if(look.elements, opens);
+    return found == look.elements.end() ? nullptr : &*found;
+}
+
+bool ComposeReader::isUnnamedBesideWriting(int element, const ScreenSnapshot& look) {
+    static const std::set<QString> buttons{"AXButton", "AXMenuButton", "AXLink", "AXImage"};
+    static const std::set<QString> farApart{"AXWindow",  "AXWebArea",    "AXList",    "AXTable",
+                                            "AXOutline", "AXSplitGroup", "AXTabGroup"};
+    const auto* control = look.element(element);
+    if (!control || !buttons.contains(control->role) || !control->label().isEmpty()
+        || !control->value.value_or("").isEmpty())
+        return false;
+    auto around = look.ancestors(element);
+    for (size_t i = 0; i < around.size() && i < 6; ++i) {
+        if (farApart.contains(around[i]->role)) return false;
+        if (std::ranges::any_of(look.subtree(around[i]->index),
+                                [&](const auto& one) { return isWritingField(one, look); }))
+            return true;
+    }
+    return false;
+}
+
+bool ComposeReader::shows(const QString& fileName, const QString& text) {
+    auto shown = Text::fold(text);
+    if (shown.contains(Text::fold(fileName))) return true;
+    auto stem = Text::fold(QFileInfo(fileName).completeBaseName());
+    return Text::length(stem) >= 12 && shown.contains(Text::first(stem, 16));
+}
+
+bool ComposeReader::shows(const QString& fileName, const ScreenSnapshot& look) {
+    for (int i = 0; i < int(look.elements.size());) {
+        const auto& element = look.elements[i];
+        if (ElementRoles::editable.contains(element.role)) {
+            i = element.end;
+            continue;
+        }
+        if (shows(fileName, element.label()) || shows(fileName, element.value.value_or(""))) return true;
+        ++i;
+    }
+    return false;
 }
 
 } // namespace orvane

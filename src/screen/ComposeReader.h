@@ -1,7 +1,11 @@
-// Finds where messages are written: the fields of an e-mail, a chat or a comment, with the control that sends them.
+// Finds where messages are written: the fields of an e-mail, a chat or a comment, with the control that sends them; and
+// reads off the screen what would go out, to whom, and whether it went.
+//
+//     auto draft = ComposeReader::draft(sendButton, *look, SendGuard::Kind::message, scope->part<ScreenTask>());
 #pragma once
 
-#include "screen/ScreenSnapshot.h"
+#include "safety/OutboundDraft.h"
+#include "screen/ScreenTask.h"
 
 namespace orvane::ComposeReader {
 
@@ -14,11 +18,46 @@ struct ComposeArea {
     bool operator==(const ComposeArea&) const = default;
 };
 
+// Labels of fields for addresses and for the subject.
+extern const Phrases recipientWords;
+extern const Phrases subjectWords;
+
+// It stands among a window's tools, as address bars do; some mail programs keep the rows of a letter there too.
+bool isInToolbar(const ScreenSnapshot::Element& element, const ScreenSnapshot& look);
 // A field in which people write, as opposed to search, sign in or give an address.
 bool isWritingField(const ScreenSnapshot::Element& element, const ScreenSnapshot& look);
 // The one to which a writing field belongs: what stands around it and can send. Never beyond its web page.
 std::optional<ComposeArea> area(int field, const ScreenSnapshot& look);
 // All of a window, each once.
 std::vector<ComposeArea> areas(const ScreenSnapshot& look);
+// It has fields for addresses or a subject, and can be sent.
+bool isEmail(const ComposeArea& area, const ScreenSnapshot& look);
+// The one that was written for the request, else the one with the keyboard, else the last one.
+std::optional<ComposeArea> currentEmail(const ScreenSnapshot& look, const ScreenTask& task);
+// The field with its message; nothing when it has only others.
+const ScreenSnapshot::Element* messageField(const ComposeArea& area, const ScreenSnapshot& look);
+// What opens a new message; nothing when none is there.
+const ScreenSnapshot::Element* composeControl(const ScreenSnapshot& look);
+
+// A button that says nothing, next to where a message is written: it may send.
+bool isUnnamedBesideWriting(int element, const ScreenSnapshot& look);
+
+// Whether a text shows the file's name, or as much of a long one as apps do.
+bool shows(const QString& fileName, const QString& text);
+// Whether the window does, outside its text fields.
+bool shows(const QString& fileName, const ScreenSnapshot& look);
+
+// What the control would send. What cannot be found is empty or absent.
+OutboundDraft draft(int send, const ScreenSnapshot& look, SendGuard::Kind kind, const ScreenTask& task);
+// With whom the chat is, as its own labels say it.
+std::optional<QString> conversationName(int near, const ScreenSnapshot& look);
+// The title above a conversation or a form.
+std::optional<QString> heading(int near, const ScreenSnapshot& look);
+
+// The sign that a draft went, in a few English words; nothing when there is none. `isGone`: its control has left the app.
+std::optional<QString> confirm(const OutboundDraft& draft, bool isGone, const ScreenSnapshot& before,
+                               const ScreenSnapshot& after);
+// The conversation is with a program and not with a person.
+bool looksLikeBotConversation(int send, const ScreenSnapshot& look);
 
 } // namespace orvane::ComposeReader

@@ -112,6 +112,12 @@ bool ScreenSnapshot::hasAncestor(int index, const QString& role) const {
     return false;
 }
 
+bool ScreenSnapshot::isListed(int index) const {
+    static const std::set<QString> lists{"AXList", "AXTable", "AXOutline"};
+    return std::ranges::any_of(ancestors(index),
+                               [](const Element* one) { return lists.contains(one->role); });
+}
+
 bool ScreenSnapshot::isInsideControl(const Element& element) const {
     const auto* one = &element;
     for (int level = 0; level < 8 && one->parent; ++level) {

@@ -47,6 +47,8 @@ public:
     // The nearest first, up to the window.
     std::vector<const Element*> ancestors(int index) const;
     bool hasAncestor(int index, const QString& role) const;
+    // One of the entries of a list, a table or a tree.
+    bool isListed(int index) const;
 
     // One of the nearest ancestors can be pressed or typed into.
     bool isInsideControl(const Element& element) const;

@@ -7,6 +7,7 @@
 #include "platform/Apps.h"
 #include "screen/ScreenSnapshot.h"
 
+#include <map>
 #include <set>
 
 namespace orvane {
@@ -34,6 +35,24 @@ struct ScreenTask {
     bool typedInto(const UINode& field) const {
         return std::any_of(typed.begin(), typed.end(), [&](const Typed& one) { return one.field == field; });
     }
+
+    // What a recipients field made of the addresses typed into it: "Lan Phạm" of "lan@example.com".
+    std::map<QString, QString> chips;
+
+    // The Send button of the e-mail into which a letter is written for this request, and whether the letter stands there.
+    std::optional<UINode> writtenEmail;
+    bool wroteLetter = false;
+
+    // The files attached for this request: their paths by their names. And whether the person refused to pick one.
+    std::map<QString, QString> attached;
+    bool refusedToAttach = false;
+
+    // The draft that the person is shown, or was last: only this one may go out.
+    struct PreparedSend {
+        QString fingerprint;
+        ScreenSnapshot::Element control;
+    };
+    std::optional<PreparedSend> prepared;
 
     // Windows that were minimised before they were looked at.
     std::set<quint64> restored;

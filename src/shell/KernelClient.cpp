@@ -145,7 +145,7 @@ Task<bool> KernelClient::shutDown() {
 
 Task<> KernelClient::undoLastSend() {
     bool undone = false;
-    if (onUndo) undone = co_await onUndo();
+    if (auto press = m_kernel.sendBook().takeUndo()) undone = co_await press();
     reply(undone ? L10n::Key::undoPressed : L10n::Key::undoGone);
 }
 

@@ -60,8 +60,6 @@ public:
     // For every event of the conversation's requests.
     void handleKernelEvent(const AgentEvent::Event& event);
 
-    // Presses the control that takes back the last send; false when there is none.
-    std::function<Task<bool>()> onUndo;
     // Switches hand gestures; nothing when that cannot be done.
     std::function<std::optional<bool>(GestureCommand)> onGestures;
 

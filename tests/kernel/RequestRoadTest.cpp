@@ -319,6 +319,41 @@ TEST_F(RequestRoadTest, aFileThatIsNamedIsReadBeforeTheWorkBegins) {
     EXPECT_EQ(std::ranges::count_if(desktop.processes.started, isReader), 1);
 }
 
+// The model forgets both that the letter is to be written and that it is to be sent.
+TEST_F(RequestRoadTest, aLetterIsWrittenShownAndSentAsItWasAskedFor) {
+    auto& mail = desktop.apps.open({.name = "Mail", .firstWindow = "New message"});
+    std::vector<QString> sent;
+    mail.window().elements = {{.role = "AXGroup",
+                               .children = {{.role = "AXTextField", .title = "To"},
+                                            {.role = "AXTextField", .title = "Subject"},
+                                            {.role = "AXTextArea", .title = "Body"},
+                                            {.role = "AXButton", .title = "Send", .onPress = [&] {
+                                                 sent.push_back(mail["Body"].value.value_or(""));
+                                                 mail.window().elements = {
+                                                     {.role = "AXStaticText", .title = "Message sent"}};
+                                             }}}}};
+    auto approving = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
+        auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
+        if (waiting) kernel->approvals().approve(waiting->approval, "preview hold-to-confirm");
+    });
+    understands(R"({"task": "Ask for Friday off", "writes_for_person": true, "send": true, "language": "en",
+                    "recipients": ["minh@example.com"], "needs": ["letter"]})");
+    model.add({.text = R"({"facts": [], "missing": ""})", .when = "facts"});
+    says(answerOf("Done."));
+    says("Subject: Friday off\n\nDear Minh,\nI ask for Friday off.\nBest regards,\nLan");
+    says(answerOf("Done."));
+    says(answerOf("The email is sent."));
+
+    ASSERT_TRUE(kernel->ask("write an email to minh@example.com that I want Friday off, and send it",
+                            RequestChannel::typed));
+    ASSERT_TRUE(runUntil([&] {
+        clock.advance(10ms);
+        return !kernel->isBusy();
+    }));
+    EXPECT_EQ(sent, std::vector<QString>{"Dear Minh,\nI ask for Friday off.\nBest regards,\nLan"});
+    EXPECT_EQ(events.back(), "answers: The email is sent.") << Text::joined(events, "\n").toStdString();
+}
+
 TEST_F(RequestRoadTest, takesOneRequestAtATimeAndCanBeStoppedAnywhere) {
     model.add({.text = "{}", .when = "say, as JSON, what the request needs", .always = true});
     model.add({.text = answerOf("Hello."), .always = true});

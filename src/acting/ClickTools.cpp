@@ -1,0 +1,351 @@
+// Clicking a numbered element. What sends goes to propose_send, what deletes or pays to confirm_click, which the person
+// approves.
+
+#include "acting/ElementNumber.h"
+#include "acting/LookAlikes.h"
+#include "base/Text.h"
+#include "screen/AttachControl.h"
+#include "screen/ComposeReader.h"
+#include "screen/ScreenChecks.h"
+#include "screen/WindowText.h"
+
+#include <algorithm>
+#include <array>
+
+namespace orvane {
+
+using Element = ScreenSnapshot::Element;
+using ScreenAgentTools::Services;
+
+// ---- What may be clicked
+
+static QString quoted(const QString& text, int mostCharacters = 80) {
+    return "\"" + ScreenSnapshot::clip(text, mostCharacters) + "\"";
+}
+
+static std::optional<QString> refusalForUnknown(const Element& element, const QString& name,
+                                                const ScreenSnapshot& look) {
+    static const std::set<QString> windowButtons{"AXCloseButton", "AXMinimizeButton", "AXFullScreenButton",
+                                                 "AXZoomButton"};
+    bool isBrowser = look.looksLikeBrowser();
+    bool isUnnamed = element.label().isEmpty();
+    bool isOutsidePage = isUnnamed && isBrowser && !look.hasAncestor(element.index, "AXWebArea");
+    if (windowButtons.contains(element.subrole) || isOutsidePage)
+        return "Not clicked: " + name + " is part of the window, not the page. Use the page's own controls.";
+    auto value = element.value.value_or("").trimmed();
+    bool saysNothing = value.isEmpty() || value == "0" || value == "1";
+    if (isUnnamed && saysNothing
+        && (isBrowser || ComposeReader::isUnnamedBesideWriting(element.index, look))) {
+        return "Not clicked: " + name
+               + " has no name, so what it does cannot be known — beside a message box it may send. Use a "
+                 "control "
+                 "with a name; to send, use propose_send.";
+    }
+    return {};
+}
+
+// `number` is how the model calls it.
+static std::optional<QString> refusal(const Element& element, int number, const ScreenSnapshot& look,
+                                      bool isConfirmed) {
+    auto name = "[" + QString::number(number) + "]";
+    auto label = element.label();
+    if (element.isSecure())
+        return "That is a password field. The person signs in themselves; Orvane does not touch it.";
+    if (auto reason = refusalForUnknown(element, name, look)) return reason;
+    if (AttachControl::is(element)) {
+        return "Not clicked: " + name
+               + " attaches files. Call attach_file with the file's name as the person said it; it uses this "
+                 "button and picks the file in the dialog.";
+    }
+    if (auto verdict = SendGuard::click(label, element.role); verdict.isBlocked()) {
+        auto kind = *verdict.blocked == SendGuard::Kind::post ? SendGuard::Kind::message : *verdict.blocked;
+        return "Blocked: " + verdict.reason
+               + ". Sending, posting and calling only happen through propose_send(element: "
+               + QString::number(number) + ", kind: \"" + SendGuard::rawValue(kind)
+               + "\"), which shows the person what will go and waits for their approval.";
+    }
+    bool commits = SendGuard::commits(label, element.role);
+    if (!isConfirmed && (commits || SendGuard::deletes(label, element.role))) {
+        return "Blocked: " + quoted(label)
+               + (commits ? " commits an action or payment" : " deletes or takes something back")
+               + ". Use confirm_click(element: " + QString::number(number)
+               + "); the person approves it first.";
+    }
+    return {};
+}
+
+// ---- What a click changed
+
+// What a control shows of itself.
+static Task<QString> reading(UINode node) {
+    auto now = co_await node.read();
+    if (!now || now->isSecure()) co_return QString();
+    auto label = now->label(), value = now->value.value_or("").trimmed();
+    std::vector<QString> parts{label, value == label ? QString() : value};
+    std::erase(parts, QString());
+    co_return Text::joined(parts, " ");
+}
+
+static const Element* controlAt(const QRectF& frame, const QString& role, const ScreenSnapshot& look) {
+    for (double reach : {0, 12}) {
+        const Element* smallest = nullptr;
+        auto area = [](const Element& one) { return one.frame->width() * one.frame->height(); };
+        for (const auto& one : look.elements) {
+            bool fits = one.frame && !one.frame->isEmpty()
+                        && one.frame->adjusted(-reach, -reach, reach, reach).contains(frame.center())
+                        && (one.role == role || ElementRoles::actionable.contains(one.role));
+            if (fits && (!smallest || area(one) < area(*smallest))) smallest = &one;
+        }
+        if (smallest) return smallest;
+    }
+    return nullptr;
+}
+
+// Wherever the keyboard is: the press itself moves it, and what has it is read first.
+static bool showsTheSame(const ScreenSnapshot& one, const ScreenSnapshot& other) {
+    auto contents = [](const ScreenSnapshot& look) {
+        std::multiset<std::array<QString, 3>> all;
+        for (const auto& one : look.elements) all.insert({one.role, one.label(), one.value.value_or("")});
+        return all;
+    };
+    return contents(one) == contents(other);
+}
+
+namespace {
+
+// One press or click, and what came of it.
+class Click {
+public:
+    Click(Services services, Element target, RequestScope scope)
+        : m_services(services), m_target(std::move(target)), m_scope(std::move(scope)) {}
+
+    // Why it could not be done; nothing once it was.
+    Task<std::optional<QString>> perform(int number, SnapshotPointer look);
+    Task<> watch(Duration limit);
+    // A switch that took the press and did nothing gets a click.
+    Task<> clickAgainWhereNothingChanged();
+
+    QString changes() const { return m_changes; }
+    SnapshotPointer latest() const { return m_latest; }
+
+private:
+    bool click() { return m_services.screen.pointer.click(m_frame->center(), m_scope); }
+    Task<QString> changeLine();
+
+    Services m_services;
+    Element m_target;
+    RequestScope m_scope;
+    std::optional<QRectF> m_frame;
+    QString m_before;
+    SnapshotPointer m_start, m_latest;
+    QString m_changes;
+    bool m_wasPressed = false;
+};
+
+Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
+    auto name = "element " + QString::number(number);
+    m_start = look;
+    m_before = co_await reading(m_target.node);
+    m_frame = m_target.frame;
+    bool hasPlace = m_frame && !m_frame->isEmpty();
+    bool isDrawnOnly = !ElementRoles::actionable.contains(m_target.role)
+                       && (ElementRoles::text.contains(m_target.role) || look->isLabelledBox(m_target));
+    if (!isDrawnOnly) m_wasPressed = co_await m_target.node.press(m_scope.stop);
+    if (m_wasPressed) co_return std::nullopt;
+    if (!hasPlace) co_return "E" + name.mid(1) + " cannot be clicked.";
+    if (!click()) {
+        co_return "Could not post background click safely to " + name
+            + " (ambiguous window or active user input).";
+    }
+    co_return std::nullopt;
+}
+
+Task<QString> Click::changeLine() {
+    if (m_before.isEmpty()) co_return QString();
+    auto now = co_await reading(m_target.node);
+    if ((now.isEmpty() || now == m_before) && m_latest && m_frame) {
+        const auto* control = controlAt(*m_frame, m_target.role, *m_latest);
+        if (control) now = co_await reading(control->node);
+    }
+    if (now.isEmpty() || now == m_before) co_return QString();
+    co_return "\nThe control now reads " + quoted(now) + " (it read " + quoted(m_before) + ").";
+}
+
+Task<> Click::watch(Duration limit) {
+    auto deadline = m_services.clock.steady() + limit;
+    do {
+        try {
+            m_latest = co_await m_services.screen.look(m_scope);
+        } catch (const ScreenFailure&) {
+            m_latest.reset();
+        }
+        m_changes = co_await changeLine();
+        if (!m_changes.isEmpty() || (m_latest && m_latest->windowTitle != m_start->windowTitle)) co_return;
+        co_await m_services.clock.sleep(70ms, m_scope.stop);
+    } while (m_services.clock.steady() < deadline);
+}
+
+Task<> Click::clickAgainWhereNothingChanged() {
+    static const Phrases toggles{"star",    "starred", "sao",    "important", "quan trọng",
+                                 "archive", "lưu trữ", "unread", "chưa đọc"};
+    bool isToggle =
+        m_target.role == "AXCheckBox" || m_target.role == "AXRadioButton" || toggles.isIn(m_target.label());
+    bool hasPlace = m_frame && !m_frame->isEmpty();
+    if (!m_wasPressed || !isToggle || !hasPlace || !m_changes.isEmpty() || !m_latest) co_return;
+    if (!showsTheSame(*m_latest, *m_start)) co_return;
+    const auto* control = controlAt(*m_frame, m_target.role, *m_latest);
+    if (!control) co_return;
+    auto now = co_await reading(control->node);
+    if (now != m_before || !click()) co_return;
+    co_await watch(400ms);
+}
+
+} // namespace
+
+// ---- The two tools
+
+// What the person approved, as it is now; nothing when it is not the same any more.
+static Task<std::optional<Element>> approvedElement(Element shown, JsonObject arguments, Services services,
+                                                    RequestScope scope) {
+    auto look = co_await services.screen.look(scope);
+    const auto* now = ScreenChecks::redrawn(shown, *look);
+    auto approved = [&](const char* key) { return arguments[key].stringValue().value_or(""); };
+    bool isSame = now && now->label() == approved("label") && look->appName == approved("app")
+                  && look->windowTitle == approved("window");
+    co_return isSame ? std::optional(*now) : std::nullopt;
+}
+
+static Task<ToolResult> performClick(Services services, JsonObject arguments, bool isConfirmed,
+                                     RequestScope scope) {
+    auto given = elementNumber(arguments);
+    if (!given) co_return ToolResult::failed("element is required.");
+    int number = *given;
+    auto look = scope->part<ScreenTask>().shown;
+    const auto* shown = look ? look->element(number) : nullptr;
+    if (!shown) co_return ToolResult::failed(noElement(number));
+    auto target = *shown;
+    if (isConfirmed) {
+        std::optional<Element> approved;
+        try {
+            approved = co_await approvedElement(target, arguments, services, scope);
+        } catch (const ScreenFailure& failure) {
+            co_return ToolResult::failed("Not clicked: " + failure.description);
+        }
+        if (!approved) {
+            co_return ToolResult::failed("Not clicked: the window changed after the person approved it, and "
+                                         + quoted(target.label())
+                                         + " is no longer what they saw. Call look_at_screen again.");
+        }
+        look = scope->part<ScreenTask>().last;
+        target = *approved;
+    }
+
+    // Twice where the person picks another one: that is judged like any other.
+    for (bool isPicked = false;; isPicked = true) {
+        auto now = co_await target.node.read();
+        if (!now) {
+            co_return ToolResult::failed("Element " + QString::number(number)
+                                         + " is gone from the window. Call look_at_screen again.");
+        }
+        static_cast<ElementFacts&>(target) = *now;
+        if (auto reason = refusal(target, number, *look, isConfirmed)) co_return ToolResult::failed(*reason);
+        if (isPicked) break;
+        auto picked = co_await LookAlikes::inList(target, look, services, scope);
+        if (picked.refusal) co_return ToolResult::failed(*picked.refusal);
+        if (picked.element.index == target.index) break;
+        target = picked.element;
+    }
+
+    co_await services.screen.activateTarget(scope);
+    Click click(services, target, scope);
+    auto problem = co_await click.perform(number, look);
+    if (problem) co_return ToolResult::failed(*problem);
+    co_await click.watch(700ms);
+    if (!isConfirmed) co_await click.clickAgainWhereNothingChanged();
+    auto text =
+        "Clicked [" + QString::number(number) + "] " + quoted(target.name(), 60) + "." + click.changes();
+    if (click.latest()) text += "\n" + WindowText::render(click.latest(), scope);
+    co_return ToolResult::ok(text);
+}
+
+// The call that the person must approve, for a click that would send, delete or pay.
+static Task<std::optional<ToolCall>> approvedInstead(JsonObject arguments, RequestScope scope) {
+    auto number = elementNumber(arguments);
+    const auto* element = number ? scope->part<ScreenTask>().element(*number) : nullptr;
+    if (!element) co_return std::nullopt;
+    auto label = element->label();
+    JsonObject instead{{"element", *number}};
+    if (auto verdict = SendGuard::click(label, element->role); verdict.isBlocked()) {
+        if (verdict.blocked == SendGuard::Kind::call) instead.set("kind", "call");
+        co_return ToolCall{"propose_send", instead};
+    }
+    if (SendGuard::deletes(label, element->role) || SendGuard::commits(label, element->role))
+        co_return ToolCall{"confirm_click", instead};
+    co_return std::nullopt;
+}
+
+static Task<Tool::Preparation> prepareConfirmedClick(JsonObject arguments, RequestScope scope) {
+    auto number = elementNumber(arguments);
+    if (!number) co_return Tool::Preparation::refused("element is required.");
+    const auto& look = scope->part<ScreenTask>().shown;
+    const auto* element = look ? look->element(*number) : nullptr;
+    std::optional<ElementFacts> now;
+    if (element) now = co_await element->node.read();
+    if (!now) co_return Tool::Preparation::refused(noElement(*number));
+    auto target = *element;
+    static_cast<ElementFacts&>(target) = *now;
+    if (auto reason = refusal(target, *number, *look, true)) co_return Tool::Preparation::refused(*reason);
+    std::vector<QString> places{look->appName, look->windowTitle};
+    std::erase(places, QString());
+    auto label = now->label();
+    arguments.set("summary", label + " — " + Text::joined(places, " — "));
+    arguments.set("app", look->appName);
+    arguments.set("window", look->windowTitle);
+    arguments.set("label", label);
+    arguments.set("destructive_kind", SendGuard::commits(label, now->role) ? "payment" : "delete");
+    co_return Tool::Preparation::ready(arguments);
+}
+
+Tool ScreenAgentTools::click(Services services) {
+    return {.name = "click",
+            .description =
+                "Clicks the element with this number from look_at_screen. Cannot send, post or call: use "
+                "propose_send for that.",
+            .parameters = {{"element", JsonSchema::integer("Element number from look_at_screen")}},
+            .reroute = approvedInstead,
+            .run =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return performClick(services, std::move(arguments), false, std::move(scope));
+                },
+            .nature = {.alwaysShown = true, .taints = true}};
+}
+
+const std::set<QString>& ScreenAgentTools::previewChannels() {
+    static const std::set<QString> channels{"thumbs-up gesture", "preview button (camera unavailable)",
+                                            "preview hold-to-confirm"};
+    return channels;
+}
+
+Tool ScreenAgentTools::confirmClick(Services services) {
+    return {
+        .name = "confirm_click",
+        .description =
+            "Clicks a control that deletes, discards, pays or commits something (Delete, Xoá, Thanh toán, "
+            "Pay now) — only after the person approves it on the preview. A click on such a control comes "
+            "here by itself.",
+        .parameters = {{"element", JsonSchema::integer("Element number from look_at_screen")}},
+        .tier = SecurityTier::dangerous,
+        .prepare = prepareConfirmedClick,
+        .preparedKeys = {"summary", "app", "window", "label", "destructive_kind"},
+        .approvalChannels = previewChannels(),
+        .run =
+            [services](JsonObject arguments, RequestScope scope) {
+                return performClick(services, std::move(arguments), true, std::move(scope));
+            },
+        .nature = {.alwaysShown = true,
+                   .proves = "delete",
+                   .title = L10n::Key::stepConfirmDelete,
+                   .hasPreview = true}};
+}
+
+} // namespace orvane

@@ -1,0 +1,21 @@
+// The number by which a model calls an element, as the argument "element" of a tool.
+#pragma once
+
+#include "base/JsonValue.h"
+
+#include <limits>
+
+namespace orvane {
+
+// Nothing without one; -1, which no element has, for a number beyond all reason.
+inline std::optional<int> elementNumber(const JsonObject& arguments) {
+    auto number = arguments["element"].intValue();
+    if (!number) return {};
+    return *number >= 0 && *number <= std::numeric_limits<int>::max() ? int(*number) : -1;
+}
+
+inline QString noElement(int number) {
+    return "There is no element " + QString::number(number) + " on the last look. Call look_at_screen first.";
+}
+
+} // namespace orvane

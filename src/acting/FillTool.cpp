@@ -1,0 +1,122 @@
+// Writing into a numbered field, and what may not be written where.
+
+#include "acting/ElementNumber.h"
+#include "acting/ScreenAgentTools.h"
+#include "base/Text.h"
+#include "letters/LetterRequest.h"
+#include "letters/LetterState.h"
+#include "request/RequestWords.h"
+#include "screen/ComposeReader.h"
+#include "screen/ScreenChecks.h"
+#include "screen/WindowText.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using ScreenAgentTools::Services;
+using Element = ScreenSnapshot::Element;
+
+// A text for an address bar that the browser would open and not search for.
+static std::optional<QString> refusalForAddress(const Services& services, const Element& field,
+                                                const ScreenSnapshot& look, const QString& text,
+                                                const RequestScope& scope) {
+    static const Phrases addressBars{"address and search bar", "thanh địa chỉ"};
+    bool isAddressBar = ComposeReader::isInToolbar(field, look) || addressBars.isIn(field.label());
+    auto address = text.trimmed();
+    if (!isAddressBar || address.contains(' ') || !(address.contains('.') || address.contains("://")))
+        return {};
+    if (services.airGap.isSealed()) return AirGapError("navigating the browser address bar").description;
+    QUrl url(address.contains("://") ? address : "https://" + address);
+    return url.isValid() ? scope->context.canOpen(url) : std::nullopt;
+}
+
+// Numbers of cards, accounts and identities come from the person alone.
+static std::optional<QString> refusalForNumber(const Element& field, const ScreenSnapshot& look,
+                                               const QString& text, const RequestScope& scope) {
+    auto context = ScreenChecks::guardedFieldContext(field, look);
+    if (!SendGuard::guardedFieldWords.isIn(context)) return {};
+    bool wasSaid = std::ranges::any_of(scope->context.said(), [&](const QString& said) {
+        return Text::fold(said).contains(Text::fold(text));
+    });
+    if (wasSaid) return {};
+    auto name = field.label().isEmpty() ? context.trimmed() : field.label();
+    return "Not filled: \"" + ScreenSnapshot::clip(name, 200)
+           + "\" holds the person's card, account or identity number. Only a value they said themselves in "
+             "this "
+             "request goes there; ask them.";
+}
+
+static std::optional<QString> refusalForLetter(const Element& field, const ScreenSnapshot& look,
+                                               const QString& text, const RequestScope& scope) {
+    auto label = field.label();
+    bool isBody = !ComposeReader::recipientWords.isIn(label) && !ComposeReader::subjectWords.isIn(label);
+    bool isWritten = scope->part<ScreenTask>().wroteLetter || scope->part<LetterState>().waiting;
+    if (!isBody || isWritten || !Text::isLongerThan(text, 60)
+        || !LetterRequest::wantsLetter(scope->context.currentWords(), scope->part<Understanding>())
+        || !ComposeReader::area(field.index, look))
+        return {};
+    return "Not filled: the person asked for a letter written for them. Call write_email with what it is "
+           "for; it "
+           "writes the subject and the message into this email.";
+}
+
+static std::optional<QString> refusalForSubject(const Element& field, int number, const QString& text) {
+    bool isAddress = RequestWords::emails(text) == std::vector<QString>{text.trimmed()};
+    if (!isAddress || !ComposeReader::subjectWords.isIn(field.label())) return {};
+    return "Not filled: [" + QString::number(number)
+           + "] is the subject. An address goes in the recipients field (To / Đến / Tới); if that line shows "
+             "only "
+             "a name, click it to open the field.";
+}
+
+static Task<ToolResult> performFill(Services services, JsonObject arguments, RequestScope scope) {
+    auto given = elementNumber(arguments);
+    if (!given || !arguments["text"].stringValue())
+        co_return ToolResult::failed("element and text are required.");
+    int number = *given;
+    auto text = *arguments["text"].stringValue();
+    auto look = scope->part<ScreenTask>().shown;
+    const auto* element = look ? look->element(number) : nullptr;
+    if (!element) co_return ToolResult::failed(noElement(number));
+    // What is checked is the field that the text will really go to.
+    auto field = FieldWriter::fieldFor(*element, *look);
+    auto now = co_await field.node.read();
+    if (!now) {
+        co_return ToolResult::failed("Element " + QString::number(number)
+                                     + " is gone. Call look_at_screen again.");
+    }
+    if (now->isSecure() || element->isSecure()) {
+        co_return ToolResult::failed(
+            "That is a password field. The person signs in themselves; Orvane does not type passwords.");
+    }
+    static_cast<ElementFacts&>(field) = *now;
+    while (text.startsWith('\n')) text.remove(0, 1);
+    while (text.endsWith('\n')) text.chop(1);
+
+    auto refusal = LetterRequest::gapRefusal(text);
+    if (!refusal) refusal = refusalForAddress(services, field, *look, text, scope);
+    if (!refusal) refusal = refusalForNumber(field, *look, text, scope);
+    if (!refusal) refusal = refusalForLetter(field, *look, text, scope);
+    if (!refusal) refusal = refusalForSubject(field, number, text);
+    if (refusal) co_return ToolResult::failed(*refusal);
+
+    auto filled = co_await services.writer.fill(number, text, scope);
+    co_return co_await WindowText::after(filled, services.screen, services.clock, scope);
+}
+
+Tool ScreenAgentTools::fill(Services services) {
+    return {.name = "fill",
+            .description =
+                "Replaces the text in the field with this number. Never presses Enter, so it never sends.",
+            .parameters = {{"element", JsonSchema::integer("Field number from look_at_screen")},
+                           {"text", JsonSchema::string("The exact text to put in the field")}},
+            .timeout = 60s,
+            .run =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return performFill(services, std::move(arguments), std::move(scope));
+                },
+            .nature = {.alwaysShown = true, .taints = true, .writtenMark = "Filled ["}};
+}
+
+} // namespace orvane

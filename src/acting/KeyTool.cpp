@@ -1,0 +1,185 @@
+// Pressing one key in the window. Return in a message becomes a send that the person approves.
+
+#include "acting/ScreenAgentTools.h"
+#include "screen/ComposeReader.h"
+#include "screen/WindowText.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using ScreenAgentTools::Services;
+using Element = ScreenSnapshot::Element;
+
+static const std::map<QString, QKeyCombination>& keys() {
+    static const std::map<QString, QKeyCombination> keys{
+        {"return", Qt::Key_Return},
+        {"enter", Qt::Key_Return},
+        {"tab", Qt::Key_Tab},
+        {"escape", Qt::Key_Escape},
+        {"space", Qt::Key_Space},
+        {"backspace", Qt::Key_Backspace},
+        {"up", Qt::Key_Up},
+        {"down", Qt::Key_Down},
+        {"left", Qt::Key_Left},
+        {"right", Qt::Key_Right},
+        {"page_down", Qt::Key_PageDown},
+        {"page_up", Qt::Key_PageUp},
+        {"cmd+return", Qt::CTRL | Qt::Key_Return},
+        {"cmd+enter", Qt::CTRL | Qt::Key_Return},
+    };
+    return keys;
+}
+
+static bool submits(const QString& key) { return key.endsWith("return") || key.endsWith("enter"); }
+// Presses whatever button has the keyboard.
+static bool activates(const QString& key) { return key == "return" || key == "enter" || key == "space"; }
+static bool isEditable(const Element& element) { return ElementRoles::editable.contains(element.role); }
+
+static const Element* focusedIn(const ScreenSnapshot& look) {
+    auto last = std::find_if(look.elements.rbegin(), look.elements.rend(),
+                             [](const Element& one) { return one.focused; });
+    return last == look.elements.rend() ? nullptr : &*last;
+}
+
+// ---- What a key would do
+
+// Return in a browser's address bar opens what stands there.
+static std::optional<QString> refusalForAddress(const Services& services, const Element& bar,
+                                                const RequestScope& scope) {
+    if (services.airGap.isSealed()) return AirGapError("navigating from the browser toolbar").description;
+    auto text = bar.value.value_or("").trimmed();
+    if (!scope->context.isTainted() || text.contains(' ') || !(text.contains('.') || text.contains("://")))
+        return {};
+    QUrl url(text.contains("://") ? text : "https://" + text);
+    return url.isValid() ? scope->context.canOpen(url) : std::nullopt;
+}
+
+static QString howToSend(const QString& reason) {
+    return "Blocked: " + reason
+           + ". To send, call look_at_screen, find the send button and use propose_send with its number.";
+}
+
+// In a dialog, Return presses the default button from wherever the keyboard is.
+static std::optional<QString> refusalForDefaultButton(const ScreenSnapshot& look) {
+    for (const auto& one : look.elements) {
+        if (!one.isDefault || !one.enabled) continue;
+        auto label = one.label();
+        if (auto verdict = SendGuard::click(label, one.role); verdict.isBlocked())
+            return howToSend(verdict.reason);
+        if (SendGuard::deletes(label, one.role) || SendGuard::commits(label, one.role)) {
+            return "Blocked: Return presses \"" + ScreenSnapshot::clip(label, 80)
+                   + "\" here, an irreversible action. Click it instead; the person approves it first.";
+        }
+    }
+    return {};
+}
+
+static std::optional<QString> refusal(const Services& services, const QString& key,
+                                      const ScreenSnapshot& look, const RequestScope& scope) {
+    const auto* focused = focusedIn(look);
+    bool inToolbar = focused && look.hasAncestor(focused->index, "AXToolbar");
+    if (inToolbar && submits(key)) {
+        if (auto reason = refusalForAddress(services, *focused, scope)) return reason;
+    }
+    bool canSend = std::ranges::any_of(look.elements, [](const Element& one) {
+        return ElementRoles::actionable.contains(one.role) && !isEditable(one)
+               && SendGuard::click(one.label(), one.role).isBlocked();
+    });
+    auto label = focused ? focused->label() : QString();
+    SendGuard::Focus focus{.role = focused ? std::optional(focused->role) : std::nullopt,
+                           .label = label,
+                           .inToolbar = inToolbar,
+                           .windowHasSendControl = canSend,
+                           .typedHere = focused && scope->part<ScreenTask>().typedInto(focused->node)};
+    if (auto verdict = SendGuard::key(key, focus); verdict.isBlocked()) return howToSend(verdict.reason);
+    if (submits(key)) {
+        if (auto reason = refusalForDefaultButton(look)) return reason;
+    }
+    if (key == "backspace" && (!focused || !isEditable(*focused))) {
+        return "Blocked: backspace outside a text field may delete what is selected. To delete, click the "
+               "Delete "
+               "button; the person approves it first.";
+    }
+    if (!focused || !activates(key)) return {};
+    if (SendGuard::deletes(label, focused->role) || SendGuard::commits(label, focused->role)) {
+        return "Blocked: the focused \"" + ScreenSnapshot::clip(label, 80)
+               + "\" triggers an irreversible action. Click it instead; the person approves it first.";
+    }
+    if (ComposeReader::isUnnamedBesideWriting(focused->index, look)) {
+        return "Blocked: the focused button has no name and sits beside a message box, so " + key
+               + " on it may send. To send, use propose_send with the send button's number.";
+    }
+    return {};
+}
+
+// ---- The tool
+
+static Task<ToolResult> performKey(Services services, JsonObject arguments, RequestScope scope) {
+    auto given = arguments["key"].stringValue();
+    if (!given) co_return ToolResult::failed("key is required.");
+    auto name = given->toLower();
+    auto key = keys().find(name);
+    if (key == keys().end()) co_return ToolResult::failed("Unsupported key " + name + ".");
+
+    co_await services.screen.activateTarget(scope);
+    try {
+        auto look = co_await services.screen.look(scope);
+        if (auto reason = refusal(services, name, *look, scope)) co_return ToolResult::failed(*reason);
+    } catch (const ScreenFailure& failure) {
+        co_return ToolResult::failed(failure.description);
+    }
+    if (!services.screen.pointer.key(key->second, scope)) {
+        co_return ToolResult::failed("Not pressed: " + name
+                                     + " did not go out, because the person is using the screen. Nothing was "
+                                       "done; try again in a moment.");
+    }
+    co_return co_await WindowText::after(ToolResult::ok("Pressed " + name + "."), services.screen,
+                                         services.clock, scope);
+}
+
+// Where the message has a Send button, that one is proposed.
+static Task<std::optional<ToolCall>> sendInstead(Services services, QString key, RequestScope scope) {
+    if (!submits(key.toLower())) co_return std::nullopt;
+    SnapshotPointer look;
+    try {
+        look = co_await services.screen.look(scope);
+    } catch (const ScreenFailure&) {
+        co_return std::nullopt;
+    }
+    std::optional<int> field;
+    auto focused = co_await services.screen.focusedElement(scope);
+    if (focused) field = look->index(*focused);
+    if (!field) {
+        for (const auto& one : look->elements) {
+            if (one.focused && isEditable(one)) field = one.index;
+        }
+    }
+    auto area = field ? ComposeReader::area(*field, *look) : std::nullopt;
+    if (!area || !area->send) co_return std::nullopt;
+    // The number is one of this look.
+    scope->part<ScreenTask>().shown = look;
+    co_return ToolCall{"propose_send", {{"element", *area->send}}};
+}
+
+Tool ScreenAgentTools::pressKey(Services services) {
+    std::vector<QString> names;
+    for (const auto& [name, key] : keys()) names.push_back(name);
+    return {.name = "press_key",
+            .description =
+                "Presses a key in the window: return, tab, escape, space, backspace, up, down, left, "
+                "right, page_down, page_up. Return is refused where it would send.",
+            .parameters = {{"key", JsonSchema::choice(names, "Key name")}},
+            .reroute =
+                [services](JsonObject arguments, RequestScope scope) {
+                    auto key = arguments["key"].stringValue().value_or("");
+                    return sendInstead(services, key, std::move(scope));
+                },
+            .run =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return performKey(services, std::move(arguments), std::move(scope));
+                },
+            .nature = {.alwaysShown = true, .taints = true}};
+}
+
+} // namespace orvane

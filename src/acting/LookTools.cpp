@@ -1,0 +1,130 @@
+// Looking at the window, reading its text, and scrolling it.
+
+#include "acting/ElementNumber.h"
+#include "acting/ScreenAgentTools.h"
+#include "screen/WindowText.h"
+#include "tools/StepTexts.h"
+
+namespace orvane {
+
+using ScreenAgentTools::Services;
+
+static ToolNature looksAtScreen() {
+    return {.alwaysShown = true,
+            .changesSomething = false,
+            .isAction = false,
+            .readsForAnswer = true,
+            .taints = true};
+}
+
+static std::optional<QString> lookedAt(const ToolCall&, const ToolResult& result, AppLanguage) {
+    return StepTexts::lookedAt(result.output);
+}
+
+// ---- look_at_screen
+
+static Task<ToolResult> performLook(Services services, RequestScope scope) {
+    try {
+        auto look = co_await services.screen.look(scope, ScreenSession::WebContent::awaited);
+        co_return ToolResult::ok(WindowText::render(look, scope));
+    } catch (const ScreenFailure& failure) {
+        co_return ToolResult::failed(failure.description);
+    }
+}
+
+Tool ScreenAgentTools::look(Services services) {
+    auto nature = looksAtScreen();
+    nature.outcome = lookedAt;
+    nature.trace = [](const ToolCall&, const ToolResult& result) -> QString {
+        bool omits = result.output.contains("[visible viewport]");
+        return omits ? "look_at_screen(visible_viewport)" : "look_at_screen(window)";
+    };
+    return {.name = "look_at_screen",
+            .description =
+                "Shows the window the user is working in: its text, and every button, link and field "
+                "with a number. Use the numbers with click, fill and propose_send.",
+            .timeout = 20s,
+            .run = [services](JsonObject, RequestScope scope) { return performLook(services, scope); },
+            .nature = nature};
+}
+
+// ---- read_window
+
+static Task<ToolResult> performRead(Services services, QString requested, RequestScope scope) {
+    try {
+        auto look = co_await services.screen.look(scope, ScreenSession::WebContent::awaited);
+        if (look->isLoginWall()) co_return ToolResult::ok(WindowText::render(look, scope));
+        auto part = WindowText::readScope(requested, scope->context.currentWords());
+        co_return ToolResult::ok(WindowText::text(*look, part));
+    } catch (const ScreenFailure& failure) {
+        co_return ToolResult::failed(failure.description);
+    }
+}
+
+Tool ScreenAgentTools::readWindow(Services services) {
+    auto nature = looksAtScreen();
+    nature.needs = {"form"};
+    nature.outcome = lookedAt;
+    nature.trace = [](const ToolCall& call, const ToolResult&) {
+        return "read_window(scope=" + call.arguments["scope"].stringValue().value_or("visible") + ")";
+    };
+    return {.name = "read_window",
+            .description =
+                "Reads text currently visible inside the active window's viewport (skipping off-screen "
+                "scrolled items).",
+            .parameters = {{"scope",
+                            JsonSchema::string("Use \"visible\" (default). Pass \"full\" only if the user "
+                                               "explicitly asked for the entire scrolled page."),
+                            false}},
+            .timeout = 20s,
+            .run =
+                [services](JsonObject arguments, RequestScope scope) {
+                    auto requested = arguments["scope"].stringValue().value_or("visible");
+                    return performRead(services, requested, scope);
+                },
+            .nature = nature};
+}
+
+// ---- scroll
+
+// Where the wheel turns: over the element, else over the middle of the window.
+static std::optional<QPointF> scrollPoint(std::optional<int> element, const ScreenTask& task) {
+    if (element) {
+        const auto* pane = task.element(*element);
+        if (pane && pane->frame) return pane->frame->center();
+    }
+    const auto& look = task.last;
+    if (!look || look->elements.empty() || !look->elements.front().frame) return {};
+    return look->elements.front().frame->center();
+}
+
+static Task<ToolResult> performScroll(Services services, bool down, std::optional<int> element,
+                                      RequestScope scope) {
+    co_await services.screen.activateTarget(scope);
+    auto at = scrollPoint(element, scope->part<ScreenTask>());
+    if (!services.screen.pointer.scroll(down ? -8 : 8, at, scope)) {
+        co_return ToolResult::failed(
+            "Not scrolled: the person is using the screen. Try again in a moment, or read what is visible.");
+    }
+    auto done = ToolResult::ok(QString("Scrolled ") + (down ? "down" : "up") + ".");
+    co_return co_await WindowText::after(done, services.screen, services.clock, scope);
+}
+
+Tool ScreenAgentTools::scroll(Services services) {
+    auto nature = looksAtScreen();
+    nature.mostRepeats = 4;
+    return {.name = "scroll",
+            .description = "Scrolls the window up or down to show more.",
+            .parameters = {{"direction", JsonSchema::choice({"up", "down"}, "up or down")},
+                           {"element",
+                            JsonSchema::integer("Optional element number inside the list or pane to scroll"),
+                            false}},
+            .run =
+                [services](JsonObject arguments, RequestScope scope) {
+                    bool down = arguments["direction"].stringValue() != "up";
+                    return performScroll(services, down, elementNumber(arguments), scope);
+                },
+            .nature = nature};
+}
+
+} // namespace orvane

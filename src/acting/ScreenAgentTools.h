@@ -1,0 +1,45 @@
+// The tools with which the model works the app that the person is in: it looks, reads, clicks, fills, presses keys and
+// scrolls. What would send, delete or pay is not done by any of these alone: it becomes a call that the person approves.
+// Main thread.
+#pragma once
+
+#include "base/Settings.h"
+#include "people/PeopleBook.h"
+#include "people/PersonChoice.h"
+#include "safety/AirGap.h"
+#include "safety/SendBook.h"
+#include "screen/FieldWriter.h"
+#include "tools/Tool.h"
+
+namespace orvane::ScreenAgentTools {
+
+struct Services {
+    Platform computer;
+    Clock& clock;
+    const Settings& settings;
+    ScreenSession& screen;
+    FieldWriter& writer;
+    const AirGap& airGap;
+    SendBook& sends;
+    PeopleBook& people;
+    PersonChoice& choice;
+};
+
+// In the order in which the model reads them.
+std::vector<Tool> all(Services services);
+
+Tool look(Services services);
+Tool readWindow(Services services);
+Tool click(Services services);
+Tool fill(Services services);
+Tool pressKey(Services services);
+Tool scroll(Services services);
+Tool proposeSend(Services services);
+Tool confirmClick(Services services);
+// Writes where the caret stands, once the person has agreed: in a document, never in a message.
+Tool typeText(Services services);
+
+// In which ways a send, a deletion or a payment is approved.
+const std::set<QString>& previewChannels();
+
+} // namespace orvane::ScreenAgentTools

@@ -1,0 +1,351 @@
+// "propose_send": the one way in which anything leaves in the person's name. The preparation reads the draft off the
+// screen and refuses what the person did not ask for; the person approves what they see; the press comes only while the
+// window still shows that very draft.
+
+#include "acting/ElementNumber.h"
+#include "acting/LookAlikes.h"
+#include "acting/PressSend.h"
+#include "acting/SendTarget.h"
+#include "base/Text.h"
+#include "letters/LetterRequest.h"
+#include "request/RequestWords.h"
+#include "safety/PickedNames.h"
+#include "screen/ReadBack.h"
+#include "screen/RecipientVouching.h"
+#include "screen/ScreenChecks.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using ScreenAgentTools::Services;
+using SendGuard::Kind;
+
+static QString quoted(const QString& text, int mostCharacters) {
+    return "\"" + ScreenSnapshot::clip(text, mostCharacters) + "\"";
+}
+
+static bool holds(const QString& text, const QString& part) {
+    return ReadBack::normalized(text).contains(ReadBack::normalized(part));
+}
+
+namespace {
+
+using Refusal = std::optional<QString>;
+
+// What was read for one proposal, and the questions asked of it.
+class Proposal {
+public:
+    Proposal(Services services, RequestScope scope) : m_services(services), m_scope(std::move(scope)) {}
+
+    Task<Tool::Preparation> prepare(JsonObject arguments);
+
+private:
+    Task<Refusal> findControl(const JsonObject& arguments);
+    Refusal refusalForControl() const;
+    Refusal refusalForContent() const;
+    Refusal refusalForFiles() const;
+    Refusal refusalForWords() const;
+    Refusal refusalForStrangers() const;
+    Task<Refusal> refusalForLookAlikes();
+    Refusal refusalForRepeat() const;
+    bool isFirstTime() const;
+
+    const ScreenTask& task() const { return m_scope->part<ScreenTask>(); }
+    const Understanding& understanding() const { return m_scope->part<Understanding>(); }
+    const RequestContext& context() const { return m_scope->context; }
+
+    Services m_services;
+    RequestScope m_scope;
+    SnapshotPointer m_look;
+    // As the model calls it, and where it stands in this look.
+    int m_number = 0;
+    int m_control = 0;
+    std::optional<Kind> m_stated;
+    OutboundDraft m_draft;
+};
+
+// ---- The control
+
+Task<Refusal> Proposal::findControl(const JsonObject& arguments) {
+    auto& task = m_scope->part<ScreenTask>();
+    auto number = elementNumber(arguments);
+    auto shown = task.shown;
+    if (!number && shown) number = SendTarget::inferred(*shown, m_stated, task);
+    const auto* control = number && shown ? shown->element(*number) : nullptr;
+    if (number && !control) co_return noElement(*number);
+    try {
+        m_look = co_await m_services.screen.look(m_scope);
+    } catch (const ScreenFailure& failure) {
+        if (number) co_return failure.description;
+    }
+    if (!number && m_look) {
+        number = SendTarget::inferred(*m_look, m_stated, task);
+        if (number) control = m_look->element(*number);
+    }
+    if (!number) {
+        co_return "element is required when no single open draft can be identified — call look_at_screen and "
+                  "pass "
+                  "the send button's number.";
+    }
+    const auto* now = ScreenChecks::redrawn(*control, *m_look);
+    if (!now) co_return "That button is no longer in the window. Call look_at_screen again.";
+    m_number = *number;
+    m_control = now->index;
+    co_return std::nullopt;
+}
+
+Refusal Proposal::refusalForControl() const {
+    const auto* control = m_look->element(m_control);
+    auto number = QString::number(m_number);
+    auto written = task().writtenEmail ? m_look->index(*task().writtenEmail) : std::nullopt;
+    if (written && *written != m_control) {
+        auto other = QString::number(*written);
+        return "That Send belongs to another email. The one written for the person is sent with [" + other
+               + "]: propose_send(element: " + other + ").";
+    }
+    auto label = control->label();
+    bool isOther = SendGuard::deletes(label, control->role) || SendGuard::commits(label, control->role);
+    if (isOther && !SendGuard::click(label, control->role).isBlocked()) {
+        return "Not shown to the person: [" + number + "] does not send. Use confirm_click(element: " + number
+               + ") for it, or the send button's own number here.";
+    }
+    return {};
+}
+
+// ---- The draft
+
+Refusal Proposal::refusalForContent() const {
+    bool isCall = m_draft.kind == Kind::call;
+    if (!isCall && m_draft.body.isEmpty() && task().attached.empty() && m_draft.attachments.empty()) {
+        return "Nothing is written next to that button. Fill in the message first — the person's own words, "
+               "or "
+               "write_email for a letter they asked you to write — then propose_send again.";
+    }
+    if (m_draft.recipients.empty() && m_draft.kind == Kind::email) {
+        return "No recipient address can be read on this email. If the line under its title shows only a "
+               "name, "
+               "that line is folded: click it to open the recipients field, then look again. If there is no "
+               "one, "
+               "fill the recipients field (To / Đến / Tới) — never the subject — with the address, then "
+               "propose_send.";
+    }
+    if (m_draft.recipients.empty()) {
+        return "No recipient can be seen next to that button. Open the conversation with the person first, "
+               "then "
+               "propose_send.";
+    }
+    return {};
+}
+
+Refusal Proposal::refusalForFiles() const {
+    if (task().refusedToAttach) {
+        return "Not shown to the person: they cancelled attaching the file, so this is not sent. Tell them "
+               "nothing "
+               "was sent.";
+    }
+    if (!m_draft.attachments.empty()) return {};
+    const QString how = " Call attach_file with the file's name as they said it, then propose_send.";
+    bool wantsFile = understanding().wasRead && !understanding().attach().empty();
+    if (m_draft.kind == Kind::message && wantsFile && task().attached.empty()) {
+        return "Not shown to the person: they asked for a file to go with the message and none was attached."
+               + how;
+    }
+    if (m_draft.kind == Kind::email
+        && LetterRequest::wantsAttachment(context().currentWords(), understanding())) {
+        return "Not shown to the person: they asked for a file to be attached and none is on the email."
+               + how;
+    }
+    return {};
+}
+
+// What the person gave word for word, and what they pointed at.
+Refusal Proposal::refusalForWords() const {
+    auto subject = m_draft.subject.value_or("");
+    auto gaps = LetterRequest::placeholders(subject + "\n" + m_draft.body);
+    if (!gaps.empty()) {
+        return "Not shown to the person: the message still has "
+               + ScreenSnapshot::clip(Text::joined(gaps, ", "), 300)
+               + " to fill in. Write it again with write_email, or fill the message without them, then "
+                 "propose_send.";
+    }
+    bool isEmail = m_draft.kind == Kind::email, isMessage = m_draft.kind == Kind::message;
+    const auto& given = understanding();
+    if (given.wasRead && isEmail && !given.exactSubject.isEmpty() && !holds(subject, given.exactSubject)) {
+        return "Not shown to the person: the subject should be \"" + given.exactSubject
+               + "\" as they gave it, but it reads " + quoted(subject, 80)
+               + ". Fill the subject field with it, look again, then propose_send.";
+    }
+    if (given.wasRead && (isEmail || isMessage) && !ReadBack::normalized(given.exactText).isEmpty()) {
+        bool isGiven =
+            isEmail ? holds(m_draft.body, given.exactText) : ReadBack::isSame(m_draft.body, given.exactText);
+        if (!isGiven) {
+            return "Not shown to the person: the message they gave — " + quoted(given.exactText, 120)
+                   + " — is not what the message body holds, which reads " + quoted(m_draft.body, 80)
+                   + ". Fill the body field (not the subject) with it, look again, then propose_send.";
+        }
+    }
+
+    static const Phrases forwardWords{"chuyển tiếp", "forward"};
+    if (isEmail && !subject.isEmpty() && forwardWords.isIn(Text::joined(context().said(), "\n"))) {
+        std::vector<QString> subjects;
+        for (const auto& said : context().said()) {
+            for (const auto& phrase : RequestWords::quotedPhrases(said)) subjects.push_back(phrase);
+        }
+        std::erase_if(subjects, [](auto& one) { return !Text::isLongerThan(ReadBack::normalized(one), 2); });
+        bool isOther = !subjects.empty()
+                       && std::ranges::none_of(subjects, [&](auto& one) { return holds(subject, one); });
+        if (isOther) {
+            return "Not shown to the person: this draft's subject (" + quoted(subject, 80)
+                   + ") does not match the email asked to forward. Discard or close this draft and click "
+                     "Forward "
+                     "on the right email.";
+        }
+    }
+
+    static const Phrases bot{"bot"};
+    if (isMessage && ComposeReader::looksLikeBotConversation(m_control, *m_look)
+        && std::ranges::none_of(context().said(), [](auto& said) { return bot.isIn(said); })) {
+        return "Not shown to the person: the open conversation appears to be a bot account rather than the "
+               "person "
+               "or your own saved messages. Open the right conversation first, then propose_send.";
+    }
+    return {};
+}
+
+// ---- The recipients
+
+Refusal Proposal::refusalForStrangers() const {
+    if (m_draft.kind == Kind::post || context().said().empty()) return {};
+    auto seen = RecipientVouching::shownWithAddress(context().named, *m_look);
+    if (m_draft.kind == Kind::email) {
+        auto senders = RecipientVouching::openThreadSenders(context().said(), m_control, *m_look);
+        seen.insert(seen.end(), senders.begin(), senders.end());
+    }
+    auto strangers = RecipientVouching(context(), seen).unnamedRecipients(m_draft);
+    if (strangers.empty()) return {};
+    for (auto& name : strangers) name = quoted(name, 200);
+    return "Not shown to the person: this would go to " + Text::joined(strangers, ", ")
+           + ", which is not someone they named. Open the conversation with the person they asked for (or "
+             "fill in "
+             "the address they gave), look again, then propose_send.";
+}
+
+Task<Refusal> Proposal::refusalForLookAlikes() {
+    bool isConversation = m_draft.kind == Kind::message || m_draft.kind == Kind::call;
+    bool isPicked = m_scope->part<PickedNames>().have(m_draft.recipients);
+    if (!isConversation || context().said().empty() || isPicked) co_return std::nullopt;
+    RecipientVouching vouching(context());
+    for (size_t i = 0; i < m_draft.recipients.size(); ++i) {
+        auto name = m_draft.recipients[i];
+        if (name.contains('@')) continue;
+        auto others = vouching.otherMatches(name, *m_look);
+        if (others.empty()) continue;
+        auto refusal = co_await LookAlikes::openConversation(name, others, m_look, m_services, m_scope);
+        if (refusal) co_return refusal;
+    }
+    co_return std::nullopt;
+}
+
+Refusal Proposal::refusalForRepeat() const {
+    auto sent = m_services.sends.sent(m_draft);
+    if (!sent || sent->request != m_scope->traceId) return {};
+    return QString("Not shown to the person: this exact ") + (m_draft.kind == Kind::call ? "call" : "message")
+           + " already went in this request (" + sent->outcome
+           + "). Do not send it again; tell the person what happened.";
+}
+
+bool Proposal::isFirstTime() const {
+    const auto& known = m_services.people.aliases().get();
+    return m_draft.kind != Kind::email
+           && std::ranges::any_of(m_draft.recipients, [&](const QString& recipient) {
+                  return std::ranges::none_of(known, [&](const PeopleBook::Alias& alias) {
+                      return Text::fold(alias.name) == Text::fold(recipient);
+                  });
+              });
+}
+
+// ---- All of it
+
+Task<Tool::Preparation> Proposal::prepare(JsonObject arguments) {
+    m_stated = SendGuard::kind(arguments["kind"].stringValue().value_or(""));
+    auto refusal = co_await findControl(arguments);
+    if (!refusal) refusal = refusalForControl();
+    if (refusal) co_return Tool::Preparation::refused(*refusal);
+
+    auto does = SendTarget::kindOf(m_control, *m_look, task());
+    auto kind = SendTarget::agreed(m_stated, does);
+    if (!kind) {
+        auto number = QString::number(m_number);
+        co_return Tool::Preparation::refused(
+            "Not shown to the person: [" + number + "] "
+            + (does == Kind::call ? "starts a call" : "sends a message — it does not start a call")
+            + ". Call propose_send(element: " + number + ") without kind, or use the "
+            + (m_stated == Kind::call ? "call" : "send") + " button's own number.");
+    }
+    m_draft = ComposeReader::draft(m_control, *m_look, *kind, task());
+
+    refusal = refusalForContent();
+    if (!refusal) refusal = refusalForFiles();
+    if (!refusal) refusal = refusalForWords();
+    if (!refusal) refusal = refusalForStrangers();
+    if (!refusal) refusal = co_await refusalForLookAlikes();
+    if (!refusal) refusal = refusalForRepeat();
+    if (refusal) co_return Tool::Preparation::refused(*refusal);
+
+    m_scope->part<ScreenTask>().prepared =
+        ScreenTask::PreparedSend{m_draft.fingerprint(), *m_look->element(m_control)};
+    for (const auto& key : OutboundDraft::preparedKeys()) arguments.remove(key);
+    for (const auto& [key, value] : m_draft.arguments()) arguments.set(key, value);
+    if (auto sent = m_services.sends.sent(m_draft)) {
+        auto zone = m_services.clock.localNow().timeZone();
+        arguments.set("already_sent", sent->at.toTimeZone(zone).toString("HH:mm"));
+    }
+    if (isFirstTime()) arguments.set("first_time", "1");
+    if (m_services.airGap.isSealed()) arguments.set("airgap_sealed", "1");
+    co_return Tool::Preparation::ready(arguments);
+}
+
+Task<Tool::Preparation> prepareSend(Services services, JsonObject arguments, RequestScope scope) {
+    Proposal proposal(services, scope);
+    co_return co_await proposal.prepare(arguments);
+}
+
+} // namespace
+
+Tool ScreenAgentTools::proposeSend(Services services) {
+    auto prepared = OutboundDraft::preparedKeys();
+    // The model may give some kinds, and the preparation finds one more.
+    prepared.insert("kind");
+    return {
+        .name = "propose_send",
+        .description = "The only way to send an email or message, post, or start a call: give the number of "
+                       "the Send (or "
+                       "Call) button. Orvane reads the draft from the screen, shows it to the person, and "
+                       "sends only after "
+                       "their thumbs-up.",
+        .parameters = {{"element",
+                        JsonSchema::integer("Number of the send or call button from look_at_screen; optional "
+                                            "when only one compose area is open"),
+                        false},
+                       {"kind",
+                        JsonSchema::choice(
+                            {"email", "message", "call"},
+                            "email, message or call; worked out from the button when left out"),
+                        false}},
+        .tier = SecurityTier::dangerous,
+        .timeout = 90s,
+        .prepare =
+            [services](JsonObject arguments, RequestScope scope) {
+                return prepareSend(services, std::move(arguments), std::move(scope));
+            },
+        .preparedKeys = prepared,
+        .approvalChannels = previewChannels(),
+        .run =
+            [services](JsonObject arguments, RequestScope scope) {
+                return pressSend(services, std::move(arguments), std::move(scope));
+            },
+        .nature = {.alwaysShown = true, .sends = true, .hasPreview = true}};
+}
+
+} // namespace orvane

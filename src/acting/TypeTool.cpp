@@ -1,0 +1,222 @@
+// "type_text": writes where the caret stands, in a document of the person's. It never sends, and a message is not its
+// business.
+
+#include "acting/ScreenAgentTools.h"
+#include "base/Text.h"
+#include "letters/LetterRequest.h"
+#include "platform/Apps.h"
+#include "screen/ComposeReader.h"
+#include "screen/WindowText.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using ScreenAgentTools::Services;
+using Element = ScreenSnapshot::Element;
+
+namespace {
+
+using Refusal = std::optional<QString>;
+
+QString nameOf(const std::optional<App>& app, const char* otherwise) {
+    return app && !app->name.isEmpty() ? app->name : QString(otherwise);
+}
+
+// ---- The app
+
+std::vector<QString> lettersIn(const QString& text) {
+    std::vector<QString> runs(1);
+    for (QChar one : Text::fold(text)) {
+        if (one.isLetter()) {
+            runs.back() += one;
+        } else if (!runs.back().isEmpty()) {
+            runs.push_back({});
+        }
+    }
+    std::erase(runs, QString());
+    return runs;
+}
+
+// Another app that the person's words name.
+std::optional<App> namedApp(const Services& services, const App& target, const QString& request) {
+    auto said = lettersIn(request);
+    for (const auto& app : services.computer.apps.running()) {
+        if (app.kind != App::Kind::regular || app == target) continue;
+        auto words = lettersIn(app.name);
+        std::erase_if(words, [](const QString& word) { return word.size() <= 3; });
+        bool isNamed = !words.empty() && std::ranges::all_of(words, [&](auto& word) {
+            return std::ranges::count(said, word) > 0;
+        });
+        if (isNamed) return app;
+    }
+    return {};
+}
+
+Refusal refusalForTarget(const Services& services, const RequestScope& scope) {
+    const auto& understanding = scope->part<Understanding>();
+    if (understanding.wasRead && understanding.send) {
+        return "Not typed: this request sends something. Open the conversation or email it goes to, write in "
+               "its box "
+               "with fill(element: …, text: …), then propose_send. To search or fill a page, use fill on its "
+               "field.";
+    }
+    auto target = services.screen.targetApp(scope);
+    if (!target) return {};
+    auto request = scope->context.currentWords();
+    auto named = namedApp(services, *target, request);
+    bool isNamedToo = !target->name.isEmpty() && Text::fold(request).contains(Text::fold(target->name));
+    if (!named || isNamedToo) return {};
+    return "Not typed: the person asked for this in " + named->name + ", but the keys would go to "
+           + nameOf(target, "another app") + ". open_app " + named->name
+           + " first, look_at_screen, then write in its field with fill.";
+}
+
+// ---- The field
+
+Refusal refusalForField(std::optional<int> focused, SnapshotPointer look, const RequestScope& scope) {
+    const auto* field = focused ? look->element(*focused) : nullptr;
+    bool isField = field && ElementRoles::editable.contains(field->role);
+    if (!isField && !ComposeReader::areas(*look).empty()) {
+        return "Not typed: no text field is focused in this window. Write into a field with fill(element: …, "
+               "text: …); "
+               "sending happens only with propose_send.\n"
+               + WindowText::render(look, scope);
+    }
+    auto area = focused ? ComposeReader::area(*focused, *look) : std::nullopt;
+    if (!area) return {};
+    auto number = [](int element) { return "[" + QString::number(element) + "]"; };
+    auto button =
+        area->send ? "the send button " + number(*area->send) : "the call button " + number(*area->call);
+    return "Not typed: the focused field " + number(*focused) + " is where a message is written, next to "
+           + button + ". Use fill(element: " + QString::number(*focused)
+           + ", text: …) instead; it never sends. Sending happens only with propose_send and the send "
+             "button's number, "
+             "after the person sees the preview and approves it.\n"
+           + WindowText::render(look, scope);
+}
+
+struct Place {
+    SnapshotPointer look;
+    std::optional<int> focused;
+};
+
+// Nothing can be said of a window that cannot be read.
+Task<Place> focusedPlace(Services services, RequestScope scope) {
+    Place place;
+    try {
+        place.look = co_await services.screen.look(scope);
+    } catch (const ScreenFailure&) {
+        co_return place;
+    }
+    auto focused = co_await services.screen.focusedElement(scope);
+    if (focused) place.focused = place.look->index(*focused);
+    if (place.focused) co_return place;
+    for (const auto& one : place.look->elements) {
+        if (one.focused && ElementRoles::editable.contains(one.role)) place.focused = one.index;
+    }
+    co_return place;
+}
+
+// "Notes — Title": where the keys would go, for the person to see.
+QString nameOf(const Place& place, const Services& services, const RequestScope& scope) {
+    auto name = nameOf(services.screen.targetApp(scope), "the app in front");
+    const auto* field = place.focused ? place.look->element(*place.focused) : nullptr;
+    if (!field) return name;
+    auto words = field->label().isEmpty() ? field->role : field->label();
+    return name + " — " + ScreenSnapshot::clip(words, 50);
+}
+
+// Everything that may stand against it; else the place.
+Task<std::pair<Refusal, QString>> judge(Services services, RequestScope scope) {
+    auto refusal = refusalForTarget(services, scope);
+    if (refusal) co_return std::pair(refusal, QString());
+    auto place = co_await focusedPlace(services, scope);
+    if (place.look) refusal = refusalForField(place.focused, place.look, scope);
+    co_return std::pair(refusal, nameOf(place, services, scope));
+}
+
+// ---- The tool
+
+Task<Tool::Preparation> prepare(Services services, JsonObject arguments, RequestScope scope) {
+    auto text = arguments["text"].stringValue().value_or("");
+    if (auto gap = LetterRequest::gapRefusal(text)) co_return Tool::Preparation::refused(*gap);
+    auto [refusal, place] = co_await judge(services, scope);
+    if (refusal) co_return Tool::Preparation::refused(*refusal);
+    arguments.set("summary", place + ": " + text);
+    co_return Tool::Preparation::ready(arguments);
+}
+
+Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope scope) {
+    auto text = arguments["text"].stringValue().value_or("");
+    if (text.isEmpty()) co_return ToolResult::failed("text is required");
+    // The person may have gone elsewhere while they were asked.
+    auto [refusal, place] = co_await judge(services, scope);
+    if (refusal) co_return ToolResult::failed(*refusal);
+    auto approved = arguments["summary"].stringValue();
+    if (approved && *approved != place + ": " + text) {
+        co_return ToolResult::failed("Not typed: the keys would now go to " + place
+                                     + ", not where the person agreed to. Ask again with type_text.");
+    }
+
+    auto app = services.screen.targetApp(scope);
+    TextInserter::Outcome outcome;
+    try {
+        outcome = co_await services.writer.inserter.insert(text, app, {}, scope);
+    } catch (const TextInserter::Failure& failure) {
+        co_return ToolResult::failed(failure.description);
+    }
+    auto field = co_await services.screen.focusedElement(scope);
+    if (field) services.screen.noteTyped(*field, text, scope);
+    co_return ToolResult::ok(
+        "Typed " + QString::number(Text::length(text)) + " characters into " + outcome.appName + ". "
+        + (outcome.isConfirmed ? "The field now shows it."
+                               : "The field could not be read back, so it is not confirmed it landed.")
+        + " Nothing was sent; the user presses Enter.");
+}
+
+std::optional<QString> typedCount(const ToolCall& call, const ToolResult&, AppLanguage language) {
+    auto count = Text::length(call.arguments["text"].stringValue().value_or(""));
+    return L10n::format(L10n::Key::typedCount, language, {QString::number(count)});
+}
+
+} // namespace
+
+Tool ScreenAgentTools::typeText(Services services) {
+    return {.name = "type_text",
+            .description = "Types text into the field the user is focused on in their own app (a document, a "
+                           "note, an editor). It "
+                           "does not press Enter or send anything. Not for message, chat or email boxes: "
+                           "write those with fill and "
+                           "send with propose_send.",
+            .parameters = {{"text", JsonSchema::string("Exactly the text to type")}},
+            .tierProvider =
+                [&settings = services.settings](const RequestScope&) {
+                    bool isAllowed = settings.boolean("orvane.type.autoApprove").value_or(false);
+                    return isAllowed ? SecurityTier::safe : SecurityTier::sensitive;
+                },
+            .timeout = 60s,
+            .prepare =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return prepare(services, std::move(arguments), std::move(scope));
+                },
+            .preparedKeys = {"summary"},
+            .run =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return perform(services, std::move(arguments), std::move(scope));
+                },
+            .nature = {.alwaysShown = true,
+                       .writtenMark = "The field now shows it",
+                       .title = L10n::Key::stepType,
+                       .doing = L10n::Key::typingText,
+                       .asks = L10n::Key::willType,
+                       .types = true,
+                       .outcome = typedCount}};
+}
+
+std::vector<Tool> ScreenAgentTools::all(Services services) {
+    return {look(services),     readWindow(services), click(services),       fill(services),
+            pressKey(services), scroll(services),     proposeSend(services), confirmClick(services)};
+}
+
+} // namespace orvane

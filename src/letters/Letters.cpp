@@ -1,0 +1,71 @@
+// What a request still wants of its letter.
+
+#include "letters/Letters.h"
+
+#include "screen/ComposeReader.h"
+
+namespace orvane {
+
+static bool lacksFile(const RequestScope& scope) {
+    return LetterRequest::wantsAttachment(scope->context.asked, scope->part<Understanding>())
+           && scope->part<ScreenTask>().attached.empty();
+}
+
+static bool wantsLetter(const RequestScope& scope) {
+    return LetterRequest::wantsLetter(scope->context.asked, scope->part<Understanding>());
+}
+
+static bool wantsSent(const RequestScope& scope) {
+    return LetterRequest::wantsSent(scope->context.asked, scope->part<Understanding>());
+}
+
+std::optional<ToolCall> Letters::letterStillToWrite(const RequestScope& scope, bool sent) {
+    const auto& task = scope->part<ScreenTask>();
+    if (sent || task.wroteLetter || task.refusedToAttach || !wantsLetter(scope) || lacksFile(scope))
+        return {};
+    return ToolCall{"write_email", {{"about", scope->context.asked}}};
+}
+
+bool Letters::readyToShow(const RequestScope& scope, bool proposed, bool sent) {
+    const auto& task = scope->part<ScreenTask>();
+    return !sent && !proposed && task.wroteLetter && !task.refusedToAttach && !lacksFile(scope)
+           && wantsSent(scope);
+}
+
+std::optional<QString> Letters::unfinished(const RequestScope& scope, bool proposed, bool sent) {
+    const auto& task = scope->part<ScreenTask>();
+    if (sent || task.refusedToAttach) return {};
+    if (lacksFile(scope)) {
+        return "Not done yet: the person asked for a file to go with this email and none is attached. Call "
+               "attach_file with the file's name as they said it — before write_email, which writes from "
+               "what "
+               "the file says.";
+    }
+    if (!task.wroteLetter) {
+        if (!wantsLetter(scope)) return {};
+        return "Not done yet: the person asked for this email to be written for them. Call write_email with "
+               "what it is for and the facts they gave; it writes the subject and the message into the open "
+               "email. Then propose_send.";
+    }
+    if (proposed || !wantsSent(scope)) return {};
+    return "Not done yet: the email is written and the person asked for it to be sent. Call propose_send "
+           "with "
+           "the number of its Send button; they approve it on screen.";
+}
+
+Task<std::optional<ToolCall>> Letters::proposal(RequestScope scope) {
+    auto& task = scope->part<ScreenTask>();
+    SnapshotPointer look;
+    try {
+        look = co_await m_services.screen.look(scope);
+    } catch (const ScreenFailure&) {
+        co_return std::nullopt;
+    }
+    auto email = ComposeReader::currentEmail(*look, task);
+    if (!email) co_return std::nullopt;
+    // Without a number, that of the written e-mail is meant; the model's own numbers stay what they are.
+    task.writtenEmail = look->element(*email->send)->node;
+    co_return ToolCall{"propose_send", {}};
+}
+
+} // namespace orvane

@@ -1,0 +1,143 @@
+#include "letters/OpenEmail.h"
+
+#include "base/Text.h"
+#include "letters/LetterState.h"
+#include "request/RequestWords.h"
+#include "screen/ComposeReader.h"
+#include "screen/ReadBack.h"
+#include "screen/ScreenChecks.h"
+#include "screen/WindowText.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using WebContent = ScreenSession::WebContent;
+
+// Nothing when the window cannot be looked at.
+Task<SnapshotPointer> OpenEmail::look(RequestScope scope, WebContent content) {
+    try {
+        co_return co_await m_screen.look(scope, content);
+    } catch (const ScreenFailure&) {
+    }
+    co_return SnapshotPointer();
+}
+
+// A look at a window with an e-mail in it, opened where there was none; nothing when none came.
+Task<SnapshotPointer> OpenEmail::open(RequestScope scope) {
+    const auto& task = scope->part<ScreenTask>();
+    auto first = co_await look(scope, WebContent::awaited);
+    if (!first || ComposeReader::currentEmail(*first, task)) co_return first;
+    const auto* compose = ComposeReader::composeControl(*first);
+    if (!compose) co_return SnapshotPointer();
+    co_await m_screen.activateTarget(scope);
+    bool isPressed = co_await compose->node.press(scope.stop);
+    if (!isPressed && compose->frame) m_screen.pointer.click(compose->frame->center(), scope);
+    for (int i = 0; i < 15; ++i) {
+        co_await m_clock.sleep(400ms, scope.stop);
+        auto now = co_await look(scope);
+        if (now && ComposeReader::currentEmail(*now, task)) co_return now;
+    }
+    co_return SnapshotPointer();
+}
+
+// ---- Writing
+
+// What came of it; nothing when the text did not get there. Looks first: the text before may have had all drawn anew.
+Task<std::optional<QString>> OpenEmail::fill(Element field, QString text, RequestScope scope) {
+    auto now = co_await look(scope);
+    const auto* there = now ? ScreenChecks::redrawn(field, *now) : nullptr;
+    if (!there) co_return std::nullopt;
+    auto result = co_await m_writer.fill(there->index, now, text, scope);
+    if (!result.succeeded || !result.output.startsWith("Filled")) co_return std::nullopt;
+    co_return result.output;
+}
+
+// An app may keep a part of a text, or put its own below it.
+Task<bool> OpenEmail::holds(Element field, QString text, RequestScope scope) {
+    auto now = co_await look(scope);
+    const auto* there = now ? ScreenChecks::redrawn(field, *now) : nullptr;
+    if (!there) co_return false;
+    auto facts = co_await FieldWriter::fieldFor(*there, *now).node.read();
+    co_return facts&& ReadBack::normalized(facts->value.value_or("")).contains(ReadBack::normalized(text));
+}
+
+static const ScreenSnapshot::Element* field(const ComposeReader::ComposeArea& email, const Phrases& words,
+                                            const ScreenSnapshot& look) {
+    auto found =
+        std::ranges::find_if(email.fields, [&](int one) { return words.isIn(look.element(one)->label()); });
+    return found == email.fields.end() ? nullptr : look.element(*found);
+}
+
+Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, RequestScope scope) {
+    auto& task = scope->part<ScreenTask>();
+    task.wroteLetter = false;
+    auto look = co_await open(scope);
+    auto email = look ? ComposeReader::currentEmail(*look, task) : std::nullopt;
+    if (!email) {
+        co_return ToolResult::failed(
+            "NOT WRITTEN INTO AN EMAIL: no email is open. The letter is ready and kept. Open a new email "
+            "(look_at_screen, click Compose or New message), fill in the recipient, then call write_email "
+            "again to put it in.");
+    }
+    task.writtenEmail = look->element(*email->send)->node;
+
+    std::vector<QString> filled;
+    auto addresses = RequestWords::emails(scope->context.asked);
+    const auto* recipient = field(*email, ComposeReader::recipientWords, *look);
+    auto draft = ComposeReader::draft(*email->send, *look, SendGuard::Kind::email, task);
+    if (recipient && !addresses.empty() && draft.recipients.empty()) {
+        auto done = co_await fill(*recipient, addresses.front(), scope);
+        if (done) filled.push_back("the recipient");
+    }
+    const auto* subject = field(*email, ComposeReader::subjectWords, *look);
+    if (subject && !letter.subject.isEmpty()) {
+        auto done = co_await fill(*subject, letter.subject, scope);
+        if (done) filled.push_back("the subject");
+    }
+    std::optional<QString> written;
+    if (const auto* message = ComposeReader::messageField(*email, *look)) {
+        written = co_await fill(*message, letter.message, scope);
+        if (written) task.wroteLetter = co_await holds(*message, letter.message, scope);
+    }
+
+    auto text = "Subject: " + letter.subject + "\n\n" + letter.message;
+    ToolResult result;
+    if (task.wroteLetter) {
+        scope->part<LetterState>().waiting.reset();
+        filled.push_back("the message");
+        auto what =
+            author == Author::person ? "the person's own words, as given," : Text::joined(filled, " and ");
+        result = ToolResult::ok("WROTE " + what + " into the open email:\n" + text + "\n\n" + *written);
+    } else {
+        result = ToolResult::failed((filled.empty()
+                                         ? "Could not fill the email; filled: nothing"
+                                         : "Could not fill all of it; filled: " + Text::joined(filled, ", "))
+                                    + ". Fill in this subject and message:\n" + text);
+    }
+    co_return co_await WindowText::after(result, m_screen, m_clock, scope);
+}
+
+// ---- Reading
+
+Task<std::optional<Understanding::Material>> OpenEmail::answered(RequestScope scope) {
+    auto now = co_await look(scope);
+    auto email = now ? ComposeReader::currentEmail(*now, scope->part<ScreenTask>()) : std::nullopt;
+    // One with a subject of its own answers nothing.
+    if (!email || field(*email, ComposeReader::subjectWords, *now)) co_return std::nullopt;
+    std::vector<QString> lines;
+    for (const auto& one : now->elements) {
+        bool isInField = std::ranges::any_of(email->fields, [&](int field) {
+            return one.index >= field && one.index < now->element(field)->end;
+        });
+        auto text = one.name().trimmed();
+        if (one.role == "AXStaticText" && !isInField && Text::isLongerThan(text, 1)) lines.push_back(text);
+    }
+    auto text = Text::joined(lines, "\n");
+    if (!Text::isLongerThan(text, 39)) co_return std::nullopt;
+    scope->context.markTainted();
+    co_return Understanding::Material{
+        .name = "the email being answered, as on screen", .kind = "email", .text = Text::last(text, 6000)};
+}
+
+} // namespace orvane

@@ -1,0 +1,196 @@
+// "write_email": the model says what a letter is for; the rest is gathered here, written, checked and put into the
+// e-mail that is open.
+
+#include "base/Text.h"
+#include "foundation/OrvaneLog.h"
+#include "letters/LetterBrief.h"
+#include "letters/LetterState.h"
+#include "letters/Letters.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using LetterTools::Brief;
+using LetterTools::Letter;
+
+static std::optional<QString> text(const JsonObject& arguments, const char* name) {
+    return arguments[name].stringValue();
+}
+
+// ---- What it is written from
+
+static AppLanguage languageOf(const Understanding& understanding, const QString& words,
+                              const std::optional<QString>& given, AppLanguage usual) {
+    if (!understanding.language.isEmpty())
+        return understanding.language == "vi" ? AppLanguage::vi : AppLanguage::en;
+    if (auto stated = LetterTools::statedLanguage(words)) return *stated;
+    if (LetterTools::looksVietnamese(words) || given == "vi") return AppLanguage::vi;
+    return given == "en" ? AppLanguage::en : usual;
+}
+
+Task<Brief> Letters::brief(JsonObject arguments, QString about, RequestScope scope) {
+    const auto& words = scope->context.asked;
+    const auto& understanding = scope->part<Understanding>();
+    Brief brief{.about = about,
+                .to = text(arguments, "to"),
+                .language = languageOf(understanding, words, text(arguments, "language"),
+                                       m_services.language.language()),
+                .attachments = text(arguments, "attachments"),
+                .sender = text(arguments, "sender").value_or("").trimmed(),
+                .facts = understanding.facts};
+    if (!words.isEmpty() && words != about) brief.about = words + "\n" + about;
+    if (brief.language == AppLanguage::en && !understanding.language.isEmpty()
+        && understanding.language != "en")
+        brief.languageCode = understanding.language;
+    for (const auto& material : understanding.material)
+        (material.aboutSender ? brief.own : brief.reference).push_back(material);
+
+    auto sender = co_await LetterRequest::storedSender(m_services.settings, m_services.ownCard);
+    if (brief.sender.isEmpty() || brief.sender.contains('@')) brief.sender = sender.name;
+    brief.known = co_await m_services.profile();
+    if (sender.phone) brief.known.insert(brief.known.begin(), "phone: " + *sender.phone);
+
+    co_await readAttached(brief, scope);
+    for (const auto& document : brief.own) {
+        auto name = LetterBrief::name(document.text, brief.sender);
+        if (!name) continue;
+        brief.sender = *name;
+        break;
+    }
+    auto answered = co_await m_email.answered(scope);
+    if (answered) brief.reference.push_back(*answered);
+    co_return brief;
+}
+
+// What goes with the letter is the sender's own.
+Task<> Letters::readAttached(Brief& brief, RequestScope scope) {
+    auto attached = scope->part<ScreenTask>().attached;
+    std::vector<QString> names;
+    for (const auto& [name, path] : attached) {
+        names.push_back(name);
+        if (std::ranges::count(brief.own, std::optional(path), &Understanding::Material::path)) continue;
+        auto document = co_await m_services.read(path, scope.stop);
+        if (!document) continue;
+        document->name = name;
+        document->path = path;
+        document->aboutSender = true;
+        brief.own.push_back(*document);
+    }
+    if (!names.empty()) brief.attachments = Text::joined(names, ", ");
+}
+
+// ---- Writing
+
+// Written once more when it claims what the sender's documents do not show; what is then left of that is cut out.
+Task<Letter> Letters::compose(Brief brief, RequestScope scope) {
+    auto& clock = m_services.clock;
+    auto& provider = m_services.provider;
+    auto words = scope->context.asked;
+    std::vector<QString> documents;
+    for (const auto& document : brief.own) documents.push_back(document.text);
+
+    auto& state = scope->part<LetterState>();
+    if (!state.draft) {
+        auto first = co_await LetterTools::write(brief, provider, scope);
+        state.draft = first;
+    }
+    auto letter = *state.draft;
+    brief.notShown =
+        co_await LetterBrief::unsupported(letter.message, documents, words, provider, clock, scope);
+    if (!brief.notShown.empty()) {
+        OrvaneLog::kernel.info("[Letter] said what the sender's documents do not show: "
+                               + personal(Text::joined(brief.notShown, "; ")) + " — written again.");
+        letter = co_await LetterTools::write(brief, provider, scope);
+        auto left =
+            co_await LetterBrief::unsupported(letter.message, documents, words, provider, clock, scope);
+        letter.message = LetterBrief::without(left, letter.message);
+    }
+    state.draft.reset();
+    co_return letter;
+}
+
+// A letter is written from what its file says: why it cannot be yet, or nothing.
+static Task<std::optional<QString>> attachFirst(JsonObject arguments, Letters::Run attachFile,
+                                                RequestScope scope) {
+    const auto& task = scope->part<ScreenTask>();
+    const auto& understanding = scope->part<Understanding>();
+    if (task.refusedToAttach || !task.attached.empty()
+        || !LetterRequest::wantsAttachment(scope->context.asked, understanding))
+        co_return std::nullopt;
+    auto files = understanding.attach();
+    auto name = files.empty() ? text(arguments, "attachments").value_or("") : files.front().name;
+    if (name.isEmpty()) {
+        co_return "Not written yet: attach the file the person named first (attach_file) — the letter is "
+                  "written from what it says. Then call write_email again.";
+    }
+    auto result = ToolResult::failed("Could not attach " + name + ".");
+    if (attachFile) {
+        JsonObject file{{"name", name}};
+        try {
+            result = co_await attachFile(file, scope);
+        } catch (const Error&) {
+            // As if there were no such tool.
+        }
+    }
+    if (result.succeeded) co_return std::nullopt;
+    co_return "Not written yet: the file the person named goes on first, and it did not: " + result.output;
+}
+
+Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestScope scope) {
+    auto words = scope->context.asked;
+    auto about = text(arguments, "about").value_or("").trimmed();
+    if (about.isEmpty()) about = scope->part<Understanding>().task;
+    if (about.isEmpty()) about = words;
+    if (about.isEmpty()) co_return ToolResult::failed("Say what the email is for in about.");
+
+    if (auto given = LetterRequest::givenMessage(words)) {
+        Letter letter{LetterRequest::quotedSubject(words).value_or(""), *given};
+        co_return co_await m_email.put(letter, OpenEmail::Author::person, scope);
+    }
+    auto& state = scope->part<LetterState>();
+    if (!state.waiting) {
+        auto refusal = co_await attachFirst(arguments, attachFile, scope);
+        if (refusal) co_return ToolResult::failed(*refusal);
+        auto from = co_await brief(arguments, about, scope);
+        try {
+            auto letter = co_await compose(from, scope);
+            state.waiting = letter;
+        } catch (const Error& error) {
+            co_return ToolResult::failed("Could not write the email: " + error.description);
+        }
+    }
+    co_return co_await m_email.put(*state.waiting, OpenEmail::Author::orvane, scope);
+}
+
+Tool Letters::writeEmail(Run attachFile) {
+    return {.name = "write_email",
+            .description =
+                "Writes a complete professional email — a job application, a leave request, any letter "
+                "— and puts the subject and the message into the email that is open. Give what it is "
+                "for with every fact the person gave.",
+            .parameters =
+                {{"about",
+                  JsonSchema::string("What the email is for, with every fact the person gave: position, "
+                                     "company, dates, reason"),
+                  false},
+                 {"to", JsonSchema::string("Who receives it: a name, a role or a company; optional"), false},
+                 {"language",
+                  JsonSchema::choice({"en", "vi"}, "Language of the email; the person's own when left out"),
+                  false},
+                 {"attachments", JsonSchema::string("Files that go with it, e.g. CV; optional"), false},
+                 {"sender", JsonSchema::string("The sender's full name, if known; optional"), false}},
+            // A model on a processor reads and writes for minutes.
+            .timeout = 240s,
+            .run =
+                [this, attachFile](JsonObject arguments, RequestScope scope) {
+                    return write(std::move(arguments), attachFile, std::move(scope));
+                },
+            .nature = {.needs = {"letter"},
+                       .taints = true,
+                       .writtenMark = "WROTE",
+                       .title = L10n::Key::stepWriteEmail,
+                       .doing = L10n::Key::writingEmail}};
+}
+
+} // namespace orvane

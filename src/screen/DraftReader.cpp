@@ -1,0 +1,379 @@
+// Reads what a Send control would send off the window around it.
+
+#include "base/Text.h"
+#include "request/RequestWords.h"
+#include "screen/ComposeReader.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
+namespace orvane {
+
+namespace {
+
+using Element = ScreenSnapshot::Element;
+using SendGuard::Kind;
+
+// Before a person's name in the box of a chat, and in the chat's own name.
+const std::vector<QString> messagePrefixes{"tin nhắn tới", "tin nhắn đến", "nhắn tin tới", "nhắn tin cho",
+                                           "viết cho",     "gửi tới",      "message to",   "write to",
+                                           "messaging",    "message"};
+const std::vector<QString> conversationPrefixes{"cuộc trò chuyện với", "đoạn chat với", "trò chuyện với",
+                                                "conversation with", "chat with"};
+
+bool isEditable(const Element& element) { return ElementRoles::editable.contains(element.role); }
+bool writes(const Element& element) { return isEditable(element) && element.role != "AXSearchField"; }
+
+// "Message to Lan" is where a message is written, not to whom.
+bool asksForMessage(const QString& label) {
+    return std::ranges::any_of(messagePrefixes, [words = Text::fold(label)](const QString& prefix) {
+        return Text::hasWords(words, Text::fold(prefix));
+    });
+}
+
+// A title that names a screen, not a person or a subject.
+bool isGeneric(const QString& text) {
+    static const Phrases headings{"soạn",     "compose", "chats",       "đoạn chat", "messages",
+                                  "tin nhắn", "inbox",   "hộp thư đến", "search",    "tìm kiếm"};
+    return headings.contains(text);
+}
+
+// The words of a text that follow one of the phrases, with their own accents.
+std::optional<QString> after(const QString& text, const std::vector<QString>& phrases) {
+    // In this form a text and its folded one have the same length.
+    auto written = Text::composed(text).trimmed();
+    auto low = Text::fold(written);
+    if (low.size() != written.size()) return {};
+    for (const auto& phrase : phrases) {
+        auto wanted = Text::fold(phrase) + " ";
+        auto start = low.indexOf(wanted);
+        if (start < 0) continue;
+        auto name = written.mid(start + wanted.size());
+        auto isMark = [](QChar one) { return one.isPunct() || one.isSpace(); };
+        while (!name.isEmpty() && isMark(name.front())) name.remove(0, 1);
+        while (!name.isEmpty() && isMark(name.back())) name.chop(1);
+        if (ScreenSnapshot::says(name) && !Text::isLongerThan(name, 60)) return name;
+    }
+    return {};
+}
+
+std::vector<QString> attachments(std::span<const Element> elements, const ScreenTask& task) {
+    static const QRegularExpression fileName(
+        R"([\p{L}\p{N}_.()\-]+\.(?:pdf|docx?|xlsx?|pptx?|key|pages|numbers|txt|rtf|csv|md|zip|rar|7z|png|jpe?g|heic|gif|mov|mp4|mp3|m4a|wav)\b)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    std::optional<double> top;
+    for (const auto& one : elements) {
+        if (isEditable(one) && one.frame) top = std::min(top.value_or(one.frame->top()), one.frame->top());
+    }
+    std::vector<QString> texts;
+    int insideField = 0;
+    for (const auto& one : elements) {
+        if (isEditable(one)) insideField = std::max(insideField, one.end);
+        bool isFarAbove = top && one.frame && one.frame->height() > 0 && one.frame->top() < *top - 120;
+        if (one.index < insideField || isFarAbove) continue;
+        texts.push_back(one.label());
+        texts.push_back(one.value.value_or(""));
+    }
+    std::vector<QString> names;
+    for (const auto& [name, path] : task.attached) {
+        if (std::ranges::any_of(texts, [&](auto& text) { return ComposeReader::shows(name, text); }))
+            names.push_back(name);
+    }
+    for (const auto& text : texts) {
+        for (auto found = fileName.globalMatch(text); found.hasNext();) {
+            auto shown = found.next().captured();
+            auto isKnown = [&](const QString& name) {
+                return Text::fold(name).contains(Text::fold(shown)) || ComposeReader::shows(name, shown);
+            };
+            if (std::ranges::none_of(names, isKnown)) names.push_back(shown);
+        }
+    }
+    return names;
+}
+
+// One reading of one form.
+class Form {
+public:
+    Form(int send, const ScreenSnapshot& look, Kind kind, const ScreenTask& task)
+        : m_send(send), m_look(look), m_kind(kind), m_task(task) {}
+
+    OutboundDraft read();
+
+private:
+    void count();
+    bool holds(const std::vector<int>& counts, const Element& around) const {
+        return counts[size_t(around.end)] > counts[size_t(around.index)];
+    }
+    bool spansAnotherForm(const Element& around) const;
+    const Element* container() const;
+    void readFields(const Element& around);
+    void readRecipientsShown(const Element& around);
+    QString body() const;
+    QString form() const;
+    std::optional<QString> emailSubject() const;
+    std::vector<QString> recipients() const;
+
+    int m_send;
+    const ScreenSnapshot& m_look;
+    Kind m_kind;
+    const ScreenTask& m_task;
+
+    // What stands around the control, the nearest first, up to its web page.
+    std::vector<const Element*> m_around;
+    // How many fields, and how many controls that send, come before each element.
+    std::vector<int> m_fieldsBefore{0}, m_sendersBefore{0};
+
+    std::vector<const Element*> m_fields;
+    std::set<int> m_addressFields;
+    std::vector<QString> m_recipients;
+    std::optional<QString> m_subject;
+};
+
+void Form::count() {
+    for (const auto& one : m_look.elements) {
+        bool isField = writes(one) && !one.isSecure() && !ComposeReader::isInToolbar(one, m_look);
+        bool isControl = ElementRoles::actionable.contains(one.role) && !isEditable(one);
+        auto verdict = isControl ? SendGuard::click(one.label(), one.role) : SendGuard::Verdict();
+        m_fieldsBefore.push_back(m_fieldsBefore.back() + isField);
+        m_sendersBefore.push_back(m_sendersBefore.back()
+                                  + (verdict.isBlocked() && verdict.blocked != Kind::call));
+    }
+}
+
+// It holds another whole form, with a Send control of its own: too wide to be this one.
+bool Form::spansAnotherForm(const Element& around) const {
+    return std::ranges::any_of(m_look.subtree(around.index).subspan(1), [&](const Element& one) {
+        bool holdsControl = m_send >= one.index && m_send < one.end;
+        return !holdsControl && holds(m_fieldsBefore, one) && holds(m_sendersBefore, one);
+    });
+}
+
+const Element* Form::container() const {
+    auto tooWide = std::ranges::find_if(m_around, [&](const Element* one) { return spansAnotherForm(*one); });
+    std::vector<const Element*> candidates(m_around.begin(), tooWide);
+    if (candidates.empty()) candidates = m_around;
+
+    auto firstWith = [&](auto&& fits) -> const Element* {
+        for (const auto* one : candidates) {
+            if (std::ranges::any_of(m_look.subtree(one->index), [&](const Element& field) {
+                    return writes(field) && fits(field) && !ComposeReader::isInToolbar(field, m_look);
+                }))
+                return one;
+        }
+        return nullptr;
+    };
+    const auto* found = firstWith(
+        [](const Element& field) { return !field.isSecure() && !field.value.value_or("").isEmpty(); });
+    if (!found) found = firstWith([](const Element&) { return true; });
+
+    // A dialog with a subject is one letter, however its fields are grouped.
+    auto dialog = std::ranges::find_if(m_around, [](const Element* one) {
+        return one->subrole == "AXApplicationDialog" || one->subrole == "AXDialog" || one->role == "AXSheet";
+    });
+    if (dialog == m_around.end() || spansAnotherForm(**dialog)) return found;
+    bool isInside = !found || (found->index > (*dialog)->index && found->index < (*dialog)->end);
+    bool hasSubject = std::ranges::any_of(m_look.subtree((*dialog)->index), [](const Element& one) {
+        return writes(one) && ComposeReader::subjectWords.isIn(one.label());
+    });
+    return isInside && hasSubject ? *dialog : found;
+}
+
+void Form::readFields(const Element& around) {
+    for (const auto& field : m_look.subtree(around.index)) {
+        if (!writes(field) || field.isSecure() || ComposeReader::isInToolbar(field, m_look)) continue;
+        m_fields.push_back(&field);
+        if (field.role == "AXTextArea") continue;
+        auto label = field.label();
+        auto value = field.value.value_or("");
+        if (ComposeReader::subjectWords.isIn(label)) {
+            m_subject = value;
+        } else if (ComposeReader::recipientWords.isIn(label) && !asksForMessage(label)) {
+            m_addressFields.insert(field.index);
+            auto addresses = RequestWords::emails(value);
+            if (addresses.empty() && !value.isEmpty()) addresses = {value};
+            m_recipients.insert(m_recipients.end(), addresses.begin(), addresses.end());
+        }
+    }
+}
+
+// Many apps turn an address into something that stands beside its field.
+void Form::readRecipientsShown(const Element& around) {
+    int insideText = 0;
+    for (const auto& one : m_look.subtree(around.index)) {
+        // An address within the letter is no recipient.
+        if (one.role == "AXTextArea") insideText = std::max(insideText, one.end);
+        if (writes(one) || one.index < insideText) continue;
+        for (const auto& text : {one.label(), one.value.value_or("")}) {
+            for (auto& address : RequestWords::emails(text)) m_recipients.push_back(address);
+        }
+        if (auto chip = m_task.chips.find(one.label()); chip != m_task.chips.end())
+            m_recipients.push_back(chip->second);
+    }
+}
+
+QString Form::body() const {
+    QString longest;
+    for (const auto* field : m_fields) {
+        bool isOther = m_addressFields.contains(field->index)
+                       || (field->role != "AXTextArea" && ComposeReader::subjectWords.isIn(field->label()));
+        auto value = field->value.value_or("");
+        if (!isOther && Text::length(value) > Text::length(longest)) longest = value;
+    }
+    return longest.trimmed();
+}
+
+// All that a form would hand in, each text with its label.
+QString Form::form() const {
+    std::vector<QString> texts;
+    for (const auto* field : m_fields) {
+        auto value = field->value.value_or("").trimmed();
+        if (value.isEmpty()) continue;
+        auto label = field->label();
+        texts.push_back(label.isEmpty() ? value : label + ": " + value);
+    }
+    return Text::joined(texts, "\n");
+}
+
+std::optional<QString> Form::emailSubject() const {
+    if (m_subject) return m_subject;
+    const auto& title = m_look.windowTitle;
+    bool titleHasAddress = !RequestWords::emails(title).empty();
+    bool looksLikeEmail = !m_addressFields.empty() || titleHasAddress
+                          || std::ranges::any_of(m_recipients, [](auto& one) { return one.contains('@'); });
+    if (!looksLikeEmail) return {};
+    auto heading = ComposeReader::heading(m_send, m_look);
+    if (heading && RequestWords::emails(*heading).empty()) return heading;
+    auto first = title.section(" - ", 0, 0).trimmed();
+    bool isSubject =
+        titleHasAddress && !first.isEmpty() && RequestWords::emails(first).empty() && !isGeneric(first);
+    return isSubject ? std::optional(first) : std::nullopt;
+}
+
+std::vector<QString> Form::recipients() const {
+    std::vector<QString> all;
+    for (const auto& recipient : m_recipients) {
+        auto parts = RequestWords::emails(recipient);
+        if (parts.empty()) parts = {recipient};
+        for (const auto& part : parts) {
+            auto name = part.trimmed();
+            bool isKnown = std::ranges::any_of(
+                all, [&](const QString& one) { return one.compare(name, Qt::CaseInsensitive) == 0; });
+            if (!name.isEmpty() && !isKnown) all.push_back(name);
+        }
+    }
+    return all;
+}
+
+OutboundDraft Form::read() {
+    for (const auto* one : m_look.ancestors(m_send)) {
+        m_around.push_back(one);
+        if (one->role == "AXWebArea") break;
+    }
+    count();
+    const auto* around = container();
+    if (around) {
+        readFields(*around);
+        readRecipientsShown(*around);
+    }
+    OutboundDraft draft{.kind = m_kind, .app = m_look.appName, .window = m_look.windowTitle};
+    draft.body = m_kind == Kind::post ? form() : body();
+    if (m_kind == Kind::post && m_recipients.empty())
+        m_recipients = {m_look.windowTitle.isEmpty() ? m_look.appName : m_look.windowTitle};
+    if (m_kind != Kind::email && m_recipients.empty()) {
+        auto name = ComposeReader::conversationName(m_send, m_look);
+        if (!name) name = ComposeReader::heading(m_send, m_look);
+        if (name) m_recipients = {*name};
+    }
+    draft.recipients = recipients();
+    if (m_kind == Kind::email) draft.subject = emailSubject();
+    if (m_kind == Kind::call) {
+        draft.body.clear();
+        auto titled = std::ranges::find_if(m_around, [&](const Element* one) {
+            return std::ranges::count(m_look.subtree(one->index), QString("AXHeading"), &Element::role) > 0;
+        });
+        if (titled != m_around.end()) draft.area = (*titled)->frame;
+    } else if (around) {
+        draft.area = around->frame;
+        draft.attachments = attachments(m_look.subtree(around->index), m_task);
+    }
+    return draft;
+}
+
+} // namespace
+
+OutboundDraft ComposeReader::draft(int send, const ScreenSnapshot& look, SendGuard::Kind kind,
+                                   const ScreenTask& task) {
+    return Form(send, look, kind, task).read();
+}
+
+std::optional<QString> ComposeReader::conversationName(int near, const ScreenSnapshot& look) {
+    auto around = look.ancestors(near);
+    for (size_t i = 0; i < around.size() && i < 8; ++i) {
+        auto inside = look.subtree(around[i]->index);
+        for (const auto& one : inside) {
+            if (one.subrole != "AXApplicationLog" && one.role != "AXList") continue;
+            if (auto name = after(one.label(), conversationPrefixes)) return name;
+        }
+        for (const auto& one : inside) {
+            if (!isEditable(one)) continue;
+            // What is written there may begin like that too, and names nobody.
+            for (const auto& text : {one.label(), one.placeholder}) {
+                if (auto name = after(text, messagePrefixes)) return name;
+            }
+        }
+        if (around[i]->role == "AXWebArea") return {};
+    }
+    return {};
+}
+
+// ---- Titles
+
+// A heading in the messages themselves is no title.
+static bool isContent(const Element& element, const ScreenSnapshot& look) {
+    return std::ranges::any_of(look.ancestors(element.index), [](const Element* one) {
+        return one->subrole == "AXApplicationLog" || one->subrole == "AXDocumentArticle";
+    });
+}
+
+static std::optional<QString> headingIn(const Element& around, const ScreenSnapshot& look) {
+    for (const auto& one : look.subtree(around.index)) {
+        if (one.role != "AXHeading" || isContent(one, look)) continue;
+        if (one.frame && (one.frame->width() <= 4 || one.frame->height() <= 4)) continue;
+        auto inside = look.subtree(one.index);
+        auto named = std::ranges::find_if(inside, [](const Element& one) { return !one.label().isEmpty(); });
+        if (named != inside.end() && !isGeneric(named->label())) return named->label();
+    }
+    return {};
+}
+
+// The first line at the top of a part of the window, where the app names no heading.
+static std::optional<QString> titleLineIn(const Element& region, const ScreenSnapshot& look) {
+    if (!region.frame || region.frame->height() < 250) return {};
+    const Element* best = nullptr;
+    for (const auto& one : look.subtree(region.index)) {
+        if (!ElementRoles::text.contains(one.role) || !one.frame || one.frame->isEmpty()) continue;
+        auto below = one.frame->top() - region.frame->top();
+        if (below < 0 || below > 80 || look.isInsideControl(one) || !ScreenSnapshot::says(one.name())
+            || isGeneric(one.name()))
+            continue;
+        auto place = [](const Element& one) { return std::pair(one.frame->top(), one.frame->left()); };
+        if (!best || place(one) < place(*best)) best = &one;
+    }
+    return best ? std::optional(best->name().trimmed()) : std::nullopt;
+}
+
+std::optional<QString> ComposeReader::heading(int near, const ScreenSnapshot& look) {
+    auto around = look.ancestors(near);
+    for (const auto* one : around) {
+        if (auto found = headingIn(*one, look)) return found;
+    }
+    auto regions = around;
+    std::erase_if(regions, [](const Element* one) { return !one->subrole.startsWith("AXLandmark"); });
+    for (const auto* region : regions.empty() ? around : regions) {
+        if (auto found = titleLineIn(*region, look)) return found;
+    }
+    return {};
+}
+
+} // namespace orvane

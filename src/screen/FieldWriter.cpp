@@ -1,0 +1,309 @@
+#include "screen/FieldWriter.h"
+
+#include "base/Text.h"
+#include "foundation/OrvaneLog.h"
+#include "request/RequestWords.h"
+#include "screen/ComposeReader.h"
+#include "screen/ReadBack.h"
+#include "screen/ScreenChecks.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using Element = ScreenSnapshot::Element;
+
+static bool takesText(const Element& element) {
+    return ElementRoles::editable.contains(element.role) && !element.isSecure();
+}
+
+const Element& FieldWriter::fieldFor(const Element& element, const ScreenSnapshot& look) {
+    auto inside = look.subtree(element.index).subspan(1);
+    auto last = std::find_if(inside.rbegin(), inside.rend(), takesText);
+    if (last != inside.rend()) return *last;
+    if (ElementRoles::editable.contains(element.role)) return element;
+    auto around = look.ancestors(element.index);
+    for (size_t i = 0; i < around.size() && i < 6; ++i) {
+        if (takesText(*around[i])) return *around[i];
+    }
+    return element;
+}
+
+// One text on its way into one field.
+class FieldWriter::Filling {
+public:
+    Filling(FieldWriter& writer, int number, const Element& field, SnapshotPointer look, App app,
+            QString text, RequestScope scope)
+        : m_writer(writer),
+          m_screen(writer.m_screen),
+          m_clock(writer.m_clock),
+          m_name("[" + QString::number(number) + "]"),
+          m_field(field),
+          m_look(look),
+          m_before(look),
+          m_app(std::move(app)),
+          m_text(std::move(text)),
+          m_scope(std::move(scope)) {}
+
+    Task<ToolResult> run();
+
+private:
+    enum class Way { focus, press, clickCentre, clickRow };
+
+    Task<std::optional<QString>> value() const;
+    Task<bool> holdsCaret() { return ScreenChecks::holdsCaret(m_field, m_look, m_screen, m_scope); }
+    Task<bool> holdsCaretWithin(Duration limit);
+    Task<> place(Way way);
+    Task<bool> clickCentre(const UINode& node);
+    Task<bool> getCaret(Way way);
+    Task<bool> isPassword();
+
+    Task<std::optional<ToolResult>> write();
+    Task<std::optional<ToolResult>> paste(bool inFront);
+    Task<std::optional<ToolResult>> outcome();
+    Task<ToolResult> typeInFront();
+    Task<std::optional<ToolResult>> inFront();
+    QString appName() const { return m_app.name.isEmpty() ? "The app" : m_app.name; }
+    void note() { m_screen.noteTyped(m_field.node, m_text, m_scope); }
+
+    FieldWriter& m_writer;
+    ScreenSession& m_screen;
+    Clock& m_clock;
+    // "[12]"
+    QString m_name;
+    Element m_field;
+    // In which the field stands, and the first one: what the window showed before anything was typed.
+    SnapshotPointer m_look, m_before;
+    App m_app;
+    QString m_text;
+    RequestScope m_scope;
+    // What stood in the field: the person's own, which proves nothing.
+    std::optional<QString> m_shownBefore;
+    bool m_wasDelivered = false;
+    // The app is in front for this text alone.
+    bool m_isBorrowed = false;
+};
+
+Task<std::optional<QString>> FieldWriter::Filling::value() const {
+    auto now = co_await m_field.node.read();
+    co_return now ? now->value : std::nullopt;
+}
+
+// ---- The caret
+
+Task<bool> FieldWriter::Filling::holdsCaretWithin(Duration limit) {
+    auto holds = [this] { return holdsCaret(); };
+    return ScreenChecks::pollUntil(m_clock, limit, 50ms, holds, m_scope.stop);
+}
+
+Task<bool> FieldWriter::Filling::clickCentre(const UINode& node) {
+    auto now = co_await node.read();
+    if (!now || !now->frame || now->frame->isEmpty()) co_return false;
+    co_return m_screen.pointer.click(now->frame->center(), m_scope);
+}
+
+Task<> FieldWriter::Filling::place(Way way) {
+    bool isPlaced = false;
+    if (way == Way::focus) {
+        isPlaced = co_await m_field.node.focus(m_scope.stop);
+    } else if (way == Way::clickCentre) {
+        isPlaced = co_await clickCentre(m_field.node);
+    } else if (way == Way::clickRow) {
+        auto around = m_look->ancestors(m_field.index);
+        for (size_t i = 0; i < around.size() && i < 3 && !isPlaced; ++i) {
+            const auto& frame = around[i]->frame;
+            bool isRow = frame && frame->height() >= 16 && frame->height() <= 80 && frame->width() >= 40;
+            if (isRow) isPlaced = co_await clickCentre(around[i]->node);
+        }
+        isPlaced = true;
+    }
+    if (!isPlaced) co_await m_field.node.press(m_scope.stop);
+}
+
+Task<bool> FieldWriter::Filling::getCaret(Way way) {
+    co_await place(way);
+    bool holds = co_await holdsCaretWithin(300ms);
+    if (holds) co_return true;
+    // The click may have drawn the field anew.
+    try {
+        auto look = co_await m_screen.look(m_scope);
+        if (const auto* again = ScreenChecks::redrawn(m_field, *look)) {
+            m_field = *again;
+            m_look = look;
+            holds = co_await holdsCaret();
+            if (!holds) co_await clickCentre(m_field.node);
+            holds = co_await holdsCaretWithin(250ms);
+        }
+    } catch (const ScreenFailure&) {
+        // The window as it was is all there is.
+    }
+    co_return holds;
+}
+
+// Whatever was chosen: the keys go to what has the keyboard.
+Task<bool> FieldWriter::Filling::isPassword() {
+    auto focused = co_await m_screen.focusedElement(m_scope);
+    if (!focused) co_return false;
+    auto facts = co_await focused->read();
+    co_return facts && facts->isSecure();
+}
+
+// ---- Writing
+
+// Says what came of it, or nothing when the field shows nothing of the text.
+Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
+    auto wanted = ReadBack::normalized(m_text);
+    auto beginning = ReadBack::normalized(Text::first(m_text, 40));
+    auto deadline = m_clock.steady() + 250ms;
+    auto shown = co_await value();
+    auto shows = [&] {
+        return shown != m_shownBefore && ReadBack::normalized(shown.value_or("")).contains(beginning);
+    };
+    while (!shows() && m_clock.steady() < deadline) {
+        co_await m_clock.sleep(50ms, m_scope.stop);
+        shown = co_await value();
+    }
+    // A field may shorten a text, or write a number in its own way.
+    bool isAltered = shown != m_shownBefore && !shown.value_or("").isEmpty();
+    if (shows() || isAltered) {
+        note();
+        if (ReadBack::normalized(*shown) != wanted) {
+            co_return ToolResult::ok("Filled " + m_name + ", but it now reads \""
+                                     + ScreenSnapshot::clip(*shown, 120)
+                                     + "\" — not exactly what was asked. Fill it again.");
+        }
+        if (!m_isBorrowed) co_return ToolResult::ok("Filled " + m_name + ".");
+        co_return ToolResult::ok("Filled " + m_name + " (" + appName()
+                                 + " takes typing only in front: it was brought forward for a moment).");
+    }
+
+    // An address may be on its way to becoming something beside the field; a comma ends it.
+    bool isRecipient =
+        !RequestWords::emails(m_text).empty() && ComposeReader::recipientWords.isIn(m_field.label());
+    if (isRecipient && shown.value_or("").isEmpty()) {
+        auto chip = co_await ScreenChecks::chip(m_field, m_text, m_before, m_screen, m_scope);
+        bool holds = false;
+        if (!chip) holds = co_await holdsCaret();
+        if (holds) {
+            TextInserter::Options options{.background = m_screen.pointer.backgroundApp(m_scope).has_value()};
+            try {
+                co_await m_writer.inserter.insert(",", m_app, options, m_scope);
+            } catch (const TextInserter::Failure&) {
+                // The field says what became of it.
+            }
+            co_await m_clock.sleep(400ms, m_scope.stop);
+            chip = co_await ScreenChecks::chip(m_field, m_text, m_before, m_screen, m_scope);
+        }
+        if (chip) {
+            note();
+            co_return ToolResult::ok("Filled " + m_name + ": the field turned it into \""
+                                     + ScreenSnapshot::clip(*chip, 80)
+                                     + "\" beside it. Go on with the next field.");
+        }
+    }
+    co_return std::nullopt;
+}
+
+// Without keyboard and caret, in whatever app is in front.
+Task<std::optional<ToolResult>> FieldWriter::Filling::write() {
+    bool taken = co_await m_field.node.setValue(m_text, m_scope.stop);
+    if (!taken) co_return std::nullopt;
+    co_return co_await outcome();
+}
+
+Task<std::optional<ToolResult>> FieldWriter::Filling::paste(bool inFront) {
+    bool hidesText = co_await isPassword();
+    if (hidesText) {
+        co_return ToolResult::failed(
+            "That is a password field. The person signs in themselves; Orvane does not type passwords.");
+    }
+    // What stands there is selected, so that the text takes its place at once: nothing is lost on the way.
+    if (!m_screen.pointer.key(Qt::CTRL | Qt::Key_A, m_scope)) co_return std::nullopt;
+    co_await m_clock.sleep(80ms, m_scope.stop);
+    TextInserter::Options options{.forcePaste = true, .background = !inFront};
+    try {
+        co_await m_writer.inserter.insert(m_text, m_app, options, m_scope);
+    } catch (const TextInserter::Failure& failure) {
+        co_return ToolResult::failed(failure.description);
+    }
+    m_wasDelivered = true;
+    co_return co_await outcome();
+}
+
+Task<ToolResult> FieldWriter::Filling::run() {
+    m_shownBefore = co_await value();
+    if (m_shownBefore && ReadBack::isSame(*m_shownBefore, m_text))
+        co_return ToolResult::ok("Filled " + m_name + ".");
+    auto done = co_await write();
+    if (done) co_return *done;
+
+    bool isBehind = m_screen.pointer.backgroundApp(m_scope).has_value();
+    for (auto way : {isBehind ? Way::press : Way::focus, Way::clickCentre, Way::clickRow}) {
+        bool hasCaret = co_await getCaret(way);
+        if (!hasCaret) {
+            OrvaneLog::automation.debug("[Fill] " + m_name + " took no caret: " + m_field.role + " \""
+                                        + personal(m_field.label()) + "\"");
+            continue;
+        }
+        done = co_await paste(!isBehind);
+        if (done) co_return *done;
+        if (m_wasDelivered && isBehind) break;
+    }
+    if (isBehind) co_return co_await typeInFront();
+    if (!m_wasDelivered) {
+        co_return ToolResult::failed("Could not put the caret in " + m_name
+                                     + ", so nothing was typed. Click the field or the row that holds it, "
+                                       "then fill it again.");
+    }
+    note();
+    co_return ToolResult::ok("Typed into " + m_name
+                             + ", but its text does not show it. Look again and try another field.");
+}
+
+// ---- For apps that take nothing behind other windows
+
+Task<std::optional<ToolResult>> FieldWriter::Filling::inFront() {
+    m_isBorrowed = true;
+    bool hasCaret = co_await getCaret(Way::focus);
+    if (!hasCaret) hasCaret = co_await getCaret(Way::clickCentre);
+    if (!hasCaret) co_return std::nullopt;
+    co_return co_await paste(true);
+}
+
+Task<ToolResult> FieldWriter::Filling::typeInFront() {
+    OrvaneLog::automation.info("[Fill] " + appName()
+                               + " takes no typing from behind; requesting temporary focus.");
+    FocusArbitrator::Borrow borrow{.app = m_app, .reason = "type into " + appName()};
+    std::function<Task<std::optional<ToolResult>>()> work = [this] { return inFront(); };
+    try {
+        auto done =
+            co_await m_screen.arbitrator.withTemporaryFocus<std::optional<ToolResult>>(borrow, work, m_scope);
+        if (done) co_return *done;
+    } catch (const FocusError&) {
+        co_return ToolResult::failed("Paused filling " + m_name + " in " + appName()
+                                     + " because you are actively using the screen.");
+    }
+    co_return ToolResult::failed("Not typed: " + appName() + " took nothing in " + m_name
+                                 + ", even brought to the front. Do not fill it again; tell the person what "
+                                   "could not be typed.");
+}
+
+Task<ToolResult> FieldWriter::fill(int number, QString text, RequestScope scope) {
+    auto look = scope->part<ScreenTask>().shown;
+    return fill(number, look, std::move(text), std::move(scope));
+}
+
+Task<ToolResult> FieldWriter::fill(int number, SnapshotPointer look, QString text, RequestScope scope) {
+    const auto* element = look ? look->element(number) : nullptr;
+    if (!element) {
+        co_return ToolResult::failed("There is no element " + QString::number(number)
+                                     + " on the last look. Call look_at_screen first.");
+    }
+    auto app = m_screen.targetApp(scope);
+    if (!app) co_return ToolResult::failed("No app to type into.");
+    co_await m_screen.activateTarget(scope);
+    Filling filling(*this, number, fieldFor(*element, *look), look, *app, text, scope);
+    co_return co_await filling.run();
+}
+
+} // namespace orvane

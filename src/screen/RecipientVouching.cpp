@@ -1,0 +1,181 @@
+#include "screen/RecipientVouching.h"
+
+#include "base/Text.h"
+#include "request/PersonNames.h"
+#include "request/RequestWords.h"
+#include "screen/ComposeReader.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using Element = ScreenSnapshot::Element;
+
+static std::set<QString> asSet(const std::vector<QString>& words) { return {words.begin(), words.end()}; }
+
+static bool holdsAll(const std::set<QString>& words, const std::set<QString>& wanted) {
+    return std::ranges::includes(words, wanted);
+}
+
+RecipientVouching::RecipientVouching(const RequestContext& context, const std::vector<QString>& alsoRead) {
+    for (const auto* names : {&context.named, &context.aliases}) {
+        for (const auto& name : *names) {
+            if (auto words = asSet(PersonNames::personWords(name)); !words.empty()) m_named.push_back(words);
+        }
+    }
+    for (const auto* texts : {&context.said(), &context.read(), &alsoRead}) {
+        for (const auto& text : *texts) {
+            for (auto& word : PersonNames::sourceWords(text)) m_sources.insert(word);
+            for (const auto& address : RequestWords::emails(text)) m_addresses.insert(address.toLower());
+        }
+    }
+}
+
+int RecipientVouching::strength(const QString& name) const {
+    auto words = asSet(PersonNames::nameWords(name));
+    if (words.empty()) return 0;
+    if (std::ranges::count(m_named, words)) return 2;
+    if (std::ranges::any_of(m_named, [&](const Words& named) { return holdsAll(words, named); })) return 1;
+    auto found = size_t(std::ranges::count_if(words, [&](auto& word) { return m_sources.contains(word); }));
+    if (found == words.size()) return m_named.empty() ? 2 : 1;
+    return found * 2 >= words.size() ? 1 : 0;
+}
+
+std::vector<QString> RecipientVouching::unnamedRecipients(const OutboundDraft& draft) const {
+    auto unnamed = draft.recipients;
+    std::erase_if(unnamed, [&](const QString& recipient) {
+        return recipient.contains('@') ? m_addresses.contains(recipient.toLower()) : strength(recipient) > 0;
+    });
+    return unnamed;
+}
+
+// ---- People in lists
+
+static bool isSamePlace(const std::optional<QRectF>& one, const std::optional<QRectF>& other) {
+    if (!one || !other || one->isEmpty() || other->isEmpty()) return false;
+    auto area = [](const QRectF& frame) { return frame.width() * frame.height(); };
+    auto common = *one & *other;
+    return !common.isEmpty() && area(common) >= std::min(area(*one), area(*other)) / 2;
+}
+
+std::vector<QString> RecipientVouching::otherMatches(const QString& name, const ScreenSnapshot& look) const {
+    auto wanted = strength(name);
+    if (wanted < 1) return {};
+    struct Seen {
+        const Element* element;
+        QString folded;
+    };
+    std::vector<Seen> seen;
+    std::vector<QString> others;
+    int ofThatName = 0;
+    for (const auto& one : look.elements) {
+        auto label = one.label();
+        auto words = PersonNames::nameWords(label);
+        if (ElementRoles::editable.contains(one.role) || words.empty() || words.size() > 5
+            || Text::isLongerThan(label, 40) || !look.isListed(one.index))
+            continue;
+        // A row and what stands in it are one entry.
+        auto folded = Text::fold(label);
+        bool isKnown = std::ranges::any_of(seen, [&](const Seen& entry) {
+            bool isInside = one.index > entry.element->index && one.index < entry.element->end;
+            return entry.folded == folded && (isInside || isSamePlace(entry.element->frame, one.frame));
+        });
+        if (isKnown) continue;
+        seen.push_back({&one, folded});
+        if (folded == Text::fold(name)) {
+            ++ofThatName;
+        } else if (strength(label) >= wanted && std::ranges::none_of(others, [&](auto& other) {
+                       return Text::fold(other) == folded;
+                   })) {
+            others.push_back(label);
+        }
+    }
+    if (ofThatName >= 2) others.insert(others.begin(), name);
+    return others;
+}
+
+// ---- What the window says of people
+
+std::vector<QString> RecipientVouching::shownWithAddress(const std::vector<QString>& named,
+                                                         const ScreenSnapshot& look) {
+    std::vector<Words> people;
+    for (const auto& name : named) {
+        auto words = asSet(PersonNames::personWords(name));
+        if (!name.contains('@') && !words.empty()) people.push_back(words);
+    }
+    std::vector<QString> texts;
+    if (people.empty()) return texts;
+    for (const auto& one : look.elements) {
+        auto text = one.name();
+        if (ElementRoles::editable.contains(one.role) || Text::isLongerThan(text, 200)
+            || RequestWords::emails(text).empty())
+            continue;
+        auto words = asSet(PersonNames::nameWords(text));
+        if (std::ranges::any_of(people, [&](const Words& person) { return holdsAll(words, person); }))
+            texts.push_back(text);
+    }
+    return texts;
+}
+
+// Where the thread begins: at its heading, or anywhere when the window is named after it.
+static std::optional<int> threadStart(const std::vector<QString>& subjects, const ScreenSnapshot& look) {
+    auto names = [&](const QString& text) {
+        return std::ranges::any_of(subjects,
+                                   [&](auto& subject) { return Text::fold(text).contains(subject); });
+    };
+    for (const auto& one : look.elements) {
+        if (one.role == "AXHeading" && names(one.name())) return one.index;
+    }
+    return names(look.windowTitle) ? std::optional(-1) : std::nullopt;
+}
+
+// "Lan Phạm <lan@example.com>", and not a sentence with an address in it.
+static bool namesSender(const QString& text) {
+    auto pieces = text.simplified().count(' ') + 1;
+    return !text.isEmpty() && !Text::isLongerThan(text, 120)
+           && (pieces <= 5 || (pieces <= 8 && text.contains('<')));
+}
+
+std::vector<QString> RecipientVouching::openThreadSenders(const std::vector<QString>& said, int send,
+                                                          const ScreenSnapshot& look) {
+    static const Phrases replies{"trả lời", "hồi âm", "phản hồi", "reply", "respond"};
+    if (!replies.isIn(Text::joined(said, "\n"))) return {};
+    std::vector<QString> subjects;
+    for (const auto& text : said) {
+        for (const auto& phrase : RequestWords::quotedPhrases(text)) subjects.push_back(Text::fold(phrase));
+    }
+    std::erase_if(subjects, [](const QString& subject) { return !Text::isLongerThan(subject, 2); });
+    auto start = threadStart(subjects, look);
+    if (!start) return {};
+
+    // A draft does not speak for its own recipients.
+    std::vector<std::pair<int, int>> draft;
+    for (const auto& area : ComposeReader::areas(look)) {
+        if (area.send != send) continue;
+        for (int field : area.fields) draft.push_back({field, look.element(field)->end});
+    }
+    auto isInDraft = [&](int index) {
+        return std::ranges::any_of(draft,
+                                   [&](auto& field) { return index >= field.first && index < field.second; });
+    };
+
+    std::set<QString> known;
+    std::vector<QString> senders;
+    auto note = [&](const QString& text) {
+        bool isNew = false;
+        for (const auto& address : RequestWords::emails(text))
+            isNew |= known.insert(address.toLower()).second;
+        if (isNew) senders.push_back(text);
+    };
+    for (const auto& one : look.elements) {
+        if (one.index <= *start || ElementRoles::editable.contains(one.role) || isInDraft(one.index))
+            continue;
+        for (const auto& text : {one.label(), one.value.value_or(""), one.description}) {
+            if (namesSender(text.trimmed())) note(text.trimmed());
+        }
+    }
+    for (const auto& address : RequestWords::emails(look.windowTitle)) note(address);
+    return senders;
+}
+
+} // namespace orvane

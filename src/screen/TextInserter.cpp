@@ -1,0 +1,206 @@
+#include "screen/TextInserter.h"
+
+#include "base/Text.h"
+#include "platform/Accessibility.h"
+#include "platform/Clipboard.h"
+#include "platform/Permissions.h"
+
+#include <QRegularExpression>
+#include <QTextBoundaryFinder>
+
+namespace orvane {
+
+static QString sentence(TextInserter::Failure::Kind kind, const QString& app) {
+    using Kind = TextInserter::Failure::Kind;
+    switch (kind) {
+    case Kind::couldNotActivate:
+        return "Could not bring " + app + " to the front to type into it.";
+    case Kind::noTargetApp:
+        return "There is no app to type into. Click into a text field first.";
+    case Kind::notTrusted:
+        return "Orvane needs Accessibility permission to type into other apps.";
+    case Kind::clipboardChanged:
+        return "The clipboard changed while typing, so nothing was pasted. Try again.";
+    case Kind::nothingToType:
+        return "There is no text to type, only line breaks.";
+    case Kind::disturbed:
+        return "The person went on using the screen while Orvane typed into " + app
+               + ", so the text may be incomplete. Look at the field before anything else.";
+    }
+    return {};
+}
+
+TextInserter::Failure::Failure(Kind kind, const QString& app)
+    : Error("typing", int(kind), sentence(kind, app)), kind(kind) {}
+
+namespace {
+
+// One kind of line break for all that there are: a bare carriage return is the key that sends.
+QString withLineFeeds(QString text) {
+    static const QRegularExpression breaks("\r\n|[\r\v\f\u0085\u2028\u2029]");
+    text.replace(breaks, "\n");
+    while (text.startsWith('\n')) text.remove(0, 1);
+    while (text.endsWith('\n')) text.chop(1);
+    return text;
+}
+
+bool holds(const QString& shown, const QString& text) {
+    return !text.isEmpty() && withLineFeeds(Text::composed(shown)).contains(Text::composed(text));
+}
+
+// Lays a text on the clipboard for as long as it lives, and gives back what was there unless somebody else has put
+// something in its place.
+class BorrowedClipboard {
+public:
+    BorrowedClipboard(Clipboard& clipboard, ClipboardForms before, const QString& text)
+        : m_clipboard(clipboard), m_before(std::move(before)) {
+        m_clipboard.setForms(passingText(text));
+        m_ours = m_clipboard.changeCount();
+    }
+    ~BorrowedClipboard() {
+        if (isOurs()) m_clipboard.setForms(m_before);
+    }
+    BorrowedClipboard(const BorrowedClipboard&) = delete;
+
+    bool isOurs() const { return m_clipboard.changeCount() == m_ours; }
+
+private:
+    Clipboard& m_clipboard;
+    ClipboardForms m_before;
+    int m_ours = 0;
+};
+
+} // namespace
+
+std::vector<QString> TextInserter::utf16SafeChunks(const QString& text, int mostUnits) {
+    auto limit = std::clamp(mostUnits, 1, 20);
+    std::vector<QString> chunks;
+    QTextBoundaryFinder characters(QTextBoundaryFinder::Grapheme, text);
+    for (qsizetype start = 0; start < text.size();) {
+        auto end = characters.toNextBoundary();
+        if (end < 0) end = text.size();
+        auto character = text.mid(start, end - start);
+        if (chunks.empty() || chunks.back().size() + character.size() > limit) chunks.push_back({});
+        chunks.back() += character;
+        start = end;
+    }
+    return chunks;
+}
+
+// ---- The field
+
+Task<TextInserter::Field> TextInserter::focusedField(App app) const {
+    auto handle = co_await m_computer.accessibility.focused(app.pid);
+    Field field{.handle = handle, .before = {}};
+    if (handle) {
+        auto facts = co_await m_computer.accessibility.read(*handle);
+        if (facts) field.before = facts->value;
+    }
+    co_return field;
+}
+
+Task<std::optional<QString>> TextInserter::focusedValue(App app) const {
+    auto field = co_await focusedField(app);
+    co_return field.before;
+}
+
+// A text that stood there before proves nothing.
+Task<TextInserter::Landed> TextInserter::look(Field field, QString text, Duration limit) const {
+    auto beginning = Text::first(text, 30);
+    auto deadline = m_clock.steady() + limit;
+    auto landed = Landed::unknown;
+    while (field.handle) {
+        auto facts = co_await m_computer.accessibility.read(*field.handle);
+        if (!facts || !facts->value) {
+            landed = Landed::unknown;
+        } else if (facts->value == field.before.value_or("")) {
+            landed = Landed::no;
+        } else {
+            landed = holds(*facts->value, beginning) ? Landed::yes : Landed::changed;
+        }
+        if (landed == Landed::yes || m_clock.steady() >= deadline) break;
+        co_await m_clock.sleep(50ms);
+    }
+    co_return landed;
+}
+
+// ---- The ways
+
+bool TextInserter::isInFront(const App& app) const { return m_computer.apps.frontmost() == app; }
+
+Task<> TextInserter::bringForward(App app, QString name, RequestScope scope) {
+    if (isInFront(app)) co_return;
+    bool yielded = co_await m_screen.arbitrator.awaitUserYield(name, "type text", scope);
+    if (!yielded) throw Failure(Failure::Kind::couldNotActivate, name);
+    m_computer.apps.activate(app);
+    for (int test = 0; test < 20 && !isInFront(app); ++test) co_await m_clock.sleep(50ms, scope.stop);
+    if (!isInFront(app)) throw Failure(Failure::Kind::couldNotActivate, name);
+    co_await m_clock.sleep(150ms, scope.stop);
+}
+
+Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App> app, Options options,
+                                                 RequestScope scope) {
+    text = withLineFeeds(text);
+    if (text.isEmpty()) throw Failure(Failure::Kind::nothingToType);
+    if (!app) app = m_screen.targetApp(scope);
+    if (!app) throw Failure(Failure::Kind::noTargetApp);
+    if (m_computer.permissions.status(SystemPermission::accessibility) != Permissions::Status::granted)
+        throw Failure(Failure::Kind::notTrusted);
+    auto name = app->name.isEmpty() ? "the app" : app->name;
+    if (!options.background) co_await bringForward(*app, name, scope);
+
+    auto field = co_await focusedField(*app);
+    if (field.handle && !options.forcePaste) {
+        bool taken = co_await m_computer.accessibility.insertText(*field.handle, text, scope.stop);
+        auto landed = Landed::no;
+        if (taken) landed = co_await look(field, text, 300ms);
+        if (landed != Landed::no) co_return Outcome{Route::accessibility, name, landed == Landed::yes};
+    }
+    auto landed = co_await paste(text, *app, field, !options.background, scope);
+    if (options.background || landed != Landed::no)
+        co_return Outcome{Route::paste, name, landed == Landed::yes};
+    co_await type(text, *app, scope);
+    landed = co_await look(field, text, 300ms);
+    co_return Outcome{Route::keys, name, landed == Landed::yes};
+}
+
+Task<TextInserter::Landed> TextInserter::paste(QString text, App app, Field field, bool inFront,
+                                               RequestScope scope) {
+    auto before = co_await m_computer.clipboard.forms();
+    throwIfStopped(scope.stop);
+    BorrowedClipboard borrowed(m_computer.clipboard, std::move(before), text);
+    co_await m_clock.sleep(30ms, scope.stop);
+    if (!borrowed.isOurs()) throw Failure(Failure::Kind::clipboardChanged);
+    auto name = app.name.isEmpty() ? "the app" : app.name;
+    // The person may have gone elsewhere in the meantime, and would find the text there.
+    if (inFront && !isInFront(app)) throw Failure(Failure::Kind::couldNotActivate, name);
+    if (!m_screen.pointer.key(Qt::CTRL | Qt::Key_V, scope, app))
+        throw Failure(Failure::Kind::couldNotActivate, name);
+    // From here on the app may ask for the text at any time, also after a stop: it must not get something else.
+    Duration limit = scope.stop.stop_requested() ? 300ms : 1500ms;
+    auto landed = co_await look(field, text, limit);
+    co_await m_clock.sleep(150ms);
+    throwIfStopped(scope.stop);
+    co_return landed;
+}
+
+Task<> TextInserter::type(QString text, App app, RequestScope scope) {
+    auto name = app.name.isEmpty() ? "the app" : app.name;
+    auto mayGoOn = [&] { return isInFront(app) && m_screen.arbitrator.canPostGlobalInput(); };
+    auto lines = Text::composed(text).split('\n');
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        // With Shift: Return alone sends in many apps.
+        if (i > 0) {
+            if (!mayGoOn() || !m_screen.pointer.key(Qt::SHIFT | Qt::Key_Return, scope, app))
+                throw Failure(Failure::Kind::disturbed, name);
+            co_await m_clock.sleep(20ms, scope.stop);
+        }
+        for (const auto& chunk : utf16SafeChunks(lines[i], 16)) {
+            bool typed = false;
+            if (mayGoOn()) typed = co_await m_computer.input.type(chunk, {}, scope.stop);
+            if (!typed) throw Failure(Failure::Kind::disturbed, name);
+        }
+    }
+}
+
+} // namespace orvane

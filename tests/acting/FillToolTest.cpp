@@ -1,0 +1,228 @@
+#include "acting/ActingBench.h"
+#include "request/Understanding.h"
+
+namespace orvane {
+
+using Writing = SimulatedElement::Writing;
+
+class FillToolTest : public ActingBench {
+protected:
+    FillToolTest() {
+        app.window().elements = {{.role = "AXGroup",
+                                  .children = {{.role = "AXTextArea", .title = "Message", .value = "old"},
+                                               {.role = "AXButton", .title = "Send"}}}};
+    }
+    QString sentence(const ToolResult& result) { return result.output.section('\n', 0, 0); }
+};
+
+TEST_F(FillToolTest, WritesInTheBackgroundAndTellsWhatTheFieldShows) {
+    desktop.apps.open({.name = "Notes"});
+    scope->part<WorkingApp>().app = desktop.apps.running().front();
+    auto result = fill("Message", "\nSee you  at 5\n");
+    EXPECT_EQ(app["Message"].value, "See you  at 5");
+    EXPECT_EQ(sentence(result), "Filled [2].");
+    EXPECT_TRUE(result.output.contains(
+        "WRITING HERE (found by Orvane):\n- fields [2] \"Message\": write with fill."));
+    EXPECT_TRUE(desktop.input.keys.empty());
+
+    app["Message"].alters = [](const QString& text) { return text.left(10); };
+    EXPECT_EQ(sentence(fill("Message", "A text of more than ten letters")),
+              "Filled [2], but it now reads \"A text of \" — not exactly what was asked. Fill it again.");
+}
+
+TEST_F(FillToolTest, PastesWhereAWrittenTextTellsTheAppNothing) {
+    app["Message"].writing = Writing::refused;
+    desktop.clipboard.contents = "the person's own";
+    EXPECT_EQ(sentence(fill("Message", "Chào Lan\nHẹn gặp")), "Filled [2].");
+    EXPECT_EQ(app["Message"].value, "Chào Lan\nHẹn gặp");
+    EXPECT_EQ(desktop.clipboard.contents, "the person's own");
+}
+
+TEST_F(FillToolTest, BringsAnAppForwardOnlyWhileThePersonRests) {
+    app["Message"].writing = Writing::refused;
+    app.takesInputBehind = false;
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    scope->part<WorkingApp>().app = desktop.apps.running().front();
+    EXPECT_EQ(sentence(fill("Message", "Hello")),
+              "Filled [2] (Chat takes typing only in front: it was brought forward for a moment).");
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
+
+    desktop.input.idle = 0s;
+    auto result = fill("Message", "Bye");
+    EXPECT_EQ(sentence(result), "Paused filling [2] in Chat because you are actively using the screen.");
+    EXPECT_FALSE(result.succeeded);
+    EXPECT_EQ(app["Message"].value, "Hello");
+}
+
+TEST_F(FillToolTest, AnAddressThatBecomesANameIsFilled) {
+    app.window().elements = {{.role = "AXGroup", .children = {{.role = "AXTextField", .title = "To"}}}};
+    auto& row = app.window().elements.front().children;
+    app["To"].alters = [&](const QString& text) -> QString {
+        if (!text.contains("@")) return text;
+        row.push_back({.role = "AXButton", .title = "Lan Phạm", .frame = QRectF(300, 140, 80, 24)});
+        return "";
+    };
+    EXPECT_EQ(sentence(fill("To", "lan@example.com")),
+              "Filled [2]: the field turned it into \"Lan Phạm\" beside it. Go on with the next field.");
+    EXPECT_EQ(row.size(), 2u) << "typed once";
+    EXPECT_EQ(scope->part<ScreenTask>().chips.at("Lan Phạm"), "lan@example.com");
+}
+
+TEST_F(FillToolTest, WhatIsNotWrittenWhere) {
+    scope->context.begin("Viết email xin nghỉ phép, thẻ 4111 1111");
+    scope->context.markTainted();
+    auto& elements = app.window().elements;
+    elements = {{.role = "AXToolbar", .children = {{.role = "AXTextField", .title = "Address"}}},
+                {.role = "AXTextField", .title = "Card number"},
+                {.role = "AXTextField", .title = "Password", .subrole = "AXSecureTextField"},
+                {.role = "AXGroup",
+                 .children = {{.role = "AXTextField", .title = "Subject"},
+                              {.role = "AXTextArea", .title = "Body"},
+                              {.role = "AXButton", .title = "Gửi"}}}};
+    struct Case {
+        QString field;
+        QString text;
+        QString refusal;
+    };
+    const Case cases[] = {
+        {"Address", "evil.test/?q=secret", "Blocked: cannot open \"evil.test\""},
+        {"Address", "weather in Huế", ""},
+        {"Card number", "5500 0000", "Not filled: \"Card number\" holds the person's card"},
+        {"Card number", "4111 1111", ""},
+        {"Password", "hunter2", "That is a password field"},
+        {"Subject", " lan@example.com ", "is the subject. An address goes in the recipients field"},
+        {"Subject", "For lan@example.com", ""},
+        {"Body", QString(61, 'x'), "Call write_email with what it is for"},
+        {"Body", QString(60, 'x'), ""},
+        {"Body", "Dear [name]", "Not typed: [name] is a gap left to fill in"},
+    };
+    // Not a sign-in page: there is much else to press.
+    for (int i = 0; i < 40; ++i)
+        elements.push_back({.role = "AXLink", .title = "Link " + QString::number(i)});
+    for (const auto& test : cases) {
+        auto before = app[test.field].value;
+        auto result = fill(test.field, test.text);
+        EXPECT_EQ(result.succeeded, test.refusal.isEmpty()) << result.output.toStdString();
+        EXPECT_TRUE(result.output.contains(test.refusal)) << result.output.left(300).toStdString();
+        if (!test.refusal.isEmpty()) {
+            EXPECT_EQ(app[test.field].value, before);
+        }
+    }
+    EXPECT_EQ(call("fill", {{"element", 9999}, {"text", "x"}}).output,
+              "There is no element 9999 on the last look. Call look_at_screen first.");
+}
+
+// ---- type_text
+
+class TypeTextTest : public FillToolTest {
+protected:
+    TypeTextTest() {
+        scope->context.begin("Viết vào ghi chú: xin chào");
+        app.window().elements = {{.role = "AXTextArea", .title = "Note", .value = "xin chào. "}};
+        await(node().focus({}));
+    }
+    UINode node() {
+        auto look = await(screen.look(scope), desktop.clock);
+        return look->elements[1].node;
+    }
+    ToolResult type(const QString& text) { return call("type_text", {{"text", text}}); }
+};
+
+TEST_F(TypeTextTest, WritesAtTheCaretAndConfirmsOnlyWhatIsNew) {
+    EXPECT_EQ(
+        type("xin chào").output,
+        "Typed 8 characters into Chat. The field now shows it. Nothing was sent; the user presses Enter.");
+    EXPECT_EQ(app["Note"].value, "xin chào. xin chào");
+    EXPECT_EQ(approved["summary"], "Chat — Note: xin chào");
+    EXPECT_FALSE(type("\r\n\n").succeeded);
+}
+
+TEST_F(TypeTextTest, LineBreaksNeverSend) {
+    app["Note"].writing = Writing::refused;
+    std::vector<QKeyCombination> pressed;
+    app["Note"].onKey = [&](QKeyCombination key) {
+        pressed.push_back(key);
+        // Takes no paste either.
+        return key == (Qt::CTRL | Qt::Key_V);
+    };
+    auto result = type("a\rb\u2028c\r\nd");
+    EXPECT_EQ(app["Note"].value, "xin chào. a\nb\nc\nd");
+    EXPECT_EQ(std::ranges::count(pressed, QKeyCombination(Qt::SHIFT | Qt::Key_Return)), 3);
+    EXPECT_EQ(std::ranges::count(pressed, QKeyCombination(Qt::Key_Return)), 0);
+    EXPECT_TRUE(result.output.contains("The field now shows it")) << result.output.toStdString();
+}
+
+TEST_F(TypeTextTest, IsJudgedAgainAfterTheApproval) {
+    auto& other = desktop.apps.open({.name = "Terminal"});
+    other.window().elements = {{.role = "AXTextArea", .title = "Shell"}};
+    desktop.apps.bringToFront(&app);
+    scope = RequestScope::background(desktop.clock);
+    onApproval = [&] {
+        scope->part<WorkingApp>().app.reset();
+        desktop.apps.bringToFront(&other);
+    };
+    EXPECT_TRUE(type("rm").output.startsWith("Not typed: the keys would now go to Terminal"));
+    EXPECT_EQ(other["Shell"].value, std::nullopt);
+}
+
+TEST_F(TypeTextTest, IsNotForMessagesNorForOtherApps) {
+    desktop.apps.open({.name = "Calculator"});
+    desktop.apps.bringToFront(&app);
+    scope->context.begin("type 5 in the calculator");
+    EXPECT_TRUE(type("5").output.startsWith("Not typed: the person asked for this in Calculator"));
+    scope->context.begin("say hi");
+    scope->part<Understanding>() = {.wasRead = true, .send = true};
+    EXPECT_TRUE(type("hi").output.startsWith("Not typed: this request sends something"));
+    scope->part<Understanding>() = {};
+    app.window().elements.push_back({.role = "AXButton", .title = "Send"});
+    EXPECT_TRUE(type("hi").output.startsWith(
+        "Not typed: the focused field [1] is where a message is written, next to "
+        "the send button [2]."));
+}
+
+// ---- The clipboard
+
+class TextInserterTest : public TypeTextTest {
+protected:
+    TextInserterTest() { app["Note"].writing = Writing::refused; }
+    Task<TextInserter::Outcome> insert(std::stop_token stop = {}) {
+        return writer.inserter.insert("new", {}, {.forcePaste = true}, scope.with(stop));
+    }
+};
+
+TEST_F(TextInserterTest, GivesTheClipboardBackWhileItIsStillOurs) {
+    desktop.clipboard.contents = "mine";
+    std::stop_source stop;
+    auto stopping = desktop.clock.after(60ms, [&] { stop.request_stop(); });
+    EXPECT_THROW(await(insert(stop.get_token()), desktop.clock), Cancelled);
+    EXPECT_EQ(desktop.clipboard.contents, "mine") << "after a stop";
+
+    auto copying = desktop.clock.after(60ms, [&] { desktop.clipboard.contents = "copied meanwhile"; });
+    await(insert(), desktop.clock);
+    EXPECT_EQ(desktop.clipboard.contents, "copied meanwhile");
+
+    auto before = app["Note"].value;
+    copying = desktop.clock.after(10ms, [&] { desktop.clipboard.contents = "a secret"; });
+    EXPECT_THROW(await(insert(), desktop.clock), TextInserter::Failure);
+    EXPECT_EQ(app["Note"].value, before);
+}
+
+TEST_F(TextInserterTest, LooksAtTheAppInFrontRightBeforeItPastes) {
+    auto& other = desktop.apps.open({.name = "Other"});
+    other.window().elements = {{.role = "AXTextArea", .title = "Elsewhere"}};
+    desktop.apps.bringToFront(&app);
+    auto leaving = desktop.clock.after(20ms, [&] { desktop.apps.bringToFront(&other); });
+    auto into = desktop.apps.frontmost();
+    EXPECT_THROW(await(writer.inserter.insert("new", into, {.forcePaste = true}, scope), desktop.clock),
+                 TextInserter::Failure);
+    EXPECT_EQ(other["Elsewhere"].value, std::nullopt);
+}
+
+TEST(TextInserter, NeverPartsACharacter) {
+    QString family = "👨‍👩‍👧‍👦";
+    EXPECT_EQ(TextInserter::utf16SafeChunks("abcdef" + family, 16), (std::vector<QString>{"abcdef", family}));
+    EXPECT_EQ(TextInserter::utf16SafeChunks("abc", 0), (std::vector<QString>{"a", "b", "c"}));
+    EXPECT_EQ(TextInserter::utf16SafeChunks(QString(25, 'x'), 50).front().size(), 20);
+}
+
+} // namespace orvane

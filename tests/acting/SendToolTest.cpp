@@ -1,0 +1,243 @@
+#include "acting/ActingBench.h"
+#include "acting/SendTarget.h"
+#include "request/SendPress.h"
+#include "request/Understanding.h"
+#include "safety/ApprovalQueue.h"
+#include "tools/ToolRegistry.h"
+
+namespace orvane {
+
+// A chat with one person. What is sent moves into the conversation.
+class SendToolTest : public ActingBench {
+protected:
+    SendToolTest() { open("Lan Phạm"); }
+
+    void open(const QString& name) {
+        app.window().elements = {
+            {.role = "AXList", .title = "People"},
+            {.role = "AXGroup",
+             .children = {{.role = "AXHeading", .title = name},
+                          {.role = "AXGroup", .title = "History"},
+                          {.role = "AXTextArea", .title = "Message"},
+                          {.role = "AXButton", .title = "Send", .onPress = [this] { send(); }},
+                          {.role = "AXButton", .title = "Video call"}}}};
+    }
+    void send() {
+        auto text = app["Message"].value.value_or("");
+        sent.push_back(text);
+        if (!answers) return;
+        app["Message"].value = "";
+        app["History"].children.push_back({.role = "AXStaticText", .title = text});
+    }
+    void list(const std::vector<QString>& names) {
+        for (const auto& name : names) app["People"].children.push_back({.role = "AXRow", .title = name});
+    }
+    ToolResult write(const QString& text) { return fill("Message", text); }
+
+    std::vector<QString> sent;
+    // Shows that the message went.
+    bool answers = true;
+};
+
+TEST_F(SendToolTest, WhatThePersonSawGoesOutOnce) {
+    write("See you at 5");
+    auto result = call("propose_send");
+    EXPECT_EQ(result,
+              ToolResult::ok("SENT (verified: the message appeared in the conversation) to Lan Phạm."));
+    EXPECT_EQ(sent, std::vector<QString>{"See you at 5"});
+    EXPECT_EQ(approved["recipients"], "Lan Phạm");
+    EXPECT_EQ(approved["body"], "See you at 5");
+    EXPECT_EQ(approved["kind"], "message");
+    EXPECT_EQ(approved["app"], "Chat");
+    EXPECT_EQ(approved["first_time"], "1");
+    EXPECT_TRUE(scope->part<SendPress>().pressed);
+    EXPECT_EQ(people.aliases().get().front().name, "Lan Phạm");
+
+    // The same approval is good for nothing more.
+    EXPECT_EQ(await(find("propose_send").run(approved, scope), desktop.clock).output,
+              "NOT SENT: this send was not prepared by Orvane.");
+    write("See you at 5");
+    EXPECT_TRUE(call("propose_send").output.contains("already went in this request (verified)"));
+    EXPECT_EQ(sent.size(), 1u);
+}
+
+TEST_F(SendToolTest, NothingGoesOutOnceTheWindowShowsSomethingElse) {
+    struct Case {
+        std::function<void()> change;
+        QString reason;
+    };
+    const Case cases[] = {
+        {[this] { app["Message"].value = "See you at 6"; }, "the draft changed"},
+        {[this] { app["Lan Phạm"].title = "Minh"; }, "the draft changed"},
+        {[this] { app.window().elements.back().children.pop_back(), app["Send"].title = "Record"; },
+         "left the window"},
+        {[this] { desktop.apps.isLocked = true; }, "screen is locked"},
+    };
+    for (const auto& test : cases) {
+        desktop.apps.isLocked = false;
+        open("Lan Phạm");
+        write("See you at 5");
+        onApproval = test.change;
+        auto result = call("propose_send");
+        EXPECT_FALSE(result.succeeded);
+        EXPECT_TRUE(result.output.startsWith("NOT SENT") && result.output.contains(test.reason))
+            << result.output.toStdString();
+        onApproval = {};
+    }
+    EXPECT_TRUE(sent.empty());
+}
+
+TEST_F(SendToolTest, ARedrawnWindowIsTheSameMessage) {
+    write("See you at 5");
+    onApproval = [this] { app.redraw(); };
+    EXPECT_TRUE(call("propose_send").output.startsWith("SENT"));
+    EXPECT_EQ(sent.size(), 1u);
+}
+
+TEST_F(SendToolTest, APressWithoutASignIsToldAsItIsAndNeverRepeated) {
+    answers = false;
+    write("See you at 5");
+    auto result = call("propose_send");
+    EXPECT_TRUE(result.succeeded);
+    EXPECT_TRUE(result.output.startsWith("PRESSED SEND, NOT CONFIRMED"));
+    EXPECT_TRUE(scope->context.isTainted()) << "it shows the window";
+    EXPECT_EQ(sent.size(), 1u);
+}
+
+TEST_F(SendToolTest, AnAppThatTakesNothingBehindOthersIsBroughtForward) {
+    write("See you at 5");
+    app.takesInputBehind = false;
+    app["Send"].canBePressed = false;
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    EXPECT_TRUE(call("propose_send").output.startsWith("SENT"));
+    EXPECT_EQ(sent.size(), 1u);
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
+}
+
+TEST_F(SendToolTest, WhatThePersonIsNotShown) {
+    auto& understanding = scope->part<Understanding>();
+    struct Case {
+        QString text;
+        std::function<void()> prepare;
+        QString refusal;
+    };
+    const Case cases[] = {
+        {"", [] {}, "Nothing is written next to that button"},
+        {"Hi [your name]", [] {}, "[your name] to fill in"},
+        {"Hello", [this] { app["Lan Phạm"].title = "Minh Trần"; },
+         "\"Minh Trần\", which is not someone they named"},
+        {"Hello", [&] { understanding.exactText = "See you at 5"; }, "is not what the message body holds"},
+        {"Hello", [&] { understanding.files = {{.name = "CV", .attach = true}}; }, "none was attached"},
+        {"Hello", [this] { scope->part<ScreenTask>().refusedToAttach = true; }, "they cancelled attaching"},
+        {"Hello", [this] { app["History"].title = "@shop_bot"; }, "appears to be a bot account"},
+    };
+    for (const auto& test : cases) {
+        open("Lan Phạm");
+        understanding = {.wasRead = true, .send = true};
+        app["Message"].value = test.text;
+        test.prepare();
+        look();
+        auto result = call("propose_send");
+        EXPECT_TRUE(result.output.contains(test.refusal)) << result.output.toStdString();
+        scope->part<ScreenTask>().refusedToAttach = false;
+    }
+    EXPECT_TRUE(sent.empty());
+}
+
+TEST_F(SendToolTest, ThePersonSaysWhichOfTwoItIs) {
+    list({"Lan Phạm", "Lan Trần"});
+    write("See you at 5");
+    PersonChoice::Question asked;
+    std::optional<PersonCandidate> pick;
+    choice.present = [&](const PersonChoice::Question& question) {
+        asked = question;
+        if (pick) choice.choose(question.id, *pick);
+    };
+    EXPECT_TRUE(call("propose_send").output.contains("they did not pick whom it goes to"));
+    EXPECT_EQ(asked.asked, "Lan");
+    EXPECT_EQ(asked.candidates.size(), 2u);
+    pick = PersonCandidate{.name = "Lan Trần"};
+    EXPECT_TRUE(
+        call("propose_send").output.contains("they chose \"Lan Trần\", not the conversation open now"));
+    EXPECT_TRUE(sent.empty());
+    pick = PersonCandidate{.name = "Lan Phạm", .isOpen = true};
+    EXPECT_TRUE(call("propose_send").output.startsWith("SENT"));
+}
+
+TEST_F(SendToolTest, ACallIsACall) {
+    write("See you at 5");
+    look();
+    int call = number("Video call"), send = number("Send");
+    EXPECT_TRUE(this->call("propose_send", {{"element", send}, {"kind", "call"}})
+                    .output.contains("sends a message — it does not start a call"));
+    app["Video call"].onPress = [this] { app["History"].title = "Calling Lan…"; };
+    EXPECT_EQ(this->call("propose_send", {{"element", call}}).output,
+              "CALL STARTED (verified: a call window opened) to Lan Phạm.");
+    EXPECT_EQ(approved["body"], "");
+    EXPECT_TRUE(sent.empty());
+}
+
+// What a form hands in is a "post", which the model may not say and the granted call must.
+TEST_F(SendToolTest, AFormIsHandedInAsItWasShown) {
+    app.window().elements = {{.role = "AXWebArea",
+                              .title = "Leave request",
+                              .children = {{.role = "AXTextField", .title = "Reason", .value = "Holiday"},
+                                           {.role = "AXButton", .title = "Submit", .onPress = [this] {
+                                                sent.push_back("form");
+                                                app.window().elements = {
+                                                    {.role = "AXHeading", .title = "Thanks"}};
+                                            }}}}};
+    ToolRegistry registry(desktop.clock);
+    registry.add(find("propose_send"));
+    ApprovalQueue approvals(desktop.clock, nullptr, {.deliberation = Duration(0)});
+    look();
+    auto prepared =
+        await(find("propose_send").prepare({{"element", number("Submit")}}, scope), desktop.clock);
+    EXPECT_EQ(prepared.arguments["kind"], "post");
+    EXPECT_EQ(prepared.arguments["body"], "Reason: Holiday");
+    ApprovalQueue::Terms terms{.onQueued = [&](const ApprovalQueue::Pending& pending) {
+        approvals.approve(pending.id, "preview hold-to-confirm");
+    }};
+    ToolCall call{"propose_send", prepared.arguments};
+    auto decision = await(approvals.request(call, SecurityTier::dangerous, terms), desktop.clock);
+    auto grant = std::get<ExecutionGrant>(decision);
+    auto result = await(registry.invoke(grant, scope), desktop.clock);
+    EXPECT_TRUE(result.output.startsWith("SENT (verified: the form was handed in"))
+        << result.output.toStdString();
+    EXPECT_EQ(sent.size(), 1u);
+}
+
+TEST_F(SendToolTest, ALetterIsReadWithItsFieldsAndItsUndo) {
+    scope->context.begin("Write to lan@example.com");
+    app.window().elements = {
+        {.role = "AXGroup",
+         .children = {{.role = "AXTextField", .title = "To", .value = ""},
+                      {.role = "AXStaticText", .title = "lan@example.com"},
+                      {.role = "AXTextField", .title = "Subject", .value = "Leave"},
+                      {.role = "AXTextArea",
+                       .title = "Message body",
+                       .value = "Dear Lan,\nask minh@example.com.",
+                       .children = {{.role = "AXStaticText", .title = "ask minh@example.com."}}},
+                      {.role = "AXStaticText", .title = "report.pdf 17 bytes"},
+                      {.role = "AXButton", .title = "➤ Send", .onPress = [this] {
+                           sent.push_back("letter");
+                           app.window().elements = {
+                               {.role = "AXButton", .title = "↩ Undo", .onPress = [this] { sent.clear(); }}};
+                       }}}}};
+    auto button = await(SendTarget::openEmail(screen, scope), desktop.clock);
+    ASSERT_TRUE(button);
+    auto result = call("propose_send", {{"element", *button}});
+    EXPECT_EQ(approved["kind"], "email");
+    EXPECT_EQ(approved["recipients"], "lan@example.com");
+    EXPECT_EQ(approved["subject"], "Leave");
+    EXPECT_EQ(approved["attachments"], "report.pdf");
+    EXPECT_FALSE(approved.contains("first_time"));
+    EXPECT_TRUE(result.output.startsWith("SENT (verified: the compose window closed) to lan@example.com."))
+        << result.output.toStdString();
+    auto undo = sends.takeUndo();
+    ASSERT_TRUE(undo);
+    EXPECT_TRUE(await(undo()));
+    EXPECT_TRUE(sent.empty());
+}
+
+} // namespace orvane

@@ -1,0 +1,324 @@
+// Letters and forms in real programs, from the model's calls to what arrives on the other side: exactly what the person
+// approved, once, or nothing.
+#include "acting/ScreenAgentTools.h"
+#include "base/Files.h"
+#include "inference/ScriptedProvider.h"
+#include "letters/Letters.h"
+#include "platform/MemorySecrets.h"
+#include "platform/linux/LinuxPlatform.h"
+#include "safety/ApprovalQueue.h"
+#include "support/Await.h"
+#include "support/TemporaryFolder.h"
+#include "tools/ToolRegistry.h"
+#include "ui/send/SendPreviewModel.h"
+#include "web/SmallSite.h"
+
+#include <gtest/gtest.h>
+
+#include <QProcess>
+#include <QStandardPaths>
+
+#include <unistd.h>
+
+namespace orvane {
+
+class RealAppsTest : public testing::Test {
+protected:
+    RealAppsTest() {
+        for (auto& tool : ScreenAgentTools::all(services)) registry.add(std::move(tool));
+    }
+
+    // As the agent loop does it. The person holds the button, unless `onPreview` does something else.
+    ToolResult call(const QString& name, JsonObject arguments = {}) {
+        auto tool = registry.validate({name, arguments});
+        if (tool->prepare) {
+            auto prepared = await(tool->prepare(arguments, scope));
+            if (prepared.refusal) return ToolResult::failed(*prepared.refusal);
+            arguments = prepared.arguments;
+        }
+        if (tool->tier == SecurityTier::safe)
+            return await(registry.invokeUnprivileged({name, arguments}, scope));
+        ApprovalQueue::Terms terms{
+            .allowedChannels = tool->approvalChannels,
+            .onQueued = [&](const ApprovalQueue::Pending& pending) { onPreview(pending); }};
+        auto decision = await(approvals.request({name, arguments}, tool->tier, terms));
+        auto* grant = std::get_if<ExecutionGrant>(&decision);
+        return grant ? await(registry.invoke(*grant, scope)) : ToolResult::failed("The user declined this.");
+    }
+
+    const ScreenSnapshot::Element* find(const QString& label, const QString& role = {}) {
+        const auto& look = scope->part<ScreenTask>().shown;
+        if (!look) return nullptr;
+        for (const auto& one : look->elements) {
+            bool isMeant = one.label().startsWith(label) && (role.isEmpty() || one.role == role);
+            if (isMeant) return &one;
+        }
+        return nullptr;
+    }
+    bool comes(const QString& label) {
+        return runUntil(
+            [&] {
+                scope->part<WorkingApp>().app.reset();
+                seen = call("look_at_screen").output;
+                return find(label);
+            },
+            60s);
+    }
+    void fill(const QString& label, const QString& role, const QString& text) {
+        call("look_at_screen");
+        const auto* field = find(label, role);
+        ASSERT_TRUE(field) << label.toStdString() << seen.toStdString();
+        auto result = call("fill", {{"element", field->index}, {"text", text}});
+        EXPECT_TRUE(result.output.startsWith("Filled [")) << result.output.toStdString();
+    }
+    ToolResult send(const QString& label) {
+        call("look_at_screen");
+        const auto* button = find(label, "AXButton");
+        return button ? call("propose_send", {{"element", button->index}})
+                      : ToolResult::failed("no " + label);
+    }
+
+    // The person reads the preview and holds its button.
+    void hold(const ApprovalQueue::Pending& pending) {
+        auto shown = SendPreviewModel::preview(
+            {pending.call, pending.id, Duration(0), registry.tool(pending.call.name)});
+        ASSERT_TRUE(shown);
+        EXPECT_EQ(shown->recipients, "lan@example.com");
+        preview.onHoldConfirm = [this](const QUuid& id) { approvals.approve(id, "preview hold-to-confirm"); };
+        preview.show(*shown, {.cameraUsable = true, .deliberation = Duration(0)});
+        preview.startHolding();
+    }
+
+    // A program on this test's desktop.
+    QProcess& start(const QString& program, const QStringList& arguments) {
+        auto& process = *programs.emplace_back(std::make_unique<QProcess>());
+        process.setStandardErrorFile(QProcess::nullDevice());
+        process.start(program, arguments);
+        EXPECT_TRUE(process.waitForStarted()) << program.toStdString();
+        return process;
+    }
+    void TearDown() override {
+        for (auto& program : programs) program->terminate();
+        for (auto& program : programs) {
+            if (!program->waitForFinished(5000)) program->kill();
+            program->waitForFinished();
+        }
+    }
+
+    std::vector<std::unique_ptr<QProcess>> programs;
+    TemporaryFolder folder;
+    SystemClock clock;
+    SendPreviewModel preview{clock};
+    MemorySecrets secrets;
+    LinuxPlatform platform{clock, secrets};
+    Platform computer = platform.ports();
+    Settings settings;
+    NotificationCenter notifications;
+    FocusMemory focus{computer.apps};
+    ScreenSession screen{computer, clock, focus, notifications};
+    FieldWriter writer{computer, clock, screen};
+    AirGap airGap{settings, computer.networkRoute, nullptr};
+    SendBook sends{clock};
+    PeopleBook people{folder.path("people.json"), computer, clock};
+    PersonChoice choice{clock};
+    ScreenAgentTools::Services services{computer, clock, settings, screen, writer,
+                                        airGap,   sends, people,   choice};
+    ToolRegistry registry{clock};
+    ApprovalQueue approvals{clock, nullptr, {}};
+    RequestScope scope = RequestScope::background(clock);
+    std::function<void(const ApprovalQueue::Pending&)> onPreview = [this](auto& pending) { hold(pending); };
+    QString seen;
+};
+
+// ---- A letter
+
+class RealLetterTest : public RealAppsTest {
+protected:
+    void SetUp() override {
+        if (QStandardPaths::findExecutable("thunderbird").isEmpty()) GTEST_SKIP() << "It is not installed.";
+        server = &start("tests/acting/apps/mail-server", {});
+        ASSERT_TRUE(runUntil([&] { return server->canReadLine(); }));
+        auto port = server->readLine().trimmed();
+        Files::write(folder.path("profile/user.js"), profile(port));
+        Files::write(folder.path("report.txt"), "All is well.\n");
+        scope->context.begin("Send lan@example.com the report");
+    }
+
+    static QByteArray profile(const QByteArray& port) {
+        return R"(
+user_pref("mail.accountmanager.accounts", "account1");
+user_pref("mail.accountmanager.defaultaccount", "account1");
+user_pref("mail.account.account1.server", "server1");
+user_pref("mail.account.account1.identities", "id1");
+user_pref("mail.server.server1.type", "pop3");
+user_pref("mail.server.server1.hostname", "127.0.0.1");
+user_pref("mail.server.server1.userName", "me");
+user_pref("mail.server.server1.directory-rel", "[ProfD]Mail/local");
+user_pref("mail.server.server1.login_at_startup", false);
+user_pref("mail.identity.id1.fullName", "Trần Minh");
+user_pref("mail.identity.id1.useremail", "minh@example.com");
+user_pref("mail.identity.id1.smtpServer", "smtp1");
+user_pref("mail.identity.id1.valid", true);
+user_pref("mail.identity.id1.compose_html", false);
+user_pref("mail.identity.id1.fcc", false);
+user_pref("mail.smtpservers", "smtp1");
+user_pref("mail.smtp.defaultserver", "smtp1");
+user_pref("mail.smtpserver.smtp1.hostname", "127.0.0.1");
+user_pref("mail.smtpserver.smtp1.authMethod", 1);
+user_pref("mail.smtpserver.smtp1.try_ssl", 0);
+user_pref("mail.provider.suppress_dialog_on_startup", true);
+user_pref("mail.shell.checkDefaultClient", false);
+user_pref("mail.rights.version", 1);
+user_pref("mail.smtpserver.smtp1.port", )"
+               + port + ");\n";
+    }
+
+    void compose() {
+        start("thunderbird", {"--profile", folder.path("profile"), "-compose",
+                              "to='lan@example.com',attachment='" + folder.path("report.txt") + "'"});
+        ASSERT_TRUE(comes("Send")) << seen.toStdString();
+        fill("Subject", "AXTextField", "Báo cáo tháng 3");
+        fill("Message body", "", "Chào chị Lan,\n\nEm gửi báo cáo.\n\nMinh");
+    }
+    // What has arrived; waits for it to come.
+    QList<QByteArray> letters(Duration wait) {
+        runUntil([&] { return server->canReadLine(); },
+                 std::chrono::duration_cast<std::chrono::milliseconds>(wait));
+        QList<QByteArray> all;
+        while (server->canReadLine()) all.push_back(server->readLine().trimmed());
+        return all;
+    }
+
+    QProcess* server = nullptr;
+};
+
+TEST_F(RealLetterTest, GoesOutAsApprovedAndOnce) {
+    compose();
+    onPreview = [this](const ApprovalQueue::Pending& pending) { approvals.deny(pending.id, "no"); };
+    EXPECT_EQ(send("Send").output, "The user declined this.");
+
+    onPreview = [this](const ApprovalQueue::Pending& pending) {
+        scope->part<WorkingApp>().app.reset();
+        fill("Subject", "AXTextField", "Something else");
+        hold(pending);
+    };
+    EXPECT_TRUE(send("Send").output.startsWith("NOT SENT: the draft changed after the person approved it."));
+    EXPECT_EQ(letters(2s), QList<QByteArray>());
+
+    fill("Subject", "AXTextField", "Báo cáo tháng 3");
+    onPreview = [this](const ApprovalQueue::Pending& pending) { hold(pending); };
+    auto result = send("Send");
+    EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
+    auto arrived = letters(10s);
+    ASSERT_EQ(arrived.size(), 1);
+    auto letter = JsonValue::parse(arrived.front()).value();
+    EXPECT_EQ(letter["to"], (JsonArray{"lan@example.com"}));
+    EXPECT_EQ(letter["subject"], "Báo cáo tháng 3");
+    EXPECT_EQ(letter["text"], "Chào chị Lan,\n\nEm gửi báo cáo.\n\nMinh");
+    EXPECT_EQ(letter["files"], (JsonObject{{"report.txt", "All is well.\n"}}));
+    EXPECT_EQ(letters(2s), QList<QByteArray>());
+}
+
+static Task<std::vector<QString>> noProfile() { co_return std::vector<QString>(); }
+
+TEST_F(RealLetterTest, IsWrittenIntoAnEmailThatIsOpenedForIt) {
+    start("thunderbird", {"--profile", folder.path("profile"), "-mail"});
+    ASSERT_TRUE(comes("New Message")) << seen.toStdString();
+    scope->context.asked = "write an email to lan@example.com that I want Friday off";
+    ScriptedProvider model(clock, {{.text = "Subject: Friday off\n\nDear Lan,\n\nI ask for Friday off."}});
+    LanguageMode language(settings, notifications);
+    settings.set("orvane.letter.name", "Trần Minh");
+    Letters letters({.clock = clock,
+                     .settings = settings,
+                     .language = language,
+                     .screen = screen,
+                     .writer = writer,
+                     .provider = model,
+                     .profile = noProfile});
+    registry.add(letters.writeEmail({}));
+    auto result = call("write_email");
+    EXPECT_TRUE(result.output.startsWith("WROTE the recipient and the subject and the message"))
+        << result.output.toStdString();
+    result = call("propose_send");
+    EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
+    auto arrived = this->letters(10s);
+    ASSERT_EQ(arrived.size(), 1);
+    auto letter = JsonValue::parse(arrived.front()).value();
+    EXPECT_EQ(letter["to"], (JsonArray{"lan@example.com"}));
+    EXPECT_EQ(letter["subject"], "Friday off");
+    EXPECT_EQ(letter["text"], "Dear Lan,\n\nI ask for Friday off.\n\nBest regards,\nTrần Minh");
+}
+
+// ---- A form on a web page
+
+class RealFormTest : public RealAppsTest {
+protected:
+    void SetUp() override {
+        scope->context.begin("Write to lan@example.com");
+        computer.accessibility.switchOn();
+        site.pages["/"] = {.type = "text/html; charset=utf-8",
+                           .body = R"(<title>Write to us</title><form action="/sent">
+            <p><label>To <input name="to"></label></p>
+            <p><label>Subject <input name="subject"></label></p>
+            <p><label>Message <textarea name="text" rows="5" cols="40"></textarea></label></p>
+            <button>Send</button></form>)"};
+    }
+
+    // The forms that were handed in.
+    std::vector<QString> sent() {
+        std::vector<QString> all;
+        for (const auto& request : site.requests) {
+            QUrl address(QString::fromLatin1(request.split(' ').value(1)).replace('+', ' '));
+            if (address.path() == "/sent") all.push_back(address.query(QUrl::FullyDecoded));
+        }
+        return all;
+    }
+
+    void writeAndSend() {
+        ASSERT_TRUE(comes("Message")) << seen.toStdString();
+        fill("To", "AXTextField", "lan@example.com");
+        fill("Subject", "AXTextField", "Nghỉ phép");
+        fill("Message", "AXTextArea", "Thứ sáu em xin nghỉ.");
+        onPreview = [this](const ApprovalQueue::Pending& pending) { approvals.deny(pending.id, "no"); };
+        EXPECT_EQ(send("Send").output, "The user declined this.");
+        onPreview = [this](const ApprovalQueue::Pending& pending) {
+            fill("Message", "AXTextArea", "Something else");
+            hold(pending);
+        };
+        EXPECT_TRUE(send("Send").output.startsWith("NOT SENT: the draft changed"));
+        EXPECT_TRUE(sent().empty());
+
+        fill("Message", "AXTextArea", "Thứ sáu em xin nghỉ.");
+        // Each answer has another page, so that a second one would show.
+        site.pages["/sent?to=lan%40example.com&subject=Ngh%E1%BB%89+ph%C3%A9p&text=Th%E1%BB%A9+s%C3%A1u+em+"
+                   "xin+ngh%E1%BB%89."] = {.body = "<title>Thanks</title><h1>Sent</h1>"};
+        onPreview = [this](const ApprovalQueue::Pending& pending) { hold(pending); };
+        auto result = send("Send");
+        EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
+        EXPECT_EQ(sent(),
+                  std::vector<QString>{"to=lan@example.com&subject=Nghỉ phép&text=Thứ sáu em xin nghỉ."});
+    }
+
+    SmallSite site{QHostAddress::LocalHost};
+};
+
+TEST_F(RealFormTest, Chromium) {
+    if (QStandardPaths::findExecutable("chromium").isEmpty()) GTEST_SKIP() << "It is not installed.";
+    QStringList options{"--no-first-run", "--disable-gpu", "--password-store=basic",
+                        "--user-data-dir=" + folder.path("chromium"), site.url("127.0.0.1").toString()};
+    // It refuses to run as root otherwise.
+    if (::geteuid() == 0) options.push_back("--no-sandbox");
+    start("chromium", options);
+    writeAndSend();
+}
+
+TEST_F(RealFormTest, Firefox) {
+    if (QStandardPaths::findExecutable("firefox-esr").isEmpty()) GTEST_SKIP() << "It is not installed.";
+    Files::write(folder.path("firefox/user.js"),
+                 "user_pref('browser.aboutwelcome.enabled', false);\n"
+                 "user_pref('datareporting.policy.dataSubmissionEnabled', false);\n");
+    start("firefox-esr", {"--profile", folder.path("firefox"), site.url("127.0.0.1").toString()});
+    writeAndSend();
+}
+
+} // namespace orvane
