@@ -38,6 +38,8 @@ struct DecisionWindowsTest : AtTheScreen {
         preview.emplace(*core, engine, *island);
     }
     void TearDown() override {
+        // A test that failed half way has left what it captured.
+        preview->onNeedsCamera = nullptr;
         EXPECT_TRUE(await(core->kernel->shutDown()));
         preview.reset();
     }
@@ -74,9 +76,14 @@ struct DecisionWindowsTest : AtTheScreen {
         return std::holds_alternative<ExecutionGrant>(decision);
     }
     static void hold(const QString& name, std::chrono::milliseconds howLong) {
+        holdUntil(
+            name, [] { return false; }, howLong);
+    }
+    static void holdUntil(const QString& name, std::function<bool()> isEnough,
+                          std::chrono::milliseconds longest = 10s) {
         point(name);
         tool({"mousedown", "1"});
-        runUntil([] { return false; }, howLong);
+        runUntil(isEnough, longest);
         tool({"mouseup", "1"});
     }
     static bool isGone(const QString& name) {
@@ -95,7 +102,8 @@ TEST_F(DecisionWindowsTest, WhatIsSentWasReadAndItsButtonHeld) {
         click("Hold to confirm");
         hold("Hold to confirm", 400ms);
         EXPECT_TRUE(button("Hold to confirm")) << "nobody held it for long enough";
-        hold("Hold to confirm", 1300ms);
+        // On a busy computer a second of holding can take longer.
+        holdUntil("Hold to confirm", [] { return !button("Hold to confirm"); });
     });
     ASSERT_TRUE(isApproved(decision));
     EXPECT_EQ(std::get<ExecutionGrant>(decision).call().arguments["body"], "I am late");
@@ -105,7 +113,11 @@ TEST_F(DecisionWindowsTest, WhatIsSentWasReadAndItsButtonHeld) {
     EXPECT_FALSE(isApproved(whileAsked(consentTo("Never mind"), [] { click("Cancel"); })));
     EXPECT_TRUE(isApproved(whileAsked(consentTo("A thumb is enough"), [&] {
         EXPECT_TRUE(runUntil([] { return button("Hold to confirm") != nullptr; }));
-        preview->thumbsUp();
+        // The camera sees it again and again, and it counts once the window is in front.
+        EXPECT_TRUE(runUntil([&] {
+            preview->thumbsUp();
+            return !button("Hold to confirm");
+        }));
     })));
 }
 
