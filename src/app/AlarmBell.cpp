@@ -1,11 +1,13 @@
 #include "app/AlarmBell.h"
 
+#include "ui/window/AccessibilityAnnouncer.h"
+
 namespace orvane {
 
-AlarmBell::AlarmBell(OrvaneCore& core, IslandModel& island)
+AlarmBell::AlarmBell(OrvaneCore& core, QQmlEngine& engine)
     : m_alarms(core.kernel->alarms()),
-      m_language(core.kernel->languageMode()),
-      m_island(island),
+      m_core(core),
+      m_engine(engine),
       m_model(core.clock),
       m_ringing(m_alarms.ringing().observe([this](const auto& alarm) { show(alarm); })) {
     m_model.onStop = [this] { m_alarms.stop(); };
@@ -13,12 +15,21 @@ AlarmBell::AlarmBell(OrvaneCore& core, IslandModel& island)
 }
 
 void AlarmBell::show(const std::optional<AlarmClock::Alarm>& alarm) {
-    if (!alarm) return m_model.close();
-    m_model.show(*alarm, m_language.language());
-    // A card that waits for the person is worth more: the alarm is heard anyway.
-    if (!m_island.state().isBusy())
-        m_island.apply(
-            IslandState::Event{AgentEvent::Answer{m_model.time() + " — " + m_model.announcement()}});
+    if (!alarm) {
+        m_model.close();
+        if (m_panel) m_panel->hide();
+        return;
+    }
+    m_model.show(*alarm, m_core.kernel->languageMode().language());
+    if (!m_panel) {
+        m_panel = KeyablePanel::floatingModal(m_engine, m_core.computer.displays,
+                                              {"alarm/AlarmView", {{"alarm", QVariant::fromValue(&m_model)}}},
+                                              KeyablePanel::Movable::no);
+        m_panel->setTitle("Orvane");
+        m_panel->onClose = [this] { m_alarms.stop(); };
+    }
+    m_panel->present();
+    AccessibilityAnnouncer::announce(m_model.announcement(), AccessibilityAnnouncer::Priority::high);
 }
 
 } // namespace orvane

@@ -1,15 +1,15 @@
-// Lets the person's alarms ring, and shows which one does. Main thread.
+// Lets the person's alarms ring, and shows which one does in a window of its own. Main thread.
 #pragma once
 
 #include "shell/OrvaneCore.h"
 #include "ui/alarm/AlarmModel.h"
-#include "ui/island/IslandModel.h"
+#include "ui/window/KeyablePanel.h"
 
 namespace orvane {
 
 class AlarmBell {
 public:
-    AlarmBell(OrvaneCore& core, IslandModel& island);
+    AlarmBell(OrvaneCore& core, QQmlEngine& engine);
 
     // From now on.
     void begin() { m_alarms.begin(); }
@@ -18,9 +18,10 @@ private:
     void show(const std::optional<AlarmClock::Alarm>& alarm);
 
     AlarmClock& m_alarms;
-    const LanguageMode& m_language;
-    IslandModel& m_island;
+    OrvaneCore& m_core;
+    QQmlEngine& m_engine;
     AlarmModel m_model;
+    std::unique_ptr<KeyablePanel> m_panel;
     Subscription m_ringing;
 };
 

@@ -41,7 +41,7 @@ private:
     KernelEventBridge m_events;
     ModelOffer m_models;
     ScheduledJobs m_jobs;
-    AlarmBell m_alarms{m_core, m_island};
+    AlarmBell m_alarms{m_core, m_engine};
     std::optional<OrvaneRuntime> m_runtime;
     MenuBarExtraController m_menuBar;
     std::vector<Subscription> m_subscriptions;

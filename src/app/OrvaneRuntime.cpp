@@ -6,8 +6,26 @@
 #include "platform/AlertSounds.h"
 #include "platform/Clipboard.h"
 #include "platform/HotKeys.h"
+#include "ui/choosers/FileChooserModel.h"
+#include "ui/choosers/PersonChooserModel.h"
+
+#include <QPointer>
 
 namespace orvane {
+
+static Task<> addPicture(DocumentReader& reader, QPointer<FileChooserModel> chooser, QString path) {
+    auto picture = co_await reader.picture(path, QSize(336, 436), {});
+    if (chooser && !picture.isNull()) chooser->addPicture(path, picture);
+}
+
+static std::unique_ptr<FileChooserModel> fileChooser(OrvaneCore& core) {
+    auto model = std::make_unique<FileChooserModel>(core.clock, core.folders.home);
+    auto& reader = core.kernel->documents().reader;
+    model->onNeedsPicture = [&reader, chooser = QPointer(model.get())](const QString& path) {
+        spawn(addPicture(reader, chooser, path), "Looking at a file");
+    };
+    return model;
+}
 
 OrvaneRuntime::OrvaneRuntime(Services services)
     : m_core(services.core),
@@ -27,6 +45,11 @@ OrvaneRuntime::OrvaneRuntime(Services services)
       m_vault(m_core, m_island),
       m_permissions(m_core, m_island),
       m_tabs(m_core, m_island),
+      m_sendPreview(m_core, services.engine, m_island),
+      m_personChooser(m_core.kernel->personChoice(), std::make_unique<PersonChooserModel>(m_core.clock),
+                      "choosers/PersonChooserView", m_core, services.engine),
+      m_fileChooser(m_core.kernel->documents().choice, fileChooser(m_core), "choosers/FileChooserView",
+                    m_core, services.engine),
       m_replies(m_core.computer.speechOutput, m_core.settings, m_core.clock),
       m_requests({.computer = m_core.computer,
                   .clock = m_core.clock,
@@ -142,6 +165,9 @@ void OrvaneRuntime::connectVoice() {
         m_replies.setMuted(muted);
     }));
     watch(m_client.replied.connect([this](const QString& text) { m_replies.speakUnlessMuted(text); }));
+    m_sendPreview.onSpeak = [this](const QString& text) {
+        if (m_client.channel() == RequestChannel::voice) m_replies.speakUnlessMuted(text);
+    };
     watch(m_replies.isSpeaking.observe([this](bool speaking) { m_island.setSpeaking(speaking); }));
     m_island.onStopSpeaking = [this] { m_replies.stop(); };
 

@@ -2,8 +2,10 @@
 // what Orvane still needs to be allowed. Main thread.
 #pragma once
 
+#include "app/ChooserWindow.h"
 #include "app/ModelOffer.h"
 #include "app/PermissionNotices.h"
+#include "app/SendPreviewWindow.h"
 #include "app/TabsNotice.h"
 #include "app/VaultNotice.h"
 #include "shell/KernelEventBridge.h"
@@ -31,6 +33,8 @@ public:
 
     IslandController& controller() { return m_controller; }
     VaultNotice& vault() { return m_vault; }
+    // The hand tracking and the voice take part in what the person agrees to.
+    SendPreviewWindow& sendPreview() { return m_sendPreview; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
     // From now on no key brings anything back, and nobody listens.
@@ -62,6 +66,8 @@ private:
     VaultNotice m_vault;
     PermissionNotices m_permissions;
     TabsNotice m_tabs;
+    SendPreviewWindow m_sendPreview;
+    ChooserWindow m_personChooser, m_fileChooser;
     SpokenReplies m_replies;
     SpokenRequests m_requests;
     KernelEventBridge m_heard;

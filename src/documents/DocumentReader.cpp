@@ -93,4 +93,21 @@ Task<std::vector<Sheet>> DocumentReader::sheets(QString path, qsizetype rowLimit
     co_return *std::move(sheets);
 }
 
+// Its size in a line, then its dots: nothing that a damaged file could lead astray here.
+Task<QImage> DocumentReader::picture(QString path, QSize most, std::stop_token stop) {
+    std::vector<QString> arguments(1, "picture");
+    arguments.push_back(QString::number(most.width()));
+    arguments.push_back(QString::number(most.height()));
+    auto printed = co_await run(std::move(arguments), path, stop);
+    if (!printed) co_return QImage();
+    auto end = printed->indexOf('\n');
+    auto numbers = printed->first(std::max<qsizetype>(end, 0)).split(' ');
+    QSize size(numbers.value(0).toInt(), numbers.value(1).toInt());
+    bool isWhole = !size.isEmpty() && size.width() <= most.width() && size.height() <= most.height()
+                   && printed->size() - end - 1 == qsizetype(4) * size.width() * size.height();
+    if (!isWhole) co_return QImage();
+    auto* dots = reinterpret_cast<const uchar*>(printed->constData() + end + 1);
+    co_return QImage(dots, size.width(), size.height(), 4 * size.width(), QImage::Format_RGB32).copy();
+}
+
 } // namespace orvane

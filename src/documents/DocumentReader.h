@@ -6,6 +6,8 @@
 #include "formats/Sheet.h"
 #include "platform/Sandbox.h"
 
+#include <QImage>
+
 namespace orvane {
 
 class DocumentReader {
@@ -25,6 +27,8 @@ public:
     Task<std::optional<Document>> read(QString path, std::stop_token stop);
     // The tables of an Excel workbook, with at most so many rows each. Empty when it is none.
     Task<std::vector<Sheet>> sheets(QString path, qsizetype rowLimit, std::stop_token stop);
+    // Of its first page, no larger than this; null when there is none to be had.
+    Task<QImage> picture(QString path, QSize most, std::stop_token stop);
 
 private:
     Task<std::optional<QByteArray>> run(std::vector<QString> arguments, QString path, std::stop_token stop);

@@ -113,6 +113,20 @@ TEST_F(DocumentReaderTest, GivesTheTablesOfAWorkbook) {
 }
 
 // What a file can do to its reader stays there.
+TEST_F(DocumentReaderTest, GivesAPictureOfTheFirstPage) {
+    auto picture = [&](const QString& file) { return await(reader.picture(file, QSize(300, 400), {})); };
+    QDir data(QDir::current().absoluteFilePath(TEST_DATA));
+    for (const char* file : {"letter.pdf", "scan.jpg"}) {
+        auto page = picture(data.filePath(file));
+        EXPECT_TRUE(page.width() == 300 || page.height() == 400) << file;
+        EXPECT_LE(page.width(), 300) << file;
+        auto blank = page;
+        blank.fill(Qt::white);
+        EXPECT_NE(page, blank) << file;
+    }
+    EXPECT_TRUE(picture(write("notes.txt", "milk")).isNull());
+}
+
 TEST_F(DocumentReaderTest, AFileThatBreaksTheReaderCostsAnErrorMessage) {
     auto program = write("reader", "#!/bin/sh\ncat \"$2\" /etc/hostname > " + home.path("stolen").toUtf8()
                                        + "; kill -SEGV $$\n");

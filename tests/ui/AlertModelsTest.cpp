@@ -12,9 +12,7 @@ TEST(PersonChooserModel, showsTheQuestionAndHandsOnTheAnswer) {
     PersonChoice choice(clock);
     PersonChooserModel chooser(clock);
     choice.present = [&](const auto& question) { chooser.show(question, AppLanguage::vi); };
-    choice.dismiss = [&](const QUuid& id) {
-        if (chooser.question() == id) chooser.close();
-    };
+    choice.dismiss = [&](const QUuid& id) { chooser.close(id); };
     chooser.onChoose = [&](const QUuid& id, const PersonCandidate& candidate) {
         choice.choose(id, candidate);
     };
@@ -38,6 +36,37 @@ TEST(PersonChooserModel, showsTheQuestionAndHandsOnTheAnswer) {
     EXPECT_FALSE(chooser.isOpen());
     EXPECT_FALSE(await(ask(), [&] { chooser.cancel(); }).chosen);
     EXPECT_FALSE(clock.nextTimer()) << "it rests while it is closed";
+}
+
+TEST(PersonChooserModel, aSecondQuestionCoversTheFirstUntilItIsAnswered) {
+    ManualClock clock;
+    PersonChooserModel chooser(clock);
+    std::vector<QString> answers;
+    chooser.onChoose = [&](const QUuid& id, const PersonCandidate& candidate) {
+        answers.push_back(candidate.name);
+        chooser.close(id);
+    };
+    auto ask = [&](const QString& asked) {
+        PersonChoice::Question question{.id = QUuid::createUuid(),
+                                        .asked = asked,
+                                        .candidates = {{asked + " A"}, {asked + " B"}},
+                                        .expiresAt = clock.now().addSecs(120)};
+        chooser.show(question, AppLanguage::en);
+        return question.id;
+    };
+    auto lan = ask("Lan");
+    chooser.select(1);
+    auto minh = ask("Minh");
+    EXPECT_EQ(chooser.question(), minh);
+    EXPECT_EQ(chooser.selected(), -1);
+    auto hanh = ask("Hạnh");
+    chooser.close(minh);
+    EXPECT_EQ(chooser.question(), hanh);
+    chooser.pick(0);
+    EXPECT_EQ(chooser.question(), lan);
+    chooser.pick(1);
+    EXPECT_FALSE(chooser.isOpen());
+    EXPECT_EQ(answers, (std::vector<QString>{"Hạnh A", "Lan B"}));
 }
 
 TEST(AlarmModel, showsTheTimeOnThePersonsClock) {

@@ -4,29 +4,22 @@
 
 namespace orvane {
 
-TEST(FileChooserModelTest, ShowsOneQuestionAfterTheOther) {
+TEST(FileChooserModelTest, ShowsFilesByWhatTellsThemApart) {
     ManualClock clock;
     FileChooserModel chooser(clock, "/home/an");
-    std::vector<QString> answers;
+    std::vector<QString> chosen, wanted;
     chooser.onChoose = [&](const QUuid& id, const FileFinder::Candidate& file) {
-        answers.push_back(file.name());
+        chosen.push_back(file.name());
         chooser.close(id);
     };
-    chooser.onCancel = [&](const QUuid& id) {
-        answers.push_back("none");
-        chooser.close(id);
-    };
-    auto ask = [&](const QString& asked, std::vector<FileFinder::Candidate> files) {
-        FileChoice::Question question{.id = QUuid::createUuid(),
-                                      .asked = asked,
-                                      .candidates = std::move(files),
-                                      .expiresAt = clock.now().addMSecs(119'800)};
-        chooser.show(question, AppLanguage::en);
-        return question.id;
-    };
+    chooser.onNeedsPicture = [&](const QString& path) { wanted.push_back(path); };
     const QDateTime noon(QDate(2026, 3, 2), QTime(12, 0));
-    ask("plan", {{"/home/an/Documents/Plan A.pdf", 2048, noon}, {"/home/an/Plan B.pdf", 10, noon}});
-    auto second = ask("budget", {{"/home/an/Budget.xlsx", 10, noon}, {"/home/an/Budget.pdf", 10, noon}});
+    chooser.show(
+        {.id = QUuid::createUuid(),
+         .asked = "plan",
+         .candidates = {{"/home/an/Documents/Plan A.pdf", 2048, noon}, {"/home/an/Plan B.pdf", 10, noon}},
+         .expiresAt = clock.now().addMSecs(119'800)},
+        AppLanguage::en);
 
     EXPECT_EQ(chooser.summary(), "2 files match “plan”");
     EXPECT_EQ(chooser.secondsLeft(), 120);
@@ -35,18 +28,12 @@ TEST(FileChooserModelTest, ShowsOneQuestionAfterTheOther) {
     EXPECT_EQ(row["rest"], "A.pdf");
     EXPECT_TRUE(row["detail"].toString().startsWith("~/Documents · 2"))
         << qPrintable(row["detail"].toString());
+    EXPECT_THAT(wanted, testing::ElementsAre("/home/an/Documents/Plan A.pdf", "/home/an/Plan B.pdf"));
     chooser.pick();
-    EXPECT_TRUE(answers.empty()) << "nothing is selected";
-    clock.advance(60s);
-    EXPECT_EQ(chooser.secondsLeft(), 60);
+    EXPECT_TRUE(chosen.empty()) << "nothing is selected";
     chooser.select(1);
     chooser.pick();
-    EXPECT_EQ(chooser.summary(), "2 files match “budget”");
-    EXPECT_EQ(chooser.selected(), -1);
-    chooser.close(second);
-    EXPECT_FALSE(chooser.isOpen());
-    chooser.cancel();
-    EXPECT_THAT(answers, testing::ElementsAre("Plan B.pdf"));
+    EXPECT_THAT(chosen, testing::ElementsAre("Plan B.pdf"));
     EXPECT_FALSE(clock.nextTimer()) << "it rests while nothing is asked";
 }
 

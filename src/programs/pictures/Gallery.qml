@@ -4,10 +4,10 @@ import Orvane
 
 Rectangle {
     width: 1200
-    height: 990
+    height: 1240
     color: OrvaneTheme.surface
 
-    readonly property var names: ["sparkles", "sparkle", "music.note", "play.fill", "stop.fill", "exclamationmark.triangle.fill", "exclamationmark.circle.fill", "checkmark.circle.fill", "hand.thumbsup.fill", "hand.raised.fill", "lock.fill", "key.fill", "wifi.slash", "macwindow.on.rectangle", "rectangle.dashed.badge.record", "accessibility", "keyboard", "keyboard.fill", "keyboard.badge.ellipsis", "mic", "mic.fill", "mic.slash.fill", "video.slash.fill", "waveform", "speaker.wave.2.fill", "speaker.slash.fill", "bubble.left", "bubble.left.and.bubble.right", "questionmark.bubble.fill", "doc.on.doc", "doc.text", "text.insert", "square.and.pencil", "clock.arrow.circlepath", "trash", "magnifyingglass", "circle.dotted", "checkmark", "xmark", "arrow.up", "arrow.down", "arrow.up.right", "chevron.up", "chevron.right"]
+    readonly property var names: ["sparkles", "sparkle", "music.note", "play.fill", "stop.fill", "exclamationmark.triangle.fill", "exclamationmark.circle.fill", "checkmark.circle.fill", "hand.thumbsup.fill", "hand.raised.fill", "lock.fill", "key.fill", "wifi.slash", "macwindow.on.rectangle", "rectangle.dashed.badge.record", "accessibility", "keyboard", "keyboard.fill", "keyboard.badge.ellipsis", "mic", "mic.fill", "mic.slash.fill", "video.slash.fill", "waveform", "speaker.wave.2.fill", "speaker.slash.fill", "bubble.left", "bubble.left.fill", "bubble.left.and.bubble.right", "questionmark.bubble.fill", "doc.on.doc", "doc.text", "text.insert", "square.and.pencil", "clock.arrow.circlepath", "trash", "magnifyingglass", "circle.dotted", "checkmark", "xmark", "arrow.up", "arrow.down", "arrow.up.right", "chevron.up", "chevron.right", "circle", "envelope.fill", "phone.fill", "square.and.arrow.up.fill", "paperplane.fill", "paperclip", "person.fill", "person.2.fill", "person.fill.checkmark", "person.crop.circle.badge.questionmark", "network.slash", "macwindow", "video.fill", "hand.tap", "doc.text.magnifyingglass", "alarm.waves.left.and.right.fill"]
 
     Column {
         x: 20; y: 20

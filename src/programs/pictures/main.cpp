@@ -1,8 +1,10 @@
-// orvane-pictures FOLDER [WORD]: draws the icons and controls, and every state of the island and the chat, in
-// both languages, with and without a camera housing, into PNG files, so that a change can be seen at a
-// glance. With a word, only the pictures whose name holds it. Needs a display; QT_SCALE_FACTOR=2 shows more.
+// orvane-pictures FOLDER [WORD]: draws the icons and controls, and every state of the island, the chat and the windows
+// in which the person decides, in both languages, with and without a camera housing, on a dark and a light desktop, into
+// PNG files, so that a change can be seen at a glance. With a word, only the pictures whose name holds it. Needs a display; QT_SCALE_FACTOR=2 shows more.
+#include "PanelScenes.h"
 #include "ui/QmlModule.h"
 #include "ui/chat/ChatModel.h"
+#include "ui/theme/OrvaneTheme.h"
 
 #include <QDir>
 #include <QElapsedTimer>
@@ -409,6 +411,7 @@ public:
     }
 
     bool wants(const QString& name) const { return name.contains(m_word); }
+    void setDark(bool dark) { QmlModule::theme(*m_view.engine()).setDark(dark); }
 
     // Shows a view until it has come to rest, and keeps the picture.
     void take(const QString& name, const char* view, const QVariantMap& properties, AppLanguage language,
@@ -458,6 +461,21 @@ int main(int argc, char** argv) {
 
     SystemClock clock;
     for (AppLanguage language : {AppLanguage::en, AppLanguage::vi}) {
+        for (bool dark : {true, false}) {
+            studio.setDark(dark);
+            for (const PanelScene& scene : panelScenes()) {
+                QString name =
+                    QString("panel-%1-%2%3").arg(scene.name, rawValue(language), dark ? "" : "-light");
+                if (!studio.wants(name)) continue;
+                ManualClock standing(clock.now(), QTimeZone::systemTimeZone());
+                auto model = scene.model(standing, language);
+                studio.take(name, "PanelDesk.qml",
+                            {{"view", scene.view},
+                             {"properties", QVariantMap{{scene.property, QVariant::fromValue(model.get())}}}},
+                            language);
+            }
+        }
+        studio.setDark(true);
         for (bool notch : {false, true}) {
             for (const Scene& scene : islandScenes) {
                 QString name =

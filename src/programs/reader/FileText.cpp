@@ -73,16 +73,19 @@ QImage heif(const QByteArray& bytes) {
     return picture;
 }
 
-std::optional<QString> textInPicture(const std::optional<QByteArray>& bytes) {
+QImage pictureIn(const std::optional<QByteArray>& bytes) {
     if (!bytes) return {};
     QBuffer buffer;
     buffer.setData(*bytes);
     QImageReader reader(&buffer);
     reader.setAutoTransform(true);
     auto picture = reader.read();
-    if (picture.isNull()) picture = heif(*bytes);
-    if (picture.isNull()) return {};
-    return TextRecognition().recognize(picture);
+    return picture.isNull() ? heif(*bytes) : picture;
+}
+
+std::optional<QString> textInPicture(const std::optional<QByteArray>& bytes) {
+    auto picture = pictureIn(bytes);
+    return picture.isNull() ? std::nullopt : std::optional(TextRecognition().recognize(picture));
 }
 
 // Pages, Numbers and Keynote documents carry a preview of themselves, which is all that others can read.
@@ -179,6 +182,8 @@ std::optional<FileText> FileText::read(const QString& path) {
     if (document && document->kind != "text") document->text = Text::composed(document->text);
     return document && !document->text.isEmpty() ? document : std::nullopt;
 }
+
+QImage FileText::picture(const QString& path) { return pictureIn(bytesOf(path)); }
 
 std::vector<Sheet> FileText::sheets(const QString& path, qsizetype rowLimit) {
     if (!path.endsWith(".csv", Qt::CaseInsensitive) && !path.endsWith(".tsv", Qt::CaseInsensitive))

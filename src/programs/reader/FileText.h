@@ -3,6 +3,8 @@
 
 #include "formats/Sheet.h"
 
+#include <QImage>
+
 namespace orvane {
 
 struct FileText {
@@ -15,6 +17,8 @@ struct FileText {
     static std::optional<FileText> read(const QString& path);
     // The tables of a workbook, with at most so many rows each, or the one of a text file.
     static std::vector<Sheet> sheets(const QString& path, qsizetype rowLimit);
+    // A photo or a drawing, upright; null when the file is none.
+    static QImage picture(const QString& path);
 };
 
 } // namespace orvane

@@ -3,9 +3,11 @@
 //
 //     orvane-reader text report.pdf            the kind of document, a line feed, its text
 //     orvane-reader sheets sales.xlsx 20000    its tables with so many rows each, as Sheet::written gives them
+//     orvane-reader picture plan.pdf 300 400   its first page, no larger than this: width, height, a line feed, its dots
 //
 // It ends with 0 when there was something to print, and with 3 when the file holds nothing that can be read.
 #include "FileText.h"
+#include "PagePicture.h"
 
 #include <QCoreApplication>
 
@@ -36,6 +38,13 @@ int main(int argc, char** argv) {
     if (arguments.size() == 4 && arguments[1] == "sheets") {
         auto sheets = FileText::sheets(arguments[2], arguments[3].toLongLong());
         return sheets.empty() ? 3 : print(Sheet::written(sheets));
+    }
+    if (arguments.size() == 5 && arguments[1] == "picture") {
+        auto picture = PagePicture::of(arguments[2], QSize(arguments[3].toInt(), arguments[4].toInt()));
+        if (picture.isNull()) return 3;
+        auto size = QByteArray::number(picture.width()) + " " + QByteArray::number(picture.height()) + "\n";
+        return print(size
+                     + QByteArray(reinterpret_cast<const char*>(picture.constBits()), picture.sizeInBytes()));
     }
     return 2;
 }

@@ -36,6 +36,9 @@ class OrvaneTheme : public QObject {
     Q_PROPERTY(QColor music MEMBER music CONSTANT)
     Q_PROPERTY(bool reduceMotion READ reduceMotion WRITE setReduceMotion NOTIFY changed)
     Q_PROPERTY(bool dark READ isDark WRITE setDark NOTIFY changed)
+    // The words of windows that follow the desktop's scheme, and those of them that matter less.
+    Q_PROPERTY(QColor ink READ ink NOTIFY changed)
+    Q_PROPERTY(QColor paleInk READ paleInk NOTIFY changed)
 
 public:
     // Merges with the camera housing.
@@ -69,11 +72,18 @@ public:
         return color;
     }
 
+    // A colour of ours as one can write with it on such a window.
+    Q_INVOKABLE QColor readable(const QColor& color) const {
+        return m_dark ? color.lighter(135) : color.darker(170);
+    }
+
     bool reduceMotion() const { return m_reduceMotion; }
     void setReduceMotion(bool reduce);
     // The settings and the setup follow the desktop's scheme; island and chat are always dark.
     bool isDark() const { return m_dark; }
     void setDark(bool dark);
+    QColor ink() const { return m_dark ? textPrimary : sRgb(0, 0, 0, 0.86f); }
+    QColor paleInk() const { return m_dark ? textSecondary : sRgb(0, 0, 0, 0.58f); }
 
 Q_SIGNALS:
     void changed();

@@ -15,9 +15,13 @@ Item {
     // Between the edge of the glass and the content.
     property real inset: 22
     property bool dark: OrvaneTheme.dark
-    // These two its window sets. The desktop blurs what lies behind, so that more of it may show through.
+    // These three its window sets. The desktop blurs what lies behind, so that more of it may show through.
     property bool blursBehind
     property bool movable
+    // Of the screen that it stands on.
+    property real mostHeight: 720
+    // What the content may take of it.
+    readonly property real room: mostHeight - 2 * (margin + inset)
 
     implicitWidth: inside.width + 2 * (margin + inset)
     implicitHeight: inside.height + 2 * (margin + inset)

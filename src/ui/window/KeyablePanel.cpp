@@ -49,6 +49,13 @@ std::unique_ptr<KeyablePanel> KeyablePanel::floatingModal(QQmlEngine& engine, co
     return panel;
 }
 
+bool KeyablePanel::isInFrontOfPerson() const {
+    if (!isVisible() || !isExposed()) return false;
+    if (!WindowServer::connection()) return true;
+    QRectF pixels(m_solid.topLeft() * devicePixelRatio(), m_solid.size() * devicePixelRatio());
+    return !WindowServer::isCovered(winId(), pixels.toAlignedRect());
+}
+
 void KeyablePanel::setAllowsKey(bool allows) {
     setFlag(Qt::WindowDoesNotAcceptFocus, !allows);
     tellWhatItMayDo();

@@ -35,6 +35,10 @@ public:
     // In the middle of the screen and before all other windows; the person's app keeps the keyboard.
     void present(Entrance entrance = Entrance::none);
 
+    // Some of it can be seen: it is on the screen, and no window of another app covers all of it. What the person agrees
+    // to without seeing it does not count.
+    bool isInFrontOfPerson() const;
+
     void setAllowsKey(bool allows);
 
     // The part that takes clicks and, where the desktop can, shows what lies behind it blurred. In points of

@@ -110,8 +110,10 @@ QPointF ViewWindow::centeredOrigin(QSizeF window, const QRectF& frame) {
 
 void ViewWindow::center(std::optional<QPointF> point) {
     auto displays = m_displays.all();
-    if (auto* display = activeScreen(displays, m_displays.pointer(), point))
-        setPosition(centeredOrigin(size(), display->visible).toPoint());
+    auto* display = activeScreen(displays, m_displays.pointer(), point);
+    if (!display) return;
+    m_view->setProperty("mostHeight", display->visible.height());
+    setPosition(centeredOrigin(size(), display->visible).toPoint());
 }
 
 } // namespace orvane

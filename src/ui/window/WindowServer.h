@@ -22,4 +22,7 @@ void setNumbers(WId window, const char* property, const std::vector<quint32>& nu
 // Something puts the windows together, so that one can be seen through.
 bool isComposited();
 
+// Windows of other apps hide this part of one of ours, in pixels of that window.
+bool isCovered(WId window, const QRect& part);
+
 } // namespace orvane::WindowServer

@@ -101,6 +101,29 @@ TEST_F(KeyablePanelWindowTest, FadesInWhereTheDesktopIsTransparent) {
     xcb_flush(server.connection());
 }
 
+TEST_F(KeyablePanelWindowTest, KnowsWhetherThePersonCanSeeIt) {
+    present(KeyablePanel::Movable::yes);
+    EXPECT_TRUE(runUntil([&] { return panel->isInFrontOfPerson(); }));
+
+    // A window of another app, above all others.
+    const XServer& server = events.server;
+    auto* connection = server.connection();
+    auto other = xcb_generate_id(connection);
+    xcb_create_window(connection, XCB_COPY_FROM_PARENT, other, server.root(), 0, 0, 1280, 800, 0,
+                      XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
+    xcb_atom_t states[] = {server.atom("_NET_WM_STATE_FULLSCREEN"), server.atom("_NET_WM_STATE_ABOVE")};
+    xcb_change_property(connection, XCB_PROP_MODE_REPLACE, other, server.atom("_NET_WM_STATE"), XCB_ATOM_ATOM,
+                        32, 2, states);
+    xcb_map_window(connection, other);
+    xcb_flush(connection);
+    EXPECT_TRUE(runUntil([&] { return !panel->isInFrontOfPerson(); }));
+    xcb_destroy_window(connection, other);
+    xcb_flush(connection);
+    EXPECT_TRUE(runUntil([&] { return panel->isInFrontOfPerson(); }));
+    panel->hide();
+    EXPECT_FALSE(panel->isInFrontOfPerson());
+}
+
 TEST_F(KeyablePanelWindowTest, FollowsTheHandOnlyWhereItMay) {
     // By its background, and as window managers move any window.
     for (const QStringList& key : {QStringList(), QStringList("alt")}) {

@@ -1,0 +1,50 @@
+#include "PagePicture.h"
+
+#include "FileText.h"
+#include "formats/ZipReader.h"
+
+#include <QBuffer>
+#include <QFileInfo>
+#include <QImageReader>
+#include <QPainter>
+#include <QPdfDocument>
+
+namespace orvane {
+
+// Whoever shows it wants to see paper behind it.
+static QImage onWhite(const QImage& drawing) {
+    if (drawing.isNull()) return {};
+    QImage page(drawing.size(), QImage::Format_RGB32);
+    page.fill(Qt::white);
+    QPainter(&page).drawImage(0, 0, drawing);
+    return page;
+}
+
+static QImage firstPage(const QString& path, QSize most) {
+    QPdfDocument document;
+    if (document.load(path) != QPdfDocument::Error::None || document.pageCount() == 0) return {};
+    auto size = document.pagePointSize(0).scaled(most, Qt::KeepAspectRatio).toSize();
+    return size.isEmpty() ? QImage() : document.render(0, size);
+}
+
+// Office programs keep a picture of the first page in the file.
+static QImage ownPicture(const QString& path) {
+    auto archive = ZipReader::open(path);
+    if (!archive) return {};
+    for (auto name : {"Thumbnails/thumbnail.png", "docProps/thumbnail.jpeg", "preview.jpg",
+                      "QuickLook/Thumbnail.jpg", "preview-web.jpg"}) {
+        if (auto bytes = archive->data(name)) return QImage::fromData(*bytes);
+    }
+    return {};
+}
+
+QImage PagePicture::of(const QString& path, QSize most) {
+    auto picture =
+        QFileInfo(path).suffix().toLower() == "pdf" ? firstPage(path, most) : FileText::picture(path);
+    if (picture.isNull()) picture = ownPicture(path);
+    if (picture.width() > most.width() || picture.height() > most.height())
+        picture = picture.scaled(most, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    return onWhite(picture);
+}
+
+} // namespace orvane

@@ -1,0 +1,27 @@
+// One file that goes out with a letter.
+import QtQuick
+import QtQuick.Layouts
+import Orvane
+
+Rectangle {
+    id: row
+
+    required property var modelData
+
+    implicitHeight: 42
+    radius: 10
+    color: OrvaneTheme.faded(OrvaneTheme.ink, 0.05)
+
+    RowLayout {
+        anchors { fill: parent; leftMargin: 10; rightMargin: 10 }
+        spacing: 10
+
+        FileFace { icon: row.modelData.icon; implicitWidth: 28; implicitHeight: 28 }
+        ColumnLayout {
+            Layout.fillWidth: true
+            spacing: 0
+            InkText { Layout.fillWidth: true; text: row.modelData.name; font: OrvaneTheme.title(13); elide: Text.ElideMiddle }
+            InkText { Layout.fillWidth: true; visible: text; text: row.modelData.detail; font: OrvaneTheme.body(11); pale: true; elide: Text.ElideMiddle }
+        }
+    }
+}

@@ -1,0 +1,64 @@
+// The face of a button that fills up with its colour: as far as it is filled its words stand out from it.
+import QtQuick
+import Orvane
+
+Item {
+    id: face
+
+    required property string title
+    required property string icon
+    required property color accent
+    // In points.
+    required property real filled
+    // Of the part that is not filled yet.
+    required property real strength
+    // Of the words where it is not filled.
+    required property color ink
+    property real padding: 20
+
+    implicitWidth: Math.ceil(empty.width) + 2 * padding
+    implicitHeight: 36
+
+    component Words: Row {
+        id: words
+        required property color color
+        x: face.padding
+        y: Math.round((36 - height) / 2)
+        spacing: 6
+
+        OrvaneIcon {
+            anchors.verticalCenter: parent.verticalCenter
+            visible: face.icon
+            name: face.icon
+            size: 12
+            color: words.color
+        }
+        Text {
+            text: face.title
+            textFormat: Text.PlainText
+            font: OrvaneTheme.title(14)
+            color: words.color
+            Accessible.ignored: true
+        }
+    }
+
+    Rectangle {
+        anchors.fill: parent
+        radius: height / 2
+        color: OrvaneTheme.faded(face.accent, face.strength)
+    }
+    Words { id: empty; color: face.ink }
+    Item {
+        width: Math.min(face.filled, face.width)
+        height: face.height
+        clip: true
+        // Round at its end too, and never narrower than it is high.
+        Rectangle {
+            width: Math.max(parent.width, parent.width > 0 ? face.height : 0)
+            height: face.height
+            radius: height / 2
+            color: face.accent
+        }
+        Words { color: face.accent.r * 0.3 + face.accent.g * 0.59 + face.accent.b * 0.11 > 0.62 ? "black" : "white" }
+    }
+}

@@ -1,0 +1,242 @@
+#include "ui/send/SendPreviewModel.h"
+
+#include "base/Text.h"
+#include "ui/send/FileIcon.h"
+#include "ui/send/PreviewStyle.h"
+
+#include <cmath>
+
+namespace orvane {
+
+using L10n::Key;
+
+namespace {
+
+constexpr int holdSteps = 33;
+constexpr Duration holdStep = 30ms;
+
+std::optional<QString> text(const ToolCall& call, const char* name) {
+    return call.arguments[name].stringValue();
+}
+
+// "x,y,width,height"
+std::optional<QRectF> place(const QString& text) {
+    std::vector<double> numbers;
+    for (const auto& part : text.split(',', Qt::SkipEmptyParts)) {
+        bool isNumber = false;
+        double number = part.toDouble(&isNumber);
+        if (isNumber) numbers.push_back(number);
+    }
+    if (numbers.size() != 4 || !std::ranges::all_of(numbers, [](double one) { return std::isfinite(one); }))
+        return {};
+    QRectF place(numbers[0], numbers[1], numbers[2], numbers[3]);
+    return place.isEmpty() ? std::nullopt : std::optional(place);
+}
+
+using Preview = SendPreviewModel::Preview;
+
+std::optional<Preview> sending(const ToolCall& call, const SendPreviewModel::AttachedFiles& attached) {
+    auto kind = SendGuard::kind(text(call, "kind").value_or(""));
+    if (!kind) return {};
+    Preview preview{.kind = *kind,
+                    .recipients = text(call, "recipients").value_or(""),
+                    .subject = text(call, "subject"),
+                    .body = text(call, "body").value_or(""),
+                    .app = text(call, "app").value_or(""),
+                    .window = text(call, "window").value_or(""),
+                    .area = place(text(call, "area").value_or("")),
+                    .alreadySent = text(call, "already_sent"),
+                    .firstTime = text(call, "first_time") == "1",
+                    .airGapSealed = text(call, "airgap_sealed") == "1"};
+    for (const auto& name : text(call, "attachments").value_or("").split('\n', Qt::SkipEmptyParts)) {
+        auto file = attached.find(name);
+        preview.attachments.push_back(
+            {name, file == attached.end() ? std::nullopt : std::optional(file->second)});
+    }
+    return preview;
+}
+
+// A control that deletes, pays or commits is about to be pressed.
+Preview pressing(const ToolCall& call) {
+    auto label = text(call, "label").value_or("");
+    auto app = text(call, "app").value_or("macOS");
+    auto window = text(call, "window").value_or("");
+    return {.kind = SendGuard::Kind::post,
+            .recipients = label.isEmpty() ? app : label,
+            .subject = window.isEmpty() ? std::nullopt : std::optional(window),
+            .body = text(call, "summary").value_or(label),
+            .app = app,
+            .window = window,
+            .actionTitleKey = Key::previewConfirmAction};
+}
+
+} // namespace
+
+std::optional<Preview> SendPreviewModel::preview(const AgentEvent::AwaitingApproval& waiting,
+                                                 const AttachedFiles& attached) {
+    const auto& tool = natureOf(waiting.tool);
+    if (!tool.sends && !tool.hasPreview) return {};
+    auto preview = tool.sends ? sending(waiting.call, attached) : pressing(waiting.call);
+    if (preview) preview->requestID = waiting.approval;
+    return preview;
+}
+
+QString SendPreviewModel::spoken(const Preview& preview, AppLanguage language, bool camera) {
+    constexpr int mostRead = 140;
+    auto who = preview.recipients.isEmpty() ? "…" : preview.recipients;
+    QString what;
+    if (preview.kind == SendGuard::Kind::call) {
+        what = L10n::format(Key::previewSayCall, language, {who, preview.app});
+    } else if (preview.kind == SendGuard::Kind::email && Text::isLongerThan(preview.body, mostRead)) {
+        what = L10n::format(Key::previewSayLetter, language, {who, preview.subject.value_or("")});
+    } else {
+        what = L10n::format(Key::previewSayMessage, language,
+                            {who, preview.app, Text::first(preview.body, mostRead)});
+    }
+    return what + " " + L10n::text(camera ? Key::previewSayThumb : Key::previewSayButton, language);
+}
+
+void SendPreviewModel::show(Preview preview, Terms terms) {
+    cancelHolding();
+    m_preview = std::move(preview);
+    m_cameraUsable = terms.cameraUsable;
+    m_cameraDark = false;
+    m_picture = {};
+    m_shownAt = m_clock.steady();
+    m_deliberation = terms.deliberation;
+    countDown(terms.timeout, terms.language);
+    m_drawn = draw(terms.appIcon);
+    Q_EMIT changed();
+    Q_EMIT pictureChanged();
+    Q_EMIT cameraDarkChanged();
+    getReady();
+}
+
+void SendPreviewModel::clear() {
+    cancelHolding();
+    endCountdown();
+    m_reading.end();
+    m_preview.reset();
+    m_picture = {};
+    m_cameraDark = false;
+}
+
+void SendPreviewModel::setPicture(const QImage& picture) {
+    m_picture = picture;
+    Q_EMIT pictureChanged();
+}
+
+void SendPreviewModel::setCameraDark(bool dark) {
+    if (std::exchange(m_cameraDark, dark) != dark) Q_EMIT cameraDarkChanged();
+}
+
+// ---- What the view draws
+
+// Nothing in it may look like something else: what a page or an app has written is shown with its hidden characters.
+QVariantMap SendPreviewModel::draw(const QIcon& appIcon) const {
+    const auto& shown = *m_preview;
+    auto title = shown.actionTitleKey.value_or(PreviewStyle::titleKey(shown.kind));
+    std::vector<QString> places{Text::revealed(shown.app), Text::revealed(shown.window)};
+    std::erase(places, QString());
+    QVariantList attachments;
+    for (const auto& file : shown.attachments) {
+        attachments.append(QVariantMap{{"name", Text::revealed(file.name)},
+                                       {"icon", FileIcon::icon(file.path, file.name)},
+                                       {"detail", FileIcon::detail(file.path)}});
+    }
+    return {{"id", shown.requestID.toString()},
+            {"isCall", shown.kind == SendGuard::Kind::call},
+            {"title", L10n::text(title, language())},
+            {"subtitle", Text::joined(places, " · ")},
+            {"app", Text::revealed(shown.app)},
+            {"appIcon", appIcon},
+            {"accent", PreviewStyle::accent(shown.kind)},
+            {"symbol", PreviewStyle::symbol(shown.kind)},
+            {"initials", PreviewStyle::initials(shown.recipients)},
+            {"recipients", Text::revealed(shown.recipients)},
+            {"hasSubject", shown.subject.has_value()},
+            {"subject", Text::revealed(shown.subject.value_or(""))},
+            {"body", Text::revealed(shown.body)},
+            {"attachments", attachments},
+            {"notes", notes()}};
+}
+
+QVariantList SendPreviewModel::notes() const {
+    QVariantList notes;
+    auto add = [&](const char* icon, const QString& text, bool warns) {
+        notes.append(QVariantMap{{"icon", icon}, {"text", text}, {"warns", warns}});
+    };
+    if (m_preview->firstTime)
+        add("person.crop.circle.badge.questionmark", L10n::text(Key::previewFirstTime, language()), false);
+    if (m_preview->alreadySent) {
+        add("exclamationmark.triangle.fill",
+            L10n::format(Key::previewAlreadySent, language(), {*m_preview->alreadySent}), true);
+    }
+    if (m_preview->airGapSealed) {
+        add("network.slash",
+            L10n::format(Key::previewSealedBrowserWarning, language(), {Text::revealed(m_preview->app)}),
+            true);
+    }
+    return notes;
+}
+
+// ---- The time to read
+
+double SendPreviewModel::readiness() const {
+    if (m_deliberation <= Duration(0)) return 1;
+    return std::clamp(seconds(m_clock.steady() - m_shownAt) / seconds(m_deliberation), 0.0, 1.0);
+}
+
+void SendPreviewModel::getReady() {
+    m_reading.end();
+    auto left = m_shownAt + m_deliberation - m_clock.steady();
+    if (left > Duration(0)) m_reading = m_clock.after(std::min<Duration>(left, 50ms), [this] { getReady(); });
+    Q_EMIT readinessChanged();
+}
+
+// ---- The person's answer
+
+double SendPreviewModel::holdProgress() const {
+    return isHolding() ? double(m_holdSteps - 1) / holdSteps : 0;
+}
+
+void SendPreviewModel::startHolding() {
+    if (!m_preview || !isReady() || isHolding()) return;
+    m_holdSteps = 1;
+    m_hold = m_clock.after(holdStep, [this] { hold(); });
+    Q_EMIT holdChanged();
+}
+
+void SendPreviewModel::hold() {
+    if (++m_holdSteps > holdSteps) {
+        cancelHolding();
+        confirmHeld();
+        return;
+    }
+    m_hold = m_clock.after(holdStep, [this] { hold(); });
+    Q_EMIT holdChanged();
+}
+
+void SendPreviewModel::cancelHolding() {
+    m_hold.end();
+    if (std::exchange(m_holdSteps, 0) != 0) Q_EMIT holdChanged();
+}
+
+void SendPreviewModel::confirmHeld() {
+    if (m_cameraUsable && isReady()) answer(onHoldConfirm);
+}
+
+void SendPreviewModel::confirm() {
+    if (!m_cameraUsable && isReady()) answer(onSendButton);
+}
+
+void SendPreviewModel::cancel() { answer(onCancel); }
+
+void SendPreviewModel::answer(const std::function<void(const QUuid&)>& how) {
+    if (!m_preview || !how) return;
+    // A copy: the answer takes the preview away.
+    auto id = m_preview->requestID;
+    how(id);
+}
+
+} // namespace orvane

@@ -1,0 +1,275 @@
+// What is about to go out, whole, and the person's two answers. It never grows beyond the screen: what is long scrolls.
+import QtQuick
+import QtQuick.Layouts
+import Orvane
+
+FloatingPanel {
+    id: panel
+
+    required property SendPreviewModel model
+    readonly property var shown: model.preview
+    readonly property color warning: OrvaneTheme.readable("#ff9f0a")
+
+    component Caption: InkText {
+        required property string words
+        text: words.toUpperCase()
+        pale: true
+        font: OrvaneTheme.title(11)
+        Accessible.name: words
+    }
+    component Rule: Rectangle {
+        Layout.fillWidth: true
+        implicitHeight: 1
+        color: OrvaneTheme.faded(OrvaneTheme.ink, 0.1)
+    }
+
+    Shortcut { sequences: [StandardKey.Cancel]; onActivated: panel.model.cancel() }
+
+    ColumnLayout {
+        id: column
+
+        // What everything takes but the letter's own words, and its picture.
+        readonly property real rest: header.height + footer.height + notes.height + letter.frame + 4 * spacing
+        readonly property real pictureHeight: picture.visible ? picture.height + spacing : 0
+
+        width: 556
+        spacing: 16
+
+        QuestionHeader {
+            id: header
+            Layout.fillWidth: true
+            title: panel.shown.title
+            subtitle: panel.shown.subtitle
+            question: panel.model
+            sign: AppBadge { icon: panel.shown.appIcon; accent: panel.shown.accent; symbol: panel.shown.symbol }
+        }
+        ColumnLayout {
+            id: notes
+            Layout.fillWidth: true
+            visible: panel.shown.notes.length > 0 || dark.visible
+            spacing: 8
+
+            Repeater {
+                model: panel.shown.notes
+                Note {
+                    required property var modelData
+                    Layout.fillWidth: true
+                    icon: modelData.icon
+                    text: modelData.text
+                    font: modelData.warns ? OrvaneTheme.title(13) : OrvaneTheme.caption(13)
+                    color: modelData.warns ? panel.warning : OrvaneTheme.paleInk
+                }
+            }
+            Note {
+                id: dark
+                Layout.fillWidth: true
+                visible: panel.model.cameraUsable && panel.model.cameraDark
+                icon: "video.slash.fill"
+                text: Texts.previewCameraDark
+                font: OrvaneTheme.title(12)
+                color: panel.warning
+            }
+        }
+        ContentWell {
+            visible: panel.shown.isCall
+            Layout.fillWidth: true
+            implicitHeight: call.implicitHeight + 36
+
+            RowLayout {
+                id: call
+                x: 18
+                y: 18
+                width: parent.width - 36
+                spacing: 16
+
+                Monogram { initials: panel.shown.initials; size: 56 }
+                ColumnLayout {
+                    Layout.fillWidth: true
+                    spacing: 3
+                    InkTextToCopy {
+                        Layout.fillWidth: true
+                        text: panel.shown.recipients || "—"
+                        font: OrvaneTheme.title(22)
+                    }
+                    Note {
+                        visible: panel.shown.app
+                        Layout.fillWidth: true
+                        icon: "phone.fill"
+                        text: panel.shown.app
+                        font: OrvaneTheme.caption(13)
+                        color: OrvaneTheme.readable(panel.shown.accent)
+                    }
+                }
+            }
+        }
+        ContentWell {
+            id: letter
+
+            readonly property real frame: people.height + 25 + 32 + (subject.visible ? subject.height + 8 : 0)
+                + (files.visible ? files.height + 25 : 0)
+
+            visible: !panel.shown.isCall
+            Layout.fillWidth: true
+            implicitHeight: parts.implicitHeight
+
+            ColumnLayout {
+                id: parts
+                width: parent.width
+                spacing: 0
+
+                RowLayout {
+                    id: people
+                    Layout.fillWidth: true
+                    Layout.margins: 12
+                    Layout.leftMargin: 16
+                    Layout.rightMargin: 4
+                    spacing: 12
+
+                    Monogram { Layout.alignment: Qt.AlignTop; initials: panel.shown.initials; size: 34 }
+                    ColumnLayout {
+                        Layout.fillWidth: true
+                        spacing: 1
+                        Caption { words: Texts.previewTo }
+                        ReadingArea {
+                            id: recipients
+                            Layout.fillWidth: true
+                            mostHeight: 112
+                            // Each whole: an address that is divided between two lines reads like two.
+                            Flow {
+                                id: everybody
+                                readonly property var names: (panel.shown.recipients || "—").split(", ")
+                                width: parent.width
+                                spacing: 5
+                                Repeater {
+                                    model: everybody.names
+                                    InkTextToCopy {
+                                        required property int index
+                                        required property string modelData
+                                        width: Math.min(implicitWidth, everybody.width)
+                                        text: modelData + (index < everybody.names.length - 1 ? "," : "")
+                                        font: OrvaneTheme.title(everybody.names.length > 3 ? 14 : 17)
+                                    }
+                                }
+                            }
+                        }
+                    }
+                }
+                Rule { Layout.leftMargin: 62 }
+                InkTextToCopy {
+                    id: subject
+                    visible: panel.shown.hasSubject
+                    Layout.fillWidth: true
+                    Layout.margins: 16
+                    Layout.bottomMargin: -8
+                    text: panel.shown.subject || "(" + Texts.previewSubject + " —)"
+                    font: OrvaneTheme.title(16)
+                    color: panel.shown.subject ? OrvaneTheme.ink : OrvaneTheme.paleInk
+                }
+                ReadingArea {
+                    id: body
+                    Layout.fillWidth: true
+                    Layout.margins: 16
+                    Layout.rightMargin: 4
+                    mostHeight: Math.min(words.text.length > 900 ? 300 : 10000, panel.room - column.rest - column.pictureHeight)
+                    InkTextToCopy {
+                        id: words
+                        width: parent.width
+                        text: panel.shown.body || " "
+                    }
+                }
+                Rule { visible: files.visible; Layout.leftMargin: 16 }
+                ColumnLayout {
+                    id: files
+                    visible: panel.shown.attachments.length > 0
+                    Layout.fillWidth: true
+                    Layout.margins: 12
+                    Layout.leftMargin: 16
+                    Layout.rightMargin: 4
+                    spacing: 8
+
+                    Row {
+                        spacing: 5
+                        OrvaneIcon { anchors.verticalCenter: parent.verticalCenter; name: "paperclip"; size: 11; color: OrvaneTheme.paleInk }
+                        Caption { words: Texts.previewAttachments }
+                    }
+                    ReadingArea {
+                        Layout.fillWidth: true
+                        mostHeight: 142
+                        spacing: 8
+                        Repeater {
+                            model: panel.shown.attachments
+                            AttachmentRow { width: parent.width }
+                        }
+                    }
+                }
+            }
+        }
+        ColumnLayout {
+            id: picture
+            // The words come first where the screen is small.
+            visible: !image.empty && panel.room - column.rest - Math.min(words.height, 160) > 190
+            Layout.fillWidth: true
+            spacing: 6
+
+            Note { icon: "macwindow"; text: Texts.uiOnScreenNow; font: OrvaneTheme.title(11) }
+            Picture {
+                id: image
+                Layout.fillWidth: true
+                implicitHeight: 150
+                image: panel.model.picture
+                radius: 12
+            }
+        }
+        RowLayout {
+            id: footer
+            Layout.fillWidth: true
+            spacing: 10
+
+            PreviewThumbsHint {
+                visible: panel.model.cameraUsable
+                Layout.fillWidth: true
+                Layout.maximumWidth: implicitWidth
+                text: panel.shown.isCall ? Texts.previewThumbsCall : Texts.previewThumbs
+                accent: panel.shown.accent
+            }
+            Note {
+                visible: !panel.model.cameraUsable
+                Layout.fillWidth: true
+                icon: "video.slash.fill"
+                text: Texts.previewCameraOff
+            }
+            Item { visible: panel.model.cameraUsable; Layout.fillWidth: true }
+            PreviewButton {
+                title: panel.shown.isCall ? Texts.previewCancelCall : Texts.previewCancel
+                onClicked: panel.model.cancel()
+            }
+            HoldConfirmButton {
+                visible: panel.model.cameraUsable
+                preview: panel.model
+                isCall: panel.shown.isCall
+                symbol: panel.shown.isCall ? "phone.fill" : "paperplane.fill"
+                accent: panel.shown.accent
+            }
+            PreviewButton {
+                visible: !panel.model.cameraUsable
+                title: !panel.model.ready ? Texts.previewReadFirst
+                    : panel.shown.isCall ? Texts.previewFallbackCall : Texts.previewFallback
+                icon.name: panel.shown.isCall ? "phone.fill" : "paperplane.fill"
+                accent: panel.shown.accent
+                progress: panel.model.readiness
+                enabled: panel.model.ready
+                onClicked: panel.model.confirm()
+            }
+        }
+    }
+    FirstMoments { id: fresh; parent: panel }
+    Connections { target: panel.model; function onChanged() { fresh.begin() } }
+
+    WaitingEdge {
+        parent: panel
+        visible: panel.model.cameraUsable
+        anchors { fill: parent; margins: panel.margin }
+        accent: panel.shown.accent
+        corner: panel.corner
+    }
+}

@@ -1,0 +1,163 @@
+#include "AtTheScreen.h"
+#include "app/AlarmBell.h"
+#include "app/ChooserWindow.h"
+#include "app/SendPreviewWindow.h"
+#include "inference/ScriptedProvider.h"
+#include "platform/MemorySecrets.h"
+#include "platform/linux/LinuxPlatform.h"
+#include "safety/OutboundDraft.h"
+#include "support/TemporaryFolder.h"
+#include "ui/QmlModule.h"
+#include "ui/choosers/PersonChooserModel.h"
+
+#include <QQmlEngine>
+
+namespace orvane {
+namespace {
+
+struct DecisionWindowsTest : AtTheScreen {
+    using Decision = ApprovalQueue::Decision;
+
+    SystemClock clock;
+    TemporaryFolder folder;
+    MemorySecrets keychain, secrets;
+    LinuxPlatform platform{clock, keychain};
+    ScriptedProvider model{clock};
+    std::optional<OrvaneCore> core;
+    QQmlEngine engine;
+    std::optional<IslandModel> island;
+    std::optional<SendPreviewWindow> preview;
+
+    void SetUp() override {
+        OrvaneCore::Options options{.paths = OrvanePaths::below(folder.path("orvane")),
+                                    .folders = PersonFolders::below(folder.path("home")),
+                                    .provider = &model};
+        core.emplace(clock, platform.ports(), secrets, std::move(options));
+        QmlModule::add(engine);
+        island.emplace(clock, AppLanguage::en);
+        preview.emplace(*core, engine, *island);
+    }
+    void TearDown() override {
+        EXPECT_TRUE(await(core->kernel->shutDown()));
+        preview.reset();
+    }
+
+    // As the agent loop asks for a letter that a tool has prepared.
+    Task<Decision> consentTo(QString body) {
+        auto& kernel = *core->kernel;
+        ToolCall call{"propose_send", OutboundDraft{.kind = SendGuard::Kind::email,
+                                                    .recipients = {"lan@example.com"},
+                                                    .subject = "Lunch",
+                                                    .body = body,
+                                                    .app = "Thunderbird"}
+                                          .arguments()};
+        std::set<QString> channels{"thumbs-up gesture", "preview button (camera unavailable)",
+                                   "preview hold-to-confirm"};
+        ApprovalQueue::Terms terms{
+            .allowedChannels = channels, .onQueued = [this, &kernel](const ApprovalQueue::Pending& pending) {
+                auto tool = std::make_shared<const Tool>(Tool{.nature = {.sends = true, .hasPreview = true}});
+                kernel.events.send(AgentEvent::AwaitingApproval{pending.call, pending.id,
+                                                                pending.readyAt - clock.steady(), tool},
+                                   FromChat{});
+            }};
+        return kernel.approvals().request(call, SecurityTier::dangerous, std::move(terms));
+    }
+    // What the person does once the window stands there.
+    template <class Asked>
+    auto whileAsked(Task<Asked> asked, std::function<void()> act) {
+        bool done = false;
+        return await(std::move(asked), [&done, &act] {
+            if (!std::exchange(done, true)) act();
+        });
+    }
+    static bool isApproved(const Decision& decision) {
+        return std::holds_alternative<ExecutionGrant>(decision);
+    }
+    static void hold(const QString& name, std::chrono::milliseconds howLong) {
+        point(name);
+        tool({"mousedown", "1"});
+        runUntil([] { return false; }, howLong);
+        tool({"mouseup", "1"});
+    }
+    static bool isGone(const QString& name) {
+        return runUntil([&] { return !button(name); });
+    }
+};
+
+TEST_F(DecisionWindowsTest, WhatIsSentWasReadAndItsButtonHeld) {
+    bool watches = false;
+    preview->onNeedsCamera = [&](bool needed) { return watches = needed; };
+    auto decision = whileAsked(consentTo("I am late"), [&] {
+        EXPECT_TRUE(sees("I am late"));
+        EXPECT_TRUE(sees("lan@example.com"));
+        EXPECT_TRUE(watches);
+        preview->thumbsUp();
+        click("Hold to confirm");
+        hold("Hold to confirm", 400ms);
+        EXPECT_TRUE(button("Hold to confirm")) << "nobody held it for long enough";
+        hold("Hold to confirm", 1300ms);
+    });
+    ASSERT_TRUE(isApproved(decision));
+    EXPECT_EQ(std::get<ExecutionGrant>(decision).call().arguments["body"], "I am late");
+    EXPECT_TRUE(isGone("Cancel"));
+    EXPECT_FALSE(watches);
+
+    EXPECT_FALSE(isApproved(whileAsked(consentTo("Never mind"), [] { click("Cancel"); })));
+    EXPECT_TRUE(isApproved(whileAsked(consentTo("A thumb is enough"), [&] {
+        EXPECT_TRUE(runUntil([] { return button("Hold to confirm") != nullptr; }));
+        preview->thumbsUp();
+    })));
+}
+
+TEST_F(DecisionWindowsTest, WithoutACameraAClickConfirmsAndEscapeCancels) {
+    EXPECT_TRUE(isApproved(whileAsked(consentTo("First"), [] {
+        EXPECT_FALSE(button("Confirm")) << "nobody has read it yet";
+        click("Confirm");
+    })));
+    EXPECT_FALSE(isApproved(whileAsked(consentTo("Second"), [] {
+        EXPECT_TRUE(runUntil([] { return button("Confirm") != nullptr; }));
+        // A click into it gives it the keyboard; Return confirms nothing.
+        auto isTitle = [](QAccessibleInterface& element) {
+            return element.text(QAccessible::Name) == "Send this email?";
+        };
+        auto title = find(isTitle)->rect().center();
+        tool({"mousemove", QString::number(title.x()), QString::number(title.y()), "click", "1"});
+        EXPECT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
+        tool({"key", "Return"});
+        settle();
+        EXPECT_TRUE(button("Confirm"));
+        tool({"key", "Escape"});
+    })));
+}
+
+TEST_F(DecisionWindowsTest, APersonIsChosenWithTwoClicksOrNobody) {
+    auto& choice = core->kernel->personChoice();
+    ChooserWindow chooser(choice, std::make_unique<PersonChooserModel>(clock), "choosers/PersonChooserView",
+                          *core, engine);
+    auto ask = [&] {
+        return choice.ask("Lan", "Messages", PersonChoice::candidates("Lan", {"Lan Anh", "Ngọc Lan"}),
+                          RequestScope::background(clock));
+    };
+    auto answer = whileAsked(ask(), [] {
+        click("Lan Anh");
+        click("Choose");
+    });
+    EXPECT_EQ(answer.chosen, (PersonCandidate{"Lan Anh"}));
+    EXPECT_TRUE(isGone("Choose"));
+    EXPECT_FALSE(whileAsked(ask(), [this] { core->notifications.post(Announcement::orvaneStopped); }).chosen);
+    EXPECT_TRUE(isGone("Cancel"));
+}
+
+TEST_F(DecisionWindowsTest, AnAlarmStandsOnTheScreenUntilItIsStopped) {
+    AlarmBell bell(*core, engine);
+    auto& alarms = core->kernel->alarms();
+    alarms.set(clock.now().addMSecs(300), "gym");
+    bell.begin();
+    ASSERT_TRUE(sees("gym"));
+    click("Stop");
+    EXPECT_TRUE(isGone("Stop"));
+    EXPECT_FALSE(alarms.ringing().get());
+}
+
+} // namespace
+} // namespace orvane

@@ -1,0 +1,201 @@
+#include "ui/send/SendPreviewModel.h"
+
+#include "safety/OutboundDraft.h"
+#include "ui/send/PreviewStyle.h"
+
+#include <gmock/gmock.h>
+
+namespace orvane {
+namespace {
+
+using Kind = SendGuard::Kind;
+using Preview = SendPreviewModel::Preview;
+
+AgentEvent::AwaitingApproval waiting(JsonObject arguments, ToolNature nature) {
+    return {{"", std::move(arguments)},
+            QUuid::createUuid(),
+            1500ms,
+            std::make_shared<const Tool>(Tool{.nature = std::move(nature)})};
+}
+std::optional<Preview> sending(JsonObject arguments) {
+    return SendPreviewModel::preview(waiting(std::move(arguments), {.sends = true, .hasPreview = true}));
+}
+
+TEST(SendPreviewModel, ShowsADraftAsTheSendToolPreparedIt) {
+    OutboundDraft draft{.kind = Kind::email,
+                        .recipients = {"an@example.com", "bo@example.com"},
+                        .subject = "",
+                        .body = "Hello",
+                        .app = "Thunderbird",
+                        .window = "Write",
+                        .area = QRectF(10, 20, 300, 40),
+                        .attachments = {"a.pdf", "b.png", "a.pdf"}};
+    auto arguments = draft.arguments();
+    arguments.set("already_sent", "09:12");
+    arguments.set("first_time", "1");
+    auto call = waiting(arguments, {.sends = true, .hasPreview = true});
+    Preview expected{.requestID = call.approval,
+                     .kind = Kind::email,
+                     .recipients = "an@example.com, bo@example.com",
+                     .subject = "",
+                     .body = "Hello",
+                     .app = "Thunderbird",
+                     .window = "Write",
+                     .area = draft.area,
+                     .attachments = {{"a.pdf", "/home/an/a.pdf"}, {"b.png", {}}, {"a.pdf", "/home/an/a.pdf"}},
+                     .alreadySent = "09:12",
+                     .firstTime = true};
+    EXPECT_EQ(SendPreviewModel::preview(call, {{"a.pdf", "/home/an/a.pdf"}}), expected);
+
+    EXPECT_FALSE(sending({})) << "nobody knows what it sends";
+    EXPECT_FALSE(sending({{"kind", "Email"}}));
+    EXPECT_FALSE(SendPreviewModel::preview(waiting({{"kind", "email"}}, {})));
+    EXPECT_FALSE(sending({{"kind", "post"}, {"first_time", true}})->firstTime);
+}
+
+TEST(SendPreviewModel, TakesOnlyPlacesThatThereAre) {
+    const std::pair<const char*, std::optional<QRectF>> cases[] = {
+        {"10,20,300,40", QRectF(10, 20, 300, 40)},
+        {"10,,20,300,40", QRectF(10, 20, 300, 40)},
+        {"10,x,20,300,40", QRectF(10, 20, 300, 40)},
+        {"-10,20,300,40", QRectF(-10, 20, 300, 40)},
+        {"10,20,300", {}},
+        {"10,20,300,40,5", {}},
+        {"10,20,0,40", {}},
+        {"10,20,300,-40", {}},
+        {"nan,20,300,40", {}},
+        {"10,20,inf,40", {}},
+        {"", {}},
+    };
+    for (const auto& [text, place] : cases)
+        EXPECT_EQ(sending({{"kind", "email"}, {"area", text}})->area, place) << text;
+}
+
+TEST(SendPreviewModel, ShowsAControlThatIsAboutToBePressed) {
+    auto pressing = [](JsonObject arguments) {
+        return *SendPreviewModel::preview(waiting(std::move(arguments), {.hasPreview = true}));
+    };
+    auto bare = pressing({});
+    EXPECT_EQ(bare.recipients, "macOS");
+    EXPECT_EQ(bare.body, "");
+    EXPECT_FALSE(bare.subject);
+    EXPECT_EQ(bare.actionTitleKey, L10n::Key::previewConfirmAction);
+    auto deletion = pressing({{"label", "Delete"}, {"app", "Files"}, {"window", "Trash"}});
+    EXPECT_EQ(deletion.recipients, "Delete");
+    EXPECT_EQ(deletion.body, "Delete");
+    EXPECT_EQ(deletion.subject, "Trash");
+    EXPECT_EQ(pressing({{"label", "Delete"}, {"summary", ""}}).body, "");
+}
+
+TEST(SendPreviewModel, SaysInASentenceWhatItIs) {
+    auto say = [](Preview preview, bool camera = true) {
+        return SendPreviewModel::spoken(preview, AppLanguage::en, camera);
+    };
+    Preview letter{.kind = Kind::email,
+                   .recipients = "An",
+                   .subject = "Plans",
+                   .body = QString("ễ").repeated(140),
+                   .app = "Thunderbird"};
+    EXPECT_EQ(say(letter), "To An, with Thunderbird: “" + letter.body + "”. Hold a thumbs-up to confirm.");
+    letter.body += "!";
+    EXPECT_EQ(say(letter, false), "An email to An is ready: “Plans”. Use the button to confirm.");
+    EXPECT_EQ(say({.kind = Kind::call, .app = "Signal"}),
+              "Shall I call … with Signal? Hold a thumbs-up to confirm.");
+}
+
+struct SendPreviewAnswers : testing::Test {
+    ManualClock clock;
+    SendPreviewModel model{clock};
+    std::vector<QString> answers;
+    QUuid first = QUuid::createUuid(), second = QUuid::createUuid();
+
+    SendPreviewAnswers() {
+        auto note = [this](const char* how) {
+            return [this, how](const QUuid& id) {
+                answers.push_back(QString(how) + (id == first ? " first" : " second"));
+            };
+        };
+        model.onHoldConfirm = note("held");
+        model.onSendButton = note("clicked");
+        model.onCancel = note("cancelled");
+    }
+    void show(const QUuid& id, bool camera = true) {
+        model.show({.requestID = id}, {.cameraUsable = camera});
+    }
+};
+
+TEST_F(SendPreviewAnswers, AHoldCountsForWhatIsShownOnceItWasRead) {
+    show(first);
+    EXPECT_EQ(model.secondsLeft(), 120);
+    clock.advance(750ms);
+    EXPECT_NEAR(model.readiness(), 0.5, 0.01);
+    model.startHolding();
+    EXPECT_FALSE(model.isHolding()) << "nobody has read it yet";
+    clock.advance(750ms);
+    EXPECT_TRUE(model.isReady());
+
+    model.startHolding();
+    clock.advance(500ms);
+    EXPECT_NEAR(model.holdProgress(), 0.5, 0.05);
+    model.cancelHolding();
+    clock.advance(2s);
+    EXPECT_THAT(answers, testing::IsEmpty()) << "let go too early";
+
+    // A hold ends with the preview for which it began.
+    model.startHolding();
+    clock.advance(900ms);
+    show(second);
+    clock.advance(5s);
+    EXPECT_THAT(answers, testing::IsEmpty());
+
+    model.startHolding();
+    clock.advance(989ms);
+    EXPECT_THAT(answers, testing::IsEmpty());
+    clock.advance(1ms);
+    EXPECT_THAT(answers, testing::ElementsAre("held second"));
+    // It was refused, for the window was covered: the button lives on.
+    model.startHolding();
+    clock.advance(1s);
+    EXPECT_THAT(answers, testing::ElementsAre("held second", "held second"));
+
+    model.confirm();
+    EXPECT_EQ(answers.size(), 2) << "a click is not enough while the camera can see a thumb";
+    model.clear();
+    model.confirmHeld();
+    model.cancel();
+    EXPECT_EQ(answers.size(), 2);
+    EXPECT_FALSE(clock.nextTimer()) << "it rests while nothing is shown";
+}
+
+TEST_F(SendPreviewAnswers, WithoutACameraAClickCountsOnceItWasRead) {
+    show(first, false);
+    model.confirm();
+    EXPECT_THAT(answers, testing::IsEmpty());
+    clock.advance(1500ms);
+    model.confirmHeld();
+    model.confirm();
+    model.cancel();
+    EXPECT_THAT(answers, testing::ElementsAre("clicked first", "cancelled first"));
+    clock.advance(200s);
+    EXPECT_EQ(model.secondsLeft(), 0);
+}
+
+TEST(PreviewStyle, FindsInitialsInNamesAndAddresses) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"ann lee", "AL"},
+        {"Ann Marie Lee", "AM"},
+        {"ann_lee+news@example.com", "AL"},
+        {"Ann Lee, Bo Kim", "AL"},
+        {", Bo Kim", "BK"},
+        {"  , Bo Kim", ""},
+        {"3rd floor desk", "FD"},
+        {"+1 555 0100", ""},
+        {"ñandu ölz", "ÑÖ"},
+        {"", ""},
+        {"@example", ""},
+    };
+    for (const auto& [name, initials] : cases) EXPECT_EQ(PreviewStyle::initials(name), initials) << name;
+}
+
+} // namespace
+} // namespace orvane
