@@ -129,6 +129,7 @@ bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::opti
     RequestScope scope{
         std::make_shared<Request>(m_services.clock, m_services.trace, traceId, m_services.folders),
         m_stop.get_token()};
+    m_request = scope.request;
     scope->context.begin(request, m_conversations.earlierRequests());
     scope->part<EarlierTurns>().holdOutsideText = m_conversations.holdsOutsideText();
     // The person may go on elsewhere while Orvane works for them here.
@@ -136,6 +137,11 @@ bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::opti
     m_state.set(State::working);
     spawn(walk(request, channel, std::move(scope)), "Request");
     return true;
+}
+
+std::map<QString, QString> OrvaneKernel::attachedFiles() const {
+    auto request = m_request.lock();
+    return request ? request->part<ScreenTask>().attached : std::map<QString, QString>();
 }
 
 Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope scope) {

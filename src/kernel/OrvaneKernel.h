@@ -82,6 +82,8 @@ public:
     // Which of several people is meant: the windows answer.
     PersonChoice& personChoice() { return m_toolbox.personChoice(); }
     SendBook& sendBook() { return m_toolbox.sendBook(); }
+    // What the running request has attached in other apps: the files' paths by their names.
+    std::map<QString, QString> attachedFiles() const;
 
 private:
     Task<> walk(QString request, RequestChannel channel, RequestScope scope);
@@ -115,6 +117,7 @@ private:
     Observable<State> m_state{State::idle};
     bool m_isErased = false;
     std::stop_source m_stop;
+    std::weak_ptr<Request> m_request;
     TaskOrigin m_origin;
     // What the person reads when the request is stopped.
     AgentEvent::Failed m_stopReason;

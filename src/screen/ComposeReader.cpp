@@ -87,6 +87,19 @@ std::optional<ComposeReader::ComposeArea> ComposeReader::currentEmail(const Scre
     return emails.empty() ? std::nullopt : std::optional(emails.back());
 }
 
+const ScreenSnapshot::Element* ComposeReader::newMessageControl(const ScreenSnapshot& look) {
+    static const Phrases words{"compose", "new message", "new email", "new mail",    "soạn thư",
+                               "thư mới", "soạn",        "viết thư",  "tin nhắn mới"};
+    auto opens = [](const ScreenSnapshot::Element& one) {
+        auto label = one.label();
+        return ElementRoles::actionable.contains(one.role) && !ElementRoles::editable.contains(one.role)
+               && words.isIn(label) && !SendGuard::click(label, one.role).isBlocked()
+               && !SendGuard::deletes(label, one.role);
+    };
+    auto found = std::ranges::find_if(look.elements, opens);
+    return found == look.elements.end() ? nullptr : &*found;
+}
+
 bool ComposeReader::isUnnamedBesideWriting(int element, const ScreenSnapshot& look) {
     static const std::set<QString> buttons{"AXButton", "AXMenuButton", "AXLink", "AXImage"};
     static const std::set<QString> farApart{"AXWindow",  "AXWebArea",    "AXList",    "AXTable",
@@ -112,17 +125,18 @@ bool ComposeReader::shows(const QString& fileName, const QString& text) {
     return Text::length(stem) >= 12 && shown.contains(Text::first(stem, 16));
 }
 
-bool ComposeReader::shows(const QString& fileName, const ScreenSnapshot& look) {
+int ComposeReader::timesShown(const QString& fileName, const ScreenSnapshot& look) {
+    int times = 0;
     for (int i = 0; i < int(look.elements.size());) {
         const auto& element = look.elements[i];
         if (ElementRoles::editable.contains(element.role)) {
             i = element.end;
             continue;
         }
-        if (shows(fileName, element.label()) || shows(fileName, element.value.value_or(""))) return true;
+        times += shows(fileName, element.label()) || shows(fileName, element.value.value_or(""));
         ++i;
     }
-    return false;
+    return times;
 }
 
 } // namespace orvane

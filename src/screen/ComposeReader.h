@@ -35,13 +35,16 @@ bool isEmail(const ComposeArea& area, const ScreenSnapshot& look);
 // The one that was written for the request, else the one with the keyboard, else the last one.
 std::optional<ComposeArea> currentEmail(const ScreenSnapshot& look, const ScreenTask& task);
 
+// What opens a new message: "Compose", "New message".
+const ScreenSnapshot::Element* newMessageControl(const ScreenSnapshot& look);
+
 // A button that says nothing, next to where a message is written: it may send.
 bool isUnnamedBesideWriting(int element, const ScreenSnapshot& look);
 
 // Whether a text shows the file's name, or as much of a long one as apps do.
 bool shows(const QString& fileName, const QString& text);
-// Whether the window does, outside its text fields.
-bool shows(const QString& fileName, const ScreenSnapshot& look);
+// In how many places the window does, outside its text fields.
+int timesShown(const QString& fileName, const ScreenSnapshot& look);
 
 // What the control would send. What cannot be found is empty or absent.
 OutboundDraft draft(int send, const ScreenSnapshot& look, SendGuard::Kind kind, const ScreenTask& task);

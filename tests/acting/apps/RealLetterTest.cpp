@@ -2,6 +2,7 @@
 // approved, once, or nothing.
 #include "acting/ScreenAgentTools.h"
 #include "base/Files.h"
+#include "documents/AttachTool.h"
 #include "platform/MemorySecrets.h"
 #include "platform/linux/LinuxPlatform.h"
 #include "safety/ApprovalQueue.h"
@@ -162,9 +163,9 @@ user_pref("mail.smtpserver.smtp1.port", )"
                + port + ");\n";
     }
 
-    void compose() {
-        start("thunderbird", {"--profile", folder.path("profile"), "-compose",
-                              "to='lan@example.com',attachment='" + folder.path("report.txt") + "'"});
+    void compose(const QString& more) {
+        start("thunderbird",
+              {"--profile", folder.path("profile"), "-compose", "to='lan@example.com'" + more});
         ASSERT_TRUE(comes("Send")) << seen.toStdString();
         fill("Subject", "AXTextField", "Báo cáo tháng 3");
         fill("Message body", "", "Chào chị Lan,\n\nEm gửi báo cáo.\n\nMinh");
@@ -182,7 +183,7 @@ user_pref("mail.smtpserver.smtp1.port", )"
 };
 
 TEST_F(RealLetterTest, GoesOutAsApprovedAndOnce) {
-    compose();
+    compose(",attachment='" + folder.path("report.txt") + "'");
     onPreview = [this](const ApprovalQueue::Pending& pending) { approvals.deny(pending.id, "no"); };
     EXPECT_EQ(send("Send").output, "The user declined this.");
 
@@ -206,6 +207,26 @@ TEST_F(RealLetterTest, GoesOutAsApprovedAndOnce) {
     EXPECT_EQ(letter["text"], "Chào chị Lan,\n\nEm gửi báo cáo.\n\nMinh");
     EXPECT_EQ(letter["files"], (JsonObject{{"report.txt", "All is well.\n"}}));
     EXPECT_TRUE(letters(2s).empty());
+}
+
+TEST_F(RealLetterTest, AFileComesAlongThroughTheRealDialog) {
+    auto folders = PersonFolders::below(folder.path("home"));
+    Files::write(folders.documents + "/Báo cáo quý 3.txt", "All is well.\n");
+    PathPolicy paths{{.readable = {folders.documents}}, folder.path("home")};
+    FileFinder finder(paths, folders, computer.processes);
+    FileChoice files(clock);
+    registry.add(AttachTool::attachFile({{computer, clock, screen, writer.inserter}, finder, files}));
+    scope->context.begin("Send lan@example.com báo cáo quý 3");
+
+    compose("");
+    auto result = call("attach_file", {{"name", "báo cáo quý 3"}});
+    EXPECT_TRUE(result.output.startsWith("ATTACHED \"Báo cáo quý 3.txt\" (13 bytes)"))
+        << result.output.toStdString();
+    send("Send");
+    auto arrived = letters(10s);
+    ASSERT_EQ(arrived.size(), 1);
+    auto letter = JsonValue::parse(arrived.front()).value();
+    EXPECT_EQ(letter["files"], (JsonObject{{"Báo cáo quý 3.txt", "All is well.\n"}}));
 }
 
 // ---- A form on a web page
