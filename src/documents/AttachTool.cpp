@@ -172,8 +172,8 @@ Task<Element> Attaching::control(std::optional<int> number) {
 
 // The window as it is once something can be attached, or after six seconds.
 Task<SnapshotPointer> Attaching::openNewMessage(SnapshotPointer look) {
-    const auto* compose = ComposeReader::newMessageControl(*look);
-    if (!compose) co_return look;
+    const auto* compose = ComposeReader::composeControl(*look);
+    if (!compose || SendGuard::deletes(compose->label(), compose->role)) co_return look;
     co_await m_screen.activateTarget(m_scope);
     bool pressed = co_await compose->node.press(m_scope.stop);
     if (!pressed && compose->frame) m_screen.pointer.click(compose->frame->center(), m_scope);

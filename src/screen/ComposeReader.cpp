@@ -87,14 +87,12 @@ std::optional<ComposeReader::ComposeArea> ComposeReader::currentEmail(const Scre
     return emails.empty() ? std::nullopt : std::optional(emails.back());
 }
 
-const ScreenSnapshot::Element* ComposeReader::newMessageControl(const ScreenSnapshot& look) {
+const ScreenSnapshot::Element* ComposeReader::composeControl(const ScreenSnapshot& look) {
     static const Phrases words{"compose", "new message", "new email", "new mail",    "soạn thư",
                                "thư mới", "soạn",        "viết thư",  "tin nhắn mới"};
     auto opens = [](const ScreenSnapshot::Element& one) {
-        auto label = one.label();
         return ElementRoles::actionable.contains(one.role) && !ElementRoles::editable.contains(one.role)
-               && words.isIn(label) && !SendGuard::click(label, one.role).isBlocked()
-               && !SendGuard::deletes(label, one.role);
+               && words.isIn(one.label()) && !SendGuard::click(one.label(), one.role).isBlocked();
     };
     auto found = std::ranges::find_if(look.elements, opens);
     return found == look.elements.end() ? nullptr : &*found;

@@ -34,9 +34,8 @@ std::vector<ComposeArea> areas(const ScreenSnapshot& look);
 bool isEmail(const ComposeArea& area, const ScreenSnapshot& look);
 // The one that was written for the request, else the one with the keyboard, else the last one.
 std::optional<ComposeArea> currentEmail(const ScreenSnapshot& look, const ScreenTask& task);
-
-// What opens a new message: "Compose", "New message".
-const ScreenSnapshot::Element* newMessageControl(const ScreenSnapshot& look);
+// What opens a new message; nothing when none is there.
+const ScreenSnapshot::Element* composeControl(const ScreenSnapshot& look);
 
 // A button that says nothing, next to where a message is written: it may send.
 bool isUnnamedBesideWriting(int element, const ScreenSnapshot& look);

@@ -111,7 +111,9 @@ Task<bool> FileDialog::closes(Duration limit) {
     auto deadline = m_services.clock.steady() + limit;
     for (;;) {
         bool open = co_await isOpen();
-        if (!open) co_return true;
+        // A busy app tells of no window at all.
+        auto windows = co_await m_services.computer.accessibility.windows(m_app.pid);
+        if (!open && !windows.empty()) co_return true;
         if (m_services.clock.steady() >= deadline) co_return false;
         co_await m_services.clock.sleep(150ms, m_scope.stop);
     }
@@ -197,13 +199,17 @@ Task<bool> FileDialog::confirm(QString path) {
 }
 
 Task<std::optional<QString>> FileDialog::choose(QString path) {
+    // Some window managers keep a new window from the keyboard.
+    for (const auto& window : m_services.computer.windows.all()) {
+        if (window.pid == m_pid && !m_known.contains(window.id))
+            m_services.computer.windows.activate(window.id);
+    }
     co_await m_services.clock.sleep(400ms, m_scope.stop);
     auto dialog = co_await look(m_scope.stop);
     if (dialog && isForSaving(*dialog)) {
         co_await close();
         co_return "NOT ATTACHED: that opened a dialog for saving a file, not for choosing one. It was "
-                  "closed. "
-                  "Use the attach (paperclip) button.";
+                  "closed. Use the attach (paperclip) button.";
     }
     bool written = co_await write(path);
     if (!written) {
