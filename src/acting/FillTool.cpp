@@ -109,6 +109,7 @@ Tool ScreenAgentTools::fill(Services services) {
                 "Replaces the text in the field with this number. Never presses Enter, so it never sends.",
             .parameters = {{"element", JsonSchema::integer("Field number from look_at_screen")},
                            {"text", JsonSchema::string("The exact text to put in the field")}},
+            .timeout = 60s,
             .run =
                 [services](JsonObject arguments, RequestScope scope) {
                     return performFill(services, std::move(arguments), std::move(scope));

@@ -102,7 +102,7 @@ std::optional<Kind> kind(const QString& rawValue) {
 
 Verdict click(const QString& label, const QString& role) {
     // A click into a field only places the cursor.
-    if (takesText(role) || harmlessPhrases.contains(label)) return {};
+    if (takesText(role) || harmlessPhrases.contains(Text::joined(Text::words(label), " "))) return {};
     if (auto phrase = callWords.firstInLabel(label)) {
         return blocked(Kind::call, "“" + label + "” starts a call (" + *phrase + ")");
     }

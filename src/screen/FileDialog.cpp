@@ -145,7 +145,7 @@ Task<std::optional<UINode>> FileDialog::pathField() {
         std::function<Task<bool>()> shows = [this] { return showsPathField(); };
         co_await ScreenChecks::pollUntil(m_services.clock, 2500ms, 150ms, shows, m_scope.stop);
     }
-    co_return m_field;
+    co_return std::optional<UINode>(m_field);
 }
 
 // The dialog may complete what it is given.

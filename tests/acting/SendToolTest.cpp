@@ -1,4 +1,5 @@
 #include "acting/ActingBench.h"
+#include "acting/SendTarget.h"
 #include "request/SendPress.h"
 #include "request/Understanding.h"
 #include "safety/ApprovalQueue.h"
@@ -223,7 +224,9 @@ TEST_F(SendToolTest, ALetterIsReadWithItsFieldsAndItsUndo) {
                            app.window().elements = {
                                {.role = "AXButton", .title = "↩ Undo", .onPress = [this] { sent.clear(); }}};
                        }}}}};
-    auto result = call("propose_send");
+    auto button = await(SendTarget::openEmail(screen, scope), desktop.clock);
+    ASSERT_TRUE(button);
+    auto result = call("propose_send", {{"element", *button}});
     EXPECT_EQ(approved["kind"], "email");
     EXPECT_EQ(approved["recipients"], "lan@example.com");
     EXPECT_EQ(approved["subject"], "Leave");

@@ -28,6 +28,7 @@ TEST(SendGuard, WhichControlsSendCallOrPost) {
         // Accents written apart from their letters, and a mark that nobody sees.
         {QString("Gửi").normalized(QString::NormalizationForm_D), "AXButton", Kind::message, {}},
         {"Se\u00ADnd\u200E", "AXButton", Kind::message, {}},
+        {"➤ Gửi", "AXButton", Kind::message, {}},
         {"Send\uFE0F", "AXButton", Kind::message, {}},
         {"✉️Send", "AXButton", Kind::message, {}},
         {"#️⃣Gửi", "AXButton", Kind::message, {}},
@@ -39,6 +40,7 @@ TEST(SendGuard, WhichControlsSendCallOrPost) {
         {"Sent", "AXRow", {}, {}},
         {"Đã gửi", "AXRow", {}, {}},
         {"Send feedback", "AXButton", {}, {}},
+        {"📞 Missed call", "AXButton", {}, {}},
         {"Gửi phản hồi", "AXButton", {}, {}},
         {"Nhật ký cuộc gọi", "AXTab", {}, {}},
         {"Reply", "AXButton", {}, {}},

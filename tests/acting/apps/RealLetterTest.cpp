@@ -127,7 +127,7 @@ protected:
     void SetUp() override {
         if (QStandardPaths::findExecutable("thunderbird").isEmpty()) GTEST_SKIP() << "It is not installed.";
         server = &start("tests/acting/apps/mail-server", {});
-        ASSERT_TRUE(server->waitForReadyRead(10'000));
+        ASSERT_TRUE(runUntil([&] { return server->canReadLine(); }));
         auto port = server->readLine().trimmed();
         Files::write(folder.path("profile/user.js"), profile(port));
         Files::write(folder.path("report.txt"), "All is well.\n");
@@ -193,7 +193,7 @@ TEST_F(RealLetterTest, GoesOutAsApprovedAndOnce) {
         hold(pending);
     };
     EXPECT_TRUE(send("Send").output.startsWith("NOT SENT: the draft changed after the person approved it."));
-    EXPECT_TRUE(letters(2s).empty());
+    EXPECT_EQ(letters(2s), QList<QByteArray>());
 
     fill("Subject", "AXTextField", "Báo cáo tháng 3");
     onPreview = [this](const ApprovalQueue::Pending& pending) { hold(pending); };
@@ -206,7 +206,7 @@ TEST_F(RealLetterTest, GoesOutAsApprovedAndOnce) {
     EXPECT_EQ(letter["subject"], "Báo cáo tháng 3");
     EXPECT_EQ(letter["text"], "Chào chị Lan,\n\nEm gửi báo cáo.\n\nMinh");
     EXPECT_EQ(letter["files"], (JsonObject{{"report.txt", "All is well.\n"}}));
-    EXPECT_TRUE(letters(2s).empty());
+    EXPECT_EQ(letters(2s), QList<QByteArray>());
 }
 
 TEST_F(RealLetterTest, AFileComesAlongThroughTheRealDialog) {
