@@ -56,6 +56,8 @@ private:
     Task<> putIn();
     Task<> work();
     Task<> openDialog();
+    // Whether that opens the dialog.
+    Task<bool> click(Element element, Duration limit);
     Task<bool> press(Element element, Duration limit);
     Task<std::optional<Element>> menuItem();
     Task<bool> shows();
@@ -192,13 +194,18 @@ Task<SnapshotPointer> Attaching::openNewMessage(SnapshotPointer look) {
 
 // By a click where there is a place for one: some apps tell nothing of their windows until a dialog that was opened by a
 // press has closed.
-Task<bool> Attaching::press(Element element, Duration limit) {
-    bool isOpen = false;
+Task<bool> Attaching::click(Element element, Duration limit) {
+    if (!element.frame || element.frame->isEmpty()) co_return false;
     m_wasPressed = true;
-    if (element.frame && !element.frame->isEmpty()
-        && m_screen.pointer.click(element.frame->center(), m_scope))
-        isOpen = co_await m_dialog->opens(limit);
-    co_return isOpen;
+    if (!m_screen.pointer.click(element.frame->center(), m_scope)) co_return false;
+    co_return co_await m_dialog->opens(limit);
+}
+
+Task<bool> Attaching::press(Element element, Duration limit) {
+    m_wasPressed = true;
+    bool pressed = co_await element.node.press(m_scope.stop);
+    if (!pressed) co_return false;
+    co_return co_await m_dialog->opens(limit);
 }
 
 // A menu may have come first.
@@ -226,24 +233,21 @@ Task<std::optional<Element>> Attaching::menuItem() {
 
 Task<> Attaching::openDialog() {
     auto control = *m_control;
-    bool isOpen = co_await press(control, 2500ms);
+    bool isOpen = co_await click(control, 2500ms);
     if (isOpen) co_return;
     auto item = co_await menuItem();
     if (!item) {
-        bool pressed = co_await control.node.press(m_scope.stop);
-        if (pressed) isOpen = co_await m_dialog->opens(2500ms);
+        isOpen = co_await press(control, 2500ms);
         if (isOpen) co_return;
         item = co_await menuItem();
     }
     if (item) {
         OrvaneLog::automation.info("[Attach] A menu came first; choosing " + quoted(personal(item->label()))
                                    + ".");
-        isOpen = co_await press(*item, 4s);
-        bool pressed = false;
-        if (!isOpen) pressed = co_await item->node.press(m_scope.stop);
-        if (pressed) isOpen = co_await m_dialog->opens(2s);
+        isOpen = co_await click(*item, 4s);
+        if (!isOpen) isOpen = co_await press(*item, 2s);
+        if (isOpen) co_return;
     }
-    if (isOpen) co_return;
     throw Refusal("Clicked [" + QString::number(control.index) + "] " + quoted(control.label())
                   + " but no file dialog opened. Look again and use the attach (paperclip) button.");
 }
@@ -260,6 +264,7 @@ Task<> Attaching::work() {
     if (!now || now->label() != m_control->label())
         throw Refusal("NOT ATTACHED: the attach button left the window. Look again, then attach_file.");
     m_control = *now;
+    m_dialog.emplace(m_services.dialog, *m_app, m_scope);
     co_await openDialog();
     auto problem = co_await m_dialog->choose(m_file.path);
     if (problem) throw Refusal(*problem);
@@ -276,7 +281,8 @@ Task<> Attaching::putIn() {
     // No dialog may stay behind. A stop can come between the click and the dialog.
     int tests = !m_wasPressed ? 0 : m_scope.stop.stop_requested() ? 5 : 1;
     for (int test = 0; test < tests; ++test) {
-        co_await m_dialog->close();
+        bool wasOpen = co_await m_dialog->close();
+        if (wasOpen) break;
         co_await m_services.dialog.clock.sleep(300ms);
     }
     std::rethrow_exception(failure);
@@ -304,9 +310,8 @@ Task<bool> Attaching::shows() {
 
 Task<ToolResult> Attaching::run(QString name, std::optional<int> number) {
     if (task().refusedToAttach) {
-        throw Refusal(
-            "Not attached: the person already said no to attaching a file in this request. Do not ask "
-            "again; tell them nothing was attached or sent.");
+        throw Refusal("Not attached: the person already said no to attaching a file in this request. Do not "
+                      "ask again; tell them nothing was attached or sent.");
     }
     const auto& said = m_scope->context.said();
     if (!said.empty() && !FileNames::namedByPerson(name, said)) {
@@ -321,9 +326,9 @@ Task<ToolResult> Attaching::run(QString name, std::optional<int> number) {
     }
     m_app = m_screen.targetApp(m_scope);
     if (!m_app) throw Refusal("No app to attach in.");
-    m_dialog.emplace(m_services.dialog, *m_app, m_scope);
     // It may be the person's own.
-    bool isBusy = co_await m_dialog->isOpen();
+    FileDialog other(m_services.dialog, *m_app, m_scope);
+    bool isBusy = co_await other.isOpen();
     if (isBusy) {
         throw Refusal("NOT ATTACHED: a file dialog is open already. press_key escape to close it, then call "
                       "attach_file again.");

@@ -224,16 +224,17 @@ Task<std::optional<QString>> FileDialog::choose(QString path) {
         + ". It was closed; try again.";
 }
 
-Task<> FileDialog::close() {
+Task<bool> FileDialog::close() {
     for (int pass = 0; pass < 2; ++pass) {
         auto dialog = co_await look({});
-        if (!dialog) co_return;
+        if (!dialog) co_return pass > 0;
         auto cancel = std::ranges::find_if(dialog->elements, isCancel);
         bool pressed = false;
         if (cancel != dialog->elements.end()) pressed = co_await cancel->node.press({});
         if (!pressed) press(Qt::Key_Escape, m_scope.with({}));
         co_await m_services.clock.sleep(300ms);
     }
+    co_return true;
 }
 
 } // namespace orvane

@@ -25,8 +25,8 @@ public:
     Task<bool> opens(Duration limit);
     // Why the file was not taken, for the model; nothing once it was. No dialog stays open after it, but after a stop.
     Task<std::optional<QString>> choose(QString path);
-    // Also after a stop. Nothing happens where none is open.
-    Task<> close();
+    // Also after a stop. False where none was open.
+    Task<bool> close();
 
     // Whether a dialog's window is one for files, whatever it asks for.
     static bool isFor(const ScreenSnapshot& dialog);

@@ -219,6 +219,18 @@ TEST_F(RealLetterTest, AFileComesAlongThroughTheRealDialog) {
     scope->context.begin("Send lan@example.com báo cáo quý 3");
 
     compose("");
+    // Stopped while its dialog is open.
+    std::stop_source stop;
+    auto before = computer.windows.all().size();
+    auto stopped = registry.invokeUnprivileged({"attach_file", {{"name", "báo cáo quý 3"}}},
+                                               scope.with(stop.get_token()));
+    auto stopAtDialog = [&] {
+        if (computer.windows.all().size() > before) stop.request_stop();
+    };
+    EXPECT_THROW(await(std::move(stopped), stopAtDialog), Cancelled);
+    EXPECT_TRUE(await(registry.waitUntilIdle(scope, 10s)));
+    EXPECT_TRUE(runUntil([&] { return computer.windows.all().size() == before; }, 5s));
+
     auto result = call("attach_file", {{"name", "báo cáo quý 3"}});
     EXPECT_TRUE(result.output.startsWith("ATTACHED \"Báo cáo quý 3.txt\" (13 bytes)"))
         << result.output.toStdString();
