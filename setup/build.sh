@@ -19,9 +19,10 @@ install_missing() {
     missing=$(comm -13 \
         <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort -u) \
         <(sort -u "$@"))
-    # It fetches the source of both model runtimes, once, and brings hundreds of packages. Often it is there from
-    # elsewhere than Debian, whose package then does not fit.
-    command -v npm >/dev/null || { setup/model-runtime --is-built && setup/speech-runtime --is-built; } ||
+    # It fetches the source of both model runtimes and the models for hands, once, and brings hundreds of packages. Often it
+    # is there from elsewhere than Debian, whose package then does not fit.
+    command -v npm >/dev/null ||
+        { setup/model-runtime --is-built && setup/speech-runtime --is-built && setup/hand-models --is-there; } ||
         missing+=" npm"
     [ -n "$missing" ] || return 0
 

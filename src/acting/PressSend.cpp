@@ -214,11 +214,8 @@ Task<ToolResult> Sending::run() {
     m_services.sends.note(m_draft, *m_scope.request, "pressed, not confirmed");
     QString text = "PRESSED SEND, NOT CONFIRMED: Orvane pressed the button but saw no sign it went. Tell the "
                    "person to check.";
-    if (m_after) {
-        // The app may ask something first; what it says is outside text.
-        m_scope->context.markTainted();
-        text += "\n" + WindowText::render(m_after, m_scope);
-    }
+    // The app may ask something first.
+    if (m_after) text += "\n" + WindowText::render(m_after, m_scope);
     co_return ToolResult::ok(text);
 }
 

@@ -1,6 +1,7 @@
 #include "agent/NamedMaterial.h"
 
 #include "base/Deadline.h"
+#include "base/HTMLText.h"
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
 #include "inference/ModelReading.h"
@@ -123,14 +124,21 @@ Task<> NamedMaterial::readFile(Understanding& understanding, Understanding::File
 }
 
 Task<> NamedMaterial::readLink(Understanding& understanding, QUrl link, RequestScope scope) {
-    if (!m_services.readPage) co_return;
-    m_services.onProgress(link.host().isEmpty() ? link.toString() : link.host());
+    auto host = link.host();
+    auto gate = m_services.gate;
+    auto purpose = "read " + (host.isEmpty() ? "the page" : host) + " the person gave";
+    bool permitted = co_await gate.permits(purpose);
+    if (!permitted) co_return;
+    m_services.onProgress(host.isEmpty() ? link.toString() : host);
     try {
-        auto text = co_await m_services.readPage(link, scope.stop);
+        auto html = co_await m_services.web.text(link, scope.stop);
+        auto read = [&] { return HTMLText::readable(html); };
+        auto text = co_await m_services.web.reading().run(read);
         if (Text::length(text) >= shortestPage)
             understanding.material.push_back(
                 {.name = link.toString(), .kind = "web page", .text = Text::first(text, keptText)});
     } catch (const Error&) {
+        // The tools can still try.
     }
 }
 

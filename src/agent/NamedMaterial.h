@@ -6,8 +6,10 @@
 #pragma once
 
 #include "documents/Documents.h"
+#include "foundation/NetworkGate.h"
 #include "inference/InferenceProvider.h"
 #include "request/Understanding.h"
+#include "web/Web.h"
 
 namespace orvane {
 
@@ -15,10 +17,11 @@ class NamedMaterial {
 public:
     struct Services {
         Documents& documents;
+        // Reads the pages that the person gave, where the gate permits it.
+        Web& web;
+        NetworkGate gate;
         InferenceProvider& provider;
         Clock& clock;
-        // What a page that the person gave says; throws an Error. Without it, pages are left to the tools.
-        std::function<Task<QString>(QUrl page, std::stop_token stop)> readPage;
         // What is being done now: "Report.pdf" is read, or, with no name, the details are checked.
         std::function<void(const QString& reading)> onProgress;
     };

@@ -8,6 +8,7 @@ namespace orvane {
 MenuBarExtraController::MenuBarExtraController(LanguageMode& language, AirGap& airGap, Actions actions)
     : m_language(language),
       m_openChat(m_menu.addAction(QString())),
+      m_gestures(m_menu.addAction(QString())),
       m_sealed((m_menu.addSeparator(), m_menu.addAction(QString()))),
       m_quit((m_menu.addSeparator(), m_menu.addAction(QString()))),
       m_item(OrvaneIcon::mark()),
@@ -18,6 +19,8 @@ MenuBarExtraController::MenuBarExtraController(LanguageMode& language, AirGap& a
     m_sealed->setCheckable(true);
     m_sealed->setChecked(airGap.isSealed());
     QObject::connect(m_openChat, &QAction::triggered, &m_menu, [actions] { actions.onOpenChat(); });
+    m_gestures->setCheckable(true);
+    QObject::connect(m_gestures, &QAction::triggered, &m_menu, [actions] { actions.onToggleGestures(); });
     QObject::connect(m_sealed, &QAction::triggered, &m_menu, [&airGap](bool sealed) {
         airGap.set(sealed ? AirGap::Mode::sealed : AirGap::Mode::open);
     });
@@ -33,6 +36,7 @@ MenuBarExtraController::MenuBarExtraController(LanguageMode& language, AirGap& a
 void MenuBarExtraController::write() {
     auto text = [this](L10n::Key key) { return L10n::text(key, m_language.language()); };
     m_openChat->setText(text(L10n::Key::menuOpenChat));
+    m_gestures->setText(text(L10n::Key::menuTogglePhantom));
     m_sealed->setText(text(L10n::Key::menuToggleSealed));
     m_quit->setText(text(L10n::Key::menuQuit));
 }

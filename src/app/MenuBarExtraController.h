@@ -14,6 +14,7 @@ class MenuBarExtraController {
 public:
     struct Actions {
         std::function<void()> onOpenChat;
+        std::function<void()> onToggleGestures;
         std::function<void()> onQuit;
     };
 
@@ -21,6 +22,7 @@ public:
 
     // Named in the menu. It works everywhere, without the menu's help.
     void setChatKey(const QKeySequence& key);
+    void setGesturesActive(bool active) { m_gestures->setChecked(active); }
     void hide() { m_item.hide(); }
 
 private:
@@ -30,6 +32,7 @@ private:
     QMenu m_menu;
     // They live as long as the menu: a click reaches the entry that the person saw.
     QAction* const m_openChat;
+    QAction* const m_gestures;
     QAction* const m_sealed;
     QAction* const m_quit;
     QSystemTrayIcon m_item;

@@ -19,11 +19,22 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
       m_events(
           *core.kernel,
           {.island = [this](const AgentEvent::Event& event) { m_island.apply(IslandState::Event{event}); },
-           .chat = [this](const AgentEvent::Event& event) { m_client.handleKernelEvent(event); }}),
+           .chat = [this](const AgentEvent::Event& event) { m_client.handleKernelEvent(event); },
+           .selection =
+               [this](const AgentEvent::Event& event) {
+                   if (m_runtime) m_runtime->gestures().show(event);
+               }}),
       m_models(core, m_island),
       m_jobs(core, m_client, m_island),
       m_menuBar(core.kernel->languageMode(), core.kernel->airGap(),
                 {.onOpenChat = [&core] { core.notifications.post(Announcement::orvaneOpenChat); },
+                 .onToggleGestures =
+                     [this] {
+                         auto& gestures = m_runtime->gestures();
+                         gestures.turn(GestureCommand::toggle);
+                         // The click has set its own mark, also where the camera may not be used.
+                         m_menuBar.setGesturesActive(gestures.isOn().get());
+                     },
                  .onQuit = [this] { quit(); }}) {
     QmlModule::add(m_engine);
     followDesktop();
@@ -38,6 +49,9 @@ void OrvaneApp::startRuntime() {
     m_runtime.emplace(OrvaneRuntime::Services{
         .core = m_core, .engine = m_engine, .client = m_client, .island = m_island, .models = m_models});
     m_menuBar.setChatKey(m_runtime->chatKey());
+    const auto& gestures = m_runtime->gestures().isOn();
+    m_menuBar.setGesturesActive(gestures.get());
+    m_subscriptions.push_back(gestures.observe([this](bool on) { m_menuBar.setGesturesActive(on); }));
     m_models.show();
     spawn(tellNews(), "Starting");
 }
@@ -88,7 +102,7 @@ void OrvaneApp::quit() {
     OrvaneLog::app.info("[Nimbet] Shutdown requested");
     // Whatever hangs: the process ends. A signal that asked for the end has set an earlier time.
     if (auto earlier = alarm(8)) alarm(std::min(earlier, 8u));
-    if (m_runtime) m_runtime->releaseKey();
+    if (m_runtime) m_runtime->letGo();
     m_menuBar.hide();
     m_subscriptions.clear();
     for (auto* window : QGuiApplication::topLevelWindows()) window->hide();

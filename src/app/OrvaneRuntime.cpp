@@ -50,6 +50,7 @@ OrvaneRuntime::OrvaneRuntime(Services services)
                       "choosers/PersonChooserView", m_core, services.engine),
       m_fileChooser(m_core.kernel->documents().choice, fileChooser(m_core), "choosers/FileChooserView",
                     m_core, services.engine),
+      m_gestures(m_core, services.engine, m_island),
       m_replies(m_core.computer.speechOutput, m_core.settings, m_core.clock),
       m_requests({.computer = m_core.computer,
                   .clock = m_core.clock,
@@ -70,7 +71,22 @@ OrvaneRuntime::OrvaneRuntime(Services services)
     connectScreen();
     connectSleep();
     connectVoice();
+    connectHand();
     grabChatKey();
+}
+
+// A thumb before the camera answers what the person is shown.
+void OrvaneRuntime::connectHand() {
+    m_client.onGestures = [this](GestureCommand command) { return m_gestures.turn(command); };
+    m_gestures.onThumbsUp = [this] { m_sendPreview.thumbsUp(); };
+    m_gestures.onCameraDark = [this](bool dark) { m_sendPreview.setCameraDark(dark); };
+    m_sendPreview.onNeedsCamera = [this](bool needed) { return m_gestures.watchForThumb(needed); };
+}
+
+void OrvaneRuntime::letGo() {
+    m_chatKey.end();
+    m_requests.end();
+    m_gestures.end();
 }
 
 void OrvaneRuntime::connectKernel() {

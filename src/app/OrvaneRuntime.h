@@ -3,6 +3,7 @@
 #pragma once
 
 #include "app/ChooserWindow.h"
+#include "app/Gestures.h"
 #include "app/ModelOffer.h"
 #include "app/PermissionNotices.h"
 #include "app/SendPreviewWindow.h"
@@ -33,18 +34,17 @@ public:
 
     IslandController& controller() { return m_controller; }
     VaultNotice& vault() { return m_vault; }
+    Gestures& gestures() { return m_gestures; }
     // The hand tracking and the voice take part in what the person agrees to.
     SendPreviewWindow& sendPreview() { return m_sendPreview; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
-    // From now on no key brings anything back, and nobody listens.
-    void releaseKey() {
-        m_chatKey.end();
-        m_requests.end();
-    }
+    // From now on no key brings anything back, nobody listens, and no hand moves anything.
+    void letGo();
 
 private:
     void connectKernel();
+    void connectHand();
     void connectIsland();
     void connectChat();
     void connectScreen();
@@ -68,6 +68,7 @@ private:
     TabsNotice m_tabs;
     SendPreviewWindow m_sendPreview;
     ChooserWindow m_personChooser, m_fileChooser;
+    Gestures m_gestures;
     SpokenReplies m_replies;
     SpokenRequests m_requests;
     KernelEventBridge m_heard;

@@ -64,11 +64,13 @@ QByteArrayView CompoundFile::sector(quint32 number) const {
     return start + m_sectorSize <= m_file.size() ? m_file.sliced(start, m_sectorSize) : QByteArrayView();
 }
 
+// A damaged chain may lead out of the file, or in circles.
 QByteArray CompoundFile::chain(quint32 start) const {
     QByteArray bytes;
-    for (auto each = start; each <= lastSector && bytes.size() < m_file.size();) {
-        bytes += sector(each);
-        each = each < m_next.size() ? m_next[each] : lastSector + 1;
+    for (auto each = start; each < m_next.size() && bytes.size() < m_file.size(); each = m_next[each]) {
+        auto piece = sector(each);
+        if (piece.isEmpty()) break;
+        bytes += piece;
     }
     return bytes;
 }
@@ -81,8 +83,11 @@ std::optional<QByteArray> CompoundFile::stream(const QString& name) const {
         bytes = chain(entry->start);
     } else {
         for (auto each = entry->start; each < m_nextSmall.size() && bytes.size() < entry->size;
-             each = m_nextSmall[each])
-            bytes += m_smallSectors.mid(qsizetype(each) * m_smallSize, m_smallSize);
+             each = m_nextSmall[each]) {
+            auto piece = m_smallSectors.mid(qsizetype(each) * m_smallSize, m_smallSize);
+            if (piece.isEmpty()) break;
+            bytes += piece;
+        }
     }
     bytes.truncate(entry->size);
     return bytes;

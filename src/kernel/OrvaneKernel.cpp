@@ -120,22 +120,32 @@ Task<> OrvaneKernel::recordLanguage(AppLanguage language) {
 }
 
 bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::optional<App> workingIn) {
+    return begin({.request = request, .channel = channel}, std::move(workingIn));
+}
+
+bool OrvaneKernel::ask(const QString& question, const PhantomSelection& about) {
+    return begin({.request = question, .channel = RequestChannel::selection, .region = about}, {});
+}
+
+bool OrvaneKernel::begin(RequestRoad::Asked asked, std::optional<App> workingIn) {
     if (isBusy() || m_isErased) return false;
+    m_origin = FromChat();
+    if (asked.region) m_origin = *asked.region;
     m_conversations.requestBegins();
     m_isTold = false;
     m_stopReason = AgentEvent::Failed::stopped();
     m_stop = std::stop_source();
-    auto traceId = m_services.trace.begin(rawValue(channel), m_services.clock.now());
+    auto traceId = m_services.trace.begin(rawValue(asked.channel), m_services.clock.now());
     RequestScope scope{
         std::make_shared<Request>(m_services.clock, m_services.trace, traceId, m_services.folders),
         m_stop.get_token()};
     m_request = scope.request;
-    scope->context.begin(request, m_conversations.earlierRequests());
+    scope->context.begin(asked.request, m_conversations.earlierRequests());
     scope->part<EarlierTurns>().holdOutsideText = m_conversations.holdsOutsideText();
     // The person may go on elsewhere while Orvane works for them here.
     m_services.screen.beginTask(workingIn ? workingIn : m_services.focus.target(), scope);
     m_state.set(State::working);
-    spawn(walk(request, channel, std::move(scope)), "Request");
+    spawn(walk(std::move(asked), std::move(scope)), "Request");
     return true;
 }
 
@@ -144,11 +154,12 @@ std::map<QString, QString> OrvaneKernel::attachedFiles() const {
     return request ? request->part<ScreenTask>().attached : std::map<QString, QString>();
 }
 
-Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope scope) {
+Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {
     auto running = m_requests.begin();
     // Whoever asks hears nothing of the request before `ask` has returned.
     co_await nextTurn();
     auto awake = m_services.computer.power.keepAwake("Orvane is working on a request");
+    auto request = asked.request;
     RequestRoad road({.kernel = m_services,
                       .reader = m_reader,
                       .tools = m_tools,
@@ -160,8 +171,9 @@ Task<> OrvaneKernel::walk(QString request, RequestChannel channel, RequestScope 
                       .tabs = m_toolbox.web().tabs(),
                       .airGap = m_airGap,
                       .documents = m_toolbox.documents(),
+                      .web = m_toolbox.web().pages(),
                       .ledger = m_ledger.get()},
-                     request, channel, m_languageMode.language(), scope,
+                     std::move(asked), m_languageMode.language(), scope,
                      [this](AgentEvent::Event event) { tell(std::move(event)); });
     QString outcome;
     try {

@@ -41,6 +41,8 @@ public:
 
     // Takes the request, or refuses it while another one runs. `workingIn`: the app that the person means.
     bool ask(const QString& request, RequestChannel channel, std::optional<App> workingIn = {});
+    // A question about a region of the screen that the person framed; its events say that they belong there.
+    bool ask(const QString& question, const PhantomSelection& about);
     void cancel() { stop(AgentEvent::Failed::stopped()); }
     // True when nothing runs any more; waits a few seconds for the model and for tools.
     Task<bool> shutDown();
@@ -86,7 +88,8 @@ public:
     std::map<QString, QString> attachedFiles() const;
 
 private:
-    Task<> walk(QString request, RequestChannel channel, RequestScope scope);
+    bool begin(RequestRoad::Asked asked, std::optional<App> workingIn);
+    Task<> walk(RequestRoad::Asked asked, RequestScope scope);
     Task<> finish(RequestScope scope, QString request, QString outcome);
     void stop(AgentEvent::Failed reason);
     void tell(AgentEvent::Event event);

@@ -6,6 +6,7 @@
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
 #include "kernel/PromptPieces.h"
+#include "kernel/RegionReader.h"
 #include "platform/Permissions.h"
 #include "request/RequestWords.h"
 #include "screen/WorkingApp.h"
@@ -28,11 +29,11 @@ static QString inShort(const Understanding& read) {
            + "] | missing: " + personal(read.missing.value_or("—"));
 }
 
-RequestRoad::RequestRoad(Services services, QString request, RequestChannel channel, AppLanguage language,
-                         RequestScope scope, Tell tell)
+RequestRoad::RequestRoad(Services services, Asked asked, AppLanguage language, RequestScope scope, Tell tell)
     : m_services(std::move(services)),
-      m_request(std::move(request)),
-      m_channel(channel),
+      m_request(std::move(asked.request)),
+      m_channel(asked.channel),
+      m_region(std::move(asked.region)),
       m_language(language),
       m_scope(std::move(scope)),
       m_tell(std::move(tell)),
@@ -84,8 +85,25 @@ void RequestRoad::recordRequest() {
                             AuditLedger::Outcome::succeeded);
 }
 
+// Nothing but the question itself is to be understood: what it is about is before our eyes.
+Task<std::optional<QString>> RequestRoad::readRegion() {
+    m_tell(AgentEvent::Thinking{"Reading the screen…"});
+    QString failure;
+    try {
+        auto content = co_await RegionReader::read(m_services.kernel, m_services.ledger, *m_region, m_scope);
+        co_return "\nThe user marked out part of their screen and asked: " + m_request
+            + "\n\nThis is what that part of the screen contains:\n" + content;
+    } catch (const Error& error) {
+        failure = error.description;
+    }
+    m_outcome = "failed";
+    m_tell(AgentEvent::Failed{failure});
+    co_return std::nullopt;
+}
+
 // A plan that stopped part way and is to go on, a routine, or whatever the model reads in the request.
 Task<std::optional<QString>> RequestRoad::findGoal() {
+    if (m_region) co_return co_await readRegion();
     auto& interrupted = m_services.conversations.interruptedPlan;
     if (interrupted && TaskPlan::asksResume(m_request)) {
         auto plan = *std::exchange(interrupted, std::nullopt);
@@ -160,6 +178,8 @@ Task<std::optional<QString>> RequestRoad::understand() {
 
 NamedMaterial::Services RequestRoad::materialServices() const {
     return {.documents = m_services.documents,
+            .web = m_services.web,
+            .gate = m_services.airGap.gate(),
             .provider = m_services.kernel.provider,
             .clock = m_services.kernel.clock,
             .onProgress = [this](const QString& reading) {
@@ -208,7 +228,7 @@ Task<> RequestRoad::work(QString goal) {
     const auto& kernel = m_services.kernel;
     auto app = WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus);
     auto appName = app ? app->name : QString();
-    m_place = co_await m_services.conversations.forRequest(m_request, appName);
+    if (!m_region) m_place = co_await m_services.conversations.forRequest(m_request, appName);
 
     auto network = m_services.airGap.networkState();
     m_services.tools.setNetworkAvailable(network == NetworkState::online);

@@ -9,6 +9,7 @@
 #include "memory/RoutineBook.h"
 #include "people/PeopleBook.h"
 #include "request/RequestChannel.h"
+#include "request/TaskOrigin.h"
 #include "request/Understanding.h"
 #include "safety/AirGap.h"
 #include "tools/StepTexts.h"
@@ -33,12 +34,20 @@ public:
         TabDesk& tabs;
         AirGap& airGap;
         Documents& documents;
+        Web& web;
         AuditLedger* ledger = nullptr;
     };
     using Tell = std::function<void(AgentEvent::Event)>;
 
-    RequestRoad(Services services, QString request, RequestChannel channel, AppLanguage language,
-                RequestScope scope, Tell tell);
+    // What the request is about and by what way it came.
+    struct Asked {
+        QString request;
+        RequestChannel channel;
+        // It is a question about this region of the screen, and belongs to no conversation.
+        std::optional<PhantomSelection> region;
+    };
+
+    RequestRoad(Services services, Asked asked, AppLanguage language, RequestScope scope, Tell tell);
 
     Task<> walk();
     // Afterwards: "answered", "asked", "failed" or "stopped".
@@ -49,6 +58,7 @@ private:
     void recordRequest();
     // What the loop is to work on; nothing when the request was answered with a question.
     Task<std::optional<QString>> findGoal();
+    Task<std::optional<QString>> readRegion();
     Task<std::optional<QString>> understand();
     NamedMaterial::Services materialServices() const;
     Task<QString> whoIsMeant(std::vector<QString> names);
@@ -66,6 +76,7 @@ private:
     const Services m_services;
     const QString m_request;
     const RequestChannel m_channel;
+    const std::optional<PhantomSelection> m_region;
     const AppLanguage m_language;
     const RequestScope m_scope;
     const Tell m_tell;

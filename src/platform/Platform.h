@@ -18,6 +18,8 @@ struct Platform {
     class Input& input;
     class ScreenPictures& screenPictures;
     class TextRecognition& textRecognition;
+    class Cameras& cameras;
+    class HandPose& handPose;
     class Sound& sound;
     class Microphone& microphone;
     class SpeechOutput& speechOutput;

@@ -17,6 +17,9 @@ public:
     // One window (Window::id) and nothing that covers it, without the pointer: what lies in the given part of the
     // screen, drawn at the given size.
     virtual Task<QByteArray> window(quint64 id, QRectF part, QSize pixels) = 0;
+    // What the person sees in this part of the screen, drawn at the given size: without the pointer, and with what lies
+    // beneath Orvane's own windows in their place.
+    virtual Task<QByteArray> region(QRectF part, QSize pixels) = 0;
 };
 
 } // namespace orvane

@@ -5,11 +5,17 @@
 
 namespace orvane {
 
-enum class RequestChannel { typed, voice, scheduled };
+enum class RequestChannel {
+    typed,
+    voice,
+    scheduled,
+    // About a region of the screen that the person framed with the hand.
+    selection,
+};
 
 // As the trace and the ledger call it.
 inline QString rawValue(RequestChannel channel) {
-    static constexpr const char* names[] = {"typed", "voice", "scheduled"};
+    static constexpr const char* names[] = {"typed", "voice", "scheduled", "selection"};
     return names[int(channel)];
 }
 

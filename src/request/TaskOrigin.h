@@ -19,6 +19,7 @@ struct PhantomSelection {
     bool isActive = false;
 
     QRectF rect() const { return QRectF(originScreen, currentScreen).normalized(); }
+    bool isBigEnoughToMean() const { return rect().width() >= 24 && rect().height() >= 24; }
     bool operator==(const PhantomSelection&) const = default;
 };
 

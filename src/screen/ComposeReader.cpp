@@ -26,34 +26,60 @@ bool ComposeReader::isWritingField(const ScreenSnapshot::Element& element, const
            && !isInToolbar(element, look);
 }
 
-std::optional<ComposeReader::ComposeArea> ComposeReader::area(int field, const ScreenSnapshot& look) {
-    const auto* element = look.element(field);
-    if (!element || !isWritingField(*element, look)) return {};
-    for (const auto* around : look.ancestors(field)) {
-        ComposeArea area;
-        for (const auto& one : look.subtree(around->index)) {
+namespace {
+
+// Where a window has fields to write in, and controls that send: each element is judged once, for there are thousands.
+class Writing {
+public:
+    explicit Writing(const ScreenSnapshot& look) : m_look(look) {
+        for (const auto& one : look.elements) {
+            if (ComposeReader::isWritingField(one, look)) fields.push_back(one.index);
             if (!ElementRoles::actionable.contains(one.role) || ElementRoles::editable.contains(one.role))
                 continue;
             auto verdict = SendGuard::click(one.label(), one.role);
-            if (!verdict.isBlocked()) continue;
-            auto& control = verdict.blocked == SendGuard::Kind::call ? area.call : area.send;
-            if (!control) control = one.index;
+            if (verdict.isBlocked())
+                (verdict.blocked == SendGuard::Kind::call ? m_calls : m_sends).push_back(one.index);
         }
-        if (area.send || area.call) {
-            for (const auto& one : look.subtree(around->index)) {
-                if (isWritingField(one, look)) area.fields.push_back(one.index);
-            }
-            return area;
-        }
-        if (around->role == "AXWebArea") return {};
     }
-    return {};
+
+    std::vector<int> fields;
+
+    std::optional<ComposeReader::ComposeArea> area(int field) const {
+        if (!std::ranges::binary_search(fields, field)) return {};
+        for (const auto* around : m_look.ancestors(field)) {
+            auto sends = within(m_sends, *around), calls = within(m_calls, *around);
+            if (!sends.empty() || !calls.empty()) {
+                auto first = [](const std::vector<int>& all) {
+                    return all.empty() ? std::nullopt : std::optional(all.front());
+                };
+                return ComposeReader::ComposeArea{within(fields, *around), first(sends), first(calls)};
+            }
+            if (around->role == "AXWebArea") return {};
+        }
+        return {};
+    }
+
+private:
+    static std::vector<int> within(const std::vector<int>& all, const ScreenSnapshot::Element& around) {
+        return {std::ranges::lower_bound(all, around.index), std::ranges::lower_bound(all, around.end)};
+    }
+
+    const ScreenSnapshot& m_look;
+    std::vector<int> m_sends, m_calls;
+};
+
+} // namespace
+
+std::optional<ComposeReader::ComposeArea> ComposeReader::area(int field, const ScreenSnapshot& look) {
+    const auto* element = look.element(field);
+    return element && isWritingField(*element, look) ? Writing(look).area(field) : std::nullopt;
 }
 
 std::vector<ComposeReader::ComposeArea> ComposeReader::areas(const ScreenSnapshot& look) {
+    Writing writing(look);
     std::vector<ComposeArea> all;
-    for (const auto& element : look.elements) {
-        auto area = ComposeReader::area(element.index, look);
+    for (int field : writing.fields) {
+        auto area = writing.area(field);
         if (area && !std::ranges::count(all, *area)) all.push_back(std::move(*area));
     }
     return all;

@@ -21,6 +21,8 @@ static bool isFileDialog(const ScreenSnapshot& look) {
 QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
     auto& task = scope->part<ScreenTask>();
     task.shown = look;
+    // Also where a refusal shows the window.
+    scope->context.markTainted();
     if (isFileDialog(*look)) {
         return "A FILE DIALOG IS OPEN. Do not browse it: press_key escape to close it, then call attach_file "
                "with the file's name as the person said it — it opens the dialog and picks the file itself.";

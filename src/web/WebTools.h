@@ -28,6 +28,7 @@ public:
     // In the order in which the model reads them.
     std::vector<Tool> all();
     TabDesk& tabs() { return m_tabs; }
+    Web& pages() { return m_web; }
 
     // Shows a page by all the rules that hold for `open_url`.
     Task<ToolResult> openPage(QString address, bool newTab, bool newWindow, RequestScope scope);

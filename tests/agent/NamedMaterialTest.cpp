@@ -5,6 +5,7 @@
 #include "inference/ScriptedProvider.h"
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
+#include "web/SmallSite.h"
 
 #include <gmock/gmock.h>
 
@@ -22,6 +23,8 @@ protected:
     Understanding gather(Understanding understanding, std::vector<QString> said) {
         NamedMaterial material(
             {.documents = documents,
+             .web = web,
+             .gate = gate,
              .provider = provider,
              .clock = desktop.clock,
              .onProgress = [this](const QString& reading) { progress.push_back(reading); }});
@@ -43,6 +46,9 @@ protected:
                          .clock = desktop.clock,
                          .paths = paths,
                          .folders = folders}};
+    SystemClock clock;
+    Web web{clock, SmallSite::internet()};
+    NetworkGate gate = NetworkGate::open();
     ScriptedProvider provider{desktop.clock};
     RequestScope scope = RequestScope::background(desktop.clock);
     std::vector<QString> progress;
@@ -72,6 +78,19 @@ TEST_F(NamedMaterialTest, FindsFilesThatTheModelOverlooked) {
     EXPECT_EQ(read.files.at(0).name, "Annual Sales Plan");
     EXPECT_TRUE(
         gather({.needs = {"system"}}, {"what does the annual sales plan report say"}).material.empty());
+}
+
+TEST_F(NamedMaterialTest, ReadsThePagesThatThePersonGave) {
+    SmallSite site;
+    site.pages["/job"] = {.body = "<nav>Home</nav><p>" + QByteArray(100, 'x') + "</p>"};
+    site.pages["/empty"] = {.body = "<p>Soon.</p>"};
+    Understanding asked{.links = {site.url("jobs.example", "/job"), site.url("jobs.example", "/empty")}};
+    auto read = gather(asked, {"is this job for me?"}).material;
+    ASSERT_EQ(read.size(), 1u);
+    EXPECT_EQ(read[0].text, QString(100, 'x'));
+    EXPECT_EQ(progress.front(), "jobs.example");
+    gate = NetworkGate::closed();
+    EXPECT_TRUE(gather(asked, {"is this job for me?"}).material.empty());
 }
 
 TEST_F(NamedMaterialTest, KeepsAPastedTextAndCutsLongOnes) {

@@ -17,6 +17,7 @@
 #include "platform/Appearance.h"
 #include "platform/MemorySecrets.h"
 #include "platform/Platform.h"
+#include "platform/recorded/RecordedCameras.h"
 
 namespace orvane {
 
@@ -34,6 +35,8 @@ public:
     SimulatedInput input{apps, clipboard};
     SimulatedScreenPictures screenPictures;
     SimulatedTextRecognition textRecognition;
+    RecordedCameras cameras;
+    SimulatedHandPose handPose;
     SimulatedSound sound;
     SimulatedMicrophone microphone;
     SimulatedSpeechOutput speechOutput;
@@ -64,6 +67,8 @@ public:
                 .input = input,
                 .screenPictures = screenPictures,
                 .textRecognition = textRecognition,
+                .cameras = cameras,
+                .handPose = handPose,
                 .sound = sound,
                 .microphone = microphone,
                 .speechOutput = speechOutput,

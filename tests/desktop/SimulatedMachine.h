@@ -5,6 +5,7 @@
 #include "platform/Badges.h"
 #include "platform/Clipboard.h"
 #include "platform/Displays.h"
+#include "platform/HandPose.h"
 #include "platform/HotKeys.h"
 #include "platform/LoginItem.h"
 #include "platform/Memory.h"
@@ -63,6 +64,14 @@ struct SimulatedDisplays : Displays {
     QPointF pointer() const override { return pointerAt; }
 };
 
+// Finds the hand that the test holds up, in any picture.
+struct SimulatedHandPose : HandPose {
+    std::optional<HandJoints> hand;
+
+    std::optional<HandJoints> detect(const CameraPicture&) override { return hand; }
+    void forget() override {}
+};
+
 struct SimulatedHotKeys : HotKeys {
     // Held by other apps.
     std::vector<QKeyCombination> taken;
@@ -114,6 +123,8 @@ struct SimulatedScreenPictures : ScreenPictures {
         asked.push_back({id, part, pixels});
         return wholeScreen();
     }
+    // Asked for as that of window 0.
+    Task<QByteArray> region(QRectF part, QSize pixels) override { return window(0, part, pixels); }
 };
 
 // Reads the same in every picture.

@@ -307,6 +307,7 @@ static SimulatedElement* elementAt(std::list<SimulatedElement>& elements, QPoint
 
 bool SimulatedInput::button(bool down, QPointF at, Target target) {
     pointerAt = at;
+    isButtonDown = down;
     if (down) return true;
     clicks.push_back(at);
     auto* window = reached(target);

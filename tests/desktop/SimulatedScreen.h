@@ -5,6 +5,8 @@
 #include "desktop/SimulatedMachine.h"
 #include "platform/Input.h"
 
+#include <atomic>
+
 namespace orvane {
 
 class SimulatedAccessibility : public Accessibility {
@@ -52,6 +54,8 @@ public:
     std::vector<QPointF> clicks;
     std::vector<int> scrolled;
     QPointF pointerAt;
+    // Not every hand that moves the pointer is on the main thread.
+    std::atomic<bool> isButtonDown = false;
 
     Task<bool> press(MediaKey key) override {
         pressed.push_back(key);

@@ -19,6 +19,7 @@
 #include "platform/TextRecognition.h"
 #include "platform/WiFi.h"
 #include "platform/Windows.h"
+#include "platform/linux/ButtonGuard.h"
 #include "platform/linux/EvolutionServer.h"
 #include "platform/linux/XServer.h"
 #include "support/Await.h"
@@ -41,6 +42,9 @@
 #include <csignal>
 
 #include <pthread.h>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <xcb/xtest.h>
 
 namespace orvane {
 
@@ -452,6 +456,64 @@ private:
     QString m_name;
     QDBusConnection m_bus;
 };
+
+TEST_F(LinuxPlatformTest, LeavesOurOwnWindowsOutOfThePictureOfARegion) {
+    s_desktop->start("xterm", {"-title", "Beneath", "-bg", "blue", "-geometry", "80x24+50+50"});
+    ASSERT_TRUE(runUntil([&] { return anyTitleHas(computer, "Beneath"); }));
+    XServer server;
+    auto* connection = server.connection();
+    auto window = xcb_generate_id(connection);
+    uint32_t red = 0xff0000;
+    xcb_create_window(connection, XCB_COPY_FROM_PARENT, window, server.root(), 150, 150, 200, 100, 0,
+                      XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_BACK_PIXEL, &red);
+    xcb_map_window(connection, window);
+    xcb_flush(connection);
+
+    auto has = [](const QByteArray& png, QRgb colour) {
+        auto image = QImage::fromData(png).convertToFormat(QImage::Format_RGB32);
+        int count = 0;
+        for (int y = 0; y < image.height(); ++y) {
+            for (int x = 0; x < image.width(); ++x) count += image.pixel(x, y) == colour;
+        }
+        return count > 1000;
+    };
+    ASSERT_TRUE(runUntil([&] { return has(await(computer.screenPictures.wholeScreen()), 0xffff0000); }));
+    auto region = await(computer.screenPictures.region({100, 100, 300, 200}, {600, 400}));
+    EXPECT_EQ(QImage::fromData(region).size(), QSize(600, 400));
+    EXPECT_FALSE(has(region, 0xffff0000));
+    EXPECT_TRUE(has(region, 0xff0000ff)) << "what lies beneath is there";
+    xcb_destroy_window(connection, window);
+    xcb_flush(connection);
+}
+
+TEST_F(LinuxPlatformTest, LetsGoOfTheButtonWhenOrvaneIsKilled) {
+    XServer server;
+    auto isDown = [&] {
+        auto* connection = server.connection();
+        XReply<xcb_query_pointer_reply_t> reply(
+            xcb_query_pointer_reply(connection, xcb_query_pointer(connection, server.root()), nullptr));
+        return reply && reply->mask & XCB_BUTTON_MASK_1;
+    };
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    auto process = fork();
+    if (process == 0) {
+        XServer own;
+        ButtonGuard guard;
+        xcb_test_fake_input(own.connection(), XCB_BUTTON_PRESS, 1, XCB_CURRENT_TIME, own.root(), 0, 0, 0);
+        xcb_flush(own.connection());
+        [[maybe_unused]] auto written = write(ready[1], "!", 1);
+        pause();
+    }
+    char sign;
+    ASSERT_EQ(read(ready[0], &sign, 1), 1);
+    EXPECT_TRUE(runUntil(isDown));
+    kill(process, SIGKILL);
+    waitpid(process, nullptr, 0);
+    EXPECT_TRUE(runUntil([&] { return !isDown(); }));
+    close(ready[0]);
+    close(ready[1]);
+}
 
 TEST_F(LinuxPlatformTest, PressesMediaKeysForThePlayerThatPlays) {
     EXPECT_FALSE(await(computer.input.press(MediaKey::next))) << "nobody is there";

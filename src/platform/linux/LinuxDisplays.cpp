@@ -6,7 +6,7 @@
 
 namespace orvane {
 
-LinuxDisplays::LinuxDisplays(XEvents& events) : m_events(events) {
+LinuxDisplays::LinuxDisplays(const XServer& server, XEvents& events) : m_server(server), m_events(events) {
     if (!qGuiApp) return;
     m_panels = events.whenChanged("_NET_WORKAREA", [this] { update(); });
     QObject::connect(qGuiApp, &QGuiApplication::screenAdded, &m_watching, [this](QScreen* screen) {
@@ -58,7 +58,14 @@ std::vector<Display> LinuxDisplays::all() const {
     return m_displays;
 }
 
-QPointF LinuxDisplays::pointer() const { return QCursor::pos(); }
+QPointF LinuxDisplays::pointer() const {
+    // Qt answers on the main thread alone.
+    if (!m_server.isConnected()) return QCursor::pos();
+    auto* connection = m_server.connection();
+    XReply<xcb_query_pointer_reply_t> reply(
+        xcb_query_pointer_reply(connection, xcb_query_pointer(connection, m_server.root()), nullptr));
+    return reply ? toPoints(QRect(reply->root_x, reply->root_y, 1, 1)).topLeft() : QPointF();
+}
 
 QRectF LinuxDisplays::toPoints(const QRect& pixels) const {
     // A screen begins at the same numbers in both, and only what lies on it is scaled.

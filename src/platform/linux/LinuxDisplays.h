@@ -14,7 +14,7 @@ namespace orvane {
 
 class LinuxDisplays : public Displays {
 public:
-    explicit LinuxDisplays(XEvents& events);
+    LinuxDisplays(const XServer& server, XEvents& events);
 
     std::vector<Display> all() const override;
     QPointF pointer() const override;
@@ -28,6 +28,7 @@ private:
     void update();
     QRectF withoutPanels(const QRectF& bounds, double scale) const;
 
+    const XServer& m_server;
     XEvents& m_events;
     mutable std::mutex m_mutex;
     std::vector<Display> m_displays;

@@ -138,14 +138,15 @@ bool LinuxInput::button(bool down, QPointF at, Target window) {
     }
     if (!canFake()) return false;
     fake(XCB_MOTION_NOTIFY, 0, pixel);
+    std::lock_guard lock(m_holding);
+    if (down && !m_heldButton) m_heldButton.emplace();
     fake(down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, first);
-    std::lock_guard lock(m_mutex);
-    m_isButtonDown = down;
+    if (!down) m_heldButton.reset();
     return true;
 }
 
 LinuxInput::~LinuxInput() {
-    if (m_isButtonDown) fake(XCB_BUTTON_RELEASE, 1);
+    if (m_heldButton) fake(XCB_BUTTON_RELEASE, 1);
 }
 
 bool LinuxInput::movePointer(QPointF to) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/Input.h"
+#include "platform/linux/ButtonGuard.h"
 #include "platform/linux/LinuxDisplays.h"
 
 #include <mutex>
@@ -41,7 +42,9 @@ private:
     mutable std::mutex m_mutex;
     std::optional<Duration> m_ownInput;
     Duration m_personsInput{0};
-    bool m_isButtonDown = false;
+    // While our button is down.
+    std::mutex m_holding;
+    std::optional<ButtonGuard> m_heldButton;
 };
 
 } // namespace orvane

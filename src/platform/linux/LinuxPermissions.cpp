@@ -1,6 +1,7 @@
 #include "platform/linux/LinuxPermissions.h"
 
 #include "platform/linux/EvolutionServer.h"
+#include "platform/linux/V4L2Cameras.h"
 
 #include <QDBusConnection>
 #include <QDBusConnectionInterface>
@@ -29,6 +30,9 @@ QString LinuxPermissions::reason(SystemPermission permission) const {
         return accessibilityRuns() ? "" : "The accessibility service (at-spi2-core) is not installed.";
     case SystemPermission::microphone:
         return soundRuns() ? "" : "No sound service (PipeWire or PulseAudio) runs.";
+    case SystemPermission::camera:
+        return V4L2Cameras::mayOpen() ? ""
+                                      : "This account may not use the camera; add it to the group \"video\".";
     case SystemPermission::screenRecording:
     case SystemPermission::inputMonitoring:
         if (wayland) return "A Wayland session keeps this from apps; choose an X11 session when you log in.";

@@ -9,6 +9,7 @@
 #include "platform/linux/LinuxBadges.h"
 #include "platform/linux/LinuxBrowserTabs.h"
 #include "platform/linux/LinuxClipboard.h"
+#include "platform/linux/LinuxHandPose.h"
 #include "platform/linux/LinuxHotKeys.h"
 #include "platform/linux/LinuxInput.h"
 #include "platform/linux/LinuxLoginItem.h"
@@ -27,6 +28,7 @@
 #include "platform/linux/ProcessRunner.h"
 #include "platform/linux/TesseractRecognition.h"
 #include "platform/linux/ThemeSounds.h"
+#include "platform/linux/V4L2Cameras.h"
 
 #include <QCoreApplication>
 #include <QStandardPaths>
@@ -35,7 +37,12 @@ namespace orvane {
 
 struct LinuxPlatform::Parts {
     explicit Parts(Clock& clock)
-        : clock(clock), input(clock, server, displays), calendar(clock), memory(clock), processes(clock) {}
+        : clock(clock),
+          input(clock, server, displays),
+          cameras(clock),
+          calendar(clock),
+          memory(clock),
+          processes(clock) {}
 
     Clock& clock;
 
@@ -43,7 +50,7 @@ struct LinuxPlatform::Parts {
     XEvents events;
 
     LinuxApps apps{server, events};
-    LinuxDisplays displays{events};
+    LinuxDisplays displays{server, events};
     LinuxAppearance appearance;
     LinuxWindows windows{server, displays};
     LinuxClipboard clipboard;
@@ -52,6 +59,8 @@ struct LinuxPlatform::Parts {
     LinuxBadges badges{apps};
     LinuxInput input;
     LinuxScreenPictures screenPictures{displays};
+    V4L2Cameras cameras;
+    LinuxHandPose handPose;
     LinuxSound sound;
     LinuxMicrophone microphone;
     LinuxSpeechOutput speechOutput;
@@ -91,6 +100,8 @@ Platform LinuxPlatform::ports() {
             .input = m_parts->input,
             .screenPictures = m_parts->screenPictures,
             .textRecognition = m_parts->textRecognition,
+            .cameras = m_parts->cameras,
+            .handPose = m_parts->handPose,
             .sound = m_parts->sound,
             .microphone = m_parts->microphone,
             .speechOutput = m_parts->speechOutput,

@@ -2,7 +2,13 @@
 
 #include <QBuffer>
 #include <QImage>
+#include <QPainter>
 #include <QThread>
+
+#include <algorithm>
+#include <set>
+
+#include <unistd.h>
 
 #include <xcb/composite.h>
 
@@ -59,27 +65,37 @@ static xcb_window_t frameOf(const XServer& server, xcb_window_t window) {
     }
 }
 
-// What a window draws into while the server keeps it apart from the others. Where no compositor asks for that, we do, for
-// a moment, in which the app draws what was covered.
-static QImage uncovered(const XServer& server, xcb_window_t frame) {
+// What windows draw into while the server keeps them apart from one another. Where no compositor asks for that, we do, for
+// a moment, in which the apps draw what was covered. One that is not on the screen has no picture.
+static std::vector<QImage> uncovered(const XServer& server, const std::vector<xcb_window_t>& frames) {
     auto* connection = server.connection();
     if (!server.has(xcb_composite_id)) throw Error("This screen gives no pictures of single windows.");
     XReply<xcb_composite_query_version_reply_t> version(xcb_composite_query_version_reply(
         connection, xcb_composite_query_version(connection, 0, 4), nullptr));
-    auto pixmap = xcb_generate_id(connection);
+    // Both the names and what we asked for end with this connection.
+    std::vector<xcb_pixmap_t> pixmaps(frames.size(), XCB_NONE);
     auto name = [&] {
-        XReply<xcb_generic_error_t> error(xcb_request_check(
-            connection, xcb_composite_name_window_pixmap_checked(connection, frame, pixmap)));
-        return !error;
+        for (size_t i = 0; i < frames.size(); ++i) {
+            if (pixmaps[i] != XCB_NONE) continue;
+            auto pixmap = xcb_generate_id(connection);
+            XReply<xcb_generic_error_t> error(xcb_request_check(
+                connection, xcb_composite_name_window_pixmap_checked(connection, frames[i], pixmap)));
+            if (!error) pixmaps[i] = pixmap;
+        }
+        return std::ranges::count(pixmaps, xcb_pixmap_t(XCB_NONE)) == 0;
     };
     if (!name()) {
-        xcb_composite_redirect_window(connection, frame, XCB_COMPOSITE_REDIRECT_AUTOMATIC);
+        for (size_t i = 0; i < frames.size(); ++i) {
+            if (pixmaps[i] == XCB_NONE)
+                xcb_composite_redirect_window(connection, frames[i], XCB_COMPOSITE_REDIRECT_AUTOMATIC);
+        }
         xcb_flush(connection);
         QThread::msleep(200);
-        if (!name()) throw Error("The window is not on the screen.");
+        name();
     }
-    // Both end with this connection.
-    return picture(server, pixmap);
+    std::vector<QImage> pictures;
+    for (auto pixmap : pixmaps) pictures.push_back(pixmap == XCB_NONE ? QImage() : picture(server, pixmap));
+    return pictures;
 }
 
 Task<QByteArray> LinuxScreenPictures::window(quint64 id, QRectF part, QSize pixels) {
@@ -88,12 +104,85 @@ Task<QByteArray> LinuxScreenPictures::window(quint64 id, QRectF part, QSize pixe
         XServer server;
         requireScreen(server);
         auto frame = frameOf(server, xcb_window_t(id));
-        auto image = uncovered(server, frame);
+        auto image = uncovered(server, {frame}).front();
+        if (image.isNull()) throw Error("The window is not on the screen.");
         auto place = geometry(server, frame);
         if (!place) throw Error("The window has gone.");
         auto cut = wanted.translated(-place->x, -place->y) & image.rect();
         if (cut.isEmpty()) throw Error("The window shows nothing there.");
         return png(image.copy(cut).scaled(pixels, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+    });
+}
+
+// ---- A part of the screen
+
+static QRect place(const XServer& server, xcb_window_t frame) {
+    auto found = geometry(server, frame);
+    return found ? QRect(found->x, found->y, found->width, found->height) : QRect();
+}
+
+// Bottom first, with what lies on the desktop itself.
+static std::vector<xcb_window_t> framesOnScreen(const XServer& server) {
+    auto* connection = server.connection();
+    XReply<xcb_query_tree_reply_t> tree(
+        xcb_query_tree_reply(connection, xcb_query_tree(connection, server.root()), nullptr));
+    std::vector<xcb_window_t> frames;
+    if (!tree) return frames;
+    auto* children = xcb_query_tree_children(tree.get());
+    for (int i = 0; i < tree->children_len; ++i) {
+        XReply<xcb_get_window_attributes_reply_t> facts(xcb_get_window_attributes_reply(
+            connection, xcb_get_window_attributes(connection, children[i]), nullptr));
+        if (facts && facts->map_state == XCB_MAP_STATE_VIEWABLE
+            && facts->_class == XCB_WINDOW_CLASS_INPUT_OUTPUT)
+            frames.push_back(children[i]);
+    }
+    return frames;
+}
+
+static std::set<xcb_window_t> ownFrames(const XServer& server) {
+    std::set<xcb_window_t> frames;
+    for (const auto& window : server.windows()) {
+        if (window.pid == getpid()) frames.insert(frameOf(server, window.id));
+    }
+    return frames;
+}
+
+// The screen as it would be without our windows: where one lies, all others are laid over one another again.
+static QImage withoutOwnWindows(const XServer& server, QRect wanted) {
+    auto image = picture(server, server.root()).copy(wanted);
+    auto own = ownFrames(server);
+    QRegion covered;
+    std::vector<xcb_window_t> others;
+    for (auto frame : framesOnScreen(server)) {
+        auto area = place(server, frame) & wanted;
+        if (area.isEmpty()) continue;
+        if (own.contains(frame)) {
+            covered += area;
+        } else {
+            others.push_back(frame);
+        }
+    }
+    if (covered.isEmpty()) return image;
+
+    QPainter painter(&image);
+    painter.translate(-wanted.topLeft());
+    painter.setClipRegion(covered);
+    painter.fillRect(wanted, Qt::black);
+    if (auto wallpaper = server.numbers(server.root(), "_XROOTPMAP_ID", 1); !wallpaper.empty())
+        painter.drawImage(0, 0, picture(server, wallpaper.front()));
+    auto pictures = uncovered(server, others);
+    for (size_t i = 0; i < others.size(); ++i)
+        painter.drawImage(place(server, others[i]).topLeft(), pictures[i]);
+    return image;
+}
+
+Task<QByteArray> LinuxScreenPictures::region(QRectF part, QSize pixels) {
+    QRect wanted(m_displays.toPixels(part.topLeft()), m_displays.toPixels(part.bottomRight()) - QPoint(1, 1));
+    return m_worker.run([wanted, pixels] {
+        XServer server;
+        requireScreen(server);
+        return png(withoutOwnWindows(server, wanted)
+                       .scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     });
 }
 

@@ -13,6 +13,7 @@ public:
 
     Task<QByteArray> wholeScreen() override;
     Task<QByteArray> window(quint64 id, QRectF part, QSize pixels) override;
+    Task<QByteArray> region(QRectF part, QSize pixels) override;
 
 private:
     const LinuxDisplays& m_displays;

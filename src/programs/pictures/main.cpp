@@ -1,6 +1,7 @@
 // orvane-pictures FOLDER [WORD]: draws the icons and controls, and every state of the island, the chat and the windows
 // in which the person decides, in both languages, with and without a camera housing, on a dark and a light desktop, into
 // PNG files, so that a change can be seen at a glance. With a word, only the pictures whose name holds it. Needs a display; QT_SCALE_FACTOR=2 shows more.
+#include "HandScenes.h"
 #include "PanelScenes.h"
 #include "ui/QmlModule.h"
 #include "ui/chat/ChatModel.h"
@@ -461,6 +462,11 @@ int main(int argc, char** argv) {
 
     SystemClock clock;
     for (AppLanguage language : {AppLanguage::en, AppLanguage::vi}) {
+        HandScenes::takeAll(language,
+                            [&](const QString& scene, const char* view, const QVariantMap& properties) {
+                                auto name = scene + "-" + rawValue(language);
+                                if (studio.wants(name)) studio.take(name, view, properties, language);
+                            });
         for (bool dark : {true, false}) {
             studio.setDark(dark);
             for (const PanelScene& scene : panelScenes()) {

@@ -131,6 +131,12 @@ static QRegion rounded(const QRectF& area, double radius) {
     return area.isEmpty() ? QRegion() : QRegion(outline.toFillPolygon().toPolygon());
 }
 
+void KeyablePanel::setGhost(const QRectF& area, double radius, int frame) {
+    auto ghost = rounded(area, radius);
+    if (frame > 0) ghost -= area.toRect().adjusted(frame, frame, -frame, -frame);
+    if (std::exchange(m_ghost, ghost) != ghost) applySolidArea();
+}
+
 void KeyablePanel::applySolidArea() {
     auto* server = WindowServer::connection();
     if (!server || !handle()) return;
@@ -142,7 +148,7 @@ void KeyablePanel::applySolidArea() {
                          xcb_window_t(winId()), 0, 0, area.isEmpty() ? 0 : 1, &clicks);
     if (!WindowServer::isComposited()) {
         // Nothing is transparent on this desktop: only the panel itself may be seen.
-        QRegion seen = rounded(m_solid, m_radius) + rounded(m_badge, m_badge.height() / 2);
+        QRegion seen = rounded(m_solid, m_radius) + rounded(m_badge, m_badge.height() / 2) + m_ghost;
         setMask(seen.isEmpty() ? QRegion(0, 0, 1, 1) : seen);
     } else if (blursBehind()) {
         std::vector<quint32> numbers;

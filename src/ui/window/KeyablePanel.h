@@ -45,6 +45,9 @@ public:
     // the window; `radius` is that of its corners.
     void setSolidArea(const QRectF& area, double radius);
     void setBadge(const QRectF& badge);
+    // What is seen of a panel that takes no clicks at all. Where nothing is transparent, one with a `frame` shows only its
+    // edge, this wide.
+    void setGhost(const QRectF& area, double radius, int frame = 0);
     // Whether the desktop blurs what lies behind our windows.
     static bool blursBehind();
 
@@ -58,6 +61,7 @@ private:
     const Movable m_movable;
     QRectF m_solid;
     QRectF m_badge;
+    QRegion m_ghost;
     double m_radius = 0;
 };
 

@@ -9,6 +9,7 @@
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 #include "tools/ToolRegistry.h"
+#include "ui/send/SendPreviewModel.h"
 #include "web/SmallSite.h"
 
 #include <gtest/gtest.h>
@@ -76,8 +77,15 @@ protected:
                       : ToolResult::failed("no " + label);
     }
 
+    // The person reads the preview and holds its button.
     void hold(const ApprovalQueue::Pending& pending) {
-        approvals.approve(pending.id, "preview hold-to-confirm");
+        auto shown = SendPreviewModel::preview(
+            {pending.call, pending.id, Duration(0), registry.tool(pending.call.name)});
+        ASSERT_TRUE(shown);
+        EXPECT_EQ(shown->recipients, "lan@example.com");
+        preview.onHoldConfirm = [this](const QUuid& id) { approvals.approve(id, "preview hold-to-confirm"); };
+        preview.show(*shown, {.cameraUsable = true, .deliberation = Duration(0)});
+        preview.startHolding();
     }
 
     // A program on this test's desktop.
@@ -99,6 +107,7 @@ protected:
     std::vector<std::unique_ptr<QProcess>> programs;
     TemporaryFolder folder;
     SystemClock clock;
+    SendPreviewModel preview{clock};
     MemorySecrets secrets;
     LinuxPlatform platform{clock, secrets};
     Platform computer = platform.ports();

@@ -30,7 +30,7 @@ struct IslandWindowTest : testing::Test {
     // The person's other apps are simulated, the screen is real.
     SimulatedDesktop desktop;
     XEvents events;
-    LinuxDisplays displays{events};
+    LinuxDisplays displays{events.server, events};
     Settings settings;
     NotificationCenter notifications;
     LanguageMode language{settings, notifications};

@@ -25,7 +25,7 @@ struct TheirApp : QRasterWindow {
 
 struct KeyablePanelWindowTest : testing::Test {
     XEvents events;
-    LinuxDisplays displays{events};
+    LinuxDisplays displays{events.server, events};
     QQmlEngine engine;
     TheirApp app;
     std::unique_ptr<KeyablePanel> panel;

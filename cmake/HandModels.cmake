@@ -1,0 +1,5 @@
+# The models that find a hand in a picture, in the folder HAND_MODELS. setup/hand-models fetches them, once a machine.
+
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS setup/hand-models)
+execute_process(COMMAND "${CMAKE_SOURCE_DIR}/setup/hand-models"
+    OUTPUT_VARIABLE HAND_MODELS OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)

@@ -1,0 +1,187 @@
+#include "app/Gestures.h"
+
+#include "foundation/Announcements.h"
+#include "foundation/OrvaneLog.h"
+#include "phantom/PhantomCameraSelection.h"
+#include "platform/HotKeys.h"
+#include "platform/Permissions.h"
+
+#include <QKeySequence>
+
+namespace orvane {
+
+static constexpr auto enabledKey = "orvane.phantom.enabled";
+
+Gestures::Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
+    : m_core(core),
+      m_engine(engine),
+      m_island(island),
+      m_hand({.cameras = core.computer.cameras,
+              .handPose = core.computer.handPose,
+              .displays = core.computer.displays,
+              .input = core.computer.input,
+              .permissions = core.computer.permissions,
+              .clock = core.clock,
+              .settings = core.settings,
+              .paths = core.paths}),
+      m_card(core.clock),
+      m_isOn(core.settings.boolean(enabledKey).value_or(false)) {
+    m_hand.setConfig(PhantomConfig::configured(core.settings));
+    connectEngine();
+    connectAnnouncements();
+    registerShortcut();
+    follow();
+}
+
+// ---- On and off
+
+std::optional<bool> Gestures::turn(GestureCommand command) {
+    bool on = command == GestureCommand::toggle ? !m_isOn.get() : command == GestureCommand::on;
+    auto& permissions = m_core.computer.permissions;
+    if (on && permissions.status(SystemPermission::camera) == Permissions::Status::denied) {
+        m_island.apply(IslandState::Raise{IslandState::Notice::camera});
+        m_island.show(L10n::text(L10n::Key::gesturesNeedCamera, language()));
+        return {};
+    }
+    m_core.settings.set(enabledKey, on);
+    m_isOn.set(on);
+    follow();
+    OrvaneLog::phantom.info(QString("[Phantom] Hand gestures ") + (on ? "on" : "off"));
+    m_island.show(L10n::text(on ? L10n::Key::gesturesOn : L10n::Key::gesturesOff, language()));
+    return on;
+}
+
+// The camera is on for gestures, or for a thumb that something waits for, and otherwise off.
+void Gestures::follow() {
+    using Mode = PhantomEngine::Mode;
+    if (!m_isOn.get() && !m_isThumbNeeded) return m_hand.deactivate();
+    m_hand.activate(m_isThumbNeeded ? Mode::approvalOnly : Mode::fullControl);
+}
+
+bool Gestures::watchForThumb(bool needed) {
+    auto& computer = m_core.computer;
+    bool canSee = computer.permissions.status(SystemPermission::camera) != Permissions::Status::denied
+                  && !PhantomCameraSelection::availableDevices(computer.cameras).empty();
+    m_isThumbNeeded = needed && canSee;
+    follow();
+    // A thumb that is still up from the last question answers no new one.
+    if (needed) m_hand.awaitNewConfirmation();
+    return m_isThumbNeeded;
+}
+
+void Gestures::end() {
+    m_subscriptions.clear();
+    m_key.end();
+    m_hand.deactivate();
+    updateOverlay();
+}
+
+void Gestures::registerShortcut() {
+    struct Choice {
+        const char* label;
+        QKeyCombination key;
+    };
+    static const Choice choices[] = {
+        {"⌥⇧P", Qt::ALT | Qt::SHIFT | Qt::Key_P},
+        {"⌃⌥P", Qt::CTRL | Qt::ALT | Qt::Key_P},
+        {"⌃⌥G", Qt::CTRL | Qt::ALT | Qt::Key_G},
+        {"⌥⇧G", Qt::ALT | Qt::SHIFT | Qt::Key_G},
+    };
+    // The old one first: the person may choose it again.
+    m_key.end();
+    QString label;
+    auto wished = m_core.settings.text("orvane.phantom.shortcut").value_or(QString());
+    auto grab = [&](const Choice& choice) {
+        if (m_key || wished == "none") return;
+        m_key = m_core.computer.hotKeys.grab(choice.key, [this] { turn(GestureCommand::toggle); });
+        if (m_key) label = choice.label;
+    };
+    for (const auto& choice : choices) {
+        if (wished == choice.label) grab(choice);
+    }
+    for (const auto& choice : choices) grab(choice);
+    OrvaneLog::app.info("[Phantom] Shortcut " + (label.isEmpty() ? "none" : label));
+    m_shortcut.set(label);
+}
+
+// ---- What the hand does
+
+static Task<> askForScreen(Permissions& permissions) {
+    co_await permissions.request(SystemPermission::screenRecording);
+}
+
+void Gestures::connectEngine() {
+    m_hand.onConfirm = [this] {
+        if (onThumbsUp) onThumbsUp();
+    };
+    m_hand.onSelectionChanged = [this](const PhantomSelection& selection) {
+        if (!m_outline)
+            m_outline = std::make_unique<PhantomSelectionWindow>(m_engine, m_core.computer.displays);
+        m_outline->show(selection);
+    };
+    m_hand.onSelectionCommitted = [this](const PhantomSelection& selection) { askAbout(selection); };
+    // While the person still frames, so that the picture is there when they have asked.
+    m_hand.onContextTargetChanged = [this](auto&) {
+        auto& permissions = m_core.computer.permissions;
+        if (permissions.status(SystemPermission::screenRecording) == Permissions::Status::notDetermined)
+            spawn(askForScreen(permissions), "Asking for the screen");
+    };
+    m_subscriptions.push_back(m_hand.isActive.observe([this](bool) { updateOverlay(); }));
+    m_subscriptions.push_back(
+        m_hand.handDetected.observe([this](bool detected) { m_island.setHandTracked(detected); }));
+    m_subscriptions.push_back(m_hand.isCameraDarkOrCovered.observe([this](bool dark) {
+        if (onCameraDark) onCameraDark(dark);
+    }));
+    // What is asked now was not asked when the thumb went up.
+    m_subscriptions.push_back(
+        m_core.kernel->approvals().observe([this](auto&) { m_hand.awaitNewConfirmation(); }));
+}
+
+// It shows what the camera sees, so it is there as long as the camera is on.
+void Gestures::updateOverlay() {
+    bool shows = m_hand.isActive.get() && m_wantsOverlay;
+    if (shows && !m_overlay)
+        m_overlay = std::make_unique<PhantomOverlayWindow>(m_engine, m_core.computer.displays, m_hand);
+    if (!m_overlay || m_overlay->isVisible() == shows) return;
+    shows ? m_overlay->show() : m_overlay->hide();
+}
+
+void Gestures::connectAnnouncements() {
+    auto on = [this](const char* name, std::function<void(const JsonObject&)> act) {
+        m_subscriptions.push_back(m_core.notifications.observe(name, std::move(act)));
+    };
+    on(Announcement::orvaneSetGestures, [this](const JsonObject& details) {
+        if (auto wish = details["on"].boolValue()) turn(*wish ? GestureCommand::on : GestureCommand::off);
+    });
+    on(Announcement::orvaneGestureShortcutSetting, [this](auto&) { registerShortcut(); });
+    on(Announcement::orvanePhantomCameraChanged, [this](auto&) { m_hand.reloadCamera(); });
+    on(Announcement::orvanePhantomConfigChanged,
+       [this](auto&) { m_hand.setConfig(PhantomConfig::configured(m_core.settings)); });
+    on(Announcement::orvaneShowCameraPreview, [this](auto&) {
+        if (m_overlay) m_overlay->setShowsPicture(!m_overlay->showsPicture());
+    });
+    on(Announcement::orvaneShowHandWindow, [this](auto&) {
+        m_wantsOverlay = !m_wantsOverlay;
+        updateOverlay();
+    });
+}
+
+// ---- A question about a region
+
+void Gestures::askAbout(const PhantomSelection& region) {
+    m_region = region;
+    auto& kernel = *m_core.kernel;
+    if (!m_cardWindow) {
+        m_card.onAsk = [this, &kernel](const QString& question) { return kernel.ask(question, m_region); };
+        m_card.onApprove = [&kernel](const QUuid& id) { kernel.approvalRouter().approveFromPhantomCard(id); };
+        m_card.onDeny = [&kernel](const QUuid& id) { kernel.approvalRouter().denyFromPhantomCard(id); };
+        m_card.onDismiss = [this] { m_cardWindow->hide(); };
+        m_cardWindow = std::make_unique<PhantomCardWindow>(m_engine, m_core.computer.displays, m_card);
+    }
+    m_card.begin();
+    m_cardWindow->present(region);
+}
+
+void Gestures::show(const AgentEvent::Event& event) { m_card.apply(event, language()); }
+
+} // namespace orvane

@@ -1,0 +1,70 @@
+// The hand in front of the camera, as the person meets it: the switch for it and its key, the card with the camera's picture,
+// and the question about a region that they frame. Main thread.
+#pragma once
+
+#include "phantom/PhantomEngine.h"
+#include "shell/OrvaneCore.h"
+#include "ui/island/IslandModel.h"
+#include "ui/phantom/PhantomCardWindow.h"
+#include "ui/phantom/PhantomOverlayWindow.h"
+#include "ui/phantom/PhantomSelectionWindow.h"
+#include "voice/LifecycleCommand.h"
+
+namespace orvane {
+
+class Gestures {
+public:
+    Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island);
+
+    // Gives the new state; nothing where the camera may not be used.
+    std::optional<bool> turn(GestureCommand command);
+
+    // The person has turned them on, or found them so.
+    const Observable<bool>& isOn() const { return m_isOn; }
+
+    // A thumb was held up for a second, for whatever the person has before them.
+    std::function<void()> onThumbsUp;
+    // What the camera sees is too dark for a hand.
+    std::function<void(bool dark)> onCameraDark;
+    // Something is shown that a thumb can confirm, or no longer. The camera is on for it where it can be; says whether a
+    // thumb can be seen.
+    bool watchForThumb(bool needed);
+
+    // The events of a question about a region.
+    void show(const AgentEvent::Event& event);
+
+    // Before the application quits: the camera is off, and no button is held.
+    void end();
+
+    // Of the key that turns gestures on and off; empty without one.
+    const Observable<QString>& shortcut() const { return m_shortcut; }
+
+private:
+    void follow();
+    void updateOverlay();
+    void connectEngine();
+    void connectAnnouncements();
+    void registerShortcut();
+    void askAbout(const PhantomSelection& region);
+    AppLanguage language() const { return m_core.kernel->languageMode().language(); }
+
+    OrvaneCore& m_core;
+    QQmlEngine& m_engine;
+    IslandModel& m_island;
+    PhantomEngine m_hand;
+    PhantomCardModel m_card;
+    // Made when they are first needed.
+    std::unique_ptr<PhantomOverlayWindow> m_overlay;
+    std::unique_ptr<PhantomSelectionWindow> m_outline;
+    std::unique_ptr<PhantomCardWindow> m_cardWindow;
+    PhantomSelection m_region;
+    bool m_isThumbNeeded = false;
+    // The person has not put the card away.
+    bool m_wantsOverlay = true;
+    Observable<bool> m_isOn;
+    Observable<QString> m_shortcut;
+    Subscription m_key;
+    std::vector<Subscription> m_subscriptions;
+};
+
+} // namespace orvane

@@ -1,0 +1,35 @@
+// Notices when the main thread stands still, which freezes the overlay and the answers to a gesture.
+#pragma once
+
+#include "phantom/PhantomTelemetry.h"
+
+#include <thread>
+
+namespace orvane {
+
+class PhantomHangWatchdog {
+public:
+    struct Times {
+        // What counts as standing still.
+        Duration threshold = 250ms;
+        Duration pingInterval = 100ms;
+    };
+
+    explicit PhantomHangWatchdog(PhantomTelemetry& telemetry) : PhantomHangWatchdog(telemetry, Times()) {}
+    PhantomHangWatchdog(PhantomTelemetry& telemetry, Times times);
+    ~PhantomHangWatchdog();
+
+    // Main thread. Each may come twice.
+    void start();
+    void stop();
+
+private:
+    struct Ping;
+    static void watch(std::stop_token stop, std::shared_ptr<Ping> ping, Duration interval);
+
+    const Times m_times;
+    std::shared_ptr<Ping> m_ping;
+    std::jthread m_thread;
+};
+
+} // namespace orvane

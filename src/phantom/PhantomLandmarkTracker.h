@@ -1,0 +1,35 @@
+// Makes one trustworthy hand out of what was found in each picture: joints that flicker are held for a moment, and jumps that
+// no hand can make are not believed. One thread.
+#pragma once
+
+#include "phantom/PhantomHandFrame.h"
+#include "phantom/PhantomTelemetry.h"
+#include "platform/HandPose.h"
+
+namespace orvane {
+
+class PhantomLandmarkTracker {
+public:
+    explicit PhantomLandmarkTracker(PhantomTelemetry& telemetry) : m_telemetry(telemetry) {}
+
+    // `now` in seconds of the steady clock.
+    PhantomHandFrame ingest(const HandJoints& found, double now);
+    // Forgets the hand.
+    void reset();
+
+private:
+    struct Memory {
+        QPointF position;
+        std::optional<double> seenAt;
+    };
+
+    PhantomLandmark follow(int joint, const std::optional<HandJoint>& found, double now, double dt);
+    std::optional<double> palmScale(const PhantomHandFrame& frame);
+
+    PhantomTelemetry& m_telemetry;
+    std::array<Memory, PhantomHandTopology::jointCount> m_lastGood;
+    std::optional<double> m_lastFrame;
+    std::optional<double> m_lastPalmScale;
+};
+
+} // namespace orvane

@@ -1,0 +1,22 @@
+// What the camera sees and what is made of it, for whoever shows it to the person.
+#pragma once
+
+#include "phantom/PhantomGesture.h"
+#include "phantom/PhantomHandFrame.h"
+
+#include <memory>
+#include <vector>
+
+namespace orvane {
+
+struct PhantomSight {
+    static constexpr int width = 260, height = 195;
+
+    // Mirrored, row by row from the top, as 0xffRRGGBB. Null when nobody wants to see it.
+    std::shared_ptr<const std::vector<quint32>> picture;
+    // Nothing without a hand.
+    std::optional<PhantomHandFrame> hand;
+    PhantomGesture gesture;
+};
+
+} // namespace orvane

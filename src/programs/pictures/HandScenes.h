@@ -1,0 +1,16 @@
+// What the hand before the camera brings to the screen.
+#pragma once
+
+#include "foundation/AppLanguage.h"
+
+#include <QVariantMap>
+
+#include <functional>
+
+namespace orvane::HandScenes {
+
+using Take = std::function<void(const QString& name, const char* view, const QVariantMap& properties)>;
+
+void takeAll(AppLanguage language, const Take& take);
+
+} // namespace orvane::HandScenes

@@ -1,0 +1,29 @@
+// The small card that shows the person how their hand is seen.
+import QtQuick
+import Orvane
+
+Item {
+    property alias overlay: hand
+
+    implicitWidth: hand.implicitWidth
+    implicitHeight: hand.implicitHeight
+    Accessible.role: Accessible.Graphic
+    Accessible.name: Texts.axCameraOn
+
+    Rectangle {
+        anchors.fill: parent
+        radius: 16
+        color: Qt.rgba(0.05, 0.08, 0.14, 0.85)
+    }
+    PhantomOverlay {
+        id: hand
+        objectName: "hand"
+        anchors.fill: parent
+    }
+    Rectangle {
+        anchors.fill: parent
+        radius: 16
+        color: "transparent"
+        border { width: 1.5; color: Qt.rgba(0.3, 0.85, 1, 0.4) }
+    }
+}

@@ -1,0 +1,242 @@
+// The card beside a region of the screen: the question, what is being done about it, and the answer.
+import QtQuick
+import QtQuick.Layouts
+import Orvane
+
+FloatingPanel {
+    id: panel
+
+    required property PhantomCardModel card
+    readonly property color cyan: Qt.rgba(0.3, 0.85, 1, 1)
+
+    dark: true
+    corner: 14
+    inset: 14
+
+    Shortcut { sequences: [StandardKey.Cancel]; onActivated: panel.card.phase === PhantomCardModel.AwaitingApproval ? panel.card.deny() : panel.card.dismiss() }
+
+    Rectangle {
+        parent: panel
+        anchors { fill: parent; margins: panel.margin }
+        radius: panel.corner
+        color: "transparent"
+        border { width: 1; color: OrvaneTheme.faded(panel.cyan, 0.35) }
+    }
+    ColumnLayout {
+        width: 332
+        spacing: 10
+
+        RowLayout {
+            spacing: 7
+            Rectangle { implicitWidth: 6; implicitHeight: 6; radius: 3; color: panel.cyan }
+            PlainText { text: "Orvane"; font: OrvaneTheme.title(11); color: OrvaneTheme.textSecondary }
+            PlainText { text: Texts.cardOnThisMac; font: OrvaneTheme.body(10); color: OrvaneTheme.textTertiary }
+            Item { Layout.fillWidth: true }
+            IconButton {
+                icon.name: "xmark"
+                size: 9
+                weight: Font.Bold
+                color: OrvaneTheme.textTertiary
+                label: Texts.axClose
+                implicitWidth: 20
+                implicitHeight: 20
+                onClicked: panel.card.dismiss()
+            }
+        }
+        Loader {
+            Layout.fillWidth: true
+            sourceComponent: switch (panel.card.phase) {
+                case PhantomCardModel.Asking: return asking
+                case PhantomCardModel.Reading: case PhantomCardModel.Working: return working
+                case PhantomCardModel.Answered: return answered
+                case PhantomCardModel.AwaitingApproval: return approval
+                case PhantomCardModel.Failed: return failed
+            }
+        }
+    }
+
+    Component {
+        id: asking
+        ColumnLayout {
+            spacing: 8
+            PlainText { text: Texts.cardPromptTitle; font: OrvaneTheme.body(12); color: OrvaneTheme.textSecondary }
+            Rectangle {
+                Layout.fillWidth: true
+                implicitHeight: field.height + 16
+                radius: 7
+                color: Qt.rgba(0, 0, 0, 0.25)
+
+                Flickable {
+                    id: field
+                    x: 8
+                    y: 8
+                    width: parent.width - 16
+                    height: Math.min(input.implicitHeight, 4 * input.contentHeight / input.lineCount)
+                    contentHeight: input.implicitHeight
+                    boundsBehavior: Flickable.StopAtBounds
+                    interactive: contentHeight > height
+                    clip: interactive
+
+                    TextEdit {
+                        id: input
+                        width: field.width
+                        focus: true
+                        activeFocusOnTab: true
+                        text: panel.card.question
+                        textFormat: TextEdit.PlainText
+                        wrapMode: TextEdit.Wrap
+                        selectByMouse: true
+                        font: OrvaneTheme.body(13)
+                        color: OrvaneTheme.textPrimary
+                        selectionColor: OrvaneTheme.faded(panel.cyan, 0.4)
+                        onTextChanged: panel.card.question = text
+                        onCursorRectangleChanged: {
+                            let top = cursorRectangle.y, bottom = top + cursorRectangle.height
+                            if (top < field.contentY) field.contentY = top
+                            else if (bottom > field.contentY + field.height) field.contentY = bottom - field.height
+                        }
+                        Accessible.role: Accessible.EditableText
+                        Accessible.name: Texts.cardPromptPlaceholder
+                        Keys.onPressed: event => {
+                            let asks = (event.key === Qt.Key_Return || event.key === Qt.Key_Enter) && !(event.modifiers & Qt.ShiftModifier)
+                            if (!asks) return
+                            event.accepted = true
+                            // Belongs to the word that is being composed.
+                            if (inputMethodComposing) Qt.inputMethod.commit(); else panel.card.ask()
+                        }
+                        Component.onCompleted: forceActiveFocus()
+                    }
+                    PlainText {
+                        visible: !input.length && !input.preeditText
+                        text: Texts.cardPromptPlaceholder
+                        font: input.font
+                        color: OrvaneTheme.textTertiary
+                        Accessible.ignored: true
+                    }
+                }
+            }
+            RowLayout {
+                PlainText {
+                    Layout.fillWidth: true
+                    opacity: panel.card.busy ? 1 : 0
+                    text: panel.card.busy ? Texts.cardBusy : ""
+                    wrapMode: Text.Wrap
+                    font: OrvaneTheme.body(11)
+                    color: OrvaneTheme.approval
+                }
+                OrvaneButton {
+                    title: Texts.cardAskButton
+                    tint: panel.cyan
+                    prominent: true
+                    enabled: panel.card.question.trim().length > 0
+                    onClicked: panel.card.ask()
+                }
+            }
+        }
+    }
+    Component {
+        id: working
+        RowLayout {
+            spacing: 8
+            ThinkingRing {}
+            PlainText {
+                Layout.fillWidth: true
+                text: panel.card.phase === PhantomCardModel.Reading ? Texts.cardReading : panel.card.text
+                wrapMode: Text.Wrap
+                font: OrvaneTheme.body(12)
+                color: OrvaneTheme.textSecondary
+            }
+        }
+    }
+    Component {
+        id: answered
+        Flickable {
+            implicitHeight: Math.min(words.implicitHeight, 260)
+            contentHeight: words.implicitHeight
+            boundsBehavior: Flickable.StopAtBounds
+            clip: contentHeight > height
+
+            TextEdit {
+                id: words
+                width: parent.width
+                text: panel.card.text
+                textFormat: TextEdit.PlainText
+                wrapMode: TextEdit.Wrap
+                readOnly: true
+                selectByMouse: true
+                font: OrvaneTheme.body(13)
+                color: OrvaneTheme.textPrimary
+                selectionColor: OrvaneTheme.faded(panel.cyan, 0.4)
+                Accessible.role: Accessible.StaticText
+                Accessible.name: text
+            }
+        }
+    }
+    Component {
+        id: failed
+        PlainText {
+            text: panel.card.text
+            wrapMode: Text.Wrap
+            elide: Text.ElideNone
+            font: OrvaneTheme.body(12)
+            color: OrvaneTheme.textSecondary
+        }
+    }
+    Component {
+        id: approval
+        ColumnLayout {
+            id: asked
+            readonly property var approval: panel.card.approval
+            readonly property bool dangerous: panel.card.dangerous
+            spacing: 10
+
+            ApprovalGate { id: gate; approval: asked.approval; preview: preview }
+            PlainText {
+                Layout.fillWidth: true
+                text: asked.dangerous ? Texts.cardApproveDangerous : Texts.cardApproveSensitive
+                wrapMode: Text.Wrap
+                font: OrvaneTheme.caption(12)
+            }
+            PlainText { Layout.fillWidth: true; text: asked.approval.title; font: OrvaneTheme.title(12.5) }
+            Rectangle {
+                Layout.fillWidth: true
+                implicitHeight: preview.implicitHeight
+                radius: 7
+                color: Qt.rgba(0, 0, 0, 0.25)
+                PreviewBox {
+                    id: preview
+                    anchors.fill: parent
+                    inset: 8
+                    mostLines: 6
+                    text: asked.approval.preview
+                    isCommand: true
+                }
+            }
+            RowLayout {
+                spacing: 8
+                OrvaneButton { title: Texts.cardDenyButton; tint: OrvaneTheme.textSecondary; onClicked: panel.card.deny() }
+                OrvaneButton {
+                    visible: asked.approval.approvesHere
+                    title: gate.unread ? Texts.previewReadFirst : Texts.cardAllowButton
+                    tint: asked.approval.tint
+                    prominent: true
+                    enabled: gate.open
+                    onClicked: panel.card.approve()
+                }
+                Item { Layout.fillWidth: true }
+                PlainText {
+                    text: asked.approval.approvesHere ? Texts.cardOrThumbsUp : Texts.checkThePreview
+                    font: OrvaneTheme.body(10)
+                    color: OrvaneTheme.textTertiary
+                }
+            }
+            // What is dangerous takes a look at the button, and a key that is still held from before approves nothing.
+            Shortcut {
+                sequences: ["Return", "Enter"]
+                autoRepeat: false
+                enabled: gate.open && asked.approval.approvesHere && !asked.dangerous
+                onActivated: panel.card.approve()
+            }
+        }
+    }
+}
