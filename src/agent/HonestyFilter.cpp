@@ -102,7 +102,8 @@ const std::vector<Action>& actions() {
          Claims("đã lưu … file, đã lưu … tệp, đã ghi … file, đã ghi … tệp, đã tạo … file, đã tạo … tệp, "
                 "đã sửa … file, đã sửa … tệp, đã cập nhật … file, đã cập nhật … tệp, saved … file, "
                 "saved … document, wrote the file, created … file, created … document, edited … file, "
-                "edited … document, updated … file, updated … document")},
+                "edited … document, updated … file, updated … document, saved … report, saved … spreadsheet, "
+                "saved … letter, đã lưu … báo cáo, đã lưu … bảng tính, đã lưu … thư vào")},
         {{"media", "điều khiển phát nhạc", "controlling playback"},
          Claims("đã phát nhạc, đang phát nhạc, đã tạm dừng nhạc, đã dừng nhạc, đã chuyển bài, "
                 "started playing, now playing, paused … music, paused … song, paused … video, skipped to, đã "

@@ -33,6 +33,11 @@ public:
     // The events of a question about a region.
     void show(const AgentEvent::Event& event);
 
+    // For reports of problems; empty while no picture was seen.
+    QString report() {
+        return m_hand.telemetry().observedCameraFPS() ? m_hand.telemetry().summary() : QString();
+    }
+
     // Before the application quits: the camera is off, and no button is held.
     void end();
 

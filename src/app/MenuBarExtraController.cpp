@@ -1,30 +1,26 @@
 #include "app/MenuBarExtraController.h"
 
-#include "foundation/L10n.h"
 #include "ui/theme/OrvaneIcon.h"
 
 namespace orvane {
 
 MenuBarExtraController::MenuBarExtraController(LanguageMode& language, AirGap& airGap, Actions actions)
     : m_language(language),
-      m_openChat(m_menu.addAction(QString())),
-      m_gestures(m_menu.addAction(QString())),
-      m_sealed((m_menu.addSeparator(), m_menu.addAction(QString()))),
-      m_quit((m_menu.addSeparator(), m_menu.addAction(QString()))),
-      m_item(OrvaneIcon::mark()),
-      m_languageChanges(language.observe([this](auto&) { write(); })),
-      m_networkChanges(
-          airGap.observe([this](NetworkState now) { m_sealed->setChecked(now == NetworkState::sealed); })) {
-    write();
-    m_sealed->setCheckable(true);
-    m_sealed->setChecked(airGap.isSealed());
-    QObject::connect(m_openChat, &QAction::triggered, &m_menu, [actions] { actions.onOpenChat(); });
-    m_gestures->setCheckable(true);
-    QObject::connect(m_gestures, &QAction::triggered, &m_menu, [actions] { actions.onToggleGestures(); });
-    QObject::connect(m_sealed, &QAction::triggered, &m_menu, [&airGap](bool sealed) {
+      m_openChat(add(L10n::Key::menuOpenChat, [actions](bool) { actions.onOpenChat(); })),
+      m_item(OrvaneIcon::mark()) {
+    add(L10n::Key::menuSettings, [actions](bool) { actions.onOpenSettings(); });
+    m_menu.addSeparator();
+    auto* sealed = add(L10n::Key::menuToggleSealed, [&airGap](bool sealed) {
         airGap.set(sealed ? AirGap::Mode::sealed : AirGap::Mode::open);
     });
-    QObject::connect(m_quit, &QAction::triggered, &m_menu, [actions] { actions.onQuit(); });
+    sealed->setCheckable(true);
+    sealed->setChecked(airGap.isSealed());
+    m_end = m_menu.addSeparator();
+    add(L10n::Key::menuQuit, [actions](bool) { actions.onQuit(); });
+
+    m_subscriptions.push_back(language.observe([this](auto&) { write(); }));
+    m_subscriptions.push_back(
+        airGap.observe([sealed](NetworkState now) { sealed->setChecked(now == NetworkState::sealed); }));
     m_item.setContextMenu(&m_menu);
     QObject::connect(&m_item, &QSystemTrayIcon::activated, &m_item,
                      [actions](QSystemTrayIcon::ActivationReason reason) {
@@ -33,12 +29,27 @@ MenuBarExtraController::MenuBarExtraController(LanguageMode& language, AirGap& a
     m_item.show();
 }
 
+QAction* MenuBarExtraController::add(L10n::Key title, std::function<void(bool)> act, QAction* before) {
+    auto* entry = new QAction(L10n::text(title, m_language.language()), &m_menu);
+    QObject::connect(entry, &QAction::triggered, &m_menu, std::move(act));
+    m_menu.insertAction(before, entry);
+    m_entries.push_back({entry, title});
+    return entry;
+}
+
+void MenuBarExtraController::addSwitch(L10n::Key title, const Observable<bool>& state,
+                                       std::function<void(bool)> set) {
+    auto* entry = add(title, std::move(set), m_end);
+    entry->setCheckable(true);
+    entry->setChecked(state.get());
+    // A click sets its own mark, also where nothing has changed.
+    QObject::connect(entry, &QAction::triggered, &m_menu,
+                     [entry, &state] { entry->setChecked(state.get()); });
+    m_subscriptions.push_back(state.observe([entry](bool on) { entry->setChecked(on); }));
+}
+
 void MenuBarExtraController::write() {
-    auto text = [this](L10n::Key key) { return L10n::text(key, m_language.language()); };
-    m_openChat->setText(text(L10n::Key::menuOpenChat));
-    m_gestures->setText(text(L10n::Key::menuTogglePhantom));
-    m_sealed->setText(text(L10n::Key::menuToggleSealed));
-    m_quit->setText(text(L10n::Key::menuQuit));
+    for (auto [entry, title] : m_entries) entry->setText(L10n::text(title, m_language.language()));
 }
 
 void MenuBarExtraController::setChatKey(const QKeySequence& key) {

@@ -2,6 +2,7 @@
 // reachable by its key.
 #pragma once
 
+#include "foundation/L10n.h"
 #include "foundation/LanguageMode.h"
 #include "safety/AirGap.h"
 
@@ -14,7 +15,7 @@ class MenuBarExtraController {
 public:
     struct Actions {
         std::function<void()> onOpenChat;
-        std::function<void()> onToggleGestures;
+        std::function<void()> onOpenSettings;
         std::function<void()> onQuit;
     };
 
@@ -22,21 +23,23 @@ public:
 
     // Named in the menu. It works everywhere, without the menu's help.
     void setChatKey(const QKeySequence& key);
-    void setGesturesActive(bool active) { m_gestures->setChecked(active); }
+    // An entry with a check mark, which follows the state however that changes.
+    void addSwitch(L10n::Key title, const Observable<bool>& state, std::function<void(bool)> set);
     void hide() { m_item.hide(); }
 
 private:
+    // It lives as long as the menu: a click reaches the entry that the person saw.
+    QAction* add(L10n::Key title, std::function<void(bool)> act, QAction* before = nullptr);
     void write();
 
     LanguageMode& m_language;
     QMenu m_menu;
-    // They live as long as the menu: a click reaches the entry that the person saw.
+    std::vector<std::pair<QAction*, L10n::Key>> m_entries;
     QAction* const m_openChat;
-    QAction* const m_gestures;
-    QAction* const m_sealed;
-    QAction* const m_quit;
+    // Switches stand above it.
+    QAction* m_end;
     QSystemTrayIcon m_item;
-    Subscription m_languageChanges, m_networkChanges;
+    std::vector<Subscription> m_subscriptions;
 };
 
 } // namespace orvane

@@ -6,7 +6,10 @@
 #include "ui/QmlModule.h"
 #include "ui/theme/OrvaneTheme.h"
 
+#include <QFileDialog>
 #include <QGuiApplication>
+#include <QKeyEvent>
+#include <QProcess>
 
 #include <unistd.h>
 
@@ -28,19 +31,19 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
       m_jobs(core, m_client, m_island),
       m_menuBar(core.kernel->languageMode(), core.kernel->airGap(),
                 {.onOpenChat = [&core] { core.notifications.post(Announcement::orvaneOpenChat); },
-                 .onToggleGestures =
-                     [this] {
-                         auto& gestures = m_runtime->gestures();
-                         gestures.turn(GestureCommand::toggle);
-                         // The click has set its own mark, also where the camera may not be used.
-                         m_menuBar.setGesturesActive(gestures.isOn().get());
-                     },
+                 .onOpenSettings = [this] { openSettings(); },
                  .onQuit = [this] { quit(); }}) {
     QmlModule::add(m_engine);
     followDesktop();
+    qGuiApp->installEventFilter(this);
     m_models.onReady = [this] { tellKey(); };
     m_subscriptions.push_back(
         core.notifications.observe(Announcement::orvaneShutdown, [this](auto&) { quit(); }));
+    m_subscriptions.push_back(m_badges.risen.connect([this](const QString& app, int count) {
+        if (m_core.kernel->isBusy()) return;
+        auto language = m_core.kernel->languageMode().language();
+        m_island.apply(IslandState::Tell{L10n::format(L10n::Key::newMessages, language, {app, count})});
+    }));
     startRuntime();
 }
 
@@ -49,9 +52,18 @@ void OrvaneApp::startRuntime() {
     m_runtime.emplace(OrvaneRuntime::Services{
         .core = m_core, .engine = m_engine, .client = m_client, .island = m_island, .models = m_models});
     m_menuBar.setChatKey(m_runtime->chatKey());
-    const auto& gestures = m_runtime->gestures().isOn();
-    m_menuBar.setGesturesActive(gestures.get());
-    m_subscriptions.push_back(gestures.observe([this](bool on) { m_menuBar.setGesturesActive(on); }));
+    auto& requests = m_runtime->requests();
+    auto& gestures = m_runtime->gestures();
+    m_menuBar.addSwitch(L10n::Key::menuToggleMicMute, requests.isMicMuted,
+                        [&requests](bool muted) { requests.setMicMuted(muted); });
+    m_menuBar.addSwitch(L10n::Key::menuTogglePhantom, gestures.isOn(), [&gestures](bool on) {
+        gestures.turn(on ? GestureCommand::on : GestureCommand::off);
+    });
+    auto& services = m_settings.services();
+    services.replies = &m_runtime->replies();
+    services.requests = &requests;
+    services.gestureShortcut = &gestures.shortcut();
+    services.handReport = [&gestures] { return gestures.report(); };
     m_models.show();
     spawn(tellNews(), "Starting");
 }
@@ -95,6 +107,50 @@ bool OrvaneApp::openChat() {
     if (m_isQuitting) return false;
     if (m_runtime) m_runtime->controller().openChat();
     return true;
+}
+
+bool OrvaneApp::eventFilter(QObject* object, QEvent* event) {
+    bool isOurs = event->type() == QEvent::KeyPress && object->isWindowType()
+                  && static_cast<QKeyEvent*>(event)->keyCombination() == (Qt::CTRL | Qt::Key_Comma);
+    return isOurs && openSettings();
+}
+
+bool OrvaneApp::openSettings() {
+    if (m_isQuitting) return false;
+    m_settings.show();
+    return true;
+}
+
+static Task<std::optional<QString>> askWhereToSave(QString file) {
+    auto* dialog = new QFileDialog(nullptr, {}, file);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    Completion<std::optional<QString>> chosen;
+    QObject::connect(dialog, &QDialog::finished, dialog, [dialog, chosen](int result) {
+        auto files = dialog->selectedFiles();
+        bool isChosen = result == QDialog::Accepted && !files.isEmpty();
+        chosen.finish(isChosen ? std::optional(files.front()) : std::nullopt);
+    });
+    dialog->open();
+    co_return co_await outcome(chosen);
+}
+
+SettingsServices OrvaneApp::settingsServices() {
+    return {.core = m_core,
+            .client = m_client,
+            .askWhereToSave =
+                [this](const QString& name) { return askWhereToSave(m_core.folders.documents + "/" + name); },
+            .onQuit = [this] { quit(); },
+            .onReopen = [this] { return reopen(); }};
+}
+
+bool OrvaneApp::reopen() {
+    const QString script = R"(while kill -0 "$1" 2>/dev/null; do sleep 0.2; done; exec "$0")";
+    bool isWaiting =
+        QProcess::startDetached("/bin/sh", {"-c", script, QCoreApplication::applicationFilePath(),
+                                            QString::number(QCoreApplication::applicationPid())});
+    if (isWaiting) quit();
+    return isWaiting;
 }
 
 void OrvaneApp::quit() {

@@ -7,20 +7,24 @@
 #include "app/ModelOffer.h"
 #include "app/OrvaneRuntime.h"
 #include "app/ScheduledJobs.h"
+#include "screen/BadgeWatch.h"
 #include "shell/KernelClient.h"
 #include "shell/KernelEventBridge.h"
 #include "shell/OrvaneCore.h"
+#include "ui/settings/SettingsWindow.h"
 
 #include <QQmlEngine>
 
 namespace orvane {
 
-class OrvaneApp {
+class OrvaneApp : public QObject {
 public:
     explicit OrvaneApp(OrvaneCore& core);
 
     // Somebody started Orvane again. False while it is quitting.
     bool openChat();
+    // The same for its settings.
+    bool openSettings();
     // Ends the application once nothing runs any more, at the latest after a few seconds.
     void quit();
 
@@ -32,6 +36,11 @@ private:
     Task<> tellNews();
     void tellOfDamagedSettings();
     void tellKey();
+    // Ctrl+comma, in any window of ours.
+    bool eventFilter(QObject* object, QEvent* event) override;
+    SettingsServices settingsServices();
+    // Quits, and starts again once this process has ended. False: nobody could be asked to start it.
+    bool reopen();
     Task<> shutDown();
 
     OrvaneCore& m_core;
@@ -42,7 +51,9 @@ private:
     ModelOffer m_models;
     ScheduledJobs m_jobs;
     AlarmBell m_alarms{m_core, m_engine};
+    BadgeWatch m_badges{m_core.computer.badges, m_core.settings};
     std::optional<OrvaneRuntime> m_runtime;
+    SettingsWindow m_settings{m_engine, settingsServices()};
     MenuBarExtraController m_menuBar;
     std::vector<Subscription> m_subscriptions;
     bool m_isQuitting = false;

@@ -34,6 +34,8 @@ public:
 
     IslandController& controller() { return m_controller; }
     VaultNotice& vault() { return m_vault; }
+    SpokenReplies& replies() { return m_replies; }
+    SpokenRequests& requests() { return m_requests; }
     Gestures& gestures() { return m_gestures; }
     // The hand tracking and the voice take part in what the person agrees to.
     SendPreviewWindow& sendPreview() { return m_sendPreview; }

@@ -1,8 +1,8 @@
-// One Orvane for each person: a second start only opens the chat of the first. Main thread.
+// One Orvane for each person: a second start only opens the chat of the first, or its settings. Main thread.
 //
-//     SoleInstance instance;
+//     SoleInstance instance(SoleInstance::Wish::chat);
 //     if (!instance.isFirst()) return 0;
-//     instance.onActivated = [&] { openChat(); };
+//     instance.onActivated = [&](SoleInstance::Wish wish) { … };
 #pragma once
 
 #include <QDBusVirtualObject>
@@ -13,13 +13,16 @@ namespace orvane {
 
 class SoleInstance : public QDBusVirtualObject {
 public:
-    SoleInstance();
+    // What the person wants to see of it.
+    enum class Wish { chat, settings };
+
+    explicit SoleInstance(Wish wish);
 
     // Without a session bus nobody knows, and each one is.
     bool isFirst() const { return m_isFirst; }
 
     // Somebody started Orvane again. False: this one is quitting, and the other waits for its place.
-    std::function<bool()> onActivated;
+    std::function<bool(Wish)> onActivated;
 
 private:
     QString introspect(const QString& path) const override;

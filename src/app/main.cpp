@@ -35,7 +35,10 @@ int main(int argc, char** argv) {
     QApplication::setApplicationName("Orvane");
     QApplication::setDesktopFileName("com.orvane.os");
     QApplication::setQuitOnLastWindowClosed(false);
-    SoleInstance instance;
+    // `orvane --settings`
+    using Wish = SoleInstance::Wish;
+    Wish wish = QApplication::arguments().contains("--settings") ? Wish::settings : Wish::chat;
+    SoleInstance instance(wish);
     if (!instance.isFirst()) return 0;
 
     SystemClock clock;
@@ -44,7 +47,10 @@ int main(int argc, char** argv) {
     LinuxPlatform platform(clock, keychain);
     OrvaneCore core(clock, platform.ports(), secrets, {.kernel = {.warmsUp = true}});
     OrvaneApp orvane(core);
-    instance.onActivated = [&] { return orvane.openChat(); };
+    instance.onActivated = [&](Wish wish) {
+        return wish == Wish::settings ? orvane.openSettings() : orvane.openChat();
+    };
+    if (wish == Wish::settings) orvane.openSettings();
 
     ending.watch([&] { orvane.quit(); });
     // All is saved by then. A model that is still being loaded or checked is not worth waiting for.

@@ -1,5 +1,7 @@
 #include "formats/PlainText.h"
 
+#include "base/Error.h"
+
 #include <QFile>
 #include <QFileInfo>
 #include <QStringDecoder>
@@ -11,7 +13,8 @@ static constexpr qint64 mostBytes = 64 << 20;
 std::optional<QString> PlainText::read(const QString& path) {
     QFile file(path);
     // Reading a pipe would wait for somebody to write.
-    if (!QFileInfo(path).isFile() || file.size() > mostBytes || !file.open(QFile::ReadOnly)) return {};
+    if (!QFileInfo(path).isFile() || !file.open(QFile::ReadOnly)) return {};
+    if (file.size() > mostBytes) throw Error(QFileInfo(path).fileName() + " is too large to be read.");
     return decoded(file.readAll());
 }
 

@@ -8,7 +8,7 @@
 
 namespace orvane::PlainText {
 
-// Nothing when it is no text, or too large to be one that people read.
+// Nothing when it is no text. Throws an Error when it is larger than what people read.
 std::optional<QString> read(const QString& path);
 
 // In UTF-16 or UTF-8 as the bytes themselves tell, else as old Vietnamese programs wrote it, whose letters are also

@@ -3,5 +3,6 @@
 namespace orvane {
 
 QString buildIdentifier() { return ORVANE_IDENTIFIER; }
+QString buildVersion() { return ORVANE_VERSION; }
 
 } // namespace orvane

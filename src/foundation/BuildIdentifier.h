@@ -7,5 +7,7 @@
 namespace orvane {
 
 QString buildIdentifier();
+// "0.1"
+QString buildVersion();
 
 } // namespace orvane

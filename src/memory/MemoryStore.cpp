@@ -199,6 +199,12 @@ Task<bool> MemoryStore::updateEntry(qint64 id, QString content, std::optional<Pr
     });
 }
 
+Task<bool> MemoryStore::setPinned(qint64 id, bool pinned) {
+    return m_database->run([=](Database& database) {
+        return database.run("UPDATE memories SET pinned = ? WHERE id = ?", {pinned, id}) > 0;
+    });
+}
+
 Task<std::vector<Entry>> MemoryStore::recall(QString query, Recall options) {
     return m_database->run([=, now = m_clock.now()](Database& database) {
         return MemoryRecall::recall(database, query, options, now);

@@ -92,6 +92,8 @@ public:
     // The person's own edit; false when nothing was changed.
     Task<bool> updateEntry(qint64 id, QString content, std::optional<ProfileCategory> category = {},
                            std::optional<bool> pinned = {});
+    // Nothing else of the entry changes.
+    Task<bool> setPinned(qint64 id, bool pinned);
 
     // The memories that bear on a text, best first. They count as used from now on.
     Task<std::vector<Entry>> recall(QString query, Recall options);

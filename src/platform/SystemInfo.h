@@ -15,6 +15,8 @@ public:
     virtual ~SystemInfo() = default;
 
     virtual ThermalState thermalState() const = 0;
+    // "AMD Ryzen 7 5800U"; empty when nobody knows.
+    virtual QString processor() const = 0;
     // Since the computer was started.
     virtual Duration uptime() const = 0;
     // What the person can still store there, in bytes; nothing when the volume does not say.

@@ -158,6 +158,7 @@ public:
     qint64 signHeldEntries(const QDateTime& now);
     void storeHeldEntries() const;
     void storeAnchor() const;
+    qint64 heldCount() const { return qint64(m_held.size()); }
     bool reset();
 
 private:
@@ -517,6 +518,10 @@ Task<std::vector<Entry>> AuditLedger::entries() {
 
 Task<AuditLedger::Verification> AuditLedger::verify() {
     return m_worker.run([this, now = m_clock.now()] { return m_state->verify(now); });
+}
+
+Task<qint64> AuditLedger::heldCount() {
+    return m_worker.run([this] { return m_state->heldCount(); });
 }
 
 Task<qint64> AuditLedger::signHeldEntries() {

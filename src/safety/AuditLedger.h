@@ -81,6 +81,8 @@ public:
     // What can be read of the chain, oldest first. A detail that cannot be opened is empty.
     Task<std::vector<Entry>> entries();
     Task<Verification> verify();
+    // Entries that wait for the key, also where nothing can be verified.
+    Task<qint64> heldCount();
     // Once the vault is open: gives the number of entries that joined the chain.
     Task<qint64> signHeldEntries();
     // Forgets and removes everything. False when something is left.

@@ -69,7 +69,7 @@ QString titleOf(const QString& html) {
 }
 
 HeadlessWebResult understand(const Web::Response& response) {
-    auto html = QString::fromUtf8(response.body);
+    auto html = response.text();
     HeadlessWebResult page{
         .finalURL = response.url, .title = titleOf(html), .text = HTMLText::readable(html).trimmed()};
     for (const auto& result : SearchProvider::results(html, response.url)) {
@@ -111,6 +111,10 @@ Task<std::optional<HeadlessWebResult>> HeadlessWebReader::readViaHTTP(QUrl url, 
     }
     if (!response.location.isEmpty()) co_await refusePrivateRedirect(response.location, stop);
     if (!response.succeeded()) co_return std::nullopt;
+    if (!response.isText()) {
+        throw ReaderError(ReaderError::Kind::failed,
+                          "This address leads to a file, not to a page. Use open_url to show it.");
+    }
     auto read = [response] { return understand(response); };
     auto page = co_await m_web.reading().run(read, stop);
     co_return std::optional(page);

@@ -8,6 +8,7 @@
 
 #include <QHostInfo>
 #include <QNetworkProxy>
+#include <QStringDecoder>
 
 #include <algorithm>
 
@@ -72,6 +73,14 @@ QNetworkRequest requestFor(const QHostAddress& address, const QUrl& url) {
 
 Web::PrivateHost::PrivateHost(const QString& host)
     : Error("network", QNetworkReply::HostNotFoundError, unknownHost().description), host(host) {}
+
+QString Web::Response::text() const {
+    QStringDecoder unicode(QStringDecoder::Utf8);
+    QString text = unicode(body);
+    if (!unicode.hasError()) return text;
+    auto named = QStringDecoder::decoderForHtml(body);
+    return named.isValid() ? named(body) : text;
+}
 
 Web::Peers Web::Peers::system() { return {lookUp, PrivateHosts::isPrivate}; }
 
@@ -159,7 +168,9 @@ Task<QString> Web::text(QUrl from, std::stop_token stop) {
         throw Error("network", QNetworkReply::ProtocolInvalidOperationError,
                     "The server answered with error " + QString::number(response.status) + ".");
     }
-    co_return QString::fromUtf8(response.body);
+    if (!response.isText())
+        throw Error("network", QNetworkReply::UnknownContentError, "The server answered with a file.");
+    co_return response.text();
 }
 
 // Empty when it cannot be read.

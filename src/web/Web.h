@@ -38,6 +38,10 @@ public:
         QByteArray body;
 
         bool succeeded() const { return status >= 200 && status < 300; }
+        // Not a document, a picture or an archive, which would be noise.
+        bool isText() const { return !body.startsWith("%PDF-") && !body.left(4096).contains('\0'); }
+        // In UTF-8; an older page that is none, as it says itself.
+        QString text() const;
     };
     // Thrown in place of a connection to a private address.
     class PrivateHost;

@@ -79,6 +79,17 @@ TEST_F(OrvaneAppTest, APersonTypesApprovesRefusesReadsAndLooksBack) {
     EXPECT_FALSE(button("New chat"));
 }
 
+TEST_F(OrvaneAppTest, ItsSettingsOpenByKeyAndFollowTheLanguage) {
+    tool({"key", "ctrl+alt+space"});
+    ASSERT_TRUE(sees("Search the web"));
+    ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
+    tool({"key", "ctrl+comma"});
+    ASSERT_TRUE(sees("Email signature"));
+    core->kernel->languageMode().set(AppLanguage::vi);
+    EXPECT_TRUE(sees("Chữ ký email"));
+    core->kernel->languageMode().set(AppLanguage::en);
+}
+
 TEST_F(OrvaneAppTest, SleepsAndMovesItsSecretsWhenTold) {
     tool({"key", "ctrl+alt+space"});
     ASSERT_TRUE(sees("Search the web"));

@@ -256,6 +256,7 @@ struct SimulatedSystemInfo : SystemInfo {
     std::optional<qint64> free = 100LL << 30;
 
     ThermalState thermalState() const override { return thermal; }
+    QString processor() const override { return "Simulated processor"; }
     Duration uptime() const override { return up; }
     std::optional<qint64> freeSpace(const QString&) const override { return free; }
 };

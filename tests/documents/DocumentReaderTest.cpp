@@ -99,6 +99,9 @@ TEST_F(DocumentReaderTest, ReadsPlainTextAndTables) {
     for (auto name : {"old.xls", "page.webarchive", "report.pdf", "plan.docx", "talk.key", "photo.png"})
         EXPECT_EQ(read(write(name, QByteArray("\0\1\2\3", 4))), "nothing") << name;
     EXPECT_EQ(read(home.path("missing.txt")), "nothing");
+    auto log = write("huge.log", "Monday\n");
+    ASSERT_TRUE(QFile::resize(log, 65 << 20));
+    EXPECT_EQ(read(log), "Could not read huge.log: it is damaged or too large.");
 }
 
 TEST_F(DocumentReaderTest, GivesTheTablesOfAWorkbook) {

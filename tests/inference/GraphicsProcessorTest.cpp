@@ -97,3 +97,12 @@ TEST(GraphicsProcessor, writesStopsAndIsLostWithoutHarm) {
     loaded.emplace("model", runtime.load(files, {.capacity = 1024, .threads = 2}, {}));
     EXPECT_EQ(ask(*loaded, 5), ask(onProcessor, 5));
 }
+
+// The marks of attempts cannot be kept on a full disk.
+TEST(GraphicsProcessor, isNotNeededForAnAnswer) {
+    TemporaryFolder folder;
+    Files::write(folder.path("full"), "");
+    ModelFiles files{.weights = TEST_MODELS "/plain.gguf", .weightsSha256 = "one"};
+    LlamaRuntime runtime(folder.path("full/graphics.json"));
+    EXPECT_TRUE(runtime.load(files, {.capacity = 1024, .threads = 2}, {}));
+}

@@ -54,6 +54,12 @@ TEST_F(ChatModelTest, AFreshAnswerIsWrittenOutAndAnOldOneIsNot) {
     EXPECT_EQ(shown(0), answer);
 }
 
+TEST_F(ChatModelTest, APastedBookIsNotDrawnWhole) {
+    add(Role::user, QString("Một câu. ").repeated(50'000));
+    EXPECT_LE(shown(0).size(), 5'000);
+    EXPECT_TRUE(shown(0).endsWith("…"));
+}
+
 TEST_F(ChatModelTest, WhatIsUnderWayStandsBelowTheNewestMessage) {
     EXPECT_TRUE(chat.isEmpty());
     add(Role::user, "Search **this**");

@@ -113,12 +113,24 @@ TEST_F(WebTest, ReadsNoMoreThanItNeeds) {
     EXPECT_THROW(await(std::move(endless)), Cancelled);
 }
 
+TEST_F(WebTest, ReadsOldPagesInTheirOwnLetters) {
+    auto text = [&](const QByteArray& body) {
+        site.pages["/old"] = {.body = body};
+        return await(web.text(site.url("news.example", "/old"), {}));
+    };
+    EXPECT_EQ(text("<meta charset=windows-1252>Cr\xE8me"), "<meta charset=windows-1252>Crème");
+    EXPECT_EQ(text("<meta charset=windows-1252>Crème"), "<meta charset=windows-1252>Crème");
+    EXPECT_EQ(text("Cr\xE8me"), "Cr\uFFFDme");
+}
+
 TEST_F(WebTest, ReadsSeveralPagesAtOnceAndLeavesOutWhatSaysLittle) {
     site.pages["/one"] = {.body = "<p>" + QByteArray(201, 'a') + "</p>"};
     site.pages["/short"] = {.body = "<p>" + QByteArray(200, 'b') + "</p>"};
     site.pages["/two"] = {.body = "<nav>Home</nav>" + QByteArray(300, 'c')};
+    site.pages["/paper"] = {.type = "application/pdf", .body = "%PDF-1.4\n" + QByteArray(300, 'd')};
     std::vector<QUrl> urls;
-    for (auto path : {"/one", "/missing", "/short", "/two"}) urls.push_back(site.url("news.example", path));
+    for (auto path : {"/one", "/missing", "/short", "/two", "/paper"})
+        urls.push_back(site.url("news.example", path));
     auto pages = await(web.readPages(urls, {}));
     EXPECT_EQ(pages,
               (std::vector<Web::ReadPage>{{urls[0], QString(201, 'a')}, {urls[3], QString(300, 'c')}}));

@@ -36,9 +36,16 @@ ggml_backend_dev_t GraphicsProcessor::deviceFor(qint64 bytes) {
     // Already the search for devices runs the drivers.
     static const QString search = "search for devices";
     if (stateOf(search) == trying) return nullptr;
-    note(search, trying);
-    auto device = findDevice();
-    note(search, trusted);
+    ggml_backend_dev_t device = nullptr;
+    try {
+        note(search, trying);
+        device = findDevice();
+        note(search, trusted);
+    } catch (const Error& error) {
+        // On a full disk the processor still answers.
+        OrvaneLog::model.warning("[Model] The graphics processor stays unused: " + error.description);
+        return nullptr;
+    }
     if (!device) return nullptr;
     size_t free = 0, total = 0;
     ggml_backend_dev_memory(device, &free, &total);

@@ -152,6 +152,7 @@ inline const QString editableText = "org.a11y.atspi.EditableText";
 inline const QString action = "org.a11y.atspi.Action";
 inline const QString value = "org.a11y.atspi.Value";
 inline const QString table = "org.a11y.atspi.Table";
+inline const QString selection = "org.a11y.atspi.Selection";
 inline const QString document = "org.a11y.atspi.Document";
 
 } // namespace orvane::AtSpi

@@ -27,6 +27,8 @@ struct ElementReader::Reading {
     ElementFacts facts;
     std::vector<ElementHandle> children;
     bool hasFewChildren = false;
+    // Of a list that only says something, as pages and documents have them.
+    bool isItemOfText = false;
     // The cells in two corners of what can be seen of a sheet, and their places in it.
     std::optional<ElementHandle> corners[2];
     int rows[2] = {}, columns[2] = {};
@@ -226,6 +228,7 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
         if (facts.placeholder.isEmpty()) facts.placeholder = reading->attributes["placeholder"];
     }
     if (role == Role::listItem && states.has(State::selectable)) facts.role = "AXRow";
+    reading->isItemOfText = role == Role::listItem && facts.role == "AXGroup";
     if (reading->attributes["tag"] == "img") facts.role = "AXImage";
     // Chromium draws the buttons of its window itself.
     if (reading->attributes["class"] == "FrameCaptionButton") facts.subrole = "AXCloseButton";
@@ -249,7 +252,7 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
                      || facts.role == "AXRow";
     if (hasText
         && (writable || role == Role::spinButton || (facts.title.isEmpty() && mayBeText)
-            || role == Role::tableCell)) {
+            || role == Role::tableCell || reading->isItemOfText)) {
         property(reading, AtSpi::textInterface, "CharacterCount",
                  [](Reading& reading, const QVariant& answer) {
                      reading.length = std::min(answer.toInt(), mostText);
@@ -274,6 +277,11 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
                 if (!reading.facts.title.isEmpty()) reading.facts.value = reading.facts.title;
                 reading.facts.title = name;
             }));
+    }
+    // A list without a name goes by what is chosen in it. Firefox asks for that one floor down.
+    if (role == Role::comboBox && !writable && !reading->namedBy && facts.title.isEmpty()) {
+        readChoice(reading, reading->element);
+        if (!reading->children.empty()) readChoice(reading, reading->children.front());
     }
     if (role == Role::documentWeb) {
         ask(reading, AtSpi::document, "GetAttributes", {}, [](Reading& reading, const QVariant& answer) {
@@ -338,6 +346,21 @@ void ElementReader::readCells(const std::shared_ptr<Reading>& reading) {
     goOn(reading);
 }
 
+void ElementReader::readChoice(const std::shared_ptr<Reading>& reading, const ElementHandle& list) {
+    ++reading->waiting;
+    m_questions.ask(list, AtSpi::selection, "GetSelectedChild", {0}, [this, reading](const QVariant& answer) {
+        if (auto chosen = AtSpi::handle(answer)) {
+            ++reading->waiting;
+            m_questions.property(*chosen, AtSpi::accessible, "Name",
+                                 stored(reading, [](Reading& reading, const QVariant& answer) {
+                                     if (reading.facts.title.isEmpty())
+                                         reading.facts.title = answer.toString();
+                                 }));
+        }
+        goOn(reading);
+    });
+}
+
 void ElementReader::readText(const std::shared_ptr<Reading>& reading) {
     reading->next = &ElementReader::tell;
     if (reading->length <= 0) {
@@ -356,6 +379,8 @@ void ElementReader::readText(const std::shared_ptr<Reading>& reading) {
 void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
     auto& facts = reading->facts;
     bool says = facts.value && !facts.value->trimmed().isEmpty();
+    // Firefox calls it by all that stands in it, lists within lists included.
+    if (says && reading->isItemOfText) facts.title.clear();
     // The cells of a sheet are called by their places: "B2".
     if (reading->role == Role::tableCell && !facts.title.isEmpty() && reading->place.mayScroll) {
         if (!says && facts.value && !facts.focused) return reading->then({});

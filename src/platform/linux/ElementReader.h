@@ -43,6 +43,7 @@ private:
     void readContents(const std::shared_ptr<Reading>& reading);
     void readCorners(const std::shared_ptr<Reading>& reading);
     void readCells(const std::shared_ptr<Reading>& reading);
+    void readChoice(const std::shared_ptr<Reading>& reading, const ElementHandle& list);
     void readText(const std::shared_ptr<Reading>& reading);
     void tell(const std::shared_ptr<Reading>& reading);
 

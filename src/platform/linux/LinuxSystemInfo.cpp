@@ -36,6 +36,14 @@ SystemInfo::ThermalState LinuxSystemInfo::thermalState() const {
     return state;
 }
 
+QString LinuxSystemInfo::processor() const {
+    for (const auto& line : Files::read("/proc/cpuinfo").value_or("").split('\n')) {
+        if (line.startsWith("model name"))
+            return QString::fromUtf8(line.mid(line.indexOf(':') + 1)).simplified();
+    }
+    return {};
+}
+
 Duration LinuxSystemInfo::uptime() const {
     timespec time{};
     ::clock_gettime(CLOCK_BOOTTIME, &time);

@@ -10,6 +10,7 @@ public:
     explicit LinuxSystemInfo(QString sensors = "/sys/class/thermal") : m_sensors(std::move(sensors)) {}
 
     ThermalState thermalState() const override;
+    QString processor() const override;
     Duration uptime() const override;
     std::optional<qint64> freeSpace(const QString& path) const override;
 

@@ -1,10 +1,13 @@
-// orvane-pictures FOLDER [WORD]: draws the icons and controls, and every state of the island, the chat and the windows
-// in which the person decides, in both languages, with and without a camera housing, on a dark and a light desktop, into
-// PNG files, so that a change can be seen at a glance. With a word, only the pictures whose name holds it. Needs a display; QT_SCALE_FACTOR=2 shows more.
+// orvane-pictures FOLDER [WORD]: draws the icons and controls, every state of the island, the chat, the settings and the
+// windows in which the person decides, in both languages, with and without a camera housing, on a dark and a light
+// desktop, into PNG files, so that a change can be seen at a glance. With a word, only the pictures whose name holds it.
+// Needs a display; QT_SCALE_FACTOR=2 shows more.
 #include "HandScenes.h"
 #include "PanelScenes.h"
+#include "SettingsScenes.h"
 #include "ui/QmlModule.h"
 #include "ui/chat/ChatModel.h"
+#include "ui/settings/SettingsModel.h"
 #include "ui/theme/OrvaneTheme.h"
 
 #include <QDir>
@@ -445,6 +448,25 @@ private:
     QQuickView m_view;
 };
 
+void takeSettings(Studio& studio, AppLanguage language, bool dark) {
+    studio.setDark(dark);
+    for (const auto& scene : settingsScenes(language)) {
+        QString name = QString("settings-%1-%2%3").arg(scene.name, rawValue(language), dark ? "" : "-light");
+        if (!studio.wants(name)) continue;
+        FormModel form;
+        form.setForm(scene.form);
+        const std::vector<SettingsPane> panes(allSettingsPanes.begin(), allSettingsPanes.end());
+        QVariantMap settings{{"panes", SettingsModel::list(panes, language)},
+                             {"current", int(scene.pane)},
+                             {"title", title(scene.pane, language)},
+                             {"version", "0.1"},
+                             {"failure", ""},
+                             {"form", QVariant::fromValue(&form)}};
+        studio.take(name, "Settings.qml", {{"settings", settings}}, language);
+    }
+    studio.setDark(true);
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -462,6 +484,7 @@ int main(int argc, char** argv) {
 
     SystemClock clock;
     for (AppLanguage language : {AppLanguage::en, AppLanguage::vi}) {
+        for (bool dark : {true, false}) takeSettings(studio, language, dark);
         HandScenes::takeAll(language,
                             [&](const QString& scene, const char* view, const QVariantMap& properties) {
                                 auto name = scene + "-" + rawValue(language);

@@ -8,6 +8,7 @@
 // It ends with 0 when there was something to print, and with 3 when the file holds nothing that can be read.
 #include "FileText.h"
 #include "PagePicture.h"
+#include "base/Error.h"
 
 #include <QCoreApplication>
 
@@ -22,15 +23,7 @@ static int print(const QByteArray& bytes) {
     return written == size_t(bytes.size()) && std::fflush(stdout) == 0 ? 0 : 1;
 }
 
-int main(int argc, char** argv) {
-    // Each thread would set aside memory for itself, of which the sandbox gives little.
-    mallopt(M_ARENA_MAX, 2);
-
-    // Libraries complain of damaged files; here only what is printed counts.
-    if (!std::freopen("/dev/null", "w", stderr)) return 1;
-
-    QCoreApplication app(argc, argv);
-    auto arguments = app.arguments();
+static int answer(const QStringList& arguments) {
     if (arguments.size() == 3 && arguments[1] == "text") {
         auto text = FileText::read(arguments[2]);
         return text ? print((text->kind + "\n" + text->text).toUtf8()) : 3;
@@ -47,4 +40,19 @@ int main(int argc, char** argv) {
                      + QByteArray(reinterpret_cast<const char*>(picture.constBits()), picture.sizeInBytes()));
     }
     return 2;
+}
+
+int main(int argc, char** argv) {
+    // Each thread would set aside memory for itself, of which the sandbox gives little.
+    mallopt(M_ARENA_MAX, 2);
+
+    // Libraries complain of damaged files; here only what is printed counts.
+    if (!std::freopen("/dev/null", "w", stderr)) return 1;
+
+    QCoreApplication app(argc, argv);
+    try {
+        return answer(app.arguments());
+    } catch (const Error&) {
+        return 1;
+    }
 }

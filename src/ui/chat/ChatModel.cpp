@@ -9,6 +9,10 @@ namespace orvane {
 
 using L10n::Key;
 
+// Of what the person wrote. A whole book that they pasted would take seconds to draw, each time that the chat opens;
+// and a paragraph of 10,000 characters may stay undrawn.
+static constexpr int mostOwnText = 5'000;
+
 ChatModel::ChatModel(Clock& clock, IslandModel& island) : m_clock(clock), m_island(island) {
     // Its language, its steps and its speaking show here too.
     connect(&island, &IslandModel::changed, this, [this] {
@@ -144,7 +148,7 @@ QVariant ChatModel::data(const QModelIndex& index, int role) const {
             return working ? working->step : L10n::text(Key::thinking, m_island.language());
         }
         if (shown->role == ChatMessage::MessageRole::user)
-            return Markdown::page(Markdown::linked(shown->content));
+            return Markdown::page(Markdown::linked(Text::shortened(shown->content, mostOwnText)));
         return Markdown::page(Markdown::attributed(m_reveal && m_reveal->message == shown->id
                                                        ? Text::first(shown->content, m_reveal->shown)
                                                        : shown->content));

@@ -7,6 +7,8 @@ PressArea {
 
     required property string title
     property bool prominent
+    // Takes something away for good.
+    property bool destructive
     property bool dark: OrvaneTheme.dark
 
     label: title
@@ -19,7 +21,7 @@ PressArea {
     contentItem: PlainText {
         text: button.title
         font: OrvaneTheme.caption(13)
-        color: button.prominent || button.dark ? "white" : Qt.rgba(0, 0, 0, 0.86)
+        color: button.destructive ? button.dark ? OrvaneTheme.danger : "#c02636" : button.prominent || button.dark ? "white" : Qt.rgba(0, 0, 0, 0.86)
         horizontalAlignment: Text.AlignHCenter
         Accessible.ignored: true
     }

@@ -1,0 +1,274 @@
+#include "ui/settings/AboutSettingsPane.h"
+
+#include "base/Files.h"
+#include "base/Text.h"
+#include "documents/Zip.h"
+#include "foundation/BuildIdentifier.h"
+#include "foundation/OrvaneLog.h"
+#include "platform/LoginItem.h"
+#include "platform/SystemInfo.h"
+#include "safety/AuditExport.h"
+#include "ui/settings/Diagnostics.h"
+#include "ui/settings/SavedFile.h"
+
+#include <QFileInfo>
+
+namespace orvane {
+
+using Key = L10n::Key;
+
+namespace {
+
+using State = AboutSettingsPane::State;
+using Update = Updates::Result::Kind;
+
+QString message(const Updates::Result& update, const Words& words) {
+    switch (update.kind) {
+    case Update::upToDate:
+        return words(Key::stUpdateUpToDate, {update.version});
+    case Update::available:
+        return words(Key::stUpdateAvailable, {update.version});
+    case Update::sealed:
+        return words(Key::stUpdateSealed);
+    case Update::notConfigured:
+        return words(Key::stUpdateNotConfigured);
+    default:
+        return update.message;
+    }
+}
+
+Form::Section about(const State& now, const Words& words) {
+    Form::Section section{.rows = {{.icon = "orvane", .title = "Orvane", .detail = words(Key::stCredits)},
+                                   words.value(Key::stVersion, now.version),
+                                   words.value(Key::stMac, now.computer)}};
+    if (!now.hasUpdates) return section;
+    auto check = words.button(now.isChecking ? Key::stCheckingUpdates : Key::stCheckUpdates);
+    check.enabled = !now.isChecking;
+    auto row = words.buttons({check});
+    if (now.update && now.update->kind == Update::available) {
+        auto download = words.button(Key::stUpdateOpenDownload);
+        download.prominent = true;
+        download.enabled = !now.isDownloading;
+        row.buttons.push_back(download);
+    }
+    section.rows.push_back(row);
+    if (now.update) section.rows.push_back(Words::note(message(*now.update, words)));
+    return section;
+}
+
+Form::Section diagnostics(const State& now, const Words& words) {
+    auto diagnostics = words.button(Key::stExportDiagnostics), report = words.button(Key::stProblemReport);
+    diagnostics.enabled = report.enabled = !now.isExporting;
+    Form::Section section{.header = words(Key::stDiagnostics),
+                          .rows = {words.buttons({diagnostics, report})},
+                          .footer = words(Key::stDiagnosticsFooter)};
+    if (!now.exported.isEmpty()) section.rows.push_back(Words::note(words(Key::stExported, {now.exported})));
+    if (!now.exportError.isEmpty()) section.rows.push_back(Words::note(now.exportError));
+    return section;
+}
+
+std::optional<Form::Question> question(const State& now, const Words& words) {
+    // Nothing but the end comes after a reset.
+    if (!now.notErased.empty()) {
+        return Form::Question{.key = Key::stQuit,
+                              .title = words(Key::stResetIncomplete),
+                              .text = Text::joined(now.notErased, "\n"),
+                              .yes = words(Key::stQuit)};
+    }
+    if (!now.confirmsReset) return {};
+    return Form::Question{.key = Key::stReset,
+                          .title = words(Key::stResetConfirm),
+                          .text = words(Key::stResetConfirmBody),
+                          .yes = words(Key::stReset),
+                          .no = words(Key::stCancel),
+                          .destructive = true};
+}
+
+} // namespace
+
+Form AboutSettingsPane::draw(const State& now, AppLanguage language) {
+    const Words words{language};
+    Form form{.sections = {about(now, words)}};
+    if (now.hasSetup) {
+        form.sections.push_back({.rows = {words.buttons({words.button(Key::stSetupAssistantOpen)})},
+                                 .footer = words(Key::stSetupAssistantFooter)});
+    }
+    form.sections.push_back(diagnostics(now, words));
+    auto reset = words.button(Key::stResetAll);
+    reset.destructive = true;
+    form.sections.push_back({.rows = {words.toggle(Key::stResetAlsoModels, now.resetsModels),
+                                      words.buttons({reset, words.button(Key::stQuit)})}});
+    form.question = question(now, words);
+    return form;
+}
+
+AboutSettingsPane::AboutSettingsPane(SettingsServices services)
+    : m_services(std::move(services)), m_core(m_services.core) {
+    m_now.version = buildVersion();
+    auto memory = QString::number(m_core.computer.memory.physicalBytes() >> 30) + " GB";
+    auto processor = m_core.computer.system.processor();
+    m_now.computer = processor.isEmpty() ? memory : processor + " · " + memory;
+    m_now.hasUpdates = bool(m_services.updates.check);
+    m_now.hasSetup = bool(m_services.onOpenSetup);
+}
+
+Form AboutSettingsPane::form() const { return draw(m_now, language()); }
+
+void AboutSettingsPane::act(const Act& act) {
+    switch (act.key) {
+    case Key::stCheckUpdates:
+        return spawn(checkUpdates(life()), "Looking for updates");
+    case Key::stUpdateOpenDownload:
+        return spawn(downloadUpdate(life()), "Downloading an update");
+    case Key::stSetupAssistantOpen:
+        return m_services.onOpenSetup();
+    case Key::stExportDiagnostics:
+        return spawn(exportDiagnostics(life()), "Saving diagnostics");
+    case Key::stProblemReport:
+        return spawn(exportProblemReport(life()), "Saving a problem report");
+    case Key::stResetAlsoModels:
+        m_now.resetsModels = act.on();
+        return;
+    case Key::stResetAll:
+    case Key::stCancel:
+        m_now.confirmsReset = act.key == Key::stResetAll;
+        return;
+    case Key::stReset:
+        m_now.confirmsReset = false;
+        return spawn(reset(life()), "Resetting Orvane");
+    case Key::stQuit:
+        return m_services.onQuit();
+    default:
+        return;
+    }
+}
+
+Task<> AboutSettingsPane::checkUpdates(std::stop_token life) {
+    if (std::exchange(m_now.isChecking, true)) co_return;
+    auto result = co_await m_services.updates.check(language());
+    if (life.stop_requested()) co_return;
+    m_now.isChecking = false;
+    m_now.update = std::move(result);
+    changed.send();
+}
+
+Task<> AboutSettingsPane::downloadUpdate(std::stop_token life) {
+    if (std::exchange(m_now.isDownloading, true)) co_return;
+    auto& apps = m_core.computer.apps;
+    auto spoken = language();
+    QString failure;
+    try {
+        auto file = co_await m_services.updates.download();
+        SavedFile::reveal(file, apps);
+    } catch (const Error&) {
+        failure = UserFacingError::message(std::current_exception(), spoken);
+    }
+    if (life.stop_requested()) co_return;
+    m_now.isDownloading = false;
+    if (!failure.isEmpty()) m_now.update = Updates::Result{.kind = Update::failed, .message = failure};
+    changed.send();
+}
+
+static Task<std::vector<RequestTrace::Record>> records(RequestTrace& trace) {
+    Worker worker("trace reader");
+    auto records = co_await worker.run([&trace] { return trace.records(); });
+    co_return records;
+}
+
+Task<> AboutSettingsPane::exportDiagnostics(std::stop_token life) {
+    if (std::exchange(m_now.isExporting, true)) co_return;
+    auto file = m_core.folders.downloads + "/Orvane Diagnostics " + SavedFile::stamp(m_core.clock) + ".txt";
+    auto past = co_await records(m_core.trace);
+    if (life.stop_requested()) co_return;
+    auto lines = Diagnostics::report(m_core, past);
+    auto text = [lines] { return Text::joined(lines, "\n").toUtf8(); };
+    co_await save(file, text, life);
+}
+
+Task<> AboutSettingsPane::exportProblemReport(std::stop_token life) {
+    if (std::exchange(m_now.isExporting, true)) co_return;
+    auto folder = "Orvane Report " + SavedFile::stamp(m_core.clock);
+    auto file = co_await m_services.askWhereToSave(folder + ".zip");
+    if (life.stop_requested()) co_return;
+    if (!file) {
+        m_now.isExporting = false;
+        m_now.exportError.clear();
+        changed.send();
+        co_return;
+    }
+    auto past = co_await records(m_core.trace);
+    std::optional<AuditExport::Report> audit;
+    if (auto* ledger = m_core.kernel->ledger()) {
+        try {
+            audit = co_await AuditExport::report(*ledger, m_core.clock);
+        } catch (const Error& error) {
+            // The rest of the report may tell why.
+            OrvaneLog::app.warning("[Report] No activity log in the report: " + error.description);
+        }
+    }
+    if (life.stop_requested()) co_return;
+    auto lines = Diagnostics::report(m_core, past);
+    auto hand = m_services.handReport ? m_services.handReport() : QString();
+    auto archive = [=, home = m_core.paths.home, trace = m_core.paths.logsRoot + "/requests.jsonl"] {
+        std::vector<Zip::Entry> entries;
+        auto add = [&](const QString& name, const QString& text) {
+            entries.push_back({folder + "/" + name, Diagnostics::redact(text, home).toUtf8()});
+        };
+        add("diagnostics.txt", Text::joined(lines, "\n"));
+        if (auto requests = Files::read(trace)) add("requests.jsonl", QString::fromUtf8(*requests));
+        if (!hand.isEmpty()) add("phantom_telemetry.txt", hand);
+        if (audit) add("audit.markdown", AuditExport::render(*audit, AuditExport::Format::markdown));
+        return Zip::stored(entries);
+    };
+    co_await save(*file, archive, life);
+}
+
+Task<> AboutSettingsPane::save(QString file, std::function<QByteArray()> content, std::stop_token life) {
+    auto& apps = m_core.computer.apps;
+    auto spoken = language();
+    QString failure;
+    try {
+        Worker worker("report");
+        // An older file stays until the whole new one is on the disk.
+        auto write = [file, content] { Files::write(file, content()); };
+        co_await worker.run(write);
+        SavedFile::reveal(file, apps);
+    } catch (const Error&) {
+        failure = UserFacingError::message(std::current_exception(), spoken);
+    }
+    if (life.stop_requested()) co_return;
+    m_now.isExporting = false;
+    m_now.exportError = failure;
+    m_now.exported = failure.isEmpty() ? QFileInfo(file).fileName() : QString();
+    changed.send();
+}
+
+Task<> AboutSettingsPane::reset(std::stop_token life) {
+    auto& core = m_core;
+    auto quit = m_services.onQuit;
+    OrvaneKernel::Reset everything{.removeSettings = true};
+    if (m_now.resetsModels) {
+        everything.removeModels = [&storage = core.storage] {
+            storage.removeAll();
+            std::vector<QString> left;
+            for (const auto& model : storage.summary().cachedModels) {
+                if (model.isOurs) left.push_back(model.path);
+            }
+            return left;
+        };
+    }
+    bool stillOpensAtLogin = false;
+    try {
+        core.computer.loginItem.set(false);
+    } catch (const Error&) {
+        stillOpensAtLogin = true;
+    }
+    auto spoken = language();
+    auto left = co_await core.kernel->performFactoryReset(everything);
+    if (stillOpensAtLogin) left.push_back(L10n::text(Key::stOpenAtLogin, spoken));
+    if (left.empty() || life.stop_requested()) co_return quit();
+    m_now.notErased = left;
+    changed.send();
+}
+
+} // namespace orvane

@@ -1,0 +1,93 @@
+// Draws every form of the settings and the setup, and hands back what the person does in it.
+import QtQuick
+import Orvane
+
+Flickable {
+    id: view
+
+    required property FormModel form
+    // On both sides of the sections.
+    property real margin: 24
+
+    contentHeight: sections.height + margin
+    clip: true
+    boundsBehavior: Flickable.StopAtBounds
+    // What lies behind a question is out of reach.
+    enabled: !form.question.title
+
+    KeyboardInView { list: view }
+
+    Column {
+        id: sections
+        x: view.margin
+        width: view.width - 2 * view.margin
+
+        Repeater {
+            model: view.form
+            delegate: Item {
+                id: place
+                required property var entry
+                required property int index
+
+                width: sections.width
+                height: part.height
+
+                Loader {
+                    id: part
+                    width: parent.width
+                    sourceComponent: place.entry.kind === "row" ? row : place.entry.kind === "header" ? header : footer
+                }
+                Component {
+                    id: header
+                    Item {
+                        height: place.entry.text ? 40 : 14
+                        PlainText {
+                            anchors { left: parent.left; leftMargin: 14; bottom: parent.bottom; bottomMargin: 7 }
+                            text: place.entry.text
+                            font: OrvaneTheme.title(13)
+                            color: OrvaneTheme.ink
+                            Accessible.role: Accessible.Heading
+                        }
+                    }
+                }
+                Component {
+                    id: footer
+                    Item {
+                        height: words.height + 10
+                        PlainText {
+                            id: words
+                            x: 14
+                            y: 6
+                            width: parent.width - 28
+                            text: place.entry.text
+                            font: OrvaneTheme.body(12)
+                            color: OrvaneTheme.paleInk
+                            wrapMode: Text.Wrap
+                        }
+                    }
+                }
+                Component {
+                    id: row
+                    FormRow {
+                        entry: place.entry
+                        onChanged: value => view.form.change(place.index, value)
+                        onPressed: button => view.form.press(place.index, button)
+                    }
+                }
+            }
+        }
+    }
+
+    // Where one is, while it moves.
+    Rectangle {
+        parent: view.parent
+        visible: view.contentHeight > view.height
+        x: view.x + view.width - 9
+        y: view.y + 4 + view.visibleArea.yPosition * (view.height - 8)
+        width: 5
+        height: Math.max(view.visibleArea.heightRatio * (view.height - 8), 24)
+        radius: 2.5
+        color: OrvaneTheme.faded(OrvaneTheme.ink, view.moving ? 0.4 : 0.16)
+        Behavior on color { ColorAnimation { duration: 120 } }
+    }
+}

@@ -1,0 +1,229 @@
+#include "ui/settings/GeneralSettingsPane.h"
+
+#include "base/Text.h"
+#include "foundation/LocalTime.h"
+
+#include <set>
+
+namespace orvane {
+
+using Key = L10n::Key;
+using Option = Form::Choice::Option;
+
+static constexpr auto nameSetting = "orvane.letter.name", phoneSetting = "orvane.letter.phone",
+                      badges = "orvane.notify.badges", orbMode = "orvane.orb.mode",
+                      orbIdle = "orvane.orb.idleSeconds", orbCentre = "orvane.orb.centre";
+
+namespace {
+
+Form::Section signature(const GeneralSettingsPane::State& now, const Words& words) {
+    return {
+        .header = words(Key::stSignature),
+        .rows = {words.row(Key::stSignatureName,
+                           Form::Field{now.signatureName, words(Key::stSignatureNamePlaceholder)}),
+                 words.row(Key::stSignaturePhone, Form::Field{now.signaturePhone}),
+                 words.buttons({words.button(Key::stSignatureFromContacts)})},
+        .footer = words(Key::stSignatureFooter),
+    };
+}
+
+Form::Section people(const std::vector<PeopleBook::Alias>& aliases, const Words& words) {
+    Form::Section section{.header = words(Key::stPeople), .footer = words(Key::stPeopleFooter)};
+    if (aliases.empty()) section.rows = {Words::note(words(Key::stPeopleEmpty))};
+    for (const auto& alias : aliases) {
+        section.rows.push_back({.item = alias.said + '\n' + alias.name + '\n' + alias.place,
+                                .title = words(Key::stPeopleAlias, {alias.said, alias.name}),
+                                .detail = alias.place,
+                                .buttons = {words.trash(Key::stPeople, Key::axDelete)}});
+    }
+    if (!aliases.empty()) {
+        auto forgetAll = words.button(Key::stPeopleForgetAll);
+        forgetAll.destructive = true;
+        section.rows.push_back(words.buttons({forgetAll}));
+    }
+    return section;
+}
+
+Form::Section routines(const std::vector<RoutineBook::Routine>& routines, const Words& words) {
+    Form::Section section{.header = words(Key::stRoutines), .footer = words(Key::stRoutinesFooter)};
+    if (routines.empty()) section.rows = {Words::note(words(Key::stRoutinesEmpty))};
+    for (const auto& routine : routines) {
+        section.rows.push_back({.item = routine.name,
+                                .title = routine.name,
+                                .detail = Text::joined(routine.steps, " → "),
+                                .buttons = {words.trash(Key::stRoutines, Key::axDelete)}});
+    }
+    return section;
+}
+
+Form::Section alarms(const GeneralSettingsPane::State& now, const Words& words) {
+    Form::Section section{.header = words(Key::stAlarms), .footer = words(Key::stAlarmsFooter)};
+    if (now.alarms.empty()) section.rows = {Words::note(words(Key::stAlarmsEmpty))};
+    for (const auto& alarm : now.alarms) {
+        section.rows.push_back({.item = AlarmClock::idText(alarm),
+                                .title = LocalTime::spoken(alarm.at, now.localNow, words.language),
+                                .detail = alarm.label,
+                                .buttons = {words.trash(Key::stAlarms, Key::axDelete)}});
+    }
+    return section;
+}
+
+Form::Section login(const GeneralSettingsPane::State& now, const Words& words) {
+    using Status = LoginItem::Status;
+    bool on = now.login == Status::on || now.login == Status::needsApproval;
+    Form::Section section{.rows = {words.toggle(Key::stOpenAtLogin, on)}};
+    if (now.login == Status::needsApproval) {
+        section.footer = words(Key::stOpenAtLoginApproval);
+    } else if (!now.loginError.isEmpty()) {
+        section.footer = words(Key::stOpenAtLoginFailed, {now.loginError});
+    }
+    return section;
+}
+
+Form::Section orb(const GeneralSettingsPane::Orb& orb, const Words& words) {
+    Form::Section section{.header = words(Key::stAppearanceHeader), .footer = words(Key::stOrbFooter)};
+    section.rows.push_back(words.row(Key::stOrb, Form::Choice{orb.mode,
+                                                              {{"always", words(Key::orbModeAlways)},
+                                                               {"autoHide", words(Key::orbModeAutoHide)},
+                                                               {"never", words(Key::orbModeNever)}}}));
+    if (orb.mode == "autoHide") {
+        Form::Choice after{.chosen = QString::number(orb.idleSeconds)};
+        for (double seconds : std::set<double>{orb.idleSeconds, 10, 20, 30, 60}) {
+            after.options.push_back(
+                {QString::number(seconds), words(Key::orbSecondsFormat, {qint64(seconds)})});
+        }
+        section.rows.push_back(words.row(Key::stOrbHideAfter, after));
+    }
+    section.rows.push_back({.title = words(Key::stOrbResetPosition),
+                            .buttons = {{.key = Key::stOrbResetPosition, .text = words(Key::stReset)}}});
+    return section;
+}
+
+} // namespace
+
+Form GeneralSettingsPane::draw(const State& now, AppLanguage language) {
+    const Words words{language};
+    Form::Choice languages{.chosen = rawValue(language)};
+    for (auto one : {AppLanguage::en, AppLanguage::vi})
+        languages.options.push_back({rawValue(one), displayName(one)});
+
+    Form form{.sections = {
+                  {.rows = {words.row(Key::stLanguage, languages)}, .footer = words(Key::stLanguageFooter)},
+                  signature(now, words),
+                  people(now.aliases, words),
+                  routines(now.routines, words),
+                  alarms(now, words),
+                  {.rows = {words.toggle(Key::stNotifyBadges, now.tellsOfMessages)},
+                   .footer = words(Key::stNotifyBadgesFooter)},
+                  login(now, words)}};
+    if (now.orb) form.sections.push_back(orb(*now.orb, words));
+    return form;
+}
+
+GeneralSettingsPane::Orb GeneralSettingsPane::storedOrb(const Settings& settings) {
+    Orb orb;
+    auto mode = settings.text(orbMode).value_or("");
+    if (mode == "always" || mode == "never" || mode == "autoHide") {
+        orb.mode = mode;
+    } else if (!settings.boolean("orvane.orb.visible").value_or(true)) {
+        orb.mode = "never";
+    }
+    double idle = settings.number(orbIdle).value_or(0);
+    // No more than a day: a settings file can hold anything.
+    if (idle >= 3 && idle <= 86'400) orb.idleSeconds = idle;
+    return orb;
+}
+
+GeneralSettingsPane::GeneralSettingsPane(SettingsServices services)
+    : m_services(std::move(services)),
+      m_kernel(*m_services.core.kernel),
+      m_settings(m_services.core.settings) {
+    follow(m_settings);
+    follow(m_kernel.people().aliases());
+    follow(m_kernel.routines().routines());
+    follow(m_kernel.alarms().alarms());
+}
+
+Form GeneralSettingsPane::form() const {
+    State now{.signatureName = m_settings.text(nameSetting).value_or(""),
+              .signaturePhone = m_settings.text(phoneSetting).value_or(""),
+              .aliases = m_kernel.people().aliases().get(),
+              .routines = m_kernel.routines().routines().get(),
+              .alarms = m_kernel.alarms().alarms().get(),
+              .localNow = m_services.core.clock.localNow(),
+              .tellsOfMessages = m_settings.boolean(badges).value_or(false),
+              .login = m_services.core.computer.loginItem.status(),
+              .loginError = m_loginError,
+              .orb = {}};
+    if (m_services.onOrbChanged) now.orb = storedOrb(m_settings);
+    return draw(now, language());
+}
+
+void GeneralSettingsPane::act(const Act& act) {
+    switch (act.key) {
+    case Key::stLanguage:
+        return m_kernel.languageMode().set(appLanguage(act.text()).value_or(language()));
+    case Key::stSignatureName:
+        return m_settings.set(nameSetting, act.text());
+    case Key::stSignaturePhone:
+        return m_settings.set(phoneSetting, act.text());
+    case Key::stSignatureFromContacts:
+        return spawn(fillFromContacts(), "Reading the person's own card");
+    case Key::stPeople: {
+        auto parts = act.item.split('\n');
+        return m_kernel.people().forget(
+            {.said = parts.value(0), .name = parts.value(1), .place = parts.value(2), .at = {}});
+    }
+    case Key::stPeopleForgetAll:
+        return m_kernel.people().forgetAll();
+    case Key::stRoutines:
+        return m_kernel.routines().remove(act.item);
+    case Key::stAlarms: {
+        auto& alarms = m_kernel.alarms();
+        return alarms.cancel(alarms.matching({.id = act.item, .at = {}, .label = {}}));
+    }
+    case Key::stNotifyBadges:
+        return m_settings.set(badges, act.on());
+    case Key::stOpenAtLogin:
+        return setOpenAtLogin(act.on());
+    case Key::stOrb:
+        return setOrb(orbMode, act.text());
+    case Key::stOrbHideAfter:
+        return setOrb(orbIdle, act.text().toDouble());
+    case Key::stOrbResetPosition:
+        return setOrb(orbCentre, {});
+    default:
+        return;
+    }
+}
+
+void GeneralSettingsPane::setOpenAtLogin(bool on) {
+    try {
+        m_services.core.computer.loginItem.set(on);
+        m_loginError.clear();
+    } catch (const Error&) {
+        m_loginError = UserFacingError::message(std::current_exception(), language());
+    }
+}
+
+void GeneralSettingsPane::setOrb(const QString& key, std::optional<JsonValue> value) {
+    if (value) {
+        m_settings.set(key, *value);
+    } else {
+        m_settings.remove(key);
+    }
+    m_services.onOrbChanged();
+}
+
+Task<> GeneralSettingsPane::fillFromContacts() {
+    auto& core = m_services.core;
+    auto allowed = co_await core.computer.permissions.request(SystemPermission::contacts);
+    if (allowed != Permissions::Status::granted) co_return;
+    auto card = co_await core.kernel->people().me();
+    if (!card) co_return;
+    if (!card->name.isEmpty()) core.settings.set(nameSetting, card->name);
+    bool hasPhone = !core.settings.text(phoneSetting).value_or("").isEmpty();
+    if (!hasPhone && !card->phones.empty()) core.settings.set(phoneSetting, card->phones.front());
+}
+
+} // namespace orvane

@@ -1,0 +1,48 @@
+// The everyday choices, and what Orvane keeps about people, routines and alarms.
+#pragma once
+
+#include "platform/LoginItem.h"
+#include "ui/settings/Pane.h"
+#include "ui/settings/SettingsServices.h"
+
+namespace orvane {
+
+class GeneralSettingsPane : public Pane {
+public:
+    struct Orb {
+        // "always", "autoHide" or "never".
+        QString mode = "autoHide";
+        double idleSeconds = 20;
+        bool operator==(const Orb&) const = default;
+    };
+    struct State {
+        QString signatureName, signaturePhone;
+        std::vector<PeopleBook::Alias> aliases;
+        std::vector<RoutineBook::Routine> routines;
+        std::vector<AlarmClock::Alarm> alarms;
+        QDateTime localNow;
+        bool tellsOfMessages = false;
+        LoginItem::Status login = LoginItem::Status::off;
+        QString loginError;
+        std::optional<Orb> orb;
+    };
+    static Form draw(const State& now, AppLanguage language);
+    static Orb storedOrb(const Settings& settings);
+
+    explicit GeneralSettingsPane(SettingsServices services);
+    Form form() const override;
+    void act(const Act& act) override;
+
+private:
+    void setOpenAtLogin(bool on);
+    void setOrb(const QString& key, std::optional<JsonValue> value);
+    Task<> fillFromContacts();
+    AppLanguage language() const { return m_kernel.languageMode().language(); }
+
+    SettingsServices m_services;
+    OrvaneKernel& m_kernel;
+    Settings& m_settings;
+    QString m_loginError;
+};
+
+} // namespace orvane

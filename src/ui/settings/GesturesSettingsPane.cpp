@@ -1,0 +1,130 @@
+#include "ui/settings/GesturesSettingsPane.h"
+
+#include "foundation/Announcements.h"
+#include "phantom/PhantomCameraSelection.h"
+#include "phantom/PhantomConfig.h"
+#include "ui/settings/PermissionsSettingsPane.h"
+
+namespace orvane {
+
+using Key = L10n::Key;
+
+static constexpr auto enabled = "orvane.phantom.enabled", shortcutSetting = "orvane.phantom.shortcut",
+                      cameraSetting = "orvane.phantom.cameraID", feelSetting = "orvane.phantom.feel";
+
+namespace {
+
+using State = GesturesSettingsPane::State;
+
+// "⌥⇧P" is "Alt+Shift+P" on this keyboard.
+QString onKeyboard(QString label) {
+    return label.replace("⌃", "Ctrl+").replace("⌥", "Alt+").replace("⇧", "Shift+");
+}
+
+Form::Choice cameras(const State& now, const Words& words) {
+    Form::Choice choice{now.chosenCamera, {{"", words(Key::stCameraAutomatic)}}};
+    bool isThere = now.chosenCamera.isEmpty();
+    for (const auto& camera : now.cameras) {
+        auto name = camera.isPhone ? words(Key::stCameraContinuityTag, {camera.name}) : camera.name;
+        choice.options.push_back({camera.id, name});
+        isThere |= camera.id == now.chosenCamera;
+    }
+    if (!isThere) choice.options.push_back({now.chosenCamera, words(Key::stCameraUnavailable)});
+    return choice;
+}
+
+Form::Section keys(const State& now, const Words& words) {
+    Form::Choice choice{.chosen = now.shortcut};
+    for (const char* label : {"⌥⇧P", "⌃⌥P", "⌃⌥G", "⌥⇧G"})
+        choice.options.push_back({label, onKeyboard(label)});
+    choice.options.push_back({"none", words(Key::stShortcutNone)});
+    Form::Section section{.rows = {words.row(Key::stShortcut, choice),
+                                   words.value(Key::stVoiceCommands, words(Key::stVoiceCommandsExample))}};
+    if (now.shortcut == "none") return section;
+    bool isTaken = now.shortcutInForce != now.shortcut;
+    if (isTaken) section.footer = words(Key::stShortcutTaken);
+    if (!now.shortcutInForce.isEmpty()) {
+        section.footer +=
+            (isTaken ? " " : "") + words(Key::stShortcutActive, {onKeyboard(now.shortcutInForce)});
+    }
+    return section;
+}
+
+} // namespace
+
+Form GesturesSettingsPane::draw(const State& now, AppLanguage language) {
+    const Words words{language};
+    Form::Section toggle{.rows = {words.toggle(Key::stGesturesToggle, now.isOn)},
+                         .footer = words(Key::stGesturesFooter)};
+    if (now.camera != Permissions::Status::granted)
+        toggle.rows.push_back(permissionRow(SystemPermission::camera, now.camera, words));
+    auto preview = words.button(Key::stCameraPreview), window = words.button(Key::stHandWindow);
+    preview.enabled = window.enabled = now.isOn;
+    return {.sections = {
+                toggle,
+                {.rows = {words.row(Key::stCamera, cameras(now, words)),
+                          words.row(Key::stPointerFeel,
+                                    Form::Choice{now.feel,
+                                                 {{"steady", words(Key::stPointerFeelSteady)},
+                                                  {"balanced", words(Key::stPointerFeelBalanced)},
+                                                  {"responsive", words(Key::stPointerFeelResponsive)}}})},
+                 .footer = words(Key::stCameraFooter)},
+                keys(now, words),
+                {.rows = {words.buttons({preview, window})}}}};
+}
+
+GesturesSettingsPane::GesturesSettingsPane(SettingsServices services)
+    : m_services(std::move(services)), m_core(m_services.core) {
+    follow(m_core.settings);
+    follow(*m_services.gestureShortcut);
+    watch(m_core.computer.cameras.changed.connect([this] { changed.send(); }));
+}
+
+Form GesturesSettingsPane::form() const {
+    const auto& settings = m_core.settings;
+    State now{.isOn = settings.boolean(enabled).value_or(false),
+              .camera = m_core.computer.permissions.status(SystemPermission::camera),
+              .chosenCamera = PhantomCameraSelection::preferredID(settings),
+              .feel = rawValue(storedPhantomFeel(settings)),
+              .shortcut = settings.text(shortcutSetting).value_or("⌥⇧P"),
+              .shortcutInForce = m_services.gestureShortcut->get()};
+    for (const auto& camera : PhantomCameraSelection::availableDevices(m_core.computer.cameras))
+        now.cameras.push_back({camera.id, camera.name, camera.isContinuity});
+    if (now.cameras.empty() && now.camera == Permissions::Status::granted)
+        now.camera = Permissions::Status::denied;
+    return draw(now, m_core.kernel->languageMode().language());
+}
+
+static Task<> request(SystemPermission permission, Permissions& permissions) {
+    co_await permissions.request(permission);
+}
+
+void GesturesSettingsPane::act(const Act& act) {
+    auto& notifications = m_core.notifications;
+    if (auto wanted = permission(act))
+        return spawn(request(*wanted, m_core.computer.permissions), "Asking for the camera");
+    switch (act.key) {
+    case Key::stGesturesToggle:
+        // Whether it may, those decide who do it.
+        return notifications.post(Announcement::orvaneSetGestures, {{"on", act.on()}});
+    case Key::stCamera:
+        return choose(cameraSetting, act.text(), Announcement::orvanePhantomCameraChanged);
+    case Key::stPointerFeel:
+        return choose(feelSetting, act.text(), Announcement::orvanePhantomConfigChanged);
+    case Key::stShortcut:
+        return choose(shortcutSetting, act.text(), Announcement::orvaneGestureShortcutSetting);
+    case Key::stCameraPreview:
+        return notifications.post(Announcement::orvaneShowCameraPreview);
+    case Key::stHandWindow:
+        return notifications.post(Announcement::orvaneShowHandWindow);
+    default:
+        return;
+    }
+}
+
+void GesturesSettingsPane::choose(const char* key, const QString& value, const char* announcement) {
+    m_core.settings.set(key, value);
+    m_core.notifications.post(announcement);
+}
+
+} // namespace orvane

@@ -1,0 +1,225 @@
+#include "ui/settings/ModelSettingsPane.h"
+
+#include <QLocale>
+
+namespace orvane {
+
+using Key = L10n::Key;
+using Kind = ModelStatus::Phase::Kind;
+
+static constexpr auto chosenModel = "orvane.model.chosen", strongest = "orvane.model.preferStrongest",
+                      light = "orvane.model.preferLight", unloadAfter = "orvane.model.unloadAfterMinutes",
+                      reusePrefix = "orvane.model.reusePrefix";
+
+namespace {
+
+using State = ModelSettingsPane::State;
+
+constexpr double gibibyte = 1 << 30;
+
+QString gigabytes(double value) { return QString::number(value, 'f', 1) + " GB"; }
+QString whole(double value) { return QString::number(std::round(value), 'f', 0); }
+QString size(qint64 bytes) { return QLocale::c().formattedDataSize(bytes, 1, QLocale::DataSizeSIFormat); }
+
+// "mlx-community/Qwen3.5-4B" is "Qwen3.5-4B".
+QString displayName(const QString& id) {
+    for (const auto& choice : ModelCatalogue::selectable()) {
+        if (choice.id == id && !choice.name.isEmpty()) return choice.name;
+    }
+    auto parts = id.split('/', Qt::SkipEmptyParts);
+    return parts.isEmpty() ? id : parts.last();
+}
+
+bool needsDownload(const State& now) { return now.model.models.phase.kind == Kind::notDownloaded; }
+bool isLowOnSpace(const State& now) {
+    return now.freeSpace && *now.freeSpace / gibibyte < now.model.models.gigabytes + 2;
+}
+
+Form::Section inUse(const State& now, const Words& words) {
+    const auto& models = now.model.models;
+    auto name = words.value(Key::stModelInUse, displayName(models.modelId));
+    if (ModelCatalogue::hardwareTier(now.physicalGiB) == ModelCatalogue::HardwareTier::light)
+        name.badge = words(Key::stLightModeBadge);
+    auto memory = std::isfinite(now.availableGiB)
+                      ? words(Key::stModelMemoryValue,
+                              {whole(now.physicalGiB), QString::number(now.availableGiB, 'f', 1)})
+                      : whole(now.physicalGiB) + " GB";
+    Form::Section section{.rows = {name, words.value(Key::stModelSize, gigabytes(models.gigabytes)),
+                                   words.value(Key::stModelMemory, memory),
+                                   words.value(Key::stModelWhere, words(Key::stModelOnDevice)),
+                                   now.model.draw(words, !isLowOnSpace(now))}};
+    if (models.speechDownloading) {
+        section.rows.push_back({.control = Form::Progress{models.speechProgress}});
+    } else if (models.phase.kind == Kind::downloading) {
+        section.rows.push_back({.control = Form::Progress{models.phase.fraction}});
+    }
+    if (now.freeSpace && needsDownload(now)) {
+        section.rows.push_back(words.value(Key::stFreeSpace, gigabytes(*now.freeSpace / gibibyte)));
+        if (isLowOnSpace(now)) section.footer = words(Key::stNotEnoughSpace, {whole(models.gigabytes + 2)});
+    }
+    return section;
+}
+
+Form::Section choice(const State& now, const Words& words) {
+    Form::Choice models{.chosen = "", .options = {{"", words(Key::stModelAutomatic)}}};
+    const ModelCatalogue::Choice* picked = nullptr;
+    for (const auto& choice : now.offered) {
+        auto text = choice.name + " · " + gigabytes(choice.gigabytes);
+        if (!now.downloaded.count(choice.id)) text += " · " + words(Key::stModelNotDownloaded);
+        models.options.push_back({choice.id, text});
+        if (choice.id == now.chosen) picked = &choice;
+    }
+    if (picked) models.chosen = picked->id;
+
+    Form::Section section{.rows = {words.row(Key::stModelChoose, models)},
+                          .footer = words(Key::stModelChooseFooter, {whole(now.physicalGiB)})};
+    if (picked) {
+        bool sees = ModelCatalogue::handlesVision(picked->id);
+        section.rows.push_back(
+            words.value(Key::stModelReadsImages, words(sees ? Key::stYes : Key::stModelSeparateVision)));
+        section.rows.push_back(words.value(
+            Key::stModelMeasured, picked->score.isEmpty() ? words(Key::stModelNotMeasured) : picked->score));
+    } else {
+        section.rows.push_back(words.toggle(Key::stModelStrongest, now.prefersStrongest));
+        section.rows.push_back(words.toggle(Key::stModelLight, now.prefersLight));
+        section.footer += " " + words(Key::stModelStrongestFooter);
+    }
+    if (now.canReopen && now.wanted != now.model.models.modelId) {
+        section.rows.push_back({.title = words(Key::stModelAfterReopen, {displayName(now.wanted)}),
+                                .buttons = {words.button(Key::stModelReopen)}});
+    }
+    return section;
+}
+
+Form::Section idleTime(const State& now, const Words& words) {
+    Form::Choice after{.chosen = QString::number(now.unloadAfter),
+                       .options = {{"0", words(Key::stModelUnloadNever)}}};
+    for (qint64 minutes : {10, 15, 30, 60})
+        after.options.push_back({QString::number(minutes), words(Key::idleAfter, {minutes})});
+    return {.rows = {words.row(Key::stModelUnload, after)}, .footer = words(Key::stModelUnloadFooter)};
+}
+
+Form::Section storage(const State& now, const Words& words) {
+    const auto& models = now.model.models;
+    bool isInMemory = models.phase.kind == Kind::ready || models.phase.kind == Kind::loading;
+    Form::Section section{.header = words(Key::stStorageHeader)};
+    for (const auto& model : now.storage->cachedModels) {
+        Form::Row row{.item = model.path, .title = displayName(model.id), .detail = size(model.bytes)};
+        auto remove = words.button(Key::stStorageDelete);
+        remove.destructive = true;
+        remove.enabled = !(isInMemory && model.id == models.modelId);
+        // Other programs keep theirs in the same place.
+        if (model.isOurs) row.buttons = {remove};
+        section.rows.push_back(row);
+    }
+    if (section.rows.empty()) section.rows = {Words::note(words(Key::stStorageNoCachedModels))};
+    section.rows.push_back(words.value(Key::stStorageMemory, size(now.storage->memoryBytes)));
+    section.rows.push_back(words.value(Key::stStorageLogs, size(now.storage->logsBytes)));
+    return section;
+}
+
+} // namespace
+
+Form ModelSettingsPane::draw(const State& now, AppLanguage language) {
+    const Words words{language};
+    Form form{.sections = {inUse(now, words),
+                           choice(now, words),
+                           idleTime(now, words),
+                           {.rows = {words.toggle(Key::stModelReusePrefix, now.reusesPrefix)},
+                            .footer = words(Key::stModelReusePrefixFooter)}}};
+    if (now.storage) form.sections.push_back(storage(now, words));
+    return form;
+}
+
+ModelSettingsPane::ModelSettingsPane(SettingsServices services)
+    : m_services(std::move(services)), m_core(m_services.core) {
+    follow(m_core.settings);
+    follow(m_core.models);
+    m_core.models.refreshFromDisk();
+    spawn(measure(life()), "Measuring the models on the disk");
+}
+
+Form ModelSettingsPane::form() const {
+    auto& settings = m_core.settings;
+    const auto& catalogue = m_core.catalogue;
+    auto language = m_core.kernel->languageMode().language();
+    State now{.model = ModelStateRow::of(m_core.models, language),
+              .physicalGiB = catalogue.physicalGiB(),
+              .availableGiB = catalogue.availableGiB(),
+              .offered = catalogue.offered(),
+              .chosen = settings.text(chosenModel).value_or(""),
+              .prefersStrongest = settings.boolean(strongest).value_or(false),
+              .prefersLight = settings.boolean(light).value_or(false),
+              .wanted = catalogue.resolveAutomatic(false).id,
+              .canReopen = bool(m_services.onReopen),
+              .unloadAfter = settings.integer(unloadAfter).value_or(15),
+              .reusesPrefix = settings.boolean(reusePrefix).value_or(true),
+              .freeSpace = m_freeSpace,
+              .storage = m_storage};
+    for (const auto& choice : now.offered) {
+        if (m_core.downloader.isCached(choice.id)) now.downloaded.insert(choice.id);
+    }
+    return draw(now, language);
+}
+
+void ModelSettingsPane::act(const Act& act) {
+    auto& settings = m_core.settings;
+    if (ModelStateRow::act(act, m_core.models, m_core.notifications)) return;
+    switch (act.key) {
+    case Key::stModelChoose:
+        return choose(chosenModel, act.text());
+    case Key::stModelStrongest:
+        if (act.on()) settings.set(light, false);
+        return choose(strongest, act.on());
+    case Key::stModelLight:
+        if (act.on()) settings.set(strongest, false);
+        return choose(light, act.on());
+    case Key::stModelReopen:
+        if (!m_services.onReopen()) throw Error("Orvane could not be started again.");
+        return;
+    case Key::stModelUnload:
+        return settings.set(unloadAfter, act.text().toLongLong());
+    case Key::stModelReusePrefix:
+        return settings.set(reusePrefix, act.on());
+    case Key::stStorageDelete:
+        return spawn(remove(act.item, life()), "Deleting a model");
+    default:
+        return;
+    }
+}
+
+static Task<> unload(OrvaneCore& core) {
+    co_await core.provider.unload();
+    core.models.refreshFromDisk();
+}
+
+void ModelSettingsPane::choose(const QString& key, JsonValue value) {
+    m_core.settings.set(key, std::move(value));
+    m_core.catalogue.clearResolvedAutomatic();
+    m_core.models.refreshSelection();
+    // The one before it needs no memory any more.
+    if (!m_core.kernel->isBusy()) spawn(unload(m_core), "Unloading the model");
+}
+
+Task<> ModelSettingsPane::measure(std::stop_token life) {
+    auto& storage = m_core.storage;
+    Worker disk("model sizes");
+    auto freeSpace = co_await disk.run([&storage] { return storage.freeSpace(); });
+    auto summary = co_await disk.run([&storage] { return storage.summary(); });
+    if (life.stop_requested()) co_return;
+    m_freeSpace = freeSpace;
+    m_storage = std::move(summary);
+    changed.send();
+}
+
+Task<> ModelSettingsPane::remove(QString path, std::stop_token life) {
+    auto& core = m_core;
+    Worker disk("model removal");
+    auto removal = [&storage = core.storage, path] { return storage.remove(path); };
+    co_await disk.run(removal);
+    core.models.refreshFromDisk();
+    core.models.refreshSpeechStatus();
+    if (!life.stop_requested()) co_await measure(life);
+}
+
+} // namespace orvane

@@ -1,0 +1,49 @@
+// The language model: which one, where it stands, how long it stays in memory, and what lies on the disk.
+#pragma once
+
+#include "ui/settings/ModelStateRow.h"
+#include "ui/settings/Pane.h"
+#include "ui/settings/SettingsServices.h"
+
+namespace orvane {
+
+class ModelSettingsPane : public Pane {
+public:
+    struct State {
+        ModelStateRow model;
+        double physicalGiB = 16;
+        // Infinite when the computer does not tell.
+        double availableGiB = 8;
+        // Those that fit in this computer, and which of them are on the disk.
+        std::vector<ModelCatalogue::Choice> offered;
+        std::set<QString> downloaded;
+        // The person's choice; empty for the automatic one.
+        QString chosen;
+        bool prefersStrongest = false, prefersLight = false;
+        // What the settings ask for, if that is not the model in use.
+        QString wanted;
+        bool canReopen = true;
+        qint64 unloadAfter = 15;
+        bool reusesPrefix = true;
+        std::optional<qint64> freeSpace;
+        std::optional<ModelStorage::Summary> storage;
+    };
+    static Form draw(const State& now, AppLanguage language);
+
+    explicit ModelSettingsPane(SettingsServices services);
+    Form form() const override;
+    void act(const Act& act) override;
+
+private:
+    // After a choice.
+    void choose(const QString& key, JsonValue value);
+    Task<> measure(std::stop_token life);
+    Task<> remove(QString path, std::stop_token life);
+
+    SettingsServices m_services;
+    OrvaneCore& m_core;
+    std::optional<qint64> m_freeSpace;
+    std::optional<ModelStorage::Summary> m_storage;
+};
+
+} // namespace orvane

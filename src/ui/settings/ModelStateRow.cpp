@@ -1,0 +1,108 @@
+#include "ui/settings/ModelStateRow.h"
+
+#include "base/NotificationCenter.h"
+#include "base/Text.h"
+#include "foundation/Announcements.h"
+#include "ui/island/IslandController.h"
+
+namespace orvane {
+
+using Key = L10n::Key;
+using Tone = Form::Tone;
+using Kind = ModelStatus::Phase::Kind;
+
+static QString percentage(double fraction) {
+    return QString::number(std::isfinite(fraction) ? int(std::clamp(fraction, 0.0, 1.0) * 100) : 0) + "%";
+}
+
+static QString duration(double seconds, const Words& words) {
+    auto whole = qint64(std::min(seconds, 1e9));
+    return seconds > 3600 ? words(Key::timeHoursMinutes, {whole / 3600, whole / 60 % 60})
+                          : words(Key::timeMinutesSeconds, {whole / 60, whole % 60});
+}
+
+ModelStateRow ModelStateRow::of(const ModelStatus& models, AppLanguage language) {
+    return {.models = models.state(),
+            .secondsLeft = models.secondsLeft(),
+            .failure = models.displayError(language).value_or("")};
+}
+
+Form::Row ModelStateRow::draw(const Words& words, bool canDownload) const {
+    const auto& phase = models.phase;
+    Form::Row row{.title = words(Key::stModelState)};
+    auto says = [&](const QString& text, Tone tone = Tone::attention) { row.statuses = {{text, tone}}; };
+    auto offers = [&](Key key, bool prominent = false) {
+        bool starts = key == Key::stModelDownload || key == Key::stTryAgain;
+        row.buttons.push_back(
+            {.key = key, .text = words(key), .prominent = prominent, .enabled = !starts || canDownload});
+    };
+
+    if (models.speechDownloading) {
+        says(words(Key::stDownloadingSpeech) + " " + percentage(models.speechProgress));
+        offers(Key::stDownloadCancel);
+        return row;
+    }
+    switch (phase.kind) {
+    case Kind::unknown:
+        says(words(Key::stLogChecking), Tone::neutral);
+        break;
+    case Kind::ready:
+        says(words(Key::stModelReady), Tone::good);
+        break;
+    case Kind::failed:
+        says(words(Key::stModelFailed, {Text::first(failure, 100)}), Tone::bad);
+        offers(Key::stTryAgain, true);
+        break;
+    case Kind::downloading: {
+        bool paused = models.isDownloadPaused;
+        says(words(paused ? Key::stDownloadPaused : Key::stModelDownloading, {percentage(phase.fraction)}),
+             paused ? Tone::neutral : Tone::attention);
+        offers(paused ? Key::stDownloadResume : Key::stDownloadPause, paused);
+        offers(Key::stDownloadCancel);
+        row.detail = IslandController::progress(models)->detail;
+        if (secondsLeft) row.detail += " · " + words(Key::stSecondsLeft, {duration(*secondsLeft, words)});
+        break;
+    }
+    case Kind::notDownloaded:
+        if (models.isOperationActive) {
+            says(words(models.activeStageKey.value_or(Key::stDownloadingModel)));
+            offers(Key::stDownloadCancel);
+        } else {
+            says(words(Key::stModelNotDownloaded));
+            offers(Key::stModelDownload, true);
+        }
+        break;
+    case Kind::downloaded:
+    case Kind::loading:
+        if (phase.kind == Kind::downloaded && !models.isOperationActive) {
+            says(words(Key::stModelDownloaded), Tone::good);
+            break;
+        }
+        says(words(Key::stModelLoading));
+        if (models.isOperationActive) offers(Key::stDownloadCancel);
+        break;
+    }
+    return row;
+}
+
+bool ModelStateRow::act(const Act& act, ModelStatus& models, NotificationCenter& notifications) {
+    switch (act.key) {
+    case Key::stDownloadPause:
+        spawn(models.pauseActiveDownload(), "Pausing a download");
+        return true;
+    case Key::stDownloadCancel:
+        spawn(models.cancelActiveDownload(), "Cancelling a download");
+        return true;
+    case Key::stDownloadResume:
+        models.resumeActiveDownload();
+        [[fallthrough]];
+    case Key::stModelDownload:
+    case Key::stTryAgain:
+        notifications.post(Announcement::orvaneLoadModel);
+        return true;
+    default:
+        return false;
+    }
+}
+
+} // namespace orvane

@@ -1,0 +1,24 @@
+// Where the language model stands, in one row with what can be done about it: here and in the setup.
+#pragma once
+
+#include "models/ModelStatus.h"
+#include "ui/settings/Form.h"
+
+namespace orvane {
+
+class NotificationCenter;
+
+struct ModelStateRow {
+    ModelStatus::State models;
+    std::optional<double> secondsLeft;
+    // Why it failed, as the person reads it.
+    QString failure;
+
+    static ModelStateRow of(const ModelStatus& models, AppLanguage language);
+
+    Form::Row draw(const Words& words, bool canDownload) const;
+    // Carries out what was pressed in it; false when that was something else.
+    static bool act(const Act& act, ModelStatus& models, NotificationCenter& notifications);
+};
+
+} // namespace orvane

@@ -1,0 +1,198 @@
+#include "ui/settings/PermissionsSettingsPane.h"
+
+#include "foundation/Announcements.h"
+#include "platform/Cameras.h"
+
+namespace orvane {
+
+using Key = L10n::Key;
+using Tone = Form::Tone;
+
+namespace {
+
+struct Look {
+    const char* icon;
+    Key title;
+    Key why;
+    // What the person can do where the desktop lacks it.
+    Key remedy;
+};
+
+Look look(SystemPermission permission) {
+    switch (permission) {
+    case SystemPermission::accessibility:
+        return {"accessibility", Key::stPermAccessibility, Key::stPermAccessibilityWhy,
+                Key::stPermAccessibilityRemedy};
+    case SystemPermission::microphone:
+        return {"mic.fill", Key::stPermMicrophone, Key::stPermMicrophoneWhy, Key::stPermMicrophoneRemedy};
+    case SystemPermission::camera:
+        return {"video.fill", Key::stPermCamera, Key::stPermCameraWhy, Key::stPermCameraRemedy};
+    case SystemPermission::screenRecording:
+        return {"rectangle.dashed.badge.record", Key::stPermScreen, Key::stPermScreenWhy,
+                Key::stPermDisplayRemedy};
+    case SystemPermission::inputMonitoring:
+        return {"keyboard.fill", Key::stPermInput, Key::stPermInputWhy, Key::stPermDisplayRemedy};
+    case SystemPermission::contacts:
+        return {"person.crop.circle.fill", Key::stPermContacts, Key::stPermContactsWhy,
+                Key::stPermRecordsRemedy};
+    case SystemPermission::reminders:
+        return {"checklist", Key::stPermReminders, Key::stPermRemindersWhy, Key::stPermRecordsRemedy};
+    default:
+        return {"calendar", Key::stPermCalendars, Key::stPermCalendarsWhy, Key::stPermRecordsRemedy};
+    }
+}
+
+Form::Row automation(const PermissionsSettingsPane::State& now, const Words& words) {
+    using Access = BrowserTabs::Access;
+    Form::Row row{.icon = "gearshape.2.fill",
+                  .title = words(Key::stPermAutomation, {now.browser}),
+                  .badge = words(Key::stOptional),
+                  .detail = words(Key::stPermAutomationWhy)};
+    if (now.tabs == Access::granted) {
+        row.statuses = {{words(Key::stGranted), Tone::good}};
+    } else if (now.tabsAreAllowed) {
+        row.statuses = {{words(Key::tabsFromNextStart), Tone::attention}};
+    } else {
+        row.buttons = {{.key = Key::stPermAutomation, .text = words(Key::stAllow), .prominent = true}};
+    }
+    return row;
+}
+
+Form::Row keychain(const SecretVault::Status& vault, const Words& words) {
+    using State = SecretVault::State;
+    Form::Row row{.icon = "key.fill", .title = words(Key::stKeychain), .detail = words(Key::stKeychainWhy)};
+    auto allow = words.button(Key::stAllow), useLocal = words.button(Key::stKeychainUseLocal);
+    switch (vault.state) {
+    case State::closed:
+        row.statuses = {{words(Key::stLogChecking)}};
+        break;
+    case State::open:
+        row.statuses = {vault.backend == SecretVault::StorageBackend::keychain
+                            ? Form::Status{words(Key::stGranted), Tone::good}
+                            : Form::Status{words(Key::stKeychainLocalActive), Tone::attention}};
+        break;
+    case State::needsPermission:
+        allow.prominent = true;
+        row.buttons = {allow, useLocal};
+        break;
+    case State::failed:
+        useLocal.prominent = true;
+        row.statuses = {{words(Key::stPermMissing), Tone::bad}};
+        row.buttons = {useLocal};
+        break;
+    }
+    return row;
+}
+
+} // namespace
+
+Form::Row permissionRow(SystemPermission permission, Permissions::Status status, const Words& words) {
+    auto [icon, title, why, remedy] = look(permission);
+    bool required = isRequired(permission);
+    Form::Row row{.item = rawValue(permission),
+                  .icon = icon,
+                  .title = words(title),
+                  .badge = words(required ? Key::stRequired : Key::stOptional),
+                  .strongBadge = required,
+                  .detail = words(why)};
+    if (status == Permissions::Status::granted) {
+        row.statuses = {{words(Key::stGranted), Tone::good}};
+    } else if (status == Permissions::Status::notDetermined) {
+        row.buttons = {{.key = Key::stPermissionsFooter, .text = words(Key::stAllow), .prominent = true}};
+    } else {
+        row.statuses = {{words(Key::stPermMissing), required ? Tone::bad : Tone::attention}};
+        row.detail = words(remedy);
+    }
+    return row;
+}
+
+std::optional<SystemPermission> permission(const Act& act) {
+    return act.key == Key::stPermissionsFooter ? systemPermission(act.item) : std::nullopt;
+}
+
+Form PermissionsSettingsPane::draw(const State& now, AppLanguage language) {
+    const Words words{language};
+    Form::Section section{.footer = words(Key::stPermissionsFooter)};
+    for (auto [permission, status] : now.permissions)
+        section.rows.push_back(permissionRow(permission, status, words));
+    if (!now.browser.isEmpty()) section.rows.push_back(automation(now, words));
+    section.rows.push_back(keychain(now.vault, words));
+    return {.sections = {section}};
+}
+
+PermissionsSettingsPane::PermissionsSettingsPane(SettingsServices services)
+    : m_core(services.core), m_requests(services.requests) {
+    follow(m_core.vault);
+    auto& cameras = m_core.computer.cameras;
+    auto lookForCamera = [this, &cameras] { m_hasCamera = !cameras.all().empty(); };
+    watch(cameras.changed.connect(lookForCamera));
+    lookForCamera();
+    findBrowser();
+    lookAgain();
+}
+
+void PermissionsSettingsPane::findBrowser() {
+    auto browsers = m_core.computer.apps.appsFor(QUrl("https://example.org"));
+    if (browsers.empty()) return;
+    App browser{.name = browsers.front().name, .id = browsers.front().id};
+    if (m_core.computer.browserTabs.knows(browser)) m_browser = browser;
+}
+
+Task<> PermissionsSettingsPane::look(std::stop_token life) {
+    for (const auto& app : m_core.computer.apps.running()) {
+        if (app.id == m_browser->id) m_browser = app;
+    }
+    auto access = co_await m_core.computer.browserTabs.access(*m_browser);
+    if (life.stop_requested()) co_return;
+    m_tabs = access;
+    changed.send();
+}
+
+Task<> PermissionsSettingsPane::requestTabs(std::stop_token life) {
+    auto& core = m_core;
+    auto access = co_await core.computer.browserTabs.request(*m_browser);
+    if (life.stop_requested()) co_return;
+    m_tabs = access;
+    m_tabsAreAllowed = access != BrowserTabs::Access::denied;
+    changed.send();
+}
+
+// Whatever the person installs, starts or plugs in meanwhile shows.
+void PermissionsSettingsPane::lookAgain() {
+    if (m_browser) spawn(look(life()), "Asking for the browser's tabs");
+    changed.send();
+    m_timer = m_core.clock.after(1s, [this] { lookAgain(); });
+}
+
+Form PermissionsSettingsPane::form() const {
+    State now{.browser = m_browser ? m_browser->name : QString(),
+              .tabs = m_tabs,
+              .tabsAreAllowed = m_tabsAreAllowed,
+              .vault = m_core.vault.status()};
+    for (auto permission : allSystemPermissions)
+        now.permissions[permission] = m_core.computer.permissions.status(permission);
+    auto& camera = now.permissions[SystemPermission::camera];
+    if (!m_hasCamera && camera == Permissions::Status::granted) camera = Permissions::Status::denied;
+    // It was wanted, and does not record.
+    if (m_requests && m_requests->microphone().get() == AudioCaptureService::State::failed)
+        now.permissions[SystemPermission::microphone] = Permissions::Status::denied;
+    return draw(now, m_core.kernel->languageMode().language());
+}
+
+static Task<> request(SystemPermission permission, Permissions& permissions) {
+    co_await permissions.request(permission);
+}
+
+void PermissionsSettingsPane::act(const Act& act) {
+    if (auto wanted = permission(act)) {
+        spawn(request(*wanted, m_core.computer.permissions), "Asking for a permission");
+    } else if (act.key == Key::stPermAutomation) {
+        spawn(requestTabs(life()), "Asking for the browser's tabs");
+    } else if (act.key == Key::stAllow) {
+        m_core.notifications.post(Announcement::orvaneAllowVault);
+    } else if (act.key == Key::stKeychainUseLocal) {
+        m_core.notifications.post(Announcement::orvaneUseLocalVault);
+    }
+}
+
+} // namespace orvane

@@ -1,0 +1,47 @@
+// What Orvane is allowed to do, and what it still lacks for that.
+#pragma once
+
+#include "platform/BrowserTabs.h"
+#include "ui/settings/Pane.h"
+#include "ui/settings/SettingsServices.h"
+
+namespace orvane {
+
+// The row of one permission, here and in the setup: allowed, to be allowed by its button, or what is missing for it.
+Form::Row permissionRow(SystemPermission permission, Permissions::Status status, const Words& words);
+// The permission of a row that was pressed.
+std::optional<SystemPermission> permission(const Act& act);
+
+class PermissionsSettingsPane : public Pane {
+public:
+    struct State {
+        std::map<SystemPermission, Permissions::Status> permissions;
+        // The person's browser, when its tabs can be seen at all.
+        QString browser;
+        BrowserTabs::Access tabs = BrowserTabs::Access::notDetermined;
+        // The person has allowed it; the browser knows of that from its next start on.
+        bool tabsAreAllowed = false;
+        SecretVault::Status vault;
+    };
+    static Form draw(const State& now, AppLanguage language);
+
+    explicit PermissionsSettingsPane(SettingsServices services);
+    Form form() const override;
+    void act(const Act& act) override;
+
+private:
+    void lookAgain();
+    void findBrowser();
+    Task<> look(std::stop_token life);
+    Task<> requestTabs(std::stop_token life);
+
+    OrvaneCore& m_core;
+    const SpokenRequests* const m_requests;
+    bool m_hasCamera = false;
+    std::optional<App> m_browser;
+    BrowserTabs::Access m_tabs = BrowserTabs::Access::notDetermined;
+    bool m_tabsAreAllowed = false;
+    Subscription m_timer;
+};
+
+} // namespace orvane

@@ -1,0 +1,55 @@
+// What Orvane may do without asking, and the log of all that it did.
+#pragma once
+
+#include "ui/settings/Pane.h"
+#include "ui/settings/SettingsServices.h"
+
+namespace orvane {
+
+class SafetySettingsPane : public Pane {
+public:
+    struct LogState {
+        enum class Kind { checking, checked, failed };
+        Kind kind = Kind::checking;
+        qint64 entries = 0;
+        std::optional<quint64> brokenAt;
+        // A chain of before, whose key was lost, has been changed since.
+        bool earlierChanged = false;
+        // Those that wait for the key.
+        qint64 held = 0;
+        // Why it failed.
+        QString message;
+    };
+    struct State {
+        // Whether there is a tool that types into other apps.
+        bool canType = true;
+        bool typesWithoutAsking = false;
+        bool hasDeveloperTools = false;
+        bool confirmsDeveloperTools = false;
+        // Otherwise there is no log.
+        bool hasLedger = true;
+        SecretVault::StorageBackend vault = SecretVault::StorageBackend::keychain;
+        bool movesVault = false;
+        LogState log;
+        // The file that was exported, or why it was not.
+        QString exported, exportError;
+    };
+    static Form draw(const State& now, AppLanguage language);
+
+    explicit SafetySettingsPane(SettingsServices services);
+    Form form() const override;
+    void act(const Act& act) override;
+
+private:
+    Task<> check(std::stop_token life);
+    Task<> exportLog(std::stop_token life);
+    Task<> moveVault(std::stop_token life);
+    AppLanguage language() const { return m_core.kernel->languageMode().language(); }
+
+    SettingsServices m_services;
+    OrvaneCore& m_core;
+    // The settings and the vault are asked anew for each form.
+    State m_now;
+};
+
+} // namespace orvane

@@ -1,0 +1,99 @@
+#include "ui/settings/SettingsModel.h"
+
+#include "ui/settings/AboutSettingsPane.h"
+#include "ui/settings/GeneralSettingsPane.h"
+#include "ui/settings/GesturesSettingsPane.h"
+#include "ui/settings/ModelSettingsPane.h"
+#include "ui/settings/PermissionsSettingsPane.h"
+#include "ui/settings/PrivacySettingsPane.h"
+#include "ui/settings/SafetySettingsPane.h"
+#include "ui/settings/VoiceSettingsPane.h"
+
+namespace orvane {
+
+SettingsModel::SettingsModel(SettingsServices services, SettingsPane pane)
+    : m_services(std::move(services)), m_available(available(m_services)), m_pane(pane) {
+    m_form.onAct = [this](const Act& act) { this->act(act); };
+    m_languageChanges = m_services.core.kernel->languageMode().observe([this](auto&) { refreshSoon(); });
+    show(pane);
+}
+
+std::vector<SettingsPane> SettingsModel::available(const SettingsServices& services) {
+    std::vector<SettingsPane> panes(allSettingsPanes.begin(), allSettingsPanes.end());
+    if (!services.replies || !services.requests) std::erase(panes, SettingsPane::voice);
+    if (!services.gestureShortcut) std::erase(panes, SettingsPane::gestures);
+    return panes;
+}
+
+std::unique_ptr<Pane> SettingsModel::make(SettingsPane pane) const {
+    switch (pane) {
+    case SettingsPane::voice:
+        return std::make_unique<VoiceSettingsPane>(m_services);
+    case SettingsPane::gestures:
+        return std::make_unique<GesturesSettingsPane>(m_services);
+    case SettingsPane::safety:
+        return std::make_unique<SafetySettingsPane>(m_services);
+    case SettingsPane::privacy:
+        return std::make_unique<PrivacySettingsPane>(m_services);
+    case SettingsPane::permissions:
+        return std::make_unique<PermissionsSettingsPane>(m_services);
+    case SettingsPane::model:
+        return std::make_unique<ModelSettingsPane>(m_services);
+    case SettingsPane::about:
+        return std::make_unique<AboutSettingsPane>(m_services);
+    default:
+        return std::make_unique<GeneralSettingsPane>(m_services);
+    }
+}
+
+void SettingsModel::show(SettingsPane pane) {
+    bool isThere = std::ranges::count(m_available, pane) > 0;
+    m_pane = isThere ? pane : SettingsPane::general;
+    m_failure.clear();
+    m_changes.end();
+    m_shown = make(m_pane);
+    m_changes = m_shown->changed.connect([this] { refreshSoon(); });
+    refresh();
+}
+
+void SettingsModel::act(const Act& act) {
+    m_failure.clear();
+    try {
+        m_shown->act(act);
+    } catch (const Error&) {
+        m_failure = UserFacingError::message(std::current_exception(), language());
+    }
+    refreshSoon();
+}
+
+void SettingsModel::refresh() {
+    m_form.setForm(m_shown->form());
+    Q_EMIT changed();
+}
+
+void SettingsModel::refreshSoon() {
+    if (std::exchange(m_isRefreshing, true)) return;
+    auto now = [this] {
+        m_isRefreshing = false;
+        refresh();
+    };
+    QMetaObject::invokeMethod(this, now, Qt::QueuedConnection);
+}
+
+QVariantList SettingsModel::list(const std::vector<SettingsPane>& panes, AppLanguage language) {
+    QVariantList list;
+    for (auto pane : panes) {
+        auto [glyph, tint] = orvaneGlyph(pane);
+        list.push_back(
+            QVariantMap{{"title", orvane::title(pane, language)}, {"glyph", glyph}, {"tint", tint}});
+    }
+    return list;
+}
+
+int SettingsModel::current() const {
+    return int(std::ranges::find(m_available, m_pane) - m_available.begin());
+}
+
+QString SettingsModel::version() const { return buildVersion(); }
+
+} // namespace orvane

@@ -1,0 +1,54 @@
+#include "ui/settings/SettingsWindow.h"
+
+namespace orvane {
+
+// Where it stood last: x, y, width and height.
+static constexpr auto frame = "orvane.settings.frame";
+
+void SettingsWindow::show(SettingsPane pane) {
+    if (m_window) {
+        if (pane != SettingsPane::general) m_model->show(pane);
+        return m_window->bringToFront();
+    }
+    auto& core = m_services.core;
+    m_model = std::make_unique<SettingsModel>(m_services, pane);
+    m_window = std::make_unique<ViewWindow>(
+        m_engine, core.computer.displays,
+        ViewWindow::View{"settings/SettingsView", {{"settings", QVariant::fromValue(m_model.get())}}});
+    m_window->onClose = [this] { close(); };
+    m_languageChanges = core.kernel->languageMode().observe([this](auto&) { writeTitle(); });
+    writeTitle();
+    place();
+    m_window->bringToFront();
+}
+
+void SettingsWindow::close() {
+    if (!m_window) return;
+    auto now = m_window->geometry();
+    m_services.core.settings.set(frame, JsonArray{now.x(), now.y(), now.width(), now.height()});
+    // The view first: it still shows the model.
+    m_window.reset();
+    m_model.reset();
+}
+
+void SettingsWindow::place() {
+    m_window->setMinimumSize({780, 540});
+    m_window->resize(840, 640);
+    m_window->center();
+    auto stored = m_services.core.settings.value(frame);
+    auto* numbers = stored ? stored->array() : nullptr;
+    if (!numbers || numbers->size() != 4) return;
+    auto number = [&](size_t i) { return int((*numbers)[i].intValue().value_or(0)); };
+    QRect wanted(number(0), number(1), number(2), number(3));
+    // Not on a screen that has gone since.
+    for (const auto& display : m_services.core.computer.displays.all()) {
+        if (display.visible.contains(wanted)) m_window->setGeometry(wanted);
+    }
+}
+
+void SettingsWindow::writeTitle() {
+    m_window->setTitle(
+        L10n::text(L10n::Key::settingsTitle, m_services.core.kernel->languageMode().language()));
+}
+
+} // namespace orvane

@@ -1,0 +1,172 @@
+#include "ui/settings/VoiceSettingsPane.h"
+
+#include "foundation/Announcements.h"
+
+#include <QKeySequence>
+
+namespace orvane {
+
+using Key = L10n::Key;
+
+static constexpr auto rate = "orvane.voice.rate", onlyWhileHeld = "orvane.voice.pushToTalkOnly",
+                      processing = "OrvaneVoiceProcessing",
+                      processingUnsupported = "orvane.voice.processingUnsupported",
+                      speechModel = "orvane.speech.model";
+
+namespace {
+
+using State = VoiceSettingsPane::State;
+
+Form::Section speaking(const State& now, const Words& words) {
+    Form::Choice voices{.chosen = now.voice};
+    for (const auto& voice : now.voices) {
+        bool isNatural = VoiceCatalog::quality(voice) > VoiceQuality::compact;
+        voices.options.push_back(
+            {voice.id, voice.name + " · " + words(isNatural ? Key::stVoiceNatural : Key::stVoiceBasic)});
+    }
+    auto voiceRow = words.row(Key::stVoiceFor, voices);
+    voiceRow.title = words(Key::stVoiceFor, {displayName(words.language)});
+    voiceRow.enabled = !now.voices.empty();
+    return {
+        .header = words(Key::stSpeaking),
+        .rows = {words.toggle(Key::stReadAnswers, now.readsAnswers),
+                 words.row(Key::stSpeechRate, Form::Slider{.value = now.rate,
+                                                           .from = 0.8,
+                                                           .to = 1.25,
+                                                           .step = 0.05,
+                                                           .fromText = words(Key::stSlower),
+                                                           .toText = words(Key::stFaster)}),
+                 voiceRow, words.buttons({words.button(Key::stVoicePreview)})},
+        .footer = now.hasNaturalVoice ? "" : words(Key::stVoiceCompact),
+    };
+}
+
+Form::Section listening(const State& now, const Words& words) {
+    auto microphone = words.toggle(Key::stMicOn, now.isMicOn);
+    if (now.hearsNothing) microphone.statuses = {{words(Key::stMicMissing), Form::Tone::bad}};
+    Form::Status key{now.talkKey, Form::Tone::good};
+    if (now.talkKey.isEmpty()) key = {words(Key::stTalkKeyTaken), Form::Tone::attention};
+    return {
+        .header = words(Key::stListening),
+        .rows = {microphone, words.toggle(Key::stPushToTalkOnly, now.onlyWhileHeld),
+                 words.status(Key::stHoldKey, key)},
+        .footer = words(Key::stListeningFooter) + " " + words(Key::stPushToTalkOnlyFooter),
+    };
+}
+
+Form::Section processingSection(const State& now, const Words& words) {
+    if (now.cannotProcess) {
+        return {
+            .rows = {{.title = words(Key::stVoiceProcessing), .buttons = {words.button(Key::stTryAgain)}}},
+            .footer = words(Key::stVoiceProcessingUnsupported)};
+    }
+    return {.rows = {words.toggle(Key::stVoiceProcessing, now.processesVoice)},
+            .footer = words(Key::stVoiceProcessingFooter)};
+}
+
+Form::Section hearing(const State& now, const Words& words) {
+    Form::Section section{
+        .rows = {words.row(Key::stHearing, Form::Choice{now.speechModel,
+                                                        {{"openai_whisper-small", words(Key::stHearingFast)},
+                                                         {"openai_whisper-large-v3-v20240930_turbo",
+                                                          words(Key::stHearingAccurate)}}})},
+        .footer = words(Key::stHearingFooter),
+    };
+    if (now.progress) {
+        section.rows.push_back(
+            {.title = words(Key::stDownloadingSpeech), .control = Form::Progress{*now.progress}});
+    } else if (!now.isSpeechModelThere) {
+        section.rows.push_back({.title = words(Key::stModelState),
+                                .statuses = {{words(Key::stSpeechNotDownloaded), Form::Tone::attention}},
+                                .buttons = {words.button(Key::stModelDownload)}});
+    }
+    return section;
+}
+
+} // namespace
+
+Form VoiceSettingsPane::draw(const State& now, AppLanguage language) {
+    const Words words{language};
+    return {.sections = {speaking(now, words), listening(now, words), processingSection(now, words),
+                         hearing(now, words)}};
+}
+
+VoiceSettingsPane::VoiceSettingsPane(SettingsServices services)
+    : m_services(std::move(services)), m_core(m_services.core) {
+    follow(m_core.settings);
+    follow(m_core.models);
+    follow(m_services.client.isMuted);
+    follow(m_services.requests->isMicMuted);
+    follow(m_services.requests->microphone());
+    spawn(loadVoices(life()), "Looking for voices");
+}
+
+Task<> VoiceSettingsPane::loadVoices(std::stop_token life) {
+    auto installed = co_await m_core.computer.speechOutput.voices();
+    if (life.stop_requested()) co_return;
+    m_installed = std::move(installed);
+    m_hasVoices = true;
+    changed.send();
+}
+
+Form VoiceSettingsPane::form() const {
+    auto& settings = m_core.settings;
+    const auto& requests = *m_services.requests;
+    const auto& models = m_core.models.state();
+    State now{
+        .readsAnswers = !m_services.client.isMuted.get(),
+        .rate = settings.number(rate).value_or(1),
+        .voices = VoiceCatalog::voices(m_installed, language()),
+        .voice = {},
+        .hasNaturalVoice = !m_hasVoices || VoiceCatalog::hasNaturalVoice(m_installed, language()),
+        .isMicOn = !requests.isMicMuted.get(),
+        .hearsNothing = requests.microphone().get() == AudioCaptureService::State::failed,
+        .onlyWhileHeld = settings.boolean(onlyWhileHeld).value_or(false),
+        .talkKey = {},
+        .processesVoice = settings.boolean(processing).value_or(true),
+        .cannotProcess = settings.boolean(processingUnsupported).value_or(false),
+        .speechModel = SpeechEngine::chosenModel(settings),
+        .isSpeechModelThere = m_core.speech.isInstalled(),
+        .progress = {},
+    };
+    if (auto best = VoiceCatalog::best(m_installed, language(), settings)) now.voice = best->id;
+    if (auto key = requests.talkKey()) {
+        // It bears a picture of a microphone.
+        now.talkKey = key->key() == Qt::Key_MicMute ? L10n::text(Key::stPermMicrophone, language())
+                                                    : QKeySequence(*key).toString(QKeySequence::NativeText);
+    }
+    if (models.speechDownloading) now.progress = models.speechProgress;
+    return draw(now, language());
+}
+
+void VoiceSettingsPane::act(const Act& act) {
+    auto& settings = m_core.settings;
+    switch (act.key) {
+    case Key::stReadAnswers:
+        return m_services.client.isMuted.set(!act.on());
+    case Key::stSpeechRate:
+        return settings.set(rate, act.number());
+    case Key::stVoiceFor:
+        return settings.set(VoiceCatalog::key(language()), act.text());
+    case Key::stVoicePreview:
+        return m_services.replies->preview(language());
+    case Key::stMicOn:
+        return m_services.requests->setMicMuted(!act.on());
+    case Key::stPushToTalkOnly:
+        return settings.set(onlyWhileHeld, act.on());
+    case Key::stVoiceProcessing:
+        return settings.set(processing, act.on());
+    case Key::stTryAgain:
+        return settings.remove(processingUnsupported);
+    case Key::stHearing:
+        settings.set(speechModel, act.text());
+        // Until another one is there, the one before it works on.
+        return m_core.speech.switchModel(act.text());
+    case Key::stModelDownload:
+        return m_core.notifications.post(Announcement::orvaneLoadModel);
+    default:
+        return;
+    }
+}
+
+} // namespace orvane

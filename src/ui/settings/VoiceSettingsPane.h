@@ -1,0 +1,49 @@
+// How Orvane speaks and listens.
+#pragma once
+
+#include "ui/settings/Pane.h"
+#include "ui/settings/SettingsServices.h"
+#include "voice/VoiceCatalog.h"
+
+namespace orvane {
+
+class VoiceSettingsPane : public Pane {
+public:
+    struct State {
+        bool readsAnswers = true;
+        double rate = 1;
+        // For the current language, best first.
+        std::vector<VoiceCatalog::Voice> voices;
+        QString voice;
+        bool hasNaturalVoice = true;
+
+        bool isMicOn = true;
+        bool hearsNothing = false;
+        bool onlyWhileHeld = false;
+        // As people read it; empty when every one is taken.
+        QString talkKey;
+        bool processesVoice = true;
+        bool cannotProcess = false;
+
+        QString speechModel;
+        bool isSpeechModelThere = true;
+        // While it is being fetched.
+        std::optional<double> progress;
+    };
+    static Form draw(const State& now, AppLanguage language);
+
+    explicit VoiceSettingsPane(SettingsServices services);
+    Form form() const override;
+    void act(const Act& act) override;
+
+private:
+    Task<> loadVoices(std::stop_token life);
+    AppLanguage language() const { return m_core.kernel->languageMode().language(); }
+
+    SettingsServices m_services;
+    OrvaneCore& m_core;
+    std::vector<VoiceCatalog::Voice> m_installed;
+    bool m_hasVoices = false;
+};
+
+} // namespace orvane
