@@ -100,6 +100,7 @@ Task<> NamedMaterial::readFile(Understanding& understanding, Understanding::File
     auto found = co_await documents.finder.find(use.name, match, scope.stop);
     if (found.size() > 1) {
         auto answer = co_await documents.choice.ask(use.name, "", found, scope);
+        if (answer.chosen) scope->part<PickedFiles>().paths.insert(answer.chosen->path);
         found.assign(answer.chosen ? 1 : 0, answer.chosen.value_or(FileFinder::Candidate()));
     }
     if (found.empty()) co_return;

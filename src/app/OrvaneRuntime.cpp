@@ -158,6 +158,7 @@ void OrvaneRuntime::connectScreen() {
                                                 : std::nullopt);
     }));
     m_core.computer.accessibility.switchOn();
+    m_sendPreview.attachedFiles = [this] { return m_core.kernel->attachedFiles(); };
 }
 
 // Who sends Orvane to sleep wants it out of sight.

@@ -9,6 +9,11 @@ namespace orvane {
 
 using FileChoice = Choice<FileFinder::Candidate>;
 
+// What the person picked among several, before the work on their request began: a part of it.
+struct PickedFiles {
+    std::set<QString> paths;
+};
+
 class PersonFiles {
 public:
     PersonFiles(FileFinder& finder, FileChoice& choice) : m_finder(finder), m_choice(choice) {}

@@ -140,6 +140,7 @@ bool OrvaneKernel::begin(RequestRoad::Asked asked, std::optional<App> workingIn)
     RequestScope scope{
         std::make_shared<Request>(m_services.clock, m_services.trace, traceId, m_services.folders),
         m_stop.get_token()};
+    m_request = scope.request;
     scope->context.begin(asked.request, m_conversations.earlierRequests());
     scope->part<EarlierTurns>().holdOutsideText = m_conversations.holdsOutsideText();
     // The person may go on elsewhere while Orvane works for them here.
@@ -147,6 +148,11 @@ bool OrvaneKernel::begin(RequestRoad::Asked asked, std::optional<App> workingIn)
     m_state.set(State::working);
     spawn(walk(std::move(asked), std::move(scope)), "Request");
     return true;
+}
+
+std::map<QString, QString> OrvaneKernel::attachedFiles() const {
+    auto request = m_request.lock();
+    return request ? request->part<ScreenTask>().attached : std::map<QString, QString>();
 }
 
 Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {

@@ -84,6 +84,8 @@ public:
     // Which of several people is meant: the windows answer.
     PersonChoice& personChoice() { return m_toolbox.personChoice(); }
     SendBook& sendBook() { return m_toolbox.sendBook(); }
+    // What the running request has attached in other apps: the files' paths by their names.
+    std::map<QString, QString> attachedFiles() const;
 
 private:
     bool begin(RequestRoad::Asked asked, std::optional<App> workingIn);
@@ -118,6 +120,7 @@ private:
     Observable<State> m_state{State::idle};
     bool m_isErased = false;
     std::stop_source m_stop;
+    std::weak_ptr<Request> m_request;
     TaskOrigin m_origin;
     // What the person reads when the request is stopped.
     AgentEvent::Failed m_stopReason;

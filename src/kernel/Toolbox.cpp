@@ -1,6 +1,7 @@
 #include "kernel/Toolbox.h"
 
 #include "calendar/AlarmTools.h"
+#include "documents/AttachTool.h"
 #include "people/ConversationTools.h"
 #include "platform/Input.h"
 #include "screen/VisionTools.h"
@@ -142,6 +143,12 @@ std::vector<Tool> Toolbox::tools() {
     add({ScreenAgentTools::typeText(acting)});
     add(ScreenAgentTools::all(acting));
     add(m_documents.tools());
+    add({AttachTool::attachFile({.dialog = {.computer = computer,
+                                            .clock = kernel.clock,
+                                            .screen = kernel.screen,
+                                            .inserter = m_writer.inserter},
+                                 .finder = m_documents.finder,
+                                 .choice = m_documents.choice})});
     CalendarTools::Services calendar{m_calendar, kernel.clock, m_shared.language};
     add(CalendarTools::all(calendar));
     add(m_shared.jobs.tools(m_shared.language));

@@ -3,16 +3,22 @@
 #include "base/Text.h"
 #include "safety/SendGuard.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace orvane {
 
-bool AttachControl::isForPhotos(const ScreenSnapshot::Element& element) {
+using Element = ScreenSnapshot::Element;
+using ComposeReader::ComposeArea;
+
+bool AttachControl::isForPhotos(const Element& element) {
     static const Phrases phrases{"gửi hình ảnh", "chọn hình ảnh",  "chọn ảnh",   "thêm ảnh",
                                  "ảnh / video",  "photo or video", "send photo", "attach photo",
                                  "choose photo", "add photo",      "send image", "attach image"};
     return phrases.isIn(element.label());
 }
 
-bool AttachControl::is(const ScreenSnapshot::Element& element) {
+bool AttachControl::is(const Element& element) {
     static const Phrases phrases{"attach",         "attach files", "attach a file", "attachment",
                                  "add attachment", "add files",    "upload",        "choose file",
                                  "choose files",   "đính kèm",     "đính kèm tệp",  "tệp đính kèm",
@@ -27,6 +33,153 @@ bool AttachControl::is(const ScreenSnapshot::Element& element) {
     return (phrases.isIn(label) || takesPhotos)
            && (takesPhotos || !SendGuard::click(label, element.role).isBlocked())
            && !SendGuard::deletes(label, element.role);
+}
+
+// ---- The one that is meant
+
+std::optional<ComposeArea> AttachControl::currentCompose(const ScreenSnapshot& look, const ScreenTask& task) {
+    if (auto email = ComposeReader::currentEmail(look, task)) return email;
+    auto areas = ComposeReader::areas(look);
+    std::erase_if(areas, [](const ComposeArea& area) { return !area.send; });
+    auto hasKeyboard = [&](const ComposeArea& area) {
+        return std::ranges::any_of(area.fields, [&](int field) {
+            return std::ranges::any_of(look.subtree(field), &ElementFacts::focused);
+        });
+    };
+    auto focused = std::ranges::find_if(areas, hasKeyboard);
+    if (focused != areas.end()) return *focused;
+    return areas.size() == 1 ? std::optional(areas.front()) : std::nullopt;
+}
+
+namespace {
+
+class Search {
+public:
+    Search(const ScreenSnapshot& look, AttachControl::Wanted wanted)
+        : m_look(look), m_wantsPhotos(wanted == AttachControl::Wanted::picture) {}
+
+    const Element* besideSend(int send) const;
+    const Element* nearField(const Element& field) const;
+
+private:
+    const Element* pick(const std::vector<const Element*>& candidates) const;
+    bool isOtherSend(const Element& one, const Element& send) const;
+
+    const ScreenSnapshot& m_look;
+    bool m_wantsPhotos;
+};
+
+const Element* Search::pick(const std::vector<const Element*>& candidates) const {
+    if (candidates.empty()) return nullptr;
+    auto fits = [&](const Element* one) { return AttachControl::isForPhotos(*one) == m_wantsPhotos; };
+    auto best = std::ranges::find_if(candidates, fits);
+    return best == candidates.end() ? candidates.front() : *best;
+}
+
+bool Search::isOtherSend(const Element& one, const Element& send) const {
+    if (one.index == send.index || one.parent == send.parent || !ElementRoles::actionable.contains(one.role)
+        || ElementRoles::editable.contains(one.role) || AttachControl::isForPhotos(one))
+        return false;
+    auto verdict = SendGuard::click(one.label(), one.role);
+    return verdict.isBlocked() && verdict.blocked != SendGuard::Kind::call;
+}
+
+// From its Send button outwards, as long as nothing but this message stands there.
+const Element* Search::besideSend(int send) const {
+    const auto& control = *m_look.element(send);
+    for (const auto* around : m_look.ancestors(send)) {
+        std::vector<const Element*> candidates;
+        for (const auto& one : m_look.subtree(around->index)) {
+            if (one.role == "AXTable" || one.role == "AXOutline" || isOtherSend(one, control)) return nullptr;
+            if (AttachControl::is(one) && !m_look.hasAncestor(one.index, "AXRow")) candidates.push_back(&one);
+        }
+        if (const auto* found = pick(candidates)) return found;
+        if (around->role == "AXWebArea") return nullptr;
+    }
+    return nullptr;
+}
+
+const Element* Search::nearField(const Element& field) const {
+    static const std::set<QString> lists{"AXTable", "AXOutline", "AXList"};
+    auto around = m_look.ancestors(field.index);
+    for (size_t i = 0; i < around.size() && i < 6; ++i) {
+        std::vector<const Element*> candidates;
+        int endOfRow = 0;
+        for (const auto& one : m_look.subtree(around[i]->index)) {
+            // Messages that were written before.
+            if (lists.contains(one.role) && one.frame && one.frame->height() > 80) return nullptr;
+            if (one.role == "AXRow" && one.index != around[i]->index) endOfRow = std::max(endOfRow, one.end);
+            if (AttachControl::is(one) && one.index >= endOfRow) candidates.push_back(&one);
+        }
+        if (const auto* found = pick(candidates)) return found;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+const Element* AttachControl::find(const ScreenSnapshot& look, const ScreenTask& task, Wanted wanted) {
+    Search search(look, wanted);
+    auto compose = currentCompose(look, task);
+    if (compose && compose->send) {
+        if (const auto* found = search.besideSend(*compose->send)) return found;
+    }
+    std::vector<const Element*> fields;
+    for (const auto& one : look.elements) {
+        if (ComposeReader::isWritingField(one, look)) fields.push_back(&one);
+    }
+    auto focused = std::ranges::find_if(fields, [](const Element* field) { return field->focused; });
+    if (focused != fields.end()) {
+        if (const auto* found = search.nearField(**focused)) return found;
+    }
+    std::vector<const Element*> found;
+    for (const auto* field : fields) found.push_back(search.nearField(*field));
+    std::erase(found, nullptr);
+    return found.size() == 1 ? found.front() : nullptr;
+}
+
+// ---- What became of it
+
+bool AttachControl::isPicture(const QString& fileName) {
+    static const std::set<QString> endings{"png", "jpg", "jpeg", "heic", "gif", "webp"};
+    auto dot = fileName.lastIndexOf('.');
+    return dot >= 0 && endings.contains(fileName.sliced(dot + 1).toLower());
+}
+
+static bool isPreview(const Element& one) {
+    static const Phrases names{"anh", "image", "photo", "tep", "file"};
+    if (one.role == "AXImage") return one.frame && one.frame->width() >= 24 && one.frame->height() >= 24;
+    // The one that takes it off again.
+    auto label = one.label();
+    return one.role == "AXButton" && SendGuard::deletes(label, one.role) && names.isIn(label);
+}
+
+// An app that has drawn its window anew shows the same pictures under new grips.
+static bool looksAlike(const Element& one, const Element& other) {
+    if (one.role != other.role || one.label() != other.label()) return false;
+    if (!one.frame || !other.frame) return one.frame == other.frame;
+    auto difference = one.frame->size() - other.frame->size();
+    return std::abs(difference.width()) <= 2 && std::abs(difference.height()) <= 2;
+}
+
+bool AttachControl::showsNewPicture(const ScreenSnapshot& look, const ScreenSnapshot& before) {
+    std::optional<double> top;
+    for (const auto& area : ComposeReader::areas(look)) {
+        const auto& frame = look.element(area.fields.front())->frame;
+        if (frame) top = std::min(top.value_or(frame->top()), frame->top());
+    }
+    std::vector<const Element*> gone;
+    for (const auto& one : before.elements) {
+        if (isPreview(one) && !look.index(one.node)) gone.push_back(&one);
+    }
+    for (const auto& one : look.elements) {
+        bool isFarAbove = top && one.frame && one.frame->top() < *top - 160;
+        if (!isPreview(one) || isFarAbove || before.index(one.node)) continue;
+        auto same = std::ranges::find_if(gone, [&](const Element* other) { return looksAlike(one, *other); });
+        if (same == gone.end()) return true;
+        gone.erase(same);
+    }
+    return false;
 }
 
 } // namespace orvane

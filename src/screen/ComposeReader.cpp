@@ -159,17 +159,18 @@ bool ComposeReader::shows(const QString& fileName, const QString& text) {
     return Text::length(stem) >= 12 && shown.contains(Text::first(stem, 16));
 }
 
-bool ComposeReader::shows(const QString& fileName, const ScreenSnapshot& look) {
+int ComposeReader::timesShown(const QString& fileName, const ScreenSnapshot& look) {
+    int times = 0;
     for (int i = 0; i < int(look.elements.size());) {
         const auto& element = look.elements[i];
         if (ElementRoles::editable.contains(element.role)) {
             i = element.end;
             continue;
         }
-        if (shows(fileName, element.label()) || shows(fileName, element.value.value_or(""))) return true;
+        times += shows(fileName, element.label()) || shows(fileName, element.value.value_or(""));
         ++i;
     }
-    return false;
+    return times;
 }
 
 } // namespace orvane

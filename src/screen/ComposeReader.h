@@ -44,8 +44,8 @@ bool isUnnamedBesideWriting(int element, const ScreenSnapshot& look);
 
 // Whether a text shows the file's name, or as much of a long one as apps do.
 bool shows(const QString& fileName, const QString& text);
-// Whether the window does, outside its text fields.
-bool shows(const QString& fileName, const ScreenSnapshot& look);
+// In how many places the window does, outside its text fields.
+int timesShown(const QString& fileName, const ScreenSnapshot& look);
 
 // What the control would send. What cannot be found is empty or absent.
 OutboundDraft draft(int send, const ScreenSnapshot& look, SendGuard::Kind kind, const ScreenTask& task);

@@ -2,6 +2,7 @@
 // approved, once, or nothing.
 #include "acting/ScreenAgentTools.h"
 #include "base/Files.h"
+#include "documents/AttachTool.h"
 #include "inference/ScriptedProvider.h"
 #include "letters/Letters.h"
 #include "platform/MemorySecrets.h"
@@ -173,9 +174,9 @@ user_pref("mail.smtpserver.smtp1.port", )"
                + port + ");\n";
     }
 
-    void compose() {
-        start("thunderbird", {"--profile", folder.path("profile"), "-compose",
-                              "to='lan@example.com',attachment='" + folder.path("report.txt") + "'"});
+    void compose(const QString& more) {
+        start("thunderbird",
+              {"--profile", folder.path("profile"), "-compose", "to='lan@example.com'" + more});
         ASSERT_TRUE(comes("Send")) << seen.toStdString();
         fill("Subject", "AXTextField", "Báo cáo tháng 3");
         fill("Message body", "", "Chào chị Lan,\n\nEm gửi báo cáo.\n\nMinh");
@@ -193,7 +194,7 @@ user_pref("mail.smtpserver.smtp1.port", )"
 };
 
 TEST_F(RealLetterTest, GoesOutAsApprovedAndOnce) {
-    compose();
+    compose(",attachment='" + folder.path("report.txt") + "'");
     onPreview = [this](const ApprovalQueue::Pending& pending) { approvals.deny(pending.id, "no"); };
     EXPECT_EQ(send("Send").output, "The user declined this.");
 
@@ -247,6 +248,38 @@ TEST_F(RealLetterTest, IsWrittenIntoAnEmailThatIsOpenedForIt) {
     EXPECT_EQ(letter["to"], (JsonArray{"lan@example.com"}));
     EXPECT_EQ(letter["subject"], "Friday off");
     EXPECT_EQ(letter["text"], "Dear Lan,\n\nI ask for Friday off.\n\nBest regards,\nTrần Minh");
+}
+
+TEST_F(RealLetterTest, AFileComesAlongThroughTheRealDialog) {
+    auto folders = PersonFolders::below(folder.path("home"));
+    Files::write(folders.documents + "/Báo cáo quý 3.txt", "All is well.\n");
+    PathPolicy paths{{.readable = {folders.documents}}, folder.path("home")};
+    FileFinder finder(paths, folders, computer.processes);
+    FileChoice files(clock);
+    registry.add(AttachTool::attachFile({{computer, clock, screen, writer.inserter}, finder, files}));
+    scope->context.begin("Send lan@example.com báo cáo quý 3");
+
+    compose("");
+    // Stopped while its dialog is open.
+    std::stop_source stop;
+    auto before = computer.windows.all().size();
+    auto stopped = registry.invokeUnprivileged({"attach_file", {{"name", "báo cáo quý 3"}}},
+                                               scope.with(stop.get_token()));
+    auto stopAtDialog = [&] {
+        if (computer.windows.all().size() > before) stop.request_stop();
+    };
+    EXPECT_THROW(await(std::move(stopped), stopAtDialog), Cancelled);
+    EXPECT_TRUE(await(registry.waitUntilIdle(scope, 10s)));
+    EXPECT_TRUE(runUntil([&] { return computer.windows.all().size() == before; }, 5s));
+
+    auto result = call("attach_file", {{"name", "báo cáo quý 3"}});
+    EXPECT_TRUE(result.output.startsWith("ATTACHED \"Báo cáo quý 3.txt\" (13 bytes)"))
+        << result.output.toStdString();
+    send("Send");
+    auto arrived = letters(10s);
+    ASSERT_EQ(arrived.size(), 1);
+    auto letter = JsonValue::parse(arrived.front()).value();
+    EXPECT_EQ(letter["files"], (JsonObject{{"Báo cáo quý 3.txt", "All is well.\n"}}));
 }
 
 // ---- A form on a web page

@@ -1,0 +1,240 @@
+#include "screen/FileDialog.h"
+
+#include "base/Text.h"
+#include "platform/Accessibility.h"
+#include "platform/Windows.h"
+#include "safety/SendGuard.h"
+#include "screen/ScreenChecks.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using Element = ScreenSnapshot::Element;
+
+FileDialog::FileDialog(Services services, App app, RequestScope scope)
+    : m_services(services), m_app(std::move(app)), m_scope(std::move(scope)), m_pid(m_app.pid) {
+    for (const auto& window : m_services.computer.windows.all()) m_known.insert(window.id);
+}
+
+// ---- What it is
+
+static bool isCancel(const Element& element) {
+    static const Phrases labels{"cancel", "huỷ", "hủy", "thôi"};
+    return element.role == "AXButton" && labels.contains(element.label());
+}
+
+static bool isPanel(const QString& identifier, std::initializer_list<const char*> names) {
+    return std::ranges::any_of(
+        names, [&](const char* name) { return identifier.contains(name, Qt::CaseInsensitive); });
+}
+
+bool FileDialog::isFor(const ScreenSnapshot& dialog) {
+    static const std::set<QString> browsers{"AXBrowser", "AXOutline", "AXSplitGroup"};
+    if (dialog.elements.empty() || dialog.elements.front().subrole != "AXDialog") return false;
+    if (isPanel(dialog.elements.front().identifier, {"open-panel", "openpanel", "save-panel", "savepanel"}))
+        return true;
+    auto has = [&](auto test) { return std::ranges::any_of(dialog.elements, test); };
+    return has(&ElementFacts::isDefault) && has(isCancel)
+           && has([](const Element& one) { return browsers.contains(one.role); });
+}
+
+bool FileDialog::isForSaving(const ScreenSnapshot& dialog) {
+    static const Phrases labels{"save",      "save as", "save file", "export",
+                                "lưu thành", "lưu",     "lưu tệp",   "xuất"};
+    if (isPanel(dialog.elements.front().identifier, {"save-panel", "savepanel"})) return true;
+    return std::ranges::any_of(dialog.elements, [](const Element& one) {
+        auto label = one.label();
+        return one.role == "AXButton"
+               && (labels.contains(label) || (one.isDefault && labels.firstInLabel(label)));
+    });
+}
+
+const Element* FileDialog::confirmButton(const ScreenSnapshot& dialog) {
+    static const Phrases labels{"upload",  "open", "choose", "attach",  "select",
+                                "tải lên", "mở",   "chọn",   "đính kèm"};
+    if (isForSaving(dialog)) return nullptr;
+    std::vector<const Element*> buttons;
+    for (const auto& one : dialog.elements) {
+        auto label = one.label();
+        bool mayBePressed = one.role == "AXButton" && one.enabled && !isCancel(one)
+                            && !SendGuard::deletes(label, one.role) && !SendGuard::commits(label, one.role)
+                            && !SendGuard::click(label, one.role).isBlocked();
+        if (mayBePressed) buttons.push_back(&one);
+    }
+    auto found = std::ranges::find_if(buttons, [](const Element* one) { return one->isDefault; });
+    if (found == buttons.end())
+        found =
+            std::ranges::find_if(buttons, [](const Element* one) { return labels.contains(one->label()); });
+    return found == buttons.end() ? nullptr : *found;
+}
+
+// ---- Finding it
+
+// Some apps leave their dialogs to a service of the desktop: what opens since may be one of those.
+std::vector<int> FileDialog::processes() const {
+    std::vector<int> all{m_app.pid};
+    for (const auto& window : m_services.computer.windows.all()) {
+        if (!m_known.contains(window.id) && !std::ranges::count(all, window.pid)) all.push_back(window.pid);
+    }
+    return all;
+}
+
+Task<SnapshotPointer> FileDialog::look(std::stop_token stop) {
+    auto& port = m_services.computer.accessibility;
+    for (int pid : processes()) {
+        auto windows = co_await port.windows(pid);
+        for (const auto& window : windows) {
+            auto facts = co_await port.read(window);
+            if (!facts || facts->subrole != "AXDialog") continue;
+            auto tree = co_await port.tree(window, {}, stop);
+            auto look = std::make_shared<const ScreenSnapshot>(m_app.name, m_app.id, std::move(tree), port);
+            if (!isFor(*look)) continue;
+            m_pid = pid;
+            co_return look;
+        }
+    }
+    co_return SnapshotPointer();
+}
+
+Task<bool> FileDialog::isOpen() {
+    auto dialog = co_await look(m_scope.stop);
+    co_return dialog != nullptr;
+}
+
+Task<bool> FileDialog::opens(Duration limit) {
+    std::function<Task<bool>()> open = [this] { return isOpen(); };
+    co_return co_await ScreenChecks::pollUntil(m_services.clock, limit, 150ms, open, m_scope.stop);
+}
+
+Task<bool> FileDialog::closes(Duration limit) {
+    auto deadline = m_services.clock.steady() + limit;
+    for (;;) {
+        bool open = co_await isOpen();
+        // A busy app tells of no window at all.
+        auto windows = co_await m_services.computer.accessibility.windows(m_app.pid);
+        if (!open && !windows.empty()) co_return true;
+        if (m_services.clock.steady() >= deadline) co_return false;
+        co_await m_services.clock.sleep(150ms, m_scope.stop);
+    }
+}
+
+// ---- Working it
+
+// Only while the dialog has the keyboard: the person may have gone elsewhere, and Return sends in a chat.
+bool FileDialog::press(QKeyCombination key, const RequestScope& scope) {
+    auto front = m_services.computer.apps.frontmost();
+    return front && front->pid == m_pid && m_services.screen.pointer.key(key, scope, front);
+}
+
+Task<bool> FileDialog::showsPathField() {
+    m_field.reset();
+    auto dialog = co_await look(m_scope.stop);
+    if (!dialog) co_return false;
+    for (const auto& one : dialog->elements) {
+        bool takesPath = ElementRoles::editable.contains(one.role) && one.role != "AXSearchField"
+                         && one.focused && !one.isSecure() && !dialog->hasAncestor(one.index, "AXWebArea");
+        if (takesPath) m_field = one.node;
+    }
+    co_return m_field.has_value();
+}
+
+Task<std::optional<UINode>> FileDialog::pathField() {
+    bool isShown = co_await showsPathField();
+    if (!isShown && press(Qt::CTRL | Qt::Key_L, m_scope)) {
+        std::function<Task<bool>()> shows = [this] { return showsPathField(); };
+        co_await ScreenChecks::pollUntil(m_services.clock, 2500ms, 150ms, shows, m_scope.stop);
+    }
+    co_return std::optional<UINode>(m_field);
+}
+
+// The dialog may complete what it is given.
+Task<bool> FileDialog::holds(UINode field, QString path) {
+    co_await m_services.clock.sleep(300ms, m_scope.stop);
+    auto now = co_await field.read();
+    co_return now && now->value&& Text::composed(*now->value) == Text::composed(path);
+}
+
+Task<bool> FileDialog::paste(UINode field, QString path) {
+    co_await field.focus(m_scope.stop);
+    auto focused = co_await m_services.computer.accessibility.focused(m_pid);
+    auto front = m_services.computer.apps.frontmost();
+    if (focused != field.handle() || !press(Qt::CTRL | Qt::Key_A, m_scope)) co_return false;
+    try {
+        TextInserter::Options options{.forcePaste = true};
+        co_await m_services.inserter.insert(path, front, options, m_scope);
+    } catch (const TextInserter::Failure&) {
+        co_return false;
+    }
+    co_return co_await holds(field, path);
+}
+
+Task<bool> FileDialog::write(QString path) {
+    auto field = co_await pathField();
+    if (!field) co_return false;
+    bool isThere = co_await field->setValue(path, m_scope.stop);
+    if (isThere) isThere = co_await holds(*field, path);
+    if (!isThere) isThere = co_await paste(*field, path);
+    co_return isThere;
+}
+
+// True when the dialog has closed.
+Task<bool> FileDialog::confirm(QString path) {
+    auto dialog = co_await look(m_scope.stop);
+    const auto* button = dialog ? confirmButton(*dialog) : nullptr;
+    if (button) {
+        co_await button->node.press(m_scope.stop);
+        bool closed = co_await closes(2s);
+        if (closed) co_return true;
+    }
+    // Where there is no such button, or it did nothing. Return presses the default one, whatever that does.
+    bool isSafe = dialog && std::ranges::none_of(dialog->elements, [&](const Element& one) {
+                      return one.isDefault && &one != button;
+                  });
+    if (!isSafe) co_return co_await closes(0s);
+    bool isReady = co_await showsPathField();
+    if (isReady) isReady = co_await holds(*m_field, path);
+    if (!isReady || !press(Qt::Key_Return, m_scope)) co_return co_await closes(0s);
+    co_return co_await closes(4s);
+}
+
+Task<std::optional<QString>> FileDialog::choose(QString path) {
+    // Some window managers keep a new window from the keyboard.
+    for (const auto& window : m_services.computer.windows.all()) {
+        if (window.pid == m_pid && !m_known.contains(window.id))
+            m_services.computer.windows.activate(window.id);
+    }
+    co_await m_services.clock.sleep(400ms, m_scope.stop);
+    auto dialog = co_await look(m_scope.stop);
+    if (dialog && isForSaving(*dialog)) {
+        co_await close();
+        co_return "NOT ATTACHED: that opened a dialog for saving a file, not for choosing one. It was "
+                  "closed. Use the attach (paperclip) button.";
+    }
+    bool written = co_await write(path);
+    if (!written) {
+        co_await close();
+        co_return "NOT ATTACHED: the file dialog did not take the file's path, so nothing was typed. Try "
+                  "attach_file again.";
+    }
+    bool taken = co_await confirm(path);
+    if (taken) co_return std::nullopt;
+    co_await close();
+    co_return "NOT ATTACHED: the file dialog stayed open with " + path.section('/', -1)
+        + ". It was closed; try again.";
+}
+
+Task<bool> FileDialog::close() {
+    for (int pass = 0; pass < 2; ++pass) {
+        auto dialog = co_await look({});
+        if (!dialog) co_return pass > 0;
+        auto cancel = std::ranges::find_if(dialog->elements, isCancel);
+        bool pressed = false;
+        if (cancel != dialog->elements.end()) pressed = co_await cancel->node.press({});
+        if (!pressed) press(Qt::Key_Escape, m_scope.with({}));
+        co_await m_services.clock.sleep(300ms);
+    }
+    co_return true;
+}
+
+} // namespace orvane
