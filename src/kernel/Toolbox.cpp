@@ -143,12 +143,14 @@ std::vector<Tool> Toolbox::tools() {
     add({ScreenAgentTools::typeText(acting)});
     add(ScreenAgentTools::all(acting));
     add(m_documents.tools());
-    add({AttachTool::attachFile({.dialog = {.computer = computer,
-                                            .clock = kernel.clock,
-                                            .screen = kernel.screen,
-                                            .inserter = m_writer.inserter},
-                                 .finder = m_documents.finder,
-                                 .choice = m_documents.choice})});
+    auto attaching = AttachTool::attachFile({.dialog = {.computer = computer,
+                                                        .clock = kernel.clock,
+                                                        .screen = kernel.screen,
+                                                        .inserter = m_writer.inserter},
+                                             .finder = m_documents.finder,
+                                             .choice = m_documents.choice});
+    auto attach = attaching.run;
+    add({std::move(attaching)});
     CalendarTools::Services calendar{m_calendar, kernel.clock, m_shared.language};
     add(CalendarTools::all(calendar));
     add(m_shared.jobs.tools(m_shared.language));
@@ -167,8 +169,7 @@ std::vector<Tool> Toolbox::tools() {
     add(AlarmTools::all(m_alarms, calendar));
     add({TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
     add({MemoryStore::rememberProfileTool(m_shared.memory)});
-    auto attachFile = std::ranges::find(tools, "attach_file", &Tool::name);
-    add({m_letters.writeEmail(attachFile == tools.end() ? nullptr : attachFile->run)});
+    add({m_letters.writeEmail(attach)});
     return tools;
 }
 
