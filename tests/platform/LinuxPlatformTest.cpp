@@ -327,11 +327,13 @@ TEST_F(LinuxPlatformTest, ReadsAndWorksAnotherAppsWindowBehindTheOneInFront) {
     int pid = int(editor.processId());
     std::vector<ElementHandle> windows;
     ASSERT_TRUE(runUntil([&] { return !(windows = await(elements.windows(pid))).empty(); }));
-    s_desktop->start("xterm", {"-title", "In front"});
     auto inFront = [&] {
         auto app = computer.apps.frontmost();
         return app ? app->name : QString();
     };
+    // Its window can come later than what it tells of it.
+    ASSERT_TRUE(runUntil([&] { return inFront() == "Mousepad"; }));
+    s_desktop->start("xterm", {"-title", "In front"});
     ASSERT_TRUE(runUntil([&] { return inFront() == "XTerm"; }));
 
     auto named = [&](const QString& role, const QString& label) {
