@@ -157,8 +157,19 @@ void OrvaneRuntime::connectScreen() {
                                             request->id, request->targetAppName, request->reason})
                                                 : std::nullopt);
     }));
+    watch(m_core.screen.loginWallMet.connect(
+        [this](const App& app) { spawn(bringToSignIn(app), "Bringing an app forward to sign in"); }));
     m_core.computer.accessibility.switchOn();
     m_sendPreview.attachedFiles = [this] { return m_core.kernel->attachedFiles(); };
+}
+
+// Orvane reads and types nothing where a password is asked for: that is the person's part.
+Task<> OrvaneRuntime::bringToSignIn(App app) {
+    auto name = app.name.isEmpty() ? QString("App") : app.name;
+    auto scope = RequestScope::background(m_core.clock);
+    bool mayTakeScreen = co_await m_core.screen.arbitrator.awaitUserYield(name, "sign in", scope);
+    if (mayTakeScreen) m_core.computer.apps.activate(app);
+    m_island.show(L10n::text(L10n::Key::signInNeeded, language()));
 }
 
 // Who sends Orvane to sleep wants it out of sight.

@@ -50,6 +50,7 @@ private:
     void connectIsland();
     void connectChat();
     void connectScreen();
+    Task<> bringToSignIn(App app);
     void connectSleep();
     void connectVoice();
     void grabChatKey();
