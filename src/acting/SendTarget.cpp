@@ -64,20 +64,4 @@ const ScreenSnapshot::Element* SendTarget::messageField(int control, const Scree
     return area == areas.end() ? nullptr : ComposeReader::messageField(*area, look);
 }
 
-Task<std::optional<int>> SendTarget::openEmail(ScreenSession& screen, RequestScope scope) {
-    SnapshotPointer look;
-    try {
-        look = co_await screen.look(scope);
-    } catch (const ScreenFailure&) {
-        co_return std::nullopt;
-    }
-    auto& task = scope->part<ScreenTask>();
-    auto email = ComposeReader::currentEmail(*look, task);
-    if (!email) co_return std::nullopt;
-    // The number is one of this look.
-    task.shown = look;
-    int send = *email->send;
-    co_return send;
-}
-
 } // namespace orvane

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "screen/ComposeReader.h"
-#include "screen/ScreenSession.h"
 
 namespace orvane::SendTarget {
 
@@ -14,8 +13,5 @@ SendGuard::Kind kindOf(int control, const ScreenSnapshot& look, const ScreenTask
 std::optional<SendGuard::Kind> agreed(std::optional<SendGuard::Kind> stated, SendGuard::Kind inferred);
 // The field with the message that the control sends.
 const ScreenSnapshot::Element* messageField(int control, const ScreenSnapshot& look);
-
-// The Send button of the e-mail that is open now, for a call of propose_send; nothing without one.
-Task<std::optional<int>> openEmail(ScreenSession& screen, RequestScope scope);
 
 } // namespace orvane::SendTarget

@@ -1,8 +1,8 @@
 #include "acting/ActingBench.h"
-#include "acting/SendTarget.h"
 #include "request/SendPress.h"
 #include "request/Understanding.h"
 #include "safety/ApprovalQueue.h"
+#include "screen/ComposeReader.h"
 #include "tools/ToolRegistry.h"
 
 namespace orvane {
@@ -224,9 +224,11 @@ TEST_F(SendToolTest, ALetterIsReadWithItsFieldsAndItsUndo) {
                            app.window().elements = {
                                {.role = "AXButton", .title = "↩ Undo", .onPress = [this] { sent.clear(); }}};
                        }}}}};
-    auto button = await(SendTarget::openEmail(screen, scope), desktop.clock);
-    ASSERT_TRUE(button);
-    auto result = call("propose_send", {{"element", *button}});
+    auto& task = scope->part<ScreenTask>();
+    task.shown = await(screen.look(scope), desktop.clock);
+    auto email = ComposeReader::currentEmail(*task.shown, task);
+    ASSERT_TRUE(email && email->send);
+    auto result = call("propose_send", {{"element", *email->send}});
     EXPECT_EQ(approved["kind"], "email");
     EXPECT_EQ(approved["recipients"], "lan@example.com");
     EXPECT_EQ(approved["subject"], "Leave");
