@@ -37,8 +37,6 @@ public:
     SpokenReplies& replies() { return m_replies; }
     SpokenRequests& requests() { return m_requests; }
     Gestures& gestures() { return m_gestures; }
-    // The hand tracking and the voice take part in what the person agrees to.
-    SendPreviewWindow& sendPreview() { return m_sendPreview; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
     // From now on no key brings anything back, nobody listens, and no hand moves anything.

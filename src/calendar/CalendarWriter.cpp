@@ -152,21 +152,6 @@ QString CalendarWriter::backupTitle(const QString& alarmLabel) {
     return "⏰ " + (alarmLabel.isEmpty() ? QString("Orvane") : alarmLabel);
 }
 
-Task<int> CalendarWriter::deleteAlarmBackupReminders(std::vector<AlarmPair> alarms) {
-    if (alarms.empty() || !mayUseReminders()) co_return 0;
-    auto all = co_await m_store.reminders();
-    std::vector<QString> ids;
-    for (const auto& one : all) {
-        if (one.isCompleted || !one.due) continue;
-        bool isBackup = std::ranges::any_of(alarms, [&](const AlarmPair& alarm) {
-            return one.title == backupTitle(alarm.label) && std::abs(one.due->secsTo(alarm.at)) < 60;
-        });
-        if (isBackup) ids.push_back(one.id);
-    }
-    if (!ids.empty()) co_await m_store.removeReminders(ids);
-    co_return int(ids.size());
-}
-
 // ---- Events
 
 Task<> CalendarWriter::addEvent(QString title, QDateTime start, QDateTime end,

@@ -27,11 +27,6 @@ public:
         QString id;
         QString title;
     };
-    // The backup reminder of an alarm is known by its title and time.
-    struct AlarmPair {
-        QString label;
-        QDateTime at;
-    };
     struct EventChange {
         // A blank title leaves the old one; a blank place or note removes it.
         std::optional<QString> newTitle;
@@ -50,8 +45,6 @@ public:
     Task<ReminderRecord> deleteReminder(QString id);
 
     static QString backupTitle(const QString& alarmLabel);
-    // Gives how many there were. Without leave it does nothing, and asks for none.
-    Task<int> deleteAlarmBackupReminders(std::vector<AlarmPair> alarms);
     bool mayUseReminders() const;
 
     Task<> addEvent(QString title, QDateTime start, QDateTime end, std::optional<QString> location = {});

@@ -258,35 +258,6 @@ Task<> ScreenSession::activateTarget(RequestScope scope) {
         co_await m_clock.sleep(50ms, scope.stop);
 }
 
-Task<bool> ScreenSession::waitForBrowserWindow(Duration limit, RequestScope scope) {
-    auto deadline = m_clock.steady() + limit;
-    while (m_clock.steady() < deadline) {
-        auto app = scope->part<WorkingApp>().app;
-        if (app && m_computer.apps.isRunning(*app)) {
-            co_await showBehind(*app, scope);
-            auto windows = co_await m_computer.accessibility.windows(app->pid);
-            if (!windows.empty()) co_return true;
-        }
-        co_await m_clock.sleep(200ms, scope.stop);
-    }
-    co_return false;
-}
-
-Task<> ScreenSession::pinApp(QUrl opening, RequestScope scope) {
-    auto apps = m_computer.apps.appsFor(opening);
-    if (apps.empty()) co_return;
-    auto id = apps.front().id;
-    for (int test = 0; test < 20; ++test) {
-        auto running = m_computer.apps.running();
-        auto app = std::ranges::find(running, id, &App::id);
-        if (app != running.end()) {
-            scope->part<WorkingApp>().app = *app;
-            co_return;
-        }
-        co_await m_clock.sleep(100ms, scope.stop);
-    }
-}
-
 bool ScreenSession::isSameSite(const QString& one, const QString& other) {
     auto bare = [](const QString& host) {
         auto name = host.toLower();

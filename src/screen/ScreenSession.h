@@ -54,11 +54,6 @@ public:
     // Makes one of Orvane's own windows let go of the keyboard, before anything is typed or pressed elsewhere.
     Task<> activateTarget(RequestScope scope);
 
-    // True once the app of the request shows a window.
-    Task<bool> waitForBrowserWindow(Duration limit, RequestScope scope);
-    // Makes the running app that opens such addresses the one of the request.
-    Task<> pinApp(QUrl opening, RequestScope scope);
-
     // The window asks the person to sign in. Told once for each request.
     Signal<App> loginWallMet;
 

@@ -5,7 +5,7 @@
 #include "foundation/OrvaneLog.h"
 #include "foundation/RegisteredDomain.h"
 #include "platform/Windows.h"
-#include "screen/ScreenTask.h"
+#include "screen/ScreenSession.h"
 #include "screen/WorkingApp.h"
 #include "tools/StepTexts.h"
 #include "web/CloseTabs.h"
@@ -33,12 +33,6 @@ std::optional<QUrl> webAddress(const QString& text) {
     bool isWeb =
         url.isValid() && (url.scheme() == "http" || url.scheme() == "https") && !url.host().isEmpty();
     return isWeb ? std::optional(url) : std::nullopt;
-}
-
-bool isSameSite(const QString& one, const QString& other) {
-    auto plain = [](const QString& host) { return host.startsWith("www.") ? host.mid(4) : host; };
-    auto first = plain(one.toLower()), second = plain(other.toLower());
-    return first == second || first.endsWith("." + second) || second.endsWith("." + first);
 }
 
 ToolNature readsTheWeb() {
@@ -275,7 +269,7 @@ Task<> WebTools::followRedirect(QUrl url, App browser, BrowserTab tab, RequestSc
         if (now == tabs->end()) co_return;
         auto host = now->host();
         if (host.isEmpty()) continue;
-        if (isSameSite(host, url.host())) co_return;
+        if (ScreenSession::isSameSite(host, url.host())) co_return;
         OrvaneLog::automation.info("[Tabs] " + personal(url.host()) + " went on to " + personal(host) + ".");
         scope->part<ScreenTask>().host = host;
         co_return;
