@@ -78,7 +78,7 @@ Task<std::vector<SearchResult>> SearchProvider::search(QString query, Web& web, 
     auto read = [response, url = *page] {
         auto json = JsonValue::parse(response.body);
         if (json && (json->object() || json->array())) return results(*json);
-        return results(QString::fromUtf8(response.body), url);
+        return results(response.text(), url);
     };
     co_return co_await web.reading().run(read, stop);
 }

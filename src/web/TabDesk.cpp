@@ -29,7 +29,19 @@ std::vector<App> TabDesk::browsers() const {
     return apps;
 }
 
+// Of those whose tabs can be seen. People say "firefox" for what calls itself "Firefox ESR".
+std::optional<InstalledApp> TabDesk::namedBrowser(const QUrl& url, const RequestScope& scope) const {
+    auto words = Text::words(Text::fold(scope->context.currentWords()));
+    auto named = m_computer.apps.appsFor(url);
+    std::erase_if(named, [&](const InstalledApp& app) {
+        return !m_computer.browserTabs.knows({.id = app.id})
+               || !std::ranges::count(words, app.id.section('-', 0, 0));
+    });
+    return named.size() == 1 ? std::optional(named.front()) : std::nullopt;
+}
+
 std::optional<InstalledApp> TabDesk::browserFor(const QUrl& url, const RequestScope& scope) const {
+    if (auto named = namedBrowser(url, scope)) return named;
     auto apps = m_computer.apps.appsFor(url);
     if (apps.empty()) return {};
     auto working = WorkingApp::of(scope, m_computer.apps, m_focus);
@@ -74,14 +86,15 @@ Task<std::vector<QString>> TabDesk::inventory(RequestScope scope) {
 Task<std::optional<TabDesk::Shown>> TabDesk::show(Page page, RequestScope scope) {
     auto wanted = browserFor(page.url, scope);
     auto running = browsers();
-    auto found = std::ranges::find(running, wanted.value_or(InstalledApp()).id, &App::id);
-    if (found == running.end()) co_return std::nullopt;
-    auto browser = *found;
-    std::vector<App> candidates{browser};
-    if (page.intent == OpenIntent::reuse && !page.browserNamed) {
+    auto browser = std::ranges::find(running, wanted.value_or(InstalledApp()).id, &App::id);
+    std::vector<App> candidates;
+    if (browser != running.end()) candidates.push_back(*browser);
+    // The page may be open in another one, unless the person said in which they want it.
+    if (page.intent == OpenIntent::reuse && !namedBrowser(page.url, scope)) {
         for (const auto& other : running) {
             auto access = co_await m_computer.browserTabs.access(other);
-            if (other != browser && access == BrowserTabs::Access::granted) candidates.push_back(other);
+            if (!std::ranges::count(candidates, other) && access == BrowserTabs::Access::granted)
+                candidates.push_back(other);
         }
     }
 
@@ -89,7 +102,7 @@ Task<std::optional<TabDesk::Shown>> TabDesk::show(Page page, RequestScope scope)
     for (const auto& candidate : candidates) {
         auto open = co_await tabs(candidate, scope.stop);
         if (!open) continue;
-        if (candidate == browser) own = open;
+        if (browser != running.end() && candidate == *browser) own = open;
         auto tab = TabChoice::selectExisting(page.url, *open, page.intent);
         if (!tab) continue;
         auto shown = co_await showExisting(*tab, *open, candidate, page, scope);
@@ -98,21 +111,21 @@ Task<std::optional<TabDesk::Shown>> TabDesk::show(Page page, RequestScope scope)
     if (!own) co_return std::nullopt;
 
     // A new tab must not come between the person and what they are doing.
-    bool isBusy = isInFront(browser) && !m_screen.canPostGlobalInput();
+    bool isBusy = isInFront(*browser) && !m_screen.canPostGlobalInput();
     auto window = TabChoice::preferredWindow(*own, isBusy);
     auto place = page.intent == OpenIntent::newWindow ? BrowserTabs::Place::window : BrowserTabs::Place::tab;
     throwIfStopped(scope.stop);
     // No stop from here on: a tab that opens all the same must be known, to be closed again.
-    auto opened = co_await m_computer.browserTabs.open(browser, page.url, place, window, {});
+    auto opened = co_await m_computer.browserTabs.open(*browser, page.url, place, window, {});
     if (!opened) co_return std::nullopt;
     bool isEphemeral = page.intent == OpenIntent::lookup;
-    scope->part<Record>().opened.push_back({browser, opened->tab, opened->previous, isEphemeral});
+    scope->part<Record>().opened.push_back({*browser, opened->tab, opened->previous, isEphemeral});
     log("Opened " + personal(page.url.host()) + " in tab " + QString::number(opened->tab.index)
         + " of window " + QString::number(opened->tab.window)
         + (isEphemeral ? ", to look something up." : "."));
     auto host = page.url.host().isEmpty() ? page.written : page.url.host();
     QString where = place == BrowserTabs::Place::window ? " in a new window." : " in a new tab.";
-    co_return Shown{"Opened " + host + where, browser, opened->tab};
+    co_return Shown{"Opened " + host + where, *browser, opened->tab};
 }
 
 Task<std::optional<TabDesk::Shown>> TabDesk::showExisting(BrowserTab tab, std::vector<BrowserTab> tabs,

@@ -30,8 +30,6 @@ public:
         // As the model wrote the address.
         QString written;
         OpenIntent intent = OpenIntent::reuse;
-        // The person said in which browser.
-        bool browserNamed = false;
     };
     struct Shown {
         // For the model.
@@ -49,7 +47,7 @@ public:
 
     // Running browsers whose tabs could be seen, by their names.
     std::vector<App> browsers() const;
-    // The app that opens the address: the one that the person works in when it can, else their usual one.
+    // The app that opens the address: the one that the person names, else that in which they work, else their usual one.
     std::optional<InstalledApp> browserFor(const QUrl& url, const RequestScope& scope) const;
 
     // Nothing when the tabs of that browser cannot be seen: it is opened in the system's way then.
@@ -81,6 +79,7 @@ private:
         std::vector<Switched> switched;
     };
 
+    std::optional<InstalledApp> namedBrowser(const QUrl& url, const RequestScope& scope) const;
     Task<bool> isPermitted(App browser);
     bool isInFront(const App& browser) const { return m_computer.apps.frontmost() == browser; }
     // Nothing when the tab could not be shown.

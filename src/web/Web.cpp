@@ -40,6 +40,16 @@ Task<std::vector<QHostAddress>> lookUp(QString host, std::stop_token stop) {
     co_return std::vector<QHostAddress>(addresses.begin(), addresses.end());
 }
 
+// Its first two bytes say so.
+bool isUtf16(const QByteArray& page) { return page.startsWith("\xFF\xFE") || page.startsWith("\xFE\xFF"); }
+
+// "text/html; charset=windows-1252"
+QByteArray charsetIn(const QByteArray& contentType) {
+    auto lower = contentType.toLower();
+    auto at = lower.indexOf("charset=");
+    return at < 0 ? QByteArray() : lower.mid(at + 8).split(';').front().replace('"', "").trimmed();
+}
+
 QNetworkRequest requestFor(const QHostAddress& address, const QUrl& url) {
     auto direct = url;
     direct.setHost(address.toString());
@@ -74,12 +84,23 @@ QNetworkRequest requestFor(const QHostAddress& address, const QUrl& url) {
 Web::PrivateHost::PrivateHost(const QString& host)
     : Error("network", QNetworkReply::HostNotFoundError, unknownHost().description), host(host) {}
 
+bool Web::Response::isText() const {
+    return isUtf16(body) || (!body.startsWith("%PDF-") && !body.left(4096).contains('\0'));
+}
+
 QString Web::Response::text() const {
-    QStringDecoder unicode(QStringDecoder::Utf8);
+    QStringDecoder unicode(isUtf16(body) ? QStringDecoder::Utf16 : QStringDecoder::Utf8);
     QString text = unicode(body);
     if (!unicode.hasError()) return text;
-    auto named = QStringDecoder::decoderForHtml(body);
-    return named.isValid() ? named(body) : text;
+    // A server that takes every page for Unicode knows nothing of this one.
+    bool isKnown = !charset.isEmpty() && QStringDecoder::encodingForName(charset) != QStringDecoder::Utf8;
+    QStringDecoder named;
+    if (isKnown) named = QStringDecoder(charset.constData());
+    if (!named.isValid()) named = QStringDecoder::decoderForHtml(body);
+    if (!named.isValid()) return text;
+    // What the web calls Latin 1 has dashes and quotation marks, too.
+    if (named.name() == QByteArray("ISO-8859-1")) named = QStringDecoder("windows-1252");
+    return named(body);
 }
 
 Web::Peers Web::Peers::system() { return {lookUp, PrivateHosts::isPrivate}; }
@@ -156,6 +177,7 @@ Task<Web::Response> Web::fetchFrom(QHostAddress address, QUrl url, std::stop_tok
     response.status = reply.status().value_or(0);
     // Qt takes an answer that reports an error for a failure of its own.
     if (response.status < 400) reply.throwNetworkError();
+    response.charset = charsetIn(reply->rawHeader("Content-Type"));
     auto location = reply->rawHeader("Location");
     if (response.status >= 300 && response.status < 400 && !location.isEmpty())
         response.location = url.resolved(QUrl::fromEncoded(location));

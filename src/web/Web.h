@@ -34,13 +34,15 @@ public:
         int status = 0;
         // Where it sends on to; empty when nowhere.
         QUrl location;
+        // The letters of the page, as the server calls them: "windows-1252".
+        QByteArray charset;
         // Cut at `mostBytes`.
         QByteArray body;
 
         bool succeeded() const { return status >= 200 && status < 300; }
         // Not a document, a picture or an archive, which would be noise.
-        bool isText() const { return !body.startsWith("%PDF-") && !body.left(4096).contains('\0'); }
-        // In UTF-8; an older page that is none, as it says itself.
+        bool isText() const;
+        // In UTF-8; an older page that is none, as its server or it itself says.
         QString text() const;
     };
     // Thrown in place of a connection to a private address.

@@ -203,15 +203,6 @@ Tool WebTools::openUrl() {
                    }}};
 }
 
-// People say "chromium" for what calls itself "Chromium Web Browser".
-bool WebTools::namesBrowser(const QString& request) const {
-    auto words = Text::fold(request);
-    return std::ranges::any_of(m_tabs.browsers(), [&](const App& browser) {
-        auto name = Text::fold(browser.name), id = Text::fold(browser.id);
-        return (!name.isEmpty() && words.contains(name)) || (!id.isEmpty() && words.contains(id));
-    });
-}
-
 Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow, RequestScope scope) {
     if (address.isEmpty()) co_return ToolResult::failed("Only http and https addresses can be opened.");
     auto written = completed(Text::trimmedSpaces(address));
@@ -234,8 +225,7 @@ Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow
         auto page = co_await readInBackground(*url, scope);
         if (page) co_return ToolResult::ok(*page);
     }
-    TabDesk::Page page{
-        .url = *url, .written = written, .intent = intent, .browserNamed = namesBrowser(request)};
+    TabDesk::Page page{.url = *url, .written = written, .intent = intent};
     auto shown = co_await m_tabs.show(page, scope);
     if (!shown) co_return co_await openThroughSystem(*url, written, scope);
     auto& working = scope->part<WorkingApp>();

@@ -47,7 +47,6 @@ private:
     Task<bool> workIn(InstalledApp browser, Duration limit, RequestScope scope);
     // Sites that may be opened even after something untrusted was read: those of the person's own settings.
     std::set<QString> ownSites() const;
-    bool namesBrowser(const QString& request) const;
 
     Services m_services;
     Web m_web;

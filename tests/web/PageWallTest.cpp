@@ -152,4 +152,11 @@ TEST_F(PageWallTest, NoPageReachesThePersonsOwnNetwork) {
     EXPECT_EQ(inside6.connections, 0);
 }
 
+// Some ask there for a human, and some lead on to the page.
+TEST_F(PageWallTest, WhatASiteShowsWithAnErrorIsRead) {
+    site.pages["/moment"] = {.status = "403 Forbidden", .body = "<title>Just a moment</title>Are you human?"};
+    EXPECT_EQ(read(site.url("news.example", "/moment")).text, "Are you human?");
+    EXPECT_THROW(read(QUrl("http://nowhere.example")), Error);
+}
+
 } // namespace orvane

@@ -114,13 +114,18 @@ TEST_F(WebTest, ReadsNoMoreThanItNeeds) {
 }
 
 TEST_F(WebTest, ReadsOldPagesInTheirOwnLetters) {
-    auto text = [&](const QByteArray& body) {
-        site.pages["/old"] = {.body = body};
+    auto text = [&](const QByteArray& body, const QByteArray& charset = "utf-8") {
+        site.pages["/old"] = {.type = "text/html; charset=" + charset, .body = body};
         return await(web.text(site.url("news.example", "/old"), {}));
     };
     EXPECT_EQ(text("<meta charset=windows-1252>Cr\xE8me"), "<meta charset=windows-1252>Crème");
     EXPECT_EQ(text("<meta charset=windows-1252>Crème"), "<meta charset=windows-1252>Crème");
     EXPECT_EQ(text("Cr\xE8me"), "Cr\uFFFDme");
+    // The server knows better than the page.
+    EXPECT_EQ(text("<meta charset=utf-8>\x93\xFA\x96{", "\"Shift_JIS\""), "<meta charset=utf-8>日本");
+    EXPECT_EQ(text("\x93Yes\x94", "ISO-8859-1"), "“Yes”");
+    EXPECT_EQ(text("<meta charset=windows-1252>Cr\xE8me", "nonsense"), "<meta charset=windows-1252>Crème");
+    EXPECT_EQ(text(QByteArray("\xFF\xFEH\0\xBF\x1E", 6)), "Hế");
 }
 
 TEST_F(WebTest, ReadsSeveralPagesAtOnceAndLeavesOutWhatSaysLittle) {

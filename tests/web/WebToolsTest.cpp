@@ -253,6 +253,19 @@ TEST_F(TabToolsTest, KeepsThePagesThatThePersonWantsToSee) {
     EXPECT_EQ(desktop.tabs.of("chromium").size(), 4u);
 }
 
+TEST_F(TabToolsTest, ShowsAPageInTheBrowserThatHasItUnlessAnotherOneIsNamed) {
+    openBrowser();
+    desktop.apps.open({.name = "Notes"});
+    says("open the news");
+    // The usual browser does not even run.
+    EXPECT_EQ(use("open_url", {{"url", "https://news.example/today"}}),
+              "Switched to existing tab on news.example — no new tab opened.");
+    says("open the news in Firefox");
+    EXPECT_EQ(use("open_url", {{"url", "https://news.example/today"}}),
+              "Opened news.example in the browser.");
+    EXPECT_THAT(desktop.tabs.done, ElementsAre("select 2"));
+}
+
 TEST_F(TabToolsTest, OpensPagesTheOldWayWhereTabsAreNotItsToSee) {
     openBrowser();
     desktop.tabs.accesses["chromium"] = BrowserTabs::Access::notDetermined;

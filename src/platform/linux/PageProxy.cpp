@@ -134,13 +134,10 @@ Task<> serve(std::unique_ptr<QLocalSocket> browser, WebView::Reach reach, std::s
     site.setProxy(QNetworkProxy::NoProxy);
     site.setReadBufferSize(mostWaiting);
     bool isConnected = co_await connectTo(site, *request, reach, stop);
-    if (!isConnected) {
-        browser->write("HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n");
-        request->bodySize = 0;
-    } else if (request->isTunnel) {
-        browser->write("HTTP/1.1 200 Connection established\r\n\r\n");
-    }
-    if (isConnected) site.write(request->head);
+    // Without an answer the browser knows that there is no such site; any other would pass for the site's own.
+    if (!isConnected) co_return;
+    if (request->isTunnel) browser->write("HTTP/1.1 200 Connection established\r\n\r\n");
+    site.write(request->head);
     co_await carryBetween(*browser, site, request->bodySize, stop);
 }
 

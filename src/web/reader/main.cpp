@@ -143,12 +143,17 @@ int main(int argc, char** argv) {
     Page page(&profile);
     page.settings()->setAttribute(QWebEngineSettings::AutoLoadImages, false);
     page.settings()->setAttribute(QWebEngineSettings::AutoLoadIconsForPage, false);
+    page.settings()->setAttribute(QWebEngineSettings::ErrorPageEnabled, false);
     QObject::connect(&page, &QWebEnginePage::loadingChanged, [&](const QWebEngineLoadingInfo& info) {
-        if (info.status() == QWebEngineLoadingInfo::LoadSucceededStatus)
-            QTimer::singleShot(settlingTime, [&page] { extract(page); });
+        using Info = QWebEngineLoadingInfo;
+        bool hasFailed = info.status() == Info::LoadFailedStatus;
+        // What a site shows with an error is a page too: it may ask for a human, or lead on by itself.
+        if (info.status() == Info::LoadSucceededStatus
+            || (hasFailed && info.errorDomain() == Info::HttpStatusCodeDomain))
+            return QTimer::singleShot(settlingTime, [&page] { extract(page); });
         // One that a script replaced by another is no failure.
         constexpr int replaced = -3;
-        if (info.status() == QWebEngineLoadingInfo::LoadFailedStatus && info.errorCode() != replaced)
+        if (hasFailed && info.errorCode() != replaced)
             answer({{"error", HTMLText::plain(info.errorString())}});
     });
     // Without a size a page lays nothing out, and its timers rest.
