@@ -58,6 +58,17 @@ protected:
             auto now = list();
             return now.size() == 2 && now[1].title == "Hello" && now[1].isCurrent;
         }));
+        // Half a letter in a title, and far too many of them, hide no other tab.
+        site.pages["/hostile"] = {
+            .body = "<script>document.title = 'Half \\ud83d' + 'T'.repeat(3000000)</script>"};
+        auto hostile = await(tabs.open(*browser, site.url("127.0.0.1", "/hostile"), BrowserTabs::Place::tab,
+                                       first.window, {}));
+        ASSERT_TRUE(hostile);
+        EXPECT_TRUE(runUntil([&] {
+            auto now = list();
+            return now.size() == 3 && now[2].title.startsWith("Half");
+        }));
+        EXPECT_EQ(await(tabs.close(*browser, {hostile->tab.id}, {})), 1);
         EXPECT_TRUE(await(tabs.select(*browser, first.id, {})));
         EXPECT_TRUE(list().at(0).isCurrent);
         EXPECT_FALSE(await(tabs.select(*browser, 999'999, {})));
