@@ -294,10 +294,35 @@ QByteArray JsonValue::toJson(JsonFormat format) const {
     return writer.out;
 }
 
+// Programs that cut a text anywhere leave half of a letter that takes two ("\ud83d"). It becomes the sign for a letter
+// that was lost.
+static QByteArray withWholeLetters(QByteArrayView json) {
+    auto whole = json.toByteArray();
+    auto unit = [&](qsizetype at) {
+        bool isUnit = whole.size() >= at + 6 && whole[at] == '\\' && whole[at + 1] == 'u';
+        return isUnit ? QByteArrayView(whole).sliced(at + 2, 4).toUShort(nullptr, 16) : ushort(0);
+    };
+    for (auto at = whole.indexOf('\\'); at >= 0; at = whole.indexOf('\\', at)) {
+        auto first = unit(at);
+        if (QChar::isHighSurrogate(first) && QChar::isLowSurrogate(unit(at + 6))) {
+            at += 12;
+            continue;
+        }
+        if (QChar::isSurrogate(first)) whole.replace(at + 2, 4, "fffd");
+        at += 2;
+    }
+    return whole;
+}
+
 std::optional<JsonValue> JsonValue::parse(QByteArrayView json, int depthLimit) {
-    Reader reader{depthLimit, {}, {}};
-    if (!nlohmann::json::sax_parse(json.begin(), json.end(), &reader)) return {};
-    return std::move(reader.result);
+    auto read = [depthLimit](QByteArrayView text) -> std::optional<JsonValue> {
+        Reader reader{depthLimit, {}, {}};
+        if (!nlohmann::json::sax_parse(text.begin(), text.end(), &reader)) return {};
+        return std::move(reader.result);
+    };
+    if (auto value = read(json)) return value;
+    auto whole = withWholeLetters(json);
+    return whole == json ? std::nullopt : read(whole);
 }
 
 QString jsonQuoted(const QString& text) {

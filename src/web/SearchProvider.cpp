@@ -76,9 +76,10 @@ Task<std::vector<SearchResult>> SearchProvider::search(QString query, Web& web, 
                     "The search answered with error " + QString::number(response.status) + ".");
     }
     auto read = [response, url = *page] {
-        auto json = JsonValue::parse(response.body);
+        auto text = response.text();
+        auto json = JsonValue::parse(text.toUtf8());
         if (json && (json->object() || json->array())) return results(*json);
-        return results(response.text(), url);
+        return results(text, url);
     };
     co_return co_await web.reading().run(read, stop);
 }

@@ -34,6 +34,13 @@ TEST(JsonValue, refusesWhatIsNotOneValue) {
     EXPECT_FALSE(JsonValue::parse(QByteArray(300, '[') + QByteArray(300, ']')));
 }
 
+// As programs leave it that cut texts anywhere.
+TEST(JsonValue, readsTextsThatEndInHalfALetter) {
+    auto read = JsonValue::parse(R"(["cut \uD83D", "\ud83c\udf89", "\\ud83d", "\udf89\ud83d\ud83c\udf89"])");
+    EXPECT_EQ(read, JsonValue(JsonArray{"cut \uFFFD", "🎉", "\\ud83d", "\uFFFD\uFFFD🎉"}));
+    EXPECT_FALSE(JsonValue::parse(R"(["\ud83d)"));
+}
+
 TEST(JsonValue, readsOnlyWhatItHolds) {
     EXPECT_EQ(JsonValue(5.0).intValue(), 5);
     EXPECT_EQ(JsonValue(2.5).intValue(), std::nullopt);

@@ -20,16 +20,14 @@ async function windowsInOrder() {
     return windows.sort((one, other) => place(one) - place(other));
 }
 
-// Pages choose their titles and most of their addresses: neither a million letters nor half of one may hide the other tabs.
-const tidy = (text, longest) => text.slice(0, longest).toWellFormed();
-
 const commands = {
     async list() {
         const windows = await windowsInOrder();
         return windows.flatMap((window, order) => window.tabs.map(tab => ({
             window: window.id, order: order + 1, index: tab.index + 1, id: tab.id, current: tab.active,
-            // A page that is still loading is known by where it goes.
-            url: tidy(tab.url || tab.pendingUrl || "", 10_000), title: tidy(tab.title || "", 1_000)
+            // A page that is still loading is known by where it goes. What is longer than any that people see was made
+            // to be in the way.
+            url: (tab.url || tab.pendingUrl || "").slice(0, 10_000), title: (tab.title || "").slice(0, 1_000)
         })));
     },
 
