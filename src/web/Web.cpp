@@ -64,6 +64,8 @@ QNetworkRequest requestFor(const QHostAddress& address, const QUrl& url) {
     request.setRawHeader("User-Agent",
                          "Mozilla/5.0 (Macintosh; Intel Mac OS X 15_0) AppleWebKit/605.1.15 (KHTML, like "
                          "Gecko) Version/18.0 Safari/605.1.15");
+    // Some servers turn away whoever does not say what they take.
+    request.setRawHeader("Accept", "*/*");
     request.setRawHeader("Accept-Language", "vi-VN,vi;q=0.9,en;q=0.8");
 
     using Request = QNetworkRequest;

@@ -128,6 +128,11 @@ TEST_F(DocumentReaderTest, GivesAPictureOfTheFirstPage) {
         EXPECT_NE(page, blank) << file;
     }
     EXPECT_TRUE(picture(write("notes.txt", "milk")).isNull());
+    // From the camera of a good phone.
+    QImage photo(8160, 6120, QImage::Format_Grayscale8);
+    photo.fill(Qt::gray);
+    ASSERT_TRUE(photo.save(home.path("photo.jpg")));
+    EXPECT_EQ(picture(home.path("photo.jpg")).size(), QSize(300, 225));
 }
 
 TEST_F(DocumentReaderTest, AFileThatBreaksTheReaderCostsAnErrorMessage) {

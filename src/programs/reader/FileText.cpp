@@ -79,6 +79,11 @@ QImage pictureIn(const std::optional<QByteArray>& bytes) {
     buffer.setData(*bytes);
     QImageReader reader(&buffer);
     reader.setAutoTransform(true);
+    // Photos of good cameras have more dots than fit in here, and no letter needs them.
+    constexpr int mostDots = 3500;
+    QImageReader::setAllocationLimit(600);
+    if (auto size = reader.size(); std::max(size.width(), size.height()) > mostDots)
+        reader.setScaledSize(size.scaled(mostDots, mostDots, Qt::KeepAspectRatio));
     auto picture = reader.read();
     return picture.isNull() ? heif(*bytes) : picture;
 }
