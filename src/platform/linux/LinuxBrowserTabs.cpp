@@ -51,9 +51,15 @@ const Family* familyOf(const App& app) {
 
 bool isInstalled(const Family& family) { return QFileInfo::exists("/usr/share/" + family.extension); }
 
-QString socketOf(const App& browser) {
-    auto folder = qEnvironmentVariable("XDG_RUNTIME_DIR");
-    return folder.isEmpty() ? QString() : folder + "/orvane-tabs/" + QString::number(browser.pid);
+// The sockets of its relays: one for each profile that is open in the browser.
+std::vector<QString> relaysOf(const App& browser) {
+    std::vector<QString> sockets;
+    QDir folder(qEnvironmentVariable("XDG_RUNTIME_DIR") + "/orvane-tabs");
+    for (const auto& name : folder.entryList({QString::number(browser.pid) + ".*"}, QDir::System)) {
+        // One that was killed has left its socket.
+        if (QFileInfo::exists("/proc/" + name.section('.', 1))) sockets.push_back(folder.filePath(name));
+    }
+    return sockets;
 }
 
 // Sends a line, and waits for the answer that has its number.
@@ -119,7 +125,7 @@ void LinuxBrowserTabs::introduceRelay() const {
 }
 
 Task<BrowserTabs::Access> LinuxBrowserTabs::access(App browser) {
-    if (QFileInfo::exists(socketOf(browser))) co_return Access::granted;
+    if (!relaysOf(browser).empty()) co_return Access::granted;
     co_return m_wasRefused ? Access::denied : Access::notDetermined;
 }
 
@@ -142,12 +148,10 @@ Task<BrowserTabs::Access> LinuxBrowserTabs::request(App browser) {
     co_return co_await access(browser);
 }
 
-Task<std::optional<JsonValue>> LinuxBrowserTabs::command(App browser, JsonObject words,
+Task<std::optional<JsonValue>> LinuxBrowserTabs::command(QString relay, JsonObject words,
                                                          std::stop_token stop) {
-    auto socket = socketOf(browser);
-    if (!QFileInfo::exists(socket)) co_return std::nullopt;
     words.set("id", ++m_number);
-    auto work = [socket, words](std::stop_token stop) { return ask(socket, words, stop); };
+    auto work = [relay, words](std::stop_token stop) { return ask(relay, words, stop); };
     try {
         auto answer = co_await Deadline::run(m_clock, 5s, stop, work);
         auto done = answer["done"];
@@ -162,17 +166,34 @@ Task<std::optional<JsonValue>> LinuxBrowserTabs::command(App browser, JsonObject
 
 Task<std::optional<std::vector<BrowserTab>>> LinuxBrowserTabs::tabs(App browser, std::stop_token stop) {
     JsonObject words{{"do", "list"}};
-    auto answer = co_await command(browser, words, stop);
-    if (!answer || !answer->array()) co_return std::nullopt;
+    std::vector<JsonArray> profiles;
+    for (const auto& relay : relaysOf(browser)) {
+        auto answer = co_await command(relay, words, stop);
+        if (answer && answer->array()) profiles.push_back(*answer->array());
+    }
+    if (profiles.empty()) co_return std::nullopt;
+    // The one that the person last used stands in front of the others.
+    std::ranges::stable_sort(profiles, std::greater(), [](const JsonArray& profile) {
+        return profile.empty() ? 0 : profile.front()["focusedAt"].intValue().value_or(0);
+    });
     std::vector<BrowserTab> tabs;
-    for (const auto& tab : *answer->array()) tabs.push_back(tabOf(tab));
+    for (const auto& profile : profiles) {
+        int windowsBefore = tabs.empty() ? 0 : tabs.back().windowOrder;
+        for (const auto& tab : profile) {
+            tabs.push_back(tabOf(tab));
+            tabs.back().windowOrder += windowsBefore;
+        }
+    }
     co_return std::optional(tabs);
 }
 
 Task<bool> LinuxBrowserTabs::select(App browser, qint64 tab, std::stop_token stop) {
     JsonObject words{{"do", "select"}, {"tab", tab}};
-    auto answer = co_await command(browser, words, stop);
-    co_return answer.has_value();
+    for (const auto& relay : relaysOf(browser)) {
+        auto answer = co_await command(relay, words, stop);
+        if (answer) co_return true;
+    }
+    co_return false;
 }
 
 Task<std::optional<BrowserTabs::Opened>> LinuxBrowserTabs::open(App browser, QUrl url, Place place,
@@ -181,7 +202,12 @@ Task<std::optional<BrowserTabs::Opened>> LinuxBrowserTabs::open(App browser, QUr
     auto address = url.toString(QUrl::FullyEncoded);
     JsonObject words{{"do", "open"}, {"url", address}, {"newWindow", place == Place::window}};
     if (window) words.set("window", *window);
-    auto answer = co_await command(browser, words, stop);
+    auto relays = relaysOf(browser);
+    std::optional<JsonValue> answer;
+    for (size_t i = 0; i < relays.size() && !answer; ++i) answer = co_await command(relays[i], words, stop);
+    // The window may have gone.
+    bool isAnywhere = !answer && words.remove("window") && !relays.empty();
+    if (isAnywhere) answer = co_await command(relays.front(), words, stop);
     if (!answer) co_return std::nullopt;
     Opened opened{.tab = tabOf(*answer), .previous = (*answer)["previous"].intValue()};
     opened.tab.url = address;
@@ -192,9 +218,13 @@ Task<std::optional<BrowserTabs::Opened>> LinuxBrowserTabs::open(App browser, QUr
 Task<std::optional<int>> LinuxBrowserTabs::close(App browser, std::vector<qint64> tabs,
                                                  std::stop_token stop) {
     JsonObject words{{"do", "close"}, {"tabs", JsonArray(tabs.begin(), tabs.end())}};
-    auto answer = co_await command(browser, words, stop);
-    if (!answer || !answer->intValue()) co_return std::nullopt;
-    co_return std::optional(int(*answer->intValue()));
+    std::optional<int> closed;
+    for (const auto& relay : relaysOf(browser)) {
+        auto answer = co_await command(relay, words, stop);
+        auto count = answer ? answer->intValue() : std::nullopt;
+        if (count) closed = closed.value_or(0) + int(*count);
+    }
+    co_return closed;
 }
 
 } // namespace orvane

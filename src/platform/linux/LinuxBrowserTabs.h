@@ -28,7 +28,7 @@ public:
 
 private:
     // What the browser answered; nothing when it did not, or could not do it.
-    Task<std::optional<JsonValue>> command(App browser, JsonObject words, std::stop_token stop);
+    Task<std::optional<JsonValue>> command(QString relay, JsonObject words, std::stop_token stop);
 
     Clock& m_clock;
     Processes& m_processes;

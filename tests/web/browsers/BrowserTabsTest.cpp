@@ -33,24 +33,32 @@ protected:
         return app ? app->name : QString();
     }
 
-    // Everything that Orvane does with tabs, in a browser that has one.
-    void workIn(const QString& id) {
+    App running(const QString& id) {
         std::optional<App> browser;
-        ASSERT_TRUE(runUntil([&] {
+        EXPECT_TRUE(runUntil([&] {
             for (const auto& app : computer.apps.running()) {
                 if (app.id == id) browser = app;
             }
             return browser && await(tabs.access(*browser)) == BrowserTabs::Access::granted;
         }));
+        return browser.value_or(App());
+    }
+    std::vector<BrowserTab> list(const App& browser) {
+        return await(tabs.tabs(browser, {})).value_or(std::vector<BrowserTab>());
+    }
+
+    // Everything that Orvane does with tabs, in a browser that has one.
+    void workIn(const QString& id) {
+        auto browser = running(id);
         s_desktop->start("xterm", {"-title", "Where the person works"});
         ASSERT_TRUE(runUntil([&] { return inFront() == "XTerm"; }));
-        auto list = [&] { return await(tabs.tabs(*browser, {})).value_or(std::vector<BrowserTab>()); };
+        auto list = [&] { return this->list(browser); };
         ASSERT_TRUE(runUntil([&] { return list().size() == 1; }));
         auto first = list().front();
 
         site.pages["/"] = {.body = "<title>Hello</title>"};
         auto opened =
-            await(tabs.open(*browser, site.url("127.0.0.1"), BrowserTabs::Place::tab, first.window, {}));
+            await(tabs.open(browser, site.url("127.0.0.1"), BrowserTabs::Place::tab, first.window, {}));
         ASSERT_TRUE(opened);
         EXPECT_EQ(opened->tab.index, 2);
         EXPECT_EQ(opened->previous, first.id);
@@ -61,24 +69,24 @@ protected:
         // Half a letter in a title, and far too many of them, hide no other tab.
         site.pages["/hostile"] = {
             .body = "<script>document.title = 'Half \\ud83d' + 'T'.repeat(3000000)</script>"};
-        auto hostile = await(tabs.open(*browser, site.url("127.0.0.1", "/hostile"), BrowserTabs::Place::tab,
+        auto hostile = await(tabs.open(browser, site.url("127.0.0.1", "/hostile"), BrowserTabs::Place::tab,
                                        first.window, {}));
         ASSERT_TRUE(hostile);
         EXPECT_TRUE(runUntil([&] {
             auto now = list();
             return now.size() == 3 && now[2].title.startsWith("Half");
         }));
-        EXPECT_EQ(await(tabs.close(*browser, {hostile->tab.id}, {})), 1);
-        EXPECT_TRUE(await(tabs.select(*browser, first.id, {})));
+        EXPECT_EQ(await(tabs.close(browser, {hostile->tab.id}, {})), 1);
+        EXPECT_TRUE(await(tabs.select(browser, first.id, {})));
         EXPECT_TRUE(list().at(0).isCurrent);
-        EXPECT_FALSE(await(tabs.select(*browser, 999'999, {})));
+        EXPECT_FALSE(await(tabs.select(browser, 999'999, {})));
 
-        auto window = await(tabs.open(*browser, QUrl("about:blank"), BrowserTabs::Place::window, {}, {}));
+        auto window = await(tabs.open(browser, QUrl("about:blank"), BrowserTabs::Place::window, {}, {}));
         ASSERT_TRUE(window);
         EXPECT_NE(window->tab.window, first.window);
         EXPECT_EQ(window->previous, std::nullopt);
         EXPECT_EQ(list().size(), 3u);
-        EXPECT_EQ(await(tabs.close(*browser, {opened->tab.id, window->tab.id, 999'999}, {})), 2);
+        EXPECT_EQ(await(tabs.close(browser, {opened->tab.id, window->tab.id, 999'999}, {})), 2);
         EXPECT_EQ(list().size(), 1u);
         EXPECT_EQ(inFront(), "XTerm");
     }
@@ -103,6 +111,24 @@ TEST_F(BrowserTabsTest, Chromium) {
     if (::geteuid() == 0) options.push_back("--no-sandbox");
     auto& chromium = s_desktop->start("chromium", options);
     workIn("chromium");
+
+    // Two people at one browser, or one with two accounts: each profile has its own tabs.
+    options.push_front("--profile-directory=Second");
+    s_desktop->start("chromium", options);
+    auto browser = running("chromium");
+    EXPECT_TRUE(runUntil([&] { return list(browser).size() == 2; }));
+    auto both = list(browser);
+    ASSERT_EQ(both.size(), 2u);
+    EXPECT_EQ(both[0].windowOrder, 1);
+    EXPECT_EQ(both[1].windowOrder, 2);
+    for (const auto& tab : both) {
+        auto opened = await(tabs.open(browser, QUrl("about:blank"), BrowserTabs::Place::tab, tab.window, {}));
+        ASSERT_TRUE(opened);
+        EXPECT_EQ(opened->tab.window, tab.window);
+        EXPECT_TRUE(await(tabs.select(browser, tab.id, {})));
+    }
+    EXPECT_EQ(await(tabs.close(browser, {both[0].id, both[1].id}, {})), 2);
+    EXPECT_EQ(list(browser).size(), 2u);
     chromium.terminate();
     chromium.waitForFinished();
 }

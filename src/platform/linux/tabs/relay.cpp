@@ -1,5 +1,5 @@
 // Stands between a browser and Orvane. The browser starts it for Orvane's extension and speaks to it in messages on its
-// input and output; Orvane connects to its socket, named after the browser's process, and speaks in lines of JSON.
+// input and output; Orvane connects to its socket, named after the browser's process and its own, and speaks in lines of JSON.
 // It ends with the browser. Plain system calls: it must start at once and weigh nothing.
 #include <cerrno>
 #include <csignal>
@@ -69,7 +69,8 @@ int listenAt(sockaddr_un& address) {
     path += "/orvane-tabs";
     ::mkdir(path.c_str(), 0700);
     path += '/';
-    path += std::to_string(::getppid());
+    // A browser runs one of us for each of its profiles.
+    path += std::to_string(::getppid()) + "." + std::to_string(::getpid());
     if (path.size() >= sizeof address.sun_path) return -1;
     address.sun_family = AF_UNIX;
     std::strcpy(address.sun_path, path.c_str());

@@ -6,9 +6,12 @@ const browser = globalThis.browser ?? chrome;
 
 // Ids of the windows, the one in front first. Browsers do not tell their order, only which one gets the focus.
 const windowOrder = [];
+// When one of them last got it: a browser may have windows of other profiles, which nobody here sees.
+let focusedAt = 0;
 
 function bringToFront(id) {
     if (id === browser.windows.WINDOW_ID_NONE) return;
+    focusedAt = Date.now();
     const at = windowOrder.indexOf(id);
     if (at >= 0) windowOrder.splice(at, 1);
     windowOrder.unshift(id);
@@ -24,7 +27,7 @@ const commands = {
     async list() {
         const windows = await windowsInOrder();
         return windows.flatMap((window, order) => window.tabs.map(tab => ({
-            window: window.id, order: order + 1, index: tab.index + 1, id: tab.id, current: tab.active,
+            window: window.id, order: order + 1, index: tab.index + 1, id: tab.id, current: tab.active, focusedAt,
             // A page that is still loading is known by where it goes. What is longer than any that people see was made
             // to be in the way.
             url: (tab.url || tab.pendingUrl || "").slice(0, 10_000), title: (tab.title || "").slice(0, 1_000)
@@ -38,9 +41,10 @@ const commands = {
 
     // Never takes the focus from another app: a new tab is made behind the others, then shown in its window.
     async open({url, newWindow, window}) {
-        const windows = newWindow ? [] : await windowsInOrder();
-        const chosen = windows.find(one => one.id === window) ?? windows[0];
-        if (!chosen) {
+        const windows = await windowsInOrder();
+        const chosen = window ? windows.find(one => one.id === window) : windows[0];
+        if (window && !chosen) throw new Error("No window with id: " + window);
+        if (newWindow || !chosen) {
             const made = await browser.windows.create({url, focused: false});
             return {window: made.id, index: 1, id: made.tabs[0].id, madeWindow: true};
         }
