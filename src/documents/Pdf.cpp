@@ -78,6 +78,10 @@ public:
         }
         QTextLayout layout(text, font(size(paragraph.kind), paragraph.isHeading(), isShaped), &m_writer);
         layout.setFormats(bold);
+        // An address may be longer than a line.
+        QTextOption wrapping;
+        wrapping.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+        layout.setTextOption(wrapping);
         layout.beginLayout();
         std::vector<QTextLine> lines;
         for (auto line = layout.createLine(); line.isValid(); line = layout.createLine()) {

@@ -135,6 +135,9 @@ TEST(PdfTest, NothingIsLostAndNothingWrittenTwice) {
     EXPECT_EQ(page.simplified(),
               "Báo cáo quý The office finds five efficient flows: 12:30, Nguyễn Thị Thủy. • một điểm");
 
+    QString address = "https://example.com/" + QString("abcdefghij").repeated(20);
+    EXPECT_EQ(read(address).remove('\n').trimmed(), address);
+
     // One paragraph that is longer than a page, and many short ones.
     QStringList words;
     for (int i = 0; i < 3000; ++i) words.push_back("w" + QString::number(i));

@@ -69,8 +69,8 @@ protected:
         // Half a letter in a title, and far too many of them, hide no other tab.
         site.pages["/hostile"] = {
             .body = "<script>document.title = 'Half \\ud83d' + 'T'.repeat(3000000)</script>"};
-        auto hostile = await(tabs.open(browser, site.url("127.0.0.1", "/hostile"), BrowserTabs::Place::tab,
-                                       first.window, {}));
+        auto hostile = await(
+            tabs.open(browser, site.url("127.0.0.1", "/hostile"), BrowserTabs::Place::tab, first.window, {}));
         ASSERT_TRUE(hostile);
         EXPECT_TRUE(runUntil([&] {
             auto now = list();
