@@ -59,6 +59,8 @@ std::vector<std::vector<QString>> CSV::rows(const QString& text, QChar separator
 std::optional<Sheet> CSV::read(const QString& path) {
     auto text = PlainText::read(path);
     if (!text) return {};
+    // As Excel wrote it on older Macs.
+    if (!text->contains('\n')) text->replace('\r', '\n');
     auto beginning = QStringView(*text).first(std::min<qsizetype>(2000, text->size()));
     QChar separator = beginning.count(u';') > beginning.count(u',') ? u';' : u',';
     if (path.endsWith(".tsv", Qt::CaseInsensitive)) separator = u'\t';

@@ -100,6 +100,9 @@ TEST_F(DocumentsTest, OpensThemInAnAppButNeverInABrowser) {
 
 TEST_F(DocumentsTest, AnswersQuestionsOnTables) {
     write("Documents/Sales 2026.csv", "Region;Amount\nNorth;1,5\nSouth;2\n");
+    write("Documents/Old Mac.csv", "Region,Amount\rNorth,1\rSouth,2\r");
+    EXPECT_THAT(ask("table_query", {{"file", "old mac"}, {"operation", "sum"}, {"column", "Amount"}}),
+                HasSubstr("- 3 (2 rows)"));
     for (auto file : {"sales 2026", "~/Documents/Sales 2026.csv"}) {
         EXPECT_EQ(ask("table_query", {{"file", file}, {"operation", "sum"}, {"column", "amount"}}),
                   "Sum of \"Amount\" in Sales 2026.csv — worked out by Orvane, exact:\n- 3.5 (2 rows)");
