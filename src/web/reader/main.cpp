@@ -14,6 +14,7 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QTimer>
+#include <QWebEngineDownloadRequest>
 #include <QWebEngineLoadingInfo>
 #include <QWebEnginePage>
 #include <QWebEngineProfile>
@@ -155,6 +156,10 @@ int main(int argc, char** argv) {
         constexpr int replaced = -3;
         if (hasFailed && info.errorCode() != replaced)
             answer({{"error", HTMLText::plain(info.errorString())}});
+    });
+    QObject::connect(&profile, &QWebEngineProfile::downloadRequested, [&](QWebEngineDownloadRequest* file) {
+        if (file->url() == page.requestedUrl())
+            answer({{"error", "This address leads to a file, not to a page."}});
     });
     // Without a size a page lays nothing out, and its timers rest.
     QWebEngineView view;
