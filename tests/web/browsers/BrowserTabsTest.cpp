@@ -113,14 +113,16 @@ TEST_F(BrowserTabsTest, Chromium) {
     workIn("chromium");
 
     // Two people at one browser, or one with two accounts: each profile has its own tabs.
+    auto browser = running("chromium");
+    auto alone = list(browser);
+    ASSERT_EQ(alone.size(), 1u);
     options.push_front("--profile-directory=Second");
     s_desktop->start("chromium", options);
-    auto browser = running("chromium");
-    EXPECT_TRUE(runUntil([&] { return list(browser).size() == 2; }));
+    ASSERT_TRUE(runUntil([&] { return list(browser).size() == 2; }));
     auto both = list(browser);
-    ASSERT_EQ(both.size(), 2u);
     EXPECT_EQ(both[0].windowOrder, 1);
     EXPECT_EQ(both[1].windowOrder, 2);
+    EXPECT_EQ(both[1].id, alone[0].id) << "the newest is in front";
     for (const auto& tab : both) {
         auto opened = await(tabs.open(browser, QUrl("about:blank"), BrowserTabs::Place::tab, tab.window, {}));
         ASSERT_TRUE(opened);

@@ -6,8 +6,9 @@ const browser = globalThis.browser ?? chrome;
 
 // Ids of the windows, the one in front first. Browsers do not tell their order, only which one gets the focus.
 const windowOrder = [];
-// When one of them last got it: a browser may have windows of other profiles, which nobody here sees.
-let focusedAt = 0;
+// When one of them last got it: a browser may have windows of other profiles, which nobody here sees. A profile begins
+// with a window in front.
+let focusedAt = Date.now();
 
 function bringToFront(id) {
     if (id === browser.windows.WINDOW_ID_NONE) return;
