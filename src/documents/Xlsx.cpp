@@ -32,10 +32,11 @@ bool isNumber(const QString& text) {
     return digits <= 15 && decimal.match(text).hasMatch();
 }
 
-// A table of Markdown: cells between "|", and a line of dashes below the headings.
+// A table of Markdown: cells between "|", and a line of dashes below the headings. "\|" is a "|" in a cell.
 std::vector<std::vector<QString>> pipeRows(const QString& table) {
+    constexpr QChar inCell(0x1F);
     std::vector<std::vector<QString>> rows;
-    for (const auto& each : table.split('\n')) {
+    for (const auto& each : QString(table).replace("\\|", inCell).split('\n')) {
         auto line = Text::trimmedSpaces(each);
         bool isRule = std::ranges::all_of(line, [](QChar c) { return QStringView(u"|-: ").contains(c); });
         if (isRule) continue;
@@ -43,7 +44,8 @@ std::vector<std::vector<QString>> pipeRows(const QString& table) {
         if (line.startsWith('|')) line.remove(0, 1);
         if (line.endsWith('|')) line.chop(1);
         auto& row = rows.emplace_back();
-        for (const auto& cell : line.split('|')) row.push_back(Text::trimmedSpaces(cell));
+        for (const auto& cell : line.split('|'))
+            row.push_back(Text::trimmedSpaces(cell).replace(inCell, '|'));
     }
     return rows;
 }

@@ -93,6 +93,7 @@ TEST(XlsxTest, ReadsTablesHoweverTheyAreWritten) {
     const Case cases[] = {
         {"| Name | Amount |\r\n|---|---:|\r\n| An | 1200 |", {{"Name", "Amount"}, {"An", "1200"}}},
         {"Sales\n|  | Q1 |\n||2|", {{"Sales"}, {"", "Q1"}, {"", "2"}}},
+        {"| a \\| b | c\\| |", {{"a | b", "c|"}}},
         {"a,b\n\"x, y\",2", {{"a", "b"}, {"x, y", "2"}}},
         {"a, \"b, c\" ,d", {{"a", "b, c ", "d"}}},
         {"note,\"a|b\"", {{"note", "a|b"}}},
