@@ -155,7 +155,7 @@ int main(int argc, char** argv) {
         // One that a script replaced by another is no failure.
         constexpr int replaced = -3;
         if (hasFailed && info.errorCode() != replaced)
-            answer({{"error", HTMLText::plain(info.errorString())}});
+            answer({{"error", "The page could not be loaded: " + HTMLText::plain(info.errorString()) + "."}});
     });
     QObject::connect(&profile, &QWebEngineProfile::downloadRequested, [&](QWebEngineDownloadRequest* file) {
         if (file->url() == page.requestedUrl())
