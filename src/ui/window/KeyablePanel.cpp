@@ -142,17 +142,22 @@ void KeyablePanel::applySolidArea() {
     if (!server || !handle()) return;
     double scale = devicePixelRatio();
     QRectF pixels(m_solid.topLeft() * scale, m_solid.size() * scale);
-    QRect area = pixels.toAlignedRect();
-    xcb_rectangle_t clicks{qint16(area.x()), qint16(area.y()), quint16(area.width()), quint16(area.height())};
+    QRegion solid = rounded(pixels, m_radius * scale);
+    std::vector<xcb_rectangle_t> clicks;
+    for (const QRect& part : solid)
+        clicks.push_back({qint16(part.x()), qint16(part.y()), quint16(part.width()), quint16(part.height())});
     xcb_shape_rectangles(server, XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT, XCB_CLIP_ORDERING_UNSORTED,
-                         xcb_window_t(winId()), 0, 0, area.isEmpty() ? 0 : 1, &clicks);
+                         xcb_window_t(winId()), 0, 0, quint32(clicks.size()), clicks.data());
     if (!WindowServer::isComposited()) {
         // Nothing is transparent on this desktop: only the panel itself may be seen.
         QRegion seen = rounded(m_solid, m_radius) + rounded(m_badge, m_badge.height() / 2) + m_ghost;
         setMask(seen.isEmpty() ? QRegion(0, 0, 1, 1) : seen);
+    } else if (solid.isEmpty()) {
+        // An empty list would blur what lies behind all of the window.
+        xcb_delete_property(server, xcb_window_t(winId()), atom("_KDE_NET_WM_BLUR_BEHIND_REGION"));
     } else if (blursBehind()) {
         std::vector<quint32> numbers;
-        for (const QRect& part : rounded(pixels, m_radius * scale)) {
+        for (const QRect& part : solid) {
             for (int number : {part.x(), part.y(), part.width(), part.height()})
                 numbers.push_back(quint32(number));
         }
