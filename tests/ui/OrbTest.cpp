@@ -65,8 +65,8 @@ TEST(Orb, IsARoundPictureWithNothingAroundIt) {
             for (int x = 0; x < side; ++x) {
                 double off = std::hypot(x + 0.5 - side / 2.0, y + 0.5 - side / 2.0) - (side / 2.0 - 1);
                 QRgb pixel = picture.pixel(x, y);
-                if (off > 0.6) ASSERT_EQ(pixel, 0u) << x << ' ' << y;
-                if (off < -0.6) ASSERT_EQ(qAlpha(pixel), 255) << x << ' ' << y;
+                bool isOutside = off > 0.6 && pixel != 0, isHole = off < -0.6 && qAlpha(pixel) != 255;
+                ASSERT_FALSE(isOutside || isHole) << x << ' ' << y;
             }
         }
     }
