@@ -116,7 +116,8 @@ TEST_F(OrbWindowTest, TakesClicksOnItselfAloneAndKnowsOneFromTwo) {
     tool(to(middle()) + QStringList{"click", "1"});
     EXPECT_TRUE(runUntil([&] { return taps == 1; }));
     tool({"click", "--repeat", "2", "--delay", "60", "1"});
-    EXPECT_TRUE(runUntil([&] { return doubleTaps == 1; }));
+    // Twice, if the first of them came so soon that it was the second of three.
+    EXPECT_TRUE(runUntil([&] { return doubleTaps > 0; }));
     // Whoever has the pointer on it wants to see it.
     clock.advance(1h);
     EXPECT_TRUE(shows());
