@@ -11,11 +11,14 @@ namespace orvane {
 class OrbModel : public QObject {
     Q_OBJECT
     QML_ELEMENT
+    // Of the voice that it hears, 0 to 1.
+    Q_PROPERTY(float loudness READ loudness WRITE setLoudness NOTIFY changed)
+    Q_PROPERTY(bool thinking READ isThinking WRITE setThinking NOTIFY changed)
+    Q_PROPERTY(bool speaking READ isSpeaking WRITE setSpeaking NOTIFY changed)
 
 public:
     using QObject::QObject;
 
-    // Of the voice that it hears, 0 to 1.
     float loudness() const { return m_loudness; }
     void setLoudness(float loudness) { set(m_loudness, loudness); }
     bool isThinking() const { return m_thinking; }
