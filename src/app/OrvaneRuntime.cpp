@@ -171,6 +171,7 @@ void OrvaneRuntime::connectScreen() {
     }));
     watch(m_core.screen.loginWallMet.connect(
         [this](const App& app) { spawn(bringToSignIn(app), "Bringing an app forward to sign in"); }));
+    watch(m_core.screen.pointer.reaching.connect(KeyablePanel::letPass));
     m_core.computer.accessibility.switchOn();
     m_sendPreview.attachedFiles = [this] { return m_core.kernel->attachedFiles(); };
 }

@@ -5,9 +5,11 @@
 #include "ui/window/WindowServer.h"
 
 #include <QEasingCurve>
+#include <QGuiApplication>
 #include <QPainterPath>
 #include <QPlatformSurfaceEvent>
 #include <QQmlEngine>
+#include <QTimer>
 #include <QVariantAnimation>
 
 #include <algorithm>
@@ -137,17 +139,34 @@ void KeyablePanel::setGhost(const QRectF& area, double radius, int frame) {
     if (std::exchange(m_ghost, ghost) != ghost) applySolidArea();
 }
 
+void KeyablePanel::takeClicks(const QRegion& pixels) {
+    std::vector<xcb_rectangle_t> parts;
+    for (const QRect& part : pixels)
+        parts.push_back({qint16(part.x()), qint16(part.y()), quint16(part.width()), quint16(part.height())});
+    xcb_shape_rectangles(WindowServer::connection(), XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT,
+                         XCB_CLIP_ORDERING_UNSORTED, xcb_window_t(winId()), 0, 0, quint32(parts.size()),
+                         parts.data());
+}
+
+void KeyablePanel::letPass(QPointF at) {
+    if (!WindowServer::connection()) return;
+    for (auto* window : QGuiApplication::topLevelWindows()) {
+        auto* panel = qobject_cast<KeyablePanel*>(window);
+        if (!panel || !panel->isVisible() || !panel->geometry().contains(at.toPoint())) continue;
+        panel->takeClicks({});
+        QTimer::singleShot(200, panel, &KeyablePanel::applySolidArea);
+    }
+    // The click comes by another way: it must not be there first. Any answer tells that the server knows.
+    WindowServer::isComposited();
+}
+
 void KeyablePanel::applySolidArea() {
     auto* server = WindowServer::connection();
     if (!server || !handle()) return;
     double scale = devicePixelRatio();
     QRectF pixels(m_solid.topLeft() * scale, m_solid.size() * scale);
     QRegion solid = rounded(pixels, m_radius * scale);
-    std::vector<xcb_rectangle_t> clicks;
-    for (const QRect& part : solid)
-        clicks.push_back({qint16(part.x()), qint16(part.y()), quint16(part.width()), quint16(part.height())});
-    xcb_shape_rectangles(server, XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT, XCB_CLIP_ORDERING_UNSORTED,
-                         xcb_window_t(winId()), 0, 0, quint32(clicks.size()), clicks.data());
+    takeClicks(solid);
     if (!WindowServer::isComposited()) {
         // Nothing is transparent on this desktop: only the panel itself may be seen.
         QRegion seen = rounded(m_solid, m_radius) + rounded(m_badge, m_badge.height() / 2) + m_ghost;

@@ -125,7 +125,13 @@ TEST_F(OrbWindowTest, TakesClicksOnItselfAloneAndKnowsOneFromTwo) {
     tool(to(middle() + QPoint(50, 50)) + QStringList{"click", "1"});
     EXPECT_TRUE(runUntil([&] { return beneath.clicks == 1; }));
     EXPECT_TRUE(beneath.isActive());
+    // Nor is it in the way of Orvane's own clicks.
+    KeyablePanel::letPass(middle());
+    tool(to(middle()) + QStringList{"click", "1"});
+    EXPECT_TRUE(runUntil([&] { return beneath.clicks == 2; }));
     EXPECT_EQ(taps, 1);
+    tool(to({20, 20}));
+    settle();
     clock.advance(20s);
     EXPECT_FALSE(shows());
 }
