@@ -23,8 +23,8 @@ class HandPose {
 public:
     virtual ~HandPose() = default;
 
-    // Nothing when there is no hand. The picture is taken to follow the last one: a hand is sought where it was, and with
-    // none in view not in every picture. Throws an Error where no hand can be found at all.
+    // Nothing when there is no hand. The picture is taken to follow the last one: a hand is sought where it was, with none
+    // in view not in every picture, and where nothing moved it is as it was. Throws an Error where no hand can be found at all.
     virtual std::optional<HandJoints> detect(const CameraPicture& picture) = 0;
     // The next picture has nothing to do with the last one.
     virtual void forget() = 0;
