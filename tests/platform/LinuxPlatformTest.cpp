@@ -244,12 +244,12 @@ TEST_F(LinuxPlatformTest, HearsAsSoonAsThereIsASoundService) {
         s_desktop->start("env", {"DBUS_SESSION_BUS_ADDRESS=unix:path=/nowhere", "pulseaudio", "-n",
                                  "--daemonize=no", "--use-pid-file=no", "--exit-idle-time=-1",
                                  "--load=module-native-protocol-unix socket=" + place,
-                                 "--load=module-null-sink sink_name=mouth",
-                                 "--load=module-remap-source master=mouth.monitor source_name=ear"});
+                                 "--load=module-null-source source_name=ear"});
     EXPECT_TRUE(runUntil([&] { return changes == 1; }));
     std::atomic<int> heard = 0;
-    await(computer.microphone.start({}, [&](const Samples& samples) { heard += int(samples.size()); }));
-    EXPECT_TRUE(runUntil([&] { return heard > 0; }));
+    await(computer.microphone.start({.voiceProcessing = true},
+                                    [&](const Samples& samples) { heard += int(samples.size()); }));
+    EXPECT_TRUE(runUntil([&] { return heard > 0; })) << "also where there is nothing to speak with";
     service.kill();
     EXPECT_TRUE(runUntil([&] { return changes == 2; })) << "it has gone";
     computer.microphone.stop();

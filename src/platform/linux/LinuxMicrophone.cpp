@@ -156,7 +156,8 @@ void LinuxMicrophone::listen(const Options& options, const Listener& listener, c
     try {
         if (!isMicrophone(server, server.defaults().input))
             throw Error("sound", 0, "There is no microphone.");
-        if (options.voiceProcessing) canceller.emplace();
+        // Without an output there is no echo yet. One that comes is a change.
+        if (options.voiceProcessing && !server.defaults().output.isEmpty()) canceller.emplace();
         recording.emplace(server, canceller ? cancelledInput : nullptr, listener);
         started.finish();
     } catch (const Error&) {
