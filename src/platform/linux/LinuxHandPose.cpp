@@ -134,7 +134,7 @@ std::optional<HandJoints> LinuxHandPose::findJoints(const CameraPicture& picture
         places[joint] = region.inPicture(QPointF(found[0], found[1]) / size);
         // The person sees themselves as in a mirror.
         QPointF seen(1 - places[joint].x() / picture.width, 1 - places[joint].y() / picture.height);
-        if (QRectF(0, 0, 1, 1).contains(seen)) joints[joint] = {.position = seen, .confidence = presence};
+        joints[joint] = {.position = seen, .confidence = presence};
     }
     m_region = HandRegion::aroundJoints(places);
     return joints;
