@@ -21,6 +21,7 @@
 
 #include <cmath>
 #include <cstdio>
+#include <ctime>
 
 using namespace orvane;
 
@@ -110,6 +111,41 @@ struct Stage {
     }
 };
 
+// What the whole program spends on a second of a moving hand, in parts of one core.
+double load(Stage& stage, const std::vector<QImage>& film) {
+    auto spent = [] {
+        timespec time{};
+        clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+        return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+    };
+    constexpr int frames = 150;
+    double before = spent();
+    for (int i = 0; i < frames; ++i) {
+        std::thread camera([&] { stage.cameras.show(film[size_t(i) % film.size()]); });
+        camera.join();
+        // Also on a busy machine each is drawn before the next comes.
+        runUntil([&, until = stage.clock.steady() + 25ms] { return stage.clock.steady() >= until; });
+    }
+    return (spent() - before) / frames * 30;
+}
+
+// How much more it is with the overlay: finding the hand and making the pictures is not its work.
+void weighOverlay(Stage& stage, const DrawnHand& artist) {
+    std::vector<QImage> film;
+    for (int i = 0; i < 30; ++i) {
+        double turn = i * 2 * M_PI / 30;
+        QPointF place(0.5 + 0.08 * std::sin(turn), 0.5 + 0.05 * std::cos(turn));
+        film.push_back(artist.draw(HandShape::open(), {place}).picture);
+    }
+    load(stage, film);
+    double with = load(stage, film);
+    stage.overlay->hide();
+    double without = load(stage, film);
+    stage.overlay->show();
+    std::printf("The overlay of a moving hand takes %.1f %% of one core; its goal is less than 10.\n",
+                100 * (with - without));
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -121,6 +157,7 @@ int main(int argc, char** argv) {
     Witness witness;
     Stage stage;
     const DrawnHand artist;
+    weighOverlay(stage, artist);
 
     auto picture = [&](const QString& name) {
         runUntil([&, until = stage.clock.steady() + 100ms] { return stage.clock.steady() >= until; });

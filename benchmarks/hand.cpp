@@ -110,17 +110,31 @@ int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QGuiApplication application(argc, argv);
     const DrawnHand artist;
-    RecordedPicture picture(artist.draw(HandShape::open(), {}).picture);
+    // It goes to and fro.
+    std::vector<RecordedPicture> film;
+    for (int i = 0; i < 30; ++i) {
+        double place = 0.5 + 0.05 * std::sin(i * 2 * M_PI / 30);
+        film.emplace_back(artist.draw(HandShape::open(), {{place, 0.5}}).picture);
+    }
+    size_t shown = 0;
+    auto next = [&] { return film[++shown % film.size()].picture(); };
     Tracking tracking;
     NeuralNetwork bare(Files::read(HAND_MODELS "/landmarks.tflite").value());
-    tracking.track(picture.picture());
+    tracking.track(next());
 
     Comparison bench("The hand before the camera (reference: the bare run of the model; a picture's 33 ms)");
-    auto frame = [&] { return processorTime([&] { tracking.track(picture.picture()); }); };
+    auto frame = [&] { return processorTime([&] { tracking.track(next()); }); };
     auto model = [&] { return processorTime([&] { bare.run(); }); };
     auto ours =
         bench.rowOfTimes("a tracked picture", frame, model, {.atMost = 5ms, .ratioAtMost = 1.35}, 200);
     bench.row("a second of them, of one core", ours * 30, 1s, {.ratioAtMost = 0.1});
+    std::vector<RecordedPicture> flickering;
+    auto rests = artist.draw(HandShape::open(), {}).picture;
+    for (int i = 0; i < 10; ++i) flickering.emplace_back(noisy(rests));
+    auto rest = [&] {
+        return processorTime([&] { tracking.track(flickering[++shown % flickering.size()].picture()); });
+    };
+    bench.rowOfTimes("one of a hand that rests", rest, model, {.ratioAtMost = 0.5}, 200);
     for (double speed : {0.3, 0.6})
         bench.row("the pointer behind a hand that crosses " + QString::number(speed * 100) + " % a second",
                   lag(artist, speed), 33ms, {.atMost = 33ms});

@@ -38,7 +38,10 @@ struct Listener {
     ManualClock clock;
     HubCache cache{folder.path()};
     HubClient hub{cache, clock, QUrl("http://127.0.0.1:9")};
-    GatedHubDownloader downloader{NetworkGate::closed(), hub, clock};
+    // It is no model that anybody publishes.
+    ModelManifest manifest{
+        {{"openai_whisper-small", "ggerganov/whisper.cpp", "main", {{"ggml-small.bin", ""}}}}};
+    GatedHubDownloader downloader{NetworkGate::closed(), hub, clock, manifest};
     WhisperRecogniser recogniser;
     SpeechEngine speech{"openai_whisper-small", downloader, recogniser};
     SpeechEngine wakeSpeech{SpeechEngine::wakeModel, downloader, recogniser};

@@ -1,7 +1,7 @@
 # whisper.cpp, which recognises speech, as the target `speech-runtime`: over the ggml of the model runtime, so that both
 # run in one process. setup/speech-runtime builds it, once a machine.
 
-set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS setup/speech-runtime)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS setup/speech-runtime setup/speech-runtime.patch)
 execute_process(COMMAND "${CMAKE_SOURCE_DIR}/setup/speech-runtime" "${ggml_DIR}"
     OUTPUT_VARIABLE speech_runtime OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
 

@@ -14,6 +14,7 @@ void ModelOffer::show() {
     if (m_core.hasModel() || m_core.models.state().isOperationActive) return;
     // Where memory ran short it is a smaller one by now.
     m_core.models.refreshSelection();
+    m_island.offerSpeechModels({});
     m_island.apply(IslandState::Raise{IslandState::Notice::languageModel});
 }
 
@@ -22,7 +23,7 @@ void ModelOffer::showForVoice() {
     if (m_core.models.state().isOperationActive) return;
     // The speech models that are chosen at first; other ones are fetched from the settings, which tell their size.
     constexpr double gigabytes = 0.6;
-    m_island.setModelSize(gigabytes);
+    m_island.offerSpeechModels(gigabytes);
     m_island.apply(IslandState::Raise{IslandState::Notice::languageModel});
 }
 

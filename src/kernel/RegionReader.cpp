@@ -1,6 +1,7 @@
 #include "kernel/RegionReader.h"
 
 #include "base/Files.h"
+#include "foundation/L10n.h"
 #include "phantom/PhantomScreenCapture.h"
 #include "screen/ScreenReader.h"
 
@@ -38,13 +39,13 @@ static Task<QString> recognised(const KernelServices& kernel, QString path, std:
 }
 
 Task<QString> RegionReader::read(const KernelServices& kernel, AuditLedger* ledger, PhantomSelection region,
-                                 RequestScope scope) {
+                                 AppLanguage language, RequestScope scope) {
     std::optional<QString> file;
     if (region.isBigEnoughToMean())
         file = co_await PhantomScreenCapture::capture(kernel.computer, kernel.clock.now(), region.rect(),
                                                       region.displayID,
                                                       kernel.paths.dataRoot + "/phantom_captures");
-    if (!file) throw Error("Could not capture that part of the screen.");
+    if (!file) throw Error(L10n::text(L10n::Key::cardNotCaptured, language));
     Picture picture(*file);
     throwIfStopped(scope.stop);
     scope->context.markTainted();
@@ -74,7 +75,7 @@ Task<QString> RegionReader::read(const KernelServices& kernel, AuditLedger* ledg
     auto text = co_await recognised(kernel, picture.path, scope.stop);
     if (!text.isEmpty()) co_return text;
     if (ledger) ledger->note("phantom", "screen_read", {}, AuditLedger::Outcome::failed);
-    throw Error("Could not read that part of the screen: " + failure);
+    throw Error(L10n::format(L10n::Key::cardNotRead, language, {failure}));
 }
 
 } // namespace orvane

@@ -9,6 +9,6 @@ namespace orvane::RegionReader {
 
 // Throws an Error whose description tells the person why there is nothing to read. No picture of the screen is left.
 Task<QString> read(const KernelServices& kernel, AuditLedger* ledger, PhantomSelection region,
-                   RequestScope scope);
+                   AppLanguage language, RequestScope scope);
 
 } // namespace orvane::RegionReader

@@ -90,7 +90,8 @@ Task<std::optional<QString>> RequestRoad::readRegion() {
     m_tell(AgentEvent::Thinking{"Reading the screen…"});
     QString failure;
     try {
-        auto content = co_await RegionReader::read(m_services.kernel, m_services.ledger, *m_region, m_scope);
+        auto content =
+            co_await RegionReader::read(m_services.kernel, m_services.ledger, *m_region, m_language, m_scope);
         co_return "\nThe user marked out part of their screen and asked: " + m_request
             + "\n\nThis is what that part of the screen contains:\n" + content;
     } catch (const Error& error) {

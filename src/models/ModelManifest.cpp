@@ -3,8 +3,10 @@
 #include "base/Crypto.h"
 #include "base/Files.h"
 #include "base/JsonValue.h"
+#include "base/Task.h"
 #include "models/HubCache.h"
 
+#include <QCryptographicHash>
 #include <QFile>
 #include <QFileInfo>
 #include <QtEndian>
@@ -58,10 +60,11 @@ std::vector<QString> ModelManifest::repositories() const {
 VerificationError::VerificationError(Kind kind, const QString& model, const QString& file,
                                      const QString& expected, const QString& actual)
     : Error("models", int(kind),
-            kind == Kind::missingFile      ? "Missing model file '" + file + "' for " + model + "."
-            : kind == Kind::unreadableFile ? "Cannot inspect model file '" + file + "' for " + model + "."
-                                           : "SHA-256 mismatch for '" + file + "' in " + model + ": expected "
-                                                 + expected + ", got " + actual + "."),
+            kind == Kind::missingFile ? "Missing model file '" + file + "' for " + model + "."
+            : kind == Kind::unreadableFile
+                ? "Cannot inspect model file '" + file + "' for " + model + "."
+                : QString(expected.size() == 40 ? "SHA-1 checksum" : "SHA-256") + " mismatch for '" + file
+                      + "' in " + model + ": expected " + expected + ", got " + actual + "."),
       kind(kind) {}
 
 namespace {
@@ -130,6 +133,15 @@ bool hasPlausibleHeader(const QString& path, const QString& name, qint64 size) {
     return length > 0 && length <= 100'000'000 && length <= quint64(size - 8);
 }
 
+QString sha1OfFile(const QString& path, const std::stop_token& stop) {
+    QFile file(path);
+    QCryptographicHash digest(QCryptographicHash::Sha1);
+    if (!file.open(QFile::ReadOnly)) return {};
+    for (QByteArray piece; !(piece = file.read(1 << 20)).isEmpty(); digest.addData(piece))
+        throwIfStopped(stop);
+    return QString::fromLatin1(digest.result().toHex());
+}
+
 bool sameDigest(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
 
 } // namespace
@@ -196,12 +208,12 @@ void ModelManifest::verify(const QString& folder, const QString& id, const std::
                            const std::stop_token& stop) const {
     using Kind = VerificationError::Kind;
     // The files to look at, with the digests that they must have where these are known.
-    std::map<QString, QString> expected;
+    std::map<QString, File> expected;
     if (const auto* known = entry(id)) {
         for (const auto& file : known->files) {
             auto name = nameIn(folder, file.name);
             if (!name) throw VerificationError(Kind::missingFile, id, file.name);
-            expected[*name] = file.sha256;
+            expected[*name] = file;
         }
     } else if (auto shards = indexedShards(folder)) {
         for (const auto& shard : *shards) expected[shard];
@@ -211,7 +223,7 @@ void ModelManifest::verify(const QString& folder, const QString& id, const std::
 
     auto stamps = readStamps(folder);
     bool changed = false;
-    for (const auto& [name, pinned] : expected) {
+    for (const auto& [name, known] : expected) {
         if (!HubCache::isPlainName(name)) throw VerificationError(Kind::unreadableFile, id, name);
         // The snapshot holds links; times and sizes are those of the files behind them.
         QFileInfo file(QFileInfo(folder + "/" + name).canonicalFilePath());
@@ -222,16 +234,23 @@ void ModelManifest::verify(const QString& folder, const QString& id, const std::
         Stamp now{file.size(), double(file.lastModified().toMSecsSinceEpoch()) / 1000, {}};
         auto stamp = stamps.find(name);
         // Without a pinned digest the first one seen is the reference.
-        auto reference = pinned.isEmpty() && stamp != stamps.end() ? stamp->second.sha256 : pinned;
+        auto reference =
+            known.sha256.isEmpty() && stamp != stamps.end() ? stamp->second.sha256 : known.sha256;
         if (stamp != stamps.end() && stamp->second.stillHolds(now)
             && sameDigest(stamp->second.sha256, reference)) {
             continue;
         }
-        auto known = hashed.find(name);
-        auto digest = known == hashed.end() ? Crypto::sha256OfFile(file.filePath(), stop) : known->second;
+        auto onItsWay = hashed.find(name);
+        auto digest =
+            onItsWay == hashed.end() ? Crypto::sha256OfFile(file.filePath(), stop) : onItsWay->second;
         if (!digest) throw VerificationError(Kind::unreadableFile, id, name);
         if (!reference.isEmpty() && !sameDigest(*digest, reference)) {
             throw VerificationError(Kind::checksumMismatch, id, name, reference, *digest);
+        }
+        if (reference.isEmpty() && !known.sha1.isEmpty()) {
+            auto sha1 = sha1OfFile(file.filePath(), stop);
+            if (!sameDigest(sha1, known.sha1))
+                throw VerificationError(Kind::checksumMismatch, id, name, known.sha1, sha1);
         }
         now.sha256 = *digest;
         stamps[name] = now;

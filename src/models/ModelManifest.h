@@ -32,6 +32,8 @@ public:
         QString name;
         // Empty when none is known: the first one seen is the reference.
         QString sha256;
+        // All that some makers publish. What is seen first must have it.
+        QString sha1 = {};
         bool operator==(const File&) const = default;
     };
     struct Entry {

@@ -91,6 +91,7 @@ void PhantomEngine::reloadCamera() {
 }
 
 void PhantomEngine::follow() {
+    m_retry.end();
     int wish = ++m_wish;
     auto preferred = PhantomCameraSelection::preferredID(m_services.settings);
     m_cameraWork.post(
@@ -106,6 +107,7 @@ void PhantomEngine::openCamera(int wish, bool isWanted, const QString& preferred
         m_camera.reset();
         forgetHand();
     }
+    QString problem;
     if (wanted && !m_camera) {
         m_hasEnded = false;
         m_luma = {};
@@ -115,18 +117,23 @@ void PhantomEngine::openCamera(int wish, bool isWanted, const QString& preferred
             m_openCamera = *wanted;
             OrvaneLog::phantom.info("[Phantom] Camera device attached: " + wanted->name);
         } catch (const Error& error) {
-            OrvaneLog::phantom.warning("[Phantom] Camera input error: " + error.description);
+            problem = "[Phantom] Camera input error: " + error.description;
         }
     } else if (isWanted && !wanted) {
-        OrvaneLog::phantom.warning("[Phantom] No suitable video camera found.");
+        problem = "[Phantom] No suitable video camera found.";
     }
+    // Once, and not with every try.
+    if (std::exchange(m_cameraProblem, problem) != problem && !problem.isEmpty())
+        OrvaneLog::phantom.warning(problem);
     if (!isWanted) return;
     auto name = m_camera ? m_openCamera.name : QString();
-    bool isOpen = bool(m_camera);
+    bool isOpen = bool(m_camera), isThere = bool(wanted);
     QMetaObject::invokeMethod(
         &m_mainThread,
-        [this, wish, name, isOpen] {
+        [this, wish, name, isOpen, isThere] {
             if (wish != m_wish) return;
+            // Another program has it, as in a call, or it is not awake yet.
+            if (!isOpen && isThere) m_retry = m_services.clock.after(5s, [this] { follow(); });
             activeCameraName.set(name);
             isActive.set(isOpen);
         },

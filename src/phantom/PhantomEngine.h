@@ -106,7 +106,7 @@ private:
     std::atomic<int> m_wish = 0;
     // Counts what the thumb was asked.
     std::atomic<int> m_question = 0;
-    Subscription m_plugging, m_polling;
+    Subscription m_plugging, m_polling, m_retry;
 
     // The camera's thread, of which there is one at a time.
     PhantomLandmarkTracker m_tracker;
@@ -125,6 +125,7 @@ private:
     // On the worker.
     std::unique_ptr<CameraSession> m_camera;
     PhantomCameraDevice m_openCamera;
+    QString m_cameraProblem;
     std::atomic<bool> m_hasEnded = false;
     Worker m_cameraWork{"hand camera"};
 };

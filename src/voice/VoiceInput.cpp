@@ -77,8 +77,12 @@ Task<> VoiceInput::feed(SoundPiece piece) {
 }
 
 void VoiceInput::remember(const SoundPiece& piece) {
-    // The microphone was off in between.
-    if (piece.at - m_recentEnd > beforeHold) m_recent.clear();
+    // The microphone was off in between, or Orvane spoke: what was begun before that does not go on now.
+    if (piece.at - m_recentEnd > beforeHold) {
+        m_recent.clear();
+        m_segmenter.reset();
+        m_wake.reset();
+    }
     m_recentEnd = piece.at;
     m_recent.insert(m_recent.end(), piece.samples.begin(), piece.samples.end());
     constexpr size_t kept = samplesIn(beforeHold);

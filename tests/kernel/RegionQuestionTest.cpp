@@ -79,6 +79,9 @@ TEST_F(RegionQuestionTest, saysWhyThereIsNoAnswer) {
     EXPECT_EQ(askAbout(region).back(), "gives up: Could not read that part of the screen: no eyes");
     EXPECT_EQ(ledgerActions(), (std::vector<QString>{"screen_capture", "screen_read"}));
     EXPECT_EQ(picturesLeft(), QStringList());
+
+    kernel->languageMode().set(AppLanguage::vi);
+    EXPECT_EQ(askAbout(small).back(), "gives up: Không chụp được phần màn hình đó.");
 }
 
 } // namespace orvane

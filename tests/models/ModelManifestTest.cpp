@@ -76,6 +76,18 @@ TEST_F(VerificationTest, vouchesForWhatItHashedAndNoticesEveryChange) {
     EXPECT_TRUE(problem().startsWith("SHA-256 mismatch for 'a.safetensors' in some/model: expected "));
 }
 
+TEST_F(VerificationTest, whatIsSeenFirstMustBeWhatItsMakerPublished) {
+    constexpr auto digestOfSpeech = "f3690b9c34140c9e338436491b2e56ea6410dd7e";
+    manifest = ModelManifest({{.id = "some/model",
+                               .repository = "some/model",
+                               .revision = "main",
+                               .files = {{"ggml-x.bin", "", digestOfSpeech}}}});
+    put("ggml-x.bin", "screech");
+    EXPECT_TRUE(problem().startsWith("SHA-1 checksum mismatch for 'ggml-x.bin' in some/model: expected "));
+    put("ggml-x.bin", "speech");
+    EXPECT_EQ(problem(), "");
+}
+
 TEST_F(VerificationTest, refusesDamagedHeadersAndNamesThatLeadElsewhere) {
     for (quint64 length : {quint64(0), quint64(101), quint64(1) << 60}) {
         put("model.safetensors", weights(length));

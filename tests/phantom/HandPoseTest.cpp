@@ -46,6 +46,24 @@ TEST_F(HandPoseTest, findsTheJointsOfADrawnHandWithinATenthOfItsPalm) {
     }
 }
 
+// Its fingers go first, and are not bent.
+TEST_F(HandPoseTest, anOpenHandThatLeavesThePictureIsNoFist) {
+    const DrawnHand artist;
+    SystemClock clock;
+    PhantomTelemetry telemetry(clock);
+    PhantomPoseDiagnostics diagnostics("");
+    PhantomLandmarkTracker tracker(telemetry);
+    PhantomPoseRecognizer recognizer(telemetry, diagnostics);
+    double now = 1;
+    for (double height = 0.6; height < 1.1; height += 0.01) {
+        auto joints = find(artist.draw(HandShape::open(), {{0.5, height}}).picture);
+        if (!joints) continue;
+        auto gesture = recognizer.classify(tracker.ingest(*joints, now += 1.0 / 30), {});
+        EXPECT_TRUE(gesture.kind == PhantomGesture::Kind::move || gesture.kind == PhantomGesture::Kind::none)
+            << "at " << height;
+    }
+}
+
 TEST_F(HandPoseTest, readsThePosesOfARealHand) {
     SystemClock clock;
     PhantomTelemetry telemetry(clock);

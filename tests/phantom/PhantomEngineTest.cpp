@@ -93,6 +93,23 @@ TEST_F(PhantomEngineTest, aCameraThatComesLaterIsUsedAndOneThatGoesHoldsNoButton
     EXPECT_EQ(desktop.cameras.openCamera(), "better");
 }
 
+TEST_F(PhantomEngineTest, aCameraThatAnotherProgramHasIsUsedOnceItIsFree) {
+    desktop.cameras.setTaken(true);
+    engine->activate(Mode::fullControl);
+    // It is asked for off the main thread.
+    auto waits = [&](Duration time) {
+        runUntil([] { return false; }, 20ms);
+        desktop.clock.advance(time);
+    };
+    for (int i = 0; i < 3; ++i) waits(5s);
+    EXPECT_FALSE(engine->isActive.get());
+    desktop.cameras.setTaken(false);
+    EXPECT_TRUE(runUntil([&] {
+        desktop.clock.advance(1s);
+        return engine->isActive.get();
+    }));
+}
+
 TEST_F(PhantomEngineTest, offMeansThatNoButtonIsHeld) {
     engine->activate(Mode::fullControl);
     ASSERT_TRUE(becomes(engine->isActive, true));

@@ -232,6 +232,30 @@ TEST_F(LinuxPlatformTest, HearsAndSpeaks) {
     EXPECT_TRUE(runUntil([&] { return !isHeard(); }, 1s));
 }
 
+// After log-in, and while the sound service is updated, there is none for a while.
+TEST_F(LinuxPlatformTest, HearsAsSoonAsThereIsASoundService) {
+    auto place = s_desktop->home() + "/late-sound";
+    qputenv("PULSE_SERVER", "unix:" + place.toUtf8());
+    int changes = 0;
+    auto watching = computer.microphone.configurationChanged.connect([&] { ++changes; });
+    EXPECT_THROW(await(computer.microphone.start({}, [](auto&) {})), Error);
+    // On a bus there is room for one only.
+    auto& service =
+        s_desktop->start("env", {"DBUS_SESSION_BUS_ADDRESS=unix:path=/nowhere", "pulseaudio", "-n",
+                                 "--daemonize=no", "--use-pid-file=no", "--exit-idle-time=-1",
+                                 "--load=module-native-protocol-unix socket=" + place,
+                                 "--load=module-null-source source_name=ear"});
+    EXPECT_TRUE(runUntil([&] { return changes == 1; }));
+    std::atomic<int> heard = 0;
+    await(computer.microphone.start({.voiceProcessing = true},
+                                    [&](const Samples& samples) { heard += int(samples.size()); }));
+    EXPECT_TRUE(runUntil([&] { return heard > 0; })) << "also where there is nothing to speak with";
+    service.kill();
+    EXPECT_TRUE(runUntil([&] { return changes == 2; })) << "it has gone";
+    computer.microphone.stop();
+    qunsetenv("PULSE_SERVER");
+}
+
 TEST_F(LinuxPlatformTest, RingsUntilItIsStopped) {
     auto streams = [&] { return s_desktop->run("pactl", {"list", "short", "sink-inputs"}); };
     auto ringing = computer.alertSounds.loop("alarm-clock-elapsed");

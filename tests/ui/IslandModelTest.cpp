@@ -44,6 +44,16 @@ TEST_F(IslandModelTest, TheOfferOfTheModelTellsWhyItsDownloadFailed) {
     EXPECT_EQ(island.card().text, "vi: offline");
 }
 
+TEST_F(IslandModelTest, WhoWantsToSpeakIsOfferedTheModelsForSpeech) {
+    island.offerSpeechModels(0.6);
+    island.setModelSize(5.1);
+    island.apply(IslandState::Raise{IslandState::Notice::languageModel});
+    EXPECT_EQ(island.card().title, "Speech recognition · 0.6 GB");
+    EXPECT_TRUE(island.card().text.contains("hears you"));
+    island.offerSpeechModels({});
+    EXPECT_EQ(island.card().title, "Orvane’s language model · 5.1 GB");
+}
+
 TEST_F(IslandModelTest, OfSeveralThingsToShowTheFirstThatMattersIsShown) {
     island.setModelDownload(IslandModel::ModelDownloadProgress{0.125, "1.0 / 8.0 GB", false});
     EXPECT_EQ(shown(), "ModelDownload");

@@ -2,8 +2,12 @@
 #pragma once
 
 #include "base/Files.h"
+#include "base/JsonValue.h"
 #include "support/Await.h"
 #include "voice/SpeechEngine.h"
+
+#include <QDateTime>
+#include <QDir>
 
 #include <atomic>
 #include <cmath>
@@ -52,6 +56,7 @@ private:
             throwIfStopped(stop);
             std::this_thread::yield();
         }
+        throwIfStopped(stop);
     }
 
     std::mutex m_mutex;
@@ -79,9 +84,18 @@ struct SpeechModels {
     void install() { install(cache); }
     static void install(const HubCache& cache,
                         std::vector<QString> names = {"ggml-tiny.bin", "ggml-small.bin"}) {
-        auto repository = cache.repositoryFolder("ggerganov/whisper.cpp");
+        auto repository = cache.repositoryFolder("ggerganov/whisper.cpp"),
+             folder = repository + "/snapshots/commit";
         Files::write(repository + "/refs/main", "commit");
-        for (const auto& name : names) Files::write(repository + "/snapshots/commit/" + name, "a model");
+        for (const auto& name : names) Files::write(folder + "/" + name, "a model");
+        // As if they had been verified before: they are no real ones.
+        JsonObject stamps;
+        for (const auto& file : QDir(folder).entryInfoList({"ggml-*"})) {
+            auto modified = double(file.lastModified().toMSecsSinceEpoch()) / 1000;
+            stamps.set(file.fileName(),
+                       JsonObject{{"size", file.size()}, {"mtime", modified}, {"sha256", "known"}});
+        }
+        Files::write(folder + "/.orvane-shard-digests.json", JsonValue(stamps).toJson());
     }
     void remove() { Files::remove(cache.root); }
 };

@@ -13,33 +13,35 @@ namespace orvane {
 
 class SphinxRecogniser : public SpeechRecogniser {
 public:
-    // With sentences it expects one of them; without, it knows English, and the name.
+    // With sentences it expects one of them. Without, it only listens for the name: its small model for that alone, a little
+    // too eagerly, the other one for a call.
     explicit SphinxRecogniser(std::vector<QString> sentences = {}) : m_sentences(std::move(sentences)) {
         err_set_logfp(nullptr);
     }
 
-    std::unique_ptr<SpeechModel> load(const QString&, const std::stop_token&) override {
-        return std::make_unique<Model>(m_sentences);
+    std::unique_ptr<SpeechModel> load(const QString& weights, const std::stop_token&) override {
+        return std::make_unique<Model>(m_sentences, weights.endsWith("tiny.bin"));
     }
 
 private:
     class Model : public SpeechModel {
     public:
-        explicit Model(const std::vector<QString>& sentences) {
+        Model(const std::vector<QString>& sentences, bool isSmall) {
             const std::string folder = "/usr/share/pocketsphinx/model/en-us";
-            // All of English is a lot to choose from: then it looks less closely.
-            bool isQuick = sentences.empty();
-            m_config = cmd_ln_init(nullptr, ps_args(), true, "-hmm", (folder + "/en-us").c_str(), "-dict",
-                                   (folder + "/cmudict-en-us.dict").c_str(), "-lm",
-                                   (folder + "/en-us.lm.bin").c_str(), "-remove_noise", "no",
-                                   "-remove_silence", "no", "-ds", isQuick ? "2" : "1", "-topn",
-                                   isQuick ? "2" : "4", "-maxhmmpf", isQuick ? "3000" : "30000", nullptr);
+            m_config =
+                cmd_ln_init(nullptr, ps_args(), true, "-hmm", (folder + "/en-us").c_str(), "-dict",
+                            (folder + "/cmudict-en-us.dict").c_str(), "-remove_noise", "no",
+                            "-remove_silence", "no", "-kws_threshold", isSmall ? "1e-40" : "1e-20", nullptr);
             m_decoder = ps_init(m_config);
             ps_add_word(m_decoder, "orvane", "AO R V EY N", true);
-            if (sentences.empty()) return;
-            auto grammar = "#JSGF V1.0;\ngrammar g;\npublic <s> = "
-                           + QStringList(sentences.begin(), sentences.end()).join(" | ") + ";\n";
-            ps_set_jsgf_string(m_decoder, "sentences", grammar.toUtf8());
+            ps_add_word(m_decoder, "oi", "OY", true);
+            if (sentences.empty()) {
+                ps_set_keyphrase(m_decoder, "sentences", isSmall ? "orvane" : "hey orvane");
+            } else {
+                auto grammar = "#JSGF V1.0;\ngrammar g;\npublic <s> = "
+                               + QStringList(sentences.begin(), sentences.end()).join(" | ") + ";\n";
+                ps_set_jsgf_string(m_decoder, "sentences", grammar.toUtf8());
+            }
             ps_set_search(m_decoder, "sentences");
         }
         ~Model() override {

@@ -165,6 +165,16 @@ TEST_F(VoiceInputTest, theKeyInterruptsWhatIsBeingUnderstood) {
     EXPECT_EQ(take(), (Events{{Kind::heard, "What time is it?"}}));
 }
 
+// Who mutes the microphone in the middle of a sentence takes it back.
+TEST_F(VoiceInputTest, whatWasCutOffIsNotHeardLater) {
+    recogniser.understands("Hey Orvane, delete the report.");
+    hear(sound(1s));
+    clock.advance(1min);
+    hear(sound(2s, 0));
+    EXPECT_FALSE(runUntil([&] { return recogniser.asked > 0; }, 50ms));
+    EXPECT_TRUE(take().empty());
+}
+
 TEST_F(VoiceInputTest, hearsTheOtherLanguageWhenItIsAskedFor) {
     recogniser.understands([](auto&, auto&, const SpeechModel::Options& options) {
         bool vi = options.language == "vi";

@@ -48,7 +48,38 @@ QPointF HandRegion::inPicture(QPointF point) const {
     return center + turned(side * (point - QPointF(0.5, 0.5)), angle);
 }
 
+bool HandRegion::isNear(const HandRegion& other) const {
+    auto way = center - other.center;
+    return std::hypot(way.x(), way.y()) < 0.01 * side && std::abs(side - other.side) < 0.02 * side
+           && std::abs(std::remainder(angle - other.angle, 2 * std::numbers::pi)) < 0.02;
+}
+
+QRect HandRegion::bounds() const {
+    double reach = side / 2 * (std::abs(std::cos(angle)) + std::abs(std::sin(angle)));
+    return QRectF(center.x() - reach, center.y() - reach, 2 * reach, 2 * reach).toRect();
+}
+
+namespace {
+
+// What each byte of a picture adds to a colour. The calculation itself takes longer than to look it up.
+struct Tables {
+    std::array<float, 256> light, redOfRed, greenOfRed, greenOfBlue, blueOfBlue;
+    Tables() {
+        for (size_t byte = 0; byte < 256; ++byte) {
+            float value = float(byte) / 255, colour = (float(byte) - 128) / 255;
+            light[byte] = 1.164383f * (value - 16.f / 255);
+            redOfRed[byte] = 1.596027f * colour;
+            greenOfRed[byte] = -0.812968f * colour;
+            greenOfBlue[byte] = -0.391762f * colour;
+            blueOfBlue[byte] = 2.017232f * colour;
+        }
+    }
+};
+
+} // namespace
+
 void HandRegion::draw(const CameraPicture& picture, int size, std::span<float> into) const {
+    static const Tables tables;
     // Places are counted in 65536ths of a pixel.
     constexpr int one = 1 << 16;
     double step = side / size;
@@ -56,13 +87,16 @@ void HandRegion::draw(const CameraPicture& picture, int size, std::span<float> i
     auto right = turned({step, 0}, angle), down = turned({0, step}, angle);
     auto fixed = [](double value) { return int(std::lround(value * one)); };
     int stepX = fixed(right.x()), stepY = fixed(right.y());
+    // Beyond them lies no second pixel to mix with.
+    auto lastLeft = unsigned(picture.width - 1), lastTop = unsigned(picture.height - 1);
+    auto bounded = [](float value) { return std::min(std::max(value, 0.f), 1.f); };
     auto* point = into.data();
     for (int row = 0; row < size; ++row) {
         auto start = first + row * down;
         int x = fixed(start.x()), y = fixed(start.y());
         for (int column = 0; column < size; ++column, x += stepX, y += stepY, point += 3) {
             int left = x >> 16, top = y >> 16;
-            if (left < 0 || top < 0 || left >= picture.width - 1 || top >= picture.height - 1) {
+            if (unsigned(left) >= lastLeft || unsigned(top) >= lastTop) {
                 point[0] = point[1] = point[2] = 0;
                 continue;
             }
@@ -71,13 +105,13 @@ void HandRegion::draw(const CameraPicture& picture, int size, std::span<float> i
             int across = (x & (one - 1)) >> 8, along = (y & (one - 1)) >> 8;
             int above = upper[0] * (256 - across) + upper[2] * across;
             int below = lower[0] * (256 - across) + lower[2] * across;
-            float light = 1.164383f / 255 * (float(above * (256 - along) + below * along) / 65536 - 16);
+            float light = tables.light[size_t((above * (256 - along) + below * along + one / 2) >> 16)];
             // Two pixels share their colour.
-            const auto* colour = picture.row(top) + (left & ~1) * 2;
-            float blue = float(colour[1] - 128) / 255, red = float(colour[3] - 128) / 255;
-            point[0] = std::clamp(light + 1.596027f * red, 0.f, 1.f);
-            point[1] = std::clamp(light - 0.391762f * blue - 0.812968f * red, 0.f, 1.f);
-            point[2] = std::clamp(light + 2.017232f * blue, 0.f, 1.f);
+            const auto* colour = upper - (left & 1) * 2;
+            uchar blue = colour[1], red = colour[3];
+            point[0] = bounded(light + tables.redOfRed[red]);
+            point[1] = bounded(light + tables.greenOfBlue[blue] + tables.greenOfRed[red]);
+            point[2] = bounded(light + tables.blueOfBlue[blue]);
         }
     }
 }

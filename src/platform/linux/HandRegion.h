@@ -4,6 +4,7 @@
 #include "platform/Cameras.h"
 
 #include <QPointF>
+#include <QRect>
 
 #include <array>
 #include <span>
@@ -25,6 +26,11 @@ struct HandRegion {
 
     // The place in the picture of a point of the region, whose sides are 1.
     QPointF inPicture(QPointF point) const;
+
+    // Whether a hand looks the same in both.
+    bool isNear(const HandRegion& other) const;
+    // The pixels of the picture around all of it.
+    QRect bounds() const;
 
     // Draws it `size` pixels wide and high, black where the picture ends, as red, green and blue from 0 to 1.
     void draw(const CameraPicture& picture, int size, std::span<float> into) const;

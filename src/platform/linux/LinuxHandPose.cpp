@@ -19,6 +19,7 @@ static QByteArray model(const char* name) {
 LinuxHandPose::Models::Models() : palms(model("palms.tflite")), joints(model("landmarks.tflite")) {}
 
 void LinuxHandPose::forget() {
+    m_view.forget();
     m_region.reset();
     m_rest = 0;
 }
@@ -27,18 +28,30 @@ std::optional<HandJoints> LinuxHandPose::detect(const CameraPicture& picture) {
     if (!m_models) m_models = std::make_unique<Models>();
     // Palms take eight times as long to find as joints: with no hand in view they are sought five times a second.
     constexpr int restAfterSearch = 5;
+    if (!m_region && m_rest > 0) {
+        --m_rest;
+        return {};
+    }
+    // A hand at rest is where it was, and before an empty chair none appears.
+    if (m_view.isSame(picture)) return m_joints;
     if (!m_region) {
-        if (m_rest > 0) {
-            --m_rest;
-            return {};
-        }
         m_region = findPalm(picture);
         if (!m_region) {
             m_rest = restAfterSearch;
+            m_joints.reset();
+            m_view.remember(picture, QRect(0, 0, picture.width, picture.height));
             return {};
         }
     }
-    return findJoints(picture, *m_region);
+    auto lookedAt = *m_region;
+    m_joints = findJoints(picture, lookedAt);
+    // Where it is seen from elsewhere the next time, it is seen better.
+    if (m_region && m_region->isNear(lookedAt)) {
+        m_view.remember(picture, m_region->bounds());
+    } else {
+        m_view.forget();
+    }
+    return m_joints;
 }
 
 static double probability(float value) { return 1 / (1 + std::exp(-double(value))); }
@@ -121,7 +134,7 @@ std::optional<HandJoints> LinuxHandPose::findJoints(const CameraPicture& picture
         places[joint] = region.inPicture(QPointF(found[0], found[1]) / size);
         // The person sees themselves as in a mirror.
         QPointF seen(1 - places[joint].x() / picture.width, 1 - places[joint].y() / picture.height);
-        if (QRectF(0, 0, 1, 1).contains(seen)) joints[joint] = {.position = seen, .confidence = presence};
+        joints[joint] = {.position = seen, .confidence = presence};
     }
     m_region = HandRegion::aroundJoints(places);
     return joints;

@@ -5,6 +5,7 @@
 #include "platform/HandPose.h"
 #include "platform/linux/HandRegion.h"
 #include "platform/linux/NeuralNetwork.h"
+#include "platform/linux/StillView.h"
 
 namespace orvane {
 
@@ -26,6 +27,9 @@ private:
     std::unique_ptr<Models> m_models;
     // Where the hand is in the next picture, if it was in the last.
     std::optional<HandRegion> m_region;
+    // What was found in the last picture that was looked at, and what there is to see if nothing has moved since.
+    std::optional<HandJoints> m_joints;
+    StillView m_view;
     // Pictures to let pass before a palm is sought again.
     int m_rest = 0;
 };

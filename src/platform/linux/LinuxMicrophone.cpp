@@ -2,6 +2,8 @@
 
 #include "platform/linux/SoundServer.h"
 
+#include <condition_variable>
+
 namespace orvane {
 
 namespace {
@@ -124,18 +126,38 @@ bool isMicrophone(SoundServer& server, const QByteArray& input) {
     return is;
 }
 
+// It begins a moment after log-in, and anew after an update.
+void waitForServer(const std::stop_token& stop) {
+    std::mutex mutex;
+    std::condition_variable_any never;
+    while (!SoundServer(stop).isConnected()) {
+        std::unique_lock lock(mutex);
+        never.wait_for(lock, stop, 2s, [] { return false; });
+        throwIfStopped(stop);
+    }
+}
+
 } // namespace
 
 void LinuxMicrophone::listen(const Options& options, const Listener& listener, const Completion<>& started,
                              std::stop_token stop) {
+    auto tellOfChange = [this] {
+        auto tell = [this] { configurationChanged.send(); };
+        QMetaObject::invokeMethod(&m_mainThread, tell, Qt::QueuedConnection);
+    };
     SoundServer server(stop);
-    if (!server.isConnected()) throw Error("sound", 0, "No sound service runs.");
+    if (!server.isConnected()) {
+        started.fail(std::make_exception_ptr(Error("sound", 0, "No sound service runs.")));
+        waitForServer(stop);
+        return tellOfChange();
+    }
     std::optional<EchoCanceller> canceller;
     std::optional<Recording> recording;
     try {
         if (!isMicrophone(server, server.defaults().input))
             throw Error("sound", 0, "There is no microphone.");
-        if (options.voiceProcessing) canceller.emplace();
+        // Without an output there is no echo yet. One that comes is a change.
+        if (options.voiceProcessing && !server.defaults().output.isEmpty()) canceller.emplace();
         recording.emplace(server, canceller ? cancelledInput : nullptr, listener);
         started.finish();
     } catch (const Error&) {
@@ -161,10 +183,7 @@ void LinuxMicrophone::listen(const Options& options, const Listener& listener, c
         bool isOver = !server.isConnected() || (recording && !recording->isRunning());
         auto now = isOver ? defaults : server.defaults();
         mayHaveChanged = false;
-        if (isOver || now != std::exchange(defaults, now)) {
-            auto tell = [this] { configurationChanged.send(); };
-            QMetaObject::invokeMethod(&m_mainThread, tell, Qt::QueuedConnection);
-        }
+        if (isOver || now != std::exchange(defaults, now)) tellOfChange();
         if (isOver) return;
     }
 }

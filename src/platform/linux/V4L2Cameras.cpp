@@ -2,6 +2,7 @@
 
 #include "base/Descriptor.h"
 #include "base/Files.h"
+#include "platform/linux/JpegDecoder.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -37,9 +38,10 @@ static void demand(bool succeeded, const char* what) {
 
 // ---- Which there are
 
-static std::vector<QString> deviceFiles() {
+static std::vector<QString> deviceFiles(const QString& folder) {
     std::vector<QString> files;
-    for (const auto& name : QDir("/dev").entryList({"video*"}, QDir::System)) files.push_back("/dev/" + name);
+    for (const auto& name : QDir(folder).entryList({"video*"}, QDir::System))
+        files.push_back(folder + "/" + name);
     // "video10" comes after "video9".
     std::sort(files.begin(), files.end(), [](const QString& one, const QString& other) {
         return std::pair(one.size(), one) < std::pair(other.size(), other);
@@ -47,13 +49,16 @@ static std::vector<QString> deviceFiles() {
     return files;
 }
 
-// Two pixels in four bytes, which every camera for computers can give.
-static bool givesPlainPictures(int device) {
+// Two pixels in four bytes, which nearly every camera can give, or else JPEG; 0 for one that gives neither.
+static uint32_t pictureFormat(int device) {
+    uint32_t found = 0;
     v4l2_fmtdesc format{.type = V4L2_BUF_TYPE_VIDEO_CAPTURE};
     for (; ask(device, VIDIOC_ENUM_FMT, format); ++format.index) {
-        if (format.pixelformat == V4L2_PIX_FMT_YUYV) return true;
+        if (format.pixelformat == V4L2_PIX_FMT_YUYV) return format.pixelformat;
+        if (format.pixelformat == V4L2_PIX_FMT_MJPEG || format.pixelformat == V4L2_PIX_FMT_JPEG)
+            found = format.pixelformat;
     }
-    return false;
+    return found;
 }
 
 // Whether it is fixed to the computer, as the kernel knows of everything on the USB.
@@ -68,7 +73,7 @@ static std::optional<PhantomCameraDevice> describe(const QString& file) {
     v4l2_capability found{};
     if (device.fd < 0 || !ask(device.fd, VIDIOC_QUERYCAP, found)) return {};
     auto can = found.capabilities & V4L2_CAP_DEVICE_CAPS ? found.device_caps : found.capabilities;
-    if (!(can & V4L2_CAP_VIDEO_CAPTURE) || !(can & V4L2_CAP_STREAMING) || !givesPlainPictures(device.fd))
+    if (!(can & V4L2_CAP_VIDEO_CAPTURE) || !(can & V4L2_CAP_STREAMING) || !pictureFormat(device.fd))
         return {};
     auto text = [](const auto& bytes) { return QString::fromUtf8(reinterpret_cast<const char*>(bytes)); };
     // "/dev/video0" may be another one tomorrow; the place where it is plugged in stays.
@@ -78,9 +83,9 @@ static std::optional<PhantomCameraDevice> describe(const QString& file) {
 }
 
 // Some cameras show as several files.
-static std::vector<std::pair<PhantomCameraDevice, QString>> camerasWithFiles() {
+static std::vector<std::pair<PhantomCameraDevice, QString>> camerasWithFiles(const QString& folder) {
     std::vector<std::pair<PhantomCameraDevice, QString>> cameras;
-    for (const auto& file : deviceFiles()) {
+    for (const auto& file : deviceFiles(folder)) {
         auto device = describe(file);
         bool isNew = device && std::none_of(cameras.begin(), cameras.end(), [&](const auto& known) {
                          return known.first.id == device->id;
@@ -90,10 +95,11 @@ static std::vector<std::pair<PhantomCameraDevice, QString>> camerasWithFiles() {
     return cameras;
 }
 
-V4L2Cameras::V4L2Cameras(Clock& clock) : m_devices({"/dev"}), m_files(deviceFiles()) {
+V4L2Cameras::V4L2Cameras(Clock& clock, const QString& folder)
+    : m_folder(folder), m_devices({folder}), m_files(deviceFiles(folder)) {
     QObject::connect(&m_devices, &QFileSystemWatcher::directoryChanged, &m_devices, [this, &clock] {
         m_settling = clock.after(300ms, [this] {
-            auto files = deviceFiles();
+            auto files = deviceFiles(m_folder);
             if (std::exchange(m_files, files) != files) changed.send();
         });
     });
@@ -101,12 +107,12 @@ V4L2Cameras::V4L2Cameras(Clock& clock) : m_devices({"/dev"}), m_files(deviceFile
 
 std::vector<PhantomCameraDevice> V4L2Cameras::all() const {
     std::vector<PhantomCameraDevice> devices;
-    for (auto& [device, file] : camerasWithFiles()) devices.push_back(device);
+    for (auto& [device, file] : camerasWithFiles(m_folder)) devices.push_back(device);
     return devices;
 }
 
 bool V4L2Cameras::mayOpen() {
-    auto files = deviceFiles();
+    auto files = deviceFiles("/dev");
     return files.empty() || std::any_of(files.begin(), files.end(), [](const QString& file) {
                return access(qPrintable(file), R_OK | W_OK) == 0;
            });
@@ -152,10 +158,11 @@ private:
         auto& picture = m_format.fmt.pix;
         picture.width = 640;
         picture.height = 480;
-        picture.pixelformat = V4L2_PIX_FMT_YUYV;
+        auto wanted = pictureFormat(m_device.fd);
+        picture.pixelformat = wanted;
         picture.field = V4L2_FIELD_ANY;
         demand(ask(m_device.fd, VIDIOC_S_FMT, m_format), "The camera is in use");
-        if (picture.pixelformat != V4L2_PIX_FMT_YUYV) throw Error("The camera gives no plain pictures.");
+        if (picture.pixelformat != wanted) throw Error("The camera gives no plain pictures.");
         // It takes what is nearest. One that keeps a rate of its own is fine too.
         v4l2_streamparm rate{.type = V4L2_BUF_TYPE_VIDEO_CAPTURE};
         rate.parm.capture.timeperframe = {.numerator = 1, .denominator = 30};
@@ -216,18 +223,27 @@ private:
         }
         if (dropped > 0) m_receiver.dropped(dropped);
         if (!newest) return true;
-        const auto& format = m_format.fmt.pix;
-        bool isWhole = !(newest->flags & V4L2_BUF_FLAG_ERROR)
-                       && newest->bytesused >= format.height * format.bytesperline
-                       && newest->index < m_buffers.size();
-        if (isWhole) {
-            m_receiver.picture({.pixels = static_cast<const uchar*>(m_buffers[newest->index].start),
-                                .width = int(format.width),
-                                .height = int(format.height),
-                                .bytesPerRow = int(format.bytesperline),
-                                .age = age(*newest)});
+        if (auto picture = plain(*newest)) {
+            picture->age = age(*newest);
+            m_receiver.picture(*picture);
         }
         return ask(m_device.fd, VIDIOC_QBUF, *newest);
+    }
+
+    // Nothing of a damaged picture.
+    std::optional<CameraPicture> plain(const v4l2_buffer& buffer) {
+        if (buffer.flags & V4L2_BUF_FLAG_ERROR || buffer.index >= m_buffers.size()) return {};
+        const auto& memory = m_buffers[buffer.index];
+        auto* bytes = static_cast<const uchar*>(memory.start);
+        const auto& format = m_format.fmt.pix;
+        if (format.pixelformat != V4L2_PIX_FMT_YUYV)
+            return m_jpeg.decode({bytes, std::min<size_t>(buffer.bytesused, memory.size)});
+        if (buffer.bytesused < format.height * format.bytesperline) return {};
+        return CameraPicture{.pixels = bytes,
+                             .width = int(format.width),
+                             .height = int(format.height),
+                             .bytesPerRow = int(format.bytesperline),
+                             .age = {}};
     }
 
     static std::optional<Duration> age(const v4l2_buffer& buffer) {
@@ -243,13 +259,14 @@ private:
     const Descriptor m_stop;
     v4l2_format m_format{};
     std::vector<Memory> m_buffers;
+    JpegDecoder m_jpeg;
     std::thread m_thread;
 };
 
 } // namespace
 
 std::unique_ptr<CameraSession> V4L2Cameras::open(const QString& id, CameraReceiver& receiver) {
-    for (const auto& [device, file] : camerasWithFiles()) {
+    for (const auto& [device, file] : camerasWithFiles(m_folder)) {
         if (device.id == id) return std::make_unique<V4L2Session>(file, receiver);
     }
     throw Error("The camera is not connected.");

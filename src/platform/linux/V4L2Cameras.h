@@ -9,7 +9,8 @@ namespace orvane {
 
 class V4L2Cameras : public Cameras {
 public:
-    explicit V4L2Cameras(Clock& clock);
+    // The folder of the device files.
+    explicit V4L2Cameras(Clock& clock, const QString& folder = "/dev");
 
     std::vector<PhantomCameraDevice> all() const override;
     std::unique_ptr<CameraSession> open(const QString& id, CameraReceiver& receiver) override;
@@ -18,6 +19,7 @@ public:
     static bool mayOpen();
 
 private:
+    const QString m_folder;
     QFileSystemWatcher m_devices;
     // Its rights are set a moment after a device appears.
     Subscription m_settling;

@@ -55,6 +55,11 @@ void RecordedCameras::unplug(const QString& id) {
     changed.send();
 }
 
+void RecordedCameras::setTaken(bool taken) {
+    std::lock_guard lock(m_mutex);
+    m_areTaken = taken;
+}
+
 std::vector<PhantomCameraDevice> RecordedCameras::all() const {
     std::lock_guard lock(m_mutex);
     return m_devices;
@@ -64,6 +69,7 @@ std::unique_ptr<CameraSession> RecordedCameras::open(const QString& id, CameraRe
     std::lock_guard lock(m_mutex);
     if (std::none_of(m_devices.begin(), m_devices.end(), [&](const auto& device) { return device.id == id; }))
         throw Error("The camera is not connected.");
+    if (m_areTaken) throw Error("The camera is in use");
     auto session = std::make_unique<Session>(*this, id, receiver);
     m_sessions.push_back(session.get());
     return session;

@@ -24,6 +24,8 @@ public:
     void plugIn(const PhantomCameraDevice& device);
     // Ends the sessions of this one.
     void unplug(const QString& id);
+    // Another program has them all, or no longer.
+    void setTaken(bool taken);
 
     std::vector<PhantomCameraDevice> all() const override;
     std::unique_ptr<CameraSession> open(const QString& id, CameraReceiver& receiver) override;
@@ -34,6 +36,7 @@ private:
     mutable std::recursive_mutex m_mutex;
     std::vector<PhantomCameraDevice> m_devices{{.id = "recorded", .name = "Recorded pictures"}};
     std::vector<Session*> m_sessions;
+    bool m_areTaken = false;
 };
 
 // The picture as a camera gives it, on a canvas of this size.

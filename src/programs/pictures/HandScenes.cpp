@@ -1,5 +1,6 @@
 #include "HandScenes.h"
 
+#include "foundation/L10n.h"
 #include "ui/phantom/PhantomCardModel.h"
 
 namespace orvane {
@@ -40,7 +41,7 @@ void HandScenes::takeAll(AppLanguage language, const Take& take) {
                           tool});
     });
     show("failed", [&](PhantomCardModel& card) {
-        happens(card, AgentEvent::Failed{"Could not capture that part of the screen."});
+        happens(card, AgentEvent::Failed{L10n::text(L10n::Key::cardNotCaptured, language)});
     });
 }
 

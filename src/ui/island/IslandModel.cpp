@@ -136,6 +136,8 @@ void IslandModel::setModelDownload(std::optional<ModelDownloadProgress> progress
 
 void IslandModel::setModelSize(double gigabytes) { set(m_modelGigabytes, gigabytes); }
 
+void IslandModel::offerSpeechModels(std::optional<double> gigabytes) { set(m_speechGigabytes, gigabytes); }
+
 void IslandModel::setPendingFocusRequest(std::optional<FocusRequest> request) {
     if (m_focusRequest != request) m_cardContentHeight = 0;
     set(m_focusRequest, std::move(request));
@@ -333,13 +335,16 @@ void IslandModel::describeNotice(IslandCard& card) const {
         {"arrow.down", Key::suModelTitle, Key::suModelSubtitle, Key::stModelDownload},
         {"macwindow.on.rectangle", Key::noticeTabsTitle, Key::noticeTabsBody, Key::noticeKeychainAction},
     };
-    const Texts& texts = notices[int(*m_state.notice())];
+    bool isOffer = m_state.notice() == IslandState::Notice::languageModel;
+    constexpr Texts speechOffer{"arrow.down", Key::suSpeechModelsTitle, Key::speechModelsBody,
+                                Key::stModelDownload};
+    const Texts& texts = isOffer && m_speechGigabytes ? speechOffer : notices[int(*m_state.notice())];
     card.icon = texts.icon;
     card.title = localized(texts.title);
     card.text = localized(texts.body);
-    if (m_state.notice() == IslandState::Notice::languageModel) {
-        card.title += QString(" · %1 GB").arg(m_modelGigabytes, 0, 'f', 1);
-        if (modelFailure) card.text = modelFailure(m_language);
+    if (isOffer) {
+        card.title += QString(" · %1 GB").arg(m_speechGigabytes.value_or(m_modelGigabytes), 0, 'f', 1);
+        if (modelFailure && !m_speechGigabytes) card.text = modelFailure(m_language);
     }
     card.action = localized(texts.action);
 }

@@ -104,6 +104,8 @@ public:
     void setModelDownload(std::optional<ModelDownloadProgress> progress);
     // How much there is to fetch.
     void setModelSize(double gigabytes);
+    // The models that are offered are those for speech, and so large; nothing for the language model.
+    void offerSpeechModels(std::optional<double> gigabytes);
     void setPendingFocusRequest(std::optional<FocusRequest> request);
     void setChatOpen(bool open);
     void setPeeking(bool peeking);
@@ -225,6 +227,7 @@ private:
     bool m_endsRequest = false;
     std::optional<ModelDownloadProgress> m_download;
     double m_modelGigabytes = 0;
+    std::optional<double> m_speechGigabytes;
     std::optional<FocusRequest> m_focusRequest;
 
     // Each ends the present phase, banner or feedback when its time is over.

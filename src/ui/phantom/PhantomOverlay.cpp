@@ -19,9 +19,19 @@ PhantomOverlay::PhantomOverlay(QQuickItem* parent) : QQuickPaintedItem(parent) {
     setImplicitSize(PhantomSight::width, PhantomSight::height);
 }
 
-// Every camera flickers a little, also before an empty chair.
+static bool isSameHand(const std::optional<PhantomHandFrame>& one,
+                       const std::optional<PhantomHandFrame>& other) {
+    if (!one || !other) return !one && !other;
+    return std::ranges::equal(one->joints, other->joints, [](const auto& joint, const auto& same) {
+        return joint.isValid == same.isValid && joint.position == same.position;
+    });
+}
+
+// Every camera flickers a little, also before an empty chair or a hand at rest.
 static bool looksTheSame(const PhantomSight& one, const PhantomSight& other) {
-    if (one.hand || other.hand || bool(one.picture) != bool(other.picture)) return false;
+    if (!isSameHand(one.hand, other.hand) || one.gesture.kind != other.gesture.kind
+        || bool(one.picture) != bool(other.picture))
+        return false;
     if (!one.picture) return true;
     constexpr int flicker = 28, enough = 12, step = 7;
     int changed = 0;
@@ -31,7 +41,8 @@ static bool looksTheSame(const PhantomSight& one, const PhantomSight& other) {
 }
 
 void PhantomOverlay::look(PhantomSight sight) {
-    if (looksTheSame(m_sight, sight)) return;
+    bool isFadingIn = sight.hand && m_fade < 1;
+    if (!isFadingIn && looksTheSame(m_sight, sight)) return;
     if (sight.gesture.kind != m_sight.gesture.kind) m_sinceGesture.start();
     if (sight.hand) m_hand = sight.hand;
     m_sight = std::move(sight);

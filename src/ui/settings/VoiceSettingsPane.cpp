@@ -18,11 +18,12 @@ namespace {
 using State = VoiceSettingsPane::State;
 
 Form::Section speaking(const State& now, const Words& words) {
+    // From the plainest on.
+    constexpr Key qualities[] = {Key::stVoiceBasic, Key::stVoiceEnhanced, Key::stVoicePremium};
     Form::Choice voices{.chosen = now.voice};
     for (const auto& voice : now.voices) {
-        bool isNatural = VoiceCatalog::quality(voice) > VoiceQuality::compact;
-        voices.options.push_back(
-            {voice.id, voice.name + " · " + words(isNatural ? Key::stVoiceNatural : Key::stVoiceBasic)});
+        auto quality = words(qualities[int(VoiceCatalog::quality(voice)) - int(VoiceQuality::compact)]);
+        voices.options.push_back({voice.id, voice.name + " · " + quality});
     }
     auto voiceRow = words.row(Key::stVoiceFor, voices);
     voiceRow.title = words(Key::stVoiceFor, {displayName(words.language)});

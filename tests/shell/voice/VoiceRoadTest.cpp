@@ -16,6 +16,7 @@
 
 #include <QProcess>
 
+#include <list>
 #include <random>
 
 namespace orvane {
@@ -132,6 +133,29 @@ TEST_F(VoiceRoadTest, aSpokenRequestIsDoneAndAnswered) {
     EXPECT_EQ(heard.text, "it is noon");
 }
 
+TEST_F(VoiceRoadTest, aStopIsHeardOverTheAnswerAndAMicrophoneThatComesBackIsUsed) {
+    launch({"hey orvane", "what time is it", "stop"});
+    replies->speak(
+        "The sun is out today, and it stays so for the whole week. In the evening it gets cooler, with some "
+        "wind from the sea, and the night is clear.",
+        AppLanguage::en);
+    ASSERT_TRUE(runUntil([&] { return replies->isSpeaking.get(); }));
+    runUntil([] { return false; }, 1500ms);
+    say("Stop!");
+    EXPECT_TRUE(runUntil([&] { return !replies->isSpeaking.get(); }, 3s));
+    EXPECT_TRUE(asked.empty());
+
+    using State = AudioCaptureService::State;
+    auto state = [&] { return requests->microphone().get(); };
+    pactl({"unload-module", "module-remap-source"});
+    EXPECT_TRUE(runUntil([&] { return state() == State::failed; }));
+    pactl({"load-module", "module-remap-source", "master=mouth.monitor", "source_name=ear"});
+    pactl({"set-default-source", "ear"});
+    EXPECT_TRUE(runUntil([&] { return state() == State::running; }));
+    say("Hey Orvane!");
+    EXPECT_TRUE(runUntil([&] { return requests->isListening.get(); }));
+}
+
 // Takes a minute, so it runs only when it is asked for: voice-road-tests --gtest_also_run_disabled_tests
 TEST_F(VoiceRoadTest, DISABLED_itsOwnVoiceNeitherWakesNorStopsIt) {
     // Whatever this ear hears, it takes for one of these.
@@ -178,50 +202,115 @@ static Samples spoken(const QString& voice, const QString& text) {
     return sound;
 }
 
-// A third each of noise, music and speech. Takes half an hour, most of it for the speech.
-TEST_F(VoiceRoadTest, DISABLED_nobodyIsCalledInAnHourOfSound) {
-    launch({});
-    constexpr size_t third = size_t(20 * 60) * samplesPerSecond;
+// With a second of silence before and after it.
+static Samples called(const QString& voice, const QString& text, float loudness = 1) {
+    auto call = spoken(voice, text);
+    for (float& sample : call) sample *= loudness;
+    return padded(call, samplesPerSecond, samplesPerSecond);
+}
+
+// Hears a sound as fast as it can understand it, without a microphone, and gives what it took for calls.
+struct Ear {
+    SystemClock clock;
+    TemporaryFolder folder;
+    SpeechModels models{folder.path(), clock};
+    SphinxRecogniser recogniser;
+    SpeechEngine speech{"openai_whisper-small", models.downloader, recogniser},
+        wakeSpeech{SpeechEngine::wakeModel, models.downloader, recogniser};
+    WakeWordListener listener{speech, wakeSpeech, VADMode::adaptive};
+
+    explicit Ear(std::vector<QString> sentences = {}) : recogniser(std::move(sentences)) {}
+    ~Ear() {
+        speech.unload();
+        wakeSpeech.unload();
+    }
+
+    Task<std::vector<QString>> hear(const Samples& sound) {
+        std::vector<QString> calls;
+        constexpr size_t piece = 683;
+        for (size_t at = 0; at + piece <= sound.size(); at += piece) {
+            Samples samples(sound.begin() + long(at), sound.begin() + long(at + piece));
+            auto wake = co_await listener.feed(std::move(samples), {});
+            if (wake) calls.push_back(wake->transcript);
+        }
+        co_return calls;
+    }
+};
+
+TEST(VoiceEarTest, hearsItsNameInBothLanguagesNearAndFar) {
+    Ear ear({"hey orvane", "orvane oi", "what time is it", "how nice", "see you tomorrow", "it is late"});
     std::mt19937 random(1);
-    Samples speech, noise(third), music(third);
+    std::normal_distribution<float> value(0, 1);
+    int heard = 0, said = 0;
+    for (auto [voice, text] :
+         {std::pair("en-us", "Hey Orvane!"), {"en-gb+f3", "Hey Orvane!"}, {"vi", "Orvane ơi!"}}) {
+        for (float loudness : {0.15f, 0.4f, 1.f}) {
+            for (float noise : {0.f, 0.004f}) {
+                auto sound = called(voice, text, loudness);
+                for (float& sample : sound) sample += noise * value(random);
+                ++said;
+                bool isCall = !await(ear.hear(sound)).empty();
+                heard += isCall;
+                EXPECT_TRUE(isCall) << voice << " at " << loudness << " in noise of " << noise;
+            }
+        }
+    }
+    std::printf("called %d times, heard %d times\n", said, heard);
+    EXPECT_TRUE(await(ear.hear(called("en-us", "What time is it?"))).empty());
+}
+
+static Task<> count(Ear& ear, const Samples& sound, const char* what, int& calls, int& ended) {
+    auto heard = co_await ear.hear(sound);
+    for (const auto& call : heard) std::printf("called by '%s'\n", qPrintable(call));
+    std::printf("%zu minutes of %s: %zu calls\n", sound.size() / samplesPerSecond / 60, what, heard.size());
+    calls += int(heard.size());
+    ++ended;
+}
+
+// A third each of noise, music and speech. Takes some minutes on all processors, most of them for the speech.
+TEST(VoiceEarTest, DISABLED_nobodyIsCalledInAnHourOfSound) {
+    constexpr size_t part = size_t(5 * 60) * samplesPerSecond;
+    constexpr int parts = 4;
+    std::mt19937 random(1);
+    std::normal_distribution<float> value(0, 0.1f);
+    std::list<std::pair<const char*, Samples>> sounds;
     auto text =
         QString::fromUtf8(Files::read("ARCHITECTURE.md").value()).remove("Orvane").remove('`').remove('|');
-    for (int i = 0; speech.size() < third; ++i) {
-        static constexpr const char* voices[] = {"en-us", "en-gb", "en-gb-scotland", "en-us+f3", "en-gb+m7"};
-        auto sound = spoken(voices[i % 5], text);
-        speech.insert(speech.end(), sound.begin(), sound.end());
+    for (auto* voice : {"en-us", "en-gb", "en-gb-scotland+f3", "vi"}) {
+        auto sound = spoken(voice, text);
+        auto length = sound.size();
+        sound.resize(part);
+        for (size_t i = length; i < part; ++i) sound[i] = sound[i - length];
+        sounds.emplace_back("speech", std::move(sound));
     }
-    speech.resize(third);
-    std::normal_distribution<float> value(0, 0.1f);
-    float slow = 0;
-    for (size_t i = 0; i < third; ++i) {
-        // Wind, rain and doors.
-        slow += 0.02f * (value(random) - slow);
-        bool isRain = i / (30 * samplesPerSecond) % 2;
-        bool isKnock = i % (3 * samplesPerSecond) < 800;
-        noise[i] = (isRain ? 0.5f * value(random) : 8 * slow) + (isKnock ? 3 * value(random) : 0);
-        // Chords, half a second each.
-        size_t chord = i / (samplesPerSecond / 2);
-        for (int tone : {0, 4, 7, 12}) {
-            auto pitch = 220 * std::exp2(double(tone + int(chord * 5 % 12)) / 12);
-            auto phase = std::fmod(pitch * double(i) / samplesPerSecond, 1.0);
-            music[i] += 0.1f * float(2 * phase - 1)
-                        * float(1 - double(i % (samplesPerSecond / 2)) / samplesPerSecond);
+    for (int number = 0; number < parts; ++number) {
+        Samples noise(part), music(part);
+        float slow = 0;
+        for (size_t i = 0; i < part; ++i) {
+            // Wind, rain and doors.
+            slow += 0.02f * (value(random) - slow);
+            bool isRain = i / (30 * samplesPerSecond) % 2;
+            bool isKnock = i % (3 * samplesPerSecond) < 800;
+            noise[i] = (isRain ? 0.5f * value(random) : 8 * slow) + (isKnock ? 3 * value(random) : 0);
+            // Chords, half a second each.
+            size_t chord = i / (samplesPerSecond / 2) + size_t(number) * 7;
+            for (int tone : {0, 4, 7, 12}) {
+                auto pitch = 220 * std::exp2(double(tone + int(chord * 5 % 12)) / 12);
+                auto phase = std::fmod(pitch * double(i) / samplesPerSecond, 1.0);
+                music[i] += 0.1f * float(2 * phase - 1)
+                            * float(1 - double(i % (samplesPerSecond / 2)) / samplesPerSecond);
+            }
         }
+        sounds.emplace_back("noise", std::move(noise));
+        sounds.emplace_back("music", std::move(music));
     }
-    int calls = 0, pieces = 0;
-    WakeWordListener listener(core->speech, core->wakeSpeech, VADMode::adaptive);
-    for (const auto* sound : {&noise, &music, &speech}) {
-        for (size_t at = 0; at + 683 <= third; at += 683) {
-            Samples piece(sound->begin() + long(at), sound->begin() + long(at) + 683);
-            auto wake = await(listener.feed(std::move(piece), {}));
-            if (wake) std::printf("called by '%s'\n", qPrintable(wake->transcript));
-            calls += wake.has_value();
-            ++pieces;
-        }
-        std::printf("%d minutes, %d calls\n", pieces * 683 / samplesPerSecond / 60, calls);
-    }
+    std::list<Ear> ears;
+    int calls = 0, ended = 0;
+    for (const auto& [what, sound] : sounds)
+        spawn(count(ears.emplace_back(), sound, what, calls, ended), "ear");
+    EXPECT_TRUE(runUntil([&] { return ended == int(sounds.size()); }, 1h));
     EXPECT_EQ(calls, 0);
+    EXPECT_FALSE(await(ears.front().hear(called("en-us", "Hey Orvane!"))).empty()) << "an ear that is deaf";
 }
 
 } // namespace orvane
