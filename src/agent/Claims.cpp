@@ -94,7 +94,7 @@ bool tellsOfAnother(QStringView rest) {
 // "Deleted files stay in the trash."
 bool describesThings(QStringView rest) {
     static const QRegularExpression things(
-        R"(^\w+s (?:stay|remain|go|get|have|are|were|can|cannot|may|will|still|sell|cost|look|need|must|should)\b)");
+        R"(^\w+s (?:stay|remain|go|get|have|are|were|can|cannot|may|will|still|sell|cost|look|need|must|should|use|keep)\b)");
     return things.match(rest).hasMatch();
 }
 

@@ -135,12 +135,13 @@ struct Deed {
 const std::vector<Deed>& deeds() {
     // Years and places of others, what stories tell of, and texts that stand in the answer itself.
     static const QString elsewhere =
-        R"(^(?:in|on|at|by|since|until|during|between|from|with|today|nam) )"
+        R"(^(?:in|on|at|by|since|until|during|between|from|with|today|nothing|nam) )"
         R"(|^(?:the |my |his |her )?(?:doors?|eyes?|mouth|heart|arms|gate|curtains?|box|light) )"
         R"(|^(?:the )?page (?:of |about |$)|^(?:cua|mat|mieng|long) (?!so))"
         R"(|^the (?:top|end|beginning|window|front) |^(?:to )?(?:vietnamese|english) )"
-        R"(|^(?:\w+ ){0,2}(?:sentences?|paragraphs?|words?|lines?|gaps?|lists?|texts?|story|stories|poems?|recipes?) )"
-        R"(|^(?:\w+ )?(?:cau|doan|danh sach|bai) )";
+        R"(|^(?:\w+ ){0,2}(?:sentences?|paragraphs?|words?|lines?|gaps?|lists?|texts?|story|stories|poems?|recipes?)"
+        R"(|essay|answer|numbers|names|letters|letter with) )"
+        R"(|^(?:\w+ )?(?:cau|doan|danh sach|bai) |^(?:tu|dam|nghieng|cuoi) )";
     // "The book has been printed in ten languages" tells of others.
     static const QString goesOn =
         "^(?!to |for you |on your |successfully |now |thanh |cho (?:ban|anh|chi) |$)";
@@ -179,7 +180,8 @@ const std::vector<Deed>& deeds() {
                 "screen has been locked, computer has been locked, đã được bật, đã được tắt",
                 goesOn)},
         {{"order", "đặt chỗ hoặc mua", "booking or ordering"},
-         Claims("booked, reserved, made … reservation, made … booking, placed … order, ordered … for you, "
+         Claims("booked, reserved, made … reservation, made … booking, placed your order, placed an order, "
+                "placed the order, ordered … for you, "
                 "ordered … taxi, ordered … food, bought … ticket, bought … tickets, bought … for you, "
                 "đã đặt bàn, đã đặt phòng, đã đặt vé, đã đặt xe, đã đặt taxi, đã gọi taxi, đã gọi xe, "
                 "đã đặt hàng, đã đặt món, đã mua",
