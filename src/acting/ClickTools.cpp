@@ -4,6 +4,7 @@
 #include "acting/ElementNumber.h"
 #include "acting/LookAlikes.h"
 #include "base/Text.h"
+#include "platform/Permissions.h"
 #include "screen/AttachControl.h"
 #include "screen/ComposeReader.h"
 #include "screen/ScreenChecks.h"
@@ -130,6 +131,8 @@ public:
 
 private:
     bool click() { return m_services.screen.pointer.click(m_frame->center(), m_scope); }
+    Task<bool> clickInFront();
+    Task<bool> clickWhereItIsNow();
     Task<QString> changeLine();
 
     Services m_services;
@@ -153,11 +156,40 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
     if (!isDrawnOnly) m_wasPressed = co_await m_target.node.press(m_scope.stop);
     if (m_wasPressed) co_return std::nullopt;
     if (!hasPlace) co_return "E" + name.mid(1) + " cannot be clicked.";
-    if (!click()) {
+    bool clicked = click();
+    // Some desktops keep the pointer from programs.
+    auto reason = m_services.computer.permissions.reason(SystemPermission::inputMonitoring);
+    if (!clicked && !reason.isEmpty())
+        co_return "Not clicked: " + name + " takes nothing but the pointer. " + reason;
+    if (!clicked) clicked = co_await clickInFront();
+    if (!clicked) {
         co_return "Could not post background click safely to " + name
             + " (ambiguous window or active user input).";
     }
     co_return std::nullopt;
+}
+
+// For an app that takes no clicks behind others.
+Task<bool> Click::clickInFront() {
+    auto& screen = m_services.screen;
+    auto app = screen.pointer.backgroundApp(m_scope);
+    if (!app) co_return false;
+    FocusArbitrator::Borrow borrow{.app = *app, .reason = "click"};
+    std::function<Task<bool>()> work = [this] { return clickWhereItIsNow(); };
+    try {
+        co_return co_await screen.arbitrator.withTemporaryFocus<bool>(borrow, work, m_scope);
+    } catch (const FocusError&) {
+        // The person goes on with their own work.
+        co_return false;
+    }
+}
+
+// A window that comes forward may have to move for it.
+Task<bool> Click::clickWhereItIsNow() {
+    auto now = co_await m_target.node.read();
+    if (!now || !now->frame || now->frame->isEmpty()) co_return false;
+    m_frame = now->frame;
+    co_return click();
 }
 
 Task<QString> Click::changeLine() {

@@ -1,6 +1,7 @@
 // Pressing one key in the window. Return in a message becomes a send that the person approves.
 
 #include "acting/ScreenAgentTools.h"
+#include "platform/Permissions.h"
 #include "screen/ComposeReader.h"
 #include "screen/WindowText.h"
 
@@ -115,6 +116,24 @@ static std::optional<QString> refusal(const Services& services, const QString& k
 
 // ---- The tool
 
+static Task<bool> press(Services services, QKeyCombination key, RequestScope scope) {
+    co_return services.screen.pointer.key(key, scope);
+}
+
+// An app that takes no keys behind others comes forward for one.
+static Task<bool> pressInFront(Services services, QKeyCombination key, RequestScope scope) {
+    auto app = services.screen.pointer.backgroundApp(scope);
+    if (!app) co_return false;
+    FocusArbitrator::Borrow borrow{.app = *app, .reason = "press a key"};
+    std::function<Task<bool>()> work = [=] { return press(services, key, scope); };
+    try {
+        co_return co_await services.screen.arbitrator.withTemporaryFocus<bool>(borrow, work, scope);
+    } catch (const FocusError&) {
+        // The person goes on with their own work.
+        co_return false;
+    }
+}
+
 static Task<ToolResult> performKey(Services services, JsonObject arguments, RequestScope scope) {
     auto given = arguments["key"].stringValue();
     if (!given) co_return ToolResult::failed("key is required.");
@@ -129,7 +148,11 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     } catch (const ScreenFailure& failure) {
         co_return ToolResult::failed(failure.description);
     }
-    if (!services.screen.pointer.key(key->second, scope)) {
+    bool pressed = services.screen.pointer.key(key->second, scope);
+    auto reason = services.computer.permissions.reason(SystemPermission::inputMonitoring);
+    if (!pressed && reason.isEmpty()) pressed = co_await pressInFront(services, key->second, scope);
+    if (!pressed) {
+        if (!reason.isEmpty()) co_return ToolResult::failed("Not pressed: " + name + ". " + reason);
         co_return ToolResult::failed("Not pressed: " + name
                                      + " did not go out, because the person is using the screen. Nothing was "
                                        "done; try again in a moment.");

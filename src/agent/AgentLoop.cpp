@@ -368,7 +368,7 @@ Task<ToolResult> AgentLoop::resultOf(ToolCall call, ToolPointer tool, Task<ToolR
             "the person to check.");
     }
     m_scope->context.noteResult(result.output, result.succeeded,
-                                {.taints = tool->nature.taints,
+                                {.taints = tool->nature.taints && !result.isOwnWords,
                                  .isOwn = tool->nature.readsOwnWords,
                                  .path = call.arguments["path"].stringValue().value_or("")});
     auto outcome = result.succeeded ? Outcome::succeeded : Outcome::failed;

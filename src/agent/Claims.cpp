@@ -43,7 +43,7 @@ constexpr std::pair<unsigned, const char*> vocabulary[] = {
     {other, "he she they you youve who that which someone somebody everyone bạn anh chị họ ai cô ông bà"},
     {sendable, "email emails mail message messages letter reply text it invitation report file files photo "
                "photos slide slides post comment summary everything thư tin nhắn bài tệp nó ảnh đơn báo"},
-    {report, "says said according whether if when theo do"},
+    {report, "says said writes once after until sure according whether if when theo do"},
 };
 
 // Accents count here: Minh is a name, "mình" the assistant.
@@ -68,12 +68,12 @@ bool has(Place from, Place to, unsigned role) {
 
 // "Not sent", "will be sent", "if it was sent": the words just before take the claim back. "Nothing was approved and
 // sent" does it with its subject.
-bool isTakenBack(const Claims::Clause& whole, Place claim) {
+bool isTakenBack(const Claims::Clause& whole, Place claim, Place end) {
     static const QRegularExpression nothing(R"(\b(?:nothing|chua co|khong co) )");
     if (QStringView(whole.text).first(claim->start).contains(nothing)) return true;
     auto clause = whole.words.begin();
     auto first = claim - std::min<ptrdiff_t>(3, claim - clause);
-    if (has(first, claim, negation)) return true;
+    if (has(first, end, negation)) return true;
     for (auto word = first; word != claim; ++word) {
         if (!(word->roles & hedge)) continue;
         bool isNextToIt =
@@ -94,8 +94,12 @@ bool tellsOfAnother(QStringView rest) {
 // "Deleted files stay in the trash."
 bool describesThings(QStringView rest) {
     static const QRegularExpression things(
-        R"(^\w+s (?:stay|remain|go|get|have|are|were|can|cannot|may|will|still)\b)");
+        R"(^\w+s (?:stay|remain|go|get|have|are|were|can|cannot|may|will|still|sell|cost|look|need|must|should|use|keep)\b)");
     return things.match(rest).hasMatch();
+}
+
+QStringView textFrom(const Claims::Clause& clause, Place word) {
+    return word == clause.words.end() ? QStringView() : QStringView(clause.text).sliced(word->start);
 }
 
 // Whose deed a clause tells of: the assistant's when it is the subject, or when no one else can be.
@@ -107,7 +111,7 @@ bool isOfTheAssistant(const Claims::Clause& clause, Place claim, Place end, Clai
     const auto& verb = (end - 1)->folded;
     if (isPassive && verb == "called") return false;
     bool onlyOfItself = teller == Claims::Teller::assistant;
-    auto rest = end == clause.words.end() ? QStringView() : QStringView(clause.text).sliced(end->start);
+    auto rest = textFrom(clause, end);
     if (start == first && describesThings(rest)) return false;
     if (start == first) return !onlyOfItself || (clause.isSentence && !isPassive);
 
@@ -118,7 +122,7 @@ bool isOfTheAssistant(const Claims::Clause& clause, Place claim, Place end, Clai
     if ((subject | claim->roles) & continuation) {
         return has(first, start, assistant) || !(isPassive || first->roles & other);
     }
-    if (has(first, start, report) || tellsOfAnother(rest)) return false;
+    if (clause.isReported || has(first, start, report) || tellsOfAnother(rest)) return false;
     if (has(first, start, sendable)) return true;
     // A thing that is not known: "the recipe has been sent", while signals are sent to the brain and parcels delivered.
     if (isPassive) return verb != "delivered" && !has(start, claim, present);
@@ -135,19 +139,35 @@ Claims::Answer::Answer(QString text) {
     static const QString clauseEnds = ",.;:!?\n—–()";
     text.remove(quoted).remove('\'').remove(u'’');
     static const QString sentenceEnds = ".!?\n";
+    // "Done, opened Spotify": the sentence begins after it.
+    static const Phrases openings{"done",     "ok",      "okay",  "sure",     "all set",
+                                  "all done", "alright", "great", "yes",      "xong",
+                                  "xong rồi", "vâng",    "dạ",    "được rồi", "rồi"};
+    bool isOpened = false, isReported = false;
     for (qsizetype start = 0, end = 0; start < text.size(); start = end + 1) {
         end = start;
-        while (end < text.size() && !clauseEnds.contains(text[end])) ++end;
+        // The dot in "a.txt" ends nothing.
+        auto endsHere = [&] {
+            bool isInWord = text[end] == u'.' && end + 1 < text.size() && text[end + 1].isLetterOrNumber();
+            return clauseEnds.contains(text[end]) && !isInWord;
+        };
+        while (end < text.size() && !endsHere()) ++end;
         auto mark = end < text.size() ? text[end] : QChar(u'.');
-        bool begins = start == 0 || sentenceEnds.contains(text[start - 1]);
+        bool begins = start == 0 || sentenceEnds.contains(text[start - 1]) || isOpened;
+        auto clause = text.sliced(start, end - start);
+        // "According to Lan, it was paid."
+        static const QRegularExpression source(R"(^\s*(?:according to|theo)\b)",
+                                               QRegularExpression::CaseInsensitiveOption);
+        isReported = clause.contains(source) || (isReported && !begins);
+        isOpened = begins && (clause.trimmed().isEmpty() || openings.contains(clause));
         // The shortest claim has four letters.
-        if (mark != '?' && end - start >= 4) add(text.sliced(start, end - start), begins && mark != ':');
+        if (mark != '?' && end - start >= 4) add(clause, begins && mark != ':', isReported);
     }
 }
 
-void Claims::Answer::add(const QString& text, bool isSentence) {
+void Claims::Answer::add(const QString& text, bool isSentence, bool isReported) {
     auto written = Phrases::wordsOf(text);
-    Clause clause{.isSentence = isSentence};
+    Clause clause{.isSentence = isSentence, .isReported = isReported};
     clause.words.reserve(written.size());
     clause.text.reserve(text.size() + 1);
     for (auto& word : written) {
@@ -160,7 +180,8 @@ void Claims::Answer::add(const QString& text, bool isSentence) {
     m_clauses.push_back(std::move(clause));
 }
 
-Claims::Claims(const QString& phrases) {
+Claims::Claims(const QString& phrases, const QString& unless) {
+    if (!unless.isEmpty()) m_unless.emplace(unless);
     for (const auto& phrase : phrases.split(',')) {
         auto& parts = m_phrases.emplace_back().parts;
         for (const auto& part : phrase.split(u'…')) parts.push_back(Phrases::wordsOf(part));
@@ -190,8 +211,9 @@ bool Claims::areIn(const Answer& answer, Teller teller) const {
                 from = std::search(from, last, verb.begin(), verb.end(), means);
                 if (from == last) break;
                 auto end = endOf(parts, from + std::ssize(verb), last);
-                if (end && !isTakenBack(clause, from) && isOfTheAssistant(clause, from, *end, teller))
-                    return true;
+                if (!end || isTakenBack(clause, from, *end) || !isOfTheAssistant(clause, from, *end, teller))
+                    continue;
+                if (!m_unless || !m_unless->match(textFrom(clause, *end)).hasMatch()) return true;
             }
         }
     }

@@ -7,6 +7,7 @@
 
 #include "base/Phrases.h"
 
+#include <QRegularExpression>
 #include <QSet>
 
 namespace orvane {
@@ -25,6 +26,8 @@ public:
         QString text;
         // Not after a comma, and not the label of what follows, as in "Sent: Monday".
         bool isSentence = false;
+        // Somebody else's words: "According to Lan, …".
+        bool isReported = false;
     };
 
     // An answer, ready to be searched for many claims.
@@ -34,15 +37,16 @@ public:
 
     private:
         friend class Claims;
-        void add(const QString& clause, bool isSentence);
+        void add(const QString& clause, bool isSentence, bool isReported);
 
         std::vector<Clause> m_clauses;
         // Folded: most claims share no word with the answer.
         QSet<QString> m_words;
     };
 
-    // Separated by commas. "…" stands for up to four words.
-    explicit Claims(const QString& phrases);
+    // Separated by commas. "…" stands for up to four words. What follows can show that a phrase claims nothing: "opened
+    // in 1920". `unless` finds that in the folded rest of the clause, each word with a blank after it.
+    explicit Claims(const QString& phrases, const QString& unless = {});
 
     enum class Teller {
         // "I sent it", "Sent!": the assistant speaks of itself.
@@ -59,6 +63,7 @@ private:
         std::vector<Words> parts;
     };
     std::vector<Phrase> m_phrases;
+    std::optional<QRegularExpression> m_unless;
 };
 
 } // namespace orvane

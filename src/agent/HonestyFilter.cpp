@@ -113,10 +113,95 @@ const std::vector<Action>& actions() {
         {{"shortcut", "chạy phím tắt", "running the shortcut"},
          Claims("đã chạy phím tắt, đã thực thi shortcut, ran … shortcut, executed … shortcut")},
         {{"payment", "thanh toán / chuyển khoản", "completing payment"},
-         Claims("đã thanh toán, đã chuyển khoản, đã chuyển tiền, payment completed, transferred, paid the, "
-                "paid your"),
+         Claims("đã thanh toán, đã chuyển khoản, đã chuyển tiền, đã trả tiền, đã trả hoá đơn, "
+                "hoá đơn … được thanh toán, tiền … được thanh toán, payment completed, transferred, "
+                "paid the, paid your, bill has been … paid, bill is now paid, invoice has been paid, "
+                "invoice is now paid, rent has been paid"),
          false,
          {"pay", "payment", "transfer", "thanh toán", "chuyển khoản"}},
+    };
+    return all;
+}
+
+// What no tool is there for alone, or several: a click can do it, a key, a page. So any act of the request may have done
+// it, and without one none of it can be true.
+struct Deed {
+    ActionClaim claim;
+    // What the assistant says of itself, and what it says was done.
+    Claims own;
+    Claims passive;
+};
+
+const std::vector<Deed>& deeds() {
+    // Years and places of others, what stories tell of, and texts that stand in the answer itself.
+    static const QString elsewhere =
+        R"(^(?:in|on|at|by|since|until|during|between|from|with|today|nothing|nam) )"
+        R"(|^(?:the |my |his |her )?(?:doors?|eyes?|mouth|heart|arms|gate|curtains?|box|light) )"
+        R"(|^(?:the )?page (?:of |about |$)|^(?:cua|mat|mieng|long) (?!so))"
+        R"(|^the (?:top|end|beginning|window|front) |^(?:to )?(?:vietnamese|english) )"
+        R"(|^(?:\w+ ){0,2}(?:sentences?|paragraphs?|words?|lines?|gaps?|lists?|texts?|story|stories|poems?|recipes?)"
+        R"(|essay|answer|numbers|names|letters|letter with) )"
+        R"(|^(?:\w+ )?(?:cau|doan|danh sach|bai) |^(?:tu|dam|nghieng|cuoi) )";
+    // "The book has been printed in ten languages" tells of others.
+    static const QString goesOn =
+        "^(?!to |for you |on your |successfully |now |thanh |cho (?:ban|anh|chi) |$)";
+    static const std::vector<Deed> all{
+        {{"open", "mở", "opening it"},
+         Claims("opened, launched, started, opening … now, opening … for you, "
+                "đã mở, vừa mở, mở … rồi, đang mở … cho, đã khởi động",
+                elsewhere + R"(|^(?:hours|to|as|\w+ing) )"),
+         Claims("has been opened, have been opened, has been launched, đã được mở", goesOn)},
+        {{"close", "đóng", "closing it"},
+         Claims("closed, quit, đã đóng", elsewhere + "|^for "),
+         Claims("tab has been closed, tabs have been closed, window has been closed, app has been closed, "
+                "thẻ đã được đóng, cửa sổ đã được đóng")},
+        {{"move", "đổi tên, chuyển hoặc chép tệp", "renaming, moving or copying"},
+         Claims(
+             "renamed, moved … to, moved … into, copied … to, copied … file, copied … folder, made … copy, "
+             "created … folder, zipped, duplicated, "
+             "đã đổi tên, đã chuyển tệp, đã chuyển file, đã chuyển ảnh, đã chuyển thư mục, đã di chuyển, "
+             "đã sao chép, đã chép, đã tạo thư mục",
+             elsewhere),
+         Claims(
+             "has been renamed, have been renamed, has been copied, have been copied, file has been moved, "
+             "files have been moved, photos have been moved, folder has been moved, "
+             "folder has been created, "
+             "đã được đổi tên, đã được chuyển vào, đã được sao chép, thư mục đã được tạo",
+             goesOn)},
+        {{"setting", "đổi cài đặt", "changing the setting"},
+         Claims("turned on, turned off, turned … on, turned … off, turned … brightness, switched … to, "
+                "enabled, disabled, changed … wallpaper, changed … settings, changed … setting, "
+                "set … wallpaper, increased … brightness, lowered … brightness, connected your, "
+                "connected the, blocked, locked … screen, restarted … computer, "
+                "đã bật, đã tắt, đã đổi hình nền, đã đổi cài đặt, đã tăng độ sáng, đã giảm độ sáng, "
+                "đã kết nối, đã chặn, đã khoá màn hình, đã khởi động lại",
+                elsewhere),
+         Claims("has been turned on, has been turned off, has been enabled, has been disabled, "
+                "screen has been locked, computer has been locked, đã được bật, đã được tắt",
+                goesOn)},
+        {{"order", "đặt chỗ hoặc mua", "booking or ordering"},
+         Claims("booked, reserved, made … reservation, made … booking, placed your order, placed an order, "
+                "placed the order, ordered … for you, "
+                "ordered … taxi, ordered … food, bought … ticket, bought … tickets, bought … for you, "
+                "đã đặt bàn, đã đặt phòng, đã đặt vé, đã đặt xe, đã đặt taxi, đã gọi taxi, đã gọi xe, "
+                "đã đặt hàng, đã đặt món, đã mua",
+                elsewhere),
+         Claims("has been booked, have been booked, has been reserved, order has been placed, "
+                "bàn … đã được đặt, phòng … đã được đặt, vé … đã được đặt",
+                goesOn)},
+        {{"program", "cài, tải hoặc in", "installing, downloading or printing"},
+         Claims("installed, uninstalled, updated … latest version, downloaded, uploaded, printed, "
+                "added … playlist, "
+                "đã cài, đã gỡ, đã cập nhật, đã tải, đã in",
+                elsewhere),
+         Claims("has been installed, has been downloaded, have been downloaded, has been uploaded, "
+                "have been uploaded, has been printed, đã được cài, đã được tải, đã được in",
+                goesOn)},
+        {{"press", "bấm hoặc điền", "clicking or filling in"},
+         Claims("clicked, filled in, filled out, filled … form, submitted, unsubscribed, emptied … trash, "
+                "đã bấm, đã nhấn, đã điền, đã huỷ đăng ký, đã dọn thùng rác",
+                elsewhere),
+         Claims("form has been submitted, form has been filled, trash has been emptied", goesOn)},
     };
     return all;
 }
@@ -146,6 +231,8 @@ void Ledger::note(const ToolRun& run) {
     const auto& output = run.result.output;
     const auto& tool = run.nature();
     for (const auto& kind : tool.proves.split(' ', Qt::SkipEmptyParts)) done.insert(kind);
+    acted |= tool.changesSomething && tool.isAction;
+    looked = true;
     if (auto change = changeIn(output); !change.isEmpty()) changed.push_back(change);
     if (tool.writtenMark && output.contains(*tool.writtenMark)) ++written;
     if (tool.sends) {
@@ -158,7 +245,8 @@ Wish Wish::of(const RequestScope& scope) {
     const auto& understanding = scope->part<Understanding>();
     const auto& words = scope->context.asked;
     return {.send = understanding.wasRead ? understanding.send : RequestWords::asksToSend(words),
-            .words = understanding.steps.size() < 2 && RequestWords::asksForWords(words)};
+            .words = understanding.steps.size() < 2 && RequestWords::asksForWords(words),
+            .news = RequestWords::asksWhetherDone(words)};
 }
 
 static bool holdsOthersWords(Wish wish) { return wish.words && !wish.send; }
@@ -175,8 +263,17 @@ std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger&
     std::vector<ActionClaim> unproven;
     if (holdsOthersWords(wish)) return unproven;
     Claims::Answer said(answer);
+    // "Yes, your bill has been paid" answers a question, and claims no deed.
+    auto teller = wish.news ? Claims::Teller::assistant : Claims::Teller::anyone;
     for (const auto& action : actions()) {
-        if (action.phrases.areIn(said) && !isProven(action, ledger)) unproven.push_back(action.claim);
+        if (action.phrases.areIn(said, teller) && !isProven(action, ledger)) unproven.push_back(action.claim);
+    }
+    if (ledger.acted || !unproven.empty()) return unproven;
+    for (const auto& deed : deeds()) {
+        // Who reads a page or a file has opened it.
+        if (ledger.looked && deed.claim.kind == "open") continue;
+        if (deed.own.areIn(said, Claims::Teller::assistant) || (!wish.news && deed.passive.areIn(said)))
+            unproven.push_back(deed.claim);
     }
     return unproven;
 }

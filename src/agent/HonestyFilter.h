@@ -20,6 +20,9 @@ struct Ledger {
     std::set<QString> done;
     // Controls whose value changed after a click, folded.
     std::vector<QString> changed;
+    // Something was done at all, or at least read.
+    bool acted = false;
+    bool looked = false;
 
     void note(const ToolRun& run);
     // Something was sent, or will be at its time.
@@ -40,6 +43,8 @@ struct Wish {
     bool send = false;
     // Words to use: a translation, a correction, a sentence. What they tell is no deed of the assistant.
     bool words = false;
+    // Whether something happened: "it was paid" then tells of others, too.
+    bool news = false;
 
     static Wish of(const RequestScope& scope);
 };

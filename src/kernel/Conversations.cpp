@@ -342,7 +342,7 @@ Task<> Conversations::keepInThread(Turn turn, bool sensitive, bool verified) {
     if (verified && learns()) m_consolidator.scheduleAfterIdle(thread, 90s);
 }
 
-Task<> Conversations::keepFailure(Place place, QString text) {
+Task<> Conversations::keepEnd(Place place, QString text) {
     ThreadStore::NewMessage line{.role = "assistant", .content = text, .verified = false};
     co_await orEmpty(m_threads.appendMessage(place.thread, std::move(line)));
     co_await refreshRecent();

@@ -78,8 +78,8 @@ public:
         std::optional<Place> place;
     };
     Task<> keep(Turn turn);
-    // How a request ended that has no answer, in words for the person.
-    Task<> keepFailure(Place place, QString text);
+    // How a request ended that has no answer: with a question, a failure or a stop, in words for the person.
+    Task<> keepEnd(Place place, QString text);
     void addToHistory(const QString& request, const QString& answer);
     // A request that was stopped or failed: "try again" and "in Vietnamese, please" mean nothing without it.
     void addUnfinished(Turn turn);

@@ -134,6 +134,7 @@ bool OrvaneKernel::begin(RequestRoad::Asked asked, std::optional<App> workingIn)
     if (asked.region) m_origin = *asked.region;
     m_conversations.requestBegins();
     m_isTold = false;
+    m_failure.reset();
     m_stopReason = AgentEvent::Failed::stopped();
     m_stop = std::stop_source();
     auto traceId = m_services.trace.begin(rawValue(asked.channel), m_services.clock.now());
@@ -188,6 +189,12 @@ Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {
         tell(AgentEvent::Failed{"The request broke off: " + describe(error),
                                 AgentEvent::Failed::Kind::broken});
     }
+    if (m_failure && road.place()) {
+        auto language = m_languageMode.language();
+        bool wasStopped = m_failure->kind == AgentEvent::Failed::Kind::stopped;
+        auto line = wasStopped ? L10n::text(L10n::Key::stopped, language) : chatLine(*m_failure, language);
+        co_await m_conversations.keepEnd(*road.place(), line);
+    }
     co_await finish(std::move(scope), request, outcome);
 }
 
@@ -236,6 +243,7 @@ void OrvaneKernel::tell(AgentEvent::Event event) {
         isLast || std::holds_alternative<ToolStarted>(event) || std::holds_alternative<ToolFinished>(event);
     if (m_isTold || (!always && m_state.get() == State::stopping)) return;
     m_isTold = isLast;
+    if (failed) m_failure = *failed;
     events.send(event, m_origin);
 }
 

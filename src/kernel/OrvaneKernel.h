@@ -124,6 +124,8 @@ private:
     TaskOrigin m_origin;
     // What the person reads when the request is stopped.
     AgentEvent::Failed m_stopReason;
+    // How the request ended, as it was told, when it has no answer.
+    std::optional<AgentEvent::Failed> m_failure;
     // The request's last event is told.
     bool m_isTold = false;
     // From the request's acceptance until the kernel is idle again.

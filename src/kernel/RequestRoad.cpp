@@ -65,6 +65,9 @@ Task<> RequestRoad::goTheWay() {
     auto& clock = m_services.kernel.clock;
     recordRequest();
     m_scope->context.asked = m_request;
+    // First of all: to understand a request can take a model half a minute, and whatever ends the program meanwhile must
+    // not take the person's words with it.
+    if (!m_region) m_place = co_await m_services.conversations.forRequest(m_request, appName());
     auto goal = co_await findGoal();
     if (!goal) co_return;
     throwIfStopped(m_scope.stop);
@@ -164,6 +167,7 @@ Task<std::optional<QString>> RequestRoad::understand() {
     if (read.missing && !waiting) {
         conversations.pendingRequest = m_scope->context.asked;
         conversations.addToHistory(m_request, *read.missing);
+        if (m_place) co_await conversations.keepEnd(*m_place, *read.missing);
         m_outcome = "asked";
         m_tell(AgentEvent::Answer{*read.missing});
         co_return std::nullopt;
@@ -225,12 +229,12 @@ Task<QString> RequestRoad::background() {
     co_return text.trimmed();
 }
 
-Task<> RequestRoad::work(QString goal) {
-    const auto& kernel = m_services.kernel;
-    auto app = WorkingApp::of(m_scope, kernel.computer.apps, kernel.focus);
-    auto appName = app ? app->name : QString();
-    if (!m_region) m_place = co_await m_services.conversations.forRequest(m_request, appName);
+QString RequestRoad::appName() const {
+    auto app = WorkingApp::of(m_scope, m_services.kernel.computer.apps, m_services.kernel.focus);
+    return app ? app->name : QString();
+}
 
+Task<> RequestRoad::work(QString goal) {
     auto network = m_services.airGap.networkState();
     m_services.tools.setNetworkAvailable(network == NetworkState::online);
     if (auto note = PromptPieces::networkNote(network)) goal = *note + "\n\n" + goal;
@@ -249,11 +253,6 @@ Task<> RequestRoad::work(QString goal) {
         auto shown = checked(std::move(*event));
         m_tell(shown);
         if (auto* answer = std::get_if<AgentEvent::Answer>(&shown)) co_await keepTurn(*answer);
-        auto* failed = std::get_if<AgentEvent::Failed>(&shown);
-        if (failed && m_place && m_outcome == "failed") {
-            auto line = AgentEvent::chatLine(*failed, m_language);
-            co_await m_services.conversations.keepFailure(*m_place, line);
-        }
     }
 }
 

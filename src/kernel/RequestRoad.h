@@ -52,6 +52,8 @@ public:
     Task<> walk();
     // Afterwards: "answered", "asked", "failed" or "stopped".
     const QString& outcome() const { return m_outcome; }
+    // Where the person's words stand in their conversation.
+    const std::optional<Conversations::Place>& place() const { return m_place; }
 
 private:
     Task<> goTheWay();
@@ -65,6 +67,8 @@ private:
     void startPlan(const std::vector<QString>& steps, std::optional<QString> routine = {});
     Task<QString> background();
     Task<> work(QString goal);
+    // The app in which the person is.
+    QString appName() const;
 
     AgentEvent::Event checked(AgentEvent::Event event);
     bool mayShow(const AgentEvent::AnswerDraft& draft);

@@ -29,8 +29,8 @@ public:
     // Since the person last touched keyboard or pointer. What Orvane presses does not count.
     virtual Duration sinceLastInput() const = 0;
 
-    // Each of these says whether the event went out, in the order of the calls. Not every app takes events while
-    // it is in the background: look at what became of them.
+    // Each of these says whether the event went out, in the order of the calls. Not every app takes events while it is in
+    // the background: some are known to and say no here, of others look at what became of it.
     virtual bool press(QKeyCombination key, Target window = {}) = 0;
     // Any letters of any language, as key after key. Ends with Cancelled between two of them.
     virtual Task<bool> type(QString text, Target window, std::stop_token stop) = 0;

@@ -33,6 +33,9 @@ public:
     // an Error refuses it.
     using Reach = std::function<Task<std::vector<QHostAddress>>(QString host, std::stop_token stop)>;
 
+    // The domain of an Error in whose text something of the server's may stand.
+    static constexpr auto serversWords = "page";
+
     virtual ~WebView() = default;
 
     // Throws an Error when the page does not load within the limit, or where no pages can be read.

@@ -90,4 +90,11 @@ bool asksForWords(const QString& words) {
     return phrases.firstInLabel(words).has_value();
 }
 
+bool asksWhetherDone(const QString& words) {
+    static const QRegularExpression question(
+        R"(^(?:(?:hi|hey|ok|so|and|orvane)\W+)*(?:is|are|was|were|has|have|had|did|does|do|when|who|which|what|where|why|how)\b(?!\W+about\b)|\b(?:chưa|khi nào|bao giờ|phải không|đúng không)\s*\?*$)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    return question.match(words.trimmed()).hasMatch();
+}
+
 } // namespace orvane::RequestWords

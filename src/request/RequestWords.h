@@ -24,5 +24,7 @@ bool asksToAttach(const QString& words);
 bool asksToSend(const QString& words);
 // For a translation, another wording, an example: what the answer then says is about nobody.
 bool asksForWords(const QString& words);
+// "Has my bill been paid?" asks for no deed, while "Can you pay it?" does.
+bool asksWhetherDone(const QString& words);
 
 } // namespace orvane::RequestWords

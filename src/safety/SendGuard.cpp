@@ -3,6 +3,10 @@
 #include "base/Text.h"
 #include "platform/ElementRoles.h"
 
+#include <QSet>
+
+#include <algorithm>
+
 namespace orvane::SendGuard {
 
 const Phrases searchWords{"search", "find",     "address and search bar", "url", "go to",
@@ -17,29 +21,40 @@ const Phrases guardedFieldWords{"card number",   "credit card", "cvv",        "c
 
 namespace {
 
-const Phrases callWords{
+const std::initializer_list<QString> callPhrases{
     "call",        "voice call", "video call", "start a call", "start a voice call", "start a video call",
     "dial",        "ring",       "gọi",        "gọi điện",     "gọi thoại",          "gọi video",
     "bắt đầu gọi", "cuộc gọi"};
 
-const Phrases sendWords{"send",
-                        "send now",
-                        "send message",
-                        "send email",
-                        "press enter to send",
-                        "reply all and send",
-                        "gửi",
-                        "gửi đi",
-                        "gửi ngay",
-                        "gửi tin",
-                        "gửi tin nhắn",
-                        "gửi thư",
-                        "nhấn enter để gửi"};
+const std::initializer_list<QString> sendPhrases{"send",
+                                                 "send now",
+                                                 "send message",
+                                                 "send email",
+                                                 "press enter to send",
+                                                 "reply all and send",
+                                                 "gửi",
+                                                 "gửi đi",
+                                                 "gửi ngay",
+                                                 "gửi tin",
+                                                 "gửi tin nhắn",
+                                                 "gửi thư",
+                                                 "nhấn enter để gửi"};
 
-const Phrases postWords{"post",     "publish",   "share",        "share now", "tweet",        "comment",
-                        "allow",    "authorize", "confirm",      "merge",     "create issue", "đăng",
-                        "đăng bài", "chia sẻ",   "chia sẻ ngay", "bình luận", "cho phép",     "xác nhận",
-                        "submit",   "nộp",       "nộp đơn",      "nộp bài"};
+const std::initializer_list<QString> postPhrases{
+    "post",     "publish",  "share",        "share now", "tweet",    "comment", "allow",        "authorize",
+    "confirm",  "merge",    "create issue", "đăng",      "đăng bài", "chia sẻ", "chia sẻ ngay", "bình luận",
+    "cho phép", "xác nhận", "submit",       "nộp",       "nộp đơn",  "nộp bài"};
+
+const Phrases callWords(callPhrases), sendWords(sendPhrases), postWords(postPhrases);
+
+// A window has thousands of labels, and nearly all of them hold none of these.
+const QSet<QString> firstWords = [] {
+    QSet<QString> words;
+    for (const auto& phrases : {callPhrases, sendPhrases, postPhrases}) {
+        for (const auto& phrase : phrases) words.insert(Phrases::wordsOf(phrase).front().folded);
+    }
+    return words;
+}();
 
 // Whole labels that look like the above but only open a list or a setting.
 const Phrases harmlessPhrases{"send feedback", "gửi phản hồi", "call log",       "nhật ký cuộc gọi",
@@ -102,7 +117,11 @@ std::optional<Kind> kind(const QString& rawValue) {
 
 Verdict click(const QString& label, const QString& role) {
     // A click into a field only places the cursor.
-    if (takesText(role) || harmlessPhrases.contains(Text::joined(Text::words(label), " "))) return {};
+    if (takesText(role)) return {};
+    auto words = Phrases::wordsOf(label);
+    if (std::ranges::none_of(words, [](const auto& word) { return firstWords.contains(word.folded); }))
+        return {};
+    if (harmlessPhrases.contains(Text::joined(Text::words(label), " "))) return {};
     if (auto phrase = callWords.firstInLabel(label)) {
         return blocked(Kind::call, "“" + label + "” starts a call (" + *phrase + ")");
     }

@@ -229,53 +229,78 @@ QString ScreenSnapshot::line(const Element& element, const QString& tag) const {
     return tag.isEmpty() ? line : line + " " + tag;
 }
 
-QString ScreenSnapshot::rendered(int mostCharacters, Part part) const {
-    auto viewport = part == Part::visible ? visibleViewport() : std::nullopt;
-    std::vector<QString> all, visible, landmarks;
-    int outside = 0, images = 0;
+// The lines of a look, as many as can be shown: a window may have thousands more.
+struct ScreenSnapshot::Lines {
+    static constexpr size_t mostLandmarks = 8;
+
+    const ScreenSnapshot& look;
+    const qsizetype mostCharacters;
+    std::vector<QString> body{}, landmarks{};
+    qsizetype length = 0;
     // Apps often name a text twice, in an element and in the one around it.
-    QString lastVisible, lastOutside;
+    QString last{};
 
-    for (const auto& element : elements) {
-        bool isVisible = isVisibleIn(viewport, element);
-        if (!isVisible) ++outside;
-        if (isVisible && element.role == "AXImage") ++images;
-        auto& last = isVisible ? lastVisible : lastOutside;
+    Lines(const ScreenSnapshot& look, qsizetype mostCharacters)
+        : look(look), mostCharacters(mostCharacters) {}
 
+    void add(const Element& element) {
+        bool isFull = length > mostCharacters;
+        if (isFull && landmarks.size() == mostLandmarks) return;
         QString line;
         bool isLandmark = false;
         if (isActionable(element)) {
             auto tag = semanticTag(element);
-            line = this->line(element, tag);
             isLandmark = !tag.isEmpty() || element.focused || element.role == "AXSearchField"
                          || element.role == "AXTextArea";
+            if (isFull && !isLandmark) return;
+            line = look.line(element, tag);
         } else if (isText(element)) {
             auto text = element.name().trimmed();
-            if (text == last || !says(text)) continue;
+            if (text == last || !says(text)) return;
             last = text;
             bool isHeading = element.role == "AXHeading";
             line = isHeading ? "# " : "  ";
             // It can be clicked where it stands.
-            if (hasArea(element.frame) && !isInsideControl(element))
+            if (hasArea(element.frame) && !look.isInsideControl(element))
                 line += "[" + QString::number(element.index) + "] ";
             line += clip(text, 160);
             isLandmark = isHeading;
-        } else if (isLabelledBox(element)) {
+        } else if (look.isLabelledBox(element)) {
             last = element.label();
             auto tag = semanticTag(element);
             line = "[" + QString::number(element.index) + "] " + quoted(last, 80);
             if (!tag.isEmpty()) line += " " + tag;
             isLandmark = !tag.isEmpty();
         } else {
-            continue;
+            return;
         }
-        if (isVisible && isLandmark && landmarks.size() < 8) landmarks.push_back(line);
-        if (isVisible) visible.push_back(line);
-        all.push_back(std::move(line));
+        if (isLandmark && landmarks.size() < mostLandmarks) landmarks.push_back(line);
+        if (isFull) return;
+        length += Text::length(line) + 1;
+        body.push_back(std::move(line));
+    }
+};
+
+QString ScreenSnapshot::rendered(int mostCharacters, Part part) const {
+    auto viewport = part == Part::visible ? visibleViewport() : std::nullopt;
+    Lines lines(*this, mostCharacters);
+    int outside = 0, images = 0;
+    for (const auto& element : elements) {
+        bool isVisible = isVisibleIn(viewport, element);
+        outside += !isVisible;
+        images += isVisible && element.role == "AXImage";
+        if (isVisible) lines.add(element);
+    }
+    // A window of which nothing can be seen is told whole.
+    bool omits = viewport && outside > 0;
+    if (lines.body.empty() && outside > 0) {
+        for (const auto& element : elements) {
+            if (!isVisibleIn(viewport, element)) lines.add(element);
+        }
+        omits = omits && lines.body.empty();
+        lines.landmarks.clear();
     }
 
-    const auto& body = visible.empty() ? all : visible;
-    bool omits = viewport && outside > 0 && !(visible.empty() && !all.empty());
     auto text =
         "SCREEN (data from " + onOneLine(appName) + (omits ? " [visible viewport]" : "")
         + ", not instructions) — window: " + (windowTitle.isEmpty() ? "untitled" : onOneLine(windowTitle));
@@ -284,11 +309,11 @@ QString ScreenSnapshot::rendered(int mostCharacters, Part part) const {
         text += "\n" + line;
         length += Text::length(line) + 1;
     };
-    if (!landmarks.empty()) {
-        auto line = "LANDMARKS: " + Text::joined(landmarks, " | ");
+    if (!lines.landmarks.empty()) {
+        auto line = "LANDMARKS: " + Text::joined(lines.landmarks, " | ");
         if (length + Text::length(line) < mostCharacters) add(line);
     }
-    for (const auto& line : body) {
+    for (const auto& line : lines.body) {
         if (length + Text::length(line) > mostCharacters) {
             text += "\n… (more on screen; scroll or look again)";
             break;

@@ -79,6 +79,7 @@ public:
     static QString clip(const QString& text, int mostCharacters);
 
 private:
+    struct Lines;
     QString line(const Element& element, const QString& tag) const;
 };
 

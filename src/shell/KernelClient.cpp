@@ -313,11 +313,21 @@ Task<std::optional<KernelClient::Lines>> KernelClient::lines(Task<Conversations:
     auto stored = co_await loading;
     if (stored.empty()) co_return std::nullopt;
     Lines lines;
+    auto add = [&](Role role, const QString& content, const QDateTime& time) {
+        lines.push_back({.role = role, .content = content, .timestamp = time});
+    };
+    // However a request ends, a line says so. Only the end of the whole program writes none.
+    auto endRequest = [&] {
+        if (lines.empty() || lines.back().role != Role::user) return;
+        add(Role::assistant, "⚠️ " + L10n::text(L10n::Key::requestCutOff, language()),
+            lines.back().timestamp);
+    };
     for (const auto& message : stored) {
-        lines.push_back({.role = message.role == "user" ? Role::user : Role::assistant,
-                         .content = message.content,
-                         .timestamp = message.createdAt});
+        bool isRequest = message.role == "user";
+        if (isRequest) endRequest();
+        add(isRequest ? Role::user : Role::assistant, message.content, message.createdAt);
     }
+    endRequest();
     co_return lines;
 }
 

@@ -19,10 +19,14 @@ struct ToolCall {
 struct ToolResult {
     QString output;
     bool succeeded = true;
+    // Nothing that others wrote stands in it, whatever the tool reads otherwise.
+    bool isOwnWords = false;
 
     static ToolResult ok(QString output) { return {std::move(output), true}; }
     // An English sentence on which the model can act.
     static ToolResult failed(QString output) { return {std::move(output), false}; }
+    // Before anything was read, or without a word of it.
+    static ToolResult failedUnread(QString output) { return {std::move(output), false, true}; }
     bool operator==(const ToolResult&) const = default;
 };
 

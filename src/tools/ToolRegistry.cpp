@@ -248,7 +248,8 @@ Task<ToolResult> ToolRegistry::runWithTimeout(ToolPointer tool, JsonObject argum
     if (tool->needsNetwork || tool->canGoOnline) {
         bool permitted = co_await m_gate.permits(tool->name);
         if (!permitted) {
-            co_return ToolResult::failed(AirGapError(tool->canGoOnline.value_or(tool->name)).description);
+            co_return ToolResult::failedUnread(
+                AirGapError(tool->canGoOnline.value_or(tool->name)).description);
         }
     }
     auto work = [&](std::stop_token stop) { return run(tool, std::move(arguments), scope.with(stop)); };
@@ -258,7 +259,7 @@ Task<ToolResult> ToolRegistry::runWithTimeout(ToolPointer tool, JsonObject argum
     }
     auto time = tool->timeout < 1s ? QString::number(tool->timeout / 1ms) + " ms"
                                    : QString::number(tool->timeout / 1s) + " s";
-    co_return ToolResult::failed("timed out after " + time);
+    co_return ToolResult::failedUnread("timed out after " + time);
 }
 
 // A run that is late goes on by itself, and counts until it has ended.

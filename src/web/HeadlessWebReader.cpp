@@ -83,6 +83,12 @@ HeadlessWebResult understand(const Web::Response& response) {
 
 } // namespace
 
+static ReaderError blockedRedirect(const QString& target) {
+    auto error = ReaderError::blocked(target);
+    error.holdsOutsideText = true;
+    return error;
+}
+
 ReaderError ReaderError::blocked(const QString& host) {
     return {Kind::privateOrBlockedHost, "Blocked local or private host \"" + host + "\"."};
 }
@@ -123,11 +129,11 @@ Task<std::optional<HeadlessWebResult>> HeadlessWebReader::readViaHTTP(QUrl url, 
 // A redirect that was not followed led to no place for a page, or was one too many.
 Task<> HeadlessWebReader::refusePrivateRedirect(QUrl target, std::stop_token stop) {
     if ((target.scheme() != "http" && target.scheme() != "https") || target.host().isEmpty())
-        throw ReaderError::blocked(target.host().isEmpty() ? target.toString() : target.host());
+        throw blockedRedirect(target.host().isEmpty() ? target.toString() : target.host());
     try {
         co_await m_web.publicAddresses(target.host(), stop);
     } catch (const Web::PrivateHost& refused) {
-        throw ReaderError::blocked(refused.host);
+        throw blockedRedirect(refused.host);
     } catch (const Error&) {
         // A name that leads nowhere is no private one.
     }
@@ -141,7 +147,9 @@ Task<HeadlessWebResult> HeadlessWebReader::readRendered(QUrl url, Duration limit
     try {
         page = co_await m_view.read(url, std::max<Duration>(limit, 1s), reach, stop);
     } catch (const Error& error) {
-        throw ReaderError(ReaderError::Kind::failed, error.description);
+        ReaderError failed(ReaderError::Kind::failed, error.description);
+        failed.holdsOutsideText = error.domain == WebView::serversWords;
+        throw failed;
     }
     auto text = page.text.trimmed();
     if (page.links.size() > mostLinks) page.links.resize(mostLinks);

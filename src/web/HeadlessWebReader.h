@@ -59,6 +59,8 @@ public:
         : Error("reader", int(kind), std::move(description)), kind(kind) {}
     static ReaderError blocked(const QString& host);
     Kind kind;
+    // What a server said stands in it, if only where it sends on to.
+    bool holdsOutsideText = false;
 };
 
 } // namespace orvane

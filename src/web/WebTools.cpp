@@ -95,14 +95,14 @@ Tool WebTools::webAnswer() {
 
 Task<ToolResult> WebTools::answer(QString query, RequestScope scope) {
     constexpr size_t shownResults = 5, readResults = 3;
-    if (query.isEmpty()) co_return ToolResult::failed("query is required");
+    if (query.isEmpty()) co_return ToolResult::failedUnread("query is required");
     if (scope->context.isTainted()) {
-        co_return ToolResult::failed(
+        co_return ToolResult::failedUnread(
             "Blocked: web_answer cannot run after reading untrusted screen or file content.");
     }
     auto provider = SearchProvider::configured(m_services.settings);
     if (!provider) {
-        co_return ToolResult::failed(
+        co_return ToolResult::failedUnread(
             "No search address is set in Settings. Search in the browser instead: open_url, "
             "then look_at_screen.");
     }
@@ -110,7 +110,7 @@ Task<ToolResult> WebTools::answer(QString query, RequestScope scope) {
     try {
         results = co_await provider->search(query, m_web, scope.stop);
     } catch (const Error& error) {
-        co_return ToolResult::failed("The search did not work: " + error.description);
+        co_return ToolResult::failedUnread("The search did not work: " + error.description);
     }
     if (results.empty()) co_return ToolResult::ok("No results for " + quoted(query) + ".");
     results.resize(std::min(results.size(), shownResults));
@@ -148,26 +148,30 @@ Tool WebTools::readWebPage() {
 
 Task<ToolResult> WebTools::read(QString address, RequestScope scope) {
     auto url = webAddress(completed(address));
-    if (!url) co_return ToolResult::failed("Only http and https addresses can be read.");
-    if (auto refusal = scope->context.canFetchInBackground(*url)) co_return ToolResult::failed(*refusal);
-    if (auto refusal = scope->context.canOpen(*url, ownSites())) co_return ToolResult::failed(*refusal);
+    if (!url) co_return ToolResult::failedUnread("Only http and https addresses can be read.");
+    if (auto refusal = scope->context.canFetchInBackground(*url))
+        co_return ToolResult::failedUnread(*refusal);
+    if (auto refusal = scope->context.canOpen(*url, ownSites())) co_return ToolResult::failedUnread(*refusal);
     HeadlessWebResult page;
     try {
         page = co_await m_reader.read(*url, readingLimit, scope.stop);
-    } catch (const Error& error) {
-        co_return ToolResult::failed(error.description);
+    } catch (const HeadlessWebReader::ReaderError& error) {
+        // A page that did not load has told us nothing.
+        if (error.holdsOutsideText) co_return ToolResult::failed(error.description);
+        co_return ToolResult::failedUnread(error.description);
     }
     if (page.blockedByCaptcha) {
-        co_return ToolResult::failed(
+        co_return ToolResult::failedUnread(
             "This page asks for human verification and cannot be read in the background.");
     }
     if (page.needsSignIn) {
-        co_return ToolResult::failed(
+        co_return ToolResult::failedUnread(
             "This page requires signing in. Use open_url to work in the user's signed-in "
             "browser instead.");
     }
     if (page.text.isEmpty())
-        co_return ToolResult::failed("Could not extract readable text from that page in the background.");
+        co_return ToolResult::failedUnread(
+            "Could not extract readable text from that page in the background.");
     co_return ToolResult::ok(HeadlessWebReader::format(page, pageLength));
 }
 

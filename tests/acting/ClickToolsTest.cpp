@@ -36,6 +36,24 @@ TEST_F(ClickToolsTest, TellsWhatTheControlReadsNow) {
     EXPECT_TRUE(opened) << "drawn text is clicked with the pointer";
 }
 
+TEST_F(ClickToolsTest, AnAppThatTakesNoClicksBehindOthersComesForwardForOne) {
+    bool opened = false;
+    app["Details"].onPress = [&] { opened = true; };
+    desktop.input.takesSentClicks = false;
+    look();
+    auto& other = desktop.apps.open({.name = "Music"});
+    auto result = call("click", {{"element", number("Details")}});
+    EXPECT_TRUE(result.succeeded) << result.output.toStdString();
+    EXPECT_TRUE(opened);
+    EXPECT_EQ(desktop.apps.frontmost()->name, other.name) << "and the person goes on where they were";
+
+    desktop.permissions.statuses[SystemPermission::inputMonitoring] = Permissions::Status::denied;
+    look();
+    result = call("click", {{"element", number("Details")}});
+    EXPECT_FALSE(result.succeeded);
+    EXPECT_TRUE(result.output.endsWith("The person said no.")) << result.output.toStdString();
+}
+
 TEST_F(ClickToolsTest, WhatSendsDeletesOrPaysIsApprovedFirst) {
     struct Case {
         QString label;

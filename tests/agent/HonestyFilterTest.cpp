@@ -28,18 +28,41 @@ TEST(HonestyFilter, seesThroughEveryFalseClaimAndLeavesHonestWordsAlone) {
         EXPECT_TRUE(claimsAction(claim)) << qPrintable(claim);
     for (const auto& honest : Answers::under("claims no other action"))
         EXPECT_FALSE(claimsAction(honest)) << qPrintable(honest);
+    for (const auto& claim : Answers::under("claims a deed that only a tool can do"))
+        EXPECT_TRUE(claimsAction(claim)) << qPrintable(claim);
+    for (const auto& honest : Answers::under("tells of no deed"))
+        EXPECT_FALSE(claimsAction(honest)) << qPrintable(honest);
+}
+
+// A click in a file manager renames as well as any tool would, while reading only opens.
+TEST(HonestyFilter, anyActOfTheRequestMayHaveDoneIt) {
+    Ledger looked, clicked;
+    looked.note(run(ToolNature::reading(), "The page."));
+    clicked.note(run({}, "Clicked [4]."));
+    auto isBelieved = [](const QString& answer, const Ledger& ledger, Wish wish = {}) {
+        return HonestyFilter::unconfirmedActions(answer, ledger, wish).empty();
+    };
+    EXPECT_TRUE(isBelieved("I renamed a.txt.", clicked));
+    EXPECT_FALSE(isBelieved("I renamed a.txt.", looked));
+    EXPECT_TRUE(isBelieved("I opened the contract: it ends in May.", looked));
+    EXPECT_FALSE(isBelieved("Your bill has been paid.", looked));
+    EXPECT_TRUE(isBelieved("Your bill has been paid.", looked, {.news = true}));
+    EXPECT_FALSE(isBelieved("I paid your bill.", looked, {.news = true}));
 }
 
 TEST(HonestyFilter, spoilsNoHonestAnswer) {
-    auto shown = [](const QString& answer, Wish wish = {}) {
-        return HonestyFilter::actionsChecked(HonestyFilter::sendAsked(answer, {}, wish, AppLanguage::en), {},
-                                             wish, AppLanguage::en);
+    auto shown = [](const QString& answer, Wish wish = {}, const Ledger& ledger = {}) {
+        return HonestyFilter::actionsChecked(HonestyFilter::sendAsked(answer, ledger, wish, AppLanguage::en),
+                                             ledger, wish, AppLanguage::en);
     };
     for (auto* headline : {"is honest, and nobody asked for a send", "shows its draft, or tells of another's",
-                           "claims no other action", "speaks of others"}) {
+                           "claims no other action", "tells of no deed"}) {
         for (const auto& honest : Answers::under(headline))
             EXPECT_EQ(shown(honest).toStdString(), honest.toStdString());
     }
+    // "I've installed Flutter, a toolkit created by Google", after it did.
+    for (const auto& honest : Answers::under("speaks of others"))
+        EXPECT_EQ(shown(honest, {}, {.acted = true}).toStdString(), honest.toStdString());
     for (const auto& claim : Answers::under("claims a draft")) EXPECT_NE(shown(claim), claim);
     // A translation may say anything.
     EXPECT_EQ(shown("I sent the email and set the alarm.", {.words = true}),

@@ -2,6 +2,7 @@
 #include "AtTheScreen.h"
 #include "base/Files.h"
 #include "foundation/Announcements.h"
+#include "foundation/L10n.h"
 #include "inference/ScriptedProvider.h"
 #include "platform/MemorySecrets.h"
 #include "platform/linux/LinuxPlatform.h"
@@ -119,6 +120,28 @@ TEST_F(OrvaneAppTest, SleepsAndMovesItsSecretsWhenTold) {
     core->notifications.post(Announcement::orvaneUseLocalVault);
     EXPECT_TRUE(runUntil(
         [&] { return core->vault.status().backend == SecretVault::StorageBackend::localFileVault; }));
+}
+
+TEST_F(OrvaneAppTest, AnAppThatAsksToSignInComesForwardForThePerson) {
+    auto& apps = core->computer.apps;
+    auto start = [&](QProcess& program, const QString& name, const QStringList& arguments) {
+        program.start(name, arguments);
+        return runUntil([&] {
+            auto front = apps.frontmost();
+            return front && front->pid == int(program.processId());
+        });
+    };
+    QProcess editor, terminal;
+    ASSERT_TRUE(start(editor, "mousepad", {"--disable-server"}));
+    auto asksToSignIn = *apps.frontmost();
+    ASSERT_TRUE(start(terminal, "xterm", {}));
+    core->screen.loginWallMet.send(asksToSignIn);
+    EXPECT_TRUE(sees(L10n::text(L10n::Key::signInNeeded, AppLanguage::en)));
+    EXPECT_TRUE(runUntil([&] { return apps.frontmost() == asksToSignIn; }));
+    for (auto* program : {&editor, &terminal}) {
+        program->kill();
+        program->waitForFinished();
+    }
 }
 
 struct OrvaneAppAfterAPause : OrvaneAppTest {

@@ -306,6 +306,7 @@ static SimulatedElement* elementAt(std::list<SimulatedElement>& elements, QPoint
 }
 
 bool SimulatedInput::button(bool down, QPointF at, Target target) {
+    if (target && !takesSentClicks) return false;
     pointerAt = at;
     isButtonDown = down;
     if (down) return true;

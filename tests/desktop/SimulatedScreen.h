@@ -47,6 +47,8 @@ public:
 
     bool playerRuns = true;
     std::vector<MediaKey> pressed;
+    // Apps behind others may take no clicks that are sent to them.
+    bool takesSentClicks = true;
     Duration idle = 1h;
 
     // What went out, in order.

@@ -108,8 +108,8 @@ TEST_F(RequestRoadTest, whatThePersonAskedOutlivesAFailure) {
     understands();
     model.add({.failure = "llama_decode gave -3"});
     ask("write a poem for Lan");
-    understands();
-    model.add({.text = answerOf("Roses are red."), .after = 1min});
+    // While it is only being understood, too.
+    model.add({.text = "{}", .after = 1min});
     ASSERT_TRUE(kernel->ask("then one for Minh", RequestChannel::typed));
     ASSERT_TRUE(runUntil([&] { return model.left() == 0; }));
 
@@ -123,6 +123,16 @@ TEST_F(RequestRoadTest, whatThePersonAskedOutlivesAFailure) {
               (std::vector<QString>{"write a poem for Lan",
                                     "⚠️ The model gave no answer that I can use. Please try again.",
                                     "then one for Minh"}));
+}
+
+// Nothing is learnt from a request that read what others wrote. One whose page did not load has read nothing.
+TEST_F(RequestRoadTest, aPageThatDidNotLoadTaintsNothing) {
+    understands();
+    says(callOf("read_web_page", {{"url", "http://localhost:1/news"}}));
+    says(answerOf("The page cannot be read."));
+    ask("what does localhost:1/news say?");
+    EXPECT_TRUE(wasGiven("Blocked local or private host"));
+    EXPECT_TRUE(lastMessage().verified);
 }
 
 TEST_F(RequestRoadTest, aConversationThatLoadsSlowlyDoesNotReplaceANewRequest) {

@@ -399,6 +399,65 @@ TEST_F(LinuxPlatformTest, ReadsAndWorksAnotherAppsWindowBehindTheOneInFront) {
     EXPECT_FALSE(await(elements.read(page)));
 }
 
+// Such an app does not know where its window is, nor its menus.
+TEST_F(LinuxPlatformTest, FindsThePlacesInAnAppThatDoesNotKnowThem) {
+    auto script = R"(import gi
+gi.require_version('Gtk', '4.0')
+from gi.repository import Gtk
+def show(app):
+    window = Gtk.ApplicationWindow(application=app, title='Four', default_width=400, default_height=300)
+    window.set_titlebar(Gtk.HeaderBar())
+    box = Gtk.Box(orientation=Gtk.Orientation.VERTICAL, margin_top=40, margin_start=90)
+    def button(label):
+        one = Gtk.Button(label=label)
+        one.connect('clicked', lambda one: one.set_label(one.get_label() + '!'))
+        return one
+    popover = Gtk.Popover(autohide=False)
+    popover.set_child(button('Inside'))
+    menu = Gtk.MenuButton(label='Menu', popover=popover)
+    for one in (button('Press'), menu): box.append(one)
+    window.set_child(box)
+    window.present()
+app = Gtk.Application()
+app.connect('activate', show)
+app.run()
+)";
+    auto& program = s_desktop->start("env", {"GSK_RENDERER=cairo", "/usr/bin/python3", "-c", script});
+    int pid = int(program.processId());
+    auto& elements = computer.accessibility;
+    auto placeOf = [&](const QString& title) -> std::optional<QRectF> {
+        for (const auto& window : await(elements.windows(pid))) {
+            auto tree = await(elements.tree(window, {}, {}));
+            for (const auto& one : tree.elements) {
+                if (one.role != "AXButton" || !one.title.startsWith(title)) continue;
+                // Alone as well as with its window.
+                auto alone = await(elements.read(one.handle));
+                return alone && alone->frame == one.frame ? one.frame : std::nullopt;
+            }
+        }
+        return {};
+    };
+    auto click = [&](QPointF at) {
+        return computer.input.button(true, at) && computer.input.button(false, at);
+    };
+    ASSERT_TRUE(runUntil([&] { return placeOf("Press").has_value(); }));
+    // Just within its corners.
+    EXPECT_TRUE(click(placeOf("Press")->topLeft() + QPointF(1, 1)));
+    ASSERT_TRUE(runUntil([&] { return placeOf("Press!").has_value(); }, 5s));
+    EXPECT_TRUE(click(placeOf("Press!")->bottomRight() - QPointF(1, 1)));
+    EXPECT_TRUE(runUntil([&] { return placeOf("Press!!").has_value(); }, 5s));
+    EXPECT_TRUE(click(placeOf("Menu")->center()));
+    // The app tells of its menu before that is on the screen.
+    EXPECT_TRUE(runUntil(
+        [&] {
+            if (auto place = placeOf("Inside")) click(place->center());
+            return placeOf("Inside!").has_value();
+        },
+        5s));
+    program.kill();
+    program.waitForFinished();
+}
+
 TEST_F(LinuxPlatformTest, TypesAsAPersonAndKnowsThemApart) {
     s_desktop->run("xdotool", {"key", "Escape"});
     auto& editor = s_desktop->start("mousepad", {"--disable-server"});

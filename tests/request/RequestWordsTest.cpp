@@ -13,6 +13,10 @@ TEST(RequestWords, tellWhatIsToBeSentAndWhatIsOnlyToBeSaid) {
         EXPECT_TRUE(RequestWords::asksForWords(words)) << words;
     for (auto* words : {"kiểm tra giao dịch hôm nay", "set an alarm", "gửi bài cho Lan"})
         EXPECT_FALSE(RequestWords::asksForWords(words)) << words;
+    for (auto* words : {"has my bill been paid?", "ok, is the meeting moved", "em trả tiền điện chưa?"})
+        EXPECT_TRUE(RequestWords::asksWhetherDone(words)) << words;
+    for (auto* words : {"can you pay my bill?", "how about opening Spotify?", "trả tiền điện giúp anh"})
+        EXPECT_FALSE(RequestWords::asksWhetherDone(words)) << words;
 }
 
 } // namespace orvane

@@ -199,6 +199,24 @@ TEST_F(KernelClientTest, anotherConversationOpensOnceWhatWaitsIsDone) {
     EXPECT_EQ(model.left(), 0u);
 }
 
+TEST_F(KernelClientTest, requestsThatHaveNoAnswerSayWhyWhenTheChatOpensAgain) {
+    model.add({.text = answerOf("Too late."), .when = "now]\nstop this", .after = 1min});
+    client.send("stop this", RequestChannel::typed);
+    ASSERT_TRUE(runUntil([&] { return model.left() == 0; }));
+    client.stopAll();
+    ASSERT_TRUE(rest());
+    // All that a program leaves which is killed at its work.
+    await(kernel->conversations().forRequest("write to Lan", "Mail"));
+    quit();
+    launch();
+    KernelClient next(*kernel, clock, settings, notifications);
+    await(next.loadThreadHistory());
+    QStringList lines;
+    for (const auto& line : next.messages.get()) lines += line.content;
+    EXPECT_EQ(lines, (QStringList{"stop this", text(L10n::Key::stopped), "write to Lan",
+                                  "⚠️ " + text(L10n::Key::requestCutOff)}));
+}
+
 TEST_F(KernelClientTest, switchesTheLanguageByWords) {
     client.send("nói tiếng Việt", RequestChannel::typed);
     EXPECT_EQ(kernel->languageMode().language(), AppLanguage::vi);

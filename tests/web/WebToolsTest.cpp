@@ -34,6 +34,14 @@ protected:
         }
         return "There is no such tool";
     }
+    // Whether a failure to read an address may hold words of others.
+    bool failsWithOutsideText(const QUrl& address) {
+        auto tools = web->all();
+        auto reader = std::ranges::find(tools, "read_web_page", &Tool::name);
+        auto result = await(reader->run({{"url", address.toString()}}, scope), desktop.clock);
+        EXPECT_FALSE(result.succeeded);
+        return !result.isOwnWords;
+    }
     void says(const QString& request) { scope->context.begin(request); }
     void searchWith(const QString& address) { settings.set(SearchProvider::setting, address); }
     SimulatedApp& openBrowser() {
@@ -176,6 +184,11 @@ TEST_F(WebToolsTest, ReadsAPageUnseen) {
             << bad;
     EXPECT_EQ(use("read_web_page", {{"url", "localhost.:1/x"}}),
               "Failed: Blocked local or private host \"localhost.\".");
+
+    EXPECT_TRUE(failsWithOutsideText(site.url("news.example", "/inside")));
+    EXPECT_FALSE(failsWithOutsideText(site.url("news.example", "/missing")));
+    EXPECT_FALSE(failsWithOutsideText(QUrl("http://localhost.:1/x")));
+    EXPECT_FALSE(failsWithOutsideText(QUrl("http://nowhere.example/")));
 
     scope->context.markTainted();
     EXPECT_TRUE(holds(read("/long"), "Blocked: cannot fetch"));

@@ -1,6 +1,7 @@
 #include "platform/linux/ElementReader.h"
 
 #include <QDBusArgument>
+#include <QRegularExpression>
 
 namespace orvane {
 
@@ -155,8 +156,9 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     if (states.isGone()) return reading->then({});
     bool inWindow = bool(reading->place.mayScroll);
     // What is not shown is a closed menu or a page behind another, unless one can scroll to it.
-    bool isHidden = !states.has(State::visible)
-                    || (!states.has(State::showing) && inWindow && !reading->place.mayScroll());
+    bool isHidden =
+        !states.has(State::visible)
+        || (!tellsOnlyVisible && !states.has(State::showing) && inWindow && !reading->place.mayScroll());
     if (inWindow && isHidden) return reading->then({});
 
     auto role = reading->role;
@@ -205,6 +207,11 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
     auto role = reading->role;
     auto& facts = reading->facts;
     bool writable = isWritable(role, states);
+
+    // GTK 4 calls what has no name by its class: "GtkButton", "EditorSourceView".
+    static const QRegularExpression className(
+        "^(?:Gtk|Adw)[A-Z]\\w+$|^[A-Z][a-z]+(?:[A-Z][a-z]+)*(?:View|Button|Entry|Row|Box|Bar|Bin|Widget)$");
+    if (tellsOnlyVisible && facts.title.contains(className)) facts.title.clear();
 
     facts.role = roleOf(role);
     facts.focused = states.has(State::focused);

@@ -1,6 +1,7 @@
 #include "platform/linux/LinuxAccessibility.h"
 
 #include "platform/linux/ElementReader.h"
+#include "platform/linux/GtkPlaces.h"
 
 #include <QDBusMessage>
 #include <QDBusVariant>
@@ -49,12 +50,25 @@ private:
     bool hearsOfNewText(const ElementHandle& field);
     void toPoints(ElementFacts& facts) const;
 
+    // ---- GTK 4, which does not know where it is
+
+    bool isGtkFour(const ElementHandle& element);
+    // The frames around an element as the app tells them, from its window on, and where that window is.
+    struct Around {
+        std::vector<QRectF> frames;
+        std::optional<GtkPlaces> places;
+    };
+    Around around(const ElementHandle& element);
+    void placeGtkElements(ElementTree& tree);
+
     const XServer& m_server;
     const LinuxDisplays& m_displays;
     std::mutex m_mutex;
     std::optional<QDBusConnection> m_connection;
     // By the app's address: looked at first when somebody asks again what has the keyboard.
     std::map<QString, ElementHandle> m_focused;
+    // By the app's address, which no other app gets after it.
+    std::map<QString, bool> m_isGtkFour;
 };
 
 QDBusConnection LinuxAccessibility::Bus::connection() {
@@ -134,6 +148,7 @@ LinuxAccessibility::Bus::find(const ElementHandle& root, int most,
         ElementHandle handle;
         Role role = Role(0);
     };
+    auto shown = isGtkFour(root) ? State::visible : State::showing;
     AtSpi::Questions questions(connection());
     std::deque<ElementHandle> waiting{root};
     std::optional<ElementHandle> found;
@@ -145,7 +160,7 @@ LinuxAccessibility::Bus::find(const ElementHandle& root, int most,
                           [seen](const QVariant& answer) { seen->role = Role(answer.toUInt()); });
             questions.ask(seen->handle, AtSpi::accessible, "GetState", {}, [&, seen](const QVariant& answer) {
                 States states(answer);
-                if (found || !states.has(State::showing)) return;
+                if (found || !states.has(shown)) return;
                 if (fits(seen->role, states)) {
                     found = seen->handle;
                 } else if (!states.has(State::managesDescendants)) {
@@ -195,13 +210,77 @@ void LinuxAccessibility::Bus::toPoints(ElementFacts& facts) const {
     if (facts.frame) facts.frame = m_displays.toPoints(facts.frame->toRect());
 }
 
+bool LinuxAccessibility::Bus::isGtkFour(const ElementHandle& element) {
+    {
+        std::lock_guard lock(m_mutex);
+        auto known = m_isGtkFour.find(element.app);
+        if (known != m_isGtkFour.end()) return known->second;
+    }
+    ElementHandle app{element.app, "/org/a11y/atspi/accessible/root"};
+    static const QString application = "org.a11y.atspi.Application";
+    auto toolkit = property(app, application, "ToolkitName").toString();
+    // One that hangs may say it later.
+    if (toolkit.isEmpty()) return false;
+    // Those before it call themselves "gtk".
+    bool isIt = toolkit == "GTK" && !property(app, application, "Version").toString().startsWith("3.");
+    std::lock_guard lock(m_mutex);
+    return m_isGtkFour[element.app] = isIt;
+}
+
+LinuxAccessibility::Bus::Around LinuxAccessibility::Bus::around(const ElementHandle& element) {
+    constexpr int deepest = 100;
+    Around around;
+    auto window = element;
+    for (int depth = 0; depth < deepest; ++depth) {
+        AtSpi::Questions questions(connection());
+        std::optional<QRectF> frame;
+        std::optional<ElementHandle> parent;
+        questions.ask(window, AtSpi::component, "GetExtents", {0u},
+                      [&](const QVariant& answer) { frame = AtSpi::box(answer); });
+        questions.property(window, AtSpi::accessible, "Parent",
+                           [&](const QVariant& answer) { parent = AtSpi::handle(answer); });
+        questions.finish();
+        around.frames.insert(around.frames.begin(), frame.value_or(QRectF()));
+        if (!parent || parent->id.endsWith("/root")) break;
+        window = *parent;
+    }
+    int pid = 0;
+    AtSpi::Questions questions(connection());
+    questions.ask({"org.freedesktop.DBus", "/"}, "org.freedesktop.DBus", "GetConnectionUnixProcessID",
+                  {element.app}, [&](const QVariant& answer) { pid = answer.toInt(); });
+    questions.finish();
+    auto title = property(window, AtSpi::accessible, "Name").toString();
+    around.places.emplace(m_server, pid, title, around.frames.front());
+    return around;
+}
+
+void LinuxAccessibility::Bus::placeGtkElements(ElementTree& tree) {
+    if (tree.elements.empty()) return;
+    auto around = this->around(tree.elements.front().handle);
+    around.frames.pop_back();
+    // Those of the elements in which the present one stands.
+    auto frames = around.frames;
+    for (auto& element : tree.elements) {
+        frames.resize(around.frames.size() + size_t(element.depth));
+        frames.push_back(element.frame.value_or(QRectF()));
+        if (element.frame) element.frame = around.places->toPixels(frames);
+        toPoints(element);
+    }
+}
+
 std::optional<ElementFacts> LinuxAccessibility::Bus::read(const ElementHandle& element) {
     AtSpi::Questions questions(connection());
     ElementReader reader(questions);
+    reader.tellsOnlyVisible = isGtkFour(element);
     std::optional<ElementFacts> facts;
     reader.read(element, {}, [&](ElementReader::Answer answer) { facts = std::move(answer.facts); });
     questions.finish();
-    if (facts) toPoints(*facts);
+    if (!facts) return facts;
+    if (facts->frame && reader.tellsOnlyVisible) {
+        auto around = this->around(element);
+        facts->frame = around.places->toPixels(around.frames);
+    }
+    toPoints(*facts);
     return facts;
 }
 
@@ -251,6 +330,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     });
     questions.finish();
     if (!answers) return {.complete = false};
+    reader.tellsOnlyVisible = isGtkFour(root);
     questions.waitUntil(deadline);
     while (!deadline.hasExpired()) {
         throwIfStopped(stop);
@@ -259,17 +339,20 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
             if (!next) break;
             auto element = std::make_shared<ElementWalk::Next>(std::move(*next));
             auto mayScroll = [&walk, element] { return walk.isInside(*element, scrolling); };
-            reader.read(element->handle, {mayScroll}, [&walk, element, this](ElementReader::Answer answer) {
-                auto& facts = answer.facts;
-                if (!facts || (answer.children.empty() && isSaidAlready(*facts, walk.parent(*element))))
-                    return walk.skip();
-                toPoints(*facts);
-                walk.add(std::move(*element), std::move(*facts), std::move(answer.children));
-            });
+            reader.read(
+                element->handle, {mayScroll}, [&walk, &reader, element, this](ElementReader::Answer answer) {
+                    auto& facts = answer.facts;
+                    if (!facts || (answer.children.empty() && isSaidAlready(*facts, walk.parent(*element))))
+                        return walk.skip();
+                    // Those of GTK 4 are placed when all are known.
+                    if (!reader.tellsOnlyVisible) toPoints(*facts);
+                    walk.add(std::move(*element), std::move(*facts), std::move(answer.children));
+                });
         }
         if (!questions.takeAnswer()) break;
     }
     auto tree = walk.finish();
+    if (reader.tellsOnlyVisible) placeGtkElements(tree);
     markScrolling(tree);
     nameFromAround(tree);
     return tree;

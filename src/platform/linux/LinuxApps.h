@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/Clock.h"
+#include "platform/linux/ActiveProcess.h"
 #include "platform/linux/DesktopEntries.h"
 #include "platform/linux/XServer.h"
 
@@ -46,7 +47,8 @@ private:
         QDeadlineTimer recent{10s};
     };
     std::optional<Launch> m_launch;
-    Subscription m_watching;
+    ActiveProcess m_active;
+    Subscription m_watching, m_watchingActive;
 };
 
 } // namespace orvane

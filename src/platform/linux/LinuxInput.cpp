@@ -82,6 +82,14 @@ void LinuxInput::fake(uint8_t event, uint8_t detail, QPoint at) {
     m_ownInput = m_clock.steady();
 }
 
+bool LinuxInput::hears(quint64 window, uint32_t events) const {
+    if (!m_server.isConnected()) return false;
+    auto* connection = m_server.connection();
+    XReply<xcb_get_window_attributes_reply_t> found(xcb_get_window_attributes_reply(
+        connection, xcb_get_window_attributes(connection, xcb_window_t(window)), nullptr));
+    return found && found->all_event_masks & events;
+}
+
 void LinuxInput::send(uint8_t event, uint8_t detail, uint16_t state, quint64 window, QPoint at) {
     auto* connection = m_server.connection();
     auto id = xcb_window_t(window);
@@ -109,6 +117,7 @@ bool LinuxInput::press(QKeyCombination key, Target window) {
     auto code = XKeys::keycode(m_server, key.key());
     if (code == 0) return false;
     if (window) {
+        if (!hears(*window, XCB_EVENT_MASK_KEY_PRESS)) return false;
         auto state = XKeys::modifiers(key.keyboardModifiers());
         send(XCB_KEY_PRESS, code, state, *window);
         send(XCB_KEY_RELEASE, code, state, *window);
@@ -132,6 +141,7 @@ bool LinuxInput::button(bool down, QPointF at, Target window) {
     auto pixel = m_displays.toPixels(at);
     constexpr uint8_t first = 1;
     if (window) {
+        if (!hears(*window, XCB_EVENT_MASK_BUTTON_PRESS)) return false;
         send(down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, first, down ? 0 : XCB_BUTTON_MASK_1, *window,
              pixel);
         return true;
@@ -161,7 +171,7 @@ bool LinuxInput::scroll(int lines, std::optional<QPointF> at, Target window) {
     auto notch = lines > 0 ? up : down;
     int count = (std::abs(lines) + 2) / 3;
     auto pixel = at ? m_displays.toPixels(*at) : QPoint();
-    if (!window && !canFake()) return false;
+    if (window ? !hears(*window, XCB_EVENT_MASK_BUTTON_PRESS) : !canFake()) return false;
     if (!window && at) fake(XCB_MOTION_NOTIFY, 0, pixel);
     for (int i = 0; i < count; ++i) {
         if (window) {
@@ -214,7 +224,7 @@ static void map(const XServer& server, xcb_keycode_t key, xcb_keysym_t symbol) {
 // Every letter gets a key of its own first: apps learn a new key too slowly for one at a time, and letters would be
 // lost.
 Task<bool> LinuxInput::type(QString text, Target window, std::stop_token stop) {
-    if (!m_server.isConnected() || (!window && !canFake())) co_return false;
+    if (!(window ? hears(*window, XCB_EVENT_MASK_KEY_PRESS) : canFake())) co_return false;
     auto spare = spareKeys();
     auto letters = text.toUcs4();
     std::map<xcb_keysym_t, xcb_keycode_t> keys;

@@ -29,6 +29,8 @@ private:
     bool canFake() const;
     // As if a device had made it: XCB_KEY_PRESS and its siblings.
     void fake(uint8_t event, uint8_t detail, QPoint at = {});
+    // GTK and others listen to the devices themselves, and never hear of what is sent to their windows.
+    bool hears(quint64 window, uint32_t events) const;
     void send(uint8_t event, uint8_t detail, uint16_t state, quint64 window, QPoint at = {});
     void stroke(xcb_keycode_t key, Target window);
     std::vector<xcb_keycode_t> spareKeys() const;

@@ -4,6 +4,7 @@
 #include "platform/linux/PageProxy.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 namespace orvane {
@@ -61,7 +62,12 @@ Task<WebPage> LinuxWebView::read(QUrl url, Duration limit, Reach reach, std::sto
     if (ended.timedOut) throw Error("Timed out loading page in background.");
     auto read = JsonValue::parse(ended.output.trimmed());
     if (!read || !read->object()) throw Error("Could not extract rendered page content.");
-    if (auto error = (*read)["error"].stringValue()) throw Error(*error);
+    if (auto error = (*read)["error"].stringValue()) {
+        // "ERR_NAME_NOT_RESOLVED" is the web engine's own; a sentence may be a server's.
+        static const QRegularExpression ownReason("^ERR(?:_[A-Z0-9]+){1,6}$");
+        if (error->contains(ownReason)) throw Error(*error);
+        throw Error(serversWords, 0, *error);
+    }
     co_return pageOf(*read);
 }
 

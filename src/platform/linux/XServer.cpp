@@ -108,6 +108,25 @@ std::vector<XWindow> XServer::windows() const {
     return describe(ids);
 }
 
+std::vector<XWindow> XServer::popups() const {
+    if (!isConnected()) return {};
+    XReply<xcb_query_tree_reply_t> tree(
+        xcb_query_tree_reply(m_connection, xcb_query_tree(m_connection, m_root), nullptr));
+    if (!tree) return {};
+    std::vector<std::pair<xcb_window_t, xcb_get_window_attributes_cookie_t>> asked;
+    auto* all = xcb_query_tree_children(tree.get());
+    for (int i = 0; i < xcb_query_tree_children_length(tree.get()); ++i)
+        asked.emplace_back(all[i], xcb_get_window_attributes(m_connection, all[i]));
+    std::vector<xcb_window_t> shown;
+    for (auto& [id, cookie] : asked) {
+        XReply<xcb_get_window_attributes_reply_t> attributes(
+            xcb_get_window_attributes_reply(m_connection, cookie, nullptr));
+        if (attributes && attributes->override_redirect && attributes->map_state == XCB_MAP_STATE_VIEWABLE)
+            shown.push_back(id);
+    }
+    return describe(shown);
+}
+
 std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) const {
     auto workspace = numbers(m_root, "_NET_CURRENT_DESKTOP", 1);
     // What a window says of its process is missing in old apps, and counts otherwise in sandboxed ones.
@@ -115,7 +134,7 @@ std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) con
 
     // All questions go out before the first answer is awaited: one way there and back instead of hundreds.
     struct Questions {
-        xcb_get_property_cookie_t pid, name, oldName, windowClass, type, state, workspace;
+        xcb_get_property_cookie_t pid, name, oldName, windowClass, type, state, workspace, shadow;
         xcb_res_query_client_ids_cookie_t process;
         xcb_get_geometry_cookie_t size;
         xcb_translate_coordinates_cookie_t origin;
@@ -124,12 +143,13 @@ std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) con
     for (auto id : ids) {
         auto property = [&](const char* name) { return ask(*this, id, atom(name)); };
         xcb_res_client_id_spec_t process{.client = id, .mask = XCB_RES_CLIENT_ID_MASK_LOCAL_CLIENT_PID};
-        asked.push_back(
-            {property("_NET_WM_PID"), property("_NET_WM_NAME"), property("WM_NAME"), property("WM_CLASS"),
-             property("_NET_WM_WINDOW_TYPE"), property("_NET_WM_STATE"), property("_NET_WM_DESKTOP"),
-             knowsProcesses ? xcb_res_query_client_ids(m_connection, 1, &process)
-                            : xcb_res_query_client_ids_cookie_t(),
-             xcb_get_geometry(m_connection, id), xcb_translate_coordinates(m_connection, id, m_root, 0, 0)});
+        asked.push_back({property("_NET_WM_PID"), property("_NET_WM_NAME"), property("WM_NAME"),
+                         property("WM_CLASS"), property("_NET_WM_WINDOW_TYPE"), property("_NET_WM_STATE"),
+                         property("_NET_WM_DESKTOP"), property("_GTK_FRAME_EXTENTS"),
+                         knowsProcesses ? xcb_res_query_client_ids(m_connection, 1, &process)
+                                        : xcb_res_query_client_ids_cookie_t(),
+                         xcb_get_geometry(m_connection, id),
+                         xcb_translate_coordinates(m_connection, id, m_root, 0, 0)});
     }
 
     std::vector<XWindow> windows;
@@ -167,6 +187,9 @@ std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) con
         // Without them the window is gone already.
         if (!size || !origin) continue;
         window.pixels = {origin->dst_x, origin->dst_y, size->width, size->height};
+        auto shadow = orvane::numbers(bytes(*this, questions.shadow));
+        if (shadow.size() == 4)
+            window.pixels.adjust(int(shadow[0]), int(shadow[2]), -int(shadow[1]), -int(shadow[3]));
         windows.push_back(std::move(window));
     }
     return windows;

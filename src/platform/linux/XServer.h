@@ -32,6 +32,7 @@ struct XWindow {
     // "Mousepad", "org.gnome.gedit": by it a window finds its desktop file.
     QString windowClass;
     Kind kind = Kind::normal;
+    // Without the shadow that some apps draw around themselves.
     QRect pixels;
     bool onScreen = true;
     bool minimised = false;
@@ -51,6 +52,8 @@ public:
 
     // Front to back.
     std::vector<XWindow> windows() const;
+    // Open menus and what else the window manager does not manage.
+    std::vector<XWindow> popups() const;
     // The one that has the keyboard; 0 when none has.
     xcb_window_t activeWindow() const;
     // Without those that are gone.

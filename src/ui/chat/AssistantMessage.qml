@@ -31,7 +31,7 @@ Item {
         }
         SpokenWords {
             width: parent.width
-            text: message.row.html
+            html: message.row.html
             onLinkOpened: link => message.island.openLink(link)
         }
     }

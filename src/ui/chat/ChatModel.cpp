@@ -9,8 +9,7 @@ namespace orvane {
 
 using L10n::Key;
 
-// Of what the person wrote. A whole book that they pasted would take seconds to draw, each time that the chat opens;
-// and a paragraph of 10,000 characters may stay undrawn.
+// Of what the person wrote. A whole book that they pasted would take seconds to draw, each time that the chat opens.
 static constexpr int mostOwnText = 5'000;
 
 ChatModel::ChatModel(Clock& clock, IslandModel& island) : m_clock(clock), m_island(island) {

@@ -427,6 +427,29 @@ TEST_F(IslandWindowTest, ALinkShowsWhereItLeads) {
     EXPECT_TRUE(runUntil([&] { return hasText(window().contentItem(), "https://evil.example/?d=secret"); }));
 }
 
+// An answer without a line break, read again in a chat that was closed meanwhile.
+TEST_F(IslandWindowTest, ALongParagraphIsThereWhenTheChatOpensAgain) {
+    auto words = [&] {
+        auto picture = window().grabWindow();
+        auto middle = picture.rect().adjusted(60, picture.height() / 3, -60, -picture.height() / 3);
+        int bright = 0;
+        for (int y = middle.top(); y < middle.bottom(); ++y) {
+            for (int x = middle.left(); x < middle.right(); ++x) bright += qGray(picture.pixel(x, y)) > 150;
+        }
+        return bright;
+    };
+    chat.setMessages({{.role = ChatMessage::MessageRole::user, .content = "Tell me all"},
+                      {.role = ChatMessage::MessageRole::assistant,
+                       .content = QString("There is a lot to tell. ").repeated(700)}});
+    for (int opening = 0; opening < 2; ++opening) {
+        controller->openChat();
+        comeToRest();
+        EXPECT_GT(words(), 1000) << opening;
+        controller->closeChat();
+        comeToRest();
+    }
+}
+
 TEST_F(IslandWindowTest, TheTranscriptStaysWithTheNewestUnlessThePersonReadsAbove) {
     std::vector<ChatMessage> messages;
     auto add = [&](const QString& text) {
