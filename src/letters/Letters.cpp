@@ -2,13 +2,14 @@
 
 #include "letters/Letters.h"
 
+#include "letters/LetterState.h"
 #include "screen/ComposeReader.h"
 
 namespace orvane {
 
 static bool lacksFile(const RequestScope& scope) {
     return LetterRequest::wantsAttachment(scope->context.asked, scope->part<Understanding>())
-           && scope->part<ScreenTask>().attached.empty();
+           && scope->part<ScreenTask>().attached.empty() && !scope->part<LetterState>().otherHasFile;
 }
 
 static bool wantsLetter(const RequestScope& scope) {

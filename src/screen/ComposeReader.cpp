@@ -4,6 +4,7 @@
 #include "safety/SendGuard.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -152,8 +153,13 @@ bool ComposeReader::isUnnamedBesideWriting(int element, const ScreenSnapshot& lo
     return false;
 }
 
+QString ComposeReader::fileName(const QString& shown) {
+    static const QRegularExpression gap(R"(\s+(?=\.[^\s.]+(?:\s|$)))");
+    return QString(shown).remove(gap).trimmed();
+}
+
 bool ComposeReader::shows(const QString& fileName, const QString& text) {
-    auto shown = Text::fold(text);
+    auto shown = Text::fold(ComposeReader::fileName(text));
     if (shown.contains(Text::fold(fileName))) return true;
     auto stem = Text::fold(QFileInfo(fileName).completeBaseName());
     return Text::length(stem) >= 12 && shown.contains(Text::first(stem, 16));

@@ -42,6 +42,8 @@ const ScreenSnapshot::Element* composeControl(const ScreenSnapshot& look);
 // A button that says nothing, next to where a message is written: it may send.
 bool isUnnamedBesideWriting(int element, const ScreenSnapshot& look);
 
+// A file's name as it is: Thunderbird writes "report .pdf".
+QString fileName(const QString& shown);
 // Whether a text shows the file's name, or as much of a long one as apps do.
 bool shows(const QString& fileName, const QString& text);
 // In how many places the window does, outside its text fields.
