@@ -375,6 +375,39 @@ TEST_F(LinuxPlatformTest, ReadsAndWorksAnotherAppsWindowBehindTheOneInFront) {
     EXPECT_FALSE(await(elements.read(page)));
 }
 
+// It never says that something is showing, and counts from its window in place of the screen.
+TEST_F(LinuxPlatformTest, ReadsAndClicksInAWindowOfGtk4) {
+    static const char* const program = R"(
+import gi
+gi.require_version("Gtk", "4.0")
+from gi.repository import Gtk
+def show(app):
+    window = Gtk.ApplicationWindow(application=app, title="Four")
+    button = Gtk.Button(label="Press")
+    button.connect("clicked", lambda _: window.set_title("Pressed"))
+    window.set_child(button)
+    window.present()
+app = Gtk.Application()
+app.connect("activate", show)
+app.run([])
+)";
+    auto& app = s_desktop->start("/usr/bin/python3", {"-c", program});
+    std::optional<ElementTree::Element> button;
+    ASSERT_TRUE(runUntil(
+        [&] {
+            for (const auto& window : await(computer.accessibility.windows(int(app.processId())))) {
+                for (const auto& one : await(computer.accessibility.tree(window, {}, {})).elements) {
+                    if (one.role == "AXButton" && one.label() == "Press") button = one;
+                }
+            }
+            return button && anyTitleHas(computer, "Four");
+        },
+        10s));
+    for (bool down : {true, false}) EXPECT_TRUE(computer.input.button(down, button->frame->center()));
+    EXPECT_TRUE(runUntil([&] { return anyTitleHas(computer, "Pressed"); }));
+    app.kill();
+}
+
 TEST_F(LinuxPlatformTest, TypesAsAPersonAndKnowsThemApart) {
     s_desktop->run("xdotool", {"key", "Escape"});
     auto& editor = s_desktop->start("mousepad", {"--disable-server"});

@@ -1,6 +1,7 @@
 #include "platform/linux/ElementReader.h"
 
 #include <QDBusArgument>
+#include <QRegularExpression>
 
 namespace orvane {
 
@@ -156,7 +157,7 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     bool inWindow = bool(reading->place.mayScroll);
     // What is not shown is a closed menu or a page behind another, unless one can scroll to it.
     bool isHidden = !states.has(State::visible)
-                    || (!states.has(State::showing) && inWindow && !reading->place.mayScroll());
+                    || (!isGtk4 && !states.has(State::showing) && inWindow && !reading->place.mayScroll());
     if (inWindow && isHidden) return reading->then({});
 
     auto role = reading->role;
@@ -385,6 +386,11 @@ void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
     if (reading->role == Role::tableCell && !facts.title.isEmpty() && reading->place.mayScroll) {
         if (!says && facts.value && !facts.focused) return reading->then({});
         if (says && !facts.title.contains(*facts.value)) facts.title += " " + *facts.value;
+    }
+    static const QRegularExpression className("^Gtk[A-Z][A-Za-z]+$");
+    if (isGtk4 && className.match(facts.title).hasMatch()) {
+        if (facts.title == "GtkFileChooserWidget") facts.identifier = "open-panel";
+        facts.title.clear();
     }
     if (facts.title.isEmpty()) {
         bool canBeChosen = reading->states.has(State::selectable) || reading->states.has(State::focusable);

@@ -47,7 +47,20 @@ private:
     bool act(const ElementHandle& element, const QString& interface, const QString& method,
              const QVariantList& arguments);
     bool hearsOfNewText(const ElementHandle& field);
-    void toPoints(ElementFacts& facts) const;
+
+    // What an app's toolkit does in its own way.
+    struct Toolkit {
+        QString name;
+        // It says where something is in its window, in place of the screen.
+        bool isGtk4 = false;
+        int pid = 0;
+    };
+    Toolkit toolkit(const ElementHandle& element);
+    // Dialogs of GTK 4 do not say that they are any.
+    void markDialog(ElementFacts& facts, const ElementHandle& element);
+    // Where the app counts from: its window of that title, else its front one.
+    QPoint origin(const Toolkit& toolkit, const QString& title) const;
+    void toPoints(ElementFacts& facts, QPoint origin) const;
 
     const XServer& m_server;
     const LinuxDisplays& m_displays;
@@ -55,6 +68,7 @@ private:
     std::optional<QDBusConnection> m_connection;
     // By the app's address: looked at first when somebody asks again what has the keyboard.
     std::map<QString, ElementHandle> m_focused;
+    std::map<QString, Toolkit> m_toolkits;
 };
 
 QDBusConnection LinuxAccessibility::Bus::connection() {
@@ -110,9 +124,9 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
                            [&window](const QVariant& answer) { window.title = answer.toString(); });
     }
     questions.finish();
-    std::erase_if(all, [](const Known& window) {
+    std::erase_if(all, [this](const Known& window) {
         return window.states.isGone() || !window.states.has(State::visible)
-               || !window.states.has(State::showing);
+               || (!window.states.has(State::showing) && !toolkit(window.handle).isGtk4);
     });
 
     auto stacked = m_server.windows();
@@ -134,6 +148,7 @@ LinuxAccessibility::Bus::find(const ElementHandle& root, int most,
         ElementHandle handle;
         Role role = Role(0);
     };
+    auto shown = toolkit(root).isGtk4 ? State::visible : State::showing;
     AtSpi::Questions questions(connection());
     std::deque<ElementHandle> waiting{root};
     std::optional<ElementHandle> found;
@@ -145,7 +160,7 @@ LinuxAccessibility::Bus::find(const ElementHandle& root, int most,
                           [seen](const QVariant& answer) { seen->role = Role(answer.toUInt()); });
             questions.ask(seen->handle, AtSpi::accessible, "GetState", {}, [&, seen](const QVariant& answer) {
                 States states(answer);
-                if (found || !states.has(State::showing)) return;
+                if (found || !states.has(shown)) return;
                 if (fits(seen->role, states)) {
                     found = seen->handle;
                 } else if (!states.has(State::managesDescendants)) {
@@ -191,17 +206,60 @@ std::optional<QUrl> LinuxAccessibility::Bus::page(const ElementHandle& window) {
 
 // ---- Elements
 
-void LinuxAccessibility::Bus::toPoints(ElementFacts& facts) const {
-    if (facts.frame) facts.frame = m_displays.toPoints(facts.frame->toRect());
+LinuxAccessibility::Bus::Toolkit LinuxAccessibility::Bus::toolkit(const ElementHandle& element) {
+    {
+        std::lock_guard lock(m_mutex);
+        auto known = m_toolkits.find(element.app);
+        if (known != m_toolkits.end()) return known->second;
+    }
+    ElementHandle app{element.app, "/org/a11y/atspi/accessible/root"};
+    Toolkit found;
+    QString version;
+    AtSpi::Questions questions(connection());
+    questions.property(app, "org.a11y.atspi.Application", "ToolkitName",
+                       [&](const QVariant& answer) { found.name = answer.toString(); });
+    questions.property(app, "org.a11y.atspi.Application", "Version",
+                       [&](const QVariant& answer) { version = answer.toString(); });
+    questions.ask({"org.freedesktop.DBus", "/"}, "org.freedesktop.DBus", "GetConnectionUnixProcessID",
+                  {element.app}, [&](const QVariant& answer) { found.pid = answer.toInt(); });
+    questions.finish();
+    found.isGtk4 = found.name.compare("gtk", Qt::CaseInsensitive) == 0 && version.startsWith("4.");
+    // One that is busy is asked again.
+    if (found.name.isEmpty()) return found;
+    std::lock_guard lock(m_mutex);
+    return m_toolkits[element.app] = found;
+}
+
+QPoint LinuxAccessibility::Bus::origin(const Toolkit& toolkit, const QString& title) const {
+    if (!toolkit.isGtk4) return {};
+    auto windows = m_server.windows();
+    std::erase_if(windows, [&](const XWindow& window) { return window.pid != toolkit.pid; });
+    auto found = std::ranges::find(windows, title, &XWindow::title);
+    if (found == windows.end()) found = windows.begin();
+    return found == windows.end() ? QPoint() : found->pixels.topLeft();
+}
+
+void LinuxAccessibility::Bus::toPoints(ElementFacts& facts, QPoint origin) const {
+    if (facts.frame) facts.frame = m_displays.toPoints(facts.frame->toRect().translated(origin));
+}
+
+void LinuxAccessibility::Bus::markDialog(ElementFacts& facts, const ElementHandle& element) {
+    if (facts.role != "AXGroup" || facts.title.isEmpty()) return;
+    auto around = parent(element);
+    if (!around || !around->id.endsWith("/root")) return;
+    facts.role = "AXWindow";
+    facts.subrole = "AXDialog";
 }
 
 std::optional<ElementFacts> LinuxAccessibility::Bus::read(const ElementHandle& element) {
     AtSpi::Questions questions(connection());
     ElementReader reader(questions);
+    reader.isGtk4 = toolkit(element).isGtk4;
     std::optional<ElementFacts> facts;
     reader.read(element, {}, [&](ElementReader::Answer answer) { facts = std::move(answer.facts); });
     questions.finish();
-    if (facts) toPoints(*facts);
+    if (facts) toPoints(*facts, origin(toolkit(element), {}));
+    if (facts && reader.isGtk4) markDialog(*facts, element);
     return facts;
 }
 
@@ -243,6 +301,11 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     ElementReader reader(questions);
     ElementWalk walk(root, limits.elements);
     QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
+    auto toolkit = this->toolkit(root);
+    reader.isGtk4 = toolkit.isGtk4;
+    QString title;
+    if (toolkit.isGtk4) title = property(root, AtSpi::accessible, "Name").toString();
+    auto origin = this->origin(toolkit, title);
     bool answers = false;
     questions.ask(root, AtSpi::accessible, "GetState", {},
                   [&](const QVariant& answer) { answers = !States(answer).isGone(); });
@@ -259,17 +322,24 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
             if (!next) break;
             auto element = std::make_shared<ElementWalk::Next>(std::move(*next));
             auto mayScroll = [&walk, element] { return walk.isInside(*element, scrolling); };
-            reader.read(element->handle, {mayScroll}, [&walk, element, this](ElementReader::Answer answer) {
-                auto& facts = answer.facts;
-                if (!facts || (answer.children.empty() && isSaidAlready(*facts, walk.parent(*element))))
-                    return walk.skip();
-                toPoints(*facts);
-                walk.add(std::move(*element), std::move(*facts), std::move(answer.children));
-            });
+            reader.read(
+                element->handle, {mayScroll}, [&walk, element, origin, this](ElementReader::Answer answer) {
+                    auto& facts = answer.facts;
+                    if (!facts || (answer.children.empty() && isSaidAlready(*facts, walk.parent(*element))))
+                        return walk.skip();
+                    toPoints(*facts, origin);
+                    walk.add(std::move(*element), std::move(*facts), std::move(answer.children));
+                });
         }
         if (!questions.takeAnswer()) break;
     }
     auto tree = walk.finish();
+    if (toolkit.isGtk4 && !tree.elements.empty()) {
+        auto& window = tree.elements.front();
+        markDialog(window, root);
+        if (std::ranges::count(tree.elements, QString("open-panel"), &ElementFacts::identifier))
+            window.identifier = "open-panel";
+    }
     markScrolling(tree);
     nameFromAround(tree);
     return tree;
@@ -314,8 +384,7 @@ bool LinuxAccessibility::Bus::focus(const ElementHandle& element) {
 
 // In Qt's one-line fields a new text appears, and the app never hears of it.
 bool LinuxAccessibility::Bus::hearsOfNewText(const ElementHandle& field) {
-    ElementHandle app{field.app, "/org/a11y/atspi/accessible/root"};
-    if (property(app, "org.a11y.atspi.Application", "ToolkitName") != "Qt") return true;
+    if (toolkit(field).name != "Qt") return true;
     auto facts = read(field);
     return facts && facts->role == "AXTextArea";
 }
