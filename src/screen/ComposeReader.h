@@ -39,6 +39,13 @@ const ScreenSnapshot::Element* messageField(const ComposeArea& area, const Scree
 // What opens a new message; nothing when none is there.
 const ScreenSnapshot::Element* composeControl(const ScreenSnapshot& look);
 
+// What a click on a control would send. Its label says so, or else its place: "Continue" below a message that was typed
+// into a web page hands that in.
+SendGuard::Verdict click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look,
+                         const ScreenTask& task);
+// It belongs to a form that asks who writes, and has no recipient but the page itself.
+bool isContactForm(int send, const ScreenSnapshot& look);
+
 // A button that says nothing, next to where a message is written: it may send.
 bool isUnnamedBesideWriting(int element, const ScreenSnapshot& look);
 
