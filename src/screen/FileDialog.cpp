@@ -162,7 +162,7 @@ Task<bool> FileDialog::paste(UINode field, QString path) {
     auto front = m_services.computer.apps.frontmost();
     if (!now || !now->focused || !press(Qt::CTRL | Qt::Key_A, m_scope)) co_return false;
     try {
-        TextInserter::Options options{.forcePaste = true};
+        TextInserter::Options options{.forcePaste = true, .replacesAll = true};
         co_await m_services.inserter.insert(path, front, options, m_scope);
     } catch (const TextInserter::Failure&) {
         co_return false;

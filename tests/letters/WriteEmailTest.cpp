@@ -98,7 +98,7 @@ TEST_F(WriteEmailTest, standsInANewEmailThatIsThenShown) {
     EXPECT_EQ(letters.letterStillToWrite(scope, false), std::nullopt);
     EXPECT_TRUE(letters.unfinished(scope, false, false)->contains("Call propose_send"));
     EXPECT_TRUE(letters.readyToShow(scope, false, false));
-    EXPECT_EQ(await(letters.proposal(scope), desktop.clock), (ToolCall{"propose_send", {}}));
+    EXPECT_EQ(await(letters.proposal(scope), desktop.clock), JsonObject());
     EXPECT_FALSE(letters.readyToShow(scope, true, false));
     EXPECT_EQ(letters.unfinished(scope, true, false), std::nullopt);
 }
