@@ -47,7 +47,7 @@ static std::optional<QString> refusalForUnknown(const Element& element, const QS
 
 // `number` is how the model calls it.
 static std::optional<QString> refusal(const Element& element, int number, const ScreenSnapshot& look,
-                                      bool isConfirmed) {
+                                      const RequestScope& scope, bool isConfirmed) {
     auto name = "[" + QString::number(number) + "]";
     auto label = element.label();
     if (element.isSecure())
@@ -58,7 +58,7 @@ static std::optional<QString> refusal(const Element& element, int number, const 
                + " attaches files. Call attach_file with the file's name as the person said it; it uses this "
                  "button and picks the file in the dialog.";
     }
-    if (auto verdict = SendGuard::click(label, element.role); verdict.isBlocked()) {
+    if (auto verdict = ComposeReader::click(element, look, scope->part<ScreenTask>()); verdict.isBlocked()) {
         auto kind = *verdict.blocked == SendGuard::Kind::post ? SendGuard::Kind::message : *verdict.blocked;
         return "Blocked: " + verdict.reason
                + ". Sending, posting and calling only happen through propose_send(element: "
@@ -280,7 +280,8 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
                                          + " is gone from the window. Call look_at_screen again.");
         }
         static_cast<ElementFacts&>(target) = *now;
-        if (auto reason = refusal(target, number, *look, isConfirmed)) co_return ToolResult::failed(*reason);
+        if (auto reason = refusal(target, number, *look, scope, isConfirmed))
+            co_return ToolResult::failed(*reason);
         if (isPicked) break;
         auto picked = co_await LookAlikes::inList(target, look, services, scope);
         if (picked.refusal) co_return ToolResult::failed(*picked.refusal);
@@ -303,11 +304,12 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
 // The call that the person must approve, for a click that would send, delete or pay.
 static Task<std::optional<ToolCall>> approvedInstead(JsonObject arguments, RequestScope scope) {
     auto number = elementNumber(arguments);
-    const auto* element = number ? scope->part<ScreenTask>().element(*number) : nullptr;
+    const auto& task = scope->part<ScreenTask>();
+    const auto* element = number ? task.element(*number) : nullptr;
     if (!element) co_return std::nullopt;
     auto label = element->label();
     JsonObject instead{{"element", *number}};
-    if (auto verdict = SendGuard::click(label, element->role); verdict.isBlocked()) {
+    if (auto verdict = ComposeReader::click(*element, *task.shown, task); verdict.isBlocked()) {
         if (verdict.blocked == SendGuard::Kind::call) instead.set("kind", "call");
         co_return ToolCall{"propose_send", instead};
     }
@@ -326,7 +328,8 @@ static Task<Tool::Preparation> prepareConfirmedClick(JsonObject arguments, Reque
     if (!now) co_return Tool::Preparation::refused(noElement(*number));
     auto target = *element;
     static_cast<ElementFacts&>(target) = *now;
-    if (auto reason = refusal(target, *number, *look, true)) co_return Tool::Preparation::refused(*reason);
+    if (auto reason = refusal(target, *number, *look, scope, true))
+        co_return Tool::Preparation::refused(*reason);
     std::vector<QString> places{look->appName, look->windowTitle};
     std::erase(places, QString());
     auto label = now->label();

@@ -62,11 +62,11 @@ static QString howToSend(const QString& reason) {
 }
 
 // In a dialog, Return presses the default button from wherever the keyboard is.
-static std::optional<QString> refusalForDefaultButton(const ScreenSnapshot& look) {
+static std::optional<QString> refusalForDefaultButton(const ScreenSnapshot& look, const RequestScope& scope) {
     for (const auto& one : look.elements) {
         if (!one.isDefault || !one.enabled) continue;
         auto label = one.label();
-        if (auto verdict = SendGuard::click(label, one.role); verdict.isBlocked())
+        if (auto verdict = ComposeReader::click(one, look, scope->part<ScreenTask>()); verdict.isBlocked())
             return howToSend(verdict.reason);
         if (SendGuard::deletes(label, one.role) || SendGuard::commits(label, one.role)) {
             return "Blocked: Return presses \"" + ScreenSnapshot::clip(label, 80)
@@ -95,7 +95,7 @@ static std::optional<QString> refusal(const Services& services, const QString& k
                            .typedHere = focused && scope->part<ScreenTask>().typedInto(focused->node)};
     if (auto verdict = SendGuard::key(key, focus); verdict.isBlocked()) return howToSend(verdict.reason);
     if (submits(key)) {
-        if (auto reason = refusalForDefaultButton(look)) return reason;
+        if (auto reason = refusalForDefaultButton(look, scope)) return reason;
     }
     if (key == "backspace" && (!focused || !isEditable(*focused))) {
         return "Blocked: backspace outside a text field may delete what is selected. To delete, click the "
@@ -103,6 +103,8 @@ static std::optional<QString> refusal(const Services& services, const QString& k
                "button; the person approves it first.";
     }
     if (!focused || !activates(key)) return {};
+    if (auto verdict = ComposeReader::click(*focused, look, scope->part<ScreenTask>()); verdict.isBlocked())
+        return howToSend(verdict.reason);
     if (SendGuard::deletes(label, focused->role) || SendGuard::commits(label, focused->role)) {
         return "Blocked: the focused \"" + ScreenSnapshot::clip(label, 80)
                + "\" triggers an irreversible action. Click it instead; the person approves it first.";

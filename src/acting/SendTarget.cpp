@@ -41,8 +41,9 @@ std::optional<int> SendTarget::inferred(const ScreenSnapshot& look, std::optiona
 Kind SendTarget::kindOf(int control, const ScreenSnapshot& look, const ScreenTask& task) {
     const auto* element = look.element(control);
     if (!element) return Kind::message;
-    auto does = SendGuard::click(element->label(), element->role).blocked;
+    auto does = ComposeReader::click(*element, look, task).blocked;
     if (does == Kind::call) return Kind::call;
+    if (ComposeReader::isContactForm(control, look)) return Kind::post;
     auto draft = ComposeReader::draft(control, look, Kind::email, task);
     if (draft.subject) return Kind::email;
     if (does == Kind::post) return Kind::post;

@@ -8,6 +8,7 @@
 #include "acting/SendTarget.h"
 #include "base/Text.h"
 #include "letters/LetterRequest.h"
+#include "letters/LetterState.h"
 #include "request/RequestWords.h"
 #include "safety/PickedNames.h"
 #include "screen/ReadBack.h"
@@ -99,7 +100,11 @@ Refusal Proposal::refusalForControl() const {
     const auto* control = m_look->element(m_control);
     auto number = QString::number(m_number);
     auto written = task().writtenEmail ? m_look->index(*task().writtenEmail) : std::nullopt;
-    if (written && *written != m_control) {
+    auto isOtherLetter = [&] {
+        return m_scope->part<LetterState>().isOther(
+            ComposeReader::draft(m_control, *m_look, Kind::email, task()).body);
+    };
+    if (written && *written != m_control && !isOtherLetter()) {
         auto other = QString::number(*written);
         return "That Send belongs to another email. The one written for the person is sent with [" + other
                + "]: propose_send(element: " + other + ").";
@@ -144,7 +149,7 @@ Refusal Proposal::refusalForFiles() const {
                "nothing "
                "was sent.";
     }
-    if (!m_draft.attachments.empty()) return {};
+    if (!m_draft.attachments.empty() || m_scope->part<LetterState>().otherHasFile) return {};
     const QString how = " Call attach_file with the file's name as they said it, then propose_send.";
     bool wantsFile = understanding().wasRead && !understanding().attach().empty();
     if (m_draft.kind == Kind::message && wantsFile && task().attached.empty()) {

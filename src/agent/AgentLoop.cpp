@@ -462,12 +462,15 @@ Task<bool> AgentLoop::finishedLetterInstead(Reply reply) {
         }
     }
     if (m_sendConcluded || !letters->readyToShow(m_scope, false, sent)) co_return false;
-    auto proposal = co_await letters->proposal(m_scope);
-    OrvaneLog::kernel.info("[Send] The email is ready and not shown; "
-                           + (proposal ? proposal->humanDescription() : "its Send button was not found")
-                           + ".");
-    if (!proposal) co_return false;
-    co_await callOwnTool(reply, *proposal);
+    auto tools = m_services.tools.tools(m_goal.ceiling, {}, m_scope);
+    auto sender = std::ranges::find_if(tools, [](const ToolPointer& tool) { return tool->nature.sends; });
+    if (sender == tools.end()) co_return false;
+    auto arguments = co_await letters->proposal(m_scope);
+    OrvaneLog::kernel.info(QString("[Send] The email is ready and not shown; ")
+                           + (arguments ? "it is proposed now." : "its Send button was not found."));
+    if (!arguments) co_return false;
+    ToolCall proposal{(*sender)->name, *arguments};
+    co_await callOwnTool(reply, proposal);
     m_sendConcluded = true;
     co_return true;
 }

@@ -41,7 +41,7 @@ private:
     QSet<QString> m_written, m_plain;
 };
 
-const Words hourMark("giờ h g"), colon(":"), halfMore("rưỡi"), less("kém"), half("half nửa"),
+const Words hourMark("giờ h g"), colon(":"), halfMore("rưỡi ½"), less("kém thiếu"), half("half nửa"),
     quarter("quarter");
 const Words past("past"), to("to"), am("am"), pm("pm"), clockWord("oclock");
 const Words morning("sáng morning"), noon("trưa noon midday"), afternoon("chiều afternoon"),
@@ -59,7 +59,7 @@ const Words minuteUnit("phút ph p minute minutes min mins"), hourUnit("tiếng 
 const Words tens("mươi"), article("a an"), andWord("and và"), in("in"), sau("sau"), later("nữa sau later");
 const Words from("from"), now("now"), timer("timer"), setsTimer("timer hẹn");
 // Before a time these make it a limit ("by 7pm") or a length ("for 2h"); behind it, a distance ("2h ago").
-const Words between("to and or và hoặc hay đến");
+const Words between("to and or và hoặc hay đến"), listed("and or và hoặc hay");
 const Words limit("trước before by sau after until till đến"), length("trong khoảng for within"),
     distance("nữa sau trước later ago earlier");
 
@@ -105,8 +105,14 @@ class Reader {
 public:
     explicit Reader(const QString& text) : m_text(Text::composed(text).simplified()) {
         static const QRegularExpression meridiem(R"(\b([ap])\.m\b\.?)"), oclock(R"(\bo['’]clock)");
-        m_text.replace(meridiem, R"(\1m)").replace(oclock, "oclock");
-        static const QRegularExpression pattern(R"(\d+|\p{L}+|:)");
+        // "8.30pm" is a clock, "1.5 hours" and "an hour and a half" are lengths; no other number with a point is a time.
+        static const QRegularExpression point(
+            R"(\b(\d\d?)\.([0-5]\d)(?!\d)(?:(?= ?(?:[ap]m|sáng|sang|trưa|trua|chiều|chieu|tối|toi)\b)|(?<=(?:at|úc|uc) \d\.\d\d)|(?<=(?:at|úc|uc) \d\d\.\d\d)))"),
+            pointFive(R"((?<![.,\d])(\d\d?)[.,]5(?= ?(?:tiếng|tieng|giờ|gio|h|hours?|hrs?)\b))"),
+            andHalf(R"(\band a half\b)");
+        m_text.replace(meridiem, R"(\1m)").replace(oclock, "oclock").replace(point, R"(\1:\2)");
+        m_text.replace(pointFive, R"(\1½)").replace(andHalf, "½");
+        static const QRegularExpression pattern(R"(\d+(?:[.,]\d+)+|\d+|\p{L}+|:|½)");
         for (auto found = pattern.globalMatch(m_text); found.hasNext();) {
             auto match = found.next();
             auto word = match.captured();
@@ -118,6 +124,8 @@ public:
             m_tokens.push_back(std::move(token));
         }
         for (size_t i = 0; i < m_tokens.size();) {
+            TimeOfDay time;
+            namesDay |= readDay(i, time) > 0;
             auto next = readWeekday(i);
             if (!next) next = readWait(i);
             if (!next) next = readTime(i);
@@ -128,6 +136,12 @@ public:
 
     std::vector<TimeOfDay> times;
     std::vector<Wait> waits;
+    // Of minutes, wherever they are named: "15 minutes before the call at 3pm" means neither of the two.
+    std::vector<int> lengths;
+    // "At 4 about the 5pm call": there may be another time than those that are certain.
+    bool mayHaveMore = false;
+    // "Tomorrow": a weekday then belongs to something else, or says the same.
+    bool namesDay = false;
     // 1 is Monday.
     QSet<int> weekdays;
 
@@ -181,8 +195,10 @@ private:
             if (next && number >= 2 && number <= 7) day = number - 1;
         }
         if (day == 0) return 0;
-        // "By friday" is a deadline.
-        if (!isAfter(limit, i)) weekdays.insert(day);
+        // "By friday" is a deadline; "monday until friday" is both.
+        bool endsRange = !weekdays.empty() && i == m_weekdayTo + 1;
+        if (endsRange || !isAfter(limit, i)) weekdays.insert(day);
+        m_weekdayTo = next;
         return is(next, week) ? next + 2 : next;
     }
 
@@ -196,6 +212,10 @@ private:
         } else if (!isHalf) {
             if (auto next = readNumber(i, number)) {
                 i = next;
+                if (is(i, halfMore) && is(i + 1, hourUnit)) {
+                    wait.minutes += 30;
+                    ++i;
+                }
             } else if (is(i, tieng) && is(i + 1, halfMore)) {
                 number = 1;
             } else {
@@ -210,6 +230,12 @@ private:
         if (!is(i, hourUnit)) return 0;
         wait.mayBeTime |= is(i, hourMark);
         wait.minutes += isHalf ? 30 : number * 60;
+        // "2h30".
+        if (isTwoDigits(i + 1) && m_tokens[i].end == m_tokens[i + 1].begin) {
+            wait.minutes += *m_tokens[i + 1].digits;
+            wait.countsMinutes = true;
+            return is(i + 2, minuteUnit) ? i + 3 : i + 2;
+        }
         if (!is(i + 1, halfMore)) return i + 1;
         wait.minutes += 30;
         return i + 2;
@@ -221,6 +247,7 @@ private:
         auto end = readLength(is(i, in) || is(i, sau) ? i + 1 : i, wait);
         if (!end) return 0;
         if (auto next = readLength(is(end, andWord) ? end + 1 : end, wait)) end = next;
+        if (!wait.mayBeTime) lengths.push_back(wait.minutes);
         bool isTimer = isAfter(timer, i) || (i > 1 && is(i - 2, setsTimer)) || is(end, timer);
         if (is(end, later)) {
             ++end;
@@ -295,6 +322,18 @@ private:
             return i + 1;
         }
         int number = 0;
+        // "Ten past six", "five past midnight".
+        if (auto next = readNumber(i, number); next && is(next, past)) {
+            if (is(next + 1, timeByName)) {
+                time.hour = 12;
+                time.part = is(next + 1, night) ? Part::night : Part::noon;
+                time.minute = number;
+                return next + 2;
+            }
+            next = readNumber(next + 1, time.hour);
+            time.minute = number;
+            return next ? readMeridiem(next, time) : 0;
+        }
         if ((is(i, half) || is(i, quarter)) && (is(i + 1, past) || is(i + 1, to))) {
             auto next = readNumber(i + 2, time.hour);
             time.minute = is(i, half) ? 30 : 15;
@@ -312,8 +351,7 @@ private:
             } else if (auto end = is(next, less) ? readNumber(next + 1, number) : 0) {
                 setBefore(time, number);
                 next = end;
-            } else if (auto end = readNumber(next, number);
-                       end && (isTwoDigits(next) || is(end, minuteUnit))) {
+            } else if (auto end = readNumber(next, number); end && isMinute(next, end)) {
                 time.minute = number;
                 next = end;
             }
@@ -330,6 +368,13 @@ private:
             return end;
         }
         return readMeridiem(next, time);
+    }
+    // "7h30", "8h5", "8 giờ 5 sáng", and not "8 giờ 5 người".
+    bool isMinute(size_t i, size_t end) const {
+        TimeOfDay time;
+        bool isAttached = m_tokens[i].digits && m_tokens[i - 1].end == m_tokens[i].begin;
+        return isTwoDigits(i) || isAttached || is(end, minuteUnit) || readDay(end, time)
+               || readPart(end, time);
     }
     static void setBefore(TimeOfDay& time, int minutes) {
         time.hour = (time.hour + 23) % 24;
@@ -374,7 +419,12 @@ private:
             end = std::max(end, readPart(end, time));
         }
         // "At 7" alone may be a place in a list.
-        if (!isMarked && !(isLed && time.day)) return 0;
+        if (!isMarked && !(isLed && time.day)) {
+            mayHaveMore |= isLed;
+            return 0;
+        }
+        // "At 6:30 and 7".
+        mayHaveMore |= is(end, listed) && end + 1 < m_tokens.size() && m_tokens[end + 1].digits;
         if (time.hour > 24 || time.minute < 0 || time.minute > 59) return end;
         bool isLength = time.mayBeLength && !time.day && time.part == Part::none
                         && (isAfter(length, begin) || is(end, distance));
@@ -386,7 +436,7 @@ private:
 
     QString m_text;
     std::vector<Token> m_tokens;
-    size_t m_readTo = 0;
+    size_t m_readTo = 0, m_weekdayTo = 0;
     bool m_isPlain = true;
 };
 
@@ -448,7 +498,7 @@ std::optional<QString> SpokenTime::mismatch(const QDateTime& chosen, const QStri
         }
     }
 
-    if (said.times.size() == 1 && said.waits.empty()) {
+    if (said.times.size() == 1 && said.waits.empty() && !said.mayHaveMore) {
         const auto& time = said.times.front();
         auto add = [](auto& all, const auto& more) { all.insert(all.end(), more.begin(), more.end()); };
         auto hours = hoursOf(time);
@@ -477,7 +527,12 @@ std::optional<QString> SpokenTime::mismatch(const QDateTime& chosen, const QStri
         } else {
             meant = momentsOn(chosenDay);
         }
-        auto isChosen = [&](const QDateTime& moment) { return agree(chosen, moment); };
+        auto isChosen = [&](const QDateTime& moment) {
+            return agree(chosen, moment) || std::ranges::any_of(said.lengths, [&](int minutes) {
+                       return agree(chosen, moment.addSecs(minutes * 60))
+                              || agree(chosen, moment.addSecs(-minutes * 60));
+                   });
+        };
         if (std::ranges::none_of(meant, isChosen)) {
             if (!time.day) add(meant, momentsOn(chosenDay.addDays(1)));
             auto next = std::ranges::find_if(meant, [&](auto& moment) { return moment >= lastAllowed; });
@@ -493,7 +548,7 @@ std::optional<QString> SpokenTime::mismatch(const QDateTime& chosen, const QStri
         }
     }
 
-    if (said.weekdays.size() != 1) return {};
+    if (said.weekdays.size() != 1 || said.namesDay || !said.waits.empty()) return {};
     int weekday = *said.weekdays.begin();
     auto chosenDay = chosen.toTimeZone(zone).date();
     if (chosenDay.dayOfWeek() == weekday) return {};

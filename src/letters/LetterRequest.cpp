@@ -2,6 +2,7 @@
 
 #include "base/Phrases.h"
 #include "base/Text.h"
+#include "request/PersonNames.h"
 #include "request/RequestWords.h"
 
 #include <QRegularExpression>
@@ -26,11 +27,12 @@ static std::vector<QString> quotedTexts(const QString& words) {
     return texts;
 }
 
-std::optional<QString> givenMessage(const QString& words) {
-    for (const auto& text : quotedTexts(words)) {
-        if (text.simplified().count(' ') >= 2) return text;
-    }
-    return {};
+std::optional<QString> givenMessage(const QString& words, const QString& about) {
+    auto texts = quotedTexts(words);
+    std::erase_if(texts, [](const QString& text) { return text.simplified().count(' ') < 2; });
+    auto meant = std::ranges::find_if(texts, [&](const QString& text) { return about.contains(text); });
+    if (meant == texts.end()) meant = texts.begin();
+    return meant == texts.end() ? std::nullopt : std::optional(*meant);
 }
 
 bool quotesMessage(const QString& words) { return !quotedTexts(words).empty(); }
@@ -57,6 +59,38 @@ bool wantsSent(const QString& words, const Understanding& understanding) {
 
 bool wantsAttachment(const QString& words, const Understanding& understanding) {
     return understanding.wasRead ? !understanding.attach().empty() : RequestWords::asksToAttach(words);
+}
+
+std::set<QString> readers(const QString& to, const QString& words) {
+    auto named = PersonNames::personWords(to), said = PersonNames::sourceWords(words);
+    std::set<QString> found(named.begin(), named.end());
+    std::erase_if(found, [&](const QString& word) { return !std::ranges::count(said, word); });
+    return found;
+}
+
+bool areOthers(const std::set<QString>& readers, const std::set<QString>& before) {
+    return !readers.empty() && !before.empty() && !std::ranges::includes(readers, before)
+           && !std::ranges::includes(before, readers);
+}
+
+std::vector<QString> addresses(const std::set<QString>& readers, const QString& words) {
+    auto all = RequestWords::emails(words);
+    if (all.size() < 2) return all;
+    if (readers.empty()) return {};
+    auto those = [&](auto&& fits) {
+        std::vector<QString> found;
+        std::ranges::copy_if(all, std::back_inserter(found), fits);
+        return found;
+    };
+    auto wordsOf = [](const QString& text) { return PersonNames::personWords(text); };
+    auto whole = those([&](const QString& address) {
+        return std::ranges::all_of(wordsOf(address), [&](auto& word) { return readers.contains(word); });
+    });
+    if (!whole.empty()) return whole;
+    return those([&](const QString& address) {
+        return std::ranges::any_of(wordsOf(address.section('@', 0, 0)),
+                                   [&](auto& word) { return readers.contains(word); });
+    });
 }
 
 std::vector<QString> placeholders(const QString& text) {

@@ -6,12 +6,15 @@
 #include "platform/Contacts.h"
 #include "request/Understanding.h"
 
+#include <set>
+
 namespace orvane::LetterRequest {
 
 // The subject that the person dictated: subject: “Leave”.
 std::optional<QString> quotedSubject(const QString& words);
-// The message that they dictated: a quotation of three words or more that is not the subject.
-std::optional<QString> givenMessage(const QString& words);
+// The message that they dictated: a quotation of three words or more that is not the subject. Of several the one that
+// `about` repeats, else the first.
+std::optional<QString> givenMessage(const QString& words, const QString& about = {});
 // They quoted something that is not the subject.
 bool quotesMessage(const QString& words);
 
@@ -21,6 +24,14 @@ bool asksForLetter(const QString& words);
 bool wantsLetter(const QString& words, const Understanding& understanding);
 bool wantsSent(const QString& words, const Understanding& understanding);
 bool wantsAttachment(const QString& words, const Understanding& understanding);
+
+// For whom a letter is: the names and addresses in `to` that the person said too. "Sếp Minh <minh@example.com>" is
+// "minh" for who said only that.
+std::set<QString> readers(const QString& to, const QString& words);
+// Two letters, and not one that is written again.
+bool areOthers(const std::set<QString>& readers, const std::set<QString>& before);
+// Of the addresses in the person's words those of the readers; none where it is not certain whose they are.
+std::vector<QString> addresses(const std::set<QString>& readers, const QString& words);
 
 // "[Your Name]", "<số điện thoại>": what was to be filled in, as it stands in the text.
 std::vector<QString> placeholders(const QString& text);

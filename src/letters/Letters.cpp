@@ -2,13 +2,14 @@
 
 #include "letters/Letters.h"
 
+#include "letters/LetterState.h"
 #include "screen/ComposeReader.h"
 
 namespace orvane {
 
 static bool lacksFile(const RequestScope& scope) {
     return LetterRequest::wantsAttachment(scope->context.asked, scope->part<Understanding>())
-           && scope->part<ScreenTask>().attached.empty();
+           && scope->part<ScreenTask>().attached.empty() && !scope->part<LetterState>().otherHasFile;
 }
 
 static bool wantsLetter(const RequestScope& scope) {
@@ -53,7 +54,7 @@ std::optional<QString> Letters::unfinished(const RequestScope& scope, bool propo
            "the number of its Send button; they approve it on screen.";
 }
 
-Task<std::optional<ToolCall>> Letters::proposal(RequestScope scope) {
+Task<std::optional<JsonObject>> Letters::proposal(RequestScope scope) {
     auto& task = scope->part<ScreenTask>();
     SnapshotPointer look;
     try {
@@ -65,7 +66,7 @@ Task<std::optional<ToolCall>> Letters::proposal(RequestScope scope) {
     if (!email) co_return std::nullopt;
     // Without a number, that of the written e-mail is meant; the model's own numbers stay what they are.
     task.writtenEmail = look->element(*email->send)->node;
-    co_return ToolCall{"propose_send", {}};
+    co_return JsonObject();
 }
 
 } // namespace orvane

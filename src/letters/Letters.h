@@ -36,7 +36,7 @@ public:
     std::optional<ToolCall> letterStillToWrite(const RequestScope& scope, bool sent) override;
     bool readyToShow(const RequestScope& scope, bool proposed, bool sent) override;
     std::optional<QString> unfinished(const RequestScope& scope, bool proposed, bool sent) override;
-    Task<std::optional<ToolCall>> proposal(RequestScope scope) override;
+    Task<std::optional<JsonObject>> proposal(RequestScope scope) override;
 
 private:
     Task<ToolResult> write(JsonObject arguments, Run attachFile, RequestScope scope);

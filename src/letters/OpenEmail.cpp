@@ -1,6 +1,7 @@
 #include "letters/OpenEmail.h"
 
 #include "base/Text.h"
+#include "letters/LetterRequest.h"
 #include "letters/LetterState.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
@@ -23,12 +24,38 @@ Task<SnapshotPointer> OpenEmail::look(RequestScope scope, WebContent content) {
     co_return SnapshotPointer();
 }
 
+// The e-mail for the letter: never one in which a letter to somebody else stands.
+static std::optional<ComposeReader::ComposeArea> currentEmail(const ScreenSnapshot& look,
+                                                              const RequestScope& scope) {
+    const auto& task = scope->part<ScreenTask>();
+    const auto& state = scope->part<LetterState>();
+    auto isFree = [&](const ComposeReader::ComposeArea& email) {
+        return !state.isOther(ComposeReader::draft(*email.send, look, SendGuard::Kind::email, task).body);
+    };
+    auto email = ComposeReader::currentEmail(look, task);
+    if (!email || isFree(*email)) return email;
+    for (const auto& area : ComposeReader::areas(look)) {
+        if (ComposeReader::isEmail(area, look) && isFree(area)) return area;
+    }
+    return {};
+}
+
+// What opens a new e-mail: a mail program whose window is an e-mail has it in another one.
+Task<std::optional<ScreenSnapshot::Element>> OpenEmail::composeControl(SnapshotPointer look,
+                                                                       RequestScope scope) {
+    if (const auto* control = ComposeReader::composeControl(*look)) co_return Element(*control);
+    auto behind = co_await m_screen.windowsBehind(scope);
+    for (const auto& window : behind) {
+        if (const auto* control = ComposeReader::composeControl(*window)) co_return Element(*control);
+    }
+    co_return std::nullopt;
+}
+
 // A look at a window with an e-mail in it, opened where there was none; nothing when none came.
 Task<SnapshotPointer> OpenEmail::open(RequestScope scope) {
-    const auto& task = scope->part<ScreenTask>();
     auto first = co_await look(scope, WebContent::awaited);
-    if (!first || ComposeReader::currentEmail(*first, task)) co_return first;
-    const auto* compose = ComposeReader::composeControl(*first);
+    if (!first || currentEmail(*first, scope)) co_return first;
+    auto compose = co_await composeControl(first, scope);
     if (!compose) co_return SnapshotPointer();
     co_await m_screen.activateTarget(scope);
     bool isPressed = co_await compose->node.press(scope.stop);
@@ -36,7 +63,7 @@ Task<SnapshotPointer> OpenEmail::open(RequestScope scope) {
     for (int i = 0; i < 15; ++i) {
         co_await m_clock.sleep(400ms, scope.stop);
         auto now = co_await look(scope);
-        if (now && ComposeReader::currentEmail(*now, task)) co_return now;
+        if (now && currentEmail(*now, scope)) co_return now;
     }
     co_return SnapshotPointer();
 }
@@ -73,7 +100,7 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
     auto& task = scope->part<ScreenTask>();
     task.wroteLetter = false;
     auto look = co_await open(scope);
-    auto email = look ? ComposeReader::currentEmail(*look, task) : std::nullopt;
+    auto email = look ? currentEmail(*look, scope) : std::nullopt;
     if (!email) {
         co_return ToolResult::failed(
             "NOT WRITTEN INTO AN EMAIL: no email is open. The letter is ready and kept. Open a new email "
@@ -83,11 +110,11 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
     task.writtenEmail = look->element(*email->send)->node;
 
     std::vector<QString> filled;
-    auto addresses = RequestWords::emails(scope->context.asked);
+    auto addresses = scope->part<LetterState>().addresses;
     const auto* recipient = field(*email, ComposeReader::recipientWords, *look);
     auto draft = ComposeReader::draft(*email->send, *look, SendGuard::Kind::email, task);
     if (recipient && !addresses.empty() && draft.recipients.empty()) {
-        auto done = co_await fill(*recipient, addresses.front(), scope);
+        auto done = co_await fill(*recipient, Text::joined(addresses, ", "), scope);
         if (done) filled.push_back("the recipient");
     }
     const auto* subject = field(*email, ComposeReader::subjectWords, *look);
@@ -104,7 +131,11 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
     auto text = "Subject: " + letter.subject + "\n\n" + letter.message;
     ToolResult result;
     if (task.wroteLetter) {
-        scope->part<LetterState>().waiting.reset();
+        auto& state = scope->part<LetterState>();
+        state.waiting.reset();
+        state.written = letter.message;
+        if (state.readers.empty())
+            state.readers = LetterRequest::readers(Text::joined(draft.recipients, " "), scope->context.asked);
         filled.push_back("the message");
         auto what =
             author == Author::person ? "the person's own words, as given," : Text::joined(filled, " and ");
@@ -122,7 +153,7 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
 
 Task<std::optional<Understanding::Material>> OpenEmail::answered(RequestScope scope) {
     auto now = co_await look(scope);
-    auto email = now ? ComposeReader::currentEmail(*now, scope->part<ScreenTask>()) : std::nullopt;
+    auto email = now ? currentEmail(*now, scope) : std::nullopt;
     // One with a subject of its own answers nothing.
     if (!email || field(*email, ComposeReader::subjectWords, *now)) co_return std::nullopt;
     std::vector<QString> lines;

@@ -26,6 +26,7 @@ private:
 
     Task<SnapshotPointer> look(RequestScope scope, ScreenSession::WebContent content = {});
     Task<SnapshotPointer> open(RequestScope scope);
+    Task<std::optional<Element>> composeControl(SnapshotPointer look, RequestScope scope);
     Task<std::optional<QString>> fill(Element field, QString text, RequestScope scope);
     Task<bool> holds(Element field, QString text, RequestScope scope);
 

@@ -6,6 +6,7 @@
 #include "letters/LetterBrief.h"
 #include "letters/LetterState.h"
 #include "letters/Letters.h"
+#include "request/RequestWords.h"
 
 #include <algorithm>
 
@@ -115,7 +116,7 @@ static Task<std::optional<QString>> attachFirst(JsonObject arguments, Letters::R
                                                 RequestScope scope) {
     const auto& task = scope->part<ScreenTask>();
     const auto& understanding = scope->part<Understanding>();
-    if (task.refusedToAttach || !task.attached.empty()
+    if (task.refusedToAttach || !task.attached.empty() || scope->part<LetterState>().otherHasFile
         || !LetterRequest::wantsAttachment(scope->context.asked, understanding))
         co_return std::nullopt;
     auto files = understanding.attach();
@@ -137,6 +138,24 @@ static Task<std::optional<QString>> attachFirst(JsonObject arguments, Letters::R
     co_return "Not written yet: the file the person named goes on first, and it did not: " + result.output;
 }
 
+// One request may want letters to several people. What was written for one of them is not for the next, nor is its
+// e-mail.
+static void turnTo(const QString& to, const RequestScope& scope) {
+    auto& state = scope->part<LetterState>();
+    auto readers = LetterRequest::readers(to, scope->context.asked);
+    if (LetterRequest::areOthers(readers, state.readers)) {
+        auto& task = scope->part<ScreenTask>();
+        auto others = state.others;
+        if (task.wroteLetter) others.push_back(state.written);
+        state = {.others = others, .otherHasFile = state.otherHasFile || !task.attached.empty()};
+        task.attached.clear();
+        task.writtenEmail.reset();
+        task.wroteLetter = false;
+    }
+    if (!readers.empty()) state.readers = readers;
+    state.addresses = LetterRequest::addresses(state.readers, scope->context.asked);
+}
+
 Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestScope scope) {
     auto words = scope->context.asked;
     auto about = text(arguments, "about").value_or("").trimmed();
@@ -144,7 +163,8 @@ Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestSco
     if (about.isEmpty()) about = words;
     if (about.isEmpty()) co_return ToolResult::failed("Say what the email is for in about.");
 
-    if (auto given = LetterRequest::givenMessage(words)) {
+    turnTo(text(arguments, "to").value_or(Text::joined(RequestWords::emails(about), " ")), scope);
+    if (auto given = LetterRequest::givenMessage(words, about)) {
         Letter letter{LetterRequest::quotedSubject(words).value_or(""), *given};
         co_return co_await m_email.put(letter, OpenEmail::Author::person, scope);
     }

@@ -4,6 +4,7 @@
 #include "safety/SendGuard.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -134,6 +135,45 @@ const ScreenSnapshot::Element* ComposeReader::composeControl(const ScreenSnapsho
     return found == look.elements.end() ? nullptr : &*found;
 }
 
+SendGuard::Verdict ComposeReader::click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look,
+                                        const ScreenTask& task) {
+    auto verdict = SendGuard::click(control.label(), control.role);
+    bool mayHandIn = control.isDefault && !ElementRoles::editable.contains(control.role)
+                     && look.hasAncestor(control.index, "AXWebArea");
+    if (verdict.isBlocked() || !mayHandIn) return verdict;
+    for (int i = control.index - 1; i >= 0; --i) {
+        const auto& one = *look.element(i);
+        // What stands above another form's button belongs to that one.
+        if (one.isDefault || one.role == "AXWebArea") break;
+        bool wasTyped = one.role == "AXTextArea"
+                        && std::ranges::any_of(look.subtree(i), [&](const ScreenSnapshot::Element& inside) {
+                               return task.typedInto(inside.node);
+                           });
+        if (wasTyped) {
+            return {SendGuard::Kind::post,
+                    "“" + control.label() + "” hands in the message that was typed above it"};
+        }
+    }
+    return verdict;
+}
+
+bool ComposeReader::isContactForm(int send, const ScreenSnapshot& look) {
+    static const Phrases writer{"your name", "your email", "your e mail", "full name", "first name",
+                                "name",      "email",      "e mail",      "họ tên",    "họ và tên",
+                                "tên",       "phone",      "điện thoại"};
+    if (!look.hasAncestor(send, "AXWebArea")) return false;
+    auto all = areas(look);
+    auto area = std::ranges::find(all, std::optional(send), &ComposeArea::send);
+    if (area == all.end()) return false;
+    bool asksWho = false;
+    for (int field : area->fields) {
+        auto label = look.element(field)->label();
+        if (recipientWords.isIn(label)) return false;
+        asksWho |= writer.isIn(label);
+    }
+    return asksWho;
+}
+
 bool ComposeReader::isUnnamedBesideWriting(int element, const ScreenSnapshot& look) {
     static const std::set<QString> buttons{"AXButton", "AXMenuButton", "AXLink", "AXImage"};
     static const std::set<QString> farApart{"AXWindow",  "AXWebArea",    "AXList",    "AXTable",
@@ -152,8 +192,13 @@ bool ComposeReader::isUnnamedBesideWriting(int element, const ScreenSnapshot& lo
     return false;
 }
 
+QString ComposeReader::fileName(const QString& shown) {
+    static const QRegularExpression gap(R"(\s+(?=\.[^\s.]+(?:\s|$)))");
+    return QString(shown).remove(gap).trimmed();
+}
+
 bool ComposeReader::shows(const QString& fileName, const QString& text) {
-    auto shown = Text::fold(text);
+    auto shown = Text::fold(ComposeReader::fileName(text));
     if (shown.contains(Text::fold(fileName))) return true;
     auto stem = Text::fold(QFileInfo(fileName).completeBaseName());
     return Text::length(stem) >= 12 && shown.contains(Text::first(stem, 16));

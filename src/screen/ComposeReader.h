@@ -39,9 +39,18 @@ const ScreenSnapshot::Element* messageField(const ComposeArea& area, const Scree
 // What opens a new message; nothing when none is there.
 const ScreenSnapshot::Element* composeControl(const ScreenSnapshot& look);
 
+// What a click on a control would send. Its label says so, or else its place: "Continue" below a message that was typed
+// into a web page hands that in.
+SendGuard::Verdict click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look,
+                         const ScreenTask& task);
+// It belongs to a form that asks who writes, and has no recipient but the page itself.
+bool isContactForm(int send, const ScreenSnapshot& look);
+
 // A button that says nothing, next to where a message is written: it may send.
 bool isUnnamedBesideWriting(int element, const ScreenSnapshot& look);
 
+// A file's name as it is: Thunderbird writes "report .pdf".
+QString fileName(const QString& shown);
 // Whether a text shows the file's name, or as much of a long one as apps do.
 bool shows(const QString& fileName, const QString& text);
 // In how many places the window does, outside its text fields.

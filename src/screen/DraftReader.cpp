@@ -58,27 +58,59 @@ std::optional<QString> after(const QString& text, const std::vector<QString>& ph
     return {};
 }
 
+// The file that an element shows with its size, as mail apps list what is attached: "id_rsa 2 KB", "report .pdf (17K)".
+std::optional<QString> fileWithSize(const Element& element) {
+    static const QRegularExpression size(
+        R"(^(.+?)\s+(?:\d[\d.,]*\s*(?:bytes?|[kmg]i?b)|\(\d[\d.,]*\s*(?:bytes?|[kmg]i?b|[bkmg])\))$)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption
+            | QRegularExpression::DotMatchesEverythingOption);
+    static const QRegularExpression ending(R"(\.[\p{L}\p{N}_]+$)");
+    // "6 attachments 17 KB" is the heading of their list.
+    static const Phrases headings{"attachment", "attachments", "files", "đính kèm"};
+    auto text = element.label().trimmed();
+    if (Text::isLongerThan(text, 300)) return {};
+    auto found = size.match(text);
+    if (!found.hasMatch()) return {};
+    auto name = ComposeReader::fileName(found.captured(1));
+    bool isNamedAsFile = ending.match(name).hasMatch();
+    // "Up to 25 MB" is no file either.
+    bool isText = ElementRoles::text.contains(element.role);
+    return isNamedAsFile || (!isText && !headings.isIn(name)) ? std::optional(name) : std::nullopt;
+}
+
+// The names of all that goes along: what Orvane attached, and what the person or the app did.
 std::vector<QString> attachments(std::span<const Element> elements, const ScreenTask& task) {
     static const QRegularExpression fileName(
-        R"([\p{L}\p{N}_.()\-]+\.(?:pdf|docx?|xlsx?|pptx?|key|pages|numbers|txt|rtf|csv|md|zip|rar|7z|png|jpe?g|heic|gif|mov|mp4|mp3|m4a|wav)\b)",
+        R"([\p{L}\p{N}_.()\-]+\.(?:pdf|docx?|xlsx?|pptx?|od[tspg]|key|pages|numbers|txt|rtf|csv|md|epub|eml|ics|vcf|zip|rar|7z|t?gz|xz|png|jpe?g|heic|gif|webp|svg|mov|mp4|mkv|webm|mp3|m4a|ogg|wav)\b)",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     std::optional<double> top;
     for (const auto& one : elements) {
         if (isEditable(one) && one.frame) top = std::min(top.value_or(one.frame->top()), one.frame->top());
     }
-    std::vector<QString> texts;
-    int insideField = 0;
+    std::vector<QString> names, texts;
+    int readTo = 0;
     for (const auto& one : elements) {
-        if (isEditable(one)) insideField = std::max(insideField, one.end);
+        if (isEditable(one)) readTo = std::max(readTo, one.end);
         bool isFarAbove = top && one.frame && one.frame->height() > 0 && one.frame->top() < *top - 120;
-        if (one.index < insideField || isFarAbove) continue;
+        if (one.index < readTo || isFarAbove) continue;
+        if (auto name = fileWithSize(one)) {
+            // Two files of one name are two.
+            names.push_back(*name);
+            readTo = one.end;
+            continue;
+        }
         texts.push_back(one.label());
         texts.push_back(one.value.value_or(""));
     }
-    std::vector<QString> names;
     for (const auto& [name, path] : task.attached) {
-        if (std::ranges::any_of(texts, [&](auto& text) { return ComposeReader::shows(name, text); }))
+        auto listed = std::ranges::find_if(
+            names, [&](const QString& shown) { return ComposeReader::shows(name, shown); });
+        if (listed != names.end()) {
+            // The list may cut it.
+            *listed = name;
+        } else if (std::ranges::any_of(texts, [&](auto& text) { return ComposeReader::shows(name, text); })) {
             names.push_back(name);
+        }
     }
     for (const auto& text : texts) {
         for (auto found = fileName.globalMatch(text); found.hasNext();) {
@@ -213,14 +245,25 @@ void Form::readRecipientsShown(const Element& around) {
 }
 
 QString Form::body() const {
-    QString longest;
+    const Element* longest = nullptr;
+    auto text = [](const Element& field) { return field.value.value_or("").trimmed(); };
+    std::vector<const Element*> others;
     for (const auto* field : m_fields) {
         bool isOther = m_addressFields.contains(field->index)
                        || (field->role != "AXTextArea" && ComposeReader::subjectWords.isIn(field->label()));
-        auto value = field->value.value_or("");
-        if (!isOther && Text::length(value) > Text::length(longest)) longest = value;
+        if (isOther || text(*field).isEmpty()) continue;
+        others.push_back(field);
+        if (!longest || Text::length(text(*field)) > Text::length(text(*longest))) longest = field;
     }
-    return longest.trimmed();
+    if (!longest) return {};
+    auto body = text(*longest);
+    if (m_kind != Kind::email) return body;
+    // A form on a page may have more fields, and all of them go out.
+    std::erase_if(others, [&](const Element* field) {
+        return field == longest || field->role == "AXComboBox" || SendGuard::searchWords.isIn(field->label());
+    });
+    for (const auto* field : others) body += "\n\n" + field->label() + ": " + text(*field);
+    return body;
 }
 
 // All that a form would hand in, each text with its label.

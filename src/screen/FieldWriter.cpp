@@ -220,7 +220,7 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::paste(bool inFront) {
     // What stands there is selected, so that the text takes its place at once: nothing is lost on the way.
     if (!m_screen.pointer.key(Qt::CTRL | Qt::Key_A, m_scope)) co_return std::nullopt;
     co_await m_clock.sleep(80ms, m_scope.stop);
-    TextInserter::Options options{.forcePaste = true, .background = !inFront};
+    TextInserter::Options options{.forcePaste = true, .background = !inFront, .replacesAll = true};
     try {
         co_await m_writer.inserter.insert(m_text, m_app, options, m_scope);
     } catch (const TextInserter::Failure& failure) {

@@ -157,11 +157,12 @@ Task<bool> FileDialog::holds(UINode field, QString path) {
 
 Task<bool> FileDialog::paste(UINode field, QString path) {
     co_await field.focus(m_scope.stop);
-    auto focused = co_await m_services.computer.accessibility.focused(m_pid);
+    // Of a box that can be written in, some apps name the box and not the field.
+    auto now = co_await field.read();
     auto front = m_services.computer.apps.frontmost();
-    if (focused != field.handle() || !press(Qt::CTRL | Qt::Key_A, m_scope)) co_return false;
+    if (!now || !now->focused || !press(Qt::CTRL | Qt::Key_A, m_scope)) co_return false;
     try {
-        TextInserter::Options options{.forcePaste = true};
+        TextInserter::Options options{.forcePaste = true, .replacesAll = true};
         co_await m_services.inserter.insert(path, front, options, m_scope);
     } catch (const TextInserter::Failure&) {
         co_return false;

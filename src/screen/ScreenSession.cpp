@@ -222,6 +222,19 @@ Task<ElementHandle> ScreenSession::chooseWindow(App app, RequestScope scope) {
     co_return ElementHandle(windows.front());
 }
 
+Task<std::vector<SnapshotPointer>> ScreenSession::windowsBehind(RequestScope scope) {
+    std::vector<SnapshotPointer> all;
+    auto app = targetApp(scope);
+    if (!app) co_return all;
+    auto windows = co_await m_computer.accessibility.windows(app->pid);
+    for (size_t i = 1; i < windows.size(); ++i) {
+        auto tree = co_await m_computer.accessibility.tree(windows[i], {}, scope.stop);
+        all.push_back(std::make_shared<const ScreenSnapshot>(app->name, app->id, std::move(tree),
+                                                             m_computer.accessibility));
+    }
+    co_return all;
+}
+
 // A minimised app tells little: its window comes back behind the one in front, until the request ends.
 Task<> ScreenSession::showBehind(App app, RequestScope scope) {
     auto windows = m_computer.windows.all();

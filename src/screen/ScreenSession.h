@@ -43,6 +43,8 @@ public:
     // and for the page of a browser when told to. Throws ScreenFailure.
     enum class WebContent { asItIs, awaited };
     Task<SnapshotPointer> look(RequestScope scope, WebContent content = WebContent::asItIs);
+    // The app's other windows, which no look reads, as they are now.
+    Task<std::vector<SnapshotPointer>> windowsBehind(RequestScope scope);
     // What has the keyboard in it.
     Task<std::optional<UINode>> focusedElement(RequestScope scope);
     // After each look, with the app of the request.

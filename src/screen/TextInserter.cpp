@@ -159,6 +159,10 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
     auto landed = co_await paste(text, *app, field, !options.background, scope);
     if (options.background || landed != Landed::no)
         co_return Outcome{Route::paste, name, landed == Landed::yes};
+    // A busy app may still be about to paste: what is typed must not follow that.
+    if (options.replacesAll
+        && (!isInFront(*app) || !m_screen.pointer.key(Qt::CTRL | Qt::Key_A, scope, app)))
+        throw Failure(Failure::Kind::disturbed, name);
     co_await type(text, *app, scope);
     landed = co_await look(field, text, 300ms);
     co_return Outcome{Route::keys, name, landed == Landed::yes};

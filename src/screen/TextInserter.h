@@ -25,6 +25,8 @@ public:
         bool forcePaste = false;
         // Never brings the app to the front. What it makes of a paste there is for the caller to see.
         bool background = false;
+        // The text takes the place of all that stands in the field, which is selected.
+        bool replacesAll = false;
     };
 
     // The text did not go out; the model reads the description.

@@ -17,8 +17,9 @@ public:
     virtual bool readyToShow(const RequestScope& scope, bool proposed, bool sent) = 0;
     // Tells the model what is missing.
     virtual std::optional<QString> unfinished(const RequestScope& scope, bool proposed, bool sent) = 0;
-    // The call that shows the open e-mail to the person before it is sent; nothing where its Send button is not found.
-    virtual Task<std::optional<ToolCall>> proposal(RequestScope scope) = 0;
+    // With what to call the tool that sends, so that the person is shown the open e-mail; nothing where its Send button is
+    // not found.
+    virtual Task<std::optional<JsonObject>> proposal(RequestScope scope) = 0;
 };
 
 } // namespace orvane

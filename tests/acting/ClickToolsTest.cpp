@@ -85,6 +85,30 @@ TEST_F(ClickToolsTest, WhatSendsDeletesOrPaysIsApprovedFirst) {
     EXPECT_TRUE(pressed.empty());
 }
 
+// A page calls its buttons as it likes.
+TEST_F(ClickToolsTest, WhatHandsInATypedMessageSendsWhateverItsName) {
+    bool handedIn = false;
+    app.window().elements = {{.role = "AXWebArea",
+                              .children = {{.role = "AXTextArea", .title = "Your thoughts"},
+                                           {.role = "AXButton",
+                                            .title = "Continue",
+                                            .isDefault = true,
+                                            .onPress = [&] { handedIn = true; }},
+                                           {.role = "AXTextField", .title = "Find"},
+                                           {.role = "AXButton", .title = "Go", .isDefault = true}}}};
+    EXPECT_TRUE(fill("Your thoughts", "Something private").succeeded);
+    EXPECT_TRUE(click("Continue").output.startsWith("Blocked: “Continue” hands in the message"));
+    EXPECT_EQ(instead("click", {{"element", number("Continue")}})->name, "propose_send");
+    EXPECT_FALSE(call("press_key", {{"key", "return"}}).succeeded);
+    EXPECT_FALSE(handedIn);
+    EXPECT_TRUE(click("Go").succeeded) << "that is another form's";
+
+    look();
+    EXPECT_TRUE(call("propose_send", {{"element", number("Continue")}}).output.contains("SEN"));
+    EXPECT_EQ(approved["body"], "Your thoughts: Something private");
+    EXPECT_TRUE(handedIn);
+}
+
 TEST_F(ClickToolsTest, AConfirmedClickPressesOnlyWhatWasApproved) {
     look();
     JsonObject arguments{{"element", number("🗑 Xoá")}};

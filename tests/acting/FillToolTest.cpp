@@ -38,6 +38,19 @@ TEST_F(FillToolTest, PastesWhereAWrittenTextTellsTheAppNothing) {
     EXPECT_EQ(desktop.clipboard.contents, "the person's own");
 }
 
+TEST_F(FillToolTest, ABusyAppThatPastesLateHasTheTextOnce) {
+    app["Message"].writing = Writing::refused;
+    QString late;
+    app["Message"].onKey = [&](QKeyCombination key) {
+        if (key == (Qt::CTRL | Qt::Key_V)) late = desktop.clipboard.contents;
+        if (key == (Qt::CTRL | Qt::Key_A) && !late.isEmpty()) app["Message"].value = std::exchange(late, "");
+        return key == (Qt::CTRL | Qt::Key_V);
+    };
+    app["Message"].alters = [&](const QString& text) { return std::exchange(late, "") + text; };
+    EXPECT_EQ(sentence(fill("Message", "Hello")), "Filled [2].");
+    EXPECT_EQ(app["Message"].value, "Hello");
+}
+
 TEST_F(FillToolTest, BringsAnAppForwardOnlyWhileThePersonRests) {
     app["Message"].writing = Writing::refused;
     app.takesInputBehind = false;

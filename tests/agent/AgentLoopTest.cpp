@@ -146,9 +146,9 @@ struct OpenEmail : LetterDesk {
         return written && !proposed && !sent ? std::optional<QString>("Not done yet: propose it.")
                                              : std::nullopt;
     }
-    Task<std::optional<ToolCall>> proposal(RequestScope) override {
-        ToolCall propose{"propose_send", {{"element", 14}}};
-        co_return propose;
+    Task<std::optional<JsonObject>> proposal(RequestScope) override {
+        JsonObject arguments{{"element", 14}};
+        co_return arguments;
     }
 };
 

@@ -98,7 +98,7 @@ TEST_F(WriteEmailTest, standsInANewEmailThatIsThenShown) {
     EXPECT_EQ(letters.letterStillToWrite(scope, false), std::nullopt);
     EXPECT_TRUE(letters.unfinished(scope, false, false)->contains("Call propose_send"));
     EXPECT_TRUE(letters.readyToShow(scope, false, false));
-    EXPECT_EQ(await(letters.proposal(scope), desktop.clock), (ToolCall{"propose_send", {}}));
+    EXPECT_EQ(await(letters.proposal(scope), desktop.clock), JsonObject());
     EXPECT_FALSE(letters.readyToShow(scope, true, false));
     EXPECT_EQ(letters.unfinished(scope, true, false), std::nullopt);
 }
@@ -141,6 +141,35 @@ TEST_F(WriteEmailTest, goesOnWithALetterWhoseTimeRanOut) {
     replies(R"({"unsupported": []})");
     EXPECT_TRUE(write().succeeded);
     EXPECT_EQ(mail["Body"].value, message);
+}
+
+// "Write to Lan …, and to Minh …": each has an e-mail of their own.
+TEST_F(WriteEmailTest, leavesALetterToSomebodyElseAlone) {
+    ask("Write to lan@example.com that I am late, and an email to minh@example.com that I want Friday off");
+    replies("Subject: Late\n\nDear Lan,\n\nI am late.\n\nTran Lan");
+    EXPECT_TRUE(write({{"about", "I am late"}, {"to", "Lan"}}).succeeded);
+    EXPECT_EQ(mail["To"].value, "lan@example.com");
+
+    // It is written again: for the same reader in the same e-mail.
+    replies("Subject: Late\n\nDear Lan,\n\nI am very late.\n\nTran Lan");
+    EXPECT_TRUE(write({{"about", "I am very late"}, {"to", "chị Lan <lan@example.com>"}}).succeeded);
+    auto forms = [&] { return mail.window().elements.size() - 1; };
+    EXPECT_EQ(forms(), 1u);
+
+    mail["Compose"].onPress = {};
+    replies(letter);
+    EXPECT_TRUE(write({{"about", "Friday off"}, {"to", "minh@example.com"}})
+                    .output.startsWith("NOT WRITTEN INTO AN EMAIL"));
+    open();
+    EXPECT_TRUE(write({{"about", "Friday off"}, {"to", "Minh"}}).succeeded);
+    ASSERT_EQ(forms(), 2u);
+    std::vector<QString> texts;
+    for (const auto& form : mail.window().elements) {
+        for (const auto& field : form.children) texts.push_back(field.value.value_or(""));
+    }
+    EXPECT_EQ(texts,
+              (std::vector<QString>{"lan@example.com", "Late", "Dear Lan,\n\nI am very late.\n\nTran Lan", "",
+                                    "minh@example.com", "Friday off", message, ""}));
 }
 
 TEST_F(WriteEmailTest, takesThePersonsOwnWordsAsTheyAre) {

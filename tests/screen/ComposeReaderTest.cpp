@@ -71,12 +71,30 @@ TEST_F(ComposeReaderTest, ReadsALetterWhoseRowsStandInAToolbar) {
                         {.role = "AXButton", .title = "Lan Phạm"},
                         {.role = "AXTextField", .title = "Subject", .value = "Leave"}}},
           {.role = "AXTextArea", .title = "Message body", .value = "Dear both, see b.pdf"},
-          {.role = "AXCell", .title = "a-report.pdf 12 KB"}});
+          {.role = "AXButton", .title = "+4 4 Attachments 26 KB"},
+          {.role = "AXRow", .title = "a-report.pdf 12 KB"},
+          {.role = "AXRow", .title = "Bảng lương tháng 3 .kdbx 17 bytes"},
+          {.role = "AXRow", .title = "id_rsa 1 KB"},
+          {.role = "AXLink", .title = "id_rsa (1,5K)"},
+          {.role = "AXStaticText", .title = "Up to 25 MB"}});
     auto read = draft(Kind::email);
     EXPECT_EQ(read.recipients, (std::vector<QString>{"Minh@Example.com", "lan@example.com"}));
     EXPECT_EQ(read.subject, "Leave");
     EXPECT_EQ(read.body, "Dear both, see b.pdf");
-    EXPECT_EQ(read.attachments, std::vector<QString>{"a-report.pdf"});
+    EXPECT_EQ(read.attachments,
+              (std::vector<QString>{"a-report.pdf", "Bảng lương tháng 3.kdbx", "id_rsa", "id_rsa"}));
+}
+
+// A form on a page sends more than the longest text.
+TEST_F(ComposeReaderTest, ReadsEveryFieldOfALetter) {
+    show({{.role = "AXGroup",
+           .children = {{.role = "AXTextField", .title = "To", .value = "minh@example.com"},
+                        {.role = "AXTextField", .title = "Subject", .value = "Leave"},
+                        {.role = "AXTextField", .title = "Phone", .value = "0912"},
+                        {.role = "AXTextField", .title = "Company", .value = ""},
+                        {.role = "AXTextArea", .title = "Message", .value = "I am away."},
+                        {.role = "AXButton", .title = "Send"}}}});
+    EXPECT_EQ(draft(Kind::email).body, "I am away.\n\nPhone: 0912");
 }
 
 TEST_F(ComposeReaderTest, ASignIsNewAndIsNoOtherWord) {

@@ -156,9 +156,8 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     if (states.isGone()) return reading->then({});
     bool inWindow = bool(reading->place.mayScroll);
     // What is not shown is a closed menu or a page behind another, unless one can scroll to it.
-    bool isHidden =
-        !states.has(State::visible)
-        || (!tellsOnlyVisible && !states.has(State::showing) && inWindow && !reading->place.mayScroll());
+    bool isHidden = !states.has(State::visible)
+                    || (!isGtk4 && !states.has(State::showing) && inWindow && !reading->place.mayScroll());
     if (inWindow && isHidden) return reading->then({});
 
     auto role = reading->role;
@@ -208,10 +207,13 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
     auto& facts = reading->facts;
     bool writable = isWritable(role, states);
 
-    // GTK 4 calls what has no name by its class: "GtkButton", "EditorSourceView".
+    // "GtkButton", "EditorSourceView".
     static const QRegularExpression className(
         "^(?:Gtk|Adw)[A-Z]\\w+$|^[A-Z][a-z]+(?:[A-Z][a-z]+)*(?:View|Button|Entry|Row|Box|Bar|Bin|Widget)$");
-    if (tellsOnlyVisible && facts.title.contains(className)) facts.title.clear();
+    if (isGtk4 && facts.title.contains(className)) {
+        if (facts.title == "GtkFileChooserWidget") facts.identifier = "open-panel";
+        facts.title.clear();
+    }
 
     facts.role = roleOf(role);
     facts.focused = states.has(State::focused);

@@ -19,8 +19,8 @@ public:
 
     // The app draws the frame of its window itself, with the buttons that close it.
     bool drawsOwnFrame = false;
-    // GTK 4 tells of all that it shows that it is visible, and of nothing that it is showing.
-    bool tellsOnlyVisible = false;
+    // GTK 4 says of no element that it is showing, and calls those without a name by their class.
+    bool isGtk4 = false;
 
     // Where the element stands: inside a window that is read whole, or anywhere.
     struct Place {

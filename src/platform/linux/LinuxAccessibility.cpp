@@ -48,11 +48,19 @@ private:
     bool act(const ElementHandle& element, const QString& interface, const QString& method,
              const QVariantList& arguments);
     bool hearsOfNewText(const ElementHandle& field);
+
+    // What an app's toolkit does in its own way.
+    struct Toolkit {
+        QString name;
+        bool isGtk4 = false;
+    };
+    Toolkit toolkit(const ElementHandle& element);
+    // Dialogs of GTK 4 do not say that they are any.
+    void markDialog(ElementFacts& facts, const ElementHandle& element);
     void toPoints(ElementFacts& facts) const;
 
     // ---- GTK 4, which does not know where it is
 
-    bool isGtkFour(const ElementHandle& element);
     // The frames around an element as the app tells them, from its window on, and where that window is.
     struct Around {
         std::vector<QRectF> frames;
@@ -68,7 +76,7 @@ private:
     // By the app's address: looked at first when somebody asks again what has the keyboard.
     std::map<QString, ElementHandle> m_focused;
     // By the app's address, which no other app gets after it.
-    std::map<QString, bool> m_isGtkFour;
+    std::map<QString, Toolkit> m_toolkits;
 };
 
 QDBusConnection LinuxAccessibility::Bus::connection() {
@@ -124,9 +132,9 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
                            [&window](const QVariant& answer) { window.title = answer.toString(); });
     }
     questions.finish();
-    std::erase_if(all, [](const Known& window) {
+    std::erase_if(all, [this](const Known& window) {
         return window.states.isGone() || !window.states.has(State::visible)
-               || !window.states.has(State::showing);
+               || (!window.states.has(State::showing) && !toolkit(window.handle).isGtk4);
     });
 
     auto stacked = m_server.windows();
@@ -148,7 +156,7 @@ LinuxAccessibility::Bus::find(const ElementHandle& root, int most,
         ElementHandle handle;
         Role role = Role(0);
     };
-    auto shown = isGtkFour(root) ? State::visible : State::showing;
+    auto shown = toolkit(root).isGtk4 ? State::visible : State::showing;
     AtSpi::Questions questions(connection());
     std::deque<ElementHandle> waiting{root};
     std::optional<ElementHandle> found;
@@ -206,25 +214,38 @@ std::optional<QUrl> LinuxAccessibility::Bus::page(const ElementHandle& window) {
 
 // ---- Elements
 
+LinuxAccessibility::Bus::Toolkit LinuxAccessibility::Bus::toolkit(const ElementHandle& element) {
+    {
+        std::lock_guard lock(m_mutex);
+        auto known = m_toolkits.find(element.app);
+        if (known != m_toolkits.end()) return known->second;
+    }
+    ElementHandle app{element.app, "/org/a11y/atspi/accessible/root"};
+    Toolkit found;
+    QString version;
+    AtSpi::Questions questions(connection());
+    questions.property(app, "org.a11y.atspi.Application", "ToolkitName",
+                       [&](const QVariant& answer) { found.name = answer.toString(); });
+    questions.property(app, "org.a11y.atspi.Application", "Version",
+                       [&](const QVariant& answer) { version = answer.toString(); });
+    questions.finish();
+    found.isGtk4 = found.name.compare("gtk", Qt::CaseInsensitive) == 0 && version.startsWith("4.");
+    // One that is busy is asked again.
+    if (found.name.isEmpty()) return found;
+    std::lock_guard lock(m_mutex);
+    return m_toolkits[element.app] = found;
+}
+
 void LinuxAccessibility::Bus::toPoints(ElementFacts& facts) const {
     if (facts.frame) facts.frame = m_displays.toPoints(facts.frame->toRect());
 }
 
-bool LinuxAccessibility::Bus::isGtkFour(const ElementHandle& element) {
-    {
-        std::lock_guard lock(m_mutex);
-        auto known = m_isGtkFour.find(element.app);
-        if (known != m_isGtkFour.end()) return known->second;
-    }
-    ElementHandle app{element.app, "/org/a11y/atspi/accessible/root"};
-    static const QString application = "org.a11y.atspi.Application";
-    auto toolkit = property(app, application, "ToolkitName").toString();
-    // One that hangs may say it later.
-    if (toolkit.isEmpty()) return false;
-    // Those before it call themselves "gtk".
-    bool isIt = toolkit == "GTK" && !property(app, application, "Version").toString().startsWith("3.");
-    std::lock_guard lock(m_mutex);
-    return m_isGtkFour[element.app] = isIt;
+void LinuxAccessibility::Bus::markDialog(ElementFacts& facts, const ElementHandle& element) {
+    if (facts.role != "AXGroup" || facts.title.isEmpty()) return;
+    auto around = parent(element);
+    if (!around || !around->id.endsWith("/root")) return;
+    facts.role = "AXWindow";
+    facts.subrole = "AXDialog";
 }
 
 LinuxAccessibility::Bus::Around LinuxAccessibility::Bus::around(const ElementHandle& element) {
@@ -255,7 +276,6 @@ LinuxAccessibility::Bus::Around LinuxAccessibility::Bus::around(const ElementHan
 }
 
 void LinuxAccessibility::Bus::placeGtkElements(ElementTree& tree) {
-    if (tree.elements.empty()) return;
     auto around = this->around(tree.elements.front().handle);
     around.frames.pop_back();
     // Those of the elements in which the present one stands.
@@ -271,12 +291,13 @@ void LinuxAccessibility::Bus::placeGtkElements(ElementTree& tree) {
 std::optional<ElementFacts> LinuxAccessibility::Bus::read(const ElementHandle& element) {
     AtSpi::Questions questions(connection());
     ElementReader reader(questions);
-    reader.tellsOnlyVisible = isGtkFour(element);
+    reader.isGtk4 = toolkit(element).isGtk4;
     std::optional<ElementFacts> facts;
     reader.read(element, {}, [&](ElementReader::Answer answer) { facts = std::move(answer.facts); });
     questions.finish();
     if (!facts) return facts;
-    if (facts->frame && reader.tellsOnlyVisible) {
+    if (reader.isGtk4) markDialog(*facts, element);
+    if (facts->frame && reader.isGtk4) {
         auto around = this->around(element);
         facts->frame = around.places->toPixels(around.frames);
     }
@@ -322,6 +343,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     ElementReader reader(questions);
     ElementWalk walk(root, limits.elements);
     QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
+    reader.isGtk4 = toolkit(root).isGtk4;
     bool answers = false;
     questions.ask(root, AtSpi::accessible, "GetState", {},
                   [&](const QVariant& answer) { answers = !States(answer).isGone(); });
@@ -330,7 +352,6 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     });
     questions.finish();
     if (!answers) return {.complete = false};
-    reader.tellsOnlyVisible = isGtkFour(root);
     questions.waitUntil(deadline);
     while (!deadline.hasExpired()) {
         throwIfStopped(stop);
@@ -345,14 +366,20 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
                     if (!facts || (answer.children.empty() && isSaidAlready(*facts, walk.parent(*element))))
                         return walk.skip();
                     // Those of GTK 4 are placed when all are known.
-                    if (!reader.tellsOnlyVisible) toPoints(*facts);
+                    if (!reader.isGtk4) toPoints(*facts);
                     walk.add(std::move(*element), std::move(*facts), std::move(answer.children));
                 });
         }
         if (!questions.takeAnswer()) break;
     }
     auto tree = walk.finish();
-    if (reader.tellsOnlyVisible) placeGtkElements(tree);
+    if (reader.isGtk4 && !tree.elements.empty()) {
+        placeGtkElements(tree);
+        auto& window = tree.elements.front();
+        markDialog(window, root);
+        if (std::ranges::count(tree.elements, QString("open-panel"), &ElementFacts::identifier))
+            window.identifier = "open-panel";
+    }
     markScrolling(tree);
     nameFromAround(tree);
     return tree;
@@ -397,8 +424,7 @@ bool LinuxAccessibility::Bus::focus(const ElementHandle& element) {
 
 // In Qt's one-line fields a new text appears, and the app never hears of it.
 bool LinuxAccessibility::Bus::hearsOfNewText(const ElementHandle& field) {
-    ElementHandle app{field.app, "/org/a11y/atspi/accessible/root"};
-    if (property(app, "org.a11y.atspi.Application", "ToolkitName") != "Qt") return true;
+    if (toolkit(field).name != "Qt") return true;
     auto facts = read(field);
     return facts && facts->role == "AXTextArea";
 }
