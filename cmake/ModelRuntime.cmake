@@ -18,6 +18,15 @@ find_library(mtmd_library mtmd HINTS "${LLAMA_LIB_DIR}" REQUIRED NO_CACHE)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS setup/graphics-module)
 execute_process(COMMAND "${CMAKE_SOURCE_DIR}/setup/graphics-module" "${LLAMA_LIB_DIR}"
     OUTPUT_VARIABLE graphics_module OUTPUT_STRIP_TRAILING_WHITESPACE)
+file(GLOB kernels "${LLAMA_BIN_DIR}/*.so")
+set(backends "${LLAMA_BIN_DIR}")
+orvane_brings(backends ${kernels})
+if(graphics_module AND ORVANE_PACKAGE)
+    # It asks for the runtime under this name.
+    file(CREATE_LINK ../libggml-base.so.0 "${CMAKE_BINARY_DIR}/libggml-base.so" SYMBOLIC)
+    orvane_brings(graphics "${graphics_module}" "${CMAKE_BINARY_DIR}/libggml-base.so")
+    set(graphics_module "${graphics}/libggml-vulkan.so")
+endif()
 
 add_library(model-runtime INTERFACE)
 target_link_libraries(model-runtime INTERFACE llama "${llama_common_library}" "${mtmd_library}")
@@ -26,6 +35,6 @@ target_include_directories(model-runtime SYSTEM INTERFACE "${LLAMA_INCLUDE_DIR}"
 # is missing), and vocabularies for tests.
 target_compile_definitions(model-runtime INTERFACE
     MODEL_RUNTIME_BUILD="${LLAMA_VERSION}-${LLAMA_BUILD_COMMIT}"
-    MODEL_RUNTIME_BACKENDS="${LLAMA_BIN_DIR}"
+    MODEL_RUNTIME_BACKENDS="${backends}"
     MODEL_RUNTIME_GRAPHICS="${graphics_module}"
     MODEL_RUNTIME_VOCABULARIES="${LLAMA_INCLUDE_DIR}/../share/vocabularies")

@@ -9,6 +9,10 @@ jobs=$((memory_gb * 2 / 3))
 ((jobs <= $(nproc))) || jobs=$(nproc)
 export CMAKE_BUILD_PARALLEL_LEVEL=${CMAKE_BUILD_PARALLEL_LEVEL:-$jobs}
 
+# Where npm lies when corepack brings it, in the version that corepack knows.
+own_programs=${XDG_CACHE_HOME:-$HOME/.cache}/orvane/bin
+export PATH=$PATH:$own_programs COREPACK_DEFAULT_TO_LATEST=0
+
 # install_missing LISTS...
 install_missing() {
     if ! command -v apt-get >/dev/null; then
@@ -19,14 +23,14 @@ install_missing() {
     missing=$(comm -13 \
         <(dpkg-query -W -f '${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort -u) \
         <(sort -u "$@"))
-    # It fetches the source of both model runtimes and the models for hands, once, and brings hundreds of packages. Often it
-    # is there from elsewhere than Debian, whose package then does not fit.
+    # It fetches the source of both model runtimes and the models for hands, once. Often it is there from elsewhere than
+    # Debian, whose package then does not fit.
+    local needs_npm=
     command -v npm >/dev/null ||
         { setup/model-runtime --is-built && setup/speech-runtime --is-built && setup/hand-models --is-there; } ||
-        missing+=" npm"
-    [ -n "$missing" ] || return 0
+        needs_npm=yes
+    [ -n "$missing$needs_npm" ] || return 0
 
-    echo "Installing Debian packages:" $missing
     local as_root=()
     if [ "$(id -u)" != 0 ]; then
         command -v sudo >/dev/null || { echo "Run this once as root, or install sudo." >&2; exit 1; }
@@ -36,7 +40,16 @@ install_missing() {
         apt-get -qq -o Acquire::Retries=3 -o DPkg::Lock::Timeout=600)
     # Older package lists may do, so a failing update alone is no reason to stop.
     "${apt[@]}" update </dev/null || true
+    # Debian's own npm brings hundreds of packages. Debian 13 also has what fetches npm as its makers ship it.
+    if [ -n "$needs_npm" ]; then
+        if apt-cache show node-corepack >/dev/null 2>&1; then missing+=" node-corepack"; else missing+=" npm"; fi
+    fi
+    echo "Installing Debian packages:" $missing
     "${apt[@]}" install -y --no-install-recommends $missing </dev/null
+    if [ -n "$needs_npm" ] && ! command -v npm >/dev/null; then
+        mkdir -p "$own_programs"
+        corepack enable --install-directory "$own_programs" npm
+    fi
 }
 
 # build PRESET [TARGET]. Orvane alone needs less than its tests and benchmarks.

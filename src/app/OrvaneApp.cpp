@@ -29,6 +29,7 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
                }}),
       m_models(core, m_island),
       m_jobs(core, m_client, m_island),
+      m_updates(core.settings, core.kernel->airGap().gate(), core.clock, core.folders.downloads),
       m_menuBar(core.kernel->languageMode(), core.kernel->airGap(),
                 {.onOpenChat = [&core] { core.notifications.post(Announcement::orvaneOpenChat); },
                  .onOpenSettings = [this] { openSettings(); },
@@ -143,6 +144,7 @@ static Task<std::optional<QString>> askWhereToSave(QString file) {
 SettingsServices OrvaneApp::settingsServices() {
     return {.core = m_core,
             .client = m_client,
+            .updates = &m_updates,
             .askWhereToSave =
                 [this](const QString& name) { return askWhereToSave(m_core.folders.documents + "/" + name); },
             .onQuit = [this] { quit(); },

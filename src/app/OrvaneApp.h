@@ -53,6 +53,7 @@ private:
     AlarmBell m_alarms{m_core, m_engine};
     BadgeWatch m_badges{m_core.computer.badges, m_core.settings};
     std::optional<OrvaneRuntime> m_runtime;
+    UpdateChecker m_updates;
     SettingsWindow m_settings{m_engine, settingsServices()};
     MenuBarExtraController m_menuBar;
     std::vector<Subscription> m_subscriptions;

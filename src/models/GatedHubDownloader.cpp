@@ -1,5 +1,7 @@
 #include "models/GatedHubDownloader.h"
 
+#include "models/SealWatch.h"
+
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -51,34 +53,17 @@ Task<ModelFiles> GatedHubDownloader::downloadNow(Request request, std::stop_toke
     co_return m_manifest.files(snapshot->folder, id);
 }
 
-// Asks the gate again and again, as sealing must end what it permitted before.
-static Task<> stopWhenSealed(NetworkGate gate, Clock& clock, QString purpose, std::stop_source download,
-                             std::shared_ptr<bool> sealed) {
-    while (true) {
-        co_await clock.sleep(1s, download.get_token());
-        bool permitted = co_await gate.permits(purpose);
-        if (permitted) continue;
-        *sealed = true;
-        download.request_stop();
-    }
-}
-
 Task<std::optional<HubClient::Snapshot>> GatedHubDownloader::fetch(Request request, QString revision,
                                                                    QString purpose, std::stop_token stop) {
     bool permitted = co_await m_gate.permits(purpose);
     if (!permitted) co_return std::nullopt;
 
-    struct Ending : std::stop_source {
-        ~Ending() { request_stop(); }
-    } download;
-    std::stop_callback pass(stop, [&download] { download.request_stop(); });
-    auto sealed = std::make_shared<bool>(false);
-    spawn(stopWhenSealed(m_gate, m_clock, purpose, download, sealed), "GatedHubDownloader");
+    SealWatch watch(m_gate, m_clock, purpose, stop);
     try {
-        auto listing = co_await listed(request, revision, download.get_token());
-        co_return co_await m_hub.fetch(listing, request.progress, download.get_token());
+        auto listing = co_await listed(request, revision, watch.token());
+        co_return co_await m_hub.fetch(listing, request.progress, watch.token());
     } catch (const Cancelled&) {
-        if (!*sealed) throw;
+        if (!watch.hasSealed()) throw;
     }
     throw AirGapError("the model " + request.id);
 }

@@ -76,9 +76,7 @@ std::optional<QString> finishedBefore(const ResumableDownloader::Request& reques
                                                                              : std::nullopt;
     }
     auto digest = Crypto::sha256OfFile(request.destination, stop);
-    if (digest && sameDigest(*digest, request.expectedSha256)) return digest;
-    Files::remove(request.destination);
-    return {};
+    return digest && sameDigest(*digest, request.expectedSha256) ? digest : std::nullopt;
 }
 
 // Where the body goes on in the file, and how long the whole will be where the server tells.
@@ -87,23 +85,22 @@ struct Body {
     std::optional<qint64> total;
 };
 
-Body bodyOf(const HttpReply& reply, qint64 existing) {
+// Nothing when the server sends another part of the file than it was asked for.
+std::optional<Body> bodyOf(const HttpReply& reply, qint64 existing) {
     auto status = reply.status();
     if (!status) reply.throwNetworkError();
     if (!status) throw ResumableDownloaderError(Kind::invalidResponse, "Invalid HTTP response.");
 
     auto length = reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
-    if (status == 200) return {0, length > 0 ? std::optional(length) : std::nullopt};
+    if (status == 200) return Body{0, length > 0 ? std::optional(length) : std::nullopt};
     if (status != 206) {
         throw ResumableDownloaderError(Kind::httpStatus, QString("HTTP status %1.").arg(*status));
     }
     static const QRegularExpression form(R"(^bytes (\d+)-\d*/\s*(\d*))");
     auto range = form.match(QString::fromLatin1(reply->rawHeader("Content-Range")));
-    if (range.hasMatch() && range.captured(1).toLongLong() != existing) {
-        throw ResumableDownloaderError(Kind::invalidResponse, "Invalid HTTP response.");
-    }
-    if (!range.captured(2).isEmpty()) return {existing, range.captured(2).toLongLong()};
-    return {existing, length > 0 ? std::optional(existing + length) : std::nullopt};
+    if (range.hasMatch() && range.captured(1).toLongLong() != existing) return {};
+    if (!range.captured(2).isEmpty()) return Body{existing, range.captured(2).toLongLong()};
+    return Body{existing, length > 0 ? std::optional(existing + length) : std::nullopt};
 }
 
 } // namespace
@@ -163,7 +160,7 @@ Task<> ResumableDownloader::fetch(const Request& request, std::shared_ptr<Partia
     reply->setReadBufferSize(8 << 20);
     co_await reply.readable(stop);
 
-    Body body;
+    std::optional<Body> body;
     try {
         body = bodyOf(reply, existing);
     } catch (const ResumableDownloaderError&) {
@@ -171,9 +168,14 @@ Task<> ResumableDownloader::fetch(const Request& request, std::shared_ptr<Partia
         if (existing && reply.status() == 416) file->startAgain();
         throw;
     }
-    if (body.start != existing) file->startAgain();
-    const auto total = body.total ? body.total : request.expectedSize;
-    if (total) checkSpace(request.destination, request.reserveHeadroomBytes + *total - body.start);
+    if (!body && !existing) throw ResumableDownloaderError(Kind::invalidResponse, "Invalid HTTP response.");
+    if (!body || body->start != existing) file->startAgain();
+    if (!body) {
+        reply->abort();
+        co_return co_await fetch(request, file, stop);
+    }
+    const auto total = body->total ? body->total : request.expectedSize;
+    if (total) checkSpace(request.destination, request.reserveHeadroomBytes + *total - body->start);
 
     const auto started = m_clock.steady();
     auto reported = started;
@@ -181,7 +183,7 @@ Task<> ResumableDownloader::fetch(const Request& request, std::shared_ptr<Partia
         reported = m_clock.steady();
         if (!request.onProgress) return;
         qint64 received = file->size();
-        double rate = double(received - body.start) / std::max(seconds(reported - started), 0.05);
+        double rate = double(received - body->start) / std::max(seconds(reported - started), 0.05);
         request.onProgress({.received = received, .total = total, .bytesPerSecond = rate});
     };
     while (true) {
@@ -194,7 +196,7 @@ Task<> ResumableDownloader::fetch(const Request& request, std::shared_ptr<Partia
     }
     reply.throwNetworkError();
     // Qt reports only some of the connections that break off as errors.
-    if (file->size() < body.total.value_or(0)) {
+    if (file->size() < body->total.value_or(0)) {
         throw Error("network", QNetworkReply::RemoteHostClosedError, "Connection closed");
     }
     report();

@@ -1,13 +1,8 @@
 #include "web/Web.h"
 
+#include "SmallCertificate.h"
 #include "SmallSite.h"
 #include "support/Await.h"
-#include "support/TemporaryFolder.h"
-
-#include <QProcess>
-#include <QSslConfiguration>
-#include <QSslKey>
-#include <QSslServer>
 
 #include <gmock/gmock.h>
 
@@ -144,34 +139,18 @@ TEST_F(WebTest, ReadsSeveralPagesAtOnceAndLeavesOutWhatSaysLittle) {
 
 // The connection goes to an address, and the certificate must be that of the name.
 TEST_F(WebTest, ChecksCertificatesByTheNameOfTheSite) {
-    TemporaryFolder folder;
-    QProcess openssl;
-    openssl.start("openssl",
-                  {"req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:P-256", "-nodes", "-days",
-                   "2", "-subj", "/CN=news.example", "-addext", "subjectAltName=DNS:news.example", "-keyout",
-                   folder.path("key"), "-out", folder.path("certificate")});
-    openssl.waitForFinished();
-    QFile key(folder.path("key")), certificate(folder.path("certificate"));
-    ASSERT_TRUE(key.open(QFile::ReadOnly) && certificate.open(QFile::ReadOnly));
-    QSslCertificate ours(&certificate);
-    auto serving = QSslConfiguration::defaultConfiguration(), usual = serving, trusting = serving;
-    serving.setLocalCertificate(ours);
-    serving.setPrivateKey(QSslKey(&key, QSsl::Ec));
-    auto* server = new QSslServer;
-    server->setSslConfiguration(serving);
-    SmallSite secure(SmallSite::publicAddress(), server);
+    SmallCertificate certificate("news.example");
+    SmallSite secure(SmallSite::publicAddress(), certificate.server());
     secure.pages["/"] = {.body = "safe"};
     auto address = [&](const QString& host) {
         return QUrl("https://" + host + ":" + QString::number(secure.port()));
     };
 
     EXPECT_TRUE(text(address("news.example")).startsWith("Error: ")) << "nobody vouches for it";
-    trusting.addCaCertificate(ours);
-    QSslConfiguration::setDefaultConfiguration(trusting);
+    certificate.trust();
     Web trustful(time, SmallSite::internet());
     EXPECT_EQ(await(trustful.text(address("news.example"), {})), "safe");
     EXPECT_THROW(await(trustful.text(address("other.example"), {})), Error);
-    QSslConfiguration::setDefaultConfiguration(usual);
 }
 
 } // namespace orvane

@@ -155,9 +155,11 @@ std::vector<SettingsScene> settingsScenes(AppLanguage language) {
     ready.chosen = ready.offered.front().id;
     add("model-no-space", SettingsPane::model, ModelSettingsPane::draw(ready, language));
 
-    AboutSettingsPane::State about{.version = "0.1",
-                                   .computer = "AMD Ryzen 7 5800U with Radeon Graphics · 16 GB",
-                                   .update = Updates::Result{Updates::Result::Kind::available, "0.2"}};
+    AboutSettingsPane::State about{
+        .version = "0.1",
+        .computer = "AMD Ryzen 7 5800U with Radeon Graphics · 16 GB",
+        .update = UpdateChecker::CheckResult{.kind = UpdateChecker::CheckResult::Kind::updateAvailable,
+                                             .release = {.version = "0.2"}}};
     add("about", SettingsPane::about, AboutSettingsPane::draw(about, language));
     about.confirmsReset = true;
     add("about-reset", SettingsPane::about, AboutSettingsPane::draw(about, language));

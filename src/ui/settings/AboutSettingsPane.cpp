@@ -20,21 +20,22 @@ using Key = L10n::Key;
 namespace {
 
 using State = AboutSettingsPane::State;
-using Update = Updates::Result::Kind;
+using Update = UpdateChecker::CheckResult::Kind;
 
-QString message(const Updates::Result& update, const Words& words) {
-    switch (update.kind) {
+QString message(const State& now, const Words& words) {
+    switch (now.update->kind) {
     case Update::upToDate:
-        return words(Key::stUpdateUpToDate, {update.version});
-    case Update::available:
-        return words(Key::stUpdateAvailable, {update.version});
-    case Update::sealed:
+        return words(Key::stUpdateUpToDate, {now.version});
+    case Update::updateAvailable:
+        return words(Key::stUpdateAvailable, {now.update->release.version});
+    case Update::blockedBySealedMode:
         return words(Key::stUpdateSealed);
     case Update::notConfigured:
         return words(Key::stUpdateNotConfigured);
-    default:
-        return update.message;
+    case Update::failed:
+        break;
     }
+    return now.update->message;
 }
 
 Form::Section about(const State& now, const Words& words) {
@@ -45,14 +46,14 @@ Form::Section about(const State& now, const Words& words) {
     auto check = words.button(now.isChecking ? Key::stCheckingUpdates : Key::stCheckUpdates);
     check.enabled = !now.isChecking;
     auto row = words.buttons({check});
-    if (now.update && now.update->kind == Update::available) {
+    if (now.update && now.update->kind == Update::updateAvailable) {
         auto download = words.button(Key::stUpdateOpenDownload);
         download.prominent = true;
         download.enabled = !now.isDownloading;
         row.buttons.push_back(download);
     }
     section.rows.push_back(row);
-    if (now.update) section.rows.push_back(Words::note(message(*now.update, words)));
+    if (now.update) section.rows.push_back(Words::note(message(now, words)));
     return section;
 }
 
@@ -108,7 +109,7 @@ AboutSettingsPane::AboutSettingsPane(SettingsServices services)
     auto memory = QString::number(m_core.computer.memory.physicalBytes() >> 30) + " GB";
     auto processor = m_core.computer.system.processor();
     m_now.computer = processor.isEmpty() ? memory : processor + " · " + memory;
-    m_now.hasUpdates = bool(m_services.updates.check);
+    m_now.hasUpdates = m_services.updates;
     m_now.hasSetup = bool(m_services.onOpenSetup);
 }
 
@@ -145,7 +146,7 @@ void AboutSettingsPane::act(const Act& act) {
 
 Task<> AboutSettingsPane::checkUpdates(std::stop_token life) {
     if (std::exchange(m_now.isChecking, true)) co_return;
-    auto result = co_await m_services.updates.check(language());
+    auto result = co_await m_services.updates->check(language());
     if (life.stop_requested()) co_return;
     m_now.isChecking = false;
     m_now.update = std::move(result);
@@ -158,14 +159,15 @@ Task<> AboutSettingsPane::downloadUpdate(std::stop_token life) {
     auto spoken = language();
     QString failure;
     try {
-        auto file = co_await m_services.updates.download();
+        auto file = co_await m_services.updates->download(m_now.update->release, spoken);
         SavedFile::reveal(file, apps);
     } catch (const Error&) {
         failure = UserFacingError::message(std::current_exception(), spoken);
     }
     if (life.stop_requested()) co_return;
     m_now.isDownloading = false;
-    if (!failure.isEmpty()) m_now.update = Updates::Result{.kind = Update::failed, .message = failure};
+    if (!failure.isEmpty())
+        m_now.update = UpdateChecker::CheckResult{.kind = Update::failed, .message = failure};
     changed.send();
 }
 

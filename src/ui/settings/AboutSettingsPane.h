@@ -15,7 +15,7 @@ public:
         // Whether this Orvane can look for updates at all.
         bool hasUpdates = true;
         bool isChecking = false, isDownloading = false;
-        std::optional<Updates::Result> update;
+        std::optional<UpdateChecker::CheckResult> update;
         bool hasSetup = true;
         // A report is being written.
         bool isExporting = false;

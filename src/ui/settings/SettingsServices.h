@@ -6,25 +6,9 @@
 #include "shell/OrvaneCore.h"
 #include "shell/SpokenReplies.h"
 #include "shell/SpokenRequests.h"
+#include "updates/UpdateChecker.h"
 
 namespace orvane {
-
-// A look for a newer Orvane, and its download.
-struct Updates {
-    struct Result {
-        enum class Kind { upToDate, available, failed, sealed, notConfigured };
-        Kind kind;
-        // Of the release that was found.
-        QString version = {};
-        // Why it failed, as the person reads it.
-        QString message = {};
-        bool operator==(const Result&) const = default;
-    };
-    // Never throws.
-    std::function<Task<Result>(AppLanguage language)> check;
-    // The release that was found last, verified, as a file that the person may open. Throws an Error.
-    std::function<Task<QString>()> download;
-};
 
 struct SettingsServices {
     OrvaneCore& core;
@@ -36,7 +20,7 @@ struct SettingsServices {
     const Observable<QString>* gestureShortcut = nullptr;
     // How the camera and the hand before it did, for reports; empty while no picture was seen.
     std::function<QString()> handReport = {};
-    Updates updates = {};
+    UpdateChecker* updates = nullptr;
 
     // Where to save a file of that name; nothing when the person changed their mind.
     std::function<Task<std::optional<QString>>(QString name)> askWhereToSave = {};

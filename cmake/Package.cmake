@@ -1,0 +1,47 @@
+# The Debian package, which setup/release makes. All of Orvane lies in one folder there, with what its programs look for by
+# its place.
+
+option(ORVANE_PACKAGE "Build for the Debian package: the programs find their parts only once it is installed" OFF)
+set(installed_orvane lib/orvane)
+
+# orvane_brings(VARIABLE FILES...): the package brings these files, in a folder that VARIABLE then names. Else it stays.
+function(orvane_brings variable)
+    if(ORVANE_PACKAGE)
+        string(TOLOWER "${installed_orvane}/${variable}" folder)
+        install(FILES ${ARGN} DESTINATION "${folder}")
+        set(${variable} "/usr/${folder}" PARENT_SCOPE)
+    endif()
+endfunction()
+
+# orvane_package(): once all programs are known.
+function(orvane_package)
+    if(NOT ORVANE_PACKAGE)
+        return()
+    endif()
+    set(programs orvane orvane-reader orvane-page-reader orvane-tab-relay)
+    set_target_properties(${programs} PROPERTIES INSTALL_RPATH "$ORIGIN")
+    install(TARGETS ${programs} DESTINATION "${installed_orvane}")
+    file(GLOB runtime "${LLAMA_LIB_DIR}/lib*.so.*")
+    install(FILES ${runtime} "${CMAKE_BINARY_DIR}/bin/orvane-tabs.tar" DESTINATION "${installed_orvane}")
+    file(CREATE_LINK "../${installed_orvane}/orvane" "${CMAKE_BINARY_DIR}/orvane" SYMBOLIC)
+    install(FILES "${CMAKE_BINARY_DIR}/orvane" DESTINATION bin)
+    install(FILES "${CMAKE_SOURCE_DIR}/setup/com.orvane.os.desktop" DESTINATION share/applications)
+
+    # Libraries are found by themselves. What Orvane starts or loads stands in the list of what it needs, among what only
+    # a build needs.
+    file(STRINGS "${CMAKE_SOURCE_DIR}/setup/packages.txt" needed)
+    list(FILTER needed EXCLUDE REGEX "-dev$|^(cmake|g\\+\\+|git|ninja-build|pkg-config)$")
+    list(JOIN needed ", " CPACK_DEBIAN_PACKAGE_DEPENDS)
+    set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
+    set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS "${LLAMA_LIB_DIR}")
+    set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
+    set(CPACK_DEBIAN_PACKAGE_SECTION utils)
+    set(CPACK_DEBIAN_COMPRESSION_TYPE xz)
+    set(CPACK_GENERATOR DEB)
+    set(CPACK_PACKAGE_NAME orvane)
+    set(CPACK_PACKAGE_CONTACT Orvane)
+    set(CPACK_PACKAGE_DESCRIPTION_SUMMARY "Desktop assistant that keeps its model, voice and memory on your computer")
+    set(CPACK_PACKAGING_INSTALL_PREFIX /usr)
+    set(CPACK_STRIP_FILES ON)
+    include(CPack)
+endfunction()
