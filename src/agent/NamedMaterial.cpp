@@ -146,6 +146,7 @@ Task<> NamedMaterial::listFacts(Understanding& understanding, std::vector<QStrin
     m_services.onProgress("");
     GenerateRequest request{.messages = question(understanding, said),
                             .jsonSchema = factsSchema,
+                            .usualReply = R"({"facts": ["…"], "missing": ""})",
                             .maxTokens = 400,
                             .reading = true,
                             .prefixSlot = GenerateRequest::PrefixSlot::understanding};

@@ -41,6 +41,10 @@ std::vector<Message> question(const std::vector<QString>& said, const QString& r
     return {Message::system(instructions), Message::user(words)};
 }
 
+// Of all that is asked about a request, little applies to most.
+constexpr auto usualReply =
+    R"({"task": "…", "writes_for_person": false, "send": false, "recipients": [], "exact_subject": "", "exact_text": "", "steps": [], "needs": ["none"], "language": "", "files": [], "links": [], "pasted": false})";
+
 QString text(const JsonObject& object, const char* key) {
     return object[key].stringValue().value_or("").trimmed();
 }
@@ -111,6 +115,7 @@ bool prefersSystemModel(ModelCatalogue::HardwareTier tier, std::optional<bool> p
 GenerateRequest request(const std::vector<QString>& said, const QString& recentConversation) {
     return {.messages = question(said, recentConversation),
             .jsonSchema = replySchema,
+            .usualReply = usualReply,
             .maxTokens = 300,
             .reading = true,
             .prefixSlot = GenerateRequest::PrefixSlot::understanding};

@@ -38,10 +38,11 @@ public:
 
     // They refer to this object.
     std::vector<Tool> tools() {
-        std::vector<Tool> tools{m_writing.writeDocument(), m_tables.query()};
+        std::vector<Tool> tools{m_writing.writeDocument()};
         for (auto& tool : m_projects.all()) tools.push_back(std::move(tool));
         return tools;
     }
+    Tool tableTool() { return m_tables.query(); }
 
 private:
     DocumentTools m_writing;

@@ -44,6 +44,8 @@ Generation::Generation(LoadedModel& loaded, GenerateRequest request, Options opt
 QString Generation::run() {
     try {
         m_prompt = m_loaded.model->prompt(chat(m_request.messages));
+        // No later question goes on from the end of this one.
+        if (m_request.reading && m_prompt.partings.size() > 1) m_prompt.partings.pop_back();
         if (!m_options.guided || m_request.jsonSchema.value_or(QString()).isEmpty()) return free();
         try {
             return guided();
@@ -95,9 +97,8 @@ QString Generation::guided() {
     GuidedSampler sampler(
         m_loaded.grammars.constraint(m_loaded.id, *m_request.jsonSchema, m_loaded.model->vocabulary()),
         m_request.temperature);
-    // Of all that is asked about a request, little applies to it.
-    auto& layout =
-        m_loaded.layouts.try_emplace(m_request.slot(), JsonLayout(m_request.reading)).first->second;
+    auto& layout = m_loaded.layouts[m_request.slot()];
+    layout.expect(m_request.usualReply.toUtf8());
     ReplyGuess guesser(*m_loaded.model, layout);
     // What the model has read beyond the reply so far, of which `right` turned out to be right.
     std::vector<int> guess;
@@ -198,34 +199,45 @@ QString describePicture(LoadedModel& loaded, const QString& path, const QString&
 
 void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& usual,
                      const std::stop_token& stop) {
-    struct SystemText {
-        GenerateRequest::PrefixSlot slot;
-        ModelPrompt prompt;
-        bool isFirst;
-    };
-    std::vector<SystemText> texts;
+    // Of each slot, in the order in which a request needs them.
+    std::vector<std::pair<GenerateRequest::PrefixSlot, std::vector<ModelPrompt>>> slots;
     for (const auto& request : usual) {
-        auto slot = request.slot();
-        auto prompt = loaded.model->prompt(chat(request.messages));
-        // And one token, since the last one is read each time.
-        prompt.tokens.resize(std::min(prompt.tokens.size(), size_t(prompt.systemText) + 1));
-        bool isFirst = std::ranges::none_of(texts, [&](const SystemText& text) { return text.slot == slot; });
-        texts.push_back({slot, std::move(prompt), isFirst});
+        auto slot = std::ranges::find(slots, request.slot(), [](const auto& entry) { return entry.first; });
+        if (slot == slots.end()) slot = slots.insert(slot, {request.slot(), {}});
+        slot->second.push_back(loaded.model->prompt(chat(request.messages)));
     }
-    auto read = [&](const SystemText& text) { loaded.prefix.read(text.slot, text.prompt, 0, stop); };
-    for (auto& text : texts) {
+    for (auto& [slot, prompts] : slots) {
         // Where others go on in another way.
-        for (const auto& other : texts) {
-            auto end = std::ranges::mismatch(text.prompt.tokens, other.prompt.tokens).in1;
-            int parting = int(end - text.prompt.tokens.begin());
-            if (parting < text.prompt.systemText) text.prompt.partings.push_back(parting);
+        for (auto& prompt : prompts) {
+            prompt.partings = {prompt.systemText};
+            for (const auto& other : prompts) {
+                auto end = std::ranges::mismatch(prompt.tokens, other.tokens).in1;
+                prompt.partings.push_back(std::min(int(end - prompt.tokens.begin()), prompt.systemText));
+            }
+            std::ranges::sort(prompt.partings);
         }
-        std::ranges::sort(text.prompt.partings);
-        if (text.isFirst || (loaded.prefix.hasDisk() && !loaded.prefix.isOnDisk(text.prompt))) read(text);
-    }
-    // These are wanted first.
-    for (const auto& text : texts) {
-        if (text.isFirst) read(text);
+        auto beginning = [](ModelPrompt prompt, int length) {
+            prompt.systemText = length;
+            // And one token, since the last one is read each time.
+            prompt.tokens.resize(std::min(prompt.tokens.size(), size_t(length) + 1));
+            return prompt;
+        };
+        auto read = [&, slot = slot](ModelPrompt prompt) {
+            loaded.prefix.read(slot, std::move(prompt), 0, stop);
+        };
+        auto first = beginning(prompts.front(), prompts.front().systemText);
+        bool isNew = !loaded.prefix.holds(slot);
+        for (const auto& prompt : prompts) {
+            // Requests that nobody foresees go on from what all share.
+            for (int length : {prompt.partings.front(), prompt.systemText}) {
+                auto text = beginning(prompt, length);
+                if (!loaded.prefix.hasDisk() || loaded.prefix.isOnDisk(text)) continue;
+                read(std::move(text));
+                isNew = true;
+            }
+        }
+        // This one is wanted first. What a request has left there knows it too.
+        if (isNew) read(first);
     }
 }
 

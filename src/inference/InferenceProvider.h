@@ -41,6 +41,8 @@ struct GenerateRequest {
     std::optional<QString> toolSchemasJson;
     // A JSON schema that the reply must follow; a provider that decodes under a grammar forces it.
     std::optional<QString> jsonSchema;
+    // What such a reply mostly says: the model reads that ahead, and writes what it likes.
+    QString usualReply{};
     int maxTokens = 1024;
     // A budget of its own for a final answer.
     std::optional<int> answerMaxTokens;

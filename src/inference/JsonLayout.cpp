@@ -32,6 +32,13 @@ void JsonLayout::learn(QByteArrayView json) {
     }
 }
 
+void JsonLayout::expect(QByteArrayView json) {
+    JsonLayout expected;
+    expected.learn(json);
+    m_blanks.merge(expected.m_blanks);
+    m_isEmpty.merge(expected.m_isEmpty);
+}
+
 QByteArray JsonLayout::emptyValue(QByteArrayView json) const {
     char begun = json.endsWith('"') || json.endsWith('[') ? json.back() : 0;
     if (begun) json.chop(1);
@@ -40,7 +47,7 @@ QByteArray JsonLayout::emptyValue(QByteArrayView json) const {
     json.chop(2);
     auto key = json.sliced(json.lastIndexOf('"') + 1).toByteArray();
     auto known = m_isEmpty.find(key);
-    if (!(known == m_isEmpty.end() ? m_isMostlyEmpty : known->second)) return {};
+    if (known == m_isEmpty.end() || !known->second) return {};
     if (begun == '"') return "\"";
     return begun ? between('[', ']') + "]" : between(':', 'f') + "false";
 }

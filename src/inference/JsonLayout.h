@@ -9,11 +9,10 @@ namespace orvane {
 
 class JsonLayout {
 public:
-    // `isMostlyEmpty`: what is known of no member yet.
-    explicit JsonLayout(bool isMostlyEmpty = false) : m_isMostlyEmpty(isMostlyEmpty) {}
-
     // From a reply, or from its beginning.
     void learn(QByteArrayView json);
+    // From what a reply usually looks like: this counts until the model has shown its own way.
+    void expect(QByteArrayView json);
     // What stands between two characters outside of texts. Where nothing is known yet: a blank after ":" and ",".
     QByteArray between(char before, char after) const;
     // How a value goes on that `json` has just begun, when it is usually empty: "", [] or false. Nothing otherwise.
@@ -22,7 +21,6 @@ public:
 private:
     std::map<std::pair<char, char>, QByteArray> m_blanks;
     std::map<QByteArray, bool> m_isEmpty;
-    bool m_isMostlyEmpty;
 };
 
 } // namespace orvane

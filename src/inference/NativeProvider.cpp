@@ -5,6 +5,9 @@
 
 namespace orvane {
 
+// A request that has just used the model will soon do so again, and goes on from what it knows now.
+static constexpr Duration betweenSteps = 10s;
+
 class NativeProvider::Use {
 public:
     Use(NativeProvider& provider, std::stop_token request, std::stop_token reader = {})
@@ -17,6 +20,7 @@ public:
     Use(const Use&) = delete;
     ~Use() {
         --m_provider.m_uses;
+        m_provider.m_lastUsed = m_provider.m_services.clock.steady();
         m_provider.unloadIfDue();
         m_provider.readAhead();
     }
@@ -317,11 +321,15 @@ Task<> NativeProvider::readAheadNow(Loaded model, std::stop_token stop) {
     // Whoever made room for this is still at work.
     co_await nextTurn();
     EitherStop either(stop, m_ending.get_token());
-    auto usual = m_usual ? m_usual() : std::vector<GenerateRequest>();
-    auto read = [this, model, usual, stop = either.token()] {
-        return m_worker.run([=] { readSystemTexts(*model, usual, stop); });
-    };
     try {
+        if (m_lastUsed) {
+            auto calm = m_services.clock.steady() - *m_lastUsed;
+            if (calm < betweenSteps) co_await m_services.clock.sleep(betweenSteps - calm, either.token());
+        }
+        auto usual = m_usual ? m_usual() : std::vector<GenerateRequest>();
+        auto read = [this, model, usual, stop = either.token()] {
+            return m_worker.run([=] { readSystemTexts(*model, usual, stop); });
+        };
         co_await m_gate.locked(either.token(), read);
         m_hasReadAhead = true;
     } catch (const Cancelled&) {

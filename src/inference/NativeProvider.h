@@ -99,6 +99,7 @@ private:
     bool m_unloadsWhenIdle = false;
     std::function<std::vector<GenerateRequest>()> m_usual;
     bool m_hasReadAhead = false;
+    std::optional<Duration> m_lastUsed;
     std::optional<std::stop_source> m_readingAhead;
     std::stop_source m_ending;
     GPUGate m_gate;

@@ -67,16 +67,11 @@ PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTo
     }
 
     makeRoom(cache, int(tokens.size() + guess.size()) - reused);
-    int place = reused;
-    for (int parting : prompt.partings) {
-        if (!isKept || parting > int(systemText.size())
-            || parting - m_onDisk.longest(tokens.first(size_t(parting))) < leastShared)
-            continue;
-        if (parting <= place) continue;
-        cache.read(tokens.subspan(size_t(place), size_t(parting - place)), stop,
-                   {.partings = prompt.partings});
+    int place = reused, end = int(systemText.size());
+    if (isKept && place < end && end - m_onDisk.longest(systemText) >= leastShared) {
+        cache.read(tokens.subspan(size_t(place), size_t(end - place)), stop, {.partings = prompt.partings});
         m_onDisk.keep(cache);
-        place = parting;
+        place = end;
     }
     std::vector<int> rest(tokens.begin() + place, tokens.end());
     rest.insert(rest.end(), guess.begin(), guess.end());

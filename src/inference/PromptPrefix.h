@@ -5,6 +5,8 @@
 
 #include "inference/KeptBeginnings.h"
 
+#include <algorithm>
+
 namespace orvane {
 
 class PromptPrefix {
@@ -28,6 +30,10 @@ public:
     // Whether the disk holds the prompt's system text, or nearly all of it.
     bool isOnDisk(const ModelPrompt& prompt) const;
     bool hasDisk() const { return m_onDisk.isOpen(); }
+    // Whether an earlier prompt of the slot is in memory.
+    bool holds(Slot slot) const {
+        return std::ranges::any_of(m_kept, [=](const Kept& kept) { return kept.slot == slot; });
+    }
     // An empty cache, for this one time.
     ModelCache& emptyCache() { return *add(Slot::none).cache; }
 

@@ -113,6 +113,7 @@ Toolbox::Toolbox(Shared shared)
                             }},
              .peers = m_shared.peers}) {}
 
+// The model reads them in this order.
 std::vector<Tool> Toolbox::tools() {
     const auto& kernel = m_shared.kernel;
     const auto& computer = kernel.computer;
@@ -142,7 +143,6 @@ std::vector<Tool> Toolbox::tools() {
                                       .choice = m_personChoice};
     add({ScreenAgentTools::typeText(acting)});
     add(ScreenAgentTools::all(acting));
-    add(m_documents.tools());
     auto attaching = AttachTool::attachFile({.dialog = {.computer = computer,
                                                         .clock = kernel.clock,
                                                         .screen = kernel.screen,
@@ -151,15 +151,12 @@ std::vector<Tool> Toolbox::tools() {
                                              .choice = m_documents.choice});
     auto attach = attaching.run;
     add({std::move(attaching)});
+    add(m_documents.tools());
     CalendarTools::Services calendar{m_calendar, kernel.clock, m_shared.language};
     add(CalendarTools::all(calendar));
     add(m_shared.jobs.tools(m_shared.language));
     add(MacControlTools::all(computer, kernel.clock, kernel.folders));
-    add({VisionTools::lookClosely({.computer = computer,
-                                   .screen = kernel.screen,
-                                   .provider = kernel.provider,
-                                   .catalogue = kernel.catalogue,
-                                   .notifications = kernel.notifications})});
+    add({m_documents.tableTool()});
     auto openUrl = [this](QUrl url, RequestScope scope) {
         return m_web.openPage(url.toString(QUrl::FullyEncoded), false, false, scope);
     };
@@ -168,6 +165,11 @@ std::vector<Tool> Toolbox::tools() {
          ToolFocus::expandTool()});
     add(AlarmTools::all(m_alarms, calendar));
     add({TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
+    add({VisionTools::lookClosely({.computer = computer,
+                                   .screen = kernel.screen,
+                                   .provider = kernel.provider,
+                                   .catalogue = kernel.catalogue,
+                                   .notifications = kernel.notifications})});
     add({MemoryStore::rememberProfileTool(m_shared.memory)});
     add({m_letters.writeEmail(attach)});
     return tools;

@@ -24,6 +24,7 @@ protected:
         for (const auto& folder : {folders.documents, home.path("Projects/calc/.git"), home.path("Music")})
             Files::makeFolder(folder);
         for (auto& tool : documents.tools()) tools.emplace(tool.name, tool);
+        tools.emplace("table_query", documents.tableTool());
     }
     std::string ask(const QString& tool, JsonObject arguments) {
         return call(tools.at(tool), std::move(arguments)).replace(home.path(), "~").toStdString();

@@ -76,8 +76,14 @@ TEST(GraphicsProcessor, writesStopsAndIsLostWithoutHarm) {
     };
     LlamaRuntime runtime(attempts);
     std::optional<LoadedModel> loaded;
-    loaded.emplace("model", runtime.load(files, {.capacity = 1024, .threads = 2}, {}));
-    ASSERT_TRUE(Files::read(attempts).value_or("").contains("llvmpipe")) << "no software driver";
+    // Orvane ended during the search for devices: the first time that may have had another reason.
+    auto loadAfter = [&](const char* mark) {
+        Files::write(attempts, QByteArray(R"({"search for devices":")") + mark + "\"}");
+        loaded.emplace("model", runtime.load(files, {.capacity = 1024, .threads = 2}, {}));
+        return Files::read(attempts).value_or("").contains("llvmpipe");
+    };
+    EXPECT_FALSE(loadAfter("trying again"));
+    ASSERT_TRUE(loadAfter("trying")) << "no software driver";
     LoadedModel onProcessor("model", LlamaRuntime().load(files, {.capacity = 1024, .threads = 2}, {}));
     EXPECT_EQ(ask(*loaded, 5), ask(onProcessor, 5));
 

@@ -247,6 +247,11 @@ TEST_F(NativeProviderTest, readsUsualBeginningsAheadUntilSomebodyAsks) {
     };
     EXPECT_LT(newTokens('a'), 15);
     EXPECT_LT(newTokens('b'), 15);
+    // The next step of a request is to find what the last one has read.
+    provider->forgetPrefix();
+    newTokens('b');
+    ASSERT_TRUE(runUntil([&] { return clock.nextTimer().has_value(); }));
+    EXPECT_EQ(clock.nextTimer(), 10s);
     // The next start finds them on the disk, and so does a request that nobody foresaw.
     provider->expect({});
     await(provider->unload());

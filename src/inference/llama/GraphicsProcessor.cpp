@@ -11,7 +11,8 @@ namespace orvane {
 // For what the model reads and works with.
 static constexpr qint64 besideWeights = qint64(3) << 29;
 
-static const QString trying = "trying", trusted = "trusted", refused = "refused";
+static const QString trying = "trying", tryingAgain = "trying again", trusted = "trusted",
+                     refused = "refused";
 
 static ggml_backend_dev_t findDevice() {
     static const auto device = []() -> ggml_backend_dev_t {
@@ -35,10 +36,10 @@ ggml_backend_dev_t GraphicsProcessor::deviceFor(qint64 bytes) {
     if (m_attempts.isEmpty() || m_isLost) return nullptr;
     // Already the search for devices runs the drivers.
     static const QString search = "search for devices";
-    if (stateOf(search) == trying) return nullptr;
+    if (stateOf(search) == tryingAgain) return nullptr;
     ggml_backend_dev_t device = nullptr;
     try {
-        note(search, trying);
+        noteTrying(search);
         device = findDevice();
         note(search, trusted);
     } catch (const Error& error) {
@@ -72,11 +73,11 @@ std::unique_ptr<LanguageModel> GraphicsProcessor::open(ggml_backend_dev_t device
     QString attempt = QString(ggml_backend_dev_description(device)) + ", " MODEL_RUNTIME_BUILD ", " + model;
     auto state = stateOf(attempt);
     if (state == trusted) return open(device);
-    // A mark that was left means that the program ended in the middle.
-    if (!state.isEmpty()) throw Error("graphics processor", 0, "It failed before with this model.");
+    if (state == refused || state == tryingAgain)
+        throw Error("graphics processor", 0, "It failed before with this model.");
 
     auto expected = firstWords(*open(nullptr));
-    note(attempt, trying);
+    noteTrying(attempt);
     try {
         auto opened = open(device);
         if (firstWords(*opened) == expected) {
@@ -98,6 +99,10 @@ std::unique_ptr<LanguageModel> GraphicsProcessor::open(ggml_backend_dev_t device
 QString GraphicsProcessor::stateOf(const QString& attempt) const {
     auto known = JsonValue::parse(Files::read(m_attempts).value_or("")).value_or(JsonValue());
     return known[attempt].stringValue().value_or("");
+}
+
+void GraphicsProcessor::noteTrying(const QString& attempt) const {
+    note(attempt, stateOf(attempt) == trying ? tryingAgain : trying);
 }
 
 void GraphicsProcessor::note(const QString& attempt, const QString& state) const {

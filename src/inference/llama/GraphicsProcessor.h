@@ -30,6 +30,9 @@ public:
 
 private:
     QString stateOf(const QString& attempt) const;
+    // A mark that is left means that the program ended in the middle. Once that may have had another reason than the
+    // driver, so there is a second attempt.
+    void noteTrying(const QString& attempt) const;
     void note(const QString& attempt, const QString& state) const;
 
     const QString m_attempts;
