@@ -20,9 +20,7 @@ void ModelOffer::show() {
 void ModelOffer::showForVoice() {
     if (!m_core.hasModel()) return show();
     if (m_core.models.state().isOperationActive) return;
-    // The speech models that are chosen at first; other ones are fetched from the settings, which tell their size.
-    constexpr double gigabytes = 0.6;
-    m_island.setModelSize(gigabytes);
+    m_island.setModelSize(m_core.speech.missingGigabytes() + m_core.wakeSpeech.missingGigabytes());
     m_island.apply(IslandState::Raise{IslandState::Notice::languageModel});
 }
 
@@ -36,6 +34,7 @@ static Task<> fetch(SpeechEngine& engine, ModelStatus::Setup setup, double from,
         // The person paused it, or wants it no more.
     } catch (const Error& error) {
         OrvaneLog::voice.warning("[Speech] A model could not be fetched: " + error.description);
+        setup.speechFailed(std::current_exception());
     }
 }
 

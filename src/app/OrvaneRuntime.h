@@ -39,6 +39,8 @@ public:
     Gestures& gestures() { return m_gestures; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
+    // The person tries their thumb: the next one goes there, and approves nothing. Without a function that is over.
+    void testThumb(std::function<void()> onSeen);
     // From now on no key brings anything back, nobody listens, and no hand moves anything.
     void letGo();
 
