@@ -71,7 +71,7 @@ void OnboardingCoordinator::close() {
 void OnboardingCoordinator::closedByPerson() {
     close();
     m_services.startRuntime();
-    if (m_isFinished) m_services.onFinished();
+    m_services.onClosed(m_isFinished);
 }
 
 } // namespace orvane

@@ -15,8 +15,8 @@ public:
         QQmlEngine& engine;
         // Starts what the person works with, if it does not run yet.
         std::function<OrvaneRuntime&()> startRuntime;
-        // The person has reached the end, and the window has gone.
-        std::function<void()> onFinished;
+        // The window has gone, and the runtime runs. The person has reached the end, or will come back.
+        std::function<void(bool isFinished)> onClosed;
     };
 
     explicit OnboardingCoordinator(Services services) : m_services(std::move(services)) {}

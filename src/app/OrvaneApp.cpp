@@ -41,6 +41,7 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
     followDesktop();
     qGuiApp->installEventFilter(this);
     m_models.onReady = [this] { tellKey(); };
+    m_models.isShownElsewhere = [this] { return m_onboarding.isOpen(); };
     m_subscriptions.push_back(
         core.notifications.observe(Announcement::orvaneShutdown, [this](auto&) { quit(); }));
     m_subscriptions.push_back(m_badges.risen.connect([this](const QString& app, int count) {
@@ -89,6 +90,11 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
     m_models.show();
     spawn(openVault(), "Opening the vault");
     return *m_runtime;
+}
+
+void OrvaneApp::setupClosed(bool isFinished) {
+    m_models.show();
+    if (isFinished) tellKey();
 }
 
 Task<> OrvaneApp::openVault() {

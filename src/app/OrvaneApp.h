@@ -35,6 +35,7 @@ private:
     // Island, chat and keys. Only the first call does anything.
     OrvaneRuntime& startRuntime();
     Task<> openVault();
+    void setupClosed(bool isFinished);
     void showSetup() { m_onboarding.show(m_runtime ? &*m_runtime : nullptr); }
     void followDesktop();
     void tellOfDamagedSettings();
@@ -60,7 +61,7 @@ private:
     OnboardingCoordinator m_onboarding{{.core = m_core,
                                         .engine = m_engine,
                                         .startRuntime = [this]() -> OrvaneRuntime& { return startRuntime(); },
-                                        .onFinished = [this] { tellKey(); }}};
+                                        .onClosed = [this](bool isFinished) { setupClosed(isFinished); }}};
     MenuBarExtraController m_menuBar;
     std::vector<Subscription> m_subscriptions;
     // The conversation in which the person left off is there. What there is to tell stands below it.

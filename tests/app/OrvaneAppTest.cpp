@@ -149,6 +149,12 @@ struct FirstStartTest : OrvaneAppTest {
         return runUntil([] { return QGuiApplication::focusWindow() != nullptr; });
     }
     bool isDone() const { return QFile::exists(mark()); }
+    // The page before it is on its way out, but still there.
+    void expectPage(int number, const char* pressed, const char* title) {
+        key(pressed);
+        EXPECT_TRUE(runUntil([&] { return core->settings.integer("orvane.setup.step") == number; }));
+        EXPECT_TRUE(sees(title));
+    }
 };
 
 TEST_F(FirstStartTest, LeadsFromTheFirstWindowToTheFirstAnswer) {
@@ -156,24 +162,22 @@ TEST_F(FirstStartTest, LeadsFromTheFirstWindowToTheFirstAnswer) {
     click("Tiếng Việt");
     ASSERT_TRUE(sees("Bạn nói ngôn ngữ nào?"));
     click("English");
-    for (const char* page : {"Welcome to Orvane", "What may Orvane use?", "About you"}) {
-        key("Return");
-        ASSERT_TRUE(sees(page));
-    }
-    key("Escape");
-    ASSERT_TRUE(sees("What may Orvane use?"));
-    key("Return");
-    ASSERT_TRUE(sees("About you"));
+    expectPage(1, "Return", "Welcome to Orvane");
+    expectPage(2, "Return", "What may Orvane use?");
+    expectPage(3, "Return", "About you");
+    expectPage(2, "Escape", "What may Orvane use?");
+    expectPage(3, "Return", "About you");
+    type("Minh Anh");
+    EXPECT_TRUE(runUntil([this] { return core->settings.text("orvane.letter.name") == "Minh Anh"; }));
     EXPECT_FALSE(button("New chat"));
 
     // The computer was turned off.
     startAgain();
     ASSERT_TRUE(sees("About you"));
     ASSERT_TRUE(hasKeyboard());
-    for (const char* page : {"Orvane’s language model", "Try it out", "Here is what you could ask:"}) {
-        key("Return");
-        ASSERT_TRUE(sees(page));
-    }
+    expectPage(4, "Return", "Orvane’s language model");
+    expectPage(5, "Return", "Try it out");
+    expectPage(6, "Return", "Here is what you could ask:");
     EXPECT_TRUE(sees("Ctrl+Alt+Space")) << "the key that is free here";
     EXPECT_FALSE(isDone());
     click("Start");

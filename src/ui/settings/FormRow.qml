@@ -178,6 +178,7 @@ Item {
     PressArea {
         visible: row.folds
         anchors.fill: parent
+        isOption: true
         label: row.entry.title
         Accessible.checkable: true
         Accessible.checked: row.control.open ?? false

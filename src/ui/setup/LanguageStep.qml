@@ -28,6 +28,7 @@ SetupPage {
 
             width: parent.width
             height: 76
+            isOption: true
             label: modelData.name
             Accessible.role: Accessible.RadioButton
             Accessible.checkable: true

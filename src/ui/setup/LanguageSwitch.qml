@@ -23,6 +23,7 @@ OrvaneGlassCard {
                 required property string modelData
                 readonly property bool chosen: modelData === languages.setup.language
 
+                isOption: true
                 label: Texts.axSwitchLanguage + ": " + modelData.toUpperCase()
                 leftPadding: 9
                 rightPadding: 9

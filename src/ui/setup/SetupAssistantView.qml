@@ -73,6 +73,8 @@ FocusScope {
                 width: pages.width
                 height: pages.height
                 sourceComponent: modelData
+                // Whoever comes to a page with fields can write at once.
+                onLoaded: if (modelData === you) Qt.callLater(() => item.nextItemInFocusChain().forceActiveFocus())
                 Behavior on opacity { Quick {} }
                 Behavior on x { Quick {} }
             }

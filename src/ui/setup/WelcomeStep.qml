@@ -4,6 +4,7 @@ import QtQuick.Layouts
 import Orvane
 
 SetupPage {
+    Item { width: 1; height: 12 }
     OrvaneIconBadge {
         anchors.horizontalCenter: parent.horizontalCenter
         glyph: OrvaneGlyph.Brand
