@@ -54,8 +54,9 @@ std::optional<bool> Gestures::turn(GestureCommand command) {
 // The camera is on for gestures, or for a thumb that something waits for, and otherwise off.
 void Gestures::follow() {
     using Mode = PhantomEngine::Mode;
-    if (!m_isOn.get() && !m_isThumbNeeded) return m_hand.deactivate();
-    m_hand.activate(m_isThumbNeeded ? Mode::approvalOnly : Mode::fullControl);
+    bool wantsThumb = m_isThumbNeeded || m_isThumbTested;
+    if (!m_isOn.get() && !wantsThumb) return m_hand.deactivate();
+    m_hand.activate(wantsThumb ? Mode::approvalOnly : Mode::fullControl);
 }
 
 bool Gestures::watchForThumb(bool needed) {
@@ -67,6 +68,11 @@ bool Gestures::watchForThumb(bool needed) {
     // A thumb that is still up from the last question answers no new one.
     if (needed) m_hand.awaitNewConfirmation();
     return m_isThumbNeeded;
+}
+
+void Gestures::testThumb(bool on) {
+    m_isThumbTested = on;
+    follow();
 }
 
 void Gestures::end() {

@@ -29,6 +29,9 @@ public:
     // Something is shown that a thumb can confirm, or no longer. The camera is on for it where it can be; says whether a
     // thumb can be seen.
     bool watchForThumb(bool needed);
+    // The same while the person only tries their thumb.
+    void testThumb(bool on);
+    const Observable<bool>& handDetected() const { return m_hand.handDetected; }
 
     // The events of a question about a region.
     void show(const AgentEvent::Event& event);
@@ -63,7 +66,7 @@ private:
     std::unique_ptr<PhantomSelectionWindow> m_outline;
     std::unique_ptr<PhantomCardWindow> m_cardWindow;
     PhantomSelection m_region;
-    bool m_isThumbNeeded = false;
+    bool m_isThumbNeeded = false, m_isThumbTested = false;
     // The person has not put the card away.
     bool m_wantsOverlay = true;
     Observable<bool> m_isOn;

@@ -12,6 +12,7 @@ ModelOffer::ModelOffer(OrvaneCore& core, IslandModel& island)
 
 void ModelOffer::show() {
     if (m_core.hasModel() || m_core.models.state().isOperationActive) return;
+    if (isShownElsewhere && isShownElsewhere()) return;
     // Where memory ran short it is a smaller one by now.
     m_core.models.refreshSelection();
     m_island.offerSpeechModels({});
@@ -21,9 +22,7 @@ void ModelOffer::show() {
 void ModelOffer::showForVoice() {
     if (!m_core.hasModel()) return show();
     if (m_core.models.state().isOperationActive) return;
-    // The speech models that are chosen at first; other ones are fetched from the settings, which tell their size.
-    constexpr double gigabytes = 0.6;
-    m_island.offerSpeechModels(gigabytes);
+    m_island.offerSpeechModels(m_core.speech.missingGigabytes() + m_core.wakeSpeech.missingGigabytes());
     m_island.apply(IslandState::Raise{IslandState::Notice::languageModel});
 }
 
@@ -37,6 +36,7 @@ static Task<> fetch(SpeechEngine& engine, ModelStatus::Setup setup, double from,
         // The person paused it, or wants it no more.
     } catch (const Error& error) {
         OrvaneLog::voice.warning("[Speech] A model could not be fetched: " + error.description);
+        setup.speechFailed(std::current_exception());
     }
 }
 

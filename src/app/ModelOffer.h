@@ -18,6 +18,8 @@ public:
     // Fetches what is missing and loads the model: the person wants it.
     void accept() { spawn(load(), "Loading the model"); }
 
+    // The person has the same before them in another window: the island does not offer it too.
+    std::function<bool()> isShownElsewhere;
     // The model that the person waited for is there.
     std::function<void()> onReady;
 

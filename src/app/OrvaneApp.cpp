@@ -31,13 +31,18 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
       m_jobs(core, m_client, m_island),
       m_updates(core.settings, core.kernel->airGap().gate(), core.clock, core.folders.downloads),
       m_menuBar(core.kernel->languageMode(), core.kernel->airGap(),
-                {.onOpenChat = [&core] { core.notifications.post(Announcement::orvaneOpenChat); },
+                {.onOpenChat =
+                     [this] {
+                         if (!m_runtime) return void(openChat());
+                         m_core.notifications.post(Announcement::orvaneOpenChat);
+                     },
                  .onOpenSettings = [this] { openSettings(); },
                  .onQuit = [this] { quit(); }}) {
     QmlModule::add(m_engine);
     followDesktop();
     qGuiApp->installEventFilter(this);
     m_models.onReady = [this] { tellKey(); };
+    m_models.isShownElsewhere = [this] { return m_onboarding.isOpen(); };
     m_subscriptions.push_back(
         core.notifications.observe(Announcement::orvaneShutdown, [this](auto&) { quit(); }));
     m_subscriptions.push_back(m_badges.risen.connect([this](const QString& app, int count) {
@@ -45,11 +50,29 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
         auto language = m_core.kernel->languageMode().language();
         m_island.apply(IslandState::Tell{L10n::format(L10n::Key::newMessages, language, {app, count})});
     }));
+    m_subscriptions.push_back(
+        core.notifications.observe(Announcement::orvaneShowOnboarding, [this](auto&) { showSetup(); }));
+    if (m_onboarding.isCompleted()) startRuntime();
+    spawn(begin(), "Starting");
+}
+
+Task<> OrvaneApp::begin() {
+    co_await m_client.loadThreadHistory();
+    m_hasHistory.finish();
+    m_jobs.begin();
+    m_alarms.begin();
+    tellOfDamagedSettings();
+    if (m_runtime || m_isQuitting) co_return;
+    // Who has talked with Orvane before there was a setup needs none.
+    bool isKnown =
+        !m_core.kernel->conversations().recent().get().empty() && !SetupModel::isBegun(m_core.settings);
+    if (!isKnown) co_return showSetup();
+    m_onboarding.setCompleted();
     startRuntime();
 }
 
-void OrvaneApp::startRuntime() {
-    if (m_runtime) return;
+OrvaneRuntime& OrvaneApp::startRuntime() {
+    if (m_runtime) return *m_runtime;
     m_runtime.emplace(OrvaneRuntime::Services{
         .core = m_core, .engine = m_engine, .client = m_client, .island = m_island, .models = m_models});
     m_menuBar.setChatKey(m_runtime->chatKey());
@@ -71,18 +94,19 @@ void OrvaneApp::startRuntime() {
     services.gestureShortcut = &gestures.shortcut();
     services.handReport = [&gestures] { return gestures.report(); };
     m_models.show();
-    spawn(tellNews(), "Starting");
+    spawn(openVault(), "Opening the vault");
+    return *m_runtime;
 }
 
-Task<> OrvaneApp::tellNews() {
-    // Both at once: a keychain can take its time.
-    auto openingVault = m_runtime->vault().open();
-    co_await m_client.loadThreadHistory();
-    m_jobs.begin();
-    m_alarms.begin();
-    tellOfDamagedSettings();
-    auto vault = co_await openingVault;
-    if (vault == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
+void OrvaneApp::setupClosed(bool isFinished) {
+    m_models.show();
+    if (isFinished) tellKey();
+}
+
+Task<> OrvaneApp::openVault() {
+    auto state = co_await m_runtime->vault().open();
+    co_await m_hasHistory;
+    if (state == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
 }
 
 void OrvaneApp::tellOfDamagedSettings() {
@@ -95,7 +119,7 @@ void OrvaneApp::tellOfDamagedSettings() {
 
 // Nobody would guess it.
 void OrvaneApp::tellKey() {
-    if (!m_runtime || m_runtime->chatKey().isEmpty()) return;
+    if (!m_runtime || m_runtime->chatKey().isEmpty() || !m_core.hasModel()) return;
     auto language = m_core.kernel->languageMode().language();
     auto key = m_runtime->chatKey().toString(QKeySequence::NativeText);
     m_island.apply(IslandState::Tell{L10n::format(L10n::Key::shortcutHint, language, {key})});
@@ -107,11 +131,16 @@ void OrvaneApp::followDesktop() {
     m_subscriptions.push_back(
         appearance.reducesMotion.observe([&theme](bool reduces) { theme.setReduceMotion(reduces); }));
     m_subscriptions.push_back(appearance.isDark.observe([&theme](bool dark) { theme.setDark(dark); }));
+    auto& language = m_core.kernel->languageMode();
+    auto setLanguage = [this](AppLanguage language) { QmlModule::setLanguage(m_engine, language); };
+    m_subscriptions.push_back(language.observe(setLanguage));
+    setLanguage(language.language());
 }
 
 bool OrvaneApp::openChat() {
     if (m_isQuitting) return false;
     if (m_runtime) m_runtime->controller().openChat();
+    if (!m_runtime && m_onboarding.isOpen()) showSetup();
     return true;
 }
 
@@ -148,7 +177,8 @@ SettingsServices OrvaneApp::settingsServices() {
             .askWhereToSave =
                 [this](const QString& name) { return askWhereToSave(m_core.folders.documents + "/" + name); },
             .onQuit = [this] { quit(); },
-            .onReopen = [this] { return reopen(); }};
+            .onReopen = [this] { return reopen(); },
+            .onOpenSetup = [this] { showSetup(); }};
 }
 
 bool OrvaneApp::reopen() {
@@ -165,6 +195,7 @@ void OrvaneApp::quit() {
     OrvaneLog::app.info("[Nimbet] Shutdown requested");
     // Whatever hangs: the process ends. A signal that asked for the end has set an earlier time.
     if (auto earlier = alarm(8)) alarm(std::min(earlier, 8u));
+    m_onboarding.close();
     if (m_runtime) m_runtime->letGo();
     m_menuBar.hide();
     m_subscriptions.clear();

@@ -5,6 +5,7 @@
 #include "app/AlarmBell.h"
 #include "app/MenuBarExtraController.h"
 #include "app/ModelOffer.h"
+#include "app/OnboardingCoordinator.h"
 #include "app/OrvaneRuntime.h"
 #include "app/ScheduledJobs.h"
 #include "screen/BadgeWatch.h"
@@ -21,7 +22,7 @@ class OrvaneApp : public QObject {
 public:
     explicit OrvaneApp(OrvaneCore& core);
 
-    // Somebody started Orvane again. False while it is quitting.
+    // Somebody started Orvane again: before the setup has ended, that comes to the front. False while it is quitting.
     bool openChat();
     // The same for its settings.
     bool openSettings();
@@ -29,11 +30,14 @@ public:
     void quit();
 
 private:
+    // What works whether or not the person has been through the setup.
+    Task<> begin();
     // Island, chat and keys. Only the first call does anything.
-    void startRuntime();
+    OrvaneRuntime& startRuntime();
+    Task<> openVault();
+    void setupClosed(bool isFinished);
+    void showSetup() { m_onboarding.show(m_runtime ? &*m_runtime : nullptr); }
     void followDesktop();
-    // What there is to tell stands below the conversation in which the person left off.
-    Task<> tellNews();
     void tellOfDamagedSettings();
     void tellKey();
     // Ctrl+comma, in any window of ours.
@@ -55,8 +59,14 @@ private:
     std::optional<OrvaneRuntime> m_runtime;
     UpdateChecker m_updates;
     SettingsWindow m_settings{m_engine, settingsServices()};
+    OnboardingCoordinator m_onboarding{{.core = m_core,
+                                        .engine = m_engine,
+                                        .startRuntime = [this]() -> OrvaneRuntime& { return startRuntime(); },
+                                        .onClosed = [this](bool isFinished) { setupClosed(isFinished); }}};
     MenuBarExtraController m_menuBar;
     std::vector<Subscription> m_subscriptions;
+    // The conversation in which the person left off is there. What there is to tell stands below it.
+    Completion<> m_hasHistory;
     bool m_isQuitting = false;
 };
 

@@ -94,6 +94,11 @@ void OrvaneRuntime::connectHand() {
     m_sendPreview.onNeedsCamera = [this](bool needed) { return m_gestures.watchForThumb(needed); };
 }
 
+void OrvaneRuntime::testThumb(std::function<void()> onSeen) {
+    m_sendPreview.onThumbTested = std::move(onSeen);
+    m_gestures.testThumb(bool(m_sendPreview.onThumbTested));
+}
+
 void OrvaneRuntime::letGo() {
     m_chatKey.end();
     m_requests.end();

@@ -42,6 +42,8 @@ public:
     OrbController& orb() { return m_orb; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
+    // The person tries their thumb: the next one goes there, and approves nothing. Without a function that is over.
+    void testThumb(std::function<void()> onSeen);
     // From now on no key brings anything back, nobody listens, and no hand moves anything.
     void letGo();
 

@@ -102,7 +102,8 @@ void SendPreviewWindow::thumbsUp() {
     using Outcome = ApprovalRouter::ThumbsUpOutcome;
     const auto& shown = m_model.preview();
     auto outcome = m_core.kernel->approvalRouter().routeThumbsUp(
-        {.previewRequest = shown ? std::optional(shown->requestID) : std::nullopt,
+        {.testingThumbsInSetup = bool(onThumbTested),
+         .previewRequest = shown ? std::optional(shown->requestID) : std::nullopt,
          .previewVisibleToPerson = isInFrontOfPerson(),
          .isShowingQuestion = m_island.state().phaseAs<IslandState::Question>() != nullptr});
     auto tell = [this](L10n::Key key) {
@@ -119,7 +120,11 @@ void SendPreviewWindow::thumbsUp() {
         return m_island.answerYes();
     case Outcome::ignoredPreviewNotVisible:
         return OrvaneLog::app.info("[Preview] Thumbs-up ignored: the preview is not on the person's screen.");
-    case Outcome::capturedBySetupTest:
+    case Outcome::capturedBySetupTest: {
+        // The test may end with it.
+        auto tellTest = onThumbTested;
+        return tellTest();
+    }
     case Outcome::noOp:
         return;
     }

@@ -18,6 +18,8 @@ public:
     // The camera saw a thumbs-up: it answers what the person has before them, be it this preview, another approval or a
     // question.
     void thumbsUp();
+    // While the person only tries their thumb: it goes there, and answers nothing.
+    std::function<void()> onThumbTested;
     // Called with true before a preview: watch for a thumbs-up now, and say whether one can be seen. Called with false
     // when the preview is gone. Without it the person clicks a button.
     std::function<bool(bool needed)> onNeedsCamera;

@@ -88,8 +88,11 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
         if (key == "orvane.shell.developer" || key == "orvane.type.autoApprove")
             m_services.provider.forgetPrefix();
     });
-    m_languageChanges = m_languageMode.observe(
-        [this](AppLanguage language) { spawn(recordLanguage(language), "Recording the language"); });
+    m_languageChanges = m_languageMode.observe([this](AppLanguage language) {
+        if (!m_ledger) return;
+        JsonObject detail{{"language", rawValue(language)}};
+        m_ledger->note("settings", "language", std::move(detail), AuditLedger::Outcome::succeeded);
+    });
     m_services.provider.expect(
         [this] { return usualRequests(m_tools, m_languageMode.language(), m_services.clock); });
     if (options.warmsUp) {
@@ -112,12 +115,6 @@ std::unique_ptr<AuditLedger> OrvaneKernel::openLedger() {
         OrvaneLog::kernel.fault("[Security] AuditLedger initialization failed: " + error.description);
         return nullptr;
     }
-}
-
-Task<> OrvaneKernel::recordLanguage(AppLanguage language) {
-    if (!m_ledger) co_return;
-    JsonObject detail{{"language", rawValue(language)}};
-    co_await m_ledger->record("settings", "language", std::move(detail), AuditLedger::Outcome::succeeded);
 }
 
 bool OrvaneKernel::ask(const QString& request, RequestChannel channel, std::optional<App> workingIn) {

@@ -94,7 +94,6 @@ private:
     void stop(AgentEvent::Failed reason);
     void tell(AgentEvent::Event event);
     std::unique_ptr<AuditLedger> openLedger();
-    Task<> recordLanguage(AppLanguage language);
 
     const KernelServices m_services;
     InferenceProvider& m_reader;

@@ -2,6 +2,7 @@
 
 #include "models/SealWatch.h"
 
+#include <QFileInfo>
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -152,6 +153,18 @@ bool GatedHubDownloader::isCached(const QString& id) const {
     auto complete = [&](const QString& folder) { return m_manifest.isComplete(folder, id); };
     if (const auto* entry = m_manifest.entry(id)) return folderOf(id, entry->revision).has_value();
     return std::ranges::any_of(cache().snapshots(id), complete);
+}
+
+qint64 GatedHubDownloader::begunBytes(const QString& id) const {
+    const auto* entry = m_manifest.entry(id);
+    qint64 bytes = 0;
+    for (const auto& file : entry ? entry->files : std::vector<ModelManifest::File>()) {
+        // The cache names large files by their digests.
+        auto blob = cache().repositoryFolder(entry->repository) + "/blobs/" + file.sha256;
+        if (!file.sha256.isEmpty())
+            bytes += QFileInfo(blob).size() + QFileInfo(ResumableDownloader::incompletePath(blob)).size();
+    }
+    return bytes;
 }
 
 } // namespace orvane

@@ -39,6 +39,8 @@ public:
     Task<ModelFiles> download(Request request, std::stop_token stop = {});
     // Whether the whole model is on the disk. Reads names only.
     bool isCached(const QString& id) const;
+    // What an earlier attempt has left of it, with which the next one goes on.
+    qint64 begunBytes(const QString& id) const;
 
     bool isDownloading() const { return !m_running.empty(); }
     // Stops every running download, and returns when none writes any more.

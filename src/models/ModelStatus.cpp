@@ -55,6 +55,11 @@ void ModelStatus::Setup::speechFinished() const {
     }
 }
 
+void ModelStatus::Setup::speechFailed(const std::exception_ptr& error) const {
+    if (auto* status = m_run->current())
+        status->m_state.update([&](State& state) { state.speechError = UserFacingError::classify(error); });
+}
+
 ModelStatus::Setup ModelStatus::beginSetupOperation(L10n::Key stage) {
     stopSetup();
     auto run = std::make_shared<Setup::Run>(m_self);
@@ -64,6 +69,7 @@ ModelStatus::Setup ModelStatus::beginSetupOperation(L10n::Key stage) {
         state.isDownloadPaused = false;
         state.activeStageKey = stage;
         state.lastErrorCategory.reset();
+        state.speechError.reset();
     });
     return Setup(std::move(run));
 }

@@ -39,6 +39,8 @@ public:
         double speechProgress = 0;
         std::optional<L10n::Key> activeStageKey;
         bool speechModelsReady = false;
+        // Why the speech models could not be fetched.
+        std::optional<UserFacingError::Category> speechError;
         bool operator==(const State&) const = default;
     };
     // One run of the set-up, held by the coroutine that does the work; it ends when the last copy goes. Once
@@ -50,6 +52,7 @@ public:
         void stage(L10n::Key key) const;
         void speechProgress(double value) const;
         void speechFinished() const;
+        void speechFailed(const std::exception_ptr& error) const;
 
     private:
         friend class ModelStatus;

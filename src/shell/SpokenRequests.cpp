@@ -96,7 +96,7 @@ bool SpokenRequests::isPushToTalkOnly() const {
 }
 
 void SpokenRequests::updateCapture() {
-    bool isWanted = isHoldingToTalk.get() || isListening.get() || !isPushToTalkOnly();
+    bool isWanted = isHoldingToTalk.get() || isListening.get() || m_isTrying || !isPushToTalkOnly();
     if (canHear() && !isMicMuted.get() && isWanted) {
         m_capture.start();
     } else {
@@ -161,6 +161,12 @@ void SpokenRequests::setMicMuted(bool muted) {
     updateCapture();
 }
 
+void SpokenRequests::setTrying(bool trying) {
+    m_isTrying = trying;
+    updateCapture();
+    updateLevel();
+}
+
 // ---- The key
 
 void SpokenRequests::pushToTalkBegan() {
@@ -218,7 +224,7 @@ bool SpokenRequests::cue(const char* sound) const {
 }
 
 void SpokenRequests::updateLevel() {
-    if (!isListening.get() && !isHoldingToTalk.get()) {
+    if (!isListening.get() && !isHoldingToTalk.get() && !m_isTrying) {
         m_levelTimer.end();
         m_gate.forgetLevel();
         m_level = 0;

@@ -48,13 +48,18 @@ public:
     // As if the name had been called.
     void startListening();
     void setMicMuted(bool muted);
+    // The person tries whether they are heard: the level is told from now on, and the name heard, however they otherwise
+    // talk with Orvane.
+    void setTrying(bool trying);
+    // Whether there is a model that understands them.
+    bool canUnderstand() const { return m_services.speech.isInstalled(); }
 
     // A request waits for the person's voice; the key is held.
     Observable<bool> isListening, isHoldingToTalk;
     Observable<bool> isMicMuted;
     // Whether there is a microphone that works: it may be wanted, and missing.
     const Observable<AudioCaptureService::State>& microphone() const { return m_capture.state(); }
-    // 0 while nobody listens.
+    // 0 while nobody listens, unless the person tries it out.
     Observable<float> listeningLevel;
 
     // For every event of the conversation's requests, once the replies have had it.
@@ -71,7 +76,7 @@ private:
 
     // Whether the person can talk now; else they hear that they cannot, or see why.
     bool isReady();
-    bool canHear() const { return m_hasBegun && m_services.speech.isInstalled(); }
+    bool canHear() const { return m_hasBegun && canUnderstand(); }
     bool isPushToTalkOnly() const;
     // Opens or closes the microphone, as things are now.
     void updateCapture();
@@ -92,6 +97,7 @@ private:
     std::optional<QKeyCombination> m_talkKey;
 
     bool m_hasBegun = false;
+    bool m_isTrying = false;
     // The answer asked something: listen again once it was said.
     bool m_followUpAfterSpeech = false;
     float m_level = 0;

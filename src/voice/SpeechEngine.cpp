@@ -24,6 +24,14 @@ QString SpeechEngine::chosenModel(const Settings& settings) {
 SpeechEngine::SpeechEngine(QString model, GatedHubDownloader& downloader, SpeechRecogniser& recogniser)
     : m_name(std::move(model)), m_downloader(downloader), m_recogniser(recogniser) {}
 
+double SpeechEngine::missingGigabytes() const {
+    if (isInstalled()) return 0;
+    static const std::map<QString, double> sizes{
+        {wakeModel, 0.1}, {"openai_whisper-small", 0.5}, {"openai_whisper-large-v3-v20240930_turbo", 1.6}};
+    auto size = sizes.find(m_name);
+    return size == sizes.end() ? 0 : size->second;
+}
+
 SpeechEngine::~SpeechEngine() {
     m_life.request_stop();
     if (m_load) m_load->stop.request_stop();

@@ -24,6 +24,8 @@ public:
 
     // Whether the model is on the disk.
     bool isInstalled() const { return m_downloader.isCached(m_name); }
+    // What its download takes; 0 once it is there.
+    double missingGigabytes() const;
 
     // Fetches the model when it is missing, and loads it. The last word counts: a choice that was changed meanwhile is
     // dropped. Until the new model is there, the one before it works on. Throws an Error, and Cancelled after an unload.

@@ -113,6 +113,17 @@ TEST_F(DecisionWindowsTest, WhatIsSentWasReadAndItsButtonHeld) {
     EXPECT_FALSE(isApproved(whileAsked(consentTo("Never mind"), [] { click("Cancel"); })));
     EXPECT_TRUE(isApproved(whileAsked(consentTo("A thumb is enough"), [&] {
         EXPECT_TRUE(runUntil([] { return button("Hold to confirm") != nullptr; }));
+        // Not while the person only tries it.
+        int tried = 0;
+        preview->onThumbTested = [&] { ++tried; };
+        EXPECT_FALSE(runUntil(
+            [&] {
+                preview->thumbsUp();
+                return !button("Hold to confirm");
+            },
+            500ms));
+        EXPECT_GT(tried, 0);
+        preview->onThumbTested = nullptr;
         // The camera sees it again and again, and it counts once the window is in front.
         EXPECT_TRUE(runUntil([&] {
             preview->thumbsUp();

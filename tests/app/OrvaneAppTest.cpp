@@ -25,8 +25,11 @@ struct OrvaneAppTest : AtTheScreen {
     ScriptedProvider model{clock};
     std::optional<OrvaneCore> core;
     std::optional<OrvaneApp> app;
+    // The person has been through the setup.
+    bool isSetUp = true;
 
     void SetUp() override {
+        if (isSetUp) Files::write(mark(), {});
         Files::makeFolder(folder.path("home/Documents"));
         OrvaneCore::Options options{.paths = OrvanePaths::below(folder.path("orvane")),
                                     .folders = PersonFolders::below(folder.path("home")),
@@ -35,6 +38,7 @@ struct OrvaneAppTest : AtTheScreen {
         app.emplace(*core);
     }
     void TearDown() override { EXPECT_TRUE(await(core->kernel->shutDown())); }
+    QString mark() const { return folder.path("orvane/data/.onboarding_done"); }
 
     void expectRequest(const std::vector<QString>& replies) {
         model.add(
@@ -172,7 +176,104 @@ TEST_F(OrvaneAppWithDamagedSettings, StartsSealedAndSaysSo) {
     EXPECT_TRUE(sees("Your settings could not be read"));
 }
 
+struct FirstStartTest : OrvaneAppTest {
+    FirstStartTest() { isSetUp = false; }
+
+    void startAgain() {
+        OrvaneAppTest::TearDown();
+        app.reset();
+        core.reset();
+        OrvaneAppTest::SetUp();
+    }
+    static void key(const char* name) { tool({"key", name}); }
+    static bool hasKeyboard() {
+        return runUntil([] { return QGuiApplication::focusWindow() != nullptr; });
+    }
+    bool isDone() const { return QFile::exists(mark()); }
+    // The page before it is on its way out, but still there.
+    void expectPage(int number, const char* pressed, const char* title) {
+        key(pressed);
+        EXPECT_TRUE(runUntil([&] { return core->settings.integer("orvane.setup.step") == number; }));
+        EXPECT_TRUE(sees(title));
+    }
+};
+
+TEST_F(FirstStartTest, LeadsFromTheFirstWindowToTheFirstAnswer) {
+    ASSERT_TRUE(sees("Which language do you speak?"));
+    click("Tiếng Việt");
+    ASSERT_TRUE(sees("Bạn nói ngôn ngữ nào?"));
+    click("English");
+    expectPage(1, "Return", "Welcome to Orvane");
+    expectPage(2, "Return", "What may Orvane use?");
+    expectPage(3, "Return", "About you");
+    expectPage(2, "Escape", "What may Orvane use?");
+    expectPage(3, "Return", "About you");
+    type("Minh Anh");
+    EXPECT_TRUE(runUntil([this] { return core->settings.text("orvane.letter.name") == "Minh Anh"; }));
+    EXPECT_FALSE(button("New chat"));
+
+    // The computer was turned off.
+    startAgain();
+    ASSERT_TRUE(sees("About you"));
+    ASSERT_TRUE(hasKeyboard());
+    expectPage(4, "Return", "Orvane’s language model");
+    expectPage(5, "Return", "Try it out");
+    expectPage(6, "Return", "Here is what you could ask:");
+    EXPECT_TRUE(sees("Ctrl+Alt+Space")) << "the key that is free here";
+    EXPECT_FALSE(isDone());
+    click("Start");
+    EXPECT_TRUE(runUntil([this] { return isDone() && !button("Start"); }));
+
+    auto ask = [this] {
+        key("ctrl+alt+space");
+        ASSERT_TRUE(sees("Search the web"));
+        ASSERT_TRUE(hasKeyboard());
+        expectRequest({answerOf("Good morning.")});
+        type("say good morning");
+        click("Send");
+        EXPECT_TRUE(sees("Good morning."));
+    };
+    ask();
+
+    // Whoever used Orvane before it had a setup goes on as ever.
+    QFile::remove(mark());
+    startAgain();
+    EXPECT_TRUE(runUntil([this] { return isDone(); }));
+    EXPECT_FALSE(button("Continue"));
+}
+
+TEST_F(FirstStartTest, ClosedEarlyItLetsThePersonWorkAndComesBack) {
+    ASSERT_TRUE(sees("Which language do you speak?"));
+    ASSERT_TRUE(hasKeyboard());
+    QGuiApplication::focusWindow()->close();
+    ASSERT_TRUE(runUntil([] { return !button("Continue"); }));
+    key("ctrl+alt+space");
+    EXPECT_TRUE(sees("Search the web"));
+    EXPECT_FALSE(isDone());
+    startAgain();
+    EXPECT_TRUE(sees("Which language do you speak?"));
+}
+
+TEST_F(FirstStartTest, QuittingFromTheSetupStartsNothing) {
+    QFile::remove(OrvanePaths::standard(buildIdentifier()).dataRoot + "/.onboarding_done");
+    QProcess program;
+    program.setProcessChannelMode(QProcess::MergedChannels);
+    program.start(ORVANE_PROGRAM, {});
+    auto isOpen = [&] {
+        return QProcess::execute("xdotool", {"search", "--all", "--pid", QString::number(program.processId()),
+                                             "--name", "Set up Orvane"})
+               == 0;
+    };
+    ASSERT_TRUE(runUntil(isOpen));
+    ::kill(pid_t(program.processId()), SIGTERM);
+    EXPECT_TRUE(runUntil([&] { return program.state() == QProcess::NotRunning; }));
+    EXPECT_EQ(program.exitCode(), 0);
+    auto output = program.readAll();
+    EXPECT_FALSE(output.contains("Chat shortcut")) << output.data();
+}
+
 TEST_F(OrvaneAppTest, StartedAgainItShowsItsChatAndTakesThePlaceOfOneThatQuits) {
+    Files::write(OrvanePaths::standard(buildIdentifier()).dataRoot + "/.onboarding_done", {});
     QProcess program;
     program.setProcessChannelMode(QProcess::MergedChannels);
     program.start(ORVANE_PROGRAM, {});

@@ -18,6 +18,7 @@ inline QString drawn(const Form::Control& control) {
     if (auto* field = std::get_if<Form::Field>(&control)) return " «" + field->text + "»";
     if (auto* progress = std::get_if<Form::Progress>(&control))
         return " " + QString::number(progress->fraction) + " done";
+    if (auto* disclosure = std::get_if<Form::Disclosure>(&control)) return disclosure->open ? " [-]" : " [+]";
     if (auto* slider = std::get_if<Form::Slider>(&control))
         return " <" + QString::number(slider->value) + ">";
     auto* choice = std::get_if<Form::Choice>(&control);

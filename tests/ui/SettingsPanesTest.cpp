@@ -1,16 +1,12 @@
 #include "FormText.h"
+#include "PersonsOrvane.h"
 #include "base/Files.h"
-#include "desktop/SimulatedDesktop.h"
 #include "foundation/Announcements.h"
 #include "foundation/MusicSite.h"
-#include "inference/ScriptedProvider.h"
 #include "screen/BadgeWatch.h"
-#include "support/Await.h"
 #include "support/Print.h"
-#include "support/TemporaryFolder.h"
 #include "system/ShellPolicy.h"
 #include "ui/settings/SettingsModel.h"
-#include "voice/ScriptedRecogniser.h"
 #include "web/SearchProvider.h"
 
 #include <gtest/gtest.h>
@@ -24,44 +20,9 @@ namespace {
 using Key = L10n::Key;
 
 // Every switch is pressed as a person does, and must change what it says it changes.
-struct SettingsPanesTest : testing::Test {
-    TemporaryFolder folder;
-    SimulatedDesktop desktop;
-    MemorySecrets localFile;
-    ScriptedProvider model{desktop.clock};
-    ScriptedRecogniser recogniser;
-    HubCache cache{folder.path("hub")};
-    OrvaneCore core{desktop.clock, desktop.ports(), localFile, options()};
-    KernelClient client{*core.kernel, core.clock, core.settings, core.notifications};
-    SpokenReplies replies{desktop.speechOutput, core.settings, core.clock};
-    SpokenRequests requests{{.computer = desktop.ports(),
-                             .clock = core.clock,
-                             .settings = core.settings,
-                             .notifications = core.notifications,
-                             .language = core.kernel->languageMode(),
-                             .speech = core.speech,
-                             .wakeSpeech = core.wakeSpeech,
-                             .client = client,
-                             .replies = replies}};
+struct SettingsPanesTest : testing::Test, PersonsOrvane {
     int quits = 0, orbChanges = 0;
     std::optional<SettingsModel> settings;
-
-    OrvaneCore::Options options() {
-        SpeechModels::install(cache);
-        return {.paths = OrvanePaths::below(folder.path("orvane")),
-                .folders = PersonFolders::below(folder.path("home")),
-                .hubCache = cache,
-                .provider = &model,
-                .recogniser = &recogniser};
-    }
-    ~SettingsPanesTest() {
-        settings.reset();
-        requests.end();
-        core.speech.unload();
-        core.wakeSpeech.unload();
-        await(core.downloader.stopDownloads());
-        await(core.kernel->shutDown(), desktop.clock);
-    }
 
     void open(SettingsPane pane) {
         settings.emplace(SettingsServices{.core = core,

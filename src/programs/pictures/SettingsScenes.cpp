@@ -21,8 +21,7 @@ GeneralSettingsPane::State general(bool vietnamese) {
     auto tell = [&](const char* english, const char* native) {
         return QString(vietnamese ? native : english);
     };
-    return {.signatureName = "Nguyễn Thị Minh Anh",
-            .signaturePhone = "",
+    return {.signature = {.name = "Nguyễn Thị Minh Anh", .phone = ""},
             .aliases = {{tell("my sister", "chị tôi"), "Nguyễn Hồng Hạnh", "Thunderbird"},
                         {"Lan", "Trần Phương Lan", "messages.example.org"}},
             .routines = {{tell("morning report", "báo cáo sáng"),

@@ -1,10 +1,11 @@
-// orvane-pictures FOLDER [WORD]: draws the icons and controls, every state of the island, the chat, the settings and the
-// windows in which the person decides, in both languages, with and without a camera housing, on a dark and a light
+// orvane-pictures FOLDER [WORD]: draws the icons and controls, every state of the island, the chat, the settings, the setup
+// and the windows in which the person decides, in both languages, with and without a camera housing, on a dark and a light
 // desktop, into PNG files, so that a change can be seen at a glance. With a word, only the pictures whose name holds it.
 // Needs a display; QT_SCALE_FACTOR=2 shows more.
 #include "HandScenes.h"
 #include "PanelScenes.h"
 #include "SettingsScenes.h"
+#include "SetupScenes.h"
 #include "ui/QmlModule.h"
 #include "ui/chat/ChatModel.h"
 #include "ui/settings/SettingsModel.h"
@@ -467,6 +468,21 @@ void takeSettings(Studio& studio, AppLanguage language, bool dark) {
     studio.setDark(true);
 }
 
+void takeSetup(Studio& studio, AppLanguage language, bool dark) {
+    studio.setDark(dark);
+    for (const auto& scene : setupScenes(language)) {
+        QString name = QString("setup-%1-%2%3").arg(scene.name, rawValue(language), dark ? "" : "-light");
+        if (!studio.wants(name)) continue;
+        FormModel form;
+        form.setForm(scene.form);
+        auto setup = scene.setup;
+        for (const char* page : {"permissions", "you", "model"}) setup[page] = QVariant::fromValue(&form);
+        studio.take(name, "qt-project.org/imports/Orvane/setup/SetupAssistantView.qml", {{"setup", setup}},
+                    language);
+    }
+    studio.setDark(true);
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -484,7 +500,10 @@ int main(int argc, char** argv) {
 
     SystemClock clock;
     for (AppLanguage language : {AppLanguage::en, AppLanguage::vi}) {
-        for (bool dark : {true, false}) takeSettings(studio, language, dark);
+        for (bool dark : {true, false}) {
+            takeSettings(studio, language, dark);
+            takeSetup(studio, language, dark);
+        }
         HandScenes::takeAll(language,
                             [&](const QString& scene, const char* view, const QVariantMap& properties) {
                                 auto name = scene + "-" + rawValue(language);

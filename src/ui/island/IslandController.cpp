@@ -1,7 +1,6 @@
 #include "ui/island/IslandController.h"
 
 #include "foundation/Announcements.h"
-#include "ui/QmlModule.h"
 
 namespace orvane {
 
@@ -12,10 +11,7 @@ IslandController::IslandController(IslandModel& island, ChatModel& chat, Surroun
     island.onAnnounce = AccessibilityAnnouncer::announce;
     connect(&island, &IslandModel::sizeChanged, this, [this] { takeClicks(); });
 
-    auto setLanguage = [this](AppLanguage language) {
-        m_island.setLanguage(language);
-        QmlModule::setLanguage(m_around.engine, language);
-    };
+    auto setLanguage = [this](AppLanguage language) { m_island.setLanguage(language); };
     setLanguage(m_around.language.language());
     m_island.setNetwork(m_around.airGap.networkState());
     m_subscriptions.push_back(m_around.language.observe(setLanguage));

@@ -63,7 +63,12 @@ struct Form {
         double fraction = 0;
         bool operator==(const Progress&) const = default;
     };
-    using Control = std::variant<std::monostate, Toggle, Choice, Slider, Field, Progress>;
+    // A press anywhere in its row folds out the rows below, or folds them away.
+    struct Disclosure {
+        bool open = false;
+        bool operator==(const Disclosure&) const = default;
+    };
+    using Control = std::variant<std::monostate, Toggle, Choice, Slider, Field, Progress, Disclosure>;
 
     struct Row {
         // Which control it is that the person uses; of several rows alike also which of them.

@@ -32,6 +32,9 @@ struct ControlMap {
     QVariantMap operator()(const Form::Progress& progress) const {
         return {{"kind", "progress"}, {"fraction", progress.fraction}};
     }
+    QVariantMap operator()(const Form::Disclosure& disclosure) const {
+        return {{"kind", "disclosure"}, {"open", disclosure.open}};
+    }
 };
 
 QColor color(Form::Tone tone) {
@@ -145,7 +148,8 @@ QVariantMap FormModel::question() const {
 void FormModel::change(int index, const QVariant& value) {
     auto row = m_entries.at(size_t(index)).row;
     Act act{.key = row.key, .item = row.item};
-    if (std::holds_alternative<Form::Toggle>(row.control)) {
+    if (std::holds_alternative<Form::Toggle>(row.control)
+        || std::holds_alternative<Form::Disclosure>(row.control)) {
         act.value = value.toBool();
     } else if (std::holds_alternative<Form::Slider>(row.control)) {
         act.value = value.toDouble();

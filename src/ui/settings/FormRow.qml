@@ -11,6 +11,7 @@ Item {
     readonly property bool hasWords: entry.title || entry.badge || entry.detail
     // Wants the width that the words leave.
     readonly property bool isWide: control.kind === "field" || control.kind === "progress"
+    readonly property bool folds: control.kind === "disclosure"
 
     signal changed(var value)
     signal pressed(int button)
@@ -129,6 +130,14 @@ Item {
             Layout.maximumWidth: row.isWide ? Infinity : 0.6 * row.width
             sourceComponent: ({ toggle, choice, slider, field, progress })[row.control.kind] ?? null
         }
+        OrvaneIcon {
+            visible: row.folds
+            name: "chevron.right"
+            size: 11
+            color: OrvaneTheme.paleInk
+            rotation: row.control.open ? 90 : 0
+            Behavior on rotation { Quick {} }
+        }
         Repeater {
             model: row.entry.buttons
             Loader {
@@ -164,6 +173,17 @@ Item {
             visible: !row.hasWords && !row.isWide
             Layout.fillWidth: true
         }
+    }
+
+    PressArea {
+        visible: row.folds
+        anchors.fill: parent
+        isOption: true
+        label: row.entry.title
+        Accessible.checkable: true
+        Accessible.checked: row.control.open ?? false
+        background: Rectangle { radius: 12; color: "transparent" }
+        onClicked: row.changed(!row.control.open)
     }
 
     Component {

@@ -10,22 +10,10 @@ namespace orvane {
 using Key = L10n::Key;
 using Option = Form::Choice::Option;
 
-static constexpr auto nameSetting = "orvane.letter.name", phoneSetting = "orvane.letter.phone",
-                      badges = "orvane.notify.badges", orbMode = "orvane.orb.mode",
+static constexpr auto badges = "orvane.notify.badges", orbMode = "orvane.orb.mode",
                       orbIdle = "orvane.orb.idleSeconds", orbCentre = "orvane.orb.centre";
 
 namespace {
-
-Form::Section signature(const GeneralSettingsPane::State& now, const Words& words) {
-    return {
-        .header = words(Key::stSignature),
-        .rows = {words.row(Key::stSignatureName,
-                           Form::Field{now.signatureName, words(Key::stSignatureNamePlaceholder)}),
-                 words.row(Key::stSignaturePhone, Form::Field{now.signaturePhone}),
-                 words.buttons({words.button(Key::stSignatureFromContacts)})},
-        .footer = words(Key::stSignatureFooter),
-    };
-}
 
 Form::Section people(const std::vector<PeopleBook::Alias>& aliases, const Words& words) {
     Form::Section section{.header = words(Key::stPeople), .footer = words(Key::stPeopleFooter)};
@@ -109,7 +97,7 @@ Form GeneralSettingsPane::draw(const State& now, AppLanguage language) {
 
     Form form{.sections = {
                   {.rows = {words.row(Key::stLanguage, languages)}, .footer = words(Key::stLanguageFooter)},
-                  signature(now, words),
+                  now.signature.draw(words),
                   people(now.aliases, words),
                   routines(now.routines, words),
                   alarms(now, words),
@@ -135,8 +123,7 @@ GeneralSettingsPane::GeneralSettingsPane(SettingsServices services)
 }
 
 Form GeneralSettingsPane::form() const {
-    State now{.signatureName = m_settings.text(nameSetting).value_or(""),
-              .signaturePhone = m_settings.text(phoneSetting).value_or(""),
+    State now{.signature = Signature::stored(m_settings),
               .aliases = m_kernel.people().aliases().get(),
               .routines = m_kernel.routines().routines().get(),
               .alarms = m_kernel.alarms().alarms().get(),
@@ -150,15 +137,10 @@ Form GeneralSettingsPane::form() const {
 }
 
 void GeneralSettingsPane::act(const Act& act) {
+    if (Signature::act(act, m_services.core)) return;
     switch (act.key) {
     case Key::stLanguage:
         return m_kernel.languageMode().set(appLanguage(act.text()).value_or(language()));
-    case Key::stSignatureName:
-        return m_settings.set(nameSetting, act.text());
-    case Key::stSignaturePhone:
-        return m_settings.set(phoneSetting, act.text());
-    case Key::stSignatureFromContacts:
-        return spawn(fillFromContacts(), "Reading the person's own card");
     case Key::stPeople: {
         auto parts = act.item.split('\n');
         return m_kernel.people().forget(
@@ -203,17 +185,6 @@ void GeneralSettingsPane::setOrb(const QString& key, std::optional<JsonValue> va
         m_settings.remove(key);
     }
     m_services.onOrbChanged();
-}
-
-Task<> GeneralSettingsPane::fillFromContacts() {
-    auto& core = m_services.core;
-    auto allowed = co_await core.computer.permissions.request(SystemPermission::contacts);
-    if (allowed != Permissions::Status::granted) co_return;
-    auto card = co_await core.kernel->people().me();
-    if (!card) co_return;
-    if (!card->name.isEmpty()) core.settings.set(nameSetting, card->name);
-    bool hasPhone = !core.settings.text(phoneSetting).value_or("").isEmpty();
-    if (!hasPhone && !card->phones.empty()) core.settings.set(phoneSetting, card->phones.front());
 }
 
 } // namespace orvane

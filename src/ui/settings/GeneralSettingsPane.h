@@ -5,6 +5,7 @@
 #include "ui/orb/OrbMode.h"
 #include "ui/settings/Pane.h"
 #include "ui/settings/SettingsServices.h"
+#include "ui/settings/Signature.h"
 
 namespace orvane {
 
@@ -16,7 +17,7 @@ public:
         bool operator==(const Orb&) const = default;
     };
     struct State {
-        QString signatureName, signaturePhone;
+        Signature signature;
         std::vector<PeopleBook::Alias> aliases;
         std::vector<RoutineBook::Routine> routines;
         std::vector<AlarmClock::Alarm> alarms;
@@ -36,7 +37,6 @@ public:
 private:
     void setOpenAtLogin(bool on);
     void setOrb(const QString& key, std::optional<JsonValue> value);
-    Task<> fillFromContacts();
     AppLanguage language() const { return m_kernel.languageMode().language(); }
 
     SettingsServices m_services;

@@ -3,6 +3,7 @@
 #include "foundation/Announcements.h"
 #include "phantom/PhantomCameraSelection.h"
 #include "phantom/PhantomConfig.h"
+#include "ui/settings/KeyNames.h"
 #include "ui/settings/PermissionsSettingsPane.h"
 
 namespace orvane {
@@ -15,11 +16,6 @@ static constexpr auto enabled = "orvane.phantom.enabled", shortcutSetting = "orv
 namespace {
 
 using State = GesturesSettingsPane::State;
-
-// "⌥⇧P" is "Alt+Shift+P" on this keyboard.
-QString onKeyboard(QString label) {
-    return label.replace("⌃", "Ctrl+").replace("⌥", "Alt+").replace("⇧", "Shift+");
-}
 
 Form::Choice cameras(const State& now, const Words& words) {
     Form::Choice choice{now.chosenCamera, {{"", words(Key::stCameraAutomatic)}}};
@@ -36,7 +32,7 @@ Form::Choice cameras(const State& now, const Words& words) {
 Form::Section keys(const State& now, const Words& words) {
     Form::Choice choice{.chosen = now.shortcut};
     for (const char* label : {"⌥⇧P", "⌃⌥P", "⌃⌥G", "⌥⇧G"})
-        choice.options.push_back({label, onKeyboard(label)});
+        choice.options.push_back({label, KeyNames::ofStored(label)});
     choice.options.push_back({"none", words(Key::stShortcutNone)});
     Form::Section section{.rows = {words.row(Key::stShortcut, choice),
                                    words.value(Key::stVoiceCommands, words(Key::stVoiceCommandsExample))}};
@@ -45,7 +41,7 @@ Form::Section keys(const State& now, const Words& words) {
     if (isTaken) section.footer = words(Key::stShortcutTaken);
     if (!now.shortcutInForce.isEmpty()) {
         section.footer +=
-            (isTaken ? " " : "") + words(Key::stShortcutActive, {onKeyboard(now.shortcutInForce)});
+            (isTaken ? " " : "") + words(Key::stShortcutActive, {KeyNames::ofStored(now.shortcutInForce)});
     }
     return section;
 }

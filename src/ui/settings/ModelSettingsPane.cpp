@@ -21,15 +21,6 @@ QString gigabytes(double value) { return QString::number(value, 'f', 1) + " GB";
 QString whole(double value) { return QString::number(std::round(value), 'f', 0); }
 QString size(qint64 bytes) { return QLocale::c().formattedDataSize(bytes, 1, QLocale::DataSizeSIFormat); }
 
-// "mlx-community/Qwen3.5-4B" is "Qwen3.5-4B".
-QString displayName(const QString& id) {
-    for (const auto& choice : ModelCatalogue::selectable()) {
-        if (choice.id == id && !choice.name.isEmpty()) return choice.name;
-    }
-    auto parts = id.split('/', Qt::SkipEmptyParts);
-    return parts.isEmpty() ? id : parts.last();
-}
-
 bool needsDownload(const State& now) { return now.model.models.phase.kind == Kind::notDownloaded; }
 bool isLowOnSpace(const State& now) {
     return now.freeSpace && *now.freeSpace / gibibyte < now.model.models.gigabytes + 2;
@@ -37,7 +28,7 @@ bool isLowOnSpace(const State& now) {
 
 Form::Section inUse(const State& now, const Words& words) {
     const auto& models = now.model.models;
-    auto name = words.value(Key::stModelInUse, displayName(models.modelId));
+    auto name = words.value(Key::stModelInUse, ModelStateRow::name(models.modelId));
     if (ModelCatalogue::hardwareTier(now.physicalGiB) == ModelCatalogue::HardwareTier::light)
         name.badge = words(Key::stLightModeBadge);
     auto memory = std::isfinite(now.availableGiB)
@@ -85,7 +76,7 @@ Form::Section choice(const State& now, const Words& words) {
         section.footer += " " + words(Key::stModelStrongestFooter);
     }
     if (now.canReopen && now.wanted != now.model.models.modelId) {
-        section.rows.push_back({.title = words(Key::stModelAfterReopen, {displayName(now.wanted)}),
+        section.rows.push_back({.title = words(Key::stModelAfterReopen, {ModelStateRow::name(now.wanted)}),
                                 .buttons = {words.button(Key::stModelReopen)}});
     }
     return section;
@@ -104,7 +95,8 @@ Form::Section storage(const State& now, const Words& words) {
     bool isInMemory = models.phase.kind == Kind::ready || models.phase.kind == Kind::loading;
     Form::Section section{.header = words(Key::stStorageHeader)};
     for (const auto& model : now.storage->cachedModels) {
-        Form::Row row{.item = model.path, .title = displayName(model.id), .detail = size(model.bytes)};
+        Form::Row row{
+            .item = model.path, .title = ModelStateRow::name(model.id), .detail = size(model.bytes)};
         auto remove = words.button(Key::stStorageDelete);
         remove.destructive = true;
         remove.enabled = !(isInMemory && model.id == models.modelId);

@@ -11,7 +11,15 @@ using Key = L10n::Key;
 using Tone = Form::Tone;
 using Kind = ModelStatus::Phase::Kind;
 
-static QString percentage(double fraction) {
+QString ModelStateRow::name(const QString& modelId) {
+    for (const auto& choice : ModelCatalogue::selectable()) {
+        if (choice.id == modelId && !choice.name.isEmpty()) return choice.name;
+    }
+    auto parts = modelId.split('/', Qt::SkipEmptyParts);
+    return parts.isEmpty() ? modelId : parts.last();
+}
+
+QString ModelStateRow::percentage(double fraction) {
     return QString::number(std::isfinite(fraction) ? int(std::clamp(fraction, 0.0, 1.0) * 100) : 0) + "%";
 }
 

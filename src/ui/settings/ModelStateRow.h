@@ -15,6 +15,9 @@ struct ModelStateRow {
     QString failure;
 
     static ModelStateRow of(const ModelStatus& models, AppLanguage language);
+    // "mlx-community/Qwen3.5-4B" is "Qwen3.5-4B".
+    static QString name(const QString& modelId);
+    static QString percentage(double fraction);
 
     Form::Row draw(const Words& words, bool canDownload) const;
     // Carries out what was pressed in it; false when that was something else.

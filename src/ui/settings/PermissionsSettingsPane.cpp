@@ -1,7 +1,6 @@
 #include "ui/settings/PermissionsSettingsPane.h"
 
 #include "foundation/Announcements.h"
-#include "platform/Cameras.h"
 
 namespace orvane {
 
@@ -121,12 +120,10 @@ Form PermissionsSettingsPane::draw(const State& now, AppLanguage language) {
 }
 
 PermissionsSettingsPane::PermissionsSettingsPane(SettingsServices services)
-    : m_core(services.core), m_requests(services.requests) {
+    : m_core(services.core), m_permissions(services.core) {
+    if (services.requests) m_permissions.follow(*services.requests);
     follow(m_core.vault);
-    auto& cameras = m_core.computer.cameras;
-    auto lookForCamera = [this, &cameras] { m_hasCamera = !cameras.all().empty(); };
-    watch(cameras.changed.connect(lookForCamera));
-    lookForCamera();
+    follow(m_permissions.statuses());
     findBrowser();
     lookAgain();
 }
@@ -157,35 +154,24 @@ Task<> PermissionsSettingsPane::requestTabs(std::stop_token life) {
     changed.send();
 }
 
-// Whatever the person installs, starts or plugs in meanwhile shows.
 void PermissionsSettingsPane::lookAgain() {
-    if (m_browser) spawn(look(life()), "Asking for the browser's tabs");
-    changed.send();
+    if (!m_browser) return;
+    spawn(look(life()), "Asking for the browser's tabs");
     m_timer = m_core.clock.after(1s, [this] { lookAgain(); });
 }
 
 Form PermissionsSettingsPane::form() const {
-    State now{.browser = m_browser ? m_browser->name : QString(),
-              .tabs = m_tabs,
-              .tabsAreAllowed = m_tabsAreAllowed,
-              .vault = m_core.vault.status()};
-    for (auto permission : allSystemPermissions)
-        now.permissions[permission] = m_core.computer.permissions.status(permission);
-    auto& camera = now.permissions[SystemPermission::camera];
-    if (!m_hasCamera && camera == Permissions::Status::granted) camera = Permissions::Status::denied;
-    // It was wanted, and does not record.
-    if (m_requests && m_requests->microphone().get() == AudioCaptureService::State::failed)
-        now.permissions[SystemPermission::microphone] = Permissions::Status::denied;
-    return draw(now, m_core.kernel->languageMode().language());
-}
-
-static Task<> request(SystemPermission permission, Permissions& permissions) {
-    co_await permissions.request(permission);
+    return draw({.permissions = m_permissions.statuses().get(),
+                 .browser = m_browser ? m_browser->name : QString(),
+                 .tabs = m_tabs,
+                 .tabsAreAllowed = m_tabsAreAllowed,
+                 .vault = m_core.vault.status()},
+                m_core.kernel->languageMode().language());
 }
 
 void PermissionsSettingsPane::act(const Act& act) {
     if (auto wanted = permission(act)) {
-        spawn(request(*wanted, m_core.computer.permissions), "Asking for a permission");
+        m_permissions.ask(*wanted);
     } else if (act.key == Key::stPermAutomation) {
         spawn(requestTabs(life()), "Asking for the browser's tabs");
     } else if (act.key == Key::stAllow) {

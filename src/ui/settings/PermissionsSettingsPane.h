@@ -4,6 +4,7 @@
 #include "platform/BrowserTabs.h"
 #include "ui/settings/Pane.h"
 #include "ui/settings/SettingsServices.h"
+#include "ui/settings/WorkingPermissions.h"
 
 namespace orvane {
 
@@ -15,7 +16,7 @@ std::optional<SystemPermission> permission(const Act& act);
 class PermissionsSettingsPane : public Pane {
 public:
     struct State {
-        std::map<SystemPermission, Permissions::Status> permissions;
+        WorkingPermissions::Statuses permissions;
         // The person's browser, when its tabs can be seen at all.
         QString browser;
         BrowserTabs::Access tabs = BrowserTabs::Access::notDetermined;
@@ -36,8 +37,7 @@ private:
     Task<> requestTabs(std::stop_token life);
 
     OrvaneCore& m_core;
-    const SpokenRequests* const m_requests;
-    bool m_hasCamera = false;
+    WorkingPermissions m_permissions;
     std::optional<App> m_browser;
     BrowserTabs::Access m_tabs = BrowserTabs::Access::notDetermined;
     bool m_tabsAreAllowed = false;

@@ -12,9 +12,11 @@
 namespace orvane {
 
 SettingsModel::SettingsModel(SettingsServices services, SettingsPane pane)
-    : m_services(std::move(services)), m_available(available(m_services)), m_pane(pane) {
-    m_form.onAct = [this](const Act& act) { this->act(act); };
-    m_languageChanges = m_services.core.kernel->languageMode().observe([this](auto&) { refreshSoon(); });
+    : m_services(std::move(services)),
+      m_available(available(m_services)),
+      m_pane(pane),
+      m_shown(m_services.core.kernel->languageMode()) {
+    m_shown.onRefreshed = [this] { Q_EMIT changed(); };
     show(pane);
 }
 
@@ -49,35 +51,7 @@ std::unique_ptr<Pane> SettingsModel::make(SettingsPane pane) const {
 void SettingsModel::show(SettingsPane pane) {
     bool isThere = std::ranges::count(m_available, pane) > 0;
     m_pane = isThere ? pane : SettingsPane::general;
-    m_failure.clear();
-    m_changes.end();
-    m_shown = make(m_pane);
-    m_changes = m_shown->changed.connect([this] { refreshSoon(); });
-    refresh();
-}
-
-void SettingsModel::act(const Act& act) {
-    m_failure.clear();
-    try {
-        m_shown->act(act);
-    } catch (const Error&) {
-        m_failure = UserFacingError::message(std::current_exception(), language());
-    }
-    refreshSoon();
-}
-
-void SettingsModel::refresh() {
-    m_form.setForm(m_shown->form());
-    Q_EMIT changed();
-}
-
-void SettingsModel::refreshSoon() {
-    if (std::exchange(m_isRefreshing, true)) return;
-    auto now = [this] {
-        m_isRefreshing = false;
-        refresh();
-    };
-    QMetaObject::invokeMethod(this, now, Qt::QueuedConnection);
+    m_shown.show(make(m_pane));
 }
 
 QVariantList SettingsModel::list(const std::vector<SettingsPane>& panes, AppLanguage language) {

@@ -2,12 +2,9 @@
 // lives while it is shown.
 #pragma once
 
-#include "ui/settings/FormModel.h"
-#include "ui/settings/Pane.h"
+#include "ui/settings/PaneForm.h"
 #include "ui/settings/SettingsPane.h"
 #include "ui/settings/SettingsServices.h"
-
-#include <memory>
 
 namespace orvane {
 
@@ -33,34 +30,27 @@ public:
     void show(SettingsPane pane);
     SettingsPane pane() const { return m_pane; }
     Q_INVOKABLE void select(int index) { show(m_available.at(size_t(index))); }
-    void act(const Act& act);
+    void act(const Act& act) { m_shown.act(act); }
 
     QVariantList panes() const { return list(m_available, language()); }
     static QVariantList list(const std::vector<SettingsPane>& panes, AppLanguage language);
     int current() const;
     QString title() const { return orvane::title(m_pane, language()); }
     QString version() const;
-    FormModel* form() { return &m_form; }
-    const QString& failure() const { return m_failure; }
+    FormModel* form() { return &m_shown.form(); }
+    const QString& failure() const { return m_shown.failure(); }
 
 Q_SIGNALS:
     void changed();
 
 private:
     std::unique_ptr<Pane> make(SettingsPane pane) const;
-    void refresh();
-    // Once, however much changes in this turn of the event loop.
-    void refreshSoon();
     AppLanguage language() const { return m_services.core.kernel->languageMode().language(); }
 
     SettingsServices m_services;
     std::vector<SettingsPane> m_available;
     SettingsPane m_pane;
-    FormModel m_form;
-    QString m_failure;
-    bool m_isRefreshing = false;
-    std::unique_ptr<Pane> m_shown;
-    Subscription m_changes, m_languageChanges;
+    PaneForm m_shown;
 };
 
 } // namespace orvane

@@ -1,8 +1,7 @@
 #include "ui/settings/VoiceSettingsPane.h"
 
 #include "foundation/Announcements.h"
-
-#include <QKeySequence>
+#include "ui/settings/KeyNames.h"
 
 namespace orvane {
 
@@ -131,11 +130,7 @@ Form VoiceSettingsPane::form() const {
         .progress = {},
     };
     if (auto best = VoiceCatalog::best(m_installed, language(), settings)) now.voice = best->id;
-    if (auto key = requests.talkKey()) {
-        // It bears a picture of a microphone.
-        now.talkKey = key->key() == Qt::Key_MicMute ? L10n::text(Key::stPermMicrophone, language())
-                                                    : QKeySequence(*key).toString(QKeySequence::NativeText);
-    }
+    if (auto key = requests.talkKey()) now.talkKey = KeyNames::of(*key, language());
     if (models.speechDownloading) now.progress = models.speechProgress;
     return draw(now, language());
 }

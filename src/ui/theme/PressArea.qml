@@ -17,8 +17,14 @@ T.AbstractButton {
     Accessible.role: Accessible.Button
     Accessible.name: label
     Accessible.onPressAction: button.clicked()
-    Keys.onReturnPressed: button.clicked()
-    Keys.onEnterPressed: button.clicked()
+    // Changes what is shown and no more: Space presses it, and Return is for the button that confirms it all.
+    property bool isOption: false
+    Keys.onReturnPressed: event => confirm(event)
+    Keys.onEnterPressed: event => confirm(event)
+    function confirm(event) {
+        event.accepted = !isOption
+        if (!isOption) clicked()
+    }
 
     implicitWidth: contentItem ? Math.ceil(contentItem.implicitWidth) + leftPadding + rightPadding : 0
     implicitHeight: contentItem ? Math.ceil(contentItem.implicitHeight) + topPadding + bottomPadding : 0

@@ -37,6 +37,8 @@ struct IslandWindowTest : testing::Test {
     AirGap airGap{settings, desktop.networkRoute, nullptr};
     FocusMemory focus{desktop.apps};
     QQmlEngine engine;
+    Subscription texts =
+        language.observe([this](AppLanguage spoken) { QmlModule::setLanguage(engine, spoken); });
     IslandModel island{clock, AppLanguage::en};
     ChatModel chat{clock, island};
     std::unique_ptr<IslandController> controller;

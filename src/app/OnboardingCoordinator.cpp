@@ -1,0 +1,77 @@
+#include "app/OnboardingCoordinator.h"
+
+#include "base/Files.h"
+#include "foundation/OrvaneLog.h"
+
+#include <QFileInfo>
+
+namespace orvane {
+
+bool OnboardingCoordinator::isCompleted() const { return QFileInfo::exists(mark()); }
+
+void OnboardingCoordinator::setCompleted() const {
+    try {
+        Files::write(mark(), {});
+    } catch (const Error& error) {
+        // The setup opens once more at the next start.
+        OrvaneLog::app.warning("[Setup] The end of the setup could not be kept: " + error.description);
+    }
+}
+
+void OnboardingCoordinator::show(OrvaneRuntime* running) {
+    if (m_window) return m_window->bringToFront();
+    auto& core = m_services.core;
+    m_isFinished = false;
+    m_setup = std::make_unique<SetupModel>(core);
+    m_setup->onNeedsRuntime = [this] { connect(m_services.startRuntime()); };
+    m_setup->onRefocus = [this] { m_window->bringToFront(); };
+    // Later: the button that finishes is still at work.
+    m_setup->onFinish = [this] {
+        setCompleted();
+        m_isFinished = true;
+        m_window->close();
+    };
+    if (running) connect(*running);
+
+    m_window = std::make_unique<ViewWindow>(
+        m_services.engine, core.computer.displays,
+        ViewWindow::View{"setup/SetupAssistantView", {{"setup", QVariant::fromValue(m_setup.get())}}});
+    m_window->onClose = [this] { closedByPerson(); };
+    auto writeTitle = [this](AppLanguage language) {
+        m_window->setTitle(L10n::text(L10n::Key::suWindowTitle, language));
+    };
+    m_language = core.kernel->languageMode().observe(writeTitle);
+    writeTitle(core.kernel->languageMode().language());
+    m_window->bringToFront();
+    // Keeps the page, from the first one on: a setup that was begun and not finished opens again at the next start.
+    m_setup->go(m_setup->step());
+}
+
+void OnboardingCoordinator::connect(OrvaneRuntime& runtime) {
+    if (m_hand) return;
+    auto& tryOut = *m_setup->tryOut();
+    tryOut.onCameraTest = [&runtime, &tryOut](bool needed) {
+        runtime.testThumb(needed ? [&tryOut] { tryOut.seeThumb(); } : std::function<void()>());
+    };
+    m_hand = runtime.gestures().handDetected().observe([&tryOut](bool seen) { tryOut.setHandSeen(seen); });
+    tryOut.listenWith(runtime.requests());
+    m_setup->setKeys({.chat = runtime.chatKey().toString(QKeySequence::NativeText),
+                      .talk = runtime.requests().talkKey(),
+                      .gestures = runtime.gestures().shortcut()});
+}
+
+void OnboardingCoordinator::close() {
+    m_language.end();
+    m_hand.end();
+    // The view first: it still shows the model.
+    m_window.reset();
+    m_setup.reset();
+}
+
+void OnboardingCoordinator::closedByPerson() {
+    close();
+    m_services.startRuntime();
+    m_services.onClosed(m_isFinished);
+}
+
+} // namespace orvane

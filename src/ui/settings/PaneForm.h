@@ -1,0 +1,41 @@
+// One pane with the form that a view draws of it: the form follows the pane, and what the person does comes back to it.
+// Main thread.
+#pragma once
+
+#include "foundation/LanguageMode.h"
+#include "ui/settings/FormModel.h"
+#include "ui/settings/Pane.h"
+
+#include <memory>
+
+namespace orvane {
+
+class PaneForm {
+public:
+    explicit PaneForm(const LanguageMode& language);
+
+    void show(std::unique_ptr<Pane> pane);
+    // The pane ends. Its last form stays, for a view that is on its way out.
+    void end();
+    void act(const Act& act);
+
+    FormModel& form() { return m_form; }
+    // Why the last thing that the person did has failed.
+    const QString& failure() const { return m_failure; }
+    // Both may have changed.
+    std::function<void()> onRefreshed;
+
+private:
+    void refresh();
+    // Once, however much changes in this turn of the event loop.
+    void refreshSoon();
+
+    const LanguageMode& m_language;
+    FormModel m_form;
+    QString m_failure;
+    bool m_isRefreshing = false;
+    std::unique_ptr<Pane> m_pane;
+    Subscription m_changes, m_languageChanges;
+};
+
+} // namespace orvane

@@ -1,0 +1,46 @@
+#include "ui/settings/WorkingPermissions.h"
+
+#include "platform/Cameras.h"
+
+namespace orvane {
+
+using Status = Permissions::Status;
+
+WorkingPermissions::WorkingPermissions(OrvaneCore& core) : m_core(core) {
+    auto& cameras = core.computer.cameras;
+    auto lookForCamera = [this, &cameras] {
+        m_hasCamera = !cameras.all().empty();
+        look();
+    };
+    m_cameras = cameras.changed.connect(lookForCamera);
+    lookForCamera();
+    lookAgain();
+}
+
+void WorkingPermissions::follow(const SpokenRequests& requests) {
+    m_requests = &requests;
+    look();
+}
+
+Task<> WorkingPermissions::request(SystemPermission permission, std::stop_token life) {
+    co_await m_core.computer.permissions.request(permission);
+    if (!life.stop_requested()) look();
+}
+
+void WorkingPermissions::look() {
+    Statuses now;
+    for (auto permission : allSystemPermissions)
+        now[permission] = m_core.computer.permissions.status(permission);
+    auto& camera = now[SystemPermission::camera];
+    if (!m_hasCamera && camera == Status::granted) camera = Status::denied;
+    if (m_requests && m_requests->microphone().get() == AudioCaptureService::State::failed)
+        now[SystemPermission::microphone] = Status::denied;
+    m_statuses.set(std::move(now));
+}
+
+void WorkingPermissions::lookAgain() {
+    look();
+    m_timer = m_core.clock.after(1s, [this] { lookAgain(); });
+}
+
+} // namespace orvane

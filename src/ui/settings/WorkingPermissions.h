@@ -1,0 +1,42 @@
+// What Orvane may do, as far as it works: where no camera is plugged in, none is allowed. Whatever the person installs,
+// starts or plugs in meanwhile shows within a second. Main thread.
+#pragma once
+
+#include "shell/OrvaneCore.h"
+#include "shell/SpokenRequests.h"
+
+namespace orvane {
+
+class WorkingPermissions {
+public:
+    using Statuses = std::map<SystemPermission, Permissions::Status>;
+
+    explicit WorkingPermissions(OrvaneCore& core);
+    ~WorkingPermissions() { m_life.request_stop(); }
+
+    // A microphone that is wanted and does not record counts as missing. Known once somebody listens.
+    void follow(const SpokenRequests& requests);
+
+    const Observable<Statuses>& statuses() const { return m_statuses; }
+    bool isGranted(SystemPermission permission) const {
+        return m_statuses.get().at(permission) == Permissions::Status::granted;
+    }
+    // Where the desktop asks the person, it asks now.
+    void ask(SystemPermission permission) {
+        spawn(request(permission, m_life.get_token()), "Asking for a permission");
+    }
+
+private:
+    Task<> request(SystemPermission permission, std::stop_token life);
+    void look();
+    void lookAgain();
+
+    OrvaneCore& m_core;
+    const SpokenRequests* m_requests = nullptr;
+    bool m_hasCamera = false;
+    Observable<Statuses> m_statuses;
+    Subscription m_cameras, m_timer;
+    std::stop_source m_life;
+};
+
+} // namespace orvane

@@ -1,0 +1,78 @@
+// Which language Orvane and the person speak with each other.
+import QtQuick
+import QtQuick.Layouts
+import Orvane
+
+SetupPage {
+    id: page
+
+    // A SetupModel.
+    required property var setup
+
+    spacing: 12
+
+    StepHeader {
+        width: parent.width
+        title: Texts.suLanguageTitle
+        subtitle: Texts.suLanguageSubtitle
+    }
+    Repeater {
+        model: [
+            { code: "en", name: "English", detail: Texts.stLanguageEnglishDesc },
+            { code: "vi", name: "Tiếng Việt", detail: Texts.stLanguageVietnameseDesc },
+        ]
+        PressArea {
+            id: choice
+            required property var modelData
+            readonly property bool chosen: modelData.code === page.setup.language
+
+            width: parent.width
+            height: 76
+            isOption: true
+            label: modelData.name
+            Accessible.role: Accessible.RadioButton
+            Accessible.checkable: true
+            Accessible.checked: chosen
+            onClicked: page.setup.language = modelData.code
+
+            background: OrvaneGlassCard {
+                radius: 16
+                highlighted: choice.chosen
+                Rectangle {
+                    anchors.fill: parent
+                    radius: 16
+                    color: OrvaneTheme.faded(OrvaneTheme.ink, 0.05 * choice.lit)
+                }
+            }
+            contentItem: RowLayout {
+                spacing: 14
+                OrvaneIconBadge {
+                    Layout.leftMargin: 16
+                    glyph: OrvaneGlyph.Language
+                    tint: choice.chosen ? OrvanePalette.gold : OrvanePalette.cyan
+                    size: 40
+                }
+                ColumnLayout {
+                    spacing: 3
+                    PlainText {
+                        text: choice.modelData.name
+                        font: OrvaneTheme.title(15)
+                        color: OrvaneTheme.ink
+                        Accessible.ignored: true
+                    }
+                    PlainText {
+                        Layout.fillWidth: true
+                        text: choice.modelData.detail
+                        color: OrvaneTheme.paleInk
+                    }
+                }
+                OrvaneIcon {
+                    Layout.rightMargin: 18
+                    name: choice.chosen ? "checkmark.circle.fill" : "circle"
+                    size: 20
+                    color: choice.chosen ? OrvanePalette.gold : OrvaneTheme.faded(OrvaneTheme.ink, 0.3)
+                }
+            }
+        }
+    }
+}

@@ -1,0 +1,80 @@
+// The setup as its window shows it: which page the person is at, and what that page needs. The page is kept, so that a
+// setup which was interrupted goes on there. Nothing holds the person up: every page can be left as it is. Main thread.
+#pragma once
+
+#include "ui/settings/PaneForm.h"
+#include "ui/setup/SetupStep.h"
+#include "ui/setup/TryOut.h"
+
+namespace orvane {
+
+class SetupModel : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("")
+    Q_PROPERTY(int step READ stepNumber NOTIFY changed)
+    // "en" or "vi".
+    Q_PROPERTY(QString language READ language WRITE setLanguage NOTIFY changed)
+    // The title of the button that goes on.
+    Q_PROPERTY(QString wayOn READ wayOn NOTIFY changed)
+    Q_PROPERTY(orvane::FormModel* permissions READ permissions CONSTANT)
+    Q_PROPERTY(orvane::FormModel* you READ you CONSTANT)
+    Q_PROPERTY(orvane::FormModel* model READ model CONSTANT)
+    Q_PROPERTY(orvane::TryOut* tryOut READ tryOut CONSTANT)
+    // Of each: "keys" and "text".
+    Q_PROPERTY(QVariantList shortcuts READ shortcuts NOTIFY changed)
+
+public:
+    // Begins at the page that is kept, where none is given.
+    explicit SetupModel(OrvaneCore& core, std::optional<SetupStep> step = {});
+    // The person was at one of its pages, and has not reached its end.
+    static bool isBegun(const Settings& settings);
+
+    // The last pages need what the person works with: the voice, the camera, the keys. Called each time one is shown.
+    std::function<void()> onNeedsRuntime;
+    // The person may just have allowed something elsewhere, and has the setup before them again.
+    std::function<void()> onRefocus;
+    std::function<void()> onFinish;
+
+    SetupStep step() const { return m_step; }
+    void go(SetupStep step);
+    // Finishes after the last page.
+    Q_INVOKABLE void next();
+    // Nothing happens on the first one.
+    Q_INVOKABLE void back();
+
+    struct Keys {
+        QString chat;
+        std::optional<QKeyCombination> talk;
+        const Observable<QString>& gestures;
+    };
+    // Those in force, once they are known.
+    void setKeys(Keys keys);
+
+    int stepNumber() const { return int(m_step); }
+    QString language() const { return rawValue(m_language.language()); }
+    void setLanguage(const QString& language);
+    QString wayOn() const;
+    FormModel* permissions() { return &m_permissions.form(); }
+    FormModel* you() { return &m_you.form(); }
+    FormModel* model() { return &m_model.form(); }
+    TryOut* tryOut() { return &m_tryOut; }
+    QVariantList shortcuts() const;
+
+Q_SIGNALS:
+    void changed();
+
+private:
+    void enter();
+
+    OrvaneCore& m_core;
+    LanguageMode& m_language;
+    SetupStep m_step;
+    WorkingPermissions m_allowed;
+    PaneForm m_permissions{m_language}, m_you{m_language}, m_model{m_language};
+    TryOut m_tryOut{m_core, m_allowed};
+    std::optional<Keys> m_keys;
+    std::vector<Subscription> m_subscriptions;
+};
+
+} // namespace orvane

@@ -1,0 +1,65 @@
+// Who Orvane is, and what it promises.
+import QtQuick
+import QtQuick.Layouts
+import Orvane
+
+SetupPage {
+    Item { width: 1; height: 12 }
+    OrvaneIconBadge {
+        anchors.horizontalCenter: parent.horizontalCenter
+        glyph: OrvaneGlyph.Brand
+        tint: OrvanePalette.gold
+        size: 84
+    }
+    StepHeader {
+        width: parent.width
+        title: Texts.suWelcomeTitle
+        subtitle: Texts.suWelcomeSubtitle
+    }
+    OrvaneGlassCard {
+        width: parent.width
+        height: promises.height + 36
+        radius: 18
+
+        Column {
+            id: promises
+            anchors { left: parent.left; right: parent.right; top: parent.top; margins: 18 }
+            spacing: 14
+
+            Repeater {
+                model: [
+                    { glyph: OrvaneGlyph.Privacy, tint: OrvanePalette.cyan, title: Texts.suPromiseLocalTitle, text: Texts.suPromiseLocal },
+                    { glyph: OrvaneGlyph.ThumbsUp, tint: OrvanePalette.emerald, title: Texts.suPromiseAskTitle, text: Texts.suPromiseAsk },
+                    { glyph: OrvaneGlyph.Stop, tint: OrvanePalette.coral, title: Texts.suPromiseStopTitle, text: Texts.suPromiseStop },
+                ]
+                RowLayout {
+                    id: promise
+                    required property var modelData
+                    width: promises.width
+                    spacing: 12
+
+                    OrvaneIconBadge {
+                        Layout.alignment: Qt.AlignTop
+                        glyph: promise.modelData.glyph
+                        tint: promise.modelData.tint
+                        size: 32
+                    }
+                    ColumnLayout {
+                        spacing: 2
+                        PlainText {
+                            text: promise.modelData.title
+                            font: OrvaneTheme.title(14)
+                            color: OrvaneTheme.ink
+                        }
+                        PlainText {
+                            Layout.fillWidth: true
+                            text: promise.modelData.text
+                            color: OrvaneTheme.paleInk
+                            wrapMode: Text.Wrap
+                        }
+                    }
+                }
+            }
+        }
+    }
+}
