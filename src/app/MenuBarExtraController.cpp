@@ -37,9 +37,9 @@ QAction* MenuBarExtraController::add(L10n::Key title, std::function<void(bool)> 
     return entry;
 }
 
-void MenuBarExtraController::addEntry(L10n::Key title, std::function<void()> act) {
+void MenuBarExtraController::addEntry(L10n::Key title, Below place, std::function<void()> act) {
     add(
-        title, [act = std::move(act)](bool) { act(); }, m_switches);
+        title, [act = std::move(act)](bool) { act(); }, place == Below::openings ? m_switches : m_end);
 }
 
 void MenuBarExtraController::addSwitch(L10n::Key title, const Observable<bool>& state,

@@ -62,5 +62,14 @@ TEST_F(ThumbTryOutTest, WhoTriesTheirThumbDoesNotMoveThePointer) {
     gestures.end();
 }
 
+TEST_F(ThumbTryOutTest, GesturesAreNotOnWithoutACamera) {
+    desktop.cameras.unplug("recorded");
+    Gestures gestures(core, engine, island);
+    EXPECT_FALSE(gestures.turn(GestureCommand::on));
+    EXPECT_FALSE(gestures.isOn().get());
+    EXPECT_FALSE(core.settings.boolean("orvane.phantom.enabled"));
+    gestures.end();
+}
+
 } // namespace
 } // namespace orvane

@@ -99,7 +99,7 @@ Form::Section storage(const State& now, const Words& words) {
             .item = model.path, .title = ModelStateRow::name(model.id), .detail = size(model.bytes)};
         auto remove = words.button(Key::stStorageDelete);
         remove.destructive = true;
-        remove.enabled = !(isInMemory && model.id == models.modelId);
+        remove.enabled = !(isInMemory && model.id == now.storedAs);
         // Other programs keep theirs in the same place.
         if (model.isOurs) row.buttons = {remove};
         section.rows.push_back(row);
@@ -147,7 +147,8 @@ Form ModelSettingsPane::form() const {
               .unloadAfter = settings.integer(unloadAfter).value_or(15),
               .reusesPrefix = settings.boolean(reusePrefix).value_or(true),
               .freeSpace = m_freeSpace,
-              .storage = m_storage};
+              .storage = m_storage,
+              .storedAs = m_core.manifest.repository(m_core.models.state().modelId)};
     for (const auto& choice : now.offered) {
         if (m_core.downloader.isCached(choice.id)) now.downloaded.insert(choice.id);
     }

@@ -27,6 +27,8 @@ public:
         bool reusesPrefix = true;
         std::optional<qint64> freeSpace;
         std::optional<ModelStorage::Summary> storage;
+        // Under which name the model in use lies there.
+        QString storedAs;
     };
     static Form draw(const State& now, AppLanguage language);
 
