@@ -9,7 +9,7 @@ MenuBarExtraController::MenuBarExtraController(LanguageMode& language, AirGap& a
       m_openChat(add(L10n::Key::menuOpenChat, [actions](bool) { actions.onOpenChat(); })),
       m_item(OrvaneIcon::mark()) {
     add(L10n::Key::menuSettings, [actions](bool) { actions.onOpenSettings(); });
-    m_menu.addSeparator();
+    m_switches = m_menu.addSeparator();
     auto* sealed = add(L10n::Key::menuToggleSealed, [&airGap](bool sealed) {
         airGap.set(sealed ? AirGap::Mode::sealed : AirGap::Mode::open);
     });
@@ -35,6 +35,11 @@ QAction* MenuBarExtraController::add(L10n::Key title, std::function<void(bool)> 
     m_menu.insertAction(before, entry);
     m_entries.push_back({entry, title});
     return entry;
+}
+
+void MenuBarExtraController::addEntry(L10n::Key title, std::function<void()> act) {
+    add(
+        title, [act = std::move(act)](bool) { act(); }, m_switches);
 }
 
 void MenuBarExtraController::addSwitch(L10n::Key title, const Observable<bool>& state,

@@ -23,6 +23,8 @@ public:
 
     // Named in the menu. It works everywhere, without the menu's help.
     void setChatKey(const QKeySequence& key);
+    // An entry below those that open something.
+    void addEntry(L10n::Key title, std::function<void()> act);
     // An entry with a check mark, which follows the state however that changes.
     void addSwitch(L10n::Key title, const Observable<bool>& state, std::function<void(bool)> set);
     void hide() { m_item.hide(); }
@@ -36,6 +38,7 @@ private:
     QMenu m_menu;
     std::vector<std::pair<QAction*, L10n::Key>> m_entries;
     QAction* const m_openChat;
+    QAction* m_switches;
     // Switches stand above it.
     QAction* m_end;
     QSystemTrayIcon m_item;

@@ -82,7 +82,12 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
     m_menuBar.addSwitch(L10n::Key::menuTogglePhantom, gestures.isOn(), [&gestures](bool on) {
         gestures.turn(on ? GestureCommand::on : GestureCommand::off);
     });
+    auto& orb = m_runtime->orb();
+    orb.onDoubleTap = [this] { openSettings(); };
+    m_menuBar.addEntry(L10n::Key::menuShowOrb, [&orb] { orb.wake(); });
+    m_menuBar.addEntry(L10n::Key::menuSleepOrb, [&orb] { orb.sleep(); });
     auto& services = m_settings.services();
+    services.onOrbChanged = [&orb] { orb.reload(); };
     services.replies = &m_runtime->replies();
     services.requests = &requests;
     services.gestureShortcut = &gestures.shortcut();

@@ -61,6 +61,16 @@ OrvaneRuntime::OrvaneRuntime(Services services)
                   .wakeSpeech = m_core.wakeSpeech,
                   .client = m_client,
                   .replies = m_replies}),
+      m_orb({.engine = services.engine,
+             .displays = m_core.computer.displays,
+             .clock = m_core.clock,
+             .settings = m_core.settings}),
+      m_activity({.clock = m_core.clock,
+                  .kernel = *m_core.kernel,
+                  .client = m_client,
+                  .replies = m_replies,
+                  .requests = m_requests,
+                  .island = m_island}),
       m_heard(*m_core.kernel, {.chat = [this](const AgentEvent::Event& event) {
           m_replies.handleKernelEvent(event);
           m_requests.handleKernelEvent(event);
@@ -72,6 +82,7 @@ OrvaneRuntime::OrvaneRuntime(Services services)
     connectSleep();
     connectVoice();
     connectHand();
+    connectOrb();
     grabChatKey();
 }
 
@@ -92,6 +103,7 @@ void OrvaneRuntime::letGo() {
     m_chatKey.end();
     m_requests.end();
     m_gestures.end();
+    m_orb.end();
 }
 
 void OrvaneRuntime::connectKernel() {
@@ -164,6 +176,7 @@ void OrvaneRuntime::connectScreen() {
     }));
     watch(m_core.screen.loginWallMet.connect(
         [this](const App& app) { spawn(bringToSignIn(app), "Bringing an app forward to sign in"); }));
+    watch(m_core.screen.pointer.reaching.connect(KeyablePanel::letPass));
     m_core.computer.accessibility.switchOn();
     m_sendPreview.attachedFiles = [this] { return m_core.kernel->attachedFiles(); };
 }
@@ -180,13 +193,32 @@ Task<> OrvaneRuntime::bringToSignIn(App app) {
 // Who sends Orvane to sleep wants it out of sight.
 void OrvaneRuntime::connectSleep() {
     auto sleep = [this](auto&) {
+        m_orb.sleep();
         m_controller.closeChat();
         m_island.apply(IslandState::Dismiss{});
         m_island.show(L10n::text(L10n::Key::sleeping, language()));
     };
     watch(m_core.notifications.observe(Announcement::orvaneSleep, sleep));
     watch(m_core.notifications.observe(Announcement::orvaneSleepImmediate, sleep));
-    watch(m_core.notifications.observe(Announcement::orvaneWake, [this](auto&) { m_controller.openChat(); }));
+    watch(m_core.notifications.observe(Announcement::orvaneWake, [this](auto&) {
+        m_orb.wake();
+        m_controller.openChat();
+    }));
+}
+
+// It shows what Orvane does. A click stops that, whatever it is; it agrees to nothing.
+void OrvaneRuntime::connectOrb() {
+    m_orb.onTap = [this] {
+        bool isAtWork =
+            m_client.isThinking.get() || m_replies.isSpeaking.get() || m_client.pendingApproval.get();
+        isAtWork ? m_client.stopAll() : m_controller.toggleChat();
+    };
+    auto& orb = m_orb.model();
+    watch(m_client.isThinking.observe([&orb](bool thinking) { orb.setThinking(thinking); }));
+    watch(m_replies.isSpeaking.observe([&orb](bool speaking) { orb.setSpeaking(speaking); }));
+    watch(m_requests.listeningLevel.observe([&orb](float level) { orb.setLoudness(level); }));
+    watch(m_activity.isActive.observe([this](bool active) { m_orb.setActive(active); }));
+    m_orb.greet();
 }
 
 void OrvaneRuntime::connectVoice() {

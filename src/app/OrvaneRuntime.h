@@ -2,6 +2,7 @@
 // what Orvane still needs to be allowed. Main thread.
 #pragma once
 
+#include "app/ActivityWatch.h"
 #include "app/ChooserWindow.h"
 #include "app/Gestures.h"
 #include "app/ModelOffer.h"
@@ -13,6 +14,7 @@
 #include "shell/SpokenRequests.h"
 #include "ui/chat/ChatModel.h"
 #include "ui/island/IslandController.h"
+#include "ui/orb/OrbController.h"
 
 #include <QKeySequence>
 
@@ -37,6 +39,7 @@ public:
     SpokenReplies& replies() { return m_replies; }
     SpokenRequests& requests() { return m_requests; }
     Gestures& gestures() { return m_gestures; }
+    OrbController& orb() { return m_orb; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
     // The person tries their thumb: the next one goes there, and approves nothing. Without a function that is over.
@@ -53,6 +56,7 @@ private:
     Task<> bringToSignIn(App app);
     void connectSleep();
     void connectVoice();
+    void connectOrb();
     void grabChatKey();
     void act(IslandState::Notice notice);
     // Takes a request; without a model it offers the download instead.
@@ -74,6 +78,8 @@ private:
     Gestures m_gestures;
     SpokenReplies m_replies;
     SpokenRequests m_requests;
+    OrbController m_orb;
+    ActivityWatch m_activity;
     KernelEventBridge m_heard;
     bool m_isListening = false;
     bool m_hasSpeechModels = false;

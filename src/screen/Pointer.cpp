@@ -56,6 +56,7 @@ bool Pointer::click(QPointF at, const RequestScope& scope) {
         OrvaneLog::automation.info("[Pointer] Yielded global click while user is active.");
         return false;
     }
+    if (!target) reaching.send(at);
     auto& input = m_computer.input;
     bool down = input.button(true, at, target);
     return input.button(false, at, target) && down;
@@ -89,6 +90,7 @@ bool Pointer::scroll(int lines, std::optional<QPointF> at, const RequestScope& s
         OrvaneLog::automation.info("[Pointer] Yielded global scroll event while user is active.");
         return false;
     }
+    if (at) reaching.send(*at);
     return m_computer.input.scroll(lines, at);
 }
 

@@ -22,6 +22,8 @@ public:
     std::optional<App> backgroundApp(const RequestScope& scope) const;
 
     bool click(QPointF at, const RequestScope& scope);
+    // It is about to click or scroll there, in whatever lies uppermost: a panel of ours must not be that.
+    Signal<QPointF> reaching;
     // `to` gets it wherever it is; without one, the app of the request.
     bool key(QKeyCombination key, const RequestScope& scope, const std::optional<App>& to = {});
     // Up when positive.

@@ -41,6 +41,12 @@ struct AtTheScreen : testing::Test {
         };
         return runUntil([&] { return find(shows) != nullptr; });
     }
+    // A control of any other kind.
+    static QAccessibleInterface* control(const QString& name) {
+        return find([&](QAccessibleInterface& element) {
+            return element.role() != QAccessible::StaticText && element.text(QAccessible::Name) == name;
+        });
+    }
     static void tool(const QStringList& arguments) { QProcess::execute("xdotool", arguments); }
     // Waits until the thing stands still, and as long as a person takes to see it.
     static void point(const QString& name) {
@@ -48,6 +54,7 @@ struct AtTheScreen : testing::Test {
         QDeadlineTimer moving(600ms);
         auto stands = [&] {
             auto* element = button(name);
+            if (!element) element = control(name);
             QRect now = element ? element->rect() : QRect();
             if (now != place) moving.setRemainingTime(600);
             place = now;

@@ -94,6 +94,24 @@ TEST_F(OrvaneAppTest, ItsSettingsOpenByKeyAndFollowTheLanguage) {
     core->kernel->languageMode().set(AppLanguage::en);
 }
 
+TEST_F(OrvaneAppTest, ItsOrbOpensTheChatStopsWorkAndObeysTheSettings) {
+    click("Chat with Orvane");
+    ASSERT_TRUE(sees("Search the web"));
+    model.add({.when = "say, as JSON, what the request needs", .after = 1h});
+    type("count to a million");
+    click("Send");
+    ASSERT_TRUE(runUntil([&] { return core->kernel->isBusy(); }));
+    click("Chat with Orvane");
+    EXPECT_TRUE(runUntil([&] { return !core->kernel->isBusy(); }));
+    point("Chat with Orvane");
+    tool({"click", "--repeat", "2", "--delay", "60", "1"});
+    ASSERT_TRUE(sees("Email signature"));
+    tool({"mousemove", "700", "500", "click", "--repeat", "40", "--delay", "1", "5"});
+    click("Show the orb");
+    click("Never");
+    EXPECT_TRUE(runUntil([] { return !button("Chat with Orvane"); }));
+}
+
 TEST_F(OrvaneAppTest, SleepsAndMovesItsSecretsWhenTold) {
     tool({"key", "ctrl+alt+space"});
     ASSERT_TRUE(sees("Search the web"));

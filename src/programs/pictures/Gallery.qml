@@ -4,7 +4,7 @@ import Orvane
 
 Rectangle {
     width: 1200
-    height: 1240
+    height: 1390
     color: OrvaneTheme.surface
 
     readonly property var names: ["sparkles", "sparkle", "music.note", "play.fill", "stop.fill", "exclamationmark.triangle.fill", "exclamationmark.circle.fill", "checkmark.circle.fill", "hand.thumbsup.fill", "hand.raised.fill", "lock.fill", "key.fill", "wifi.slash", "macwindow.on.rectangle", "rectangle.dashed.badge.record", "accessibility", "keyboard", "keyboard.fill", "keyboard.badge.ellipsis", "mic", "mic.fill", "mic.slash.fill", "video.slash.fill", "waveform", "speaker.wave.2.fill", "speaker.slash.fill", "bubble.left", "bubble.left.fill", "bubble.left.and.bubble.right", "questionmark.bubble.fill", "doc.on.doc", "doc.text", "text.insert", "square.and.pencil", "clock.arrow.circlepath", "trash", "magnifyingglass", "circle.dotted", "checkmark", "xmark", "arrow.up", "arrow.down", "arrow.up.right", "chevron.up", "chevron.right", "circle", "envelope.fill", "phone.fill", "square.and.arrow.up.fill", "paperplane.fill", "paperclip", "person.fill", "person.2.fill", "person.fill.checkmark", "person.crop.circle.badge.questionmark", "network.slash", "macwindow", "video.fill", "hand.tap", "doc.text.magnifyingglass", "alarm.waves.left.and.right.fill"]
@@ -83,6 +83,13 @@ Rectangle {
             Text { text: "caption 10.5 secondary"; font: OrvaneTheme.caption(10.5); color: OrvaneTheme.textSecondary }
             Text { text: "ls -la ~/Tài_liệu | grep đơn  125s"; font: OrvaneTheme.mono(12); color: OrvaneTheme.textPrimary }
             Text { text: "125s  ⌥ Space  Alt+Space"; font: OrvaneTheme.mono(10.5); color: OrvaneTheme.textTertiary }
+        }
+        Row {
+            spacing: 12
+            SentientEntityView { width: 122; height: 122 }
+            SentientEntityView { width: 122; height: 122; orb: OrbModel { loudness: 0.07 } }
+            SentientEntityView { width: 122; height: 122; orb: OrbModel { thinking: true } }
+            SentientEntityView { width: 72; height: 72 }
         }
     }
 }

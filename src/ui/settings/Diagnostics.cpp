@@ -5,7 +5,7 @@
 #include "platform/Appearance.h"
 #include "platform/Cameras.h"
 #include "platform/Displays.h"
-#include "ui/settings/GeneralSettingsPane.h"
+#include "ui/orb/OrbMode.h"
 
 #include <QRegularExpression>
 #include <QSysInfo>
@@ -104,10 +104,9 @@ std::vector<QString> report(OrvaneCore& core, const std::vector<RequestTrace::Re
         "language " + rawValue(kernel.languageMode().language()) + ", network "
             + rawValue(kernel.airGap().mode()),
         "displays " + QString::number(displays.size()) + ": " + displays.join(", "),
-        "orb " + GeneralSettingsPane::storedOrb(settings).mode + ", gestures "
-            + flag("orvane.phantom.enabled") + " feel " + rawValue(storedPhantomFeel(settings)) + " cameras "
-            + QString::number(cameras.size()) + " (external "
-            + QString::number(std::ranges::count_if(cameras, isExternal)) + ")",
+        "orb " + rawValue(storedOrbMode(settings)) + ", gestures " + flag("orvane.phantom.enabled") + " feel "
+            + rawValue(storedPhantomFeel(settings)) + " cameras " + QString::number(cameras.size())
+            + " (external " + QString::number(std::ranges::count_if(cameras, isExternal)) + ")",
         "accessibility reduceMotion " + yes(core.computer.appearance.reducesMotion.get()),
         "voice muted " + flag("orvane.voice.muted") + ", echo cancellation unsupported "
             + flag("orvane.voice.processingUnsupported"),

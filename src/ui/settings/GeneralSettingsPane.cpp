@@ -70,11 +70,11 @@ Form::Section login(const GeneralSettingsPane::State& now, const Words& words) {
 
 Form::Section orb(const GeneralSettingsPane::Orb& orb, const Words& words) {
     Form::Section section{.header = words(Key::stAppearanceHeader), .footer = words(Key::stOrbFooter)};
-    section.rows.push_back(words.row(Key::stOrb, Form::Choice{orb.mode,
+    section.rows.push_back(words.row(Key::stOrb, Form::Choice{rawValue(orb.mode),
                                                               {{"always", words(Key::orbModeAlways)},
                                                                {"autoHide", words(Key::orbModeAutoHide)},
                                                                {"never", words(Key::orbModeNever)}}}));
-    if (orb.mode == "autoHide") {
+    if (orb.mode == OrbMode::autoHide) {
         Form::Choice after{.chosen = QString::number(orb.idleSeconds)};
         for (double seconds : std::set<double>{orb.idleSeconds, 10, 20, 30, 60}) {
             after.options.push_back(
@@ -109,17 +109,7 @@ Form GeneralSettingsPane::draw(const State& now, AppLanguage language) {
 }
 
 GeneralSettingsPane::Orb GeneralSettingsPane::storedOrb(const Settings& settings) {
-    Orb orb;
-    auto mode = settings.text(orbMode).value_or("");
-    if (mode == "always" || mode == "never" || mode == "autoHide") {
-        orb.mode = mode;
-    } else if (!settings.boolean("orvane.orb.visible").value_or(true)) {
-        orb.mode = "never";
-    }
-    double idle = settings.number(orbIdle).value_or(0);
-    // No more than a day: a settings file can hold anything.
-    if (idle >= 3 && idle <= 86'400) orb.idleSeconds = idle;
-    return orb;
+    return {.mode = storedOrbMode(settings), .idleSeconds = orbIdleSeconds(settings)};
 }
 
 GeneralSettingsPane::GeneralSettingsPane(SettingsServices services)

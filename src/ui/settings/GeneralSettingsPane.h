@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/LoginItem.h"
+#include "ui/orb/OrbMode.h"
 #include "ui/settings/Pane.h"
 #include "ui/settings/SettingsServices.h"
 #include "ui/settings/Signature.h"
@@ -11,8 +12,7 @@ namespace orvane {
 class GeneralSettingsPane : public Pane {
 public:
     struct Orb {
-        // "always", "autoHide" or "never".
-        QString mode = "autoHide";
+        OrbMode mode = OrbMode::autoHide;
         double idleSeconds = 20;
         bool operator==(const Orb&) const = default;
     };

@@ -5,9 +5,11 @@
 #include "ui/window/WindowServer.h"
 
 #include <QEasingCurve>
+#include <QGuiApplication>
 #include <QPainterPath>
 #include <QPlatformSurfaceEvent>
 #include <QQmlEngine>
+#include <QTimer>
 #include <QVariantAnimation>
 
 #include <algorithm>
@@ -137,22 +139,44 @@ void KeyablePanel::setGhost(const QRectF& area, double radius, int frame) {
     if (std::exchange(m_ghost, ghost) != ghost) applySolidArea();
 }
 
+void KeyablePanel::takeClicks(const QRegion& pixels) {
+    std::vector<xcb_rectangle_t> parts;
+    for (const QRect& part : pixels)
+        parts.push_back({qint16(part.x()), qint16(part.y()), quint16(part.width()), quint16(part.height())});
+    xcb_shape_rectangles(WindowServer::connection(), XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT,
+                         XCB_CLIP_ORDERING_UNSORTED, xcb_window_t(winId()), 0, 0, quint32(parts.size()),
+                         parts.data());
+}
+
+void KeyablePanel::letPass(QPointF at) {
+    if (!WindowServer::connection()) return;
+    for (auto* window : QGuiApplication::topLevelWindows()) {
+        auto* panel = qobject_cast<KeyablePanel*>(window);
+        if (!panel || !panel->isVisible() || !panel->geometry().contains(at.toPoint())) continue;
+        panel->takeClicks({});
+        QTimer::singleShot(200, panel, &KeyablePanel::applySolidArea);
+    }
+    // The click comes by another way: it must not be there first. Any answer tells that the server knows.
+    WindowServer::isComposited();
+}
+
 void KeyablePanel::applySolidArea() {
     auto* server = WindowServer::connection();
     if (!server || !handle()) return;
     double scale = devicePixelRatio();
     QRectF pixels(m_solid.topLeft() * scale, m_solid.size() * scale);
-    QRect area = pixels.toAlignedRect();
-    xcb_rectangle_t clicks{qint16(area.x()), qint16(area.y()), quint16(area.width()), quint16(area.height())};
-    xcb_shape_rectangles(server, XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT, XCB_CLIP_ORDERING_UNSORTED,
-                         xcb_window_t(winId()), 0, 0, area.isEmpty() ? 0 : 1, &clicks);
+    QRegion solid = rounded(pixels, m_radius * scale);
+    takeClicks(solid);
     if (!WindowServer::isComposited()) {
         // Nothing is transparent on this desktop: only the panel itself may be seen.
         QRegion seen = rounded(m_solid, m_radius) + rounded(m_badge, m_badge.height() / 2) + m_ghost;
         setMask(seen.isEmpty() ? QRegion(0, 0, 1, 1) : seen);
+    } else if (solid.isEmpty()) {
+        // An empty list would blur what lies behind all of the window.
+        xcb_delete_property(server, xcb_window_t(winId()), atom("_KDE_NET_WM_BLUR_BEHIND_REGION"));
     } else if (blursBehind()) {
         std::vector<quint32> numbers;
-        for (const QRect& part : rounded(pixels, m_radius * scale)) {
+        for (const QRect& part : solid) {
             for (int number : {part.x(), part.y(), part.width(), part.height()})
                 numbers.push_back(quint32(number));
         }

@@ -48,6 +48,8 @@ public:
     // What is seen of a panel that takes no clicks at all. Where nothing is transparent, one with a `frame` shows only its
     // edge, this wide.
     void setGhost(const QRectF& area, double radius, int frame = 0);
+    // Orvane itself is about to click there, in another app: for a moment clicks pass through every panel of ours.
+    static void letPass(QPointF at);
     // Whether the desktop blurs what lies behind our windows.
     static bool blursBehind();
 
@@ -56,6 +58,7 @@ protected:
 
 private:
     void applySolidArea();
+    void takeClicks(const QRegion& pixels);
     void tellWhatItMayDo();
 
     const Movable m_movable;

@@ -1,0 +1,18 @@
+// What fills the orb's window.
+import QtQuick
+import Orvane
+
+OrbHostingView {
+    id: host
+
+    property alias orb: entity.orb
+
+    Accessible.role: Accessible.Button
+    Accessible.name: Texts.accessibilityOrb
+    Accessible.onPressAction: host.tap()
+
+    SentientEntityView {
+        id: entity
+        anchors { fill: parent; margins: 1 }
+    }
+}

@@ -1,0 +1,51 @@
+// The orb itself, as large as its place allows. It moves while Orvane does something, goes on for a while and comes to
+// rest; from then on it costs nothing. It draws nothing either while nobody can see it.
+//
+//     SentientEntityView { orb: model; width: 72; height: 72 }        // without a model it is one that has nothing to do
+#pragma once
+
+#include "ui/orb/OrbModel.h"
+#include "ui/orb/OrbRenderer.h"
+
+#include <QBasicTimer>
+#include <QElapsedTimer>
+#include <QtQuick/QQuickPaintedItem>
+
+namespace orvane {
+
+class SentientEntityView : public QQuickPaintedItem {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(orvane::OrbModel* orb READ orb WRITE setOrb NOTIFY orbChanged)
+
+public:
+    explicit SentientEntityView(QQuickItem* parent = nullptr) : QQuickPaintedItem(parent) {}
+
+    OrbModel* orb() const { return m_orb; }
+    void setOrb(OrbModel* orb);
+    // Something has happened to it, or it has just come.
+    void wake();
+    bool isMoving() const { return m_timer.isActive(); }
+
+    void paint(QPainter* painter) override;
+
+Q_SIGNALS:
+    void orbChanged();
+
+protected:
+    void timerEvent(QTimerEvent*) override;
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
+
+private:
+    void move(int pause);
+    bool isSeen() const;
+
+    OrbModel* m_orb = nullptr;
+    OrbRenderer m_renderer;
+    QBasicTimer m_timer;
+    int m_pause = 0;
+    // Since the last picture, and since somebody looked whether it can be seen.
+    QElapsedTimer m_sinceLast, m_sinceSeen;
+};
+
+} // namespace orvane
