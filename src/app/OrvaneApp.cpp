@@ -100,7 +100,9 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
 
 void OrvaneApp::setupClosed(bool isFinished) {
     m_models.show();
-    if (isFinished) tellKey();
+    if (!isFinished) return;
+    m_runtime->orb().greet();
+    tellKey();
 }
 
 Task<> OrvaneApp::openVault() {
