@@ -33,9 +33,10 @@ void OnboardingCoordinator::show(OrvaneRuntime* running) {
     };
     if (running) connect(*running);
 
-    m_window = std::make_unique<ViewWindow>(
-        m_services.engine, core.computer.displays,
-        ViewWindow::View{"setup/SetupAssistantView", {{"setup", QVariant::fromValue(m_setup.get())}}});
+    QVariantMap properties{{"setup", QVariant::fromValue(m_setup.get())}};
+    if (running) properties["orb"] = QVariant::fromValue(&running->orb().model());
+    m_window = std::make_unique<ViewWindow>(m_services.engine, core.computer.displays,
+                                            ViewWindow::View{"setup/SetupAssistantView", properties});
     m_window->onClose = [this] { closedByPerson(); };
     auto writeTitle = [this](AppLanguage language) {
         m_window->setTitle(L10n::text(L10n::Key::suWindowTitle, language));

@@ -58,7 +58,9 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
 }
 
 Task<> OrvaneApp::begin() {
+    QPointer app(this);
     co_await m_client.loadThreadHistory();
+    if (!app) co_return;
     m_hasHistory.finish();
     m_jobs.begin();
     m_alarms.begin();
@@ -106,13 +108,16 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
 
 void OrvaneApp::setupClosed(bool isFinished) {
     m_models.show();
-    if (isFinished) tellKey();
+    if (!isFinished) return;
+    m_runtime->orb().greet();
+    tellKey();
 }
 
 Task<> OrvaneApp::openVault() {
+    QPointer app(this);
     auto state = co_await m_runtime->vault().open();
-    co_await m_hasHistory;
-    if (state == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
+    if (app) co_await m_hasHistory;
+    if (app && state == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
 }
 
 void OrvaneApp::tellOfDamagedSettings() {

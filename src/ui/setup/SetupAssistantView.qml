@@ -8,6 +8,8 @@ FocusScope {
 
     // A SetupModel.
     required property var setup
+    // Of the orb on the screen, once there is one.
+    property var orb: null
     // Of the screen; the window tells it.
     property real mostHeight: 720
 
@@ -81,7 +83,7 @@ FocusScope {
         }
     }
     Component { id: language; LanguageStep { setup: view.setup } }
-    Component { id: welcome; WelcomeStep {} }
+    Component { id: welcome; WelcomeStep { orb: view.orb } }
     Component {
         id: permissions
         FormStep { title: Texts.suPermissionsTitle; subtitle: Texts.suPermissionsSubtitle; form: view.setup.permissions }

@@ -4,17 +4,23 @@ import QtQuick.Layouts
 import Orvane
 
 SetupPage {
-    Item { width: 1; height: 12 }
-    OrvaneIconBadge {
+    id: page
+
+    // An OrbModel; null where nothing happens yet that it could show.
+    required property var orb
+
+    SentientEntityView {
         anchors.horizontalCenter: parent.horizontalCenter
-        glyph: OrvaneGlyph.Brand
-        tint: OrvanePalette.gold
-        size: 84
+        width: 136
+        height: 136
+        orb: page.orb
+        Accessible.ignored: true
     }
     StepHeader {
         width: parent.width
         title: Texts.suWelcomeTitle
         subtitle: Texts.suWelcomeSubtitle
+        topPadding: 12
     }
     OrvaneGlassCard {
         width: parent.width
