@@ -112,8 +112,10 @@ TEST_F(OrvaneAppTest, InItsSettingsRowsGoOneByOneAndFieldsShowWhatIsStored) {
     // By keyboard: the next button is again one of the list.
     click("Name");
     auto focusIs = [](const QString& name) {
-        auto* element = control(name);
-        return element && element->state().focused;
+        return find([&](QAccessibleInterface& element) {
+                   return element.state().focused && element.text(QAccessible::Name) == name;
+               })
+               != nullptr;
     };
     for (int i = 0; i < 5 && !focusIs("Delete"); ++i) {
         tool({"key", "Tab"});
