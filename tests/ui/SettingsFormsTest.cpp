@@ -133,11 +133,10 @@ TEST(SettingsForms, AModelIsOnlyOfferedWhereItFits) {
 
     // The one in memory stays; what other programs fetched is theirs.
     now = modelOf(6, {Kind::ready});
-    now.storedAs = "maker/Some-Files";
     now.storage = {
-        {{"maker/Some-Files", "/a", 1000, true}, {"x/Other", "/b", 10, true}, {"x/Theirs", "/c", 1, false}}};
+        {{"owner/Some-Model", "/a", 1000, true}, {"x/Other", "/b", 10, true}, {"x/Theirs", "/c", 1, false}}};
     expectLines(ModelSettingsPane::draw(now, english),
-                {"Some-Files | 1.0 kB (Delete: not now)", "Other | 10 bytes (Delete)", "Theirs | 1 bytes"});
+                {"Some-Model | 1.0 kB (Delete: not now)", "Other | 10 bytes (Delete)", "Theirs | 1 bytes"});
 }
 
 TEST(SettingsForms, ADownloadTellsHowFarItIs) {

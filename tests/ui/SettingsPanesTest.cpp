@@ -6,6 +6,7 @@
 #include "screen/BadgeWatch.h"
 #include "support/Print.h"
 #include "system/ShellPolicy.h"
+#include "ui/settings/ModelStateRow.h"
 #include "ui/settings/SettingsModel.h"
 #include "web/SearchProvider.h"
 
@@ -252,20 +253,19 @@ TEST_F(SettingsPanesTest, Model) {
     EXPECT_EQ(core.settings.boolean("orvane.model.reusePrefix"), false);
 
     // The one in memory stays.
-    auto repository = core.manifest.repository(inUse());
-    Files::write(cache.repositoryFolder(repository) + "/blobs/weights", "x");
+    Files::write(cache.repositoryFolder(core.manifest.repository(inUse())) + "/blobs/weights", "x");
     core.models.loaded();
     open(SettingsPane::model);
-    ASSERT_TRUE(shows(repository.section('/', -1)));
+    ASSERT_TRUE(shows("1 bytes"));
     auto canDelete = [&](const QString& name) {
         auto* form = settings->form();
         for (int i = 0; i < form->rowCount(); ++i) {
             auto entry = form->data(form->index(i), Qt::UserRole).toMap();
             if (entry["title"] == name) return entry["buttons"].toList()[0].toMap()["enabled"].toBool();
         }
-        return false;
+        throw Error("No such model: " + name);
     };
-    EXPECT_FALSE(canDelete(repository.section('/', -1)));
+    EXPECT_FALSE(canDelete(ModelStateRow::name(inUse())));
     EXPECT_TRUE(canDelete("whisper.cpp"));
 
     ASSERT_TRUE(shows("whisper"));
@@ -316,6 +316,7 @@ TEST_F(SettingsPanesTest, AReportIsWrittenOnceAndToItsEnd) {
         settings->show(SettingsPane::general);
         decision->finish();
         EXPECT_TRUE(runUntil([&] { return files().size() > before; }));
+        settle();
     }
 }
 

@@ -234,7 +234,7 @@ Item {
         id: field
         OrvaneField {
             readonly property string kept: row.control.text
-            label: row.entry.title
+            label: row.entry.title || placeholderText
             placeholderText: row.control.placeholder
             // What the person writes is kept at once, so this is what came from elsewhere.
             onKeptChanged: if (text !== kept) text = kept

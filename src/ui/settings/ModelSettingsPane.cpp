@@ -99,7 +99,7 @@ Form::Section storage(const State& now, const Words& words) {
             .item = model.path, .title = ModelStateRow::name(model.id), .detail = size(model.bytes)};
         auto remove = words.button(Key::stStorageDelete);
         remove.destructive = true;
-        remove.enabled = !(isInMemory && model.id == now.storedAs);
+        remove.enabled = !(isInMemory && model.id == models.modelId);
         // Other programs keep theirs in the same place.
         if (model.isOurs) row.buttons = {remove};
         section.rows.push_back(row);
@@ -147,8 +147,7 @@ Form ModelSettingsPane::form() const {
               .unloadAfter = settings.integer(unloadAfter).value_or(15),
               .reusesPrefix = settings.boolean(reusePrefix).value_or(true),
               .freeSpace = m_freeSpace,
-              .storage = m_storage,
-              .storedAs = m_core.manifest.repository(m_core.models.state().modelId)};
+              .storage = m_storage};
     for (const auto& choice : now.offered) {
         if (m_core.downloader.isCached(choice.id)) now.downloaded.insert(choice.id);
     }
@@ -201,6 +200,12 @@ Task<> ModelSettingsPane::measure(std::stop_token life) {
     auto summary = co_await disk.run([&storage] { return storage.summary(); });
     if (life.stop_requested()) co_return;
     m_freeSpace = freeSpace;
+    // The disk names them by where they were fetched.
+    for (auto& model : summary.cachedModels) {
+        for (const auto& choice : ModelCatalogue::selectable()) {
+            if (model.isOurs && m_core.manifest.repository(choice.id) == model.id) model.id = choice.id;
+        }
+    }
     m_storage = std::move(summary);
     changed.send();
 }

@@ -27,8 +27,6 @@ public:
         bool reusesPrefix = true;
         std::optional<qint64> freeSpace;
         std::optional<ModelStorage::Summary> storage;
-        // Under which name the model in use lies there.
-        QString storedAs;
     };
     static Form draw(const State& now, AppLanguage language);
 
