@@ -24,7 +24,9 @@ public:
     Q_INVOKABLE static QVariantList codeAreas(QQuickTextDocument* text);
     // Qt draws of a text with more than 10,000 characters only what it believes to be in view, and of one that was there
     // before its list had a place often nothing. To be called whenever the text was set.
-    Q_INVOKABLE static void drawWhole(QQuickItem* text) { text->setFlag(QQuickItem::ItemObservesViewport, false); }
+    Q_INVOKABLE static void drawWhole(QQuickItem* text) {
+        text->setFlag(QQuickItem::ItemObservesViewport, false);
+    }
 };
 
 } // namespace orvane
