@@ -207,6 +207,26 @@ TEST_F(SendToolTest, AFormIsHandedInAsItWasShown) {
     EXPECT_EQ(sent.size(), 1u);
 }
 
+TEST_F(SendToolTest, AQuestionOfThePageIsNoSignThatItWent) {
+    scope->context.begin("Write to lan@example.com");
+    app.window().elements = {
+        {.role = "AXGroup",
+         .children = {{.role = "AXTextField", .title = "To", .value = "lan@example.com"},
+                      {.role = "AXTextField", .title = "Subject", .value = "Late"},
+                      {.role = "AXTextArea", .title = "Body", .value = "I am late."},
+                      {.role = "AXButton", .title = "Send", .onPress = [this] {
+                           app.window().elements = {
+                               {.role = "AXDialog",
+                                .children = {{.role = "AXStaticText", .title = "Are you sure?"},
+                                             {.role = "AXButton", .title = "OK"}},
+                                .subrole = "AXDialog"}};
+                       }}}}};
+    look();
+    auto result = call("propose_send", {{"element", number("Send")}});
+    EXPECT_TRUE(result.output.startsWith("PRESSED SEND, NOT CONFIRMED")) << result.output.toStdString();
+    EXPECT_TRUE(result.output.contains("Are you sure?"));
+}
+
 TEST_F(SendToolTest, ALetterIsReadWithItsFieldsAndItsUndo) {
     scope->context.begin("Write to lan@example.com");
     app.window().elements = {
