@@ -97,6 +97,17 @@ void KeyablePanel::setBadge(const QRectF& badge) {
     if (std::exchange(m_badge, badge) != badge) applySolidArea();
 }
 
+// The others go on to the windows below.
+static void takeClicksIn(const QRectF& solid, const QWindow& window) {
+    double scale = window.devicePixelRatio();
+    auto area = QRectF(solid.topLeft() * scale, solid.size() * scale).toAlignedRect();
+    xcb_rectangle_t clicks{qint16(area.x()), qint16(area.y()), quint16(area.width()), quint16(area.height())};
+    auto* server = WindowServer::connection();
+    xcb_shape_rectangles(server, XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT, XCB_CLIP_ORDERING_UNSORTED,
+                         xcb_window_t(window.winId()), 0, 0, area.isEmpty() ? 0 : 1, &clicks);
+    xcb_flush(server);
+}
+
 bool KeyablePanel::event(QEvent* event) {
     bool created = event->type() == QEvent::PlatformSurface
                    && static_cast<QPlatformSurfaceEvent*>(event)->surfaceEventType()
@@ -112,6 +123,9 @@ bool KeyablePanel::event(QEvent* event) {
         setNumbers(winId(), "_NET_WM_STATE",
                    {atom("_NET_WM_STATE_SKIP_TASKBAR"), atom("_NET_WM_STATE_SKIP_PAGER")}, XCB_ATOM_ATOM);
     }
+    // Some window managers give a new window a frame that takes every click, until they hear otherwise.
+    if (event->type() == QEvent::Expose && isExposed() && WindowServer::connection())
+        takeClicksIn(m_solid, *this);
     return ViewWindow::event(event);
 }
 
@@ -140,12 +154,9 @@ void KeyablePanel::setGhost(const QRectF& area, double radius, int frame) {
 void KeyablePanel::applySolidArea() {
     auto* server = WindowServer::connection();
     if (!server || !handle()) return;
+    takeClicksIn(m_solid, *this);
     double scale = devicePixelRatio();
     QRectF pixels(m_solid.topLeft() * scale, m_solid.size() * scale);
-    QRect area = pixels.toAlignedRect();
-    xcb_rectangle_t clicks{qint16(area.x()), qint16(area.y()), quint16(area.width()), quint16(area.height())};
-    xcb_shape_rectangles(server, XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT, XCB_CLIP_ORDERING_UNSORTED,
-                         xcb_window_t(winId()), 0, 0, area.isEmpty() ? 0 : 1, &clicks);
     if (!WindowServer::isComposited()) {
         // Nothing is transparent on this desktop: only the panel itself may be seen.
         QRegion seen = rounded(m_solid, m_radius) + rounded(m_badge, m_badge.height() / 2) + m_ghost;
