@@ -234,6 +234,11 @@ const Scene islandScenes[] = {
          island.setModelSize(6.8);
          island.apply(IslandState::Raise{IslandState::Notice::languageModel});
      }},
+    {"notice-speech",
+     [](IslandModel& island, bool) {
+         island.offerSpeechModels(0.6);
+         island.apply(IslandState::Raise{IslandState::Notice::languageModel});
+     }},
     {"notice-tabs",
      [](IslandModel& island, bool) { island.apply(IslandState::Raise{IslandState::Notice::browserTabs}); }},
 };

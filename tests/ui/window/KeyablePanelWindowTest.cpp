@@ -83,6 +83,28 @@ TEST_F(KeyablePanelWindowTest, StandsInTheMiddleWithoutTheKeyboardAndGrowsThere)
     EXPECT_EQ(app.clicks, 1);
 }
 
+// As the card that shows the hand, each time that it is shown.
+TEST_F(KeyablePanelWindowTest, WhatIsOnlyThereToBeSeenIsInNobodysWay) {
+    panel = std::make_unique<KeyablePanel>(engine, displays,
+                                           KeyablePanel::View{"window/FloatingPanel", {{"inset", 100}}},
+                                           KeyablePanel::Movable::no);
+    panel->setGhost(QRectF({}, panel->size()), 16);
+    panel->setPosition(300, 300);
+    for (int before : {0, 1}) {
+        panel->setVisible(true);
+        ASSERT_TRUE(runUntil([&] { return panel->isExposed(); }));
+        // The window manager takes a moment.
+        EXPECT_TRUE(runUntil(
+            [&] {
+                if (app.clicks == before) tool(to(middle()) + QStringList{"click", "1"});
+                return app.clicks > before;
+            },
+            5s));
+        app.clicks = before + 1;
+        panel->hide();
+    }
+}
+
 TEST_F(KeyablePanelWindowTest, FadesInWhereTheDesktopIsTransparent) {
     const XServer& server = events.server;
     auto compositor = server.atom("_NET_WM_CM_S0");
