@@ -40,14 +40,14 @@ void OrbController::connectView() {
 
 // ---- Whether it shows
 
-bool OrbController::shouldShow(OrbMode mode, bool active, bool hovering, bool asleep) {
-    if (asleep || mode == OrbMode::never) return false;
-    return mode == OrbMode::always || active || hovering;
+bool OrbController::isWanted() const {
+    if (m_asleep || m_mode == OrbMode::never) return false;
+    return m_mode == OrbMode::always || m_active || m_hovering;
 }
 
 void OrbController::reconsider() {
     m_hideTimer.end();
-    if (shouldShow(m_mode, m_active, m_hovering, m_asleep)) {
+    if (isWanted()) {
         show();
     } else if (m_mode == OrbMode::autoHide && !m_asleep && m_visibility != Visibility::hidden) {
         scheduleHide();
