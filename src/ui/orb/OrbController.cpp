@@ -130,7 +130,7 @@ void OrbController::show(bool animated) {
     keepOnScreen();
     // The rest of its window belongs to what lies beneath. Where nothing is transparent its soft edge would be black.
     bool isSoft = !WindowServer::connection() || WindowServer::isComposited();
-    double radius = isSoft ? NimbetGeometry::interactiveRadius : NimbetGeometry::orbRadius - 1;
+    double radius = isSoft ? NimbetGeometry::interactiveRadius : NimbetGeometry::orbRadius - 1.5;
     QRectF disc(0, 0, 2 * radius, 2 * radius);
     disc.moveCenter(QRectF(QPointF(), m_panel.size()).center());
     m_panel.setSolidArea(disc, radius);
