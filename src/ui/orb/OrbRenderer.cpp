@@ -90,8 +90,11 @@ inline uint32_t level(float light, float cover) {
     return uint32_t(int(std::min(soft, 1.f) * cover + 0.5f));
 }
 
-// One line of the picture. Processors of the last ten years draw eight pixels at a time.
-__attribute__((target_clones("avx2", "default"))) void drawLine(const float* across, const float* down,
+// One line of the picture. Newer processors draw eight pixels of it at a time.
+#ifdef __x86_64__
+__attribute__((target_clones("avx2", "default")))
+#endif
+void drawLine(const float* across, const float* down,
                                                                 const float* near, const float* cover,
                                                                 uint32_t* line, int count,
                                                                 const Moment& moment) {
