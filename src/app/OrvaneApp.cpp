@@ -9,6 +9,7 @@
 #include <QFileDialog>
 #include <QGuiApplication>
 #include <QKeyEvent>
+#include <QPointer>
 #include <QProcess>
 
 #include <unistd.h>
@@ -74,14 +75,16 @@ void OrvaneApp::startRuntime() {
 }
 
 Task<> OrvaneApp::tellNews() {
+    QPointer app(this);
     // Both at once: a keychain can take its time.
     auto openingVault = m_runtime->vault().open();
     co_await m_client.loadThreadHistory();
+    if (!app) co_return;
     m_jobs.begin();
     m_alarms.begin();
     tellOfDamagedSettings();
     auto vault = co_await openingVault;
-    if (vault == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
+    if (app && vault == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
 }
 
 void OrvaneApp::tellOfDamagedSettings() {
