@@ -9,6 +9,7 @@
 #include <QFileDialog>
 #include <QGuiApplication>
 #include <QKeyEvent>
+#include <QPointer>
 #include <QProcess>
 
 #include <unistd.h>
@@ -56,7 +57,9 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
 }
 
 Task<> OrvaneApp::begin() {
+    QPointer app(this);
     co_await m_client.loadThreadHistory();
+    if (!app) co_return;
     m_hasHistory.finish();
     m_jobs.begin();
     m_alarms.begin();
@@ -105,9 +108,11 @@ void OrvaneApp::setupClosed(bool isFinished) {
 }
 
 Task<> OrvaneApp::openVault() {
+    QPointer app(this);
+    auto history = m_hasHistory;
     auto state = co_await m_runtime->vault().open();
-    co_await m_hasHistory;
-    if (state == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
+    co_await history;
+    if (app && state == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
 }
 
 void OrvaneApp::tellOfDamagedSettings() {
