@@ -1,3 +1,4 @@
+#include "TheirWindow.h"
 #include "platform/linux/LinuxDisplays.h"
 #include "support/Await.h"
 #include "ui/QmlModule.h"
@@ -7,27 +8,15 @@
 
 #include <QProcess>
 #include <QQmlEngine>
-#include <QRasterWindow>
 
 namespace orvane {
 namespace {
-
-// The app of the person, beneath the panel.
-struct TheirApp : QRasterWindow {
-    int clicks = 0;
-    TheirApp() {
-        setGeometry(0, 0, 1280, 800);
-        show();
-        requestActivate();
-    }
-    void mousePressEvent(QMouseEvent*) override { ++clicks; }
-};
 
 struct KeyablePanelWindowTest : testing::Test {
     XEvents events;
     LinuxDisplays displays{events.server, events};
     QQmlEngine engine;
-    TheirApp app;
+    TheirWindow app;
     std::unique_ptr<KeyablePanel> panel;
 
     void SetUp() override {
