@@ -92,9 +92,11 @@ void NativeProvider::dropLost(const Loaded& model) {
 Task<NativeProvider::Loaded> NativeProvider::loaded(QString id, std::stop_token stop, Missing missing) {
     dropOtherModels();
     if (m_loaded.count(id)) co_return Loaded(m_loaded[id]);
-    if (missing == Missing::fails && !m_services.downloader.isCached(id))
+    if (missing == Missing::fails && !m_services.downloader.isCached(id)) {
+        if (id != textModel()) m_services.status.pictureModelMissing.send();
         throw InferenceError(InferenceError::Kind::unavailable,
                              "no model: " + id + " is not on this computer.");
+    }
     Completion<Loaded> done;
     bool isFirst = !m_loading.count(id);
     m_loading[id].waiting.push_back(done);
@@ -249,7 +251,10 @@ Task<> NativeProvider::fetchEyes() {
     } catch (...) {
         failure = std::current_exception();
     }
-    if (!failure) co_return;
+    if (!failure) {
+        if (isReady()) m_services.status.loaded();
+        co_return;
+    }
     m_services.status.failed(failure);
     std::rethrow_exception(failure);
 }

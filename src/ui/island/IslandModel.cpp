@@ -1,6 +1,7 @@
 #include "ui/island/IslandModel.h"
 
 #include "base/Text.h"
+#include "models/ModelCatalogue.h"
 #include "ui/island/Markdown.h"
 #include "ui/theme/OrvaneTheme.h"
 
@@ -332,13 +333,17 @@ void IslandModel::describeNotice(IslandCard& card) const {
         {"keyboard.badge.ellipsis", Key::noticeInputTitle, Key::noticeInputBody, Key::noticeOpenSettings},
         {"arrow.down", Key::suModelTitle, Key::suModelSubtitle, Key::stModelDownload},
         {"macwindow.on.rectangle", Key::noticeTabsTitle, Key::noticeTabsBody, Key::noticeKeychainAction},
+        {"arrow.down", Key::noticePicturesTitle, Key::noticePicturesBody, Key::stModelDownload},
     };
     const Texts& texts = notices[int(*m_state.notice())];
     card.icon = texts.icon;
     card.title = localized(texts.title);
     card.text = localized(texts.body);
+    auto addSize = [&](double gigabytes) { card.title += QString(" · %1 GB").arg(gigabytes, 0, 'f', 1); };
+    if (m_state.notice() == IslandState::Notice::pictureModel)
+        addSize(ModelCatalogue::separateVision().gigabytes);
     if (m_state.notice() == IslandState::Notice::languageModel) {
-        card.title += QString(" · %1 GB").arg(m_modelGigabytes, 0, 'f', 1);
+        addSize(m_modelGigabytes);
         if (modelFailure) card.text = modelFailure(m_language);
     }
     card.action = localized(texts.action);
