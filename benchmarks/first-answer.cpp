@@ -138,14 +138,15 @@ public:
     }
     ~House() { finished(shutDown(*core->kernel)); }
 
-    // Until the model has read ahead what it could.
+    // Until the model has read ahead what it could. On a busy computer that takes too long; what the requests below need
+    // is read first.
     Duration readAhead() {
         auto start = m_clock.steady(), lastBusy = start;
         auto isDone = [&] {
             if (GPUGate::isAnyBusy()) lastBusy = m_clock.steady();
             return m_clock.steady() - lastBusy > 1s;
         };
-        runUntil(isDone, 20min);
+        runUntil(isDone, 3min);
         return lastBusy - start;
     }
     void ask(Case& asked) {

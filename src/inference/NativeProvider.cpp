@@ -318,6 +318,11 @@ void NativeProvider::readAhead() {
     auto model = m_loaded.find(textModel());
     bool isUseful = m_services.settings.boolean("orvane.model.reusePrefix").value_or(true);
     if (model == m_loaded.end() || !isUseful) return;
+    auto calm = m_lastUsed ? m_services.clock.steady() - *m_lastUsed : betweenSteps;
+    if (calm < betweenSteps) {
+        m_later = m_services.clock.after(betweenSteps - calm, [this] { readAhead(); });
+        return;
+    }
     m_readingAhead.emplace();
     spawn(readAheadNow(model->second, m_readingAhead->get_token()), "Reading ahead");
 }
@@ -326,15 +331,11 @@ Task<> NativeProvider::readAheadNow(Loaded model, std::stop_token stop) {
     // Whoever made room for this is still at work.
     co_await nextTurn();
     EitherStop either(stop, m_ending.get_token());
+    auto usual = m_usual ? m_usual() : std::vector<GenerateRequest>();
+    auto read = [this, model, usual, stop = either.token()] {
+        return m_worker.run([=] { readSystemTexts(*model, usual, stop); });
+    };
     try {
-        if (m_lastUsed) {
-            auto calm = m_services.clock.steady() - *m_lastUsed;
-            if (calm < betweenSteps) co_await m_services.clock.sleep(betweenSteps - calm, either.token());
-        }
-        auto usual = m_usual ? m_usual() : std::vector<GenerateRequest>();
-        auto read = [this, model, usual, stop = either.token()] {
-            return m_worker.run([=] { readSystemTexts(*model, usual, stop); });
-        };
         co_await m_gate.locked(either.token(), read);
         m_hasReadAhead = true;
     } catch (const Cancelled&) {
