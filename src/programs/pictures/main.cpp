@@ -239,6 +239,8 @@ const Scene islandScenes[] = {
          island.offerSpeechModels(0.6);
          island.apply(IslandState::Raise{IslandState::Notice::languageModel});
      }},
+    {"notice-pictures",
+     [](IslandModel& island, bool) { island.apply(IslandState::Raise{IslandState::Notice::pictureModel}); }},
     {"notice-tabs",
      [](IslandModel& island, bool) { island.apply(IslandState::Raise{IslandState::Notice::browserTabs}); }},
 };
