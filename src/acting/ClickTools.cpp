@@ -174,7 +174,12 @@ Task<bool> Click::clickInFront() {
     auto& screen = m_services.screen;
     auto app = screen.pointer.backgroundApp(m_scope);
     if (!app) co_return false;
-    FocusArbitrator::Borrow borrow{.app = *app, .reason = "click"};
+    auto frame = m_start->elements.empty() ? std::nullopt : m_start->elements.front().frame;
+    auto window = Pointer::window(m_services.computer.windows.all(), app->pid, m_frame->center(),
+                                  m_start->windowTitle, frame);
+    // Not any other of its windows.
+    if (!window) co_return false;
+    FocusArbitrator::Borrow borrow{.app = *app, .reason = "click", .window = window};
     std::function<Task<bool>()> work = [this] { return clickWhereItIsNow(); };
     try {
         co_return co_await screen.arbitrator.withTemporaryFocus<bool>(borrow, work, m_scope);

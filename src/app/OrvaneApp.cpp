@@ -10,6 +10,7 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QKeyEvent>
+#include <QPointer>
 #include <QProcess>
 
 #include <unistd.h>
@@ -115,8 +116,9 @@ void OrvaneApp::setupClosed(bool isFinished) {
 
 Task<> OrvaneApp::openVault() {
     QPointer app(this);
+    auto history = m_hasHistory;
     auto state = co_await m_runtime->vault().open();
-    if (app) co_await m_hasHistory;
+    co_await history;
     if (app && state == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
 }
 

@@ -10,6 +10,7 @@
 #include "screen/AppFinder.h"
 #include "screen/ComposeReader.h"
 #include "screen/ReadBack.h"
+#include "screen/RecipientVouching.h"
 
 #include <algorithm>
 
@@ -172,6 +173,8 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
 
     auto& task = scope->part<ScreenTask>();
     task.last = look;
+    for (auto& text : RecipientVouching::shownWithAddress(scope->context.named, *look, nullptr))
+        task.shownWithAddress.insert(text);
     looked.send(look, scope);
     if (look->isLoginWall() && !std::exchange(task.toldOfLogin, true)) loginWallMet.send(*target);
     co_return look;

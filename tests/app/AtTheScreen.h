@@ -41,7 +41,7 @@ struct AtTheScreen : testing::Test {
         };
         return runUntil([&] { return find(shows) != nullptr; });
     }
-    // A control of any other kind: a button may have to be waited for.
+    // A control of any other kind, which its title beside it is not.
     static QAccessibleInterface* control(const QString& name) {
         return find([&](QAccessibleInterface& element) {
             auto role = element.role();
