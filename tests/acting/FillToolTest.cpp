@@ -36,6 +36,9 @@ TEST_F(FillToolTest, PastesWhereAWrittenTextTellsTheAppNothing) {
     EXPECT_EQ(sentence(fill("Message", "Chào Lan\nHẹn gặp")), "Filled [2].");
     EXPECT_EQ(app["Message"].value, "Chào Lan\nHẹn gặp");
     EXPECT_EQ(desktop.clipboard.contents, "the person's own");
+
+    EXPECT_EQ(sentence(fill("Message", "")), "Filled [2].");
+    EXPECT_EQ(app["Message"].value, "");
 }
 
 TEST_F(FillToolTest, ABusyAppThatPastesLateHasTheTextOnce) {
@@ -65,6 +68,15 @@ TEST_F(FillToolTest, BringsAnAppForwardOnlyWhileThePersonRests) {
     EXPECT_EQ(sentence(result), "Paused filling [2] in Chat because you are actively using the screen.");
     EXPECT_FALSE(result.succeeded);
     EXPECT_EQ(app["Message"].value, "Hello");
+}
+
+TEST_F(FillToolTest, NeverPressesWhatIsNoField) {
+    for (auto role : {"AXButton", "AXStaticText"}) {
+        bool sent = false;
+        app.window().elements = {{.role = role, .title = "Send", .onPress = [&] { sent = true; }}};
+        EXPECT_FALSE(fill("Send", "Hello").succeeded);
+        EXPECT_FALSE(sent) << role;
+    }
 }
 
 TEST_F(FillToolTest, AnAddressThatBecomesANameIsFilled) {
