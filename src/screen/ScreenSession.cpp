@@ -200,6 +200,8 @@ Task<SnapshotPointer> ScreenSession::firstCapture(App app, RequestScope scope) {
 Task<SnapshotPointer> ScreenSession::capture(App app, RequestScope scope) {
     auto window = co_await chooseWindow(app, scope);
     auto tree = co_await m_computer.accessibility.tree(window, {}, scope.stop);
+    // It closed just now, and the app may have others.
+    if (tree.elements.empty() && tree.complete) throw ScreenFailure(ScreenFailure::Kind::noWindow);
     auto name = app.name.isEmpty() ? "the app" : app.name;
     co_return std::make_shared<const ScreenSnapshot>(name, app.id, std::move(tree), m_computer.accessibility);
 }
@@ -269,6 +271,17 @@ Task<> ScreenSession::activateTarget(RequestScope scope) {
     m_notifications.post(Announcement::orvaneReleaseKeyboard);
     for (int test = 0; test < 20 && m_computer.windows.ownWithKeyboard(); ++test)
         co_await m_clock.sleep(50ms, scope.stop);
+}
+
+Task<bool> ScreenSession::inFront(QString reason, std::function<Task<bool>()> work, RequestScope scope) {
+    auto app = pointer.backgroundApp(scope);
+    if (!app) co_return false;
+    FocusArbitrator::Borrow borrow{.app = *app, .reason = reason};
+    try {
+        co_return co_await arbitrator.withTemporaryFocus<bool>(borrow, work, scope);
+    } catch (const FocusError&) {
+        co_return false;
+    }
 }
 
 bool ScreenSession::isSameSite(const QString& one, const QString& other) {

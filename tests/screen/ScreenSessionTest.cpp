@@ -25,6 +25,13 @@ TEST_F(ScreenSessionTest, WaitsForAWindowThatIsJustOpening) {
     EXPECT_EQ(look()->windowTitle, "New");
 }
 
+TEST_F(ScreenSessionTest, AWindowThatClosesMeanwhileIsNotTheOneSeen) {
+    desktop.apps.openWindow(app, "Question");
+    app.answersAfter = 100ms;
+    auto closed = desktop.clock.after(150ms, [&] { app.windows.pop_back(); });
+    EXPECT_EQ(look()->windowTitle, "Lan");
+}
+
 TEST_F(ScreenSessionTest, AHungAppCostsItsTimeOutAndAStopEndsTheWait) {
     app.answersAfter = 1h;
     auto before = desktop.clock.steady();
