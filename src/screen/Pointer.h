@@ -35,6 +35,9 @@ public:
                                          const QString& title, const std::optional<QRectF>& frame);
 
 private:
+    // The one that the request looked at.
+    std::optional<quint64> windowBehind(const App& app, QPointF at, const RequestScope& scope) const;
+
     Platform m_computer;
     const FocusMemory& m_focus;
     FocusArbitrator& m_arbitrator;
