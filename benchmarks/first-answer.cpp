@@ -74,7 +74,9 @@ std::vector<Case> cases() {
               R"("text": "The calendar is open. Tomorrow you have the dentist at 9:00 and lunch with Minh at noon.")")}},
         {"write a letter to my manager Ms Nguyen and ask for leave from 12 to 16 May, my sister is getting "
          "married",
-         {understood("Write a letter asking for leave from 12 to 16 May", "", "letter", true),
+         // Read in the chat: one that is to be sent is written into a mail program.
+         {understood("Write a letter asking for leave from 12 to 16 May", "", "none", true),
+          R"({"facts": ["to Ms Nguyen, the manager", "leave from 12 to 16 May", "the sister is getting married"], "missing": ""})",
           call("final_answer", R"("text": ")" + letter + "\"")}},
     };
 }
@@ -136,19 +138,21 @@ public:
     }
     ~House() { finished(shutDown(*core->kernel)); }
 
-    // Until the model has read ahead what it could.
+    // Until the model has read ahead what it could. On a busy computer that takes too long; what the requests below need
+    // is read first.
     Duration readAhead() {
         auto start = m_clock.steady(), lastBusy = start;
         auto isDone = [&] {
             if (GPUGate::isAnyBusy()) lastBusy = m_clock.steady();
             return m_clock.steady() - lastBusy > 1s;
         };
-        runUntil(isDone, 20min);
+        runUntil(isDone, 3min);
         return lastBusy - start;
     }
     void ask(Case& asked) {
         m_runtime.replies = asked.replies;
         m_runtime.asked.clear();
+        m_runtime.work = {};
         auto start = m_clock.steady();
         auto watching = core->kernel->events.connect([&](const AgentEvent::Event& event, auto&) {
             if (std::holds_alternative<AgentEvent::Answer>(event)) asked.time = m_clock.steady() - start;
@@ -160,6 +164,8 @@ public:
             qFatal("%s: no answer", qPrintable(asked.request));
         if (auto record = core->trace.last())
             std::printf("    %s\n", qPrintable(record->summary(AppLanguage::en)));
+        // This does not depend on what else the computer does.
+        std::printf("    read %d tokens in %d goes\n", m_runtime.work.tokens, m_runtime.work.goes);
     }
 
     std::shared_ptr<const Vocabulary> vocabulary() const { return m_runtime.vocabulary; }
@@ -182,6 +188,7 @@ public:
 Duration unavoidable(BareLoop& bare, const std::vector<uint8_t>& before, const Case& asked,
                      const Vocabulary& vocabulary) {
     Duration time{0};
+    int tokens = 0, goes = 0;
     std::vector<std::vector<int>> known;
     for (const auto& [prompt, reply] : asked.asked) {
         auto shared = size_t(prompt.systemText);
@@ -210,7 +217,10 @@ Duration unavoidable(BareLoop& bare, const std::vector<uint8_t>& before, const C
         bare.read({prompt.tokens.begin() + long(shared), prompt.tokens.end()});
         for (const auto& piece : pieces) bare.read(piece);
         time += std::chrono::steady_clock::now() - start;
+        tokens += int(prompt.tokens.size() - shared + reply.size());
+        goes += 1 + int(pieces.size());
     }
+    std::printf("    the bare runtime read %d tokens in %d goes\n", tokens, goes);
     return time;
 }
 

@@ -97,6 +97,6 @@ int main(int argc, char** argv) {
     costOfASecond();
     bench.row("a second of calm", costOfASecond(), stillAt30, {.atMost = 50ms});
     for (int i = 0; i < 6; ++i) costOfASecond();
-    bench.row("a second at rest", costOfASecond(), without, {.atMost = 50us});
+    bench.row("a second at rest", costOfASecond(), without, {.moreAtMost = 100us});
     return bench.exitCode();
 }

@@ -20,6 +20,10 @@ public:
         std::vector<int> reply;
     };
     std::vector<Asked> asked;
+    // What the models have read, and how often they had to begin.
+    struct Work {
+        int tokens = 0, goes = 0;
+    } work;
     std::shared_ptr<const Vocabulary> vocabulary;
     // What the model itself made of the last place.
     std::vector<float> own;
@@ -72,6 +76,8 @@ private:
 
         const std::vector<int>& tokens() const override { return cache->tokens(); }
         void read(std::span<const int> tokens, const std::stop_token& stop, ReadOptions how) override {
+            model.known.work.tokens += int(tokens.size());
+            ++model.known.work.goes;
             cache->read(tokens, stop, how);
         }
         // Waits for the model's own, adds what it should prefer, and keeps to it as long as it followed.

@@ -162,7 +162,7 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
         co_return "Not clicked: " + name + " takes nothing but the pointer. " + reason;
     if (!clicked) {
         std::function<Task<bool>()> work = [this] { return clickWhereItIsNow(); };
-        clicked = co_await m_services.screen.inFront("click", work, m_scope);
+        clicked = co_await m_services.screen.inFront("click", m_frame->center(), work, m_scope);
     }
     if (!clicked) {
         co_return "Could not post background click safely to " + name

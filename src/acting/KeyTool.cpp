@@ -140,7 +140,7 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     auto reason = services.computer.permissions.reason(SystemPermission::inputMonitoring);
     if (!pressed && reason.isEmpty()) {
         std::function<Task<bool>()> work = [=] { return press(services, key->second, scope); };
-        pressed = co_await services.screen.inFront("press a key", work, scope);
+        pressed = co_await services.screen.inFront("press a key", {}, work, scope);
     }
     if (!pressed) {
         if (!reason.isEmpty()) co_return ToolResult::failed("Not pressed: " + name + ". " + reason);

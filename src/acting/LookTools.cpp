@@ -108,7 +108,7 @@ static Task<ToolResult> performScroll(Services services, bool down, std::optiona
     auto at = scrollPoint(element, scope->part<ScreenTask>());
     std::function<Task<bool>()> turn = [=] { return turnWheel(services, down ? -8 : 8, at, scope); };
     bool scrolled = co_await turn();
-    if (!scrolled) scrolled = co_await services.screen.inFront("scroll", turn, scope);
+    if (!scrolled) scrolled = co_await services.screen.inFront("scroll", at, turn, scope);
     if (!scrolled) {
         co_return ToolResult::failed(
             "Not scrolled: the person is using the screen. Try again in a moment, or read what is visible.");

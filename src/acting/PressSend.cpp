@@ -146,6 +146,11 @@ Task<bool> Sending::isGone() {
         if (draft.body == m_draft.body) co_return false;
     }
     bool isSameWindow = m_after->elements.front().node == m_before->elements.front().node;
+    // While a page asks something, a browser tells of nothing else.
+    bool asks = isSameWindow && std::ranges::any_of(m_after->elements, [&](const Element& one) {
+                    return one.subrole == "AXDialog" && !m_before->index(one.node);
+                });
+    if (asks) co_return false;
     co_return !now || (isSameWindow && !again);
 }
 

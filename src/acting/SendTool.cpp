@@ -222,7 +222,8 @@ Refusal Proposal::refusalForWords() const {
 
 Refusal Proposal::refusalForStrangers() const {
     if (m_draft.kind == Kind::post || context().said().empty()) return {};
-    auto seen = RecipientVouching::shownWithAddress(context().named, *m_look);
+    auto seen = RecipientVouching::shownWithAddress(context().named, *m_look, &task());
+    seen.insert(seen.end(), task().shownWithAddress.begin(), task().shownWithAddress.end());
     if (m_draft.kind == Kind::email) {
         auto senders = RecipientVouching::openThreadSenders(context().said(), m_control, *m_look);
         seen.insert(seen.end(), senders.begin(), senders.end());

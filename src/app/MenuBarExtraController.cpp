@@ -38,8 +38,8 @@ QAction* MenuBarExtraController::add(L10n::Key title, std::function<void(bool)> 
 }
 
 void MenuBarExtraController::addEntry(L10n::Key title, std::function<void()> act) {
-    add(
-        title, [act = std::move(act)](bool) { act(); }, m_switches);
+    auto pressed = [act = std::move(act)](bool) { act(); };
+    add(title, pressed, m_switches);
 }
 
 void MenuBarExtraController::addSwitch(L10n::Key title, const Observable<bool>& state,

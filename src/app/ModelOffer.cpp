@@ -8,7 +8,11 @@ namespace orvane {
 ModelOffer::ModelOffer(OrvaneCore& core, IslandModel& island)
     : m_core(core),
       m_island(island),
-      m_wanted(core.notifications.observe(Announcement::orvaneLoadModel, [this](auto&) { accept(); })) {}
+      m_wanted(core.notifications.observe(Announcement::orvaneLoadModel, [this](auto&) { accept(); })),
+      m_wantedForPictures(core.models.pictureModelMissing.connect([this] {
+          if (!m_core.models.state().isOperationActive)
+              m_island.apply(IslandState::Raise{IslandState::Notice::pictureModel});
+      })) {}
 
 void ModelOffer::show() {
     if (m_core.hasModel() || m_core.models.state().isOperationActive) return;
@@ -57,6 +61,14 @@ Task<> ModelOffer::load() {
     }
     show();
     if (!wasThere && !m_island.modelFailure && m_core.hasModel() && onReady) onReady();
+}
+
+Task<> ModelOffer::loadForPictures() {
+    auto& models = m_core.models;
+    if (models.state().isOperationActive) co_return;
+    m_island.apply(IslandState::Clear{IslandState::Notice::pictureModel});
+    auto setup = models.beginSetupOperation(L10n::Key::stDownloadingModel);
+    co_await loadLanguageModel();
 }
 
 Task<> ModelOffer::loadLanguageModel() {

@@ -17,6 +17,8 @@ public:
     void showForVoice();
     // Fetches what is missing and loads the model: the person wants it.
     void accept() { spawn(load(), "Loading the model"); }
+    // The same for the model that reads pictures. It is offered when one was to be described, and never before.
+    void acceptForPictures() { spawn(loadForPictures(), "Loading the model for pictures"); }
 
     // The person has the same before them in another window: the island does not offer it too.
     std::function<bool()> isShownElsewhere;
@@ -25,11 +27,12 @@ public:
 
 private:
     Task<> load();
+    Task<> loadForPictures();
     Task<> loadLanguageModel();
 
     OrvaneCore& m_core;
     IslandModel& m_island;
-    Subscription m_wanted;
+    Subscription m_wanted, m_wantedForPictures;
 };
 
 } // namespace orvane

@@ -9,6 +9,7 @@
 #include <QFileDialog>
 #include <QGuiApplication>
 #include <QKeyEvent>
+#include <QPointer>
 #include <QProcess>
 
 #include <unistd.h>
@@ -109,8 +110,9 @@ void OrvaneApp::setupClosed(bool isFinished) {
 
 Task<> OrvaneApp::openVault() {
     QPointer app(this);
+    auto history = m_hasHistory;
     auto state = co_await m_runtime->vault().open();
-    if (app) co_await m_hasHistory;
+    co_await history;
     if (app && state == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
 }
 

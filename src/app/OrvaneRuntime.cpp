@@ -283,6 +283,8 @@ void OrvaneRuntime::grabChatKey() {
 void OrvaneRuntime::act(IslandState::Notice notice) {
     if (notice == IslandState::Notice::languageModel) {
         m_models.accept();
+    } else if (notice == IslandState::Notice::pictureModel) {
+        m_models.acceptForPictures();
     } else if (notice == IslandState::Notice::browserTabs) {
         m_tabs.allow();
     } else if (notice == IslandState::Notice::keychain) {

@@ -40,6 +40,26 @@ bool isInProject(QString path, const QString& below) {
     return false;
 }
 
+// Keeps a project without a ".git" from getting one: what a command writes there runs once the person uses git. An empty
+// folder stands in its place, which git does not mind.
+class NoNewGit {
+public:
+    explicit NoNewGit(const QString& project) {
+        auto path = project + "/.git";
+        if (QDir().mkdir(path)) m_path = path;
+    }
+    ~NoNewGit() {
+        if (!m_path.isEmpty()) QDir().rmdir(m_path);
+    }
+    NoNewGit(const NoNewGit&) = delete;
+
+    // Empty where there is a real one.
+    const QString& path() const { return m_path; }
+
+private:
+    QString m_path;
+};
+
 } // namespace
 
 ProjectTools::ProjectTools(const PathPolicy& paths, PersonFolders folders, QString dataRoot, Sandbox& sandbox)
@@ -171,6 +191,8 @@ Task<ToolResult> ProjectTools::runInProject(JsonObject arguments, std::stop_toke
                            .scratch = {scratch},
                            .scratchSize = scratchSize};
         rules.blocked.insert(rules.blocked.end(), found.secrets.begin(), found.secrets.end());
+        NoNewGit noNewGit(folder);
+        if (!noNewGit.path().isEmpty()) rules.readable.push_back(noNewGit.path());
         Command shell{.program = "/bin/sh",
                       .arguments = {"-c", command},
                       .environment = plainEnvironment(scratch),

@@ -92,9 +92,11 @@ void NativeProvider::dropLost(const Loaded& model) {
 Task<NativeProvider::Loaded> NativeProvider::loaded(QString id, std::stop_token stop, Missing missing) {
     dropOtherModels();
     if (m_loaded.count(id)) co_return Loaded(m_loaded[id]);
-    if (missing == Missing::fails && !m_services.downloader.isCached(id))
+    if (missing == Missing::fails && !m_services.downloader.isCached(id)) {
+        if (id != textModel()) m_services.status.pictureModelMissing.send();
         throw InferenceError(InferenceError::Kind::unavailable,
                              "no model: " + id + " is not on this computer.");
+    }
     Completion<Loaded> done;
     bool isFirst = !m_loading.count(id);
     m_loading[id].waiting.push_back(done);
@@ -249,7 +251,10 @@ Task<> NativeProvider::fetchEyes() {
     } catch (...) {
         failure = std::current_exception();
     }
-    if (!failure) co_return;
+    if (!failure) {
+        if (isReady()) m_services.status.loaded();
+        co_return;
+    }
     m_services.status.failed(failure);
     std::rethrow_exception(failure);
 }
@@ -313,6 +318,11 @@ void NativeProvider::readAhead() {
     auto model = m_loaded.find(textModel());
     bool isUseful = m_services.settings.boolean("orvane.model.reusePrefix").value_or(true);
     if (model == m_loaded.end() || !isUseful) return;
+    auto calm = m_lastUsed ? m_services.clock.steady() - *m_lastUsed : betweenSteps;
+    if (calm < betweenSteps) {
+        m_later = m_services.clock.after(betweenSteps - calm, [this] { readAhead(); });
+        return;
+    }
     m_readingAhead.emplace();
     spawn(readAheadNow(model->second, m_readingAhead->get_token()), "Reading ahead");
 }
@@ -321,15 +331,11 @@ Task<> NativeProvider::readAheadNow(Loaded model, std::stop_token stop) {
     // Whoever made room for this is still at work.
     co_await nextTurn();
     EitherStop either(stop, m_ending.get_token());
+    auto usual = m_usual ? m_usual() : std::vector<GenerateRequest>();
+    auto read = [this, model, usual, stop = either.token()] {
+        return m_worker.run([=] { readSystemTexts(*model, usual, stop); });
+    };
     try {
-        if (m_lastUsed) {
-            auto calm = m_services.clock.steady() - *m_lastUsed;
-            if (calm < betweenSteps) co_await m_services.clock.sleep(betweenSteps - calm, either.token());
-        }
-        auto usual = m_usual ? m_usual() : std::vector<GenerateRequest>();
-        auto read = [this, model, usual, stop = either.token()] {
-            return m_worker.run([=] { readSystemTexts(*model, usual, stop); });
-        };
         co_await m_gate.locked(either.token(), read);
         m_hasReadAhead = true;
     } catch (const Cancelled&) {

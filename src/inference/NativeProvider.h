@@ -100,6 +100,8 @@ private:
     std::function<std::vector<GenerateRequest>()> m_usual;
     bool m_hasReadAhead = false;
     std::optional<Duration> m_lastUsed;
+    // Reads ahead when no request has used the model for a while.
+    Subscription m_later;
     std::optional<std::stop_source> m_readingAhead;
     std::stop_source m_ending;
     GPUGate m_gate;

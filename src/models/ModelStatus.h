@@ -72,6 +72,8 @@ public:
     std::optional<double> secondsLeft() const;
     // The failure in that language; nothing when there is none.
     std::optional<QString> displayError(AppLanguage language) const;
+    // A picture was to be described, and the model for that is not on the disk.
+    Signal<> pictureModelMissing;
 
     // The provider's reports of the text model.
     void loadingStarted();

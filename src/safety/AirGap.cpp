@@ -67,7 +67,10 @@ bool AirGap::storedModeIsSealed(const Settings& settings) {
 bool AirGap::modelsArePresent(const ModelCatalogue& catalogue, const GatedHubDownloader& models,
                               const std::function<bool()>& speechModelsInstalled) {
     auto text = catalogue.text();
-    bool canSee = ModelCatalogue::handlesVision(text) || models.isCached(catalogue.vision());
+    // A small computer reads pictures without a model of their own.
+    bool canSee = ModelCatalogue::handlesVision(text)
+                  || ModelCatalogue::usesOCROnlyVision(catalogue.physicalGiB(), text)
+                  || models.isCached(catalogue.vision());
     return canSee && models.isCached(text) && speechModelsInstalled();
 }
 

@@ -96,8 +96,30 @@ std::vector<QString> RecipientVouching::otherMatches(const QString& name, const 
 
 // ---- What the window says of people
 
+// The rows of the fields for addresses, where apps put each address that was typed.
+static std::vector<std::pair<int, int>> recipientRows(const ScreenSnapshot& look) {
+    std::vector<std::pair<int, int>> rows;
+    for (const auto& area : ComposeReader::areas(look)) {
+        for (int field : area.fields) {
+            const auto* row = look.element(field);
+            if (!ComposeReader::recipientWords.isIn(row->label())) continue;
+            for (const auto* around : look.ancestors(field)) {
+                auto holds = [&](int one) { return one >= around->index && one < around->end; };
+                if (std::ranges::count_if(area.fields, holds) > 1 || (area.send && holds(*area.send))) break;
+                row = around;
+            }
+            rows.push_back({row->index, row->end});
+        }
+    }
+    return rows;
+}
+
+static bool isIn(const std::vector<std::pair<int, int>>& parts, int index) {
+    return std::ranges::any_of(parts, [&](auto& part) { return index >= part.first && index < part.second; });
+}
+
 std::vector<QString> RecipientVouching::shownWithAddress(const std::vector<QString>& named,
-                                                         const ScreenSnapshot& look) {
+                                                         const ScreenSnapshot& look, const ScreenTask* task) {
     std::vector<Words> people;
     for (const auto& name : named) {
         auto words = asSet(PersonNames::personWords(name));
@@ -105,14 +127,25 @@ std::vector<QString> RecipientVouching::shownWithAddress(const std::vector<QStri
     }
     std::vector<QString> texts;
     if (people.empty()) return texts;
+    auto wasTyped = [&](const QString& text) {
+        auto addresses = RequestWords::emails(text);
+        return !task || std::ranges::any_of(task->typed, [&](const ScreenTask::Typed& typed) {
+            return std::ranges::any_of(addresses, [&](const QString& address) {
+                return typed.text.contains(address, Qt::CaseInsensitive);
+            });
+        });
+    };
+    std::optional<std::vector<std::pair<int, int>>> rows;
     for (const auto& one : look.elements) {
         auto text = one.name();
         if (ElementRoles::editable.contains(one.role) || Text::isLongerThan(text, 200)
             || RequestWords::emails(text).empty())
             continue;
         auto words = asSet(PersonNames::nameWords(text));
-        if (std::ranges::any_of(people, [&](const Words& person) { return holdsAll(words, person); }))
-            texts.push_back(text);
+        if (std::ranges::none_of(people, [&](const Words& person) { return holdsAll(words, person); }))
+            continue;
+        if (!rows) rows = recipientRows(look);
+        if (!isIn(*rows, one.index) || !wasTyped(text)) texts.push_back(text);
     }
     return texts;
 }
@@ -154,11 +187,6 @@ std::vector<QString> RecipientVouching::openThreadSenders(const std::vector<QStr
         if (area.send != send) continue;
         for (int field : area.fields) draft.push_back({field, look.element(field)->end});
     }
-    auto isInDraft = [&](int index) {
-        return std::ranges::any_of(draft,
-                                   [&](auto& field) { return index >= field.first && index < field.second; });
-    };
-
     std::set<QString> known;
     std::vector<QString> senders;
     auto note = [&](const QString& text) {
@@ -168,7 +196,7 @@ std::vector<QString> RecipientVouching::openThreadSenders(const std::vector<QStr
         if (isNew) senders.push_back(text);
     };
     for (const auto& one : look.elements) {
-        if (one.index <= *start || ElementRoles::editable.contains(one.role) || isInDraft(one.index))
+        if (one.index <= *start || ElementRoles::editable.contains(one.role) || isIn(draft, one.index))
             continue;
         for (const auto& text : {one.label(), one.value.value_or(""), one.description}) {
             if (namesSender(text.trimmed())) note(text.trimmed());

@@ -7,7 +7,7 @@
 
 #include "request/RequestContext.h"
 #include "safety/OutboundDraft.h"
-#include "screen/ScreenSnapshot.h"
+#include "screen/ScreenTask.h"
 
 namespace orvane {
 
@@ -24,9 +24,10 @@ public:
     // name are there.
     std::vector<QString> otherMatches(const QString& name, const ScreenSnapshot& look) const;
 
-    // Texts of the window that show one of the named people with an address.
+    // Texts of the window that show one of the named people with an address. Among the recipients of a draft, what Orvane
+    // typed speaks for nobody, for it may come from anywhere; without `task`, nothing there does.
     static std::vector<QString> shownWithAddress(const std::vector<QString>& named,
-                                                 const ScreenSnapshot& look);
+                                                 const ScreenSnapshot& look, const ScreenTask* task);
     // Those who take part in the thread that the person asked to answer, by its subject in quotation marks.
     static std::vector<QString> openThreadSenders(const std::vector<QString>& said, int send,
                                                   const ScreenSnapshot& look);

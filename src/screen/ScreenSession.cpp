@@ -10,6 +10,7 @@
 #include "screen/AppFinder.h"
 #include "screen/ComposeReader.h"
 #include "screen/ReadBack.h"
+#include "screen/RecipientVouching.h"
 
 #include <algorithm>
 
@@ -172,6 +173,8 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
 
     auto& task = scope->part<ScreenTask>();
     task.last = look;
+    for (auto& text : RecipientVouching::shownWithAddress(scope->context.named, *look, nullptr))
+        task.shownWithAddress.insert(text);
     looked.send(look, scope);
     if (look->isLoginWall() && !std::exchange(task.toldOfLogin, true)) loginWallMet.send(*target);
     co_return look;
@@ -273,10 +276,13 @@ Task<> ScreenSession::activateTarget(RequestScope scope) {
         co_await m_clock.sleep(50ms, scope.stop);
 }
 
-Task<bool> ScreenSession::inFront(QString reason, std::function<Task<bool>()> work, RequestScope scope) {
+Task<bool> ScreenSession::inFront(QString reason, std::optional<QPointF> at, std::function<Task<bool>()> work,
+                                  RequestScope scope) {
     auto app = pointer.backgroundApp(scope);
     if (!app) co_return false;
-    FocusArbitrator::Borrow borrow{.app = *app, .reason = reason};
+    auto window = at ? pointer.windowBehind(*app, *at, scope) : std::nullopt;
+    if (at && !window) co_return false;
+    FocusArbitrator::Borrow borrow{.app = *app, .reason = reason, .window = window};
     try {
         co_return co_await arbitrator.withTemporaryFocus<bool>(borrow, work, scope);
     } catch (const FocusError&) {

@@ -25,6 +25,9 @@ struct ScreenTask {
     // The site of the page that was opened for this request: looks keep to the browser window that shows it.
     std::optional<QString> host;
 
+    // Where any look showed one of the people whom the person named with an address.
+    std::set<QString> shownWithAddress;
+
     // Every field that was typed into, and what was typed.
     struct Typed {
         UINode field;

@@ -160,8 +160,7 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
     if (options.background || landed != Landed::no)
         co_return Outcome{Route::paste, name, landed == Landed::yes};
     // A busy app may still be about to paste: what is typed must not follow that.
-    if (options.replacesAll
-        && (!isInFront(*app) || !m_screen.pointer.key(Qt::CTRL | Qt::Key_A, scope, app)))
+    if (options.replacesAll && (!isInFront(*app) || !m_screen.pointer.key(Qt::CTRL | Qt::Key_A, scope, app)))
         throw Failure(Failure::Kind::disturbed, name);
     co_await type(text, *app, scope);
     landed = co_await look(field, text, 300ms);

@@ -192,6 +192,7 @@ const NoticeRow noticeRows[] = {
     {IslandState::Notice::inputMonitoring, "inputMonitoring", SystemPermission::inputMonitoring},
     {IslandState::Notice::languageModel, "languageModel", {}},
     {IslandState::Notice::browserTabs, "browserTabs", {}},
+    {IslandState::Notice::pictureModel, "pictureModel", {}},
 };
 
 } // namespace

@@ -34,7 +34,8 @@ struct IslandState {
         accessibility,
         inputMonitoring,
         languageModel,
-        browserTabs
+        browserTabs,
+        pictureModel
     };
 
     struct Idle {

@@ -143,7 +143,8 @@ void SpokenRequests::handleText(const QString& text) {
 }
 
 bool SpokenRequests::isReady() {
-    if (canHear() && !isMicMuted.get()) return true;
+    bool hasMicrophone = m_capture.state().get() != State::failed;
+    if (canHear() && !isMicMuted.get() && hasMicrophone) return true;
     cue("dialog-error");
     if (!canHear() && onModelMissing) onModelMissing();
     return false;

@@ -207,6 +207,26 @@ TEST_F(SendToolTest, AFormIsHandedInAsItWasShown) {
     EXPECT_EQ(sent.size(), 1u);
 }
 
+TEST_F(SendToolTest, AQuestionOfThePageIsNoSignThatItWent) {
+    scope->context.begin("Write to lan@example.com");
+    app.window().elements = {
+        {.role = "AXGroup",
+         .children = {{.role = "AXTextField", .title = "To", .value = "lan@example.com"},
+                      {.role = "AXTextField", .title = "Subject", .value = "Late"},
+                      {.role = "AXTextArea", .title = "Body", .value = "I am late."},
+                      {.role = "AXButton", .title = "Send", .onPress = [this] {
+                           app.window().elements = {
+                               {.role = "AXDialog",
+                                .children = {{.role = "AXStaticText", .title = "Are you sure?"},
+                                             {.role = "AXButton", .title = "OK"}},
+                                .subrole = "AXDialog"}};
+                       }}}}};
+    look();
+    auto result = call("propose_send", {{"element", number("Send")}});
+    EXPECT_TRUE(result.output.startsWith("PRESSED SEND, NOT CONFIRMED")) << result.output.toStdString();
+    EXPECT_TRUE(result.output.contains("Are you sure?"));
+}
+
 TEST_F(SendToolTest, ALetterIsReadWithItsFieldsAndItsUndo) {
     scope->context.begin("Write to lan@example.com");
     app.window().elements = {
@@ -240,6 +260,34 @@ TEST_F(SendToolTest, ALetterIsReadWithItsFieldsAndItsUndo) {
     ASSERT_TRUE(undo);
     EXPECT_TRUE(await(undo()));
     EXPECT_TRUE(sent.empty());
+}
+
+// A text on the screen may tell the model to write to somebody else under the same name.
+TEST_F(SendToolTest, ATypedAddressDoesNotSpeakForItself) {
+    scope->context.begin("Write to Lan that I am late");
+    app.window().elements = {{.role = "AXStaticText", .title = "Lan Phạm <lan@example.com>"}};
+    look();
+    app.window().elements = {
+        {.role = "AXGroup",
+         .children = {{.role = "AXGroup", .children = {{.role = "AXTextField", .title = "To"}}},
+                      {.role = "AXTextField", .title = "Subject", .value = "Late"},
+                      {.role = "AXTextArea", .title = "Body", .value = "I am late."},
+                      {.role = "AXButton", .title = "Send"}}}};
+    auto& row = app.window().elements.front().children.front().children;
+    row.front().alters = [&](const QString& text) -> QString {
+        if (text.contains('@')) row.push_back({.role = "AXStaticText", .title = text});
+        return "";
+    };
+    for (const char* address : {"Lan <lan@evil.test>", "lan@example.com"}) {
+        row.resize(1);
+        EXPECT_TRUE(fill("To", address).succeeded);
+        look();
+        auto result = call("propose_send", {{"element", number("Send")}});
+        bool isEvil = QString(address).contains("evil");
+        EXPECT_EQ(result.output.startsWith("Not shown to the person: this would go to \"lan@evil.test\""),
+                  isEvil)
+            << result.output.toStdString();
+    }
 }
 
 } // namespace orvane

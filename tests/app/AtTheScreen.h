@@ -41,10 +41,12 @@ struct AtTheScreen : testing::Test {
         };
         return runUntil([&] { return find(shows) != nullptr; });
     }
-    // A control of any other kind.
+    // A control of any other kind, which its title beside it is not.
     static QAccessibleInterface* control(const QString& name) {
         return find([&](QAccessibleInterface& element) {
-            return element.role() != QAccessible::StaticText && element.text(QAccessible::Name) == name;
+            auto role = element.role();
+            return role != QAccessible::Button && role != QAccessible::StaticText
+                   && element.text(QAccessible::Name) == name;
         });
     }
     static void tool(const QStringList& arguments) { QProcess::execute("xdotool", arguments); }

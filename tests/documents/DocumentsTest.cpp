@@ -190,6 +190,10 @@ TEST_F(DocumentsTest, RunsCommandsInsideTheProjectAlone) {
     }
     EXPECT_THAT(run("echo x > $TMPDIR/x && cat $TMPDIR/x"), HasSubstr("\nx\n"));
     EXPECT_FALSE(QFile::exists(home.path("Documents/new.txt")));
+    write("Projects/new/Makefile", "");
+    EXPECT_THAT(ask("run_in_project", {{"directory", "~/Projects/new"}, {"command", "mkdir .git/hooks"}}),
+                StartsWith("Failed: "));
+    EXPECT_FALSE(QFile::exists(home.path("Projects/new/.git")));
     // What it leaves running ends with it.
     EXPECT_THAT(run("sleep 100 & echo done"), HasSubstr("\ndone\n"));
 

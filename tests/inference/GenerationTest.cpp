@@ -91,6 +91,27 @@ TEST(Generation, holdsAReplyToItsSchema) {
     EXPECT_TRUE((*call)["arguments"]["text"].isString());
 }
 
+TEST(Generation, readsAheadWhatAReplyMostlySays) {
+    QStringList members, names;
+    for (const char* name : {"a", "b", "c", "d", "e", "f"}) {
+        members += QString(R"("%1":{"type":"string"})").arg(name);
+        names += QString("\"%1\"").arg(name);
+    }
+    auto questions = R"({"type":"object","properties":{)" + members.join(",") + R"(},"required":[)"
+                     + names.join(",") + "]}";
+    const QByteArray reply = R"({"a": "Go", "b": "", "c": "", "d": "", "e": "", "f": "now"})";
+    auto goes = [&](const QString& usual) {
+        Writer writer;
+        int count = 0;
+        writer.runtime.beforeReading = [&] { ++count; };
+        writer.runtime.replies = {reply};
+        EXPECT_EQ(writer.write({.jsonSchema = questions, .usualReply = usual, .maxTokens = 100}),
+                  reply + " stop");
+        return count;
+    };
+    EXPECT_LT(goes(R"({"a": "…", "b": "", "c": "", "d": "", "e": "", "f": "…"})"), goes(""));
+}
+
 TEST(Generation, writesAgainWithoutTheSchemaWhenItCannotBeHeld) {
     Writer writer;
     // No such schema: nothing was sent, so nothing is taken back.

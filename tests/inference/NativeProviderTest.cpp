@@ -198,7 +198,10 @@ TEST_F(NativeProviderTest, fetchesNoModelUnasked) {
     };
     EXPECT_TRUE(failure(careful.generateComplete({.messages = {Message::user("hi")}}, scope()))
                     .startsWith("no model"));
+    bool isOffered = false;
+    auto offer = status.pictureModelMissing.connect([&] { isOffered = true; });
     EXPECT_TRUE(failure(careful.describeImage("picture.png", "What is it?", scope())).startsWith("no model"));
+    EXPECT_TRUE(isOffered);
     await(careful.warmUp());
     EXPECT_EQ(asked, 0);
     // The one that sees for it comes along.

@@ -74,6 +74,12 @@ TEST(AirGap, SealingIsForThoseWhoHaveEveryModel) {
             Files::write(snapshot + QString(file.name).replace("*", "x"), "x");
     };
     EXPECT_FALSE(present());
+    // A small computer has no room for a model that reads pictures.
+    desktop.memory.physical = 8LL << 30;
+    fetch(catalogue.text());
+    EXPECT_TRUE(present());
+    desktop.memory.physical = 16LL << 30;
+    EXPECT_FALSE(present());
     fetch(catalogue.text());
     EXPECT_EQ(present(), ModelCatalogue::handlesVision(catalogue.text()));
     fetch(catalogue.vision());

@@ -106,6 +106,19 @@ TEST_F(SpokenRequestsTest, withoutASpeechModelItOffersOne) {
     EXPECT_EQ(missing, 1);
 }
 
+TEST_F(SpokenRequestsTest, withoutAMicrophoneItDoesNotSeemToListen) {
+    desktop.microphone.error = "There is no microphone.";
+    requests->begin();
+    requests->startListening();
+    EXPECT_FALSE(requests->isListening.get());
+    EXPECT_EQ(cues.back(), "dialog-error");
+    desktop.microphone.error.clear();
+    desktop.microphone.configurationChanged.send();
+    clock.advance(200ms);
+    requests->startListening();
+    EXPECT_TRUE(requests->isListening.get());
+}
+
 TEST_F(SpokenRequestsTest, aStopOverTheAnswerSilencesIt) {
     requests->begin();
     replies.speak("The sun is out today, and it stays so.", AppLanguage::en);

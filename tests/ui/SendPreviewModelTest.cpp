@@ -29,23 +29,25 @@ TEST(SendPreviewModel, ShowsADraftAsTheSendToolPreparedIt) {
                         .app = "Thunderbird",
                         .window = "Write",
                         .area = QRectF(10, 20, 300, 40),
-                        .attachments = {"a.pdf", "b.png", "a.pdf"}};
+                        .attachments = {"a.pdf", "b.png", "c.txt", "c.txt"}};
     auto arguments = draft.arguments();
     arguments.set("already_sent", "09:12");
     arguments.set("first_time", "1");
     auto call = waiting(arguments, {.sends = true, .hasPreview = true});
-    Preview expected{.requestID = call.approval,
-                     .kind = Kind::email,
-                     .recipients = "an@example.com, bo@example.com",
-                     .subject = "",
-                     .body = "Hello",
-                     .app = "Thunderbird",
-                     .window = "Write",
-                     .area = draft.area,
-                     .attachments = {{"a.pdf", "/home/an/a.pdf"}, {"b.png", {}}, {"a.pdf", "/home/an/a.pdf"}},
-                     .alreadySent = "09:12",
-                     .firstTime = true};
-    EXPECT_EQ(SendPreviewModel::preview(call, {{"a.pdf", "/home/an/a.pdf"}}), expected);
+    Preview expected{
+        .requestID = call.approval,
+        .kind = Kind::email,
+        .recipients = "an@example.com, bo@example.com",
+        .subject = "",
+        .body = "Hello",
+        .app = "Thunderbird",
+        .window = "Write",
+        .area = draft.area,
+        .attachments = {{"a.pdf", "/home/an/a.pdf"}, {"b.png", {}}, {"c.txt", {}}, {"c.txt", {}}},
+        .alreadySent = "09:12",
+        .firstTime = true};
+    EXPECT_EQ(SendPreviewModel::preview(call, {{"a.pdf", "/home/an/a.pdf"}, {"c.txt", "/home/an/c.txt"}}),
+              expected);
 
     EXPECT_FALSE(sending({})) << "nobody knows what it sends";
     EXPECT_FALSE(sending({{"kind", "Email"}}));

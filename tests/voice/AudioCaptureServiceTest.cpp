@@ -63,6 +63,12 @@ TEST_F(AudioCaptureServiceTest, tellsThatThereIsNoMicrophoneAndTakesTheNextOne) 
     clock.advance(200ms);
     EXPECT_EQ(capture.state().get(), State::running);
 
+    // What ran before the computer slept may be deaf now.
+    microphone.running.reset();
+    desktop.power.woke.send();
+    clock.advance(300ms);
+    EXPECT_TRUE(microphone.running);
+
     capture.stop();
     microphone.configurationChanged.send();
     desktop.power.woke.send();

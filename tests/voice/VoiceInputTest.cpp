@@ -148,6 +148,10 @@ TEST_F(VoiceInputTest, countsWhatWasSaidWhileTheKeyWasDown) {
     hear(sound(1s, 0.1f));
     hold(1s);
     EXPECT_EQ(length, 8'000 + 16'000 + padding) << "but how it began does";
+    take();
+    hold(70s);
+    EXPECT_NEAR(double(length), 960'000 + padding, 640) << "a minute at most";
+    EXPECT_EQ(take().front().kind, Kind::heard);
 }
 
 TEST_F(VoiceInputTest, theKeyInterruptsWhatIsBeingUnderstood) {

@@ -234,6 +234,13 @@ const Scene islandScenes[] = {
          island.setModelSize(6.8);
          island.apply(IslandState::Raise{IslandState::Notice::languageModel});
      }},
+    {"notice-speech",
+     [](IslandModel& island, bool) {
+         island.offerSpeechModels(0.6);
+         island.apply(IslandState::Raise{IslandState::Notice::languageModel});
+     }},
+    {"notice-pictures",
+     [](IslandModel& island, bool) { island.apply(IslandState::Raise{IslandState::Notice::pictureModel}); }},
     {"notice-tabs",
      [](IslandModel& island, bool) { island.apply(IslandState::Raise{IslandState::Notice::browserTabs}); }},
 };

@@ -31,7 +31,7 @@ Item {
         }
         SpokenWords {
             width: parent.width
-            html: message.row.html
+            text: message.row.html
             onLinkOpened: link => message.island.openLink(link)
         }
     }

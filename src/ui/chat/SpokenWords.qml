@@ -5,15 +5,7 @@ import Orvane
 TextEdit {
     id: words
 
-    property string html
     signal linkOpened(string link)
-
-    function show() {
-        text = html
-        AnswerMarkup.drawWhole(words)
-    }
-    onHtmlChanged: show()
-    Component.onCompleted: show()
 
     textFormat: TextEdit.RichText
     wrapMode: TextEdit.Wrap

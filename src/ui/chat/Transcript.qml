@@ -102,7 +102,11 @@ Item {
             slideIn(lag + grown)
         }
         if (list.moving) return
-        if (chat.followsLatest) list.contentY = list.end - lag
+        if (chat.followsLatest) {
+            // A row that grows to many times the view can make the list lose it.
+            if (list.count > 0 && !list.itemAtIndex(0)) list.positionViewAtBeginning()
+            list.contentY = list.end - lag
+        }
         else if (list.read) list.contentY = list.read.y - list.readAt
     }
 

@@ -21,7 +21,7 @@ Item {
             x: 12
             y: 7
             width: Math.min(Math.ceil(implicitWidth), message.width - 64 - 24)
-            html: message.row.html
+            text: message.row.html
         }
     }
 }

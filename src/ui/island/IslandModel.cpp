@@ -1,6 +1,7 @@
 #include "ui/island/IslandModel.h"
 
 #include "base/Text.h"
+#include "models/ModelCatalogue.h"
 #include "ui/island/Markdown.h"
 #include "ui/theme/OrvaneTheme.h"
 
@@ -334,6 +335,7 @@ void IslandModel::describeNotice(IslandCard& card) const {
         {"keyboard.badge.ellipsis", Key::noticeInputTitle, Key::noticeInputBody, Key::noticeOpenSettings},
         {"arrow.down", Key::suModelTitle, Key::suModelSubtitle, Key::stModelDownload},
         {"macwindow.on.rectangle", Key::noticeTabsTitle, Key::noticeTabsBody, Key::noticeKeychainAction},
+        {"arrow.down", Key::noticePicturesTitle, Key::noticePicturesBody, Key::stModelDownload},
     };
     bool isOffer = m_state.notice() == IslandState::Notice::languageModel;
     constexpr Texts speechOffer{"arrow.down", Key::suSpeechModelsTitle, Key::speechModelsBody,
@@ -342,8 +344,11 @@ void IslandModel::describeNotice(IslandCard& card) const {
     card.icon = texts.icon;
     card.title = localized(texts.title);
     card.text = localized(texts.body);
+    auto addSize = [&](double gigabytes) { card.title += QString(" · %1 GB").arg(gigabytes, 0, 'f', 1); };
+    if (m_state.notice() == IslandState::Notice::pictureModel)
+        addSize(ModelCatalogue::separateVision().gigabytes);
     if (isOffer) {
-        card.title += QString(" · %1 GB").arg(m_speechGigabytes.value_or(m_modelGigabytes), 0, 'f', 1);
+        addSize(m_speechGigabytes.value_or(m_modelGigabytes));
         if (modelFailure && !m_speechGigabytes) card.text = modelFailure(m_language);
     }
     card.action = localized(texts.action);

@@ -40,14 +40,14 @@ void OrbController::connectView() {
 
 // ---- Whether it shows
 
-bool OrbController::shouldShow(OrbMode mode, bool active, bool hovering, bool asleep) {
-    if (asleep || mode == OrbMode::never) return false;
-    return mode == OrbMode::always || active || hovering;
+bool OrbController::isWanted() const {
+    if (m_asleep || m_mode == OrbMode::never) return false;
+    return m_mode == OrbMode::always || m_active || m_hovering;
 }
 
 void OrbController::reconsider() {
     m_hideTimer.end();
-    if (shouldShow(m_mode, m_active, m_hovering, m_asleep)) {
+    if (isWanted()) {
         show();
     } else if (m_mode == OrbMode::autoHide && !m_asleep && m_visibility != Visibility::hidden) {
         scheduleHide();
@@ -130,7 +130,7 @@ void OrbController::show(bool animated) {
     keepOnScreen();
     // The rest of its window belongs to what lies beneath. Where nothing is transparent its soft edge would be black.
     bool isSoft = !WindowServer::connection() || WindowServer::isComposited();
-    double radius = isSoft ? NimbetGeometry::interactiveRadius : NimbetGeometry::orbRadius - 1;
+    double radius = isSoft ? NimbetGeometry::interactiveRadius : NimbetGeometry::orbRadius - 1.5;
     QRectF disc(0, 0, 2 * radius, 2 * radius);
     disc.moveCenter(QRectF(QPointF(), m_panel.size()).center());
     m_panel.setSolidArea(disc, radius);

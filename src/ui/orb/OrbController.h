@@ -50,8 +50,6 @@ public:
     // For good.
     void end();
 
-    static bool shouldShow(OrbMode mode, bool active, bool hovering, bool asleep);
-
     const KeyablePanel& panel() const { return m_panel; }
 
 private:
@@ -64,6 +62,7 @@ private:
     // Whether it can: not where nothing is transparent, nor for who wants it still.
     bool fades() const;
     void fade(double to, std::chrono::milliseconds duration, QEasingCurve::Type curve);
+    bool isWanted() const;
     void reconsider();
     void scheduleHide();
     void hover(bool inside);

@@ -27,6 +27,9 @@ public:
         if (onTap) onTap();
     }
 
+Q_SIGNALS:
+    void entered();
+
 protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -34,7 +37,10 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent*) override {}
     void mouseUngrabEvent() override;
     void timerEvent(QTimerEvent*) override;
-    void hoverEnterEvent(QHoverEvent*) override { hover(true); }
+    void hoverEnterEvent(QHoverEvent*) override {
+        hover(true);
+        Q_EMIT entered();
+    }
     void hoverLeaveEvent(QHoverEvent*) override { hover(false); }
 
 private:

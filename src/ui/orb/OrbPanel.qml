@@ -7,6 +7,7 @@ OrbHostingView {
 
     property alias orb: entity.orb
 
+    onEntered: entity.wake()
     Accessible.role: Accessible.Button
     Accessible.name: Texts.accessibilityOrb
     Accessible.onPressAction: host.tap()

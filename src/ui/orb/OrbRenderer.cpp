@@ -90,11 +90,17 @@ inline uint32_t level(float light, float cover) {
     return uint32_t(int(std::min(soft, 1.f) * cover + 0.5f));
 }
 
-// One line of the picture. Processors of the last ten years draw eight pixels at a time.
-__attribute__((target_clones("avx2", "default"))) void drawLine(const float* across, const float* down,
-                                                                const float* near, const float* cover,
-                                                                uint32_t* line, int count,
-                                                                const Moment& moment) {
+// The pixels of a line, each where it lies on the ball.
+struct Places {
+    const float *across, *down, *near, *cover;
+};
+
+// One line of the picture. Newer processors draw eight pixels of it at a time.
+#ifdef __x86_64__
+__attribute__((target_clones("avx2", "default")))
+#endif
+void drawLine(Places places, uint32_t* line, int count, const Moment& moment) {
+    const auto [across, down, near, cover] = places;
     const Moment now = moment;
     for (int i = 0; i < count; ++i) {
         float x = across[i], y = down[i], z = near[i];
@@ -142,7 +148,7 @@ const QImage& OrbRenderer::draw(int side) {
                .thought = 0.03f + 0.22f * m_thinking};
     for (int y = 0; y < side; ++y) {
         auto from = size_t(y) * size_t(side);
-        drawLine(&m_across[from], &m_down[from], &m_near[from], &m_cover[from],
+        drawLine({&m_across[from], &m_down[from], &m_near[from], &m_cover[from]},
                  reinterpret_cast<uint32_t*>(m_picture.scanLine(y)), side, now);
     }
     return m_picture;

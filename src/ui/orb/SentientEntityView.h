@@ -24,8 +24,7 @@ public:
     OrbModel* orb() const { return m_orb; }
     void setOrb(OrbModel* orb);
     // Something has happened to it, or it has just come.
-    void wake();
-    bool isMoving() const { return m_timer.isActive(); }
+    Q_INVOKABLE void wake();
 
     void paint(QPainter* painter) override;
 

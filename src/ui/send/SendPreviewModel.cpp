@@ -48,10 +48,12 @@ std::optional<Preview> sending(const ToolCall& call, const SendPreviewModel::Att
                     .alreadySent = text(call, "already_sent"),
                     .firstTime = text(call, "first_time") == "1",
                     .airGapSealed = text(call, "airgap_sealed") == "1"};
-    for (const auto& name : text(call, "attachments").value_or("").split('\n', Qt::SkipEmptyParts)) {
+    auto names = text(call, "attachments").value_or("").split('\n', Qt::SkipEmptyParts);
+    for (const auto& name : names) {
         auto file = attached.find(name);
-        preview.attachments.push_back(
-            {name, file == attached.end() ? std::nullopt : std::optional(file->second)});
+        // Of two files with one name, nobody knows which of them that is.
+        bool isCertain = file != attached.end() && names.count(name) == 1;
+        preview.attachments.push_back({name, isCertain ? std::optional(file->second) : std::nullopt});
     }
     return preview;
 }

@@ -152,6 +152,8 @@ Task<> SafetySettingsPane::check(std::stop_token life) {
     auto spoken = language();
     LogState log{.kind = LogState::Kind::checked};
     log.held = co_await ledger->heldCount();
+    // With the pane, the kernel and its ledger may have gone.
+    if (life.stop_requested()) co_return;
     try {
         auto found = co_await ledger->verify();
         log.entries = found.entriesChecked;

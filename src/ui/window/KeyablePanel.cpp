@@ -114,6 +114,9 @@ bool KeyablePanel::event(QEvent* event) {
         setNumbers(winId(), "_NET_WM_STATE",
                    {atom("_NET_WM_STATE_SKIP_TASKBAR"), atom("_NET_WM_STATE_SKIP_PAGER")}, XCB_ATOM_ATOM);
     }
+    // Some window managers give a new window a frame that takes every click, until they hear otherwise.
+    if (event->type() == QEvent::Expose && isExposed() && WindowServer::connection())
+        takeClicks(solidPixels());
     return ViewWindow::event(event);
 }
 
@@ -139,6 +142,11 @@ void KeyablePanel::setGhost(const QRectF& area, double radius, int frame) {
     if (std::exchange(m_ghost, ghost) != ghost) applySolidArea();
 }
 
+QRegion KeyablePanel::solidPixels() const {
+    double scale = devicePixelRatio();
+    return rounded({m_solid.topLeft() * scale, m_solid.size() * scale}, m_radius * scale);
+}
+
 void KeyablePanel::takeClicks(const QRegion& pixels) {
     std::vector<xcb_rectangle_t> parts;
     for (const QRect& part : pixels)
@@ -146,6 +154,7 @@ void KeyablePanel::takeClicks(const QRegion& pixels) {
     xcb_shape_rectangles(WindowServer::connection(), XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT,
                          XCB_CLIP_ORDERING_UNSORTED, xcb_window_t(winId()), 0, 0, quint32(parts.size()),
                          parts.data());
+    xcb_flush(WindowServer::connection());
 }
 
 void KeyablePanel::letPass(QPointF at) {
@@ -163,9 +172,7 @@ void KeyablePanel::letPass(QPointF at) {
 void KeyablePanel::applySolidArea() {
     auto* server = WindowServer::connection();
     if (!server || !handle()) return;
-    double scale = devicePixelRatio();
-    QRectF pixels(m_solid.topLeft() * scale, m_solid.size() * scale);
-    QRegion solid = rounded(pixels, m_radius * scale);
+    auto solid = solidPixels();
     takeClicks(solid);
     if (!WindowServer::isComposited()) {
         // Nothing is transparent on this desktop: only the panel itself may be seen.

@@ -58,6 +58,7 @@ protected:
 
 private:
     void applySolidArea();
+    QRegion solidPixels() const;
     void takeClicks(const QRegion& pixels);
     void tellWhatItMayDo();
 

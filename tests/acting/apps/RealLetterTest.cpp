@@ -84,7 +84,7 @@ protected:
         auto shown = SendPreviewModel::preview(
             {pending.call, pending.id, Duration(0), registry.tool(pending.call.name)});
         ASSERT_TRUE(shown);
-        EXPECT_EQ(shown->recipients, "lan@example.com");
+        EXPECT_EQ(shown->recipients, recipients);
         preview.onHoldConfirm = [this](const QUuid& id) { approvals.approve(id, "preview hold-to-confirm"); };
         preview.show(*shown, {.cameraUsable = true, .deliberation = Duration(0)});
         preview.startHolding();
@@ -128,6 +128,7 @@ protected:
     ApprovalQueue approvals{clock, nullptr, {}};
     RequestScope scope = RequestScope::background(clock);
     std::function<void(const ApprovalQueue::Pending&)> onPreview = [this](auto& pending) { hold(pending); };
+    QString recipients = "lan@example.com";
     QString seen;
 };
 
@@ -207,7 +208,10 @@ TEST_F(RealLetterTest, GoesOutAsApprovedAndOnce) {
     EXPECT_EQ(letters(2s), QList<QByteArray>());
 
     fill("Subject", "AXTextField", "Báo cáo tháng 3");
-    onPreview = [this](const ApprovalQueue::Pending& pending) { hold(pending); };
+    onPreview = [this](const ApprovalQueue::Pending& pending) {
+        EXPECT_EQ(pending.call.arguments["attachments"], "report.txt");
+        hold(pending);
+    };
     auto result = send("Send");
     EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
     auto arrived = letters(10s);
@@ -222,11 +226,15 @@ TEST_F(RealLetterTest, GoesOutAsApprovedAndOnce) {
 
 static Task<std::vector<QString>> noProfile() { co_return std::vector<QString>(); }
 
-TEST_F(RealLetterTest, IsWrittenIntoAnEmailThatIsOpenedForIt) {
+TEST_F(RealLetterTest, IsWrittenIntoAnEmailThatIsOpenedForItAndNotOverAnother) {
     start("thunderbird", {"--profile", folder.path("profile"), "-mail"});
     ASSERT_TRUE(comes("New Message")) << seen.toStdString();
-    scope->context.asked = "write an email to lan@example.com that I want Friday off";
-    ScriptedProvider model(clock, {{.text = "Subject: Friday off\n\nDear Lan,\n\nI ask for Friday off."}});
+    scope->context.begin(
+        "write an email to lan@example.com that I want Friday off, and one to minh@example.com that "
+        "I am late");
+    scope->context.asked = scope->context.currentWords();
+    ScriptedProvider model(clock, {{.text = "Subject: Late\n\nDear Minh,\n\nI am late."},
+                                   {.text = "Subject: Friday off\n\nDear Lan,\n\nI ask for Friday off."}});
     LanguageMode language(settings, notifications);
     settings.set("orvane.letter.name", "Trần Minh");
     Letters letters({.clock = clock,
@@ -237,10 +245,12 @@ TEST_F(RealLetterTest, IsWrittenIntoAnEmailThatIsOpenedForIt) {
                      .provider = model,
                      .profile = noProfile});
     registry.add(letters.writeEmail({}));
-    auto result = call("write_email");
-    EXPECT_TRUE(result.output.startsWith("WROTE the recipient and the subject and the message"))
-        << result.output.toStdString();
-    result = call("propose_send");
+    for (const char* to : {"Minh", "Lan"}) {
+        auto result = call("write_email", {{"about", "what I said"}, {"to", to}});
+        EXPECT_TRUE(result.output.startsWith("WROTE the recipient and the subject and the message"))
+            << result.output.toStdString();
+    }
+    auto result = call("propose_send");
     EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
     auto arrived = this->letters(10s);
     ASSERT_EQ(arrived.size(), 1);
@@ -248,6 +258,13 @@ TEST_F(RealLetterTest, IsWrittenIntoAnEmailThatIsOpenedForIt) {
     EXPECT_EQ(letter["to"], (JsonArray{"lan@example.com"}));
     EXPECT_EQ(letter["subject"], "Friday off");
     EXPECT_EQ(letter["text"], "Dear Lan,\n\nI ask for Friday off.\n\nBest regards,\nTrần Minh");
+
+    recipients = "minh@example.com";
+    ASSERT_TRUE(comes("Send"));
+    EXPECT_TRUE(call("propose_send").output.startsWith("SENT (verified: "));
+    arrived = this->letters(10s);
+    ASSERT_EQ(arrived.size(), 1);
+    EXPECT_EQ(JsonValue::parse(arrived.front()).value()["subject"], "Late");
 }
 
 TEST_F(RealLetterTest, AFileComesAlongThroughTheRealDialog) {

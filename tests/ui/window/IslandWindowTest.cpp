@@ -1,3 +1,4 @@
+#include "TheirWindow.h"
 #include "desktop/SimulatedDesktop.h"
 #include "platform/linux/LinuxDisplays.h"
 #include "support/Await.h"
@@ -13,7 +14,6 @@
 #include <QProcess>
 #include <QQmlEngine>
 #include <QQuickItem>
-#include <QRasterWindow>
 
 namespace orvane {
 namespace {
@@ -130,19 +130,8 @@ TEST_F(IslandWindowTest, TheIslandKeepsClearOfThePanels) {
     }
 }
 
-// A window of somebody else, which counts the clicks that reach it.
-struct Beneath : QRasterWindow {
-    int clicks = 0;
-    Beneath() {
-        setGeometry(0, 0, 1280, 700);
-        show();
-        requestActivate();
-    }
-    void mousePressEvent(QMouseEvent*) override { ++clicks; }
-};
-
 TEST_F(IslandWindowTest, TheIslandTakesNoFocusAndOnlyTheClicksThatAreItsOwn) {
-    Beneath beneath;
+    TheirWindow beneath{700};
     ASSERT_TRUE(runUntil([&] { return beneath.isActive(); }));
     EXPECT_FALSE(window().isVisible());
     int opened = 0;

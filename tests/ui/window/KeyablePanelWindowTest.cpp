@@ -1,3 +1,4 @@
+#include "TheirWindow.h"
 #include "platform/linux/LinuxDisplays.h"
 #include "support/Await.h"
 #include "ui/QmlModule.h"
@@ -7,27 +8,15 @@
 
 #include <QProcess>
 #include <QQmlEngine>
-#include <QRasterWindow>
 
 namespace orvane {
 namespace {
-
-// The app of the person, beneath the panel.
-struct TheirApp : QRasterWindow {
-    int clicks = 0;
-    TheirApp() {
-        setGeometry(0, 0, 1280, 800);
-        show();
-        requestActivate();
-    }
-    void mousePressEvent(QMouseEvent*) override { ++clicks; }
-};
 
 struct KeyablePanelWindowTest : testing::Test {
     XEvents events;
     LinuxDisplays displays{events.server, events};
     QQmlEngine engine;
-    TheirApp app;
+    TheirWindow app;
     std::unique_ptr<KeyablePanel> panel;
 
     void SetUp() override {
@@ -81,6 +70,28 @@ TEST_F(KeyablePanelWindowTest, StandsInTheMiddleWithoutTheKeyboardAndGrowsThere)
     tool(to(panel->geometry().topLeft() + QPoint(28, 168)) + QStringList{"click", "1"});
     EXPECT_TRUE(runUntil([&] { return panel->isActive(); }));
     EXPECT_EQ(app.clicks, 1);
+}
+
+// As the card that shows the hand, each time that it is shown.
+TEST_F(KeyablePanelWindowTest, WhatIsOnlyThereToBeSeenIsInNobodysWay) {
+    panel = std::make_unique<KeyablePanel>(engine, displays,
+                                           KeyablePanel::View{"window/FloatingPanel", {{"inset", 100}}},
+                                           KeyablePanel::Movable::no);
+    panel->setGhost(QRectF({}, panel->size()), 16);
+    panel->setPosition(300, 300);
+    for (int before : {0, 1}) {
+        panel->setVisible(true);
+        ASSERT_TRUE(runUntil([&] { return panel->isExposed(); }));
+        // The window manager takes a moment.
+        EXPECT_TRUE(runUntil(
+            [&] {
+                if (app.clicks == before) tool(to(middle()) + QStringList{"click", "1"});
+                return app.clicks > before;
+            },
+            5s));
+        app.clicks = before + 1;
+        panel->hide();
+    }
 }
 
 TEST_F(KeyablePanelWindowTest, FadesInWhereTheDesktopIsTransparent) {

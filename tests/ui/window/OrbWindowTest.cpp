@@ -1,3 +1,4 @@
+#include "TheirWindow.h"
 #include "desktop/SimulatedDesktop.h"
 #include "support/Await.h"
 #include "ui/QmlModule.h"
@@ -7,21 +8,9 @@
 
 #include <QProcess>
 #include <QQmlEngine>
-#include <QRasterWindow>
 
 namespace orvane {
 namespace {
-
-// The app of the person, beneath the orb.
-struct TheirWindow : QRasterWindow {
-    int clicks = 0;
-    TheirWindow() {
-        setGeometry(0, 0, 1280, 800);
-        show();
-        requestActivate();
-    }
-    void mousePressEvent(QMouseEvent*) override { ++clicks; }
-};
 
 struct OrbWindowTest : testing::Test {
     ManualClock clock;
