@@ -228,14 +228,16 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::paste(bool inFront) {
             "That is a password field. The person signs in themselves; Orvane does not type passwords.");
     }
     // What stands there is selected, so that the text takes its place at once: nothing is lost on the way.
-    if (!m_screen.pointer.key(Qt::CTRL | Qt::Key_A, m_scope)) co_return std::nullopt;
+    // In a sheet that would be all cells, while a text takes the place of what stands in the chosen one.
+    bool isField = ElementRoles::editable.contains(m_field.role);
+    if (isField && !m_screen.pointer.key(Qt::CTRL | Qt::Key_A, m_scope)) co_return std::nullopt;
     co_await m_clock.sleep(80ms, m_scope.stop);
     if (m_text.isEmpty()) {
         // To clear a field, what is selected only has to go.
-        m_wasDelivered = m_screen.pointer.key(Qt::Key_Backspace, m_scope);
+        m_wasDelivered = m_screen.pointer.key(Qt::Key_Delete, m_scope);
         co_return co_await outcome();
     }
-    TextInserter::Options options{.forcePaste = true, .background = !inFront, .replacesAll = true};
+    TextInserter::Options options{.forcePaste = true, .background = !inFront, .replacesAll = isField};
     try {
         co_await m_writer.inserter.insert(m_text, m_app, options, m_scope);
     } catch (const TextInserter::Failure& failure) {

@@ -41,6 +41,17 @@ TEST_F(FillToolTest, PastesWhereAWrittenTextTellsTheAppNothing) {
     EXPECT_EQ(app["Message"].value, "");
 }
 
+TEST_F(FillToolTest, ACellIsFilledAloneAndNotItsSheet) {
+    app.window().elements = {{.role = "AXCell", .title = "B2", .writing = Writing::refused}};
+    app["B2"].onKey = [&](QKeyCombination key) {
+        if (key == (Qt::CTRL | Qt::Key_V)) app["B2"].value = desktop.clipboard.contents;
+        return true;
+    };
+    EXPECT_EQ(sentence(fill("B2", "45")), "Filled [1].");
+    EXPECT_EQ(std::ranges::count(desktop.input.keys, QKeyCombination(Qt::CTRL | Qt::Key_A)), 0)
+        << "that chooses every cell";
+}
+
 TEST_F(FillToolTest, ABusyAppThatPastesLateHasTheTextOnce) {
     app["Message"].writing = Writing::refused;
     QString late;
