@@ -55,8 +55,8 @@ private:
     Task<bool> holdsCaretWithin(Duration limit);
     // False when the app takes nothing of the kind.
     Task<bool> place(Way way);
-    Task<bool> clickCentre(const UINode& node);
-    bool isFree(const Element& row) const;
+    Task<bool> clickCentre(Element element);
+    bool isFree(const Element& element) const;
     Task<bool> getCaret(Way way);
     Task<bool> isPassword();
 
@@ -98,17 +98,19 @@ Task<bool> FieldWriter::Filling::holdsCaretWithin(Duration limit) {
     return ScreenChecks::pollUntil(m_clock, limit, 50ms, holds, m_scope.stop);
 }
 
-Task<bool> FieldWriter::Filling::clickCentre(const UINode& node) {
-    auto now = co_await node.read();
-    if (!now || !now->frame || now->frame->isEmpty()) co_return false;
-    co_return m_screen.pointer.click(now->frame->center(), m_scope);
+// No button lies where it would be clicked.
+bool FieldWriter::Filling::isFree(const Element& element) const {
+    return std::ranges::none_of(m_look->subtree(element.index), [&](const Element& one) {
+        return ElementRoles::acts(one.role) && one.frame && element.frame
+               && one.frame->contains(element.frame->center());
+    });
 }
 
-// No button of the row lies where it would be clicked.
-bool FieldWriter::Filling::isFree(const Element& row) const {
-    return std::ranges::none_of(m_look->subtree(row.index), [&](const Element& one) {
-        return ElementRoles::acts(one.role) && one.frame && one.frame->contains(row.frame->center());
-    });
+Task<bool> FieldWriter::Filling::clickCentre(Element element) {
+    if (!isFree(element)) co_return false;
+    auto now = co_await element.node.read();
+    if (!now || !now->frame || now->frame->isEmpty()) co_return false;
+    co_return m_screen.pointer.click(now->frame->center(), m_scope);
 }
 
 Task<bool> FieldWriter::Filling::place(Way way) {
@@ -118,12 +120,12 @@ Task<bool> FieldWriter::Filling::place(Way way) {
         for (size_t i = 0; i < around.size() && i < 3 && !isPlaced; ++i) {
             const auto& frame = around[i]->frame;
             bool isRow = frame && frame->height() >= 16 && frame->height() <= 80 && frame->width() >= 40;
-            if (isRow && isFree(*around[i])) isPlaced = co_await clickCentre(around[i]->node);
+            if (isRow) isPlaced = co_await clickCentre(*around[i]);
         }
         co_return isPlaced;
     }
     if (way == Way::focus) isPlaced = co_await m_field.node.focus(m_scope.stop);
-    if (way == Way::clickCentre) isPlaced = co_await clickCentre(m_field.node);
+    if (way == Way::clickCentre) isPlaced = co_await clickCentre(m_field);
     if (!isPlaced) isPlaced = co_await m_field.node.press(m_scope.stop);
     co_return isPlaced;
 }
@@ -141,7 +143,7 @@ Task<bool> FieldWriter::Filling::getCaret(Way way) {
             m_field = *again;
             m_look = look;
             holds = co_await holdsCaret();
-            if (!holds) co_await clickCentre(m_field.node);
+            if (!holds) co_await clickCentre(m_field);
             holds = co_await holdsCaretWithin(250ms);
         }
     } catch (const ScreenFailure&) {
