@@ -87,6 +87,11 @@ static bool isUnsentMessage(const UINode& field, const ScreenSnapshot& look) {
            });
 }
 
+static Task<bool> done(Task<> work) {
+    co_await work;
+    co_return true;
+}
+
 // A message that was to be sent and was not must not stay behind in the person's app. A text that they only asked to
 // have written stays, and so does one that they have touched since.
 Task<> ScreenSession::takeBackUnsent(RequestScope scope) {
@@ -102,6 +107,11 @@ Task<> ScreenSession::takeBackUnsent(RequestScope scope) {
         co_await typed.field.setValue("", {});
         isThere = co_await shows(typed);
         if (isThere) co_await eraseWithKeys(typed, scope);
+        // Behind others many apps hear of no key. Who is just working is not disturbed for that.
+        isThere = co_await shows(typed);
+        std::function<Task<bool>()> erase = [=, this] { return done(eraseWithKeys(typed, scope)); };
+        if (isThere && arbitrator.canPostGlobalInput())
+            co_await inFront("take back a text", {}, erase, scope);
         auto now = co_await typed.field.read();
         OrvaneLog::automation.info("[Screen] Took back \"" + personal(Text::first(typed.text, 40))
                                    + "\": the box now reads \""

@@ -122,6 +122,12 @@ TEST_F(UnsentTextTest, IsErasedWithKeysWhereTheAppIgnoresTheRest) {
     app["Message"].writing = SimulatedElement::Writing::ignored;
     type("Hello");
     EXPECT_EQ(afterwards(), "");
+
+    app.takesInputBehind = false;
+    type("Hello");
+    desktop.apps.open({.name = "Notes"});
+    EXPECT_EQ(afterwards(), "") << "also in an app that hears of keys only in front";
+    EXPECT_EQ(desktop.apps.frontmost()->name, "Notes");
 }
 
 TEST_F(UnsentTextTest, StaysWhereItIsThePersonsOwn) {
