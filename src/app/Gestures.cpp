@@ -47,8 +47,13 @@ std::optional<bool> Gestures::turn(GestureCommand command) {
     m_isOn.set(on);
     follow();
     OrvaneLog::phantom.info(QString("[Phantom] Hand gestures ") + (on ? "on" : "off"));
-    m_island.show(L10n::text(on ? L10n::Key::gesturesOn : L10n::Key::gesturesOff, language()));
-    return on;
+    // One that is connected later is used.
+    bool hasCamera = !PhantomCameraSelection::availableDevices(m_core.computer.cameras).empty();
+    auto text = !on         ? L10n::Key::gesturesOff
+                : hasCamera ? L10n::Key::gesturesOn
+                            : L10n::Key::suTryThumbsNeedsCamera;
+    m_island.show(L10n::text(text, language()));
+    return on && !hasCamera ? std::nullopt : std::optional(on);
 }
 
 // The camera is on for gestures, or for a thumb that something waits for, and otherwise off.

@@ -53,6 +53,14 @@ void MenuBarExtraController::addSwitch(L10n::Key title, const Observable<bool>& 
     m_subscriptions.push_back(state.observe([entry](bool on) { entry->setChecked(on); }));
 }
 
+void MenuBarExtraController::addEntryWhile(const Observable<bool>& state, L10n::Key title,
+                                           std::function<void()> act) {
+    auto pressed = [act = std::move(act)](bool) { act(); };
+    auto* entry = add(title, pressed, m_end);
+    entry->setEnabled(state.get());
+    m_subscriptions.push_back(state.observe([entry](bool holds) { entry->setEnabled(holds); }));
+}
+
 void MenuBarExtraController::write() {
     for (auto [entry, title] : m_entries) entry->setText(L10n::text(title, m_language.language()));
 }

@@ -27,6 +27,8 @@ public:
     void addEntry(L10n::Key title, std::function<void()> act);
     // An entry with a check mark, which follows the state however that changes.
     void addSwitch(L10n::Key title, const Observable<bool>& state, std::function<void(bool)> set);
+    // An entry below the switches, which can be chosen only while the state holds.
+    void addEntryWhile(const Observable<bool>& state, L10n::Key title, std::function<void()> act);
     void hide() { m_item.hide(); }
 
 private:

@@ -43,7 +43,6 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
     followDesktop();
     qGuiApp->installEventFilter(this);
     m_models.onReady = [this] { tellKey(); };
-    m_models.isShownElsewhere = [this] { return m_onboarding.isOpen(); };
     m_subscriptions.push_back(
         core.notifications.observe(Announcement::orvaneShutdown, [this](auto&) { quit(); }));
     m_subscriptions.push_back(m_badges.risen.connect([this](const QString& app, int count) {
@@ -78,6 +77,8 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
     if (m_runtime) return *m_runtime;
     m_runtime.emplace(OrvaneRuntime::Services{
         .core = m_core, .engine = m_engine, .client = m_client, .island = m_island, .models = m_models});
+    m_runtime->onModelMissing = [this] { m_onboarding.showModel(); };
+    m_runtime->onShowPermissions = [this] { m_settings.show(SettingsPane::permissions); };
     m_menuBar.setChatKey(m_runtime->chatKey());
     auto& requests = m_runtime->requests();
     auto& gestures = m_runtime->gestures();
@@ -86,6 +87,11 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
     m_menuBar.addSwitch(L10n::Key::menuTogglePhantom, gestures.isOn(), [&gestures](bool on) {
         gestures.turn(on ? GestureCommand::on : GestureCommand::off);
     });
+    auto announce = [this](const char* wish) { return [this, wish] { m_core.notifications.post(wish); }; };
+    m_menuBar.addEntryWhile(gestures.isOn(), L10n::Key::menuCameraPreview,
+                            announce(Announcement::orvaneShowCameraPreview));
+    m_menuBar.addEntryWhile(gestures.isOn(), L10n::Key::menuHandWindow,
+                            announce(Announcement::orvaneShowHandWindow));
     auto& orb = m_runtime->orb();
     orb.onDoubleTap = [this] { openSettings(); };
     m_menuBar.addEntry(L10n::Key::menuShowOrb, [&orb] { orb.wake(); });
@@ -102,7 +108,6 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
 }
 
 void OrvaneApp::setupClosed(bool isFinished) {
-    m_models.show();
     if (!isFinished) return;
     m_runtime->orb().greet();
     tellKey();
@@ -111,7 +116,9 @@ void OrvaneApp::setupClosed(bool isFinished) {
 Task<> OrvaneApp::openVault() {
     QPointer app(this);
     auto history = m_hasHistory;
-    auto state = co_await m_runtime->vault().open();
+    auto state = co_await m_core.vault.open();
+    if (!app) co_return;
+    m_runtime->vault().follow();
     co_await history;
     if (app && state == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
 }
@@ -146,8 +153,11 @@ void OrvaneApp::followDesktop() {
 
 bool OrvaneApp::openChat() {
     if (m_isQuitting) return false;
-    if (m_runtime) m_runtime->controller().openChat();
-    if (!m_runtime && m_onboarding.isOpen()) showSetup();
+    if (m_onboarding.isOpen()) {
+        showSetup();
+    } else if (m_runtime) {
+        m_runtime->controller().openChat();
+    }
     return true;
 }
 
