@@ -65,7 +65,7 @@ void OnboardingCoordinator::place() {
     QSizeF size = m_window->size();
     QPointF origin = ViewWindow::centeredOrigin(size, screen);
     origin.setX(std::max(std::min(origin.x(), orb - size.width()), screen.left()));
-    if (size.height() + above <= screen.height()) origin.setY(std::max(origin.y(), screen.top() + above));
+    origin.setY(std::max(origin.y(), std::min(screen.top() + above, screen.bottom() - size.height())));
     m_window->setPosition(origin.toPoint());
 }
 
