@@ -37,8 +37,7 @@ Gestures::Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
 
 std::optional<bool> Gestures::turn(GestureCommand command) {
     bool on = command == GestureCommand::toggle ? !m_isOn.get() : command == GestureCommand::on;
-    auto& permissions = m_core.computer.permissions;
-    if (on && permissions.status(SystemPermission::camera) == Permissions::Status::denied) {
+    if (on && !canSee()) {
         m_island.apply(IslandState::Raise{IslandState::Notice::camera});
         m_island.show(L10n::text(L10n::Key::gesturesNeedCamera, language()));
         return {};
@@ -47,13 +46,8 @@ std::optional<bool> Gestures::turn(GestureCommand command) {
     m_isOn.set(on);
     follow();
     OrvaneLog::phantom.info(QString("[Phantom] Hand gestures ") + (on ? "on" : "off"));
-    // One that is connected later is used.
-    bool hasCamera = !PhantomCameraSelection::availableDevices(m_core.computer.cameras).empty();
-    auto text = !on         ? L10n::Key::gesturesOff
-                : hasCamera ? L10n::Key::gesturesOn
-                            : L10n::Key::suTryThumbsNeedsCamera;
-    m_island.show(L10n::text(text, language()));
-    return on && !hasCamera ? std::nullopt : std::optional(on);
+    m_island.show(L10n::text(on ? L10n::Key::gesturesOn : L10n::Key::gesturesOff, language()));
+    return on;
 }
 
 // The camera is on for gestures, or for a thumb that something waits for, and otherwise off.
@@ -64,11 +58,14 @@ void Gestures::follow() {
     m_hand.activate(wantsThumb ? Mode::approvalOnly : Mode::fullControl);
 }
 
-bool Gestures::watchForThumb(bool needed) {
+bool Gestures::canSee() const {
     auto& computer = m_core.computer;
-    bool canSee = computer.permissions.status(SystemPermission::camera) != Permissions::Status::denied
-                  && !PhantomCameraSelection::availableDevices(computer.cameras).empty();
-    m_isThumbNeeded = needed && canSee;
+    return computer.permissions.status(SystemPermission::camera) != Permissions::Status::denied
+           && !PhantomCameraSelection::availableDevices(computer.cameras).empty();
+}
+
+bool Gestures::watchForThumb(bool needed) {
+    m_isThumbNeeded = needed && canSee();
     follow();
     // A thumb that is still up from the last question answers no new one.
     if (needed) m_hand.awaitNewConfirmation();
@@ -172,6 +169,7 @@ void Gestures::connectAnnouncements() {
         if (m_overlay) m_overlay->setShowsPicture(!m_overlay->showsPicture());
     });
     on(Announcement::orvaneShowHandWindow, [this](auto&) {
+        if (!m_hand.isActive.get()) return;
         m_wantsOverlay = !m_wantsOverlay;
         updateOverlay();
     });

@@ -16,7 +16,7 @@ class Gestures {
 public:
     Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island);
 
-    // Gives the new state; nothing where there is no camera, or it may not be used.
+    // Gives the new state; nothing where the camera may not be used.
     std::optional<bool> turn(GestureCommand command);
 
     // The person has turned them on, or found them so.
@@ -49,6 +49,7 @@ public:
 
 private:
     void follow();
+    bool canSee() const;
     void updateOverlay();
     void connectEngine();
     void connectAnnouncements();

@@ -37,9 +37,9 @@ QAction* MenuBarExtraController::add(L10n::Key title, std::function<void(bool)> 
     return entry;
 }
 
-void MenuBarExtraController::addEntry(L10n::Key title, std::function<void()> act) {
+void MenuBarExtraController::addEntry(L10n::Key title, Below place, std::function<void()> act) {
     auto pressed = [act = std::move(act)](bool) { act(); };
-    add(title, pressed, m_switches);
+    add(title, pressed, place == Below::openings ? m_switches : m_end);
 }
 
 void MenuBarExtraController::addSwitch(L10n::Key title, const Observable<bool>& state,
@@ -51,14 +51,6 @@ void MenuBarExtraController::addSwitch(L10n::Key title, const Observable<bool>& 
     QObject::connect(entry, &QAction::triggered, &m_menu,
                      [entry, &state] { entry->setChecked(state.get()); });
     m_subscriptions.push_back(state.observe([entry](bool on) { entry->setChecked(on); }));
-}
-
-void MenuBarExtraController::addEntryWhile(const Observable<bool>& state, L10n::Key title,
-                                           std::function<void()> act) {
-    auto pressed = [act = std::move(act)](bool) { act(); };
-    auto* entry = add(title, pressed, m_end);
-    entry->setEnabled(state.get());
-    m_subscriptions.push_back(state.observe([entry](bool holds) { entry->setEnabled(holds); }));
 }
 
 void MenuBarExtraController::write() {
