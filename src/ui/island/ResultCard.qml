@@ -102,7 +102,8 @@ Item {
                     onClicked: result.island.copy(result.card.text)
                 }
                 OrvaneButton {
-                    visible: result.island.canInsert
+                    // News of Orvane's own, which no request led to, belongs in no text of the person's.
+                    visible: result.island.canInsert && result.card.action !== ""
                     title: Texts.insert
                     icon.name: "text.insert"
                     onClicked: result.island.insert(result.card.text)
