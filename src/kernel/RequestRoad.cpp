@@ -161,7 +161,10 @@ Task<std::optional<QString>> RequestRoad::understand() {
     m_scope->context.named = read.recipients;
     auto people = co_await whoIsMeant(read.recipients);
     if (std::ranges::count(read.needs, QString("form"))) people += co_await ownDetails();
-    if (!read.material.empty()) m_scope->context.markTainted();
+    if (!read.material.empty()) {
+        m_scope->context.markTainted();
+        m_scope->part<Deeds>().ledger.looked = true;
+    }
     m_shownTools =
         ToolFocus::shownFor(read.needs, m_services.tools.tools(SecurityTier::dangerous, {}, m_scope));
 
