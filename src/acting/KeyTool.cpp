@@ -79,6 +79,9 @@ static std::optional<QString> refusalForDefaultButton(const ScreenSnapshot& look
 static std::optional<QString> refusal(const Services& services, const QString& key,
                                       const ScreenSnapshot& look, const RequestScope& scope) {
     const auto* focused = focusedIn(look);
+    // The arrow up brings back any command of the past.
+    if (focused && focused->subrole == "AXTerminal" && submits(key))
+        return "Blocked: " + key + " in a terminal runs the command that stands there. The person runs it.";
     bool inToolbar = focused && look.hasAncestor(focused->index, "AXToolbar");
     if (inToolbar && submits(key)) {
         if (auto reason = refusalForAddress(services, *focused, scope)) return reason;

@@ -357,6 +357,8 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
                        .finishes = {"cancel_alarm", "huỷ báo thức", "tắt báo thức", "xoá báo thức",
                                     "cancel alarm"},
                        .proves = "alarm_cancel",
+                       // None of many goes unseen.
+                       .carriesOutInstructions = true,
                        .trace = trace},
         },
     };

@@ -230,6 +230,8 @@ std::vector<Tool> ProjectTools::all() {
                     .writtenMark = "",
                     .title = L10n::Key::stepWrite,
                     .titleDetail = StepTexts::file,
+                    // What takes the place of a long piece stands below it.
+                    .carriesOutInstructions = true,
                     .trace = [](const ToolCall& call,
                                 const ToolResult&) { return StepTexts::trace(call, "path", "file"); }}},
         {.name = "run_in_project",

@@ -149,7 +149,10 @@ std::vector<Tool> JobQueue::tools(const LanguageMode& language) {
             .preparedKeys = {"summary"},
             .run = [this](JsonObject arguments,
                           RequestScope) { return cancelMatching(std::move(arguments)); },
-            .nature = {.needs = {"schedule"}, .proves = "delete alarm_cancel"},
+            .nature = {.needs = {"schedule"},
+                       .proves = "delete alarm_cancel",
+                       // None of many goes unseen.
+                       .carriesOutInstructions = true},
         },
     };
 }

@@ -159,6 +159,7 @@ Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {
     co_await nextTurn();
     auto awake = m_services.computer.power.keepAwake("Orvane is working on a request");
     auto request = asked.request;
+    auto channel = asked.channel;
     RequestRoad road({.kernel = m_services,
                       .reader = m_reader,
                       .tools = m_tools,
@@ -192,7 +193,7 @@ Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {
         auto line = wasStopped ? L10n::text(L10n::Key::stopped, language) : chatLine(*m_failure, language);
         co_await m_conversations.keepEnd(*road.place(), line);
     }
-    co_await finish(std::move(scope), request, outcome);
+    co_await finish(std::move(scope), request, channel, outcome);
 }
 
 // What decides over the tabs that a request opened.
@@ -207,7 +208,7 @@ static TabEnding::Done doneFor(const Deeds& deeds) {
     return done;
 }
 
-Task<> OrvaneKernel::finish(RequestScope scope, QString request, QString outcome) {
+Task<> OrvaneKernel::finish(RequestScope scope, QString request, RequestChannel channel, QString outcome) {
     // What still runs then is left to end by itself; it belongs to its own request and reaches no other.
     co_await m_orchestrator.waitUntilStopped(15s);
     co_await m_tools.waitUntilIdle(scope, 15s);
@@ -219,7 +220,7 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString request, QString outcome
     if (plan) m_lastPlan = *plan;
     if (plan && !plan->isFinished()) {
         m_conversations.interruptedPlan = *plan;
-    } else if (outcome != "asked") {
+    } else if (outcome != "asked" && channel != RequestChannel::scheduled) {
         m_conversations.interruptedPlan.reset();
     }
     if (!m_isErased) m_residency.scheduleUnload();

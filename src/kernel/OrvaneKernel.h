@@ -90,7 +90,7 @@ public:
 private:
     bool begin(RequestRoad::Asked asked, std::optional<App> workingIn);
     Task<> walk(RequestRoad::Asked asked, RequestScope scope);
-    Task<> finish(RequestScope scope, QString request, QString outcome);
+    Task<> finish(RequestScope scope, QString request, RequestChannel channel, QString outcome);
     void stop(AgentEvent::Failed reason);
     void tell(AgentEvent::Event event);
     std::unique_ptr<AuditLedger> openLedger();

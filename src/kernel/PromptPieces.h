@@ -2,6 +2,7 @@
 #pragma once
 
 #include "foundation/NetworkGate.h"
+#include "letters/LetterRequest.h"
 #include "platform/Apps.h"
 #include "platform/Platform.h"
 #include "tools/StepTexts.h"
@@ -18,6 +19,8 @@ QString now(const QDateTime& local);
 // The app, its window, and what else is open: other apps, and the lines about the tabs of browsers.
 QString whereThePersonIs(const Platform& computer, const std::optional<App>& app,
                          const std::vector<QString>& browserTabs);
+// The person's name, phone and address, for a form; empty when none is known.
+QString ownDetails(const LetterRequest::Sender& sender, const ContactCard& card);
 // What the model must know when the network may not be used.
 std::optional<QString> networkNote(NetworkState state);
 

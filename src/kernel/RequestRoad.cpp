@@ -135,7 +135,8 @@ Task<std::optional<QString>> RequestRoad::findGoal() {
 
 Task<std::optional<QString>> RequestRoad::understand() {
     auto& conversations = m_services.conversations;
-    auto waiting = conversations.pendingRequest;
+    // What was scheduled comes at its time, and answers no question.
+    auto waiting = m_channel == RequestChannel::scheduled ? std::nullopt : conversations.pendingRequest;
     std::vector<QString> said;
     if (waiting) said.push_back(*waiting);
     said.push_back(m_request);
@@ -159,6 +160,7 @@ Task<std::optional<QString>> RequestRoad::understand() {
     m_scope->part<Understanding>() = read;
     m_scope->context.named = read.recipients;
     auto people = co_await whoIsMeant(read.recipients);
+    if (std::ranges::count(read.needs, QString("form"))) people += co_await ownDetails();
     if (!read.material.empty()) {
         m_scope->context.markTainted();
         m_scope->part<Deeds>().ledger.looked = true;
@@ -175,7 +177,7 @@ Task<std::optional<QString>> RequestRoad::understand() {
         m_tell(AgentEvent::Answer{*read.missing});
         co_return std::nullopt;
     }
-    conversations.pendingRequest.reset();
+    if (waiting) conversations.pendingRequest.reset();
     startPlan(read.steps);
     // Who writes a letter takes the material from the understanding.
     auto isLight = m_services.kernel.catalogue.hardwareTier() == ModelCatalogue::HardwareTier::light;
@@ -209,6 +211,15 @@ Task<QString> RequestRoad::whoIsMeant(std::vector<QString> names) {
     auto briefing = co_await m_services.people.briefing(names);
     if (!briefing.isEmpty()) context.noteOwnData(briefing);
     co_return briefing;
+}
+
+static Task<std::optional<ContactCard>> ready(std::optional<ContactCard> card) { co_return card; }
+
+Task<QString> RequestRoad::ownDetails() const {
+    auto card = co_await m_services.people.me();
+    auto ownCard = [&card] { return ready(card); };
+    auto sender = co_await LetterRequest::storedSender(m_services.kernel.settings, ownCard);
+    co_return PromptPieces::ownDetails(sender, card.value_or(ContactCard()));
 }
 
 void RequestRoad::startPlan(const std::vector<QString>& steps, std::optional<QString> routine) {

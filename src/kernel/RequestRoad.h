@@ -64,6 +64,7 @@ private:
     Task<std::optional<QString>> understand();
     NamedMaterial::Services materialServices() const;
     Task<QString> whoIsMeant(std::vector<QString> names);
+    Task<QString> ownDetails() const;
     void startPlan(const std::vector<QString>& steps, std::optional<QString> routine = {});
     Task<QString> background();
     Task<> work(QString goal);

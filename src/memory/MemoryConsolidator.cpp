@@ -125,7 +125,8 @@ void MemoryConsolidator::scheduleAfterIdle(const QString& threadID, Duration del
 }
 
 Task<> MemoryConsolidator::runScheduled(std::stop_token stop) {
-    while (!m_waitingThreads.empty() && !*m_isRunning) {
+    // No model is loaded for this alone, unless the person asks for it.
+    while (!m_waitingThreads.empty() && !*m_isRunning && m_provider.isReady()) {
         auto thread = m_waitingThreads.back();
         co_await consolidateNow(thread, stop);
         throwIfStopped(stop);
@@ -134,8 +135,7 @@ Task<> MemoryConsolidator::runScheduled(std::stop_token stop) {
 }
 
 Task<Report> MemoryConsolidator::consolidateNow(QString threadID, std::stop_token stop) {
-    // No model is loaded for this alone.
-    if (*m_isRunning || !m_provider.isReady()) co_return Report();
+    if (*m_isRunning) co_return Report();
     struct Run {
         std::shared_ptr<bool> isRunning;
         ~Run() { *isRunning = false; }

@@ -333,8 +333,8 @@ std::vector<Entry> AuditLedger::State::entries() {
 
 AuditLedger::Verification AuditLedger::State::verify(const QDateTime& now) {
     auto& keys = open();
-    // A new chain tells at once what lay there before it.
-    if (!m_anchor) chain({}, now);
+    // A new chain tells at once what lay there before it, and takes in all that waited for it.
+    if (!m_anchor) chain(m_held, now);
     Verification result;
     auto broken = [&](quint64 seq, const QString& reason) {
         result.firstBreak = {seq, reason};

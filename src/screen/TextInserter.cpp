@@ -1,5 +1,6 @@
 #include "screen/TextInserter.h"
 
+#include "base/Files.h"
 #include "base/Text.h"
 #include "platform/Accessibility.h"
 #include "platform/Clipboard.h"
@@ -26,6 +27,10 @@ static QString sentence(TextInserter::Failure::Kind kind, const QString& app) {
     case Kind::disturbed:
         return "The person went on using the screen while Orvane typed into " + app
                + ", so the text may be incomplete. Look at the field before anything else.";
+    case Kind::wouldRun:
+        return "Not typed: " + app
+               + " is a terminal, where a line break runs what stands before it. Give one line; the person "
+                 "runs it.";
     }
     return {};
 }
@@ -95,6 +100,7 @@ Task<TextInserter::Field> TextInserter::focusedField(App app) const {
     if (handle) {
         auto facts = co_await m_computer.accessibility.read(*handle);
         if (facts) field.before = facts->value;
+        field.isTerminal = facts && facts->subrole == "AXTerminal";
     }
     co_return field;
 }
@@ -128,6 +134,14 @@ Task<TextInserter::Landed> TextInserter::look(Field field, QString text, Duratio
 
 bool TextInserter::isInFront(const App& app) const { return m_computer.apps.frontmost() == app; }
 
+// Not every terminal lets its window be read.
+bool TextInserter::isTerminal(const App& app) const {
+    auto installed = m_computer.apps.installed();
+    auto entry = std::ranges::find(installed, app.id, &InstalledApp::id);
+    return entry != installed.end()
+           && Files::read(entry->file).value_or(QByteArray()).contains("TerminalEmulator");
+}
+
 Task<> TextInserter::bringForward(App app, QString name, RequestScope scope) {
     if (isInFront(app)) co_return;
     bool yielded = co_await m_screen.arbitrator.awaitUserYield(name, "type text", scope);
@@ -147,9 +161,14 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
     if (m_computer.permissions.status(SystemPermission::accessibility) != Permissions::Status::granted)
         throw Failure(Failure::Kind::notTrusted);
     auto name = app->name.isEmpty() ? "the app" : app->name;
+    // A line break, and other control characters, are keys there.
+    bool holdsKeys =
+        std::ranges::any_of(text, [](QChar one) { return one.category() == QChar::Other_Control; });
+    if (holdsKeys && isTerminal(*app)) throw Failure(Failure::Kind::wouldRun, name);
     if (!options.background) co_await bringForward(*app, name, scope);
 
     auto field = co_await focusedField(*app);
+    if (holdsKeys && field.isTerminal) throw Failure(Failure::Kind::wouldRun, name);
     if (field.handle && !options.forcePaste) {
         bool taken = co_await m_computer.accessibility.insertText(*field.handle, text, scope.stop);
         auto landed = Landed::no;

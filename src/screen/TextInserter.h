@@ -37,7 +37,8 @@ public:
             notTrusted,
             clipboardChanged,
             nothingToType,
-            disturbed
+            disturbed,
+            wouldRun
         };
         Failure(Kind kind, const QString& app = {});
         Kind kind;
@@ -59,11 +60,13 @@ public:
 private:
     Task<> bringForward(App app, QString name, RequestScope scope);
     bool isInFront(const App& app) const;
+    bool isTerminal(const App& app) const;
 
     // What the field showed before, and whether it shows the text since.
     struct Field {
         std::optional<ElementHandle> handle;
         std::optional<QString> before;
+        bool isTerminal = false;
     };
     enum class Landed { yes, changed, no, unknown };
     Task<Field> focusedField(App app) const;

@@ -108,7 +108,10 @@ Tool VisionTools::lookClosely(Services services) {
                       .changesSomething = false,
                       .isAction = false,
                       .readsForAnswer = true,
-                      .taints = true};
+                      .taints = true,
+                      .trace = [](const ToolCall&, const ToolResult&) -> QString {
+                          return "look_closely(viewport_vision)";
+                      }};
     return {.name = "look_closely",
             .description =
                 "Looks at the picture of the window the user is working in and answers a question about "

@@ -190,6 +190,7 @@ TEST_F(KeyToolTest, PressesWhatSendsNothing) {
         {{.role = "AXButton", .title = "💳 Pay now"}, "space", "triggers an irreversible action"},
         {{.role = "AXTextArea", .title = "Message"}, "return", "sends what is written there"},
         {{.role = "AXTextField", .title = "Name"}, "cmd+return", "sends or submits"},
+        {{.role = "AXTextArea", .title = "Terminal", .subrole = "AXTerminal"}, "return", "runs the command"},
         {{.role = "AXTextField", .title = "Name"}, "home", "Unsupported key home."},
     };
     for (const auto& test : cases) {

@@ -188,6 +188,15 @@ TEST_F(TypeTextTest, LineBreaksNeverSend) {
     EXPECT_TRUE(result.output.contains("The field now shows it")) << result.output.toStdString();
 }
 
+// There a line break is a Return, whatever key makes it.
+TEST_F(TypeTextTest, NothingIsRunInATerminal) {
+    app["Note"].subrole = "AXTerminal";
+    EXPECT_TRUE(type("ls\nrm -r ~").output.contains("is a terminal"));
+    EXPECT_TRUE(type("ls\x0f").output.contains("is a terminal"));
+    EXPECT_EQ(app["Note"].value, "xin chào. ");
+    EXPECT_TRUE(type("ls").succeeded);
+}
+
 TEST_F(TypeTextTest, IsJudgedAgainAfterTheApproval) {
     auto& other = desktop.apps.open({.name = "Terminal"});
     other.window().elements = {{.role = "AXTextArea", .title = "Shell"}};

@@ -544,6 +544,32 @@ TEST_F(RequestRoadTest, aPlanThatStoppedIsForgottenOnceThePersonGoesElsewhere) {
     EXPECT_FALSE(isContinuedAfter([&] { clock.advance(3h); }));
 }
 
+// It would be taken for an answer, and done in the name of another request.
+TEST_F(RequestRoadTest, whatWasScheduledAnswersNoQuestion) {
+    understands(R"({"task":"","writes_for_person":true})");
+    model.add({.text = R"({"facts": [], "missing": "What should it say?"})", .when = "facts"});
+    EXPECT_EQ(ask("write to Lan").back(), "answers: What should it say?");
+
+    understands();
+    says(answerOf("It is noon."));
+    ask("what time is it?", RequestChannel::scheduled);
+    EXPECT_FALSE(wasGiven("write to Lan\nwhat time is it?"));
+
+    understands();
+    says(answerOf("I need her address."));
+    ask("that I am on my way");
+    EXPECT_TRUE(wasGiven("write to Lan\nthat I am on my way"));
+}
+
+TEST_F(RequestRoadTest, aFormIsFilledInWithThePersonsOwnDetails) {
+    settings.set("orvane.letter.name", "An Phạm");
+    desktop.contacts.own = {.name = "An", .phones = {"0901 234 567"}, .emails = {"an@example.com"}};
+    understands(R"({"task":"","needs":["form"]})");
+    says(answerOf("Which form?"));
+    ask("fill in the form");
+    EXPECT_TRUE(wasGiven("- name: An Phạm\n- phone: 0901 234 567\n- email: an@example.com"));
+}
+
 TEST_F(RequestRoadTest, theModelKnowsWhatIsToBeTriedAgain) {
     understands();
     model.add({.failure = "out of memory"});

@@ -15,12 +15,18 @@ using testing::IsEmpty;
 using testing::SizeIs;
 using Report = MemoryConsolidator::ConsolidationReport;
 
+struct LoadableModel : ScriptedProvider {
+    using ScriptedProvider::ScriptedProvider;
+    bool isLoaded = true;
+    bool isReady() const override { return isLoaded; }
+};
+
 struct MemoryConsolidatorTest : testing::Test {
     TemporaryFolder folder;
     ManualClock clock;
     MemoryStore memory{folder.path(), clock};
     ThreadStore threads{folder.path(), clock};
-    ScriptedProvider model{clock};
+    LoadableModel model{clock};
     bool isIdle = true;
     MemoryConsolidator consolidator{memory, threads, model, clock, [this] { return isIdle; }};
     QString thread = await(threads.createThread("", "")).id;
@@ -185,6 +191,18 @@ TEST_F(MemoryConsolidatorTest, aThreadThatARequestCameBeforeIsReadWithTheNext) {
     thread = earlier;
     EXPECT_TRUE(runUntil([&] { return left() == 0; }));
     EXPECT_THAT(profile(), testing::UnorderedElementsAre("city: Huế", "pet: A cat"));
+}
+
+TEST_F(MemoryConsolidatorTest, theModelIsLoadedForThePersonAlone) {
+    talk(2);
+    model.isLoaded = false;
+    consolidator.scheduleAfterIdle(thread, 90s);
+    clock.advance(90s);
+    settle();
+    EXPECT_THAT(model.requests(), IsEmpty());
+
+    model.add(reply({operation("upsert", "city", "Huế")}));
+    EXPECT_EQ(consolidate().upserted, 1);
 }
 
 TEST_F(MemoryConsolidatorTest, aModelThatIsLateLeavesTheTurnsForLater) {

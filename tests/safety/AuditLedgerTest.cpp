@@ -220,6 +220,20 @@ TEST(AuditLedger, WithoutItsKeyTheChainEndsAndAMarkedOneBegins) {
     EXPECT_FALSE(house.verify().firstBreak) << "the chain itself is whole";
 }
 
+TEST(AuditLedger, ANewChainTakesInWhatWaitedForIt) {
+    SafeHouse house;
+    house.record("one");
+    house.quit();
+    house.keychain.remove({"com.orvane.os.vault", "secrets"});
+    house.keychain.lock();
+    house.launch();
+    EXPECT_ANY_THROW(house.record("two"));
+    house.keychain.unlock();
+    // Whoever looks first, the person or the next entry.
+    EXPECT_EQ(house.verify().entriesChecked, 2);
+    EXPECT_EQ(await(house.ledger->entries()).back().action, "two");
+}
+
 TEST(AuditLedger, AFactoryResetStartsAfresh) {
     SafeHouse house;
     house.record("one");

@@ -238,6 +238,7 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
                      : reading->attributes["text-input-type"] == "search" ? "AXSearchField"
                                                                           : "AXTextField";
         if (role == Role::passwordText) facts.subrole = "AXSecureTextField";
+        if (role == Role::terminal) facts.subrole = "AXTerminal";
         facts.placeholder = reading->attributes["placeholder-text"];
         if (facts.placeholder.isEmpty()) facts.placeholder = reading->attributes["placeholder"];
     }

@@ -265,7 +265,10 @@ Task<> PrivacySettingsPane::storeEdit(std::stop_token life) {
 
 Task<> PrivacySettingsPane::learnNow(std::stop_token life) {
     if (std::exchange(m_memories.isLearning, true)) co_return;
-    co_await m_core.kernel->conversations().consolidateNow();
+    auto& kernel = *m_core.kernel;
+    co_await kernel.conversations().consolidateNow();
+    // It may have loaded the model.
+    kernel.scheduleUnload();
     if (life.stop_requested()) co_return;
     co_await load(life);
     if (life.stop_requested()) co_return;
