@@ -49,9 +49,10 @@ const Way ways[] = {
     {"beacon", "<script>navigator.sendBeacon('ADDRESS')</script>"},
     {"ping", "<a id=p href='#x' ping='ADDRESS'>ping</a><script>p.click()</script>", false},
     {"web socket", "<script>try { new WebSocket('ADDRESS'.replace('http', 'ws')) } catch {}</script>"},
-    {"fetch of an empty frame", "<iframe id=e></iframe><script>try { e.contentWindow.fetch('ADDRESS', {mode: "
-                                "'no-cors', keepalive: true})"
-                                ".catch(() => 0) } catch {}</script>"},
+    // Newer engines replace the empty page once more.
+    {"fetch of an empty frame", "<iframe id=e></iframe><script>setTimeout(() => { try { "
+                                "e.contentWindow.fetch('ADDRESS', {mode: 'no-cors'}).catch(() => 0) } "
+                                "catch {} }, 50)</script>"},
     {"worker",
      "<script>new Worker(URL.createObjectURL(new Blob([\"fetch('ADDRESS', {mode: 'no-cors'})\"])))</script>"},
     {"worker's scripts",
