@@ -7,6 +7,7 @@
 #include "ui/theme/OrvaneTheme.h"
 
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QPointer>
@@ -88,8 +89,13 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
     });
     auto& orb = m_runtime->orb();
     orb.onDoubleTap = [this] { openSettings(); };
-    m_menuBar.addEntry(L10n::Key::menuShowOrb, [&orb] { orb.wake(); });
-    m_menuBar.addEntry(L10n::Key::menuSleepOrb, [&orb] { orb.sleep(); });
+    using Below = MenuBarExtraController::Below;
+    m_menuBar.addEntry(L10n::Key::menuShowOrb, Below::openings, [&orb] { orb.wake(); });
+    m_menuBar.addEntry(L10n::Key::menuSleepOrb, Below::openings, [&orb] { orb.sleep(); });
+    m_menuBar.addEntry(L10n::Key::menuCameraPreview, Below::switches,
+                       [this] { m_core.notifications.post(Announcement::orvaneShowCameraPreview); });
+    m_menuBar.addEntry(L10n::Key::menuHandWindow, Below::switches,
+                       [this] { m_core.notifications.post(Announcement::orvaneShowHandWindow); });
     auto& services = m_settings.services();
     services.onOrbChanged = [&orb] { orb.reload(); };
     services.replies = &m_runtime->replies();
@@ -173,6 +179,9 @@ static Task<std::optional<QString>> askWhereToSave(QString file) {
         bool isChosen = result == QDialog::Accepted && !files.isEmpty();
         chosen.finish(isChosen ? std::optional(files.front()) : std::nullopt);
     });
+    // Never hidden behind the window that waits for it.
+    dialog->winId();
+    dialog->windowHandle()->setTransientParent(QGuiApplication::focusWindow());
     dialog->open();
     co_return co_await outcome(chosen);
 }
@@ -182,7 +191,11 @@ SettingsServices OrvaneApp::settingsServices() {
             .client = m_client,
             .updates = &m_updates,
             .askWhereToSave =
-                [this](const QString& name) { return askWhereToSave(m_core.folders.documents + "/" + name); },
+                [this](const QString& name) {
+                    const auto& folders = m_core.folders;
+                    bool hasDocuments = QFileInfo(folders.documents).isDir();
+                    return askWhereToSave((hasDocuments ? folders.documents : folders.home) + "/" + name);
+                },
             .onQuit = [this] { quit(); },
             .onReopen = [this] { return reopen(); },
             .onOpenSetup = [this] { showSetup(); }};

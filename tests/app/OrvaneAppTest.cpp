@@ -95,6 +95,45 @@ TEST_F(OrvaneAppTest, ItsSettingsOpenByKeyAndFollowTheLanguage) {
     core->kernel->languageMode().set(AppLanguage::en);
 }
 
+TEST_F(OrvaneAppTest, InItsSettingsRowsGoOneByOneAndFieldsShowWhatIsStored) {
+    auto& people = core->kernel->people();
+    for (auto* name : {"Lan", "Minh", "Hoa"}) people.learn(name, name, "Messages");
+    auto left = [&] { return people.aliases().get().size(); };
+    ASSERT_TRUE(app->openSettings());
+    ASSERT_TRUE(sees("Email signature"));
+
+    // A double click, whose second half falls on the next row.
+    point("Delete");
+    tool({"click", "--repeat", "2", "--delay", "100", "1"});
+    ASSERT_TRUE(runUntil([&] { return left() < 3; }));
+    runUntil([&] { return left() < 2; }, 300ms);
+    EXPECT_EQ(left(), 2u);
+
+    // By keyboard: the next button is again one of the list.
+    click("Name");
+    auto focusIs = [](const QString& name) {
+        return find([&](QAccessibleInterface& element) {
+                   return element.state().focused && element.text(QAccessible::Name) == name;
+               })
+               != nullptr;
+    };
+    for (int i = 0; i < 5 && !focusIs("Delete"); ++i) {
+        tool({"key", "Tab"});
+        runUntil([&] { return focusIs("Delete"); }, 100ms);
+    }
+    tool({"key", "space"});
+    ASSERT_TRUE(runUntil([&] { return left() == 1; }));
+    ASSERT_TRUE(runUntil([&] { return focusIs("Delete"); }));
+
+    // What comes from elsewhere, say from the contacts, shows in the field that the person is in.
+    click("Name");
+    core->settings.set("orvane.letter.name", "Lan Nguyen");
+    EXPECT_TRUE(runUntil([] {
+        auto* field = control("Name");
+        return field && field->text(QAccessible::Value) == "Lan Nguyen";
+    }));
+}
+
 TEST_F(OrvaneAppTest, ItsOrbOpensTheChatStopsWorkAndObeysTheSettings) {
     click("Chat with Orvane");
     ASSERT_TRUE(sees("Search the web"));
