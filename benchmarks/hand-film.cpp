@@ -39,29 +39,33 @@ public:
         xcb_map_window(m_server.connection(), m_window);
         xcb_flush(m_server.connection());
     }
-    // Since the last call: "312 moves, 1 press, 1 release, 48 moves with the button down".
-    QString seen() {
-        int moves = 0, presses = 0, releases = 0, drags = 0;
+    // Now and then: the desktop keeps only so much for a program that does not look.
+    void look() {
         while (auto* event = xcb_poll_for_event(m_server.connection())) {
             auto type = event->response_type & 0x7f;
-            presses += type == XCB_BUTTON_PRESS;
-            releases += type == XCB_BUTTON_RELEASE;
+            m_presses += type == XCB_BUTTON_PRESS;
+            m_releases += type == XCB_BUTTON_RELEASE;
             if (type == XCB_MOTION_NOTIFY) {
                 auto* motion = reinterpret_cast<xcb_motion_notify_event_t*>(event);
-                (motion->state & XCB_BUTTON_MASK_1 ? drags : moves)++;
+                (motion->state & XCB_BUTTON_MASK_1 ? m_drags : m_moves)++;
             }
             std::free(event);
         }
+    }
+    // Since the last call: "312 moves, 1 presses, 1 releases, 48 drags".
+    QString seen() {
+        look();
         return QString("%1 moves, %2 presses, %3 releases, %4 drags")
-            .arg(moves)
-            .arg(presses)
-            .arg(releases)
-            .arg(drags);
+            .arg(std::exchange(m_moves, 0))
+            .arg(std::exchange(m_presses, 0))
+            .arg(std::exchange(m_releases, 0))
+            .arg(std::exchange(m_drags, 0));
     }
 
 private:
     XServer m_server;
     xcb_window_t m_window;
+    int m_moves = 0, m_presses = 0, m_releases = 0, m_drags = 0;
 };
 
 struct Stage {
@@ -206,6 +210,7 @@ int main(int argc, char** argv) {
         // Wherever a hand goes, near and far, a little turned and a little bent.
         stage.play(
             [&](int i) {
+                witness.look();
                 double time = i / 30.0;
                 HandShape shape = HandShape::open();
                 for (size_t finger = 0; finger < 5; ++finger)

@@ -44,7 +44,6 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
     followDesktop();
     qGuiApp->installEventFilter(this);
     m_models.onReady = [this] { tellKey(); };
-    m_models.isShownElsewhere = [this] { return m_onboarding.isOpen(); };
     m_subscriptions.push_back(
         core.notifications.observe(Announcement::orvaneShutdown, [this](auto&) { quit(); }));
     m_subscriptions.push_back(m_badges.risen.connect([this](const QString& app, int count) {
@@ -79,6 +78,8 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
     if (m_runtime) return *m_runtime;
     m_runtime.emplace(OrvaneRuntime::Services{
         .core = m_core, .engine = m_engine, .client = m_client, .island = m_island, .models = m_models});
+    m_runtime->onModelMissing = [this] { m_onboarding.showModel(); };
+    m_runtime->onShowPermissions = [this] { m_settings.show(SettingsPane::permissions); };
     m_menuBar.setChatKey(m_runtime->chatKey());
     auto& requests = m_runtime->requests();
     auto& gestures = m_runtime->gestures();
@@ -117,7 +118,9 @@ void OrvaneApp::setupClosed(bool isFinished) {
 Task<> OrvaneApp::openVault() {
     QPointer app(this);
     auto history = m_hasHistory;
-    auto state = co_await m_runtime->vault().open();
+    auto state = co_await m_core.vault.open();
+    if (!app) co_return;
+    m_runtime->vault().follow();
     co_await history;
     if (app && state == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
 }
@@ -152,8 +155,11 @@ void OrvaneApp::followDesktop() {
 
 bool OrvaneApp::openChat() {
     if (m_isQuitting) return false;
-    if (m_runtime) m_runtime->controller().openChat();
-    if (!m_runtime && m_onboarding.isOpen()) showSetup();
+    if (m_onboarding.isOpen()) {
+        showSetup();
+    } else if (m_runtime) {
+        m_runtime->controller().openChat();
+    }
     return true;
 }
 

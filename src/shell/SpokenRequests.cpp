@@ -151,6 +151,8 @@ bool SpokenRequests::isReady() {
     if (canHear() && !isMicMuted.get() && hasMicrophone) return true;
     cue("dialog-error");
     if (!canHear() && onModelMissing) onModelMissing();
+    if (!hasMicrophone)
+        m_services.notifications.post(Announcement::orvaneNeedsPermission, {{"notice", "microphone"}});
     return false;
 }
 
