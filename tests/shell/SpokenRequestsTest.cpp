@@ -117,7 +117,7 @@ TEST_F(SpokenRequestsTest, withoutASpeechModelItOffersOne) {
 
 TEST_F(SpokenRequestsTest, whoChoosesAnotherModelIsHeardUntilItIsThere) {
     requests->begin();
-    say("A lovely day.");
+    await(models.speech.prepare());
     models.speech.switchModel("openai_whisper-large-v3-v20240930_turbo");
     requests->refreshModels();
     EXPECT_TRUE(isRecording());
