@@ -15,7 +15,7 @@ SpokenReplies::SpokenReplies(SpeechOutput& output, Settings& settings, Clock& cl
 bool SpokenReplies::speak(const QString& text, AppLanguage language) {
     auto sentences = SpeechScript::sentences(text, language);
     if (sentences.empty()) return false;
-    stop();
+    fallSilent(false);
     say(sentences, language);
     return true;
 }
@@ -33,8 +33,8 @@ void SpokenReplies::preview(AppLanguage language) {
 // ---- The answer
 
 void SpokenReplies::showDraft(const QString& text) {
-    if (!m_draft) m_draft = Draft{LanguageMode::stored(m_settings), {}};
-    if (isQuiet()) return;
+    if (!m_draft) m_draft = Draft{.language = LanguageMode::stored(m_settings)};
+    if (isQuiet() || m_draft->isCutOff) return;
     // Code that is still being written is no text yet.
     const QString fence = "```";
     auto readable = text.count(fence) % 2 ? text.first(text.lastIndexOf(fence)) : text;
@@ -44,14 +44,14 @@ void SpokenReplies::showDraft(const QString& text) {
     auto& spoken = m_draft->spoken;
     if (sentences.size() <= spoken.size()) return;
     const std::vector<QString> fresh(sentences.begin() + long(spoken.size()), sentences.end());
-    if (spoken.empty()) stop();
+    if (spoken.empty()) fallSilent(false);
     spoken.insert(spoken.end(), fresh.begin(), fresh.end());
     say(fresh, m_draft->language);
 }
 
 void SpokenReplies::finish(const QString& answer) {
     auto draft = std::exchange(m_draft, std::nullopt);
-    if (isQuiet()) return;
+    if (isQuiet() || (draft && draft->isCutOff)) return;
     auto language = draft ? draft->language : LanguageMode::stored(m_settings);
     const auto spoken = draft ? draft->spoken : std::vector<QString>();
     auto sentences = SpeechScript::sentences(answer, language);
@@ -123,11 +123,14 @@ void SpokenReplies::fallSilent(bool toTheEnd) {
     if (onSilent) onSilent(toTheEnd);
 }
 
-void SpokenReplies::stop() { fallSilent(false); }
+void SpokenReplies::stop() {
+    if (m_draft) m_draft->isCutOff = true;
+    fallSilent(false);
+}
 
 void SpokenReplies::setMuted(bool muted) {
     m_isMuted = muted;
-    if (muted) stop();
+    if (muted) fallSilent(false);
 }
 
 void SpokenReplies::setHoldingToTalk(bool holding) {

@@ -28,7 +28,7 @@ public:
     // For every event of the conversation's requests.
     void handleKernelEvent(const AgentEvent::Event& event);
 
-    // Silent at once.
+    // Silent at once, and for the rest of an answer that is still being written.
     void stop();
     // Nothing is said while the person wants none, or talks.
     void setMuted(bool muted);
@@ -56,7 +56,9 @@ private:
     // The answer that is being written, and what of it was handed to the voice.
     struct Draft {
         AppLanguage language;
-        std::vector<QString> spoken;
+        std::vector<QString> spoken = {};
+        // The person has heard enough of it.
+        bool isCutOff = false;
     };
 
     SpeechOutput& m_output;

@@ -167,6 +167,14 @@ void SpokenRequests::setMicMuted(bool muted) {
     isMicMuted.set(muted);
     m_gate.setMicMuted(muted);
     updateCapture();
+    if (!muted) return;
+    // Nobody is waited for who cannot be heard.
+    m_followUpAfterSpeech = false;
+    if (m_voice.mode() == VoiceInput::Mode::listening) {
+        m_voice.sleep();
+    } else {
+        m_voice.answered(false);
+    }
 }
 
 void SpokenRequests::setTrying(bool trying) {

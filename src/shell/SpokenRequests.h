@@ -52,7 +52,7 @@ public:
     // talk with Orvane.
     void setTrying(bool trying);
     // Whether there is a model that understands them.
-    bool canUnderstand() const { return m_services.speech.isInstalled(); }
+    bool canUnderstand() const { return m_services.speech.canListen(); }
 
     // A request waits for the person's voice; the key is held.
     Observable<bool> isListening, isHoldingToTalk;

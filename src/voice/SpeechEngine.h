@@ -24,6 +24,8 @@ public:
 
     // Whether the model is on the disk.
     bool isInstalled() const { return m_downloader.isCached(m_name); }
+    // Whether it can listen: with the chosen model, or with the one before it until that is there.
+    bool canListen() const { return m_model || isInstalled(); }
     // What its download takes; 0 once it is there.
     double missingGigabytes() const;
 

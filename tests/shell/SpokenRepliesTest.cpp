@@ -57,6 +57,18 @@ TEST_F(SpokenRepliesTest, beginsAgainWhenTheAnswerHasChanged) {
     EXPECT_EQ(endings, std::vector<bool>{false});
 }
 
+TEST_F(SpokenRepliesTest, anAnswerThatWasCutOffIsNotTakenUpAgain) {
+    draft("It is quite sunny today. Take a hat with");
+    EXPECT_EQ(now(), "It is quite sunny today.");
+    replies.setHoldingToTalk(true);
+    replies.setHoldingToTalk(false);
+    draft("It is quite sunny today. Take a hat with you. And have");
+    answer("It is quite sunny today. Take a hat with you. And have some water.");
+    EXPECT_EQ(now(), "");
+    answer("The next answer is read again.");
+    EXPECT_EQ(now(), "The next answer is read again.");
+}
+
 TEST_F(SpokenRepliesTest, leavesCodeToTheScreen) {
     draft("Here is the script that you wanted.\n```\nls. -l. -a. x");
     EXPECT_EQ(now(), "");

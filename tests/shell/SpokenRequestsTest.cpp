@@ -115,6 +115,17 @@ TEST_F(SpokenRequestsTest, withoutASpeechModelItOffersOne) {
     EXPECT_EQ(missing, 1);
 }
 
+TEST_F(SpokenRequestsTest, whoChoosesAnotherModelIsHeardUntilItIsThere) {
+    requests->begin();
+    await(models.speech.prepare());
+    models.speech.switchModel("openai_whisper-large-v3-v20240930_turbo");
+    requests->refreshModels();
+    EXPECT_TRUE(isRecording());
+    requests->startListening();
+    EXPECT_TRUE(requests->isListening.get());
+    EXPECT_EQ(missing, 0);
+}
+
 TEST_F(SpokenRequestsTest, withoutAMicrophoneItDoesNotSeemToListen) {
     desktop.microphone.error = "There is no microphone.";
     requests->begin();
@@ -126,6 +137,25 @@ TEST_F(SpokenRequestsTest, withoutAMicrophoneItDoesNotSeemToListen) {
     clock.advance(200ms);
     requests->startListening();
     EXPECT_TRUE(requests->isListening.get());
+}
+
+TEST_F(SpokenRequestsTest, whoTurnsTheMicrophoneOffIsNotWaitedFor) {
+    requests->begin();
+    requests->startListening();
+    EXPECT_TRUE(requests->isListening.get());
+    requests->setMicMuted(true);
+    EXPECT_FALSE(requests->isListening.get());
+
+    requests->setMicMuted(false);
+    requests->onRequest = [&](const QString& text) { client.send(text, RequestChannel::voice); };
+    say("Orvane.");
+    ASSERT_TRUE(runUntil([&] { return requests->isListening.get(); }));
+    hear(400ms, 0);
+    say("open it");
+    ASSERT_TRUE(runUntil([&] { return !requests->isListening.get(); }));
+    requests->setMicMuted(true);
+    requests->handleKernelEvent(AgentEvent::Answer{"Which one?"});
+    EXPECT_FALSE(requests->isListening.get());
 }
 
 TEST_F(SpokenRequestsTest, aStopOverTheAnswerSilencesIt) {

@@ -39,6 +39,8 @@ TEST_F(PhantomCardTest, goesFromTheQuestionToTheAnswer) {
     EXPECT_EQ(card.phase(), Phase::Reading);
     happens(AgentEvent::Progress{"Looking further…"});
     EXPECT_EQ(card.phase(), Phase::Working);
+    happens(AgentEvent::Thinking{R"({"tool": )"});
+    EXPECT_EQ(card.text(), "Thinking");
     happens(AgentEvent::AnswerDraft{"It is"});
     happens(AgentEvent::Answer{"It is a map."});
     EXPECT_EQ(card.phase(), Phase::Answered);

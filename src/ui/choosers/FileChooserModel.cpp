@@ -15,7 +15,8 @@ void FileChooserModel::show(const FileChoice::Question& question, AppLanguage la
     auto choose = [this, question](int row) {
         if (onChoose) onChoose(question.id, question.candidates[size_t(row)]);
     };
-    m_pictures.clear();
+    // Those of a question that this one covers are wanted again.
+    if (!isOpen()) m_pictures.clear();
     ask({question.id, question.expiresAt, language, summary, rows(question, language), choose});
     Q_EMIT picturesChanged();
     for (const auto& file : question.candidates) {

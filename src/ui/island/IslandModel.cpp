@@ -149,8 +149,9 @@ void IslandModel::setChatOpen(bool open) {
     m_chatOpen = open;
     m_cardContentHeight = 0;
     if (open) m_peeking = false;
-    // The chat shows the answer itself, so no card says it again afterwards. Work that goes on is still to be seen then.
-    while (!m_state.isBusy() && !m_state.phaseAs<IslandState::Idle>())
+    // The chat shows the answer itself, so no card says it again afterwards. What goes on is still to be seen then.
+    auto goesOn = [this] { return m_state.isBusy() || m_state.phaseAs<IslandState::Listening>(); };
+    while (!goesOn() && !m_state.phaseAs<IslandState::Idle>())
         m_state.apply(IslandState::Dismiss{}, m_clock.now());
     scheduleExpiry();
     refresh();

@@ -45,8 +45,9 @@ void PhantomCardModel::dismiss() {
 
 void PhantomCardModel::apply(const AgentEvent::Event& event, AppLanguage language) {
     using namespace AgentEvent;
-    if (auto* thinking = std::get_if<Thinking>(&event)) {
-        show(m_phase == Phase::Reading ? Phase::Reading : Phase::Working, thinking->text);
+    if (std::holds_alternative<Thinking>(event)) {
+        // What the loop remarks is for developers.
+        if (m_phase != Phase::Reading) show(Phase::Working, L10n::text(L10n::Key::thinking, language));
     } else if (auto* progress = std::get_if<Progress>(&event)) {
         show(Phase::Working, progress->text);
     } else if (auto* waiting = std::get_if<AwaitingApproval>(&event)) {

@@ -163,7 +163,8 @@ void VoiceSettingsPane::act(const Act& act) {
     case Key::stHearing:
         settings.set(speechModel, act.text());
         // Until another one is there, the one before it works on.
-        return m_core.speech.switchModel(act.text());
+        m_core.speech.switchModel(act.text());
+        return m_core.models.refreshSpeechStatus();
     case Key::stModelDownload:
         return m_core.notifications.post(Announcement::orvaneLoadModel);
     default:
