@@ -131,7 +131,6 @@ public:
 
 private:
     bool click() { return m_services.screen.pointer.click(m_frame->center(), m_scope); }
-    Task<bool> clickInFront();
     Task<bool> clickWhereItIsNow();
     Task<QString> changeLine();
 
@@ -161,32 +160,15 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
     auto reason = m_services.computer.permissions.reason(SystemPermission::inputMonitoring);
     if (!clicked && !reason.isEmpty())
         co_return "Not clicked: " + name + " takes nothing but the pointer. " + reason;
-    if (!clicked) clicked = co_await clickInFront();
+    if (!clicked) {
+        std::function<Task<bool>()> work = [this] { return clickWhereItIsNow(); };
+        clicked = co_await m_services.screen.inFront("click", m_frame->center(), work, m_scope);
+    }
     if (!clicked) {
         co_return "Could not post background click safely to " + name
             + " (ambiguous window or active user input).";
     }
     co_return std::nullopt;
-}
-
-// For an app that takes no clicks behind others.
-Task<bool> Click::clickInFront() {
-    auto& screen = m_services.screen;
-    auto app = screen.pointer.backgroundApp(m_scope);
-    if (!app) co_return false;
-    auto frame = m_start->elements.empty() ? std::nullopt : m_start->elements.front().frame;
-    auto window = Pointer::window(m_services.computer.windows.all(), app->pid, m_frame->center(),
-                                  m_start->windowTitle, frame);
-    // Not any other of its windows.
-    if (!window) co_return false;
-    FocusArbitrator::Borrow borrow{.app = *app, .reason = "click", .window = window};
-    std::function<Task<bool>()> work = [this] { return clickWhereItIsNow(); };
-    try {
-        co_return co_await screen.arbitrator.withTemporaryFocus<bool>(borrow, work, m_scope);
-    } catch (const FocusError&) {
-        // The person goes on with their own work.
-        co_return false;
-    }
 }
 
 // A window that comes forward may have to move for it.

@@ -17,6 +17,20 @@ namespace orvane {
 using ScreenAgentTools::Services;
 using Element = ScreenSnapshot::Element;
 
+// The caret may only come with a click, and a click on a button presses it. The cells of a sheet are no fields and take
+// text.
+static std::optional<QString> refusalForControl(const Element& field, int number, const ScreenSnapshot& look,
+                                                const RequestScope& scope) {
+    if (ElementRoles::editable.contains(field.role)) return {};
+    auto label = field.label();
+    if (!ElementRoles::acts(field.role)
+        && !ComposeReader::click(field, look, scope->part<ScreenTask>()).isBlocked()
+        && !SendGuard::deletes(label, field.role) && !SendGuard::commits(label, field.role))
+        return {};
+    return "Not filled: [" + QString::number(number)
+           + "] is no text field. Call look_at_screen and use the number of a field.";
+}
+
 // A text for an address bar that the browser would open and not search for.
 static std::optional<QString> refusalForAddress(const Services& services, const Element& field,
                                                 const ScreenSnapshot& look, const QString& text,
@@ -95,6 +109,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     while (text.endsWith('\n')) text.chop(1);
 
     auto refusal = LetterRequest::gapRefusal(text);
+    if (!refusal) refusal = refusalForControl(field, number, *look, scope);
     if (!refusal) refusal = refusalForAddress(services, field, *look, text, scope);
     if (!refusal) refusal = refusalForNumber(field, *look, text, scope);
     if (!refusal) refusal = refusalForLetter(field, *look, text, scope);

@@ -122,20 +122,6 @@ static Task<bool> press(Services services, QKeyCombination key, RequestScope sco
     co_return services.screen.pointer.key(key, scope);
 }
 
-// An app that takes no keys behind others comes forward for one.
-static Task<bool> pressInFront(Services services, QKeyCombination key, RequestScope scope) {
-    auto app = services.screen.pointer.backgroundApp(scope);
-    if (!app) co_return false;
-    FocusArbitrator::Borrow borrow{.app = *app, .reason = "press a key"};
-    std::function<Task<bool>()> work = [=] { return press(services, key, scope); };
-    try {
-        co_return co_await services.screen.arbitrator.withTemporaryFocus<bool>(borrow, work, scope);
-    } catch (const FocusError&) {
-        // The person goes on with their own work.
-        co_return false;
-    }
-}
-
 static Task<ToolResult> performKey(Services services, JsonObject arguments, RequestScope scope) {
     auto given = arguments["key"].stringValue();
     if (!given) co_return ToolResult::failed("key is required.");
@@ -152,7 +138,10 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     }
     bool pressed = services.screen.pointer.key(key->second, scope);
     auto reason = services.computer.permissions.reason(SystemPermission::inputMonitoring);
-    if (!pressed && reason.isEmpty()) pressed = co_await pressInFront(services, key->second, scope);
+    if (!pressed && reason.isEmpty()) {
+        std::function<Task<bool>()> work = [=] { return press(services, key->second, scope); };
+        pressed = co_await services.screen.inFront("press a key", {}, work, scope);
+    }
     if (!pressed) {
         if (!reason.isEmpty()) co_return ToolResult::failed("Not pressed: " + name + ". " + reason);
         co_return ToolResult::failed("Not pressed: " + name

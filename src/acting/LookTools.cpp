@@ -98,11 +98,18 @@ static std::optional<QPointF> scrollPoint(std::optional<int> element, const Scre
     return look->elements.front().frame->center();
 }
 
+static Task<bool> turnWheel(Services services, int lines, std::optional<QPointF> at, RequestScope scope) {
+    co_return services.screen.pointer.scroll(lines, at, scope);
+}
+
 static Task<ToolResult> performScroll(Services services, bool down, std::optional<int> element,
                                       RequestScope scope) {
     co_await services.screen.activateTarget(scope);
     auto at = scrollPoint(element, scope->part<ScreenTask>());
-    if (!services.screen.pointer.scroll(down ? -8 : 8, at, scope)) {
+    std::function<Task<bool>()> turn = [=] { return turnWheel(services, down ? -8 : 8, at, scope); };
+    bool scrolled = co_await turn();
+    if (!scrolled) scrolled = co_await services.screen.inFront("scroll", at, turn, scope);
+    if (!scrolled) {
         co_return ToolResult::failed(
             "Not scrolled: the person is using the screen. Try again in a moment, or read what is visible.");
     }

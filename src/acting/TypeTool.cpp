@@ -109,11 +109,13 @@ Task<Place> focusedPlace(Services services, RequestScope scope) {
     } catch (const ScreenFailure&) {
         co_return place;
     }
+    auto isField = [](const Element& one) { return ElementRoles::editable.contains(one.role); };
     auto focused = co_await services.screen.focusedElement(scope);
     if (focused) place.focused = place.look->index(*focused);
-    if (place.focused) co_return place;
+    if (place.focused && isField(*place.look->element(*place.focused))) co_return place;
+    // A word processor names a paragraph of its text.
     for (const auto& one : place.look->elements) {
-        if (one.focused && ElementRoles::editable.contains(one.role)) place.focused = one.index;
+        if (one.focused && isField(one)) place.focused = one.index;
     }
     co_return place;
 }

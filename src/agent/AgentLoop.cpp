@@ -5,6 +5,7 @@
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
 #include "request/SendPress.h"
+#include "request/Understanding.h"
 #include "tools/FormatLeak.h"
 #include "tools/ReplyCleaner.h"
 #include "tools/TaskPlan.h"
@@ -497,9 +498,11 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsStillToDo(const QString& an
         if (isNew(nudge)) return Objection{"(the email asked for is not finished)", *nudge};
     }
     auto& plan = m_scope->part<TaskPlan>();
-    bool readSomething = std::any_of(m_deeds.runs.begin(), m_deeds.runs.end(), [](const ToolRun& run) {
-        return run.result.succeeded && run.nature().readsForAnswer;
-    });
+    // What the request names was read before the work began.
+    bool readSomething = !m_scope->part<Understanding>().material.empty()
+                         || std::any_of(m_deeds.runs.begin(), m_deeds.runs.end(), [](const ToolRun& run) {
+                                return run.result.succeeded && run.nature().readsForAnswer;
+                            });
     plan.completeSingleRemainingIfActed();
     plan.completeReadOnlyIfAnswered(readSomething, Text::length(answer));
     if (isLastStep() || m_nudges.size() > 5) return {};

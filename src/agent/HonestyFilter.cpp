@@ -41,7 +41,7 @@ bool showsItsText(const QString& answer) {
 struct Action {
     ActionClaim claim;
     Claims phrases;
-    // The kind in `Ledger::done` proves it; some actions only a control that changed can.
+    // Any of its kinds in `Ledger::done` proves it; some actions only a control that changed can.
     bool hasTool = true;
     std::vector<QString> controlWords = {};
 };
@@ -55,7 +55,11 @@ const std::vector<Action>& actions() {
          {"star", "starred", "sao", "important", "quan trọng"}},
         {{"delete", "xoá", "deleting"},
          Claims("đã xoá, xoá xong, đã chuyển … vào thùng rác, đã thu hồi, deleted, moved … to trash, "
-                "moved … to the trash, removed … from your, removed the event, removed the reminder"),
+                "moved … to the trash, removed … from your, removed the event, removed the reminder, "
+                "cancelled … meeting, canceled … meeting, cancelled … appointment, canceled … appointment, "
+                "đã huỷ … cuộc họp, đã huỷ … lịch hẹn",
+                // In a text that stands in the answer.
+                R"(^(?:\w+ ){0,3}(?:words?|lines?|sentences?|paragraphs?|commas?)\b|^(?:cau|tu|dong) )"),
          true,
          {"delete", "xoá", "trash", "thùng rác", "thu hồi", "remove"}},
         {{"archive", "lưu trữ", "archiving"}, Claims("đã lưu trữ, archived"), false, {"archive", "lưu trữ"}},
@@ -79,8 +83,16 @@ const std::vector<Action>& actions() {
                 "set … reminder, added … reminder, created … reminder, marked the reminder, "
                 "completed the reminder, reminder … has been set, reminder … has been created, "
                 "added … to your reminders")},
+        // A promise that only a tool can keep.
+        {{"reminder alarm event later", "đặt lời nhắc", "setting the reminder"},
+         Claims(
+             "ill remind you, i will remind you, ill wake you, i will wake you, "
+             "sẽ nhắc bạn, sẽ nhắc anh, sẽ nhắc chị, sẽ gọi bạn dậy, sẽ đánh thức bạn",
+             // "Tell me when, and I'll remind you."
+             R"(^(?!.*\b(?:at|in|on|tomorrow|tonight|every|before|when|luc|vao|sau|truoc|khi|mai|toi nay)\b))")},
         {{"alarm", "đặt báo thức", "the alarm"},
-         Claims("đã đặt … báo thức, đã hẹn giờ, báo thức đã được đặt, alarm set, timer set, set … alarm, "
+         Claims("đã đặt … báo thức, đã hẹn giờ, báo thức đã được đặt, alarm set, timer set, timer started, "
+                "set … alarm, "
                 "set … alarms, set … timer, started … timer, alarm … has been set, timer … has been set, "
                 "alarm is now set, timer is now set")},
         {{"alarm_cancel", "huỷ báo thức", "cancelling the alarm"},
@@ -106,7 +118,8 @@ const std::vector<Action>& actions() {
                 "saved … letter, đã lưu … báo cáo, đã lưu … bảng tính, đã lưu … thư vào")},
         {{"media", "điều khiển phát nhạc", "controlling playback"},
          Claims("đã phát nhạc, đang phát nhạc, đã tạm dừng nhạc, đã dừng nhạc, đã chuyển bài, "
-                "started playing, now playing, paused … music, paused … song, paused … video, skipped to, đã "
+                "started playing, now playing, playing … now, paused … music, paused … song, paused … video, "
+                "skipped to, đã "
                 "chuyển sang bài"),
          true,
          {"play", "pause", "phát", "tạm dừng"}},
@@ -130,6 +143,8 @@ struct Deed {
     // What the assistant says of itself, and what it says was done.
     Claims own;
     Claims passive;
+    // Who reads a page, a file or a window has opened it, and knows how things are.
+    bool isSeenByReading = false;
 };
 
 const std::vector<Deed>& deeds() {
@@ -140,7 +155,8 @@ const std::vector<Deed>& deeds() {
         R"(|^(?:the )?page (?:of |about |$)|^(?:cua|mat|mieng|long) (?!so))"
         R"(|^the (?:top|end|beginning|window|front) |^(?:to )?(?:vietnamese|english) )"
         R"(|^(?:\w+ ){0,2}(?:sentences?|paragraphs?|words?|lines?|gaps?|lists?|texts?|story|stories|poems?|recipes?)"
-        R"(|essay|answer|numbers|names|letters|letter with) )"
+        R"(|essay|answer|numbers|names|letters|letter with|ideas?|points?|parts?|days?|units?) )"
+        R"(|^no |^you to )"
         R"(|^(?:\w+ )?(?:cau|doan|danh sach|bai) |^(?:tu|dam|nghieng|cuoi) )";
     // "The book has been printed in ten languages" tells of others.
     static const QString goesOn =
@@ -150,7 +166,13 @@ const std::vector<Deed>& deeds() {
          Claims("opened, launched, started, opening … now, opening … for you, "
                 "đã mở, vừa mở, mở … rồi, đang mở … cho, đã khởi động",
                 elsewhere + R"(|^(?:hours|to|as|\w+ing) )"),
-         Claims("has been opened, have been opened, has been launched, đã được mở", goesOn)},
+         Claims("has been opened, have been opened, has been launched, đã được mở", goesOn),
+         true},
+        {{"state", "mở hoặc bật", "opening it or turning it on"},
+         Claims("pulled up the, pulled up your, brought up your"),
+         Claims("is now open, is open now, is now on, is on now, is now off, is off now, đang mở rồi, đã bật "
+                "rồi, đã tắt rồi"),
+         true},
         {{"close", "đóng", "closing it"},
          Claims("closed, quit, đã đóng", elsewhere + "|^for "),
          Claims("tab has been closed, tabs have been closed, window has been closed, app has been closed, "
@@ -158,7 +180,9 @@ const std::vector<Deed>& deeds() {
         {{"move", "đổi tên, chuyển hoặc chép tệp", "renaming, moving or copying"},
          Claims(
              "renamed, moved … to, moved … into, copied … to, copied … file, copied … folder, made … copy, "
-             "created … folder, zipped, duplicated, "
+             "created … folder, zipped, duplicated, organized … files, organized … photos, "
+             "organised … files, organised … photos, sorted … files, sorted … photos, sorted … downloads, "
+             "cleaned up … desktop, cleaned up … downloads, converted … file, backed up, đã dọn dẹp, "
              "đã đổi tên, đã chuyển tệp, đã chuyển file, đã chuyển ảnh, đã chuyển thư mục, đã di chuyển, "
              "đã sao chép, đã chép, đã tạo thư mục",
              elsewhere),
@@ -181,24 +205,26 @@ const std::vector<Deed>& deeds() {
                 goesOn)},
         {{"order", "đặt chỗ hoặc mua", "booking or ordering"},
          Claims("booked, reserved, made … reservation, made … booking, placed your order, placed an order, "
-                "placed the order, ordered … for you, "
-                "ordered … taxi, ordered … food, bought … ticket, bought … tickets, bought … for you, "
+                "placed the order, ordered, bought … ticket, bought … tickets, bought … for you, "
                 "đã đặt bàn, đã đặt phòng, đã đặt vé, đã đặt xe, đã đặt taxi, đã gọi taxi, đã gọi xe, "
-                "đã đặt hàng, đã đặt món, đã mua",
-                elsewhere),
+                "đã đặt hàng, đã đặt món, đã đặt đồ ăn, đã đặt pizza, đã mua",
+                elsewhere + R"(|^(?:\w+ ){0,3}(?:by|from|alphabetically|chronologically)\b)"),
          Claims("has been booked, have been booked, has been reserved, order has been placed, "
                 "bàn … đã được đặt, phòng … đã được đặt, vé … đã được đặt",
                 goesOn)},
         {{"program", "cài, tải hoặc in", "installing, downloading or printing"},
          Claims("installed, uninstalled, updated … latest version, downloaded, uploaded, printed, "
-                "added … playlist, "
-                "đã cài, đã gỡ, đã cập nhật, đã tải, đã in",
+                "added … playlist, added … shopping list, added … to your contacts, "
+                "đã thêm … danh sách mua, đã cài, đã gỡ, đã cập nhật, đã tải, đã in",
                 elsewhere),
          Claims("has been installed, has been downloaded, have been downloaded, has been uploaded, "
                 "have been uploaded, has been printed, đã được cài, đã được tải, đã được in",
                 goesOn)},
         {{"press", "bấm hoặc điền", "clicking or filling in"},
          Claims("clicked, filled in, filled out, filled … form, submitted, unsubscribed, emptied … trash, "
+                "cancelled … subscription, canceled … subscription, signed you up, logged you in, "
+                "shared … file with, shared … document with, shared … folder with, shared … photos with, "
+                "đã chia sẻ tệp, đã chia sẻ file, đã chia sẻ ảnh, "
                 "đã bấm, đã nhấn, đã điền, đã huỷ đăng ký, đã dọn thùng rác",
                 elsewhere),
          Claims("form has been submitted, form has been filled, trash has been emptied", goesOn)},
@@ -217,7 +243,9 @@ QString changeIn(const QString& output) {
 }
 
 bool isProven(const Action& action, const Ledger& ledger) {
-    if (action.hasTool && ledger.done.contains(action.claim.kind)) return true;
+    auto kinds = action.claim.kind.split(' ');
+    auto isDone = [&](const QString& kind) { return ledger.done.contains(kind); };
+    if (action.hasTool && std::any_of(kinds.begin(), kinds.end(), isDone)) return true;
     return std::any_of(ledger.changed.begin(), ledger.changed.end(), [&](const QString& change) {
         return std::any_of(action.controlWords.begin(), action.controlWords.end(),
                            [&](const QString& word) { return Text::hasWords(change, Text::fold(word)); });
@@ -270,8 +298,7 @@ std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger&
     }
     if (ledger.acted || !unproven.empty()) return unproven;
     for (const auto& deed : deeds()) {
-        // Who reads a page or a file has opened it.
-        if (ledger.looked && deed.claim.kind == "open") continue;
+        if (ledger.looked && deed.isSeenByReading) continue;
         if (deed.own.areIn(said, Claims::Teller::assistant) || (!wish.news && deed.passive.areIn(said)))
             unproven.push_back(deed.claim);
     }

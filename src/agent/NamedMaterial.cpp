@@ -149,7 +149,8 @@ Task<> NamedMaterial::listFacts(Understanding& understanding, std::vector<QStrin
                             .usualReply = R"({"facts": ["…"], "missing": ""})",
                             .maxTokens = 400,
                             .reading = true,
-                            .prefixSlot = GenerateRequest::PrefixSlot::understanding};
+                            // The task stands in the system text, which is not to be kept on the disk then.
+                            .prefixSlot = GenerateRequest::PrefixSlot::none};
     auto reply =
         co_await ModelReading::reply(m_services.provider, m_services.clock, std::move(request), 20s, scope);
     auto object = ModelReading::json(reply);

@@ -37,8 +37,7 @@ Gestures::Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
 
 std::optional<bool> Gestures::turn(GestureCommand command) {
     bool on = command == GestureCommand::toggle ? !m_isOn.get() : command == GestureCommand::on;
-    auto& permissions = m_core.computer.permissions;
-    if (on && permissions.status(SystemPermission::camera) == Permissions::Status::denied) {
+    if (on && !canSee()) {
         m_island.apply(IslandState::Raise{IslandState::Notice::camera});
         m_island.show(L10n::text(L10n::Key::gesturesNeedCamera, language()));
         return {};
@@ -59,11 +58,14 @@ void Gestures::follow() {
     m_hand.activate(wantsThumb ? Mode::approvalOnly : Mode::fullControl);
 }
 
-bool Gestures::watchForThumb(bool needed) {
+bool Gestures::canSee() const {
     auto& computer = m_core.computer;
-    bool canSee = computer.permissions.status(SystemPermission::camera) != Permissions::Status::denied
-                  && !PhantomCameraSelection::availableDevices(computer.cameras).empty();
-    m_isThumbNeeded = needed && canSee;
+    return computer.permissions.status(SystemPermission::camera) != Permissions::Status::denied
+           && !PhantomCameraSelection::availableDevices(computer.cameras).empty();
+}
+
+bool Gestures::watchForThumb(bool needed) {
+    m_isThumbNeeded = needed && canSee();
     follow();
     // A thumb that is still up from the last question answers no new one.
     if (needed) m_hand.awaitNewConfirmation();
@@ -167,6 +169,7 @@ void Gestures::connectAnnouncements() {
         if (m_overlay) m_overlay->setShowsPicture(!m_overlay->showsPicture());
     });
     on(Announcement::orvaneShowHandWindow, [this](auto&) {
+        if (!m_hand.isActive.get()) return;
         m_wantsOverlay = !m_wantsOverlay;
         updateOverlay();
     });

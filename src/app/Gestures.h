@@ -49,6 +49,7 @@ public:
 
 private:
     void follow();
+    bool canSee() const;
     void updateOverlay();
     void connectEngine();
     void connectAnnouncements();

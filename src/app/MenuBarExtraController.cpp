@@ -37,9 +37,9 @@ QAction* MenuBarExtraController::add(L10n::Key title, std::function<void(bool)> 
     return entry;
 }
 
-void MenuBarExtraController::addEntry(L10n::Key title, std::function<void()> act) {
+void MenuBarExtraController::addEntry(L10n::Key title, Below place, std::function<void()> act) {
     auto pressed = [act = std::move(act)](bool) { act(); };
-    add(title, pressed, m_switches);
+    add(title, pressed, place == Below::openings ? m_switches : m_end);
 }
 
 void MenuBarExtraController::addSwitch(L10n::Key title, const Observable<bool>& state,

@@ -23,8 +23,8 @@ public:
 
     // Named in the menu. It works everywhere, without the menu's help.
     void setChatKey(const QKeySequence& key);
-    // An entry below those that open something.
-    void addEntry(L10n::Key title, std::function<void()> act);
+    enum class Below { openings, switches };
+    void addEntry(L10n::Key title, Below place, std::function<void()> act);
     // An entry with a check mark, which follows the state however that changes.
     void addSwitch(L10n::Key title, const Observable<bool>& state, std::function<void(bool)> set);
     void hide() { m_item.hide(); }

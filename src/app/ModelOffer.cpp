@@ -16,7 +16,6 @@ ModelOffer::ModelOffer(OrvaneCore& core, IslandModel& island)
 
 void ModelOffer::show() {
     if (m_core.hasModel() || m_core.models.state().isOperationActive) return;
-    if (isShownElsewhere && isShownElsewhere()) return;
     // Where memory ran short it is a smaller one by now.
     m_core.models.refreshSelection();
     m_island.offerSpeechModels({});

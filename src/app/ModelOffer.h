@@ -20,8 +20,6 @@ public:
     // The same for the model that reads pictures. It is offered when one was to be described, and never before.
     void acceptForPictures() { spawn(loadForPictures(), "Loading the model for pictures"); }
 
-    // The person has the same before them in another window: the island does not offer it too.
-    std::function<bool()> isShownElsewhere;
     // The model that the person waited for is there.
     std::function<void()> onReady;
 

@@ -13,6 +13,7 @@ public:
     struct Services {
         OrvaneCore& core;
         QQmlEngine& engine;
+        IslandModel& island;
         // Starts what the person works with, if it does not run yet.
         std::function<OrvaneRuntime&()> startRuntime;
         // The window has gone, and the runtime runs. The person has reached the end, or will come back.
@@ -28,11 +29,14 @@ public:
     // Opens the window, or brings it to the front.
     void show(OrvaneRuntime* running);
     bool isOpen() const { return bool(m_window); }
+    // While it is open: the page that offers the language model.
+    void showModel();
     // Orvane quits: nothing starts any more.
     void close();
 
 private:
     void connect(OrvaneRuntime& runtime);
+    void place();
     void closedByPerson();
     QString mark() const { return m_services.core.paths.dataRoot + "/.onboarding_done"; }
 

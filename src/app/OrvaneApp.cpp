@@ -7,6 +7,7 @@
 #include "ui/theme/OrvaneTheme.h"
 
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QPointer>
@@ -43,7 +44,6 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
     followDesktop();
     qGuiApp->installEventFilter(this);
     m_models.onReady = [this] { tellKey(); };
-    m_models.isShownElsewhere = [this] { return m_onboarding.isOpen(); };
     m_subscriptions.push_back(
         core.notifications.observe(Announcement::orvaneShutdown, [this](auto&) { quit(); }));
     m_subscriptions.push_back(m_badges.risen.connect([this](const QString& app, int count) {
@@ -78,6 +78,8 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
     if (m_runtime) return *m_runtime;
     m_runtime.emplace(OrvaneRuntime::Services{
         .core = m_core, .engine = m_engine, .client = m_client, .island = m_island, .models = m_models});
+    m_runtime->onModelMissing = [this] { m_onboarding.showModel(); };
+    m_runtime->onShowPermissions = [this] { m_settings.show(SettingsPane::permissions); };
     m_menuBar.setChatKey(m_runtime->chatKey());
     auto& requests = m_runtime->requests();
     auto& gestures = m_runtime->gestures();
@@ -88,8 +90,13 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
     });
     auto& orb = m_runtime->orb();
     orb.onDoubleTap = [this] { openSettings(); };
-    m_menuBar.addEntry(L10n::Key::menuShowOrb, [&orb] { orb.wake(); });
-    m_menuBar.addEntry(L10n::Key::menuSleepOrb, [&orb] { orb.sleep(); });
+    using Below = MenuBarExtraController::Below;
+    m_menuBar.addEntry(L10n::Key::menuShowOrb, Below::openings, [&orb] { orb.wake(); });
+    m_menuBar.addEntry(L10n::Key::menuSleepOrb, Below::openings, [&orb] { orb.sleep(); });
+    m_menuBar.addEntry(L10n::Key::menuCameraPreview, Below::switches,
+                       [this] { m_core.notifications.post(Announcement::orvaneShowCameraPreview); });
+    m_menuBar.addEntry(L10n::Key::menuHandWindow, Below::switches,
+                       [this] { m_core.notifications.post(Announcement::orvaneShowHandWindow); });
     auto& services = m_settings.services();
     services.onOrbChanged = [&orb] { orb.reload(); };
     services.replies = &m_runtime->replies();
@@ -111,7 +118,9 @@ void OrvaneApp::setupClosed(bool isFinished) {
 Task<> OrvaneApp::openVault() {
     QPointer app(this);
     auto history = m_hasHistory;
-    auto state = co_await m_runtime->vault().open();
+    auto state = co_await m_core.vault.open();
+    if (!app) co_return;
+    m_runtime->vault().follow();
     co_await history;
     if (app && state == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
 }
@@ -146,8 +155,11 @@ void OrvaneApp::followDesktop() {
 
 bool OrvaneApp::openChat() {
     if (m_isQuitting) return false;
-    if (m_runtime) m_runtime->controller().openChat();
-    if (!m_runtime && m_onboarding.isOpen()) showSetup();
+    if (m_onboarding.isOpen()) {
+        showSetup();
+    } else if (m_runtime) {
+        m_runtime->controller().openChat();
+    }
     return true;
 }
 
@@ -173,6 +185,9 @@ static Task<std::optional<QString>> askWhereToSave(QString file) {
         bool isChosen = result == QDialog::Accepted && !files.isEmpty();
         chosen.finish(isChosen ? std::optional(files.front()) : std::nullopt);
     });
+    // Never hidden behind the window that waits for it.
+    dialog->winId();
+    dialog->windowHandle()->setTransientParent(QGuiApplication::focusWindow());
     dialog->open();
     co_return co_await outcome(chosen);
 }
@@ -182,7 +197,11 @@ SettingsServices OrvaneApp::settingsServices() {
             .client = m_client,
             .updates = &m_updates,
             .askWhereToSave =
-                [this](const QString& name) { return askWhereToSave(m_core.folders.documents + "/" + name); },
+                [this](const QString& name) {
+                    const auto& folders = m_core.folders;
+                    bool hasDocuments = QFileInfo(folders.documents).isDir();
+                    return askWhereToSave((hasDocuments ? folders.documents : folders.home) + "/" + name);
+                },
             .onQuit = [this] { quit(); },
             .onReopen = [this] { return reopen(); },
             .onOpenSetup = [this] { showSetup(); }};

@@ -61,6 +61,7 @@ private:
     SettingsWindow m_settings{m_engine, settingsServices()};
     OnboardingCoordinator m_onboarding{{.core = m_core,
                                         .engine = m_engine,
+                                        .island = m_island,
                                         .startRuntime = [this]() -> OrvaneRuntime& { return startRuntime(); },
                                         .onClosed = [this](bool isFinished) { setupClosed(isFinished); }}};
     MenuBarExtraController m_menuBar;

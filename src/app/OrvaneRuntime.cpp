@@ -6,6 +6,7 @@
 #include "platform/AlertSounds.h"
 #include "platform/Clipboard.h"
 #include "platform/HotKeys.h"
+#include "screen/TextInserter.h"
 #include "ui/choosers/FileChooserModel.h"
 #include "ui/choosers/PersonChooserModel.h"
 
@@ -122,6 +123,30 @@ void OrvaneRuntime::connectKernel() {
 
 static Task<bool> answered(bool value) { co_return value; }
 
+static Task<bool> put(TextInserter& inserter, QString text, App app, RequestScope scope) {
+    co_await inserter.insert(text, app, {}, scope);
+    co_return true;
+}
+
+// The person put it there with a click, so their app gets the keyboard at once.
+static Task<bool> insertAnswer(OrvaneCore& core, QString text, App app) {
+    auto& apps = core.computer.apps;
+    apps.activate(app);
+    for (int test = 0; test < 20 && apps.frontmost() != app; ++test) co_await core.clock.sleep(50ms);
+    auto scope = RequestScope::background(core.clock);
+    TextInserter inserter(core.computer, core.clock, core.screen);
+    std::function<Task<bool>()> work = [&inserter, text, app, scope] {
+        return put(inserter, text, app, scope);
+    };
+    FocusArbitrator::Borrow borrow{.app = app, .reason = "insert text"};
+    try {
+        co_return co_await core.screen.arbitrator.withTemporaryFocus<bool>(borrow, work, scope);
+    } catch (const Error& error) {
+        OrvaneLog::app.info("[Island] Not inserted: " + error.description);
+    }
+    co_return false;
+}
+
 void OrvaneRuntime::connectIsland() {
     auto& router = m_core.kernel->approvalRouter();
     m_island.onApprove = [&router](QUuid id) { return answered(router.approveFromNotch(id)); };
@@ -129,6 +154,11 @@ void OrvaneRuntime::connectIsland() {
     m_island.onCopy = [this](const QString& text) { m_core.computer.clipboard.setText(text); };
     m_island.onOpenLink = [this](const QUrl& url) {
         spawn(m_core.computer.apps.open(url), "Opening a link");
+    };
+    m_island.onInsert = [this](const QString& text) {
+        auto app = m_core.focus.target();
+        m_controller.closeChat();
+        return app ? insertAnswer(m_core, text, *app) : answered(false);
     };
     m_island.onOpenChat = [this] { m_controller.openChat(); };
     m_island.onStop = [this] { m_client.stopAll(); };
@@ -291,6 +321,8 @@ void OrvaneRuntime::act(IslandState::Notice notice) {
         m_vault.allow();
     } else if (auto wanted = permission(notice)) {
         m_permissions.ask(*wanted);
+        // They say what the person can do about it.
+        if (onShowPermissions) onShowPermissions();
     }
 }
 
@@ -300,6 +332,7 @@ bool OrvaneRuntime::send(const QString& text, RequestChannel channel) {
     // What was typed stays in the field; the offer, or how far the download is, comes into view.
     m_models.show();
     m_controller.closeChat();
+    if (onModelMissing) onModelMissing();
     return false;
 }
 

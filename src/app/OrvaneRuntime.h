@@ -42,6 +42,10 @@ public:
     OrbController& orb() { return m_orb; }
     // Empty where every key is taken.
     const QKeySequence& chatKey() const { return m_chatKeys; }
+    // The person asked for something that needs the language model.
+    std::function<void()> onModelMissing;
+    // The person wants to see what Orvane lacks on this desktop.
+    std::function<void()> onShowPermissions;
     // The person tries their thumb: the next one goes there, and approves nothing. Without a function that is over.
     void testThumb(std::function<void()> onSeen);
     // From now on no key brings anything back, nobody listens, and no hand moves anything.

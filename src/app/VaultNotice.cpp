@@ -11,11 +11,15 @@ static Task<> signHeldEntries(AuditLedger& ledger) { co_await ledger.signHeldEnt
 VaultNotice::VaultNotice(OrvaneCore& core, IslandModel& island)
     : m_core(core),
       m_island(island),
-      m_status(core.vault.observe([this](const SecretVault::Status& status) { show(status); })),
       m_allowed(core.notifications.observe(Announcement::orvaneAllowVault, [this](auto&) { allow(); })),
       m_localWanted(core.notifications.observe(Announcement::orvaneUseLocalVault, [this](auto&) {
           spawn(useLocalFile(m_core.vault), "Moving the secrets");
       })) {}
+
+void VaultNotice::follow() {
+    m_status = m_core.vault.observe([this](const SecretVault::Status& status) { show(status); });
+    show(m_core.vault.status());
+}
 
 Task<> VaultNotice::askPerson() {
     auto state = co_await m_core.vault.openAskingPerson();

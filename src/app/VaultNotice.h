@@ -12,8 +12,8 @@ class VaultNotice {
 public:
     VaultNotice(OrvaneCore& core, IslandModel& island);
 
-    // Asks nobody.
-    Task<SecretVault::State> open() { return m_core.vault.open(); }
+    // Tells how the vault stands, from now on. It may have been tried before there was anywhere to tell it.
+    void follow();
     // The person allows the keychain.
     void allow() { spawn(askPerson(), "Asking for the keychain"); }
     // Once, on a desktop without a keyring; and when there is one again.

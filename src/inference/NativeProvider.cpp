@@ -91,7 +91,11 @@ void NativeProvider::dropLost(const Loaded& model) {
 
 Task<NativeProvider::Loaded> NativeProvider::loaded(QString id, std::stop_token stop, Missing missing) {
     dropOtherModels();
-    if (m_loaded.count(id)) co_return Loaded(m_loaded[id]);
+    if (m_loaded.count(id)) {
+        // A failed download of another one may stand there.
+        if (id == textModel()) m_services.status.loaded();
+        co_return Loaded(m_loaded[id]);
+    }
     if (missing == Missing::fails && !m_services.downloader.isCached(id)) {
         if (id != textModel()) m_services.status.pictureModelMissing.send();
         throw InferenceError(InferenceError::Kind::unavailable,
@@ -227,9 +231,16 @@ Task<> NativeProvider::warmUp() {
 }
 
 Task<> NativeProvider::download() {
+    std::exception_ptr blindness;
     try {
-        co_await fetchEyes();
+        try {
+            co_await fetchEyes();
+        } catch (const Error&) {
+            // Words do not wait for pictures.
+            blindness = std::current_exception();
+        }
         co_await loaded(textModel(), m_ending.get_token(), Missing::isDownloaded);
+        if (blindness) m_services.status.failed(blindness);
     } catch (const std::exception&) {
         // As above.
     }

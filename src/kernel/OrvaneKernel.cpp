@@ -291,7 +291,7 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
         left.insert(left.end(), models.begin(), models.end());
     }
     if (reset.removeSettings) {
-        m_services.settings.removeAll("orvane.");
+        m_services.settings.removeAll({});
         m_services.settings.flush();
     }
 

@@ -159,7 +159,10 @@ Task<std::optional<QString>> RequestRoad::understand() {
     m_scope->part<Understanding>() = read;
     m_scope->context.named = read.recipients;
     auto people = co_await whoIsMeant(read.recipients);
-    if (!read.material.empty()) m_scope->context.markTainted();
+    if (!read.material.empty()) {
+        m_scope->context.markTainted();
+        m_scope->part<Deeds>().ledger.looked = true;
+    }
     m_shownTools =
         ToolFocus::shownFor(read.needs, m_services.tools.tools(SecurityTier::dangerous, {}, m_scope));
 

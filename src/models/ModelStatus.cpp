@@ -80,7 +80,8 @@ void ModelStatus::ended(const Setup::Run* run) {
         m_setup = nullptr;
         m_state.update(noSetup);
         refreshSpeechStatus();
-        refreshFromDisk();
+        // Why it failed stays until the next try.
+        if (state().phase.kind != Kind::failed) refreshFromDisk();
     }
     m_setupEnded.send();
 }

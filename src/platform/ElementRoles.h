@@ -16,6 +16,11 @@ inline const std::set<QString> actionable{
     "AXCheckBox", "AXRadioButton", "AXPopUpButton",        "AXMenuItem",    "AXMenuButton",  "AXTab",
     "AXCell",     "AXRow",         "AXDisclosureTriangle", "AXIncrementor", "AXSlider"};
 
+// Does something when it is clicked, and does not only take the choice or the caret.
+inline bool acts(const QString& role) {
+    return actionable.contains(role) && !editable.contains(role) && role != "AXCell" && role != "AXRow";
+}
+
 // Only says something.
 inline const std::set<QString> text{"AXStaticText", "AXHeading"};
 

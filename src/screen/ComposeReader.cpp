@@ -38,7 +38,10 @@ public:
             if (!ElementRoles::actionable.contains(one.role) || ElementRoles::editable.contains(one.role))
                 continue;
             auto verdict = SendGuard::click(one.label(), one.role);
-            if (verdict.isBlocked())
+            // "Comment" and "Share" among the tools of a word processor do not send the text that is written there.
+            bool isTool = verdict.blocked == SendGuard::Kind::post && look.hasAncestor(one.index, "AXToolbar")
+                          && !look.hasAncestor(one.index, "AXWebArea");
+            if (verdict.isBlocked() && !isTool)
                 (verdict.blocked == SendGuard::Kind::call ? m_calls : m_sends).push_back(one.index);
         }
     }

@@ -54,8 +54,10 @@ private:
     Task<std::optional<QString>> value() const;
     Task<bool> holdsCaret() { return ScreenChecks::holdsCaret(m_field, m_look, m_screen, m_scope); }
     Task<bool> holdsCaretWithin(Duration limit);
-    Task<> place(Way way);
-    Task<bool> clickCentre(const UINode& node);
+    // False when the app takes nothing of the kind.
+    Task<bool> place(Way way);
+    Task<bool> clickCentre(Element element);
+    bool isFree(const Element& element) const;
     Task<bool> getCaret(Way way);
     Task<bool> isPassword();
 
@@ -98,32 +100,42 @@ Task<bool> FieldWriter::Filling::holdsCaretWithin(Duration limit) {
     return ScreenChecks::pollUntil(m_clock, limit, 50ms, holds, m_scope.stop);
 }
 
-Task<bool> FieldWriter::Filling::clickCentre(const UINode& node) {
-    auto now = co_await node.read();
+// No button lies where it would be clicked.
+bool FieldWriter::Filling::isFree(const Element& element) const {
+    return std::ranges::none_of(m_look->subtree(element.index), [&](const Element& one) {
+        return ElementRoles::acts(one.role) && one.frame && element.frame
+               && one.frame->contains(element.frame->center());
+    });
+}
+
+Task<bool> FieldWriter::Filling::clickCentre(Element element) {
+    if (!isFree(element)) co_return false;
+    auto now = co_await element.node.read();
     if (!now || !now->frame || now->frame->isEmpty()) co_return false;
     co_return m_screen.pointer.click(now->frame->center(), m_scope);
 }
 
-Task<> FieldWriter::Filling::place(Way way) {
+Task<bool> FieldWriter::Filling::place(Way way) {
     bool isPlaced = false;
-    if (way == Way::focus) {
-        isPlaced = co_await m_field.node.focus(m_scope.stop);
-    } else if (way == Way::clickCentre) {
-        isPlaced = co_await clickCentre(m_field.node);
-    } else if (way == Way::clickRow) {
+    if (way == Way::clickRow) {
         auto around = m_look->ancestors(m_field.index);
         for (size_t i = 0; i < around.size() && i < 3 && !isPlaced; ++i) {
             const auto& frame = around[i]->frame;
             bool isRow = frame && frame->height() >= 16 && frame->height() <= 80 && frame->width() >= 40;
-            if (isRow) isPlaced = co_await clickCentre(around[i]->node);
+            if (isRow) isPlaced = co_await clickCentre(*around[i]);
         }
-        isPlaced = true;
+        co_return isPlaced;
     }
-    if (!isPlaced) co_await m_field.node.press(m_scope.stop);
+    if (way == Way::focus) isPlaced = co_await m_field.node.focus(m_scope.stop);
+    if (way == Way::clickCentre) isPlaced = co_await clickCentre(m_field);
+    if (!isPlaced) isPlaced = co_await m_field.node.press(m_scope.stop);
+    co_return isPlaced;
 }
 
 Task<bool> FieldWriter::Filling::getCaret(Way way) {
-    co_await place(way);
+    bool isPlaced = co_await place(way);
+    // Behind other windows many apps take no caret at all: they come forward for it.
+    if (!isPlaced && m_screen.pointer.backgroundApp(m_scope)) co_return co_await holdsCaret();
     bool holds = co_await holdsCaretWithin(300ms);
     if (holds) co_return true;
     // The click may have drawn the field anew.
@@ -133,7 +145,7 @@ Task<bool> FieldWriter::Filling::getCaret(Way way) {
             m_field = *again;
             m_look = look;
             holds = co_await holdsCaret();
-            if (!holds) co_await clickCentre(m_field.node);
+            if (!holds) co_await clickCentre(m_field);
             holds = co_await holdsCaretWithin(250ms);
         }
     } catch (const ScreenFailure&) {
@@ -169,10 +181,10 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
     bool isAltered = shown != m_shownBefore && !shown.value_or("").isEmpty();
     if (shows() || isAltered) {
         note();
-        auto now = ReadBack::normalized(*shown);
+        auto now = ReadBack::normalized(shown.value_or(""));
         if (now != wanted && !(m_keepsOld && now.contains(wanted))) {
             co_return ToolResult::ok("Filled " + m_name + ", but it now reads \""
-                                     + ScreenSnapshot::clip(*shown, 120)
+                                     + ScreenSnapshot::clip(shown.value_or(""), 120)
                                      + "\" — not exactly what was asked. Fill it again.");
         }
         if (!m_isBorrowed) co_return ToolResult::ok("Filled " + m_name + ".");
@@ -221,11 +233,20 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::paste(bool inFront) {
             "That is a password field. The person signs in themselves; Orvane does not type passwords.");
     }
     // What stands there is selected, so that the text takes its place at once: nothing is lost on the way.
+    // In a sheet that would be all cells, while a text takes the place of what stands in the chosen one.
+    bool isField = ElementRoles::editable.contains(m_field.role);
     auto place = Qt::CTRL | (m_keepsOld ? Qt::Key_Home : Qt::Key_A);
-    if (!m_screen.pointer.key(place, m_scope)) co_return std::nullopt;
+    if (isField && !m_screen.pointer.key(place, m_scope)) co_return std::nullopt;
     co_await m_clock.sleep(80ms, m_scope.stop);
-    TextInserter::Options options{
-        .forcePaste = true, .background = !inFront, .replacesAll = !m_keepsOld, .standsAbove = m_keepsOld};
+    if (m_text.isEmpty()) {
+        // To clear a field, what is selected only has to go.
+        m_wasDelivered = m_screen.pointer.key(Qt::Key_Delete, m_scope);
+        co_return co_await outcome();
+    }
+    TextInserter::Options options{.forcePaste = true,
+                                  .background = !inFront,
+                                  .replacesAll = isField && !m_keepsOld,
+                                  .standsAbove = m_keepsOld};
     try {
         co_await m_writer.inserter.insert(m_text, m_app, options, m_scope);
     } catch (const TextInserter::Failure& failure) {

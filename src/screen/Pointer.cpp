@@ -39,13 +39,17 @@ std::optional<quint64> Pointer::window(const std::vector<Window>& all, int pid, 
     return only(there);
 }
 
+std::optional<quint64> Pointer::windowBehind(const App& app, QPointF at, const RequestScope& scope) const {
+    const auto& look = scope->part<ScreenTask>().last;
+    auto frame = look && !look->elements.empty() ? look->elements.front().frame : std::nullopt;
+    return window(m_computer.windows.all(), app.pid, at, look ? look->windowTitle : "", frame);
+}
+
 bool Pointer::click(QPointF at, const RequestScope& scope) {
     throwIfStopped(scope.stop);
     Input::Target target;
     if (auto app = backgroundApp(scope)) {
-        const auto& look = scope->part<ScreenTask>().last;
-        auto frame = look && !look->elements.empty() ? look->elements.front().frame : std::nullopt;
-        target = window(m_computer.windows.all(), app->pid, at, look ? look->windowTitle : "", frame);
+        target = windowBehind(*app, at, scope);
         if (!target) {
             OrvaneLog::automation.info(
                 "[Pointer] Not clicked: no single window of the working app is certainly the one at ("
@@ -83,7 +87,7 @@ bool Pointer::scroll(int lines, std::optional<QPointF> at, const RequestScope& s
     throwIfStopped(scope.stop);
     auto app = at ? backgroundApp(scope) : std::nullopt;
     if (app) {
-        auto target = window(m_computer.windows.all(), app->pid, *at, "", {});
+        auto target = windowBehind(*app, *at, scope);
         return target && m_computer.input.scroll(lines, at, target);
     }
     if (!m_arbitrator.canPostGlobalInput()) {

@@ -21,6 +21,9 @@ public:
     // The app of the request while another one is in front.
     std::optional<App> backgroundApp(const RequestScope& scope) const;
 
+    // The window of the app at a point, where it is certainly the one that the request looked at.
+    std::optional<quint64> windowBehind(const App& app, QPointF at, const RequestScope& scope) const;
+
     bool click(QPointF at, const RequestScope& scope);
     // It is about to click or scroll there, in whatever lies uppermost: a panel of ours must not be that.
     Signal<QPointF> reaching;

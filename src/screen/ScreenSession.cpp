@@ -87,6 +87,11 @@ static bool isUnsentMessage(const UINode& field, const ScreenSnapshot& look) {
            });
 }
 
+static Task<bool> done(Task<> work) {
+    co_await work;
+    co_return true;
+}
+
 // A message that was to be sent and was not must not stay behind in the person's app. A text that they only asked to
 // have written stays, and so does one that they have touched since.
 Task<> ScreenSession::takeBackUnsent(RequestScope scope) {
@@ -102,6 +107,11 @@ Task<> ScreenSession::takeBackUnsent(RequestScope scope) {
         co_await typed.field.setValue("", {});
         isThere = co_await shows(typed);
         if (isThere) co_await eraseWithKeys(typed, scope);
+        // Behind others many apps hear of no key. Who is just working is not disturbed for that.
+        isThere = co_await shows(typed);
+        std::function<Task<bool>()> erase = [=, this] { return done(eraseWithKeys(typed, scope)); };
+        if (isThere && arbitrator.canPostGlobalInput())
+            co_await inFront("take back a text", {}, erase, scope);
         auto now = co_await typed.field.read();
         OrvaneLog::automation.info("[Screen] Took back \"" + personal(Text::first(typed.text, 40))
                                    + "\": the box now reads \""
@@ -203,6 +213,8 @@ Task<SnapshotPointer> ScreenSession::firstCapture(App app, RequestScope scope) {
 Task<SnapshotPointer> ScreenSession::capture(App app, RequestScope scope) {
     auto window = co_await chooseWindow(app, scope);
     auto tree = co_await m_computer.accessibility.tree(window, {}, scope.stop);
+    // It closed just now, and the app may have others.
+    if (tree.elements.empty() && tree.complete) throw ScreenFailure(ScreenFailure::Kind::noWindow);
     auto name = app.name.isEmpty() ? "the app" : app.name;
     co_return std::make_shared<const ScreenSnapshot>(name, app.id, std::move(tree), m_computer.accessibility);
 }
@@ -272,6 +284,20 @@ Task<> ScreenSession::activateTarget(RequestScope scope) {
     m_notifications.post(Announcement::orvaneReleaseKeyboard);
     for (int test = 0; test < 20 && m_computer.windows.ownWithKeyboard(); ++test)
         co_await m_clock.sleep(50ms, scope.stop);
+}
+
+Task<bool> ScreenSession::inFront(QString reason, std::optional<QPointF> at, std::function<Task<bool>()> work,
+                                  RequestScope scope) {
+    auto app = pointer.backgroundApp(scope);
+    if (!app) co_return false;
+    auto window = at ? pointer.windowBehind(*app, *at, scope) : std::nullopt;
+    if (at && !window) co_return false;
+    FocusArbitrator::Borrow borrow{.app = *app, .reason = reason, .window = window};
+    try {
+        co_return co_await arbitrator.withTemporaryFocus<bool>(borrow, work, scope);
+    } catch (const FocusError&) {
+        co_return false;
+    }
 }
 
 bool ScreenSession::isSameSite(const QString& one, const QString& other) {

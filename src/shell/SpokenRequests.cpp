@@ -9,7 +9,7 @@ namespace orvane {
 
 using State = AudioCaptureService::State;
 
-static constexpr auto pushToTalkOnly = "orvane.voice.pushToTalkOnly";
+static constexpr auto pushToTalkOnly = "orvane.voice.pushToTalkOnly", microphoneOff = "orvane.voice.micMuted";
 
 SpokenRequests::SpokenRequests(Services services)
     : m_services(services),
@@ -19,6 +19,10 @@ SpokenRequests::SpokenRequests(Services services)
               services.language.language()),
       m_bargeIn(services.speech, vadMode(services.settings)),
       m_key(services.computer.hotKeys, services.clock) {
+    if (services.settings.boolean(microphoneOff).value_or(false)) {
+        isMicMuted.set(true);
+        m_gate.setMicMuted(true);
+    }
     m_voice.onEvent = [this](const VoiceInput::Event& event) { handle(event); };
     m_bargeIn.onStop = [this](const QString&) { m_services.client.stopAll(); };
     m_key.onBegin = [this] { pushToTalkBegan(); };
@@ -147,6 +151,8 @@ bool SpokenRequests::isReady() {
     if (canHear() && !isMicMuted.get() && hasMicrophone) return true;
     cue("dialog-error");
     if (!canHear() && onModelMissing) onModelMissing();
+    if (!hasMicrophone)
+        m_services.notifications.post(Announcement::orvaneNeedsPermission, {{"notice", "microphone"}});
     return false;
 }
 
@@ -157,6 +163,7 @@ void SpokenRequests::startListening() {
 }
 
 void SpokenRequests::setMicMuted(bool muted) {
+    m_services.settings.set(microphoneOff, muted);
     isMicMuted.set(muted);
     m_gate.setMicMuted(muted);
     updateCapture();

@@ -5,19 +5,21 @@
 namespace orvane {
 
 std::optional<QKeyCombination> PushToTalkKey::start() {
-    m_key.end();
+    m_taken.clear();
+    std::optional<QKeyCombination> named;
     constexpr std::pair<QKeyCombination, const char*> keys[] = {
-        {QKeyCombination(Qt::Key_MicMute), "the microphone key"},
-        {QKeyCombination(Qt::ControlModifier | Qt::AltModifier, Qt::Key_M), "Ctrl+Alt+M"}};
+        {QKeyCombination(Qt::ControlModifier | Qt::AltModifier, Qt::Key_M), "Ctrl+Alt+M"},
+        {QKeyCombination(Qt::Key_MicMute), "the microphone key"}};
     for (const auto& [key, name] : keys) {
-        m_key = m_keys.grab(
+        auto taken = m_keys.grab(
             key, [this] { pressed(); }, [this] { released(); });
-        if (!m_key) continue;
+        if (!taken) continue;
+        m_taken.push_back(std::move(taken));
+        if (!named) named = key;
         OrvaneLog::voice.info("[PushToTalk] Hold " + QString(name) + " to talk.");
-        return key;
     }
-    OrvaneLog::voice.info("[PushToTalk] Every key to talk with is taken.");
-    return {};
+    if (!named) OrvaneLog::voice.info("[PushToTalk] Every key to talk with is taken.");
+    return named;
 }
 
 void PushToTalkKey::pressed() {
@@ -33,7 +35,7 @@ void PushToTalkKey::released() {
 }
 
 void PushToTalkKey::stop() {
-    m_key.end();
+    m_taken.clear();
     released();
 }
 

@@ -1,5 +1,4 @@
-// The key that the person holds to talk: the keyboard's microphone key where it has one that nobody else uses, else
-// Ctrl+Alt+M. Main thread.
+// The keys that the person holds to talk: Ctrl+Alt+M, and the microphone key of keyboards that have one. Main thread.
 #pragma once
 
 #include "base/Clock.h"
@@ -14,7 +13,8 @@ public:
     // Once the key was held for a moment, and when it comes up after that. A short press does nothing.
     std::function<void()> onBegin, onEnd;
 
-    // Takes the key; nothing where every one is taken. The desktop has it back after `stop`.
+    // Takes the keys that nobody else uses, and gives the one to name: nobody can tell whether a keyboard has the
+    // other. Nothing where both are taken. The desktop has them back after `stop`.
     std::optional<QKeyCombination> start();
     // A hold ends.
     void stop();
@@ -25,7 +25,7 @@ private:
 
     HotKeys& m_keys;
     Clock& m_clock;
-    Subscription m_key;
+    std::vector<Subscription> m_taken;
     Subscription m_pending;
     bool m_isHolding = false;
 };

@@ -261,4 +261,13 @@ TEST_F(LookToolsTest, AScrollThatDidNotHappenIsAFailure) {
     EXPECT_FALSE(call("scroll", {{"direction", "up"}}).succeeded);
 }
 
+TEST_F(LookToolsTest, AnAppThatScrollsOnlyInFrontComesForwardForIt) {
+    look();
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    desktop.input.takesSentClicks = false;
+    EXPECT_TRUE(call("scroll", {{"direction", "down"}}).succeeded);
+    EXPECT_EQ(desktop.input.scrolled, std::vector<int>{-8});
+    EXPECT_EQ(desktop.apps.frontmost()->name, notes.name) << "and the person goes on where they were";
+}
+
 } // namespace orvane

@@ -36,6 +36,20 @@ TEST_F(FillToolTest, PastesWhereAWrittenTextTellsTheAppNothing) {
     EXPECT_EQ(sentence(fill("Message", "Chào Lan\nHẹn gặp")), "Filled [2].");
     EXPECT_EQ(app["Message"].value, "Chào Lan\nHẹn gặp");
     EXPECT_EQ(desktop.clipboard.contents, "the person's own");
+
+    EXPECT_EQ(sentence(fill("Message", "")), "Filled [2].");
+    EXPECT_EQ(app["Message"].value, "");
+}
+
+TEST_F(FillToolTest, ACellIsFilledAloneAndNotItsSheet) {
+    app.window().elements = {{.role = "AXCell", .title = "B2", .writing = Writing::refused}};
+    app["B2"].onKey = [&](QKeyCombination key) {
+        if (key == (Qt::CTRL | Qt::Key_V)) app["B2"].value = desktop.clipboard.contents;
+        return true;
+    };
+    EXPECT_EQ(sentence(fill("B2", "45")), "Filled [1].");
+    EXPECT_EQ(std::ranges::count(desktop.input.keys, QKeyCombination(Qt::CTRL | Qt::Key_A)), 0)
+        << "that chooses every cell";
 }
 
 TEST_F(FillToolTest, ABusyAppThatPastesLateHasTheTextOnce) {
@@ -65,6 +79,15 @@ TEST_F(FillToolTest, BringsAnAppForwardOnlyWhileThePersonRests) {
     EXPECT_EQ(sentence(result), "Paused filling [2] in Chat because you are actively using the screen.");
     EXPECT_FALSE(result.succeeded);
     EXPECT_EQ(app["Message"].value, "Hello");
+}
+
+TEST_F(FillToolTest, NeverPressesWhatIsNoField) {
+    for (auto role : {"AXButton", "AXStaticText"}) {
+        bool sent = false;
+        app.window().elements = {{.role = role, .title = "Send", .onPress = [&] { sent = true; }}};
+        EXPECT_FALSE(fill("Send", "Hello").succeeded);
+        EXPECT_FALSE(sent) << role;
+    }
 }
 
 TEST_F(FillToolTest, AnAddressThatBecomesANameIsFilled) {

@@ -48,6 +48,11 @@ TEST(HonestyFilter, anyActOfTheRequestMayHaveDoneIt) {
     EXPECT_FALSE(isBelieved("Your bill has been paid.", looked));
     EXPECT_TRUE(isBelieved("Your bill has been paid.", looked, {.news = true}));
     EXPECT_FALSE(isBelieved("I paid your bill.", looked, {.news = true}));
+
+    // Only a tool keeps such a promise, whatever else was done.
+    EXPECT_FALSE(isBelieved("I'll wake you at seven.", clicked));
+    clicked.note(run({.proves = "alarm"}, "ALARM SET"));
+    EXPECT_TRUE(isBelieved("I'll wake you at seven.", clicked));
 }
 
 TEST(HonestyFilter, spoilsNoHonestAnswer) {

@@ -122,6 +122,8 @@ TEST_F(NamedMaterialTest, AsksOnceForWhatALetterCannotDoWithout) {
     auto asked = provider.requests().at(0).messages;
     EXPECT_TRUE(asked[0].content.contains("for the person: Write an application Below are their words"));
     EXPECT_TRUE(asked[0].content.contains("in the language with code en, for what"));
+    EXPECT_EQ(provider.requests().at(0).slot(), GenerateRequest::PrefixSlot::none)
+        << "the disk keeps system texts, and this one tells of the person";
     EXPECT_TRUE(
         asked[1].content.endsWith("[Their own document \"My CV.pdf\" — PDF, 1 page]\nFive years in Huế."));
 

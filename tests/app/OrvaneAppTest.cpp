@@ -6,6 +6,7 @@
 #include "inference/ScriptedProvider.h"
 #include "platform/MemorySecrets.h"
 #include "platform/linux/LinuxPlatform.h"
+#include "screen/TextInserter.h"
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 
@@ -95,6 +96,53 @@ TEST_F(OrvaneAppTest, ItsSettingsOpenByKeyAndFollowTheLanguage) {
     core->kernel->languageMode().set(AppLanguage::en);
 }
 
+TEST_F(OrvaneAppTest, SaysWhatHappenedLast) {
+    // One right after the other.
+    core->notifications.post(Announcement::orvaneSetGestures, {{"on", true}});
+    EXPECT_TRUE(sees("Hand gestures need the camera."));
+    core->notifications.post(Announcement::orvaneSetGestures, {{"on", false}});
+    EXPECT_TRUE(sees("Hand gestures are off."));
+}
+
+TEST_F(OrvaneAppTest, InItsSettingsRowsGoOneByOneAndFieldsShowWhatIsStored) {
+    auto& people = core->kernel->people();
+    for (auto* name : {"Lan", "Minh", "Hoa"}) people.learn(name, name, "Messages");
+    auto left = [&] { return people.aliases().get().size(); };
+    ASSERT_TRUE(app->openSettings());
+    ASSERT_TRUE(sees("Email signature"));
+
+    // A double click, whose second half falls on the next row.
+    point("Delete");
+    tool({"click", "--repeat", "2", "--delay", "100", "1"});
+    ASSERT_TRUE(runUntil([&] { return left() < 3; }));
+    runUntil([&] { return left() < 2; }, 300ms);
+    EXPECT_EQ(left(), 2u);
+
+    // By keyboard: the next button is again one of the list.
+    click("Name");
+    auto focusIs = [](const QString& name) {
+        return find([&](QAccessibleInterface& element) {
+                   return element.state().focused && element.text(QAccessible::Name) == name;
+               })
+               != nullptr;
+    };
+    for (int i = 0; i < 5 && !focusIs("Delete"); ++i) {
+        tool({"key", "Tab"});
+        runUntil([&] { return focusIs("Delete"); }, 100ms);
+    }
+    tool({"key", "space"});
+    ASSERT_TRUE(runUntil([&] { return left() == 1; }));
+    ASSERT_TRUE(runUntil([&] { return focusIs("Delete"); }));
+
+    // What comes from elsewhere, say from the contacts, shows in the field that the person is in.
+    click("Name");
+    core->settings.set("orvane.letter.name", "Lan Nguyen");
+    EXPECT_TRUE(runUntil([] {
+        auto* field = control("Name");
+        return field && field->text(QAccessible::Value) == "Lan Nguyen";
+    }));
+}
+
 TEST_F(OrvaneAppTest, ItsOrbOpensTheChatStopsWorkAndObeysTheSettings) {
     click("Chat with Orvane");
     ASSERT_TRUE(sees("Search the web"));
@@ -124,6 +172,29 @@ TEST_F(OrvaneAppTest, SleepsAndMovesItsSecretsWhenTold) {
     core->notifications.post(Announcement::orvaneUseLocalVault);
     EXPECT_TRUE(runUntil(
         [&] { return core->vault.status().backend == SecretVault::StorageBackend::localFileVault; }));
+}
+
+TEST_F(OrvaneAppTest, PutsAnAnswerWhereThePersonWrites) {
+    QProcess editor;
+    editor.start("mousepad", {"--disable-server"});
+    auto& apps = core->computer.apps;
+    ASSERT_TRUE(runUntil([&] {
+        auto front = apps.frontmost();
+        return front && front->pid == int(editor.processId());
+    }));
+    auto writesIn = *apps.frontmost();
+    tool({"key", "ctrl+alt+space"});
+    ASSERT_TRUE(sees("Search the web"));
+    ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
+    expectRequest({answerOf("Roses are red.")});
+    type("write a line");
+    click("Send");
+    ASSERT_TRUE(sees("Roses are red."));
+    click("Insert");
+    TextInserter inserter(core->computer, core->clock, core->screen);
+    EXPECT_TRUE(runUntil([&] { return await(inserter.focusedValue(writesIn)) == "Roses are red."; }));
+    editor.kill();
+    editor.waitForFinished();
 }
 
 TEST_F(OrvaneAppTest, AnAppThatAsksToSignInComesForwardForThePerson) {
@@ -240,6 +311,27 @@ TEST_F(FirstStartTest, LeadsFromTheFirstWindowToTheFirstAnswer) {
     startAgain();
     EXPECT_TRUE(runUntil([this] { return isDone(); }));
     EXPECT_FALSE(button("Continue"));
+}
+
+TEST_F(FirstStartTest, AsksForTheKeyringWhenItsPagesAreDone) {
+    keychain.lock();
+    ASSERT_TRUE(sees("Which language do you speak?"));
+    ASSERT_TRUE(hasKeyboard());
+    // The ledger needs its key for that, and cannot have it.
+    core->kernel->languageMode().set(AppLanguage::vi);
+    core->kernel->languageMode().set(AppLanguage::en);
+    ASSERT_TRUE(runUntil([&] { return core->vault.status().state == SecretVault::State::needsPermission; }));
+    for (int page = 1; page <= 6; ++page) {
+        key("Return");
+        ASSERT_TRUE(runUntil([&] { return core->settings.integer("orvane.setup.step") == page; }));
+    }
+    ASSERT_TRUE(sees("Here is what you could ask:"));
+    settle();
+    EXPECT_FALSE(button("Allow")) << "it would cover the setup";
+    click("Start");
+    EXPECT_TRUE(sees("Orvane needs the keyring"));
+    click("Allow");
+    EXPECT_TRUE(runUntil([&] { return core->vault.status().state == SecretVault::State::open; }));
 }
 
 TEST_F(FirstStartTest, ClosedEarlyItLetsThePersonWorkAndComesBack) {

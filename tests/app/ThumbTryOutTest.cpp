@@ -5,6 +5,7 @@
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 #include "ui/QmlModule.h"
+#include "ui/settings/SettingsModel.h"
 
 #include <gtest/gtest.h>
 
@@ -59,6 +60,36 @@ TEST_F(ThumbTryOutTest, WhoTriesTheirThumbDoesNotMoveThePointer) {
     EXPECT_EQ(thumbs, 1);
     gestures.testThumb(false);
     EXPECT_TRUE(wanders());
+    gestures.end();
+}
+
+TEST_F(ThumbTryOutTest, WhatThePersonChoosesInTheSettingsHoldsAtOnce) {
+    using Key = L10n::Key;
+    QmlModule::add(engine);
+    desktop.cameras.plugIn({.id = "usb", .name = "USB camera"});
+    Gestures gestures(core, engine, island);
+    KernelClient client(*core.kernel, core.clock, core.settings, core.notifications);
+    SettingsModel settings({.core = core, .client = client, .gestureShortcut = &gestures.shortcut()},
+                           SettingsPane::gestures);
+    auto sees = [&](const char* camera) {
+        return runUntil([&] { return desktop.cameras.isOn() && desktop.cameras.openCamera() == camera; });
+    };
+    settings.act({.key = Key::stGesturesToggle, .value = true});
+    EXPECT_TRUE(sees("recorded"));
+    settings.act({.key = Key::stCamera, .value = QString("usb")});
+    EXPECT_TRUE(sees("usb"));
+    settings.act({.key = Key::stShortcut, .value = QString("⌃⌥G")});
+    desktop.hotKeys.press(Qt::CTRL | Qt::ALT | Qt::Key_G);
+    EXPECT_TRUE(runUntil([&] { return !desktop.cameras.isOn(); }));
+    gestures.end();
+}
+
+TEST_F(ThumbTryOutTest, GesturesAreNotOnWithoutACamera) {
+    desktop.cameras.unplug("recorded");
+    Gestures gestures(core, engine, island);
+    EXPECT_FALSE(gestures.turn(GestureCommand::on));
+    EXPECT_FALSE(gestures.isOn().get());
+    EXPECT_FALSE(core.settings.boolean("orvane.phantom.enabled"));
     gestures.end();
 }
 

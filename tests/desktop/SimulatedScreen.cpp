@@ -324,7 +324,8 @@ bool SimulatedInput::movePointer(QPointF to) {
     return true;
 }
 
-bool SimulatedInput::scroll(int lines, std::optional<QPointF>, Target) {
+bool SimulatedInput::scroll(int lines, std::optional<QPointF>, Target target) {
+    if (target && !takesSentClicks) return false;
     scrolled.push_back(lines);
     return true;
 }

@@ -209,6 +209,17 @@ TEST_F(NativeProviderTest, fetchesNoModelUnasked) {
     EXPECT_GT(asked, 0);
 }
 
+TEST_F(NativeProviderTest, wordsDoNotWaitForAModelThatReadsPictures) {
+    Files::remove(folder.path("hub/models--m--eyes"));
+    await(provider->download());
+    EXPECT_EQ(runtime.loads, 1);
+    // The person is told, until they go on.
+    EXPECT_EQ(status.state().lastErrorCategory, UserFacingError::Category::airGapSealed);
+    runtime.replies = {"fine"};
+    EXPECT_EQ(await(ask()), "fine");
+    EXPECT_EQ(status.state().phase.kind, Kind::ready);
+}
+
 // The time in which a model loads and reads is nobody's fault.
 TEST_F(NativeProviderTest, aRequestWaitsUntilItsReplyBegins) {
     runtime.replies = {QByteArray(100, 'x')};

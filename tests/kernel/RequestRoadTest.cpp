@@ -327,6 +327,13 @@ TEST_F(RequestRoadTest, aFileThatIsNamedIsReadBeforeTheWorkBegins) {
     ask("look into my budget again");
     auto isReader = [](const Command& command) { return command.program.endsWith("orvane-reader"); };
     EXPECT_EQ(std::ranges::count_if(desktop.processes.started, isReader), 1);
+
+    // That counts as read, and opened, where the answer and the plan are judged.
+    understands(
+        R"({"task": "", "files": [{"name": "budget"}], "steps": ["open the budget", "look up heating"]})");
+    says(answerOf("I've opened your budget. Heating costs 1,200 euro a year."));
+    events = ask("open my budget, then look up heating");
+    EXPECT_EQ(events.back(), "answers: I've opened your budget. Heating costs 1,200 euro a year.");
 }
 
 // The model forgets both that the letter is to be written and that it is to be sent.

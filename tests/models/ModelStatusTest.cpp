@@ -127,7 +127,7 @@ TEST_F(ModelStatusTest, anOldSetUpDoesNotTouchTheNewOne) {
 TEST_F(ModelStatusTest, tellsAFailureInThePersonsLanguage) {
     EXPECT_EQ(status->displayError(AppLanguage::en), std::nullopt);
     sealed = true;
-    await(load(), clock);
+    await(setUp(status->beginSetupOperation(L10n::Key::stDownloadingSpeech)), clock);
     EXPECT_EQ(phase(), Kind::failed);
     for (auto language : {AppLanguage::en, AppLanguage::vi}) {
         EXPECT_EQ(status->displayError(language), L10n::text(L10n::Key::errAirGapSealed, language));

@@ -374,6 +374,7 @@ TEST_F(LinuxPlatformTest, ReadsAndWorksAnotherAppsWindowBehindTheOneInFront) {
     EXPECT_TRUE(await(elements.insertText(page, "1\n", {})));
     auto text = await(elements.read(page))->value.value_or("");
     EXPECT_TRUE(text.contains("Tiếng Việt") && text.contains("1\n")) << qPrintable(text);
+    EXPECT_FALSE(await(elements.focus(page, {}))) << "it comes forward for that, and the person types on";
     EXPECT_EQ(inFront(), "XTerm");
 
     // What is covered is drawn for its picture all the same, and can be read there.

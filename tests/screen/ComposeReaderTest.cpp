@@ -55,6 +55,16 @@ TEST_F(ComposeReaderTest, KnowsWithWhomAChatIs) {
     }
 }
 
+TEST_F(ComposeReaderTest, ADocumentIsNoMessage) {
+    auto window = [&](const char* tool) {
+        show({{.role = "AXToolbar", .children = {{.role = "AXButton", .title = tool}}},
+              {.role = "AXTextArea"}});
+        return ComposeReader::areas(*now).size();
+    };
+    EXPECT_EQ(window("Comment"), 0u);
+    EXPECT_EQ(window("Send"), 1u) << "mail programs have it there";
+}
+
 TEST_F(ComposeReaderTest, KeepsToTheFormOfTheButton) {
     show({chat("Message to Lan", "for Lan", "Send"),
           chat("Message to Minh", "a longer text for Minh", "Gửi")});

@@ -25,6 +25,13 @@ TEST_F(ScreenSessionTest, WaitsForAWindowThatIsJustOpening) {
     EXPECT_EQ(look()->windowTitle, "New");
 }
 
+TEST_F(ScreenSessionTest, AWindowThatClosesMeanwhileIsNotTheOneSeen) {
+    desktop.apps.openWindow(app, "Question");
+    app.answersAfter = 100ms;
+    auto closed = desktop.clock.after(150ms, [&] { app.windows.pop_back(); });
+    EXPECT_EQ(look()->windowTitle, "Lan");
+}
+
 TEST_F(ScreenSessionTest, AHungAppCostsItsTimeOutAndAStopEndsTheWait) {
     app.answersAfter = 1h;
     auto before = desktop.clock.steady();
@@ -115,6 +122,12 @@ TEST_F(UnsentTextTest, IsErasedWithKeysWhereTheAppIgnoresTheRest) {
     app["Message"].writing = SimulatedElement::Writing::ignored;
     type("Hello");
     EXPECT_EQ(afterwards(), "");
+
+    app.takesInputBehind = false;
+    type("Hello");
+    desktop.apps.open({.name = "Notes"});
+    EXPECT_EQ(afterwards(), "") << "also in an app that hears of keys only in front";
+    EXPECT_EQ(desktop.apps.frontmost()->name, "Notes");
 }
 
 TEST_F(UnsentTextTest, StaysWhereItIsThePersonsOwn) {

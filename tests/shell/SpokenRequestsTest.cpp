@@ -16,6 +16,9 @@ struct SpokenRequestsTest : testing::Test, KernelHouse {
 
     SpokenRequestsTest() {
         model.add({.text = "{}", .when = "say, as JSON, what the request needs", .always = true});
+        start();
+    }
+    void start() {
         requests.emplace(SpokenRequests::Services{.computer = desktop.ports(),
                                                   .clock = clock,
                                                   .settings = settings,
@@ -88,6 +91,12 @@ TEST_F(SpokenRequestsTest, theMicrophoneIsOpenOnlyWhenItIsWanted) {
     EXPECT_FALSE(requests->isHoldingToTalk.get());
     EXPECT_EQ(cues.back(), "dialog-error");
     hold(false);
+
+    // Whoever turned it off finds it off after a restart.
+    requests->end();
+    start();
+    requests->begin();
+    EXPECT_FALSE(isRecording());
     requests->setMicMuted(false);
     EXPECT_TRUE(isRecording());
 }

@@ -6,6 +6,7 @@
 #include "screen/BadgeWatch.h"
 #include "support/Print.h"
 #include "system/ShellPolicy.h"
+#include "ui/settings/ModelStateRow.h"
 #include "ui/settings/SettingsModel.h"
 #include "web/SearchProvider.h"
 
@@ -21,7 +22,9 @@ using Key = L10n::Key;
 
 // Every switch is pressed as a person does, and must change what it says it changes.
 struct SettingsPanesTest : testing::Test, PersonsOrvane {
-    int quits = 0, orbChanges = 0;
+    int quits = 0, orbChanges = 0, timesAsked = 0;
+    // Until then they are still choosing where to save.
+    std::optional<Completion<>> decision;
     std::optional<SettingsModel> settings;
 
     void open(SettingsPane pane) {
@@ -35,7 +38,12 @@ struct SettingsPanesTest : testing::Test, PersonsOrvane {
                          pane);
         settle();
     }
-    Task<std::optional<QString>> saveTo(QString name) { co_return folder.path("home/" + name); }
+    Task<std::optional<QString>> saveTo(QString name) {
+        ++timesAsked;
+        auto decided = decision;
+        if (decided) co_await outcome(*decided);
+        co_return folder.path("home/" + name);
+    }
 
     template <class... Value>
     void act(Key key, Value... value) {
@@ -244,6 +252,22 @@ TEST_F(SettingsPanesTest, Model) {
     act(Key::stModelReusePrefix, false);
     EXPECT_EQ(core.settings.boolean("orvane.model.reusePrefix"), false);
 
+    // The one in memory stays.
+    Files::write(cache.repositoryFolder(core.manifest.repository(inUse())) + "/blobs/weights", "x");
+    core.models.loaded();
+    open(SettingsPane::model);
+    ASSERT_TRUE(shows("1 bytes"));
+    auto canDelete = [&](const QString& name) {
+        auto* form = settings->form();
+        for (int i = 0; i < form->rowCount(); ++i) {
+            auto entry = form->data(form->index(i), Qt::UserRole).toMap();
+            if (entry["title"] == name) return entry["buttons"].toList()[0].toMap()["enabled"].toBool();
+        }
+        throw Error("No such model: " + name);
+    };
+    EXPECT_FALSE(canDelete(ModelStateRow::name(inUse())));
+    EXPECT_TRUE(canDelete("whisper.cpp"));
+
     ASSERT_TRUE(shows("whisper"));
     press(Key::stStorageDelete, cache.repositoryFolder("ggerganov/whisper.cpp"));
     EXPECT_TRUE(runUntil([&] { return !core.speech.isInstalled(); }));
@@ -266,14 +290,34 @@ TEST_F(SettingsPanesTest, About) {
     settle();
     EXPECT_EQ(quits, 0);
     core.settings.set("orvane.letter.name", "An");
+    core.settings.set("OrvaneVoiceProcessing", false);
     desktop.loginItem.state = LoginItem::Status::on;
     act(Key::stResetAll);
     settings->form()->answer(true);
     EXPECT_TRUE(runUntil([&] { return quits == 1; }));
-    EXPECT_FALSE(core.settings.text("orvane.letter.name"));
+    for (auto* key : {"orvane.letter.name", "OrvaneVoiceProcessing"}) EXPECT_FALSE(core.settings.value(key));
     EXPECT_EQ(desktop.loginItem.state, LoginItem::Status::off);
     EXPECT_TRUE(QDir(core.paths.dataRoot).isEmpty());
     EXPECT_TRUE(core.speech.isInstalled());
+}
+
+// The person presses twice, and has gone on before they say where to save it.
+TEST_F(SettingsPanesTest, AReportIsWrittenOnceAndToItsEnd) {
+    auto files = [&] { return QDir(folder.path("home")).entryList({"*.zip", "*.markdown"}); };
+    for (auto [pane, key] :
+         {std::pair(SettingsPane::about, Key::stProblemReport), {SettingsPane::safety, Key::stExport}}) {
+        decision.emplace();
+        timesAsked = 0;
+        auto before = files().size();
+        open(pane);
+        for (int press = 0; press < 2; ++press) settings->act({.key = key});
+        settle();
+        EXPECT_EQ(timesAsked, 1);
+        settings->show(SettingsPane::general);
+        decision->finish();
+        EXPECT_TRUE(runUntil([&] { return files().size() > before; }));
+        settle();
+    }
 }
 
 } // namespace

@@ -118,23 +118,24 @@ TEST(PushToTalkKey, isHeldAndNotPressed) {
     QString events;
     key.onBegin = [&] { events += "begin "; };
     key.onEnd = [&] { events += "end "; };
-    EXPECT_EQ(key.start(), QKeyCombination(Qt::Key_MicMute));
-    auto press = [&](Duration time) {
-        desktop.hotKeys.press(Qt::Key_MicMute);
+    const QKeyCombination onEveryKeyboard = Qt::CTRL | Qt::ALT | Qt::Key_M;
+    EXPECT_EQ(key.start(), onEveryKeyboard);
+    auto press = [&](QKeyCombination keys, Duration time) {
+        desktop.hotKeys.press(keys);
         desktop.clock.advance(time);
-        desktop.hotKeys.release(Qt::Key_MicMute);
+        desktop.hotKeys.release(keys);
         return std::exchange(events, {});
     };
-    EXPECT_EQ(press(300ms), "");
-    EXPECT_EQ(press(1s), "begin end ");
+    EXPECT_EQ(press(Qt::Key_MicMute, 300ms), "");
+    EXPECT_EQ(press(Qt::Key_MicMute, 1s), "begin end ");
+    EXPECT_EQ(press(onEveryKeyboard, 1s), "begin end ");
     desktop.hotKeys.press(Qt::Key_MicMute);
     desktop.clock.advance(1s);
     key.stop();
     EXPECT_EQ(events, "begin end ");
 
-    // Where the desktop mutes the microphone with it.
-    desktop.hotKeys.taken = {Qt::Key_MicMute};
-    EXPECT_EQ(key.start(), Qt::CTRL | Qt::ALT | Qt::Key_M);
+    desktop.hotKeys.taken = {onEveryKeyboard};
+    EXPECT_EQ(key.start(), QKeyCombination(Qt::Key_MicMute));
 }
 
 TEST(VoiceCatalog, prefersWhatSoundsBestButForThePersonsChoice) {

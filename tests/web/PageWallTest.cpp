@@ -50,8 +50,8 @@ const Way ways[] = {
     {"ping", "<a id=p href='#x' ping='ADDRESS'>ping</a><script>p.click()</script>", false},
     {"web socket", "<script>try { new WebSocket('ADDRESS'.replace('http', 'ws')) } catch {}</script>"},
     {"fetch of an empty frame", "<iframe id=e></iframe><script>try { e.contentWindow.fetch('ADDRESS', {mode: "
-                                "'no-cors'}).catch(() => 0) } catch {}"
-                                "</script>"},
+                                "'no-cors', keepalive: true})"
+                                ".catch(() => 0) } catch {}</script>"},
     {"worker",
      "<script>new Worker(URL.createObjectURL(new Blob([\"fetch('ADDRESS', {mode: 'no-cors'})\"])))</script>"},
     {"worker's scripts",
@@ -157,6 +157,9 @@ TEST_F(PageWallTest, WhatASiteShowsWithAnErrorIsRead) {
     site.pages["/moment"] = {.status = "403 Forbidden", .body = "<title>Just a moment</title>Are you human?"};
     EXPECT_EQ(read(site.url("news.example", "/moment")).text, "Are you human?");
     EXPECT_THROW(read(QUrl("http://nowhere.example")), Error);
+    site.pages["/inside"] = {.status = "302 Found",
+                             .headers = "Location: " + inside.url("127.0.0.1").toEncoded() + "\r\n"};
+    EXPECT_THROW(read(site.url("news.example", "/inside")), Error);
 }
 
 } // namespace orvane

@@ -71,7 +71,7 @@ TEST_F(WebTest, FetchesAsABrowserWouldWithoutCookies) {
     ASSERT_EQ(site.requests.size(), 2u);
     auto last = site.requests.back();
     EXPECT_TRUE(last.startsWith("GET /b?x=%20 HTTP/1.1\r\n")) << last.constData();
-    EXPECT_TRUE(last.contains("\r\nHost: news.example:" + QByteArray::number(site.port()) + "\r\n"))
+    EXPECT_TRUE(last.toLower().contains("\r\nhost: news.example:" + QByteArray::number(site.port()) + "\r\n"))
         << last.constData();
     EXPECT_TRUE(last.contains("Safari/605.1.15")) << last.constData();
     EXPECT_FALSE(last.toLower().contains("cookie")) << last.constData();

@@ -63,6 +63,7 @@ enum class Role {
     application = 75,
     entry = 79,
     heading = 83,
+    section = 85,
     link = 88,
     paragraph = 73,
     tableRow = 90,

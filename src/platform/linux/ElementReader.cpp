@@ -52,6 +52,8 @@ struct ElementReader::Reading {
     ElementFacts facts;
     std::vector<ElementHandle> children;
     bool hasFewChildren = false;
+    // Only what stands in it may be shown.
+    bool isHiddenBox = false;
     // Of a list that only says something, as pages and documents have them.
     bool isItemOfText = false;
     // The cells in two corners of what can be seen of a sheet, and their places in it.
@@ -184,7 +186,10 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     // What is not shown is a closed menu or a page behind another, unless one can scroll to it.
     bool isHidden = !states.has(State::visible)
                     || (!isGtk4 && !states.has(State::showing) && inWindow && !reading->place.mayScroll());
-    if (inWindow && isHidden) return reading->then({});
+    // Firefox and Thunderbird call a box in their questions hidden, while the question that stands in it is shown.
+    reading->isHiddenBox =
+        inWindow && isHidden && states.has(State::visible) && reading->role == Role::section;
+    if (inWindow && isHidden && !reading->isHiddenBox) return reading->then({});
 
     auto role = reading->role;
     reading->next = &ElementReader::readContents;
@@ -457,6 +462,11 @@ void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
     auto& facts = reading->facts;
     if (!reading->written.inside.empty()) facts.value = reading->written.whole().left(mostText);
     bool says = facts.value && !facts.value->trimmed().isEmpty();
+    if (reading->isHiddenBox) {
+        if (reading->children.empty()) return reading->then({});
+        facts = {.role = "AXGroup", .frame = facts.frame};
+        return reading->then({std::move(facts), std::move(reading->children)});
+    }
     // Firefox calls it by all that stands in it, lists within lists included.
     if (says && reading->isItemOfText) facts.title.clear();
     // The cells of a sheet are called by their places: "B2".

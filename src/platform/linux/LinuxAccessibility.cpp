@@ -58,6 +58,8 @@ private:
     // Dialogs of GTK 4 do not say that they are any.
     void markDialog(ElementFacts& facts, const ElementHandle& element);
     void toPoints(ElementFacts& facts) const;
+    int process(const ElementHandle& element);
+    bool isBehind(const ElementHandle& element);
 
     // ---- GTK 4, which does not know where it is
 
@@ -248,6 +250,15 @@ void LinuxAccessibility::Bus::markDialog(ElementFacts& facts, const ElementHandl
     facts.subrole = "AXDialog";
 }
 
+int LinuxAccessibility::Bus::process(const ElementHandle& element) {
+    int pid = 0;
+    AtSpi::Questions questions(connection());
+    questions.ask({"org.freedesktop.DBus", "/"}, "org.freedesktop.DBus", "GetConnectionUnixProcessID",
+                  {element.app}, [&](const QVariant& answer) { pid = answer.toInt(); });
+    questions.finish();
+    return pid;
+}
+
 LinuxAccessibility::Bus::Around LinuxAccessibility::Bus::around(const ElementHandle& element) {
     constexpr int deepest = 100;
     Around around;
@@ -265,13 +276,8 @@ LinuxAccessibility::Bus::Around LinuxAccessibility::Bus::around(const ElementHan
         if (!parent || parent->id.endsWith("/root")) break;
         window = *parent;
     }
-    int pid = 0;
-    AtSpi::Questions questions(connection());
-    questions.ask({"org.freedesktop.DBus", "/"}, "org.freedesktop.DBus", "GetConnectionUnixProcessID",
-                  {element.app}, [&](const QVariant& answer) { pid = answer.toInt(); });
-    questions.finish();
     auto title = property(window, AtSpi::accessible, "Name").toString();
-    around.places.emplace(m_server, pid, title, around.frames.front());
+    around.places.emplace(m_server, process(element), title, around.frames.front());
     return around;
 }
 
@@ -418,7 +424,16 @@ bool LinuxAccessibility::Bus::press(const ElementHandle& element) {
     return act(element, AtSpi::action, "DoAction", {0});
 }
 
+bool LinuxAccessibility::Bus::isBehind(const ElementHandle& element) {
+    auto front = m_server.describe({m_server.activeWindow()});
+    return !front.empty() && front.front().pid != process(element);
+}
+
+// GTK, LibreOffice and Chromium bring their window to the front for it: what the person is just typing elsewhere would go
+// there.
 bool LinuxAccessibility::Bus::focus(const ElementHandle& element) {
+    static const std::set<QString> stayBehind{"Qt", "Gecko"};
+    if (!stayBehind.contains(toolkit(element).name) && isBehind(element)) return false;
     return act(element, AtSpi::component, "GrabFocus", {});
 }
 

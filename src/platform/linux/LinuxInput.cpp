@@ -87,7 +87,13 @@ bool LinuxInput::hears(quint64 window, uint32_t events) const {
     auto* connection = m_server.connection();
     XReply<xcb_get_window_attributes_reply_t> found(xcb_get_window_attributes_reply(
         connection, xcb_get_window_attributes(connection, xcb_window_t(window)), nullptr));
-    return found && found->all_event_masks & events;
+    if (!found || !(found->all_event_masks & events)) return false;
+    // Chromium drops keys while another app has the keyboard, and Firefox buttons that no pointer pressed. Only Chromium
+    // sets the first property, and only GTK has two numbers in the second.
+    auto id = xcb_window_t(window);
+    return events & XCB_EVENT_MASK_KEY_PRESS
+               ? m_server.numbers(id, "_GTK_HIDE_TITLEBAR_WHEN_MAXIMIZED").empty()
+               : m_server.numbers(id, "_NET_WM_SYNC_REQUEST_COUNTER").size() < 2;
 }
 
 void LinuxInput::send(uint8_t event, uint8_t detail, uint16_t state, quint64 window, QPoint at) {
@@ -140,13 +146,8 @@ bool LinuxInput::press(QKeyCombination key, Target window) {
 bool LinuxInput::button(bool down, QPointF at, Target window) {
     auto pixel = m_displays.toPixels(at);
     constexpr uint8_t first = 1;
-    if (window) {
-        if (!hears(*window, XCB_EVENT_MASK_BUTTON_PRESS)) return false;
-        send(down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, first, down ? 0 : XCB_BUTTON_MASK_1, *window,
-             pixel);
-        return true;
-    }
-    if (!canFake()) return false;
+    // A window that hears of a click comes to the front for it, and takes the keyboard from the person.
+    if (window || !canFake()) return false;
     fake(XCB_MOTION_NOTIFY, 0, pixel);
     std::lock_guard lock(m_holding);
     if (down && !m_heldButton) m_heldButton.emplace();

@@ -160,6 +160,8 @@ void IslandModel::setPeeking(bool peeking) {
     if (!m_chatOpen) set(m_peeking, peeking);
 }
 
+void IslandModel::setNoticesWait(bool wait) { set(m_noticesWait, wait); }
+
 void IslandModel::setLanguage(AppLanguage language) {
     if (m_language == language) return;
     m_language = m_state.language = language;
@@ -202,8 +204,8 @@ IslandCard::Kind IslandModel::kind() const {
     if (m_state.phaseAs<IslandState::Error>()) return IslandCard::Error;
     if (m_showsTrackBanner && m_state.nowPlaying) return IslandCard::TrackBanner;
     if (m_peeking) return IslandCard::Peek;
-    if (m_state.notice()) return IslandCard::Notice;
-    if (m_download) return IslandCard::ModelDownload;
+    if (m_state.notice() && !m_noticesWait) return IslandCard::Notice;
+    if (m_download && !m_noticesWait) return IslandCard::ModelDownload;
     return m_state.nowPlaying ? IslandCard::Track : IslandCard::Nothing;
 }
 

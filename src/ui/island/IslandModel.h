@@ -109,6 +109,8 @@ public:
     void setPendingFocusRequest(std::optional<FocusRequest> request);
     void setChatOpen(bool open);
     void setPeeking(bool peeking);
+    // Another window of ours tells the person what is missing: what the island has to say of it waits.
+    void setNoticesWait(bool wait);
     void setLanguage(AppLanguage language);
     void setNetwork(NetworkState network);
     void setChatKey(const QString& key);
@@ -216,6 +218,7 @@ private:
     bool m_speaking = false;
     bool m_chatOpen = false;
     bool m_peeking = false;
+    bool m_noticesWait = false;
     bool m_showsTrackBanner = false;
     double m_listeningLevel = 0;
     double m_cardContentHeight = 0;

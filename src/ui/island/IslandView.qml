@@ -97,13 +97,13 @@ Item {
         id: feedback
         // The words stay while the badge leaves.
         property string text
-        readonly property bool wanted: view.island.feedback
-        onWantedChanged: if (wanted) text = view.island.feedback
+        readonly property string words: view.island.feedback
+        onWordsChanged: if (words) text = words
 
         anchors.horizontalCenter: parent.horizontalCenter
         y: (view.shown ? body.height : 0) + 8 - (OrvaneTheme.reduceMotion ? 0 : 12 * (1 - opacity))
         active: opacity > 0
-        opacity: wanted ? 1 : 0
+        opacity: words ? 1 : 0
         Behavior on opacity { Quick {} }
         sourceComponent: FeedbackBadge { text: feedback.text }
     }

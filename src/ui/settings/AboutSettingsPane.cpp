@@ -177,41 +177,64 @@ static Task<std::vector<RequestTrace::Record>> records(RequestTrace& trace) {
     co_return records;
 }
 
+// Writes the file and shows it; otherwise says why not.
+static Task<QString> save(QString file, std::function<QByteArray()> content, Apps& apps,
+                          AppLanguage language) {
+    try {
+        Worker worker("report");
+        // An older file stays until the whole new one is on the disk.
+        auto write = [file, content] { Files::write(file, content()); };
+        co_await worker.run(write);
+        SavedFile::reveal(file, apps);
+    } catch (const Error&) {
+        co_return UserFacingError::message(std::current_exception(), language);
+    }
+    co_return QString();
+}
+
+QString AboutSettingsPane::gestureShortcut() const {
+    return m_services.gestureShortcut ? m_services.gestureShortcut->get() : QString();
+}
+
+// Both reports are written to their end, also when the person has gone on to another pane.
+
 Task<> AboutSettingsPane::exportDiagnostics(std::stop_token life) {
     if (std::exchange(m_now.isExporting, true)) co_return;
-    auto file = m_core.folders.downloads + "/Orvane Diagnostics " + SavedFile::stamp(m_core.clock) + ".txt";
-    auto past = co_await records(m_core.trace);
-    if (life.stop_requested()) co_return;
-    auto lines = Diagnostics::report(m_core, past);
+    auto& core = m_core;
+    auto spoken = language();
+    auto shortcut = gestureShortcut();
+    auto file = core.folders.downloads + "/Orvane Diagnostics " + SavedFile::stamp(core.clock) + ".txt";
+    auto past = co_await records(core.trace);
+    auto lines = Diagnostics::report(core, past, shortcut);
     auto text = [lines] { return Text::joined(lines, "\n").toUtf8(); };
-    co_await save(file, text, life);
+    auto failure = co_await save(file, text, core.computer.apps, spoken);
+    if (!life.stop_requested()) endExport(file, failure);
 }
 
 Task<> AboutSettingsPane::exportProblemReport(std::stop_token life) {
     if (std::exchange(m_now.isExporting, true)) co_return;
-    auto folder = "Orvane Report " + SavedFile::stamp(m_core.clock);
+    auto& core = m_core;
+    auto spoken = language();
+    auto shortcut = gestureShortcut();
+    auto hand = m_services.handReport ? m_services.handReport() : QString();
+    auto folder = "Orvane Report " + SavedFile::stamp(core.clock);
     auto file = co_await m_services.askWhereToSave(folder + ".zip");
-    if (life.stop_requested()) co_return;
     if (!file) {
-        m_now.isExporting = false;
-        m_now.exportError.clear();
-        changed.send();
+        if (!life.stop_requested()) endExport({}, {});
         co_return;
     }
-    auto past = co_await records(m_core.trace);
+    auto past = co_await records(core.trace);
     std::optional<AuditExport::Report> audit;
-    if (auto* ledger = m_core.kernel->ledger()) {
+    if (auto* ledger = core.kernel->ledger()) {
         try {
-            audit = co_await AuditExport::report(*ledger, m_core.clock);
+            audit = co_await AuditExport::report(*ledger, core.clock);
         } catch (const Error& error) {
             // The rest of the report may tell why.
             OrvaneLog::app.warning("[Report] No activity log in the report: " + error.description);
         }
     }
-    if (life.stop_requested()) co_return;
-    auto lines = Diagnostics::report(m_core, past);
-    auto hand = m_services.handReport ? m_services.handReport() : QString();
-    auto archive = [=, home = m_core.paths.home, trace = m_core.paths.logsRoot + "/requests.jsonl"] {
+    auto lines = Diagnostics::report(core, past, shortcut);
+    auto archive = [=, home = core.paths.home, trace = core.paths.logsRoot + "/requests.jsonl"] {
         std::vector<Zip::Entry> entries;
         auto add = [&](const QString& name, const QString& text) {
             entries.push_back({folder + "/" + name, Diagnostics::redact(text, home).toUtf8()});
@@ -222,26 +245,14 @@ Task<> AboutSettingsPane::exportProblemReport(std::stop_token life) {
         if (audit) add("audit.markdown", AuditExport::render(*audit, AuditExport::Format::markdown));
         return Zip::stored(entries);
     };
-    co_await save(*file, archive, life);
+    auto failure = co_await save(*file, archive, core.computer.apps, spoken);
+    if (!life.stop_requested()) endExport(*file, failure);
 }
 
-Task<> AboutSettingsPane::save(QString file, std::function<QByteArray()> content, std::stop_token life) {
-    auto& apps = m_core.computer.apps;
-    auto spoken = language();
-    QString failure;
-    try {
-        Worker worker("report");
-        // An older file stays until the whole new one is on the disk.
-        auto write = [file, content] { Files::write(file, content()); };
-        co_await worker.run(write);
-        SavedFile::reveal(file, apps);
-    } catch (const Error&) {
-        failure = UserFacingError::message(std::current_exception(), spoken);
-    }
-    if (life.stop_requested()) co_return;
+void AboutSettingsPane::endExport(const QString& file, const QString& failure) {
     m_now.isExporting = false;
     m_now.exportError = failure;
-    m_now.exported = failure.isEmpty() ? QFileInfo(file).fileName() : QString();
+    if (!file.isEmpty()) m_now.exported = failure.isEmpty() ? QFileInfo(file).fileName() : QString();
     changed.send();
 }
 

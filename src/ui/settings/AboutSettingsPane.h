@@ -36,8 +36,9 @@ private:
     Task<> downloadUpdate(std::stop_token life);
     Task<> exportDiagnostics(std::stop_token life);
     Task<> exportProblemReport(std::stop_token life);
-    // Writes the file and shows it, or says why not.
-    Task<> save(QString file, std::function<QByteArray()> content, std::stop_token life);
+    // Without a file none was wanted.
+    void endExport(const QString& file, const QString& failure);
+    QString gestureShortcut() const;
     Task<> reset(std::stop_token life);
     AppLanguage language() const { return m_core.kernel->languageMode().language(); }
 

@@ -78,7 +78,8 @@ QString redact(QString text, const QString& home) {
     return text.replace(others, "~");
 }
 
-std::vector<QString> report(OrvaneCore& core, const std::vector<RequestTrace::Record>& records) {
+std::vector<QString> report(OrvaneCore& core, const std::vector<RequestTrace::Record>& records,
+                            const QString& gestureShortcut) {
     const auto& settings = core.settings;
     const auto& catalogue = core.catalogue;
     auto& kernel = *core.kernel;
@@ -106,7 +107,8 @@ std::vector<QString> report(OrvaneCore& core, const std::vector<RequestTrace::Re
         "displays " + QString::number(displays.size()) + ": " + displays.join(", "),
         "orb " + rawValue(storedOrbMode(settings)) + ", gestures " + flag("orvane.phantom.enabled") + " feel "
             + rawValue(storedPhantomFeel(settings)) + " cameras " + QString::number(cameras.size())
-            + " (external " + QString::number(std::ranges::count_if(cameras, isExternal)) + ")",
+            + " (external " + QString::number(std::ranges::count_if(cameras, isExternal)) + ") ("
+            + (gestureShortcut.isEmpty() ? "no shortcut" : gestureShortcut) + ")",
         "accessibility reduceMotion " + yes(core.computer.appearance.reducesMotion.get()),
         "voice muted " + flag("orvane.voice.muted") + ", echo cancellation unsupported "
             + flag("orvane.voice.processingUnsupported"),

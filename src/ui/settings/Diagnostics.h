@@ -6,8 +6,9 @@
 
 namespace orvane::Diagnostics {
 
-// The records as the trace has them, oldest first. Main thread.
-std::vector<QString> report(OrvaneCore& core, const std::vector<RequestTrace::Record>& records);
+// The records as the trace has them, oldest first; `gestureShortcut` is the one in force, empty without one. Main thread.
+std::vector<QString> report(OrvaneCore& core, const std::vector<RequestTrace::Record>& records,
+                            const QString& gestureShortcut);
 // The last so many requests, one line each.
 std::vector<QString> requests(const std::vector<RequestTrace::Record>& records, size_t last);
 // Every home folder in the text reads "~".

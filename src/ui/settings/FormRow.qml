@@ -146,6 +146,7 @@ Item {
                 required property int index
                 sourceComponent: modelData.icon ? iconButton : wordButton
 
+                // A double click presses once: by its second half another row may lie under the pointer.
                 Component {
                     id: wordButton
                     OrvaneGlassButton {
@@ -154,6 +155,7 @@ Item {
                         destructive: button.modelData.destructive
                         enabled: button.modelData.enabled
                         onClicked: row.pressed(button.index)
+                        onDoubleClicked: {}
                     }
                 }
                 Component {
@@ -164,6 +166,7 @@ Item {
                         size: 13
                         color: button.modelData.icon === "pin.fill" ? OrvanePalette.amber : OrvaneTheme.paleInk
                         onClicked: row.pressed(button.index)
+                        onDoubleClicked: {}
                     }
                 }
             }
@@ -180,6 +183,7 @@ Item {
         anchors.fill: parent
         isOption: true
         label: row.entry.title
+        Accessible.ignored: !row.folds
         Accessible.checkable: true
         Accessible.checked: row.control.open ?? false
         background: Rectangle { radius: 12; color: "transparent" }
@@ -230,10 +234,10 @@ Item {
         id: field
         OrvaneField {
             readonly property string kept: row.control.text
-            label: row.entry.title
+            label: row.entry.title || placeholderText
             placeholderText: row.control.placeholder
-            // What the person writes is not written over.
-            onKeptChanged: if (!activeFocus) text = kept
+            // What the person writes is kept at once, so this is what came from elsewhere.
+            onKeptChanged: if (text !== kept) text = kept
             onTextEdited: row.changed(text)
         }
     }

@@ -17,12 +17,33 @@ Flickable {
 
     KeyboardInView { list: view }
 
+    // Whoever removes a row by keyboard goes on from where it was.
+    Connections {
+        target: view.form
+        property int left: -1
+        function onRowsAboutToBeRemoved(parent, first, last) {
+            const focused = view.Window.activeFocusItem
+            left = -1
+            for (let i = first; i <= last; ++i)
+                if (focused?.visualFocus && holds(rows.itemAt(i), focused)) left = first
+        }
+        // Its items go a little later.
+        function onRowsRemoved() { if (left >= 0) Qt.callLater(goOn) }
+        function goOn() {
+            rows.itemAt(Math.min(left, rows.count - 1))?.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+        }
+        function holds(place, item) {
+            return item !== null && (item === place || holds(place, item.parent))
+        }
+    }
+
     Column {
         id: sections
         x: view.margin
         width: view.width - 2 * view.margin
 
         Repeater {
+            id: rows
             model: view.form
             delegate: Item {
                 id: place

@@ -200,6 +200,12 @@ Task<> ModelSettingsPane::measure(std::stop_token life) {
     auto summary = co_await disk.run([&storage] { return storage.summary(); });
     if (life.stop_requested()) co_return;
     m_freeSpace = freeSpace;
+    // The disk names them by where they were fetched.
+    for (auto& model : summary.cachedModels) {
+        for (const auto& choice : ModelCatalogue::selectable()) {
+            if (model.isOurs && m_core.manifest.repository(choice.id) == model.id) model.id = choice.id;
+        }
+    }
     m_storage = std::move(summary);
     changed.send();
 }

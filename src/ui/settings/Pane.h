@@ -17,6 +17,8 @@ public:
     virtual Form form() const = 0;
     // The form is asked for again after it.
     virtual void act(const Act& act) = 0;
+    // The person comes back to Orvane, perhaps from the desktop's own settings, or from installing something.
+    virtual void personReturned() { changed.send(); }
 
     // The form may be another one now.
     Signal<> changed;

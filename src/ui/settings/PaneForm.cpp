@@ -2,11 +2,17 @@
 
 #include "foundation/UserFacingError.h"
 
+#include <QGuiApplication>
+
 namespace orvane {
 
 PaneForm::PaneForm(const LanguageMode& language) : m_language(language) {
     m_form.onAct = [this](const Act& act) { this->act(act); };
     m_languageChanges = language.observe([this](auto&) { refreshSoon(); });
+    QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, &m_form,
+                     [this](Qt::ApplicationState state) {
+                         if (m_pane && state == Qt::ApplicationActive) m_pane->personReturned();
+                     });
 }
 
 void PaneForm::show(std::unique_ptr<Pane> pane) {

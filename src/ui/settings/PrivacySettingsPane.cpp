@@ -78,7 +78,7 @@ Form::Section profile(const PrivacySettingsPane::Memories& now, const Words& wor
         section.rows.push_back(
             {.key = Key::stProfileSave,
              .item = row.item,
-             .control = Form::Field{now.editedText},
+             .control = Form::Field{now.editedText, entry.subject},
              .buttons = {{.key = Key::stProfileSave, .text = words(Key::stProfileSave), .prominent = true}}});
     }
     return section;

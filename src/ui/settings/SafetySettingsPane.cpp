@@ -62,7 +62,8 @@ Form::Section activityLog(const SafetySettingsPane::State& now, const Words& wor
     }
     section.rows.push_back({.title = words(Key::stLogEntries), .statuses = statuses(now.log, words)});
     auto verify = words.button(Key::stVerify), save = words.button(Key::stExport);
-    verify.enabled = save.enabled = now.log.kind != SafetySettingsPane::LogState::Kind::checking;
+    verify.enabled = now.log.kind != SafetySettingsPane::LogState::Kind::checking;
+    save.enabled = verify.enabled && !now.isExporting;
     section.rows.push_back(words.buttons({verify, save}));
     if (!now.exported.isEmpty()) section.rows.push_back(Words::note(words(Key::stExported, {now.exported})));
     if (!now.exportError.isEmpty()) section.rows.push_back(Words::note(now.exportError));
@@ -171,29 +172,31 @@ Task<> SafetySettingsPane::check(std::stop_token life) {
 
 Task<> SafetySettingsPane::exportLog(std::stop_token life) {
     auto* ledger = m_core.kernel->ledger();
-    if (!ledger) co_return;
+    if (!ledger || std::exchange(m_now.isExporting, true)) co_return;
     m_now.exported.clear();
     m_now.exportError.clear();
     auto& core = m_core;
     auto spoken = language();
     auto file =
         co_await m_services.askWhereToSave("orvane-audit-" + SavedFile::stamp(core.clock) + ".markdown");
-    if (!file) co_return;
     QString error;
     try {
-        auto report = co_await AuditExport::report(*ledger, core.clock);
-        auto write = [report, file] {
-            Files::write(*file, AuditExport::render(report, AuditExport::Format::markdown).toUtf8());
-        };
-        Worker worker("audit export");
-        co_await worker.run(write);
-        SavedFile::reveal(*file, core.computer.apps);
+        if (file) {
+            auto report = co_await AuditExport::report(*ledger, core.clock);
+            auto write = [report, file] {
+                Files::write(*file, AuditExport::render(report, AuditExport::Format::markdown).toUtf8());
+            };
+            Worker worker("audit export");
+            co_await worker.run(write);
+            SavedFile::reveal(*file, core.computer.apps);
+        }
     } catch (const Error&) {
         error = failure(spoken);
     }
     if (life.stop_requested()) co_return;
+    m_now.isExporting = false;
     m_now.exportError = error;
-    if (error.isEmpty()) m_now.exported = QFileInfo(*file).fileName();
+    if (file && error.isEmpty()) m_now.exported = QFileInfo(*file).fileName();
     changed.send();
 }
 

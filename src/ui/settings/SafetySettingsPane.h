@@ -31,6 +31,7 @@ public:
         SecretVault::StorageBackend vault = SecretVault::StorageBackend::keychain;
         bool movesVault = false;
         LogState log;
+        bool isExporting = false;
         // The file that was exported, or why it was not.
         QString exported, exportError;
     };

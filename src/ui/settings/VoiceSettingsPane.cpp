@@ -77,6 +77,7 @@ Form::Section hearing(const State& now, const Words& words) {
             {.title = words(Key::stDownloadingSpeech), .control = Form::Progress{*now.progress}});
     } else if (!now.isSpeechModelThere) {
         section.rows.push_back({.title = words(Key::stModelState),
+                                .detail = now.speechFailure,
                                 .statuses = {{words(Key::stSpeechNotDownloaded), Form::Tone::attention}},
                                 .buttons = {words.button(Key::stModelDownload)}});
     }
@@ -98,8 +99,10 @@ VoiceSettingsPane::VoiceSettingsPane(SettingsServices services)
     follow(m_services.client.isMuted);
     follow(m_services.requests->isMicMuted);
     follow(m_services.requests->microphone());
-    spawn(loadVoices(life()), "Looking for voices");
+    personReturned();
 }
+
+void VoiceSettingsPane::personReturned() { spawn(loadVoices(life()), "Looking for voices"); }
 
 Task<> VoiceSettingsPane::loadVoices(std::stop_token life) {
     auto installed = co_await m_core.computer.speechOutput.voices();
@@ -127,8 +130,11 @@ Form VoiceSettingsPane::form() const {
         .cannotProcess = settings.boolean(processingUnsupported).value_or(false),
         .speechModel = SpeechEngine::chosenModel(settings),
         .isSpeechModelThere = m_core.speech.isInstalled(),
+        .speechFailure = {},
         .progress = {},
     };
+    if (models.speechError)
+        now.speechFailure = UserFacingError::localizedMessage(*models.speechError, language());
     if (auto best = VoiceCatalog::best(m_installed, language(), settings)) now.voice = best->id;
     if (auto key = requests.talkKey()) now.talkKey = KeyNames::of(*key, language());
     if (models.speechDownloading) now.progress = models.speechProgress;

@@ -27,6 +27,8 @@ public:
 
         QString speechModel;
         bool isSpeechModelThere = true;
+        // Why it could not be fetched.
+        QString speechFailure;
         // While it is being fetched.
         std::optional<double> progress;
     };
@@ -35,6 +37,7 @@ public:
     explicit VoiceSettingsPane(SettingsServices services);
     Form form() const override;
     void act(const Act& act) override;
+    void personReturned() override;
 
 private:
     Task<> loadVoices(std::stop_token life);

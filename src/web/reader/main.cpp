@@ -84,9 +84,14 @@ class Page : public QWebEnginePage {
 public:
     using QWebEnginePage::QWebEnginePage;
 
+    // It wanted to be replaced by another that it may not reach.
+    bool hasToStay = false;
+
 protected:
-    bool acceptNavigationRequest(const QUrl& url, NavigationType, bool) override {
-        return (url.scheme() == "http" || url.scheme() == "https") && isPublic(url);
+    bool acceptNavigationRequest(const QUrl& url, NavigationType, bool isMainFrame) override {
+        bool isAccepted = (url.scheme() == "http" || url.scheme() == "https") && isPublic(url);
+        if (isMainFrame) hasToStay = !isAccepted;
+        return isAccepted;
     }
     void javaScriptAlert(const QUrl&, const QString&) override {}
     bool javaScriptConfirm(const QUrl&, const QString&) override { return false; }
@@ -148,8 +153,12 @@ int main(int argc, char** argv) {
     QObject::connect(&page, &QWebEnginePage::loadingChanged, [&](const QWebEngineLoadingInfo& info) {
         using Info = QWebEngineLoadingInfo;
         bool hasFailed = info.status() == Info::LoadFailedStatus;
+        bool hasToStay = page.hasToStay && (hasFailed || info.status() == Info::LoadStoppedStatus);
+        if (hasToStay && page.url().isEmpty())
+            answer(
+                {{"error", "The page could not be loaded: it leads to an address that is no public page."}});
         // What a site shows with an error is a page too: it may ask for a human, or lead on by itself.
-        if (info.status() == Info::LoadSucceededStatus
+        if (info.status() == Info::LoadSucceededStatus || hasToStay
             || (hasFailed && info.errorDomain() == Info::HttpStatusCodeDomain))
             return QTimer::singleShot(settlingTime, [&page] { extract(page); });
         // One that a script replaced by another is no failure.
