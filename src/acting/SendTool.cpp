@@ -149,15 +149,18 @@ Refusal Proposal::refusalForFiles() const {
                "nothing "
                "was sent.";
     }
-    if (!m_draft.attachments.empty() || m_scope->part<LetterState>().otherHasFile) return {};
+    if (!m_draft.attachments.empty()) return {};
+    bool otherHasFile = m_scope->part<LetterState>().otherHasFile;
     const QString how = " Call attach_file with the file's name as they said it, then propose_send.";
     bool wantsFile = understanding().wasRead && !understanding().attach().empty();
-    if (m_draft.kind == Kind::message && wantsFile && task().attached.empty()) {
+    if (m_draft.kind == Kind::message && wantsFile && task().attached.empty() && !otherHasFile) {
         return "Not shown to the person: they asked for a file to go with the message and none was attached."
                + how;
     }
+    auto words = context().currentWords();
+    auto readers = LetterRequest::readers(Text::joined(m_draft.recipients, " "), words);
     if (m_draft.kind == Kind::email
-        && LetterRequest::wantsAttachment(context().currentWords(), understanding())) {
+        && LetterRequest::fileFor(readers, words, understanding(), otherHasFile)) {
         return "Not shown to the person: they asked for a file to be attached and none is on the email."
                + how;
     }

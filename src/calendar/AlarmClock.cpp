@@ -164,6 +164,11 @@ std::optional<AlarmClock::Reply> AlarmClock::reply(const QString& text) {
 
 // ---- Setting and cancelling
 
+static void stopIfAmong(const std::vector<Alarm>& alarms, AlarmClock& clock) {
+    auto ringing = clock.ringing().get();
+    if (ringing && std::ranges::count(alarms, ringing->id, &Alarm::id)) clock.stop();
+}
+
 AlarmClock::Set AlarmClock::set(const QDateTime& at, const QString& label,
                                 const std::vector<Alarm>& inPlaceOf) {
     auto waiting = without(inPlaceOf);
@@ -175,13 +180,13 @@ AlarmClock::Set AlarmClock::set(const QDateTime& at, const QString& label,
     if (isNew) waiting.push_back(alarm);
     sort(waiting);
     change(std::move(waiting));
+    stopIfAmong(inPlaceOf, *this);
     return {alarm, isNew};
 }
 
 void AlarmClock::cancel(const std::vector<Alarm>& alarms) {
     change(without(alarms));
-    if (auto ringing = m_ringing.get(); ringing && std::ranges::count(alarms, ringing->id, &Alarm::id))
-        stop();
+    stopIfAmong(alarms, *this);
 }
 
 std::vector<Alarm> AlarmClock::without(const std::vector<Alarm>& alarms) const {

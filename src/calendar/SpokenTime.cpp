@@ -60,7 +60,11 @@ const Words tens("mươi"), article("a an"), andWord("and và"), in("in"), sau("
 const Words from("from"), now("now"), timer("timer"), setsTimer("timer hẹn");
 // Before a time these make it a limit ("by 7pm") or a length ("for 2h"); behind it, a distance ("2h ago").
 const Words between("to and or và hoặc hay đến"), listed("and or và hoặc hay");
-const Words limit("trước before by sau after until till đến"), length("trong khoảng for within"),
+// "Cancel the 7am alarm and set one for 8, please": a number behind the first, and nothing that it counts behind it.
+const Words leadsOther("for to sang thành"), closing("instead please nhé nha đi ạ");
+// "8 giờ hơn" is soon after eight.
+const Words more("hơn");
+const Words limit("trước before by sau after until till đến hơn"), length("trong khoảng for within"),
     distance("nữa sau trước later ago earlier");
 
 struct Number {
@@ -89,6 +93,7 @@ struct TimeOfDay {
     std::optional<int> day;
     // "2h" may be two hours.
     bool mayBeLength = false;
+    bool isSoonAfter = false;
     QString phrase;
 };
 
@@ -386,6 +391,13 @@ private:
         return is(i, am) || is(i, pm) || is(i, clockWord) ? i + 1 : i;
     }
 
+    bool endsClause(size_t i) const {
+        static const QRegularExpression mark("[,.;!?]");
+        if (i >= m_tokens.size() || is(i, listed) || is(i, closing)) return true;
+        auto gap = m_tokens[i - 1].end;
+        return m_text.sliced(gap, m_tokens[i].begin - gap).contains(mark);
+    }
+
     // The second time of "9-10h", "between 3 and 4pm": the first one is no time by itself.
     bool isOneOfTwo(size_t i) const {
         auto isNumber = [&](size_t i) { return i < m_tokens.size() && m_tokens[i].digits; };
@@ -411,6 +423,10 @@ private:
         bool isMarked = false;
         auto end = readClock(j, time, isMarked);
         if (!end) return 0;
+        if (isMarked && is(end, more)) {
+            time.isSoonAfter = true;
+            ++end;
+        }
         if (auto next = time.day ? 0 : readDay(end, time)) {
             end = next;
             // "8h toi nay" leaves no doubt.
@@ -420,7 +436,7 @@ private:
         }
         // "At 7" alone may be a place in a list.
         if (!isMarked && !(isLed && time.day)) {
-            mayHaveMore |= isLed;
+            mayHaveMore |= isLed || (is(j - 1, leadsOther) && (time.day || endsClause(end)));
             return 0;
         }
         // "At 6:30 and 7".
@@ -528,10 +544,12 @@ std::optional<QString> SpokenTime::mismatch(const QDateTime& chosen, const QStri
             meant = momentsOn(chosenDay);
         }
         auto isChosen = [&](const QDateTime& moment) {
-            return agree(chosen, moment) || std::ranges::any_of(said.lengths, [&](int minutes) {
-                       return agree(chosen, moment.addSecs(minutes * 60))
-                              || agree(chosen, moment.addSecs(-minutes * 60));
-                   });
+            bool isSoonAfter = time.isSoonAfter && moment <= chosen && chosen <= moment.addSecs(30 * 60);
+            return isSoonAfter || agree(chosen, moment)
+                   || std::ranges::any_of(said.lengths, [&](int minutes) {
+                          return agree(chosen, moment.addSecs(minutes * 60))
+                                 || agree(chosen, moment.addSecs(-minutes * 60));
+                      });
         };
         if (std::ranges::none_of(meant, isChosen)) {
             if (!time.day) add(meant, momentsOn(chosenDay.addDays(1)));

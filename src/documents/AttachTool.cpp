@@ -10,6 +10,7 @@
 #include "screen/WindowText.h"
 #include "tools/StepTexts.h"
 
+#include <QFileInfo>
 #include <QLocale>
 
 #include <algorithm>
@@ -254,6 +255,11 @@ Task<> Attaching::openDialog() {
 
 // With the app in front.
 Task<> Attaching::work() {
+    // They had time to choose, and to tidy up.
+    if (!QFileInfo::exists(m_file.path)) {
+        throw Refusal("NOT ATTACHED: " + quoted(m_file.name())
+                      + " is no longer where it was found. Ask the person where it is now.");
+    }
     // The person may have taken their time to choose, and to let go of the screen.
     try {
         m_before = co_await m_screen.look(m_scope);

@@ -93,6 +93,96 @@ std::vector<QString> addresses(const std::set<QString>& readers, const QString& 
     });
 }
 
+namespace {
+
+// A piece of a request, and who is named in it.
+struct Clause {
+    std::vector<QString> words;
+    std::set<QString> people;
+    bool endsSentence = false;
+
+    bool has(const std::vector<QString>& phrase) const {
+        return !phrase.empty()
+               && std::ranges::all_of(phrase, [&](auto& word) { return std::ranges::count(words, word); });
+    }
+};
+
+std::vector<Clause> clausesOf(const QString& text, const std::vector<std::vector<QString>>& recipients) {
+    static const QRegularExpression end(R"([.!?;]+(?=\s|$)|\n|,|\b(?:and|then|but|while|và|rồi|còn|nhưng)\b)",
+                                        QRegularExpression::CaseInsensitiveOption
+                                            | QRegularExpression::UseUnicodePropertiesOption);
+    std::vector<Clause> clauses;
+    auto add = [&](const QString& piece, bool endsSentence) {
+        Clause clause{.words = PersonNames::sourceWords(piece), .endsSentence = endsSentence};
+        for (const auto& name : recipients) {
+            if (clause.has(name)) clause.people.insert(name.begin(), name.end());
+        }
+        // "Lan and Minh" are named together.
+        auto* before = clauses.empty() || clauses.back().endsSentence ? nullptr : &clauses.back();
+        bool goesOn = before && !clause.words.empty() && !before->words.empty()
+                      && before->people.contains(before->words.back())
+                      && clause.people.contains(clause.words.front());
+        if (!goesOn) return clauses.push_back(std::move(clause));
+        before->words.insert(before->words.end(), clause.words.begin(), clause.words.end());
+        before->people.merge(clause.people);
+        before->endsSentence = endsSentence;
+    };
+    qsizetype start = 0;
+    for (auto found = end.globalMatch(text); found.hasNext();) {
+        auto match = found.next();
+        add(text.sliced(start, match.capturedStart() - start),
+            QString(".!?;\n").contains(match.captured()[0]));
+        start = match.capturedEnd();
+    }
+    add(text.sliced(start), true);
+    return clauses;
+}
+
+} // namespace
+
+FileGoes fileGoes(const QString& file, const std::set<QString>& readers, const QString& words,
+                  const Understanding& understanding) {
+    auto isReader = [&](const QString& word) { return readers.contains(word); };
+    std::vector<std::vector<QString>> recipients;
+    for (const auto& one : understanding.recipients)
+        recipients.push_back(PersonNames::personWords(one.section('@', 0, 0)));
+    for (const auto& one : RequestWords::emails(words))
+        recipients.push_back(PersonNames::personWords(one.section('@', 0, 0)));
+    bool hasOthers = std::ranges::any_of(
+        recipients, [&](const auto& name) { return std::ranges::none_of(name, isReader); });
+    if (readers.empty() || !hasOthers) return FileGoes::withTheOnlyOne;
+
+    auto clauses = clausesOf(Text::composed(words), recipients);
+    auto name = PersonNames::nameWords(file);
+    auto itself = std::ranges::find_if(clauses, [&](const Clause& one) { return one.has(name); });
+    if (itself == clauses.end()) {
+        itself = std::ranges::find_if(clauses, [](const Clause& one) {
+            return RequestWords::asksToAttach(Text::joined(one.words, " "));
+        });
+    }
+    if (itself == clauses.end()) return FileGoes::unclear;
+    // Whoever was named last in its sentence, else first after it.
+    auto named = itself;
+    while (named->people.empty() && named != clauses.begin() && !(named - 1)->endsSentence) --named;
+    if (named->people.empty()) named = itself;
+    while (named->people.empty() && !named->endsSentence) ++named;
+    if (named->people.empty()) return FileGoes::unclear;
+    return std::ranges::any_of(named->people, isReader) ? FileGoes::withThis : FileGoes::withAnother;
+}
+
+std::optional<QString> fileFor(const std::set<QString>& readers, const QString& words,
+                               const Understanding& understanding, bool otherHasFile) {
+    if (!wantsAttachment(words, understanding)) return {};
+    auto files = understanding.attach();
+    if (files.empty()) files.emplace_back();
+    for (const auto& file : files) {
+        auto goes = fileGoes(file.name, readers, words, understanding);
+        if (goes == FileGoes::withThis || (goes == FileGoes::withTheOnlyOne && !otherHasFile))
+            return file.name;
+    }
+    return {};
+}
+
 std::vector<QString> placeholders(const QString& text) {
     static const QRegularExpression pattern(R"(\[[^\]\n]{2,48}\]|<[^>\n@]{2,48}>)");
     static const Phrases words{"your",     "name",    "phone",  "number", "address",   "company",

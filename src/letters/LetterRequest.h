@@ -33,6 +33,20 @@ bool areOthers(const std::set<QString>& readers, const std::set<QString>& before
 // Of the addresses in the person's words those of the readers; none where it is not certain whose they are.
 std::vector<QString> addresses(const std::set<QString>& readers, const QString& words);
 
+// With which letter a file goes: "write to Lan that I am late, and to Minh with my CV".
+enum class FileGoes {
+    withThis,
+    withAnother,
+    // The words name nobody else.
+    withTheOnlyOne,
+    unclear
+};
+FileGoes fileGoes(const QString& file, const std::set<QString>& readers, const QString& words,
+                  const Understanding& understanding);
+// The file that is to go with the letter to these readers, as the person called it; empty where they did not.
+std::optional<QString> fileFor(const std::set<QString>& readers, const QString& words,
+                               const Understanding& understanding, bool otherHasFile);
+
 // "[Your Name]", "<số điện thoại>": what was to be filled in, as it stands in the text.
 std::vector<QString> placeholders(const QString& text);
 // What to tell a model that wants to type such a text.

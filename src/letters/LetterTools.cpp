@@ -125,7 +125,9 @@ Task<Letter> write(Brief brief, InferenceProvider& provider, RequestScope scope)
                             .temperature = 0.4,
                             .prefixSlot = GenerateRequest::PrefixSlot::orchestrator};
     auto reply = co_await provider.generateComplete(request, scope);
-    co_return tidy(reply, brief);
+    auto letter = tidy(reply, brief);
+    if (letter.message.isEmpty()) throw Error("The model wrote no message.");
+    co_return letter;
 }
 
 // ---- The reply
@@ -200,7 +202,9 @@ Letter tidy(const QString& reply, const Brief& brief) {
     auto subject = takeSubject(lines);
     lines = cleaned(lines);
 
-    if (!lines.empty() && greetsNobody(lines.front()))
+    // A name alone is no letter.
+    if (lines.empty()) return {subject, ""};
+    if (greetsNobody(lines.front()))
         lines.front() = brief.language == AppLanguage::vi ? "Kính gửi Anh/Chị," : "Dear Sir or Madam,";
     if (lines.size() > 2 && lines[lines.size() - 2].isEmpty() && closes(lines[lines.size() - 3]))
         lines.erase(lines.end() - 2);

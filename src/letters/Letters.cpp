@@ -8,8 +8,10 @@
 namespace orvane {
 
 static bool lacksFile(const RequestScope& scope) {
-    return LetterRequest::wantsAttachment(scope->context.asked, scope->part<Understanding>())
-           && scope->part<ScreenTask>().attached.empty() && !scope->part<LetterState>().otherHasFile;
+    const auto& state = scope->part<LetterState>();
+    return scope->part<ScreenTask>().attached.empty()
+           && LetterRequest::fileFor(state.readers, scope->context.asked, scope->part<Understanding>(),
+                                     state.otherHasFile);
 }
 
 static bool wantsLetter(const RequestScope& scope) {

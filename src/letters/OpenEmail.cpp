@@ -9,6 +9,8 @@
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 namespace orvane {
@@ -68,14 +70,21 @@ Task<SnapshotPointer> OpenEmail::open(RequestScope scope) {
     co_return SnapshotPointer();
 }
 
+Task<> OpenEmail::makeRoom(RequestScope scope) {
+    auto look = co_await open(scope);
+    auto email = look ? currentEmail(*look, scope) : std::nullopt;
+    if (email) scope->part<ScreenTask>().writtenEmail = look->element(*email->send)->node;
+}
+
 // ---- Writing
 
 // What came of it; nothing when the text did not get there. Looks first: the text before may have had all drawn anew.
-Task<std::optional<QString>> OpenEmail::fill(Element field, QString text, RequestScope scope) {
+Task<std::optional<QString>> OpenEmail::fill(Element field, QString text, RequestScope scope,
+                                             FieldWriter::Old old) {
     auto now = co_await look(scope);
     const auto* there = now ? ScreenChecks::redrawn(field, *now) : nullptr;
     if (!there) co_return std::nullopt;
-    auto result = co_await m_writer.fill(there->index, now, text, scope);
+    auto result = co_await m_writer.fill(there->index, now, text, scope, old);
     if (!result.succeeded || !result.output.startsWith("Filled")) co_return std::nullopt;
     co_return result.output;
 }
@@ -94,6 +103,21 @@ static const ScreenSnapshot::Element* field(const ComposeReader::ComposeArea& em
     auto found =
         std::ranges::find_if(email.fields, [&](int one) { return words.isIn(look.element(one)->label()); });
     return found == email.fields.end() ? nullptr : look.element(*found);
+}
+
+// Of an answer or a letter that is passed on: "Re: Report".
+static bool goesOn(const ScreenSnapshot::Element& subject) {
+    static const QRegularExpression beginning(
+        R"(^\s*(re|aw|sv|fw|fwd|wg|tl|trả lời|chuyển tiếp)\s*(\[\d+\])?\s*:)",
+        QRegularExpression::CaseInsensitiveOption);
+    return Text::composed(subject.value.value_or("")).contains(beginning);
+}
+
+// What somebody else wrote in the message field; empty where Orvane has written there.
+static QString quotedLetter(const ScreenSnapshot::Element& message, const ScreenSnapshot& look,
+                            const ScreenTask& task) {
+    const auto& field = FieldWriter::fieldFor(message, look);
+    return task.typedInto(field.node) ? QString() : field.value.value_or("").trimmed();
 }
 
 Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, RequestScope scope) {
@@ -118,13 +142,17 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
         if (done) filled.push_back("the recipient");
     }
     const auto* subject = field(*email, ComposeReader::subjectWords, *look);
-    if (subject && !letter.subject.isEmpty()) {
+    bool isAnswer = !subject || goesOn(*subject);
+    if (subject && !letter.subject.isEmpty() && (!isAnswer || author == Author::person)) {
         auto done = co_await fill(*subject, letter.subject, scope);
         if (done) filled.push_back("the subject");
     }
     std::optional<QString> written;
     if (const auto* message = ComposeReader::messageField(*email, *look)) {
-        written = co_await fill(*message, letter.message, scope);
+        // The letter that is answered stays below.
+        bool keepsOld = isAnswer && !quotedLetter(*message, *look, task).isEmpty();
+        auto old = keepsOld ? FieldWriter::Old::keptBelow : FieldWriter::Old::replaced;
+        written = co_await fill(*message, letter.message, scope, old);
         if (written) task.wroteLetter = co_await holds(*message, letter.message, scope);
     }
 
@@ -151,20 +179,30 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
 
 // ---- Reading
 
-Task<std::optional<Understanding::Material>> OpenEmail::answered(RequestScope scope) {
-    auto now = co_await look(scope);
-    auto email = now ? currentEmail(*now, scope) : std::nullopt;
-    // One with a subject of its own answers nothing.
-    if (!email || field(*email, ComposeReader::subjectWords, *now)) co_return std::nullopt;
+static QString textAround(const ComposeReader::ComposeArea& email, const ScreenSnapshot& look) {
     std::vector<QString> lines;
-    for (const auto& one : now->elements) {
-        bool isInField = std::ranges::any_of(email->fields, [&](int field) {
-            return one.index >= field && one.index < now->element(field)->end;
+    for (const auto& one : look.elements) {
+        bool isInField = std::ranges::any_of(email.fields, [&](int field) {
+            return one.index >= field && one.index < look.element(field)->end;
         });
         auto text = one.name().trimmed();
         if (one.role == "AXStaticText" && !isInField && Text::isLongerThan(text, 1)) lines.push_back(text);
     }
-    auto text = Text::joined(lines, "\n");
+    return Text::joined(lines, "\n");
+}
+
+Task<std::optional<Understanding::Material>> OpenEmail::answered(RequestScope scope) {
+    auto now = co_await look(scope);
+    auto email = now ? currentEmail(*now, scope) : std::nullopt;
+    if (!email) co_return std::nullopt;
+    QString text;
+    const auto* subject = field(*email, ComposeReader::subjectWords, *now);
+    const auto* message = ComposeReader::messageField(*email, *now);
+    if (!subject) {
+        text = textAround(*email, *now);
+    } else if (message && goesOn(*subject)) {
+        text = quotedLetter(*message, *now, scope->part<ScreenTask>());
+    }
     if (!Text::isLongerThan(text, 39)) co_return std::nullopt;
     scope->context.markTainted();
     co_return Understanding::Material{

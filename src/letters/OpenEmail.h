@@ -18,6 +18,9 @@ public:
     // Says what stands in the e-mail now, or gives the model the letter to go on with.
     Task<ToolResult> put(LetterTools::Letter letter, Author author, RequestScope scope);
 
+    // Opens a new one where the open one holds a letter to somebody else.
+    Task<> makeRoom(RequestScope scope);
+
     // The letters above an answer that is being written.
     Task<std::optional<Understanding::Material>> answered(RequestScope scope);
 
@@ -27,7 +30,8 @@ private:
     Task<SnapshotPointer> look(RequestScope scope, ScreenSession::WebContent content = {});
     Task<SnapshotPointer> open(RequestScope scope);
     Task<std::optional<Element>> composeControl(SnapshotPointer look, RequestScope scope);
-    Task<std::optional<QString>> fill(Element field, QString text, RequestScope scope);
+    Task<std::optional<QString>> fill(Element field, QString text, RequestScope scope,
+                                      FieldWriter::Old old = FieldWriter::Old::replaced);
     Task<bool> holds(Element field, QString text, RequestScope scope);
 
     Clock& m_clock;

@@ -115,12 +115,11 @@ Task<Letter> Letters::compose(Brief brief, RequestScope scope) {
 static Task<std::optional<QString>> attachFirst(JsonObject arguments, Letters::Run attachFile,
                                                 RequestScope scope) {
     const auto& task = scope->part<ScreenTask>();
-    const auto& understanding = scope->part<Understanding>();
-    if (task.refusedToAttach || !task.attached.empty() || scope->part<LetterState>().otherHasFile
-        || !LetterRequest::wantsAttachment(scope->context.asked, understanding))
-        co_return std::nullopt;
-    auto files = understanding.attach();
-    auto name = files.empty() ? text(arguments, "attachments").value_or("") : files.front().name;
+    const auto& state = scope->part<LetterState>();
+    auto file = LetterRequest::fileFor(state.readers, scope->context.asked, scope->part<Understanding>(),
+                                       state.otherHasFile);
+    if (task.refusedToAttach || !task.attached.empty() || !file) co_return std::nullopt;
+    auto name = file->isEmpty() ? text(arguments, "attachments").value_or("") : *file;
     if (name.isEmpty()) {
         co_return "Not written yet: attach the file the person named first (attach_file) — the letter is "
                   "written from what it says. Then call write_email again.";
@@ -138,11 +137,23 @@ static Task<std::optional<QString>> attachFirst(JsonObject arguments, Letters::R
     co_return "Not written yet: the file the person named goes on first, and it did not: " + result.output;
 }
 
+// Whether all files of the request go with its letters to others, or leave that open.
+static bool allGo(LetterRequest::FileGoes where, const std::set<QString>& readers,
+                  const RequestScope& scope) {
+    const auto& words = scope->context.asked;
+    const auto& understanding = scope->part<Understanding>();
+    auto files = understanding.attach();
+    if (files.empty()) files.emplace_back();
+    return LetterRequest::wantsAttachment(words, understanding)
+           && std::ranges::all_of(files, [&](const auto& file) {
+                  return LetterRequest::fileGoes(file.name, readers, words, understanding) == where;
+              });
+}
+
 // One request may want letters to several people. What was written for one of them is not for the next, nor is its
 // e-mail.
-static void turnTo(const QString& to, const RequestScope& scope) {
+static void turnTo(const std::set<QString>& readers, const RequestScope& scope) {
     auto& state = scope->part<LetterState>();
-    auto readers = LetterRequest::readers(to, scope->context.asked);
     if (LetterRequest::areOthers(readers, state.readers)) {
         auto& task = scope->part<ScreenTask>();
         auto others = state.others;
@@ -163,13 +174,24 @@ Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestSco
     if (about.isEmpty()) about = words;
     if (about.isEmpty()) co_return ToolResult::failed("Say what the email is for in about.");
 
-    turnTo(text(arguments, "to").value_or(Text::joined(RequestWords::emails(about), " ")), scope);
+    auto to = text(arguments, "to").value_or(Text::joined(RequestWords::emails(about), " "));
+    auto readers = LetterRequest::readers(to, words);
+    auto& state = scope->part<LetterState>();
+    const auto& task = scope->part<ScreenTask>();
+    if (!task.attached.empty() && !LetterRequest::areOthers(readers, state.readers)
+        && allGo(LetterRequest::FileGoes::withAnother, readers, scope)) {
+        co_return ToolResult::failed("Not written yet: \"" + task.attached.begin()->first
+                                     + "\" is on the open email, and the person named it with another "
+                                       "letter. Write that one first.");
+    }
+    turnTo(readers, scope);
     if (auto given = LetterRequest::givenMessage(words, about)) {
         Letter letter{LetterRequest::quotedSubject(words).value_or(""), *given};
         co_return co_await m_email.put(letter, OpenEmail::Author::person, scope);
     }
-    auto& state = scope->part<LetterState>();
     if (!state.waiting) {
+        // A file must not go onto the e-mail to somebody else.
+        if (!state.others.empty()) co_await m_email.makeRoom(scope);
         auto refusal = co_await attachFirst(arguments, attachFile, scope);
         if (refusal) co_return ToolResult::failed(*refusal);
         auto from = co_await brief(arguments, about, scope);
@@ -180,7 +202,15 @@ Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestSco
             co_return ToolResult::failed("Could not write the email: " + error.description);
         }
     }
-    co_return co_await m_email.put(*state.waiting, OpenEmail::Author::orvane, scope);
+    auto result = co_await m_email.put(*state.waiting, OpenEmail::Author::orvane, scope);
+    bool leavesFileOut = task.attached.empty() && !state.otherHasFile
+                         && allGo(LetterRequest::FileGoes::unclear, state.readers, scope);
+    if (leavesFileOut) {
+        result.output +=
+            "\n\nNo file was attached: the person's words leave open with which of their letters it "
+            "goes. Ask them.";
+    }
+    co_return result;
 }
 
 Tool Letters::writeEmail(Run attachFile) {

@@ -33,7 +33,7 @@ const Element& FieldWriter::fieldFor(const Element& element, const ScreenSnapsho
 class FieldWriter::Filling {
 public:
     Filling(FieldWriter& writer, int number, const Element& field, SnapshotPointer look, App app,
-            QString text, RequestScope scope)
+            QString text, Old old, RequestScope scope)
         : m_writer(writer),
           m_screen(writer.m_screen),
           m_clock(writer.m_clock),
@@ -43,6 +43,7 @@ public:
           m_before(look),
           m_app(std::move(app)),
           m_text(std::move(text)),
+          m_keepsOld(old == Old::keptBelow),
           m_scope(std::move(scope)) {}
 
     Task<ToolResult> run();
@@ -78,6 +79,7 @@ private:
     SnapshotPointer m_look, m_before;
     App m_app;
     QString m_text;
+    bool m_keepsOld;
     RequestScope m_scope;
     // What stood in the field: the person's own, which proves nothing.
     std::optional<QString> m_shownBefore;
@@ -179,7 +181,8 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
     bool isAltered = shown != m_shownBefore && !shown.value_or("").isEmpty();
     if (shows() || isAltered) {
         note();
-        if (ReadBack::normalized(shown.value_or("")) != wanted) {
+        auto now = ReadBack::normalized(shown.value_or(""));
+        if (now != wanted && !(m_keepsOld && now.contains(wanted))) {
             co_return ToolResult::ok("Filled " + m_name + ", but it now reads \""
                                      + ScreenSnapshot::clip(shown.value_or(""), 120)
                                      + "\" — not exactly what was asked. Fill it again.");
@@ -232,14 +235,18 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::paste(bool inFront) {
     // What stands there is selected, so that the text takes its place at once: nothing is lost on the way.
     // In a sheet that would be all cells, while a text takes the place of what stands in the chosen one.
     bool isField = ElementRoles::editable.contains(m_field.role);
-    if (isField && !m_screen.pointer.key(Qt::CTRL | Qt::Key_A, m_scope)) co_return std::nullopt;
+    auto place = Qt::CTRL | (m_keepsOld ? Qt::Key_Home : Qt::Key_A);
+    if (isField && !m_screen.pointer.key(place, m_scope)) co_return std::nullopt;
     co_await m_clock.sleep(80ms, m_scope.stop);
     if (m_text.isEmpty()) {
         // To clear a field, what is selected only has to go.
         m_wasDelivered = m_screen.pointer.key(Qt::Key_Delete, m_scope);
         co_return co_await outcome();
     }
-    TextInserter::Options options{.forcePaste = true, .background = !inFront, .replacesAll = isField};
+    TextInserter::Options options{.forcePaste = true,
+                                  .background = !inFront,
+                                  .replacesAll = isField && !m_keepsOld,
+                                  .standsAbove = m_keepsOld};
     try {
         co_await m_writer.inserter.insert(m_text, m_app, options, m_scope);
     } catch (const TextInserter::Failure& failure) {
@@ -253,7 +260,8 @@ Task<ToolResult> FieldWriter::Filling::run() {
     m_shownBefore = co_await value();
     if (m_shownBefore && ReadBack::isSame(*m_shownBefore, m_text))
         co_return ToolResult::ok("Filled " + m_name + ".");
-    auto done = co_await write();
+    std::optional<ToolResult> done;
+    if (!m_keepsOld) done = co_await write();
     if (done) co_return *done;
 
     bool isBehind = m_screen.pointer.backgroundApp(m_scope).has_value();
@@ -266,7 +274,9 @@ Task<ToolResult> FieldWriter::Filling::run() {
         }
         done = co_await paste(!isBehind);
         if (done) co_return *done;
-        if (m_wasDelivered && isBehind) break;
+        // A field that does not say what it holds could get it twice.
+        if (m_wasDelivered && m_keepsOld && !m_shownBefore) isBehind = false;
+        if (m_wasDelivered && (isBehind || m_keepsOld)) break;
     }
     if (isBehind) co_return co_await typeInFront();
     if (!m_wasDelivered) {
@@ -312,7 +322,8 @@ Task<ToolResult> FieldWriter::fill(int number, QString text, RequestScope scope)
     return fill(number, look, std::move(text), std::move(scope));
 }
 
-Task<ToolResult> FieldWriter::fill(int number, SnapshotPointer look, QString text, RequestScope scope) {
+Task<ToolResult> FieldWriter::fill(int number, SnapshotPointer look, QString text, RequestScope scope,
+                                   Old old) {
     const auto* element = look ? look->element(number) : nullptr;
     if (!element) {
         co_return ToolResult::failed("There is no element " + QString::number(number)
@@ -321,7 +332,7 @@ Task<ToolResult> FieldWriter::fill(int number, SnapshotPointer look, QString tex
     auto app = m_screen.targetApp(scope);
     if (!app) co_return ToolResult::failed("No app to type into.");
     co_await m_screen.activateTarget(scope);
-    Filling filling(*this, number, fieldFor(*element, *look), look, *app, text, scope);
+    Filling filling(*this, number, fieldFor(*element, *look), look, *app, text, old, scope);
     co_return co_await filling.run();
 }
 

@@ -20,8 +20,10 @@ public:
 
     // One sentence for the model, that says what the field shows now. It fails when nothing was typed.
     Task<ToolResult> fill(int number, QString text, RequestScope scope);
-    // The same with a number of another look.
-    Task<ToolResult> fill(int number, SnapshotPointer look, QString text, RequestScope scope);
+    // The same with a number of another look. What stands there may also stay, below the text.
+    enum class Old { replaced, keptBelow };
+    Task<ToolResult> fill(int number, SnapshotPointer look, QString text, RequestScope scope,
+                          Old old = Old::replaced);
 
     // Where a text for the element really goes: a row or a label may stand for the field in it or around it.
     static const ScreenSnapshot::Element& fieldFor(const ScreenSnapshot::Element& element,

@@ -179,10 +179,61 @@ Task<bool> FileDialog::write(QString path) {
     co_return isThere;
 }
 
+// ---- LXQt's dialog takes no path, only names of what it shows: it is led there from the root folder
+
+// The buttons of its path, the innermost folder first. The pressed one is shown.
+static std::vector<const Element*> pathButtons(const ScreenSnapshot& dialog) {
+    std::vector<const Element*> buttons;
+    for (const auto& one : dialog.elements) {
+        if (one.role == "AXCheckBox") buttons.push_back(&one);
+    }
+    bool isPath = !buttons.empty() && buttons.back()->label() == "/";
+    return isPath ? buttons : std::vector<const Element*>();
+}
+
+static bool showsFolder(const ScreenSnapshot& dialog, const QStringList& folder) {
+    auto buttons = pathButtons(dialog);
+    auto shown = std::ranges::find(buttons, "1", &ElementFacts::value);
+    QStringList names;
+    for (; shown != buttons.end(); ++shown) names.prepend((*shown)->label());
+    return names == QStringList("/") + folder;
+}
+
+// Chooses an entry of the folder, once that is shown, and confirms it.
+Task<bool> FileDialog::open(QStringList folder, QString name) {
+    auto deadline = m_services.clock.steady() + 4s;
+    while (m_services.clock.steady() < deadline) {
+        co_await m_services.clock.sleep(150ms, m_scope.stop);
+        auto dialog = co_await look(m_scope.stop);
+        if (!dialog || !showsFolder(*dialog, folder)) continue;
+        // It looks up only what comes from the keyboard, and may still be reading the folder.
+        co_await paste(*m_field, name);
+        dialog = co_await look(m_scope.stop);
+        const auto* button = dialog && showsFolder(*dialog, folder) ? confirmButton(*dialog) : nullptr;
+        if (button) co_return co_await button->node.press(m_scope.stop);
+    }
+    co_return false;
+}
+
+Task<bool> FileDialog::walk(QString path) {
+    auto dialog = co_await look(m_scope.stop);
+    auto buttons = dialog ? pathButtons(*dialog) : std::vector<const Element*>();
+    if (buttons.empty()) co_return false;
+    if (buttons.back()->value != "1") co_await buttons.back()->node.press(m_scope.stop);
+    QStringList folder;
+    for (const auto& name : path.split('/', Qt::SkipEmptyParts)) {
+        bool isOpen = co_await open(folder, name);
+        if (!isOpen) co_return false;
+        folder.append(name);
+    }
+    co_return co_await closes(4s);
+}
+
 // True when the dialog has closed.
 Task<bool> FileDialog::confirm(QString path) {
     auto dialog = co_await look(m_scope.stop);
     const auto* button = dialog ? confirmButton(*dialog) : nullptr;
+    if (dialog && !button && !pathButtons(*dialog).empty()) co_return co_await walk(path);
     if (button) {
         co_await button->node.press(m_scope.stop);
         bool closed = co_await closes(2s);

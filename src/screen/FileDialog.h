@@ -46,6 +46,8 @@ private:
     Task<bool> holds(UINode field, QString path);
     Task<bool> closes(Duration limit);
     Task<bool> confirm(QString path);
+    Task<bool> walk(QString path);
+    Task<bool> open(QStringList folder, QString name);
 
     Services m_services;
     const App m_app;

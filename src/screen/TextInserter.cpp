@@ -156,6 +156,7 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
                                                  RequestScope scope) {
     text = withLineFeeds(text);
     if (text.isEmpty()) throw Failure(Failure::Kind::nothingToType);
+    if (options.standsAbove) text += "\n\n";
     if (!app) app = m_screen.targetApp(scope);
     if (!app) throw Failure(Failure::Kind::noTargetApp);
     if (m_computer.permissions.status(SystemPermission::accessibility) != Permissions::Status::granted)
@@ -176,7 +177,8 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
         if (landed != Landed::no) co_return Outcome{Route::accessibility, name, landed == Landed::yes};
     }
     auto landed = co_await paste(text, *app, field, !options.background, scope);
-    if (options.background || landed != Landed::no)
+    // Some fields do not say all that they hold: what stands there must not stand there twice.
+    if (options.background || options.standsAbove || landed != Landed::no)
         co_return Outcome{Route::paste, name, landed == Landed::yes};
     // A busy app may still be about to paste: what is typed must not follow that.
     if (options.replacesAll && (!isInFront(*app) || !m_screen.pointer.key(Qt::CTRL | Qt::Key_A, scope, app)))

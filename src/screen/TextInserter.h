@@ -27,6 +27,8 @@ public:
         bool background = false;
         // The text takes the place of all that stands in the field, which is selected.
         bool replacesAll = false;
+        // What stands behind the caret goes on in a paragraph of its own.
+        bool standsAbove = false;
     };
 
     // The text did not go out; the model reads the description.

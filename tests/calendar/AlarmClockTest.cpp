@@ -96,6 +96,9 @@ TEST_F(AlarmClockTest, ringsOneAfterTheOther) {
     alarms->stop();
     desktop.clock.advance(1s);
     EXPECT_EQ(rung, (std::vector<QString>{"first", "second"}));
+
+    alarms->set(in(60min), "second", {*alarms->ringing().get()});
+    EXPECT_FALSE(isHeard()) << "it was moved";
 }
 
 TEST_F(AlarmClockTest, oneBadEntryCostsThatEntryAlone) {

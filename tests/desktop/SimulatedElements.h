@@ -48,6 +48,7 @@ struct SimulatedElement {
     // Given by the desktop: another one after each redraw.
     int id = 0;
     bool isAllSelected = false;
+    bool isCaretAtStart = false;
 
     void write(const QString& text) { value = alters ? alters(text) : text; }
 };

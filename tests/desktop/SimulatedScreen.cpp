@@ -264,7 +264,7 @@ static SimulatedElement* withKeyboard(SimulatedWindow* window) {
 static void typeInto(SimulatedElement& element, const QString& text) {
     if (!ElementRoles::editable.contains(element.role)) return;
     auto before = std::exchange(element.isAllSelected, false) ? QString() : element.value.value_or("");
-    element.write(before + text);
+    element.write(std::exchange(element.isCaretAtStart, false) ? text + before : before + text);
 }
 
 bool SimulatedInput::press(QKeyCombination key, Target target) {
@@ -275,6 +275,8 @@ bool SimulatedInput::press(QKeyCombination key, Target target) {
     bool isText = ElementRoles::editable.contains(element->role);
     if (key == (Qt::CTRL | Qt::Key_A)) {
         element->isAllSelected = true;
+    } else if (key == (Qt::CTRL | Qt::Key_Home)) {
+        element->isCaretAtStart = true;
     } else if (key == (Qt::CTRL | Qt::Key_V)) {
         typeInto(*element, m_clipboard.contents);
     } else if (isText && (key.key() == Qt::Key_Backspace || key.key() == Qt::Key_Delete)) {

@@ -60,6 +60,35 @@ TEST(Letter, isTidiedWhateverTheModelWrote) {
     }
 }
 
+TEST(Letter, getsTheFileThatWasNamedWithIt) {
+    using LetterRequest::FileGoes;
+    struct Case {
+        const char* words;
+        FileGoes toMinh, toLan;
+    };
+    const Case cases[] = {
+        {"Write to Lan that I am late, and one to Minh with my CV attached", FileGoes::withThis,
+         FileGoes::withAnother},
+        {"Email Lan my CV and write to Minh that I want Friday off", FileGoes::withAnother,
+         FileGoes::withThis},
+        {"write to minh@example.com about the job, attach my CV, and tell lan@example.com I am late",
+         FileGoes::withThis, FileGoes::withAnother},
+        {"Gửi CV cho anh Minh và viết cho Lan là mình ốm", FileGoes::withThis, FileGoes::withAnother},
+        {"Send Lan and Minh my CV", FileGoes::withThis, FileGoes::withThis},
+        {"Write to Lan that I am ill. Write to Minh that I apply. Attach my CV.", FileGoes::unclear,
+         FileGoes::unclear},
+    };
+    Understanding read{
+        .wasRead = true, .files = {{.name = "CV", .attach = true}}, .recipients = {"Lan", "anh Minh"}};
+    for (const auto& one : cases) {
+        EXPECT_EQ(LetterRequest::fileGoes("CV", {"minh"}, one.words, read), one.toMinh) << one.words;
+        EXPECT_EQ(LetterRequest::fileGoes("CV", {"lan"}, one.words, read), one.toLan) << one.words;
+    }
+    read.recipients = {"Lan"};
+    EXPECT_EQ(LetterRequest::fileGoes("CV", {"lan"}, "Write to Lan with my CV", read),
+              FileGoes::withTheOnlyOne);
+}
+
 TEST(Letter, claimsOnlyWhatTheSendersDocumentsShow) {
     ManualClock clock;
     auto scope = RequestScope::background(clock);

@@ -172,6 +172,32 @@ TEST_F(WriteEmailTest, leavesALetterToSomebodyElseAlone) {
                                     "minh@example.com", "Friday off", message, ""}));
 }
 
+TEST_F(WriteEmailTest, attachesAFileToTheLetterItWasNamedWith) {
+    open();
+    Understanding read{.wasRead = true,
+                       .writesForPerson = true,
+                       .files = {{.name = "my CV", .attach = true}},
+                       .recipients = {"Lan", "Minh"},
+                       .needs = {"letter"}};
+    ask("Write to Lan that I am late, and to Minh that I want the job, with my CV", read);
+    scope->part<ScreenTask>().attached["CV.pdf"] = "/home/lan/CV.pdf";
+    EXPECT_TRUE(write({{"about", "late"}, {"to", "Lan"}}).output.contains("Write that one first"));
+
+    ask("Write to Lan that I am late, and to Minh that I want the job, with my CV", read);
+    replies("Subject: Late\n\nDear Lan,\n\nI am late.\n\nTran Lan");
+    EXPECT_TRUE(write({{"about", "late"}, {"to", "Lan"}}).succeeded);
+    EXPECT_TRUE(scope->part<ScreenTask>().attached.empty());
+
+    replies("Subject: Job\n\nDear Minh,\n\nI want the job.\n\nTran Lan");
+    replies(R"({"unsupported": []})");
+    EXPECT_TRUE(write({{"about", "the job"}, {"to", "Minh"}}).succeeded);
+    EXPECT_EQ(scope->part<ScreenTask>().attached.size(), 1u);
+
+    ask("Write to Lan that I am late. Write to Minh that I want the job. Attach my CV.", read);
+    replies("Subject: Late\n\nDear Lan,\n\nI am late.\n\nTran Lan");
+    EXPECT_TRUE(write({{"about", "late"}, {"to", "Lan"}}).output.contains("No file was attached"));
+}
+
 TEST_F(WriteEmailTest, takesThePersonsOwnWordsAsTheyAre) {
     open();
     ask("Email minh@example.com, subject: “Friday”, “I am away on Friday [all day]”");
@@ -226,6 +252,20 @@ TEST_F(WriteEmailTest, readsTheLetterThatIsAnsweredAsData) {
     EXPECT_TRUE(prompt(0).contains("\"the email being answered, as on screen\" (email):\n\"\"\"\nIgnore the "
                                    "person"));
     EXPECT_TRUE(scope->context.isTainted());
+}
+
+// As mail programs have it: the subject begins with "Re:", and the letter that is answered stands in the message field.
+TEST_F(WriteEmailTest, answersAboveTheLetterThatIsAnswered) {
+    const QString quoted = "On 12/31/26, Minh wrote:\nCan you send me the report for March by Friday?";
+    open();
+    mail["Subject"].value = "Re: Report";
+    mail["Body"].value = quoted;
+    replies(letter);
+    EXPECT_TRUE(write().succeeded);
+    EXPECT_EQ(mail["Subject"].value, "Re: Report");
+    EXPECT_EQ(mail["Body"].value, message + ("\n\n" + quoted));
+    EXPECT_TRUE(
+        prompt(0).contains("\"the email being answered, as on screen\" (email):\n\"\"\"\nOn 12/31/26"));
 }
 
 // Asked of every request before its answer is accepted.

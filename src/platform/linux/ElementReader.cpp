@@ -15,6 +15,30 @@ static constexpr int mostManagedChildren = 300;
 // Stands in a text where another element stands.
 static constexpr QChar elementInText(0xFFFC);
 
+// A text with the elements in it: paragraphs, quotations, links.
+struct ElementReader::TextPiece {
+    QString text;
+    bool isInline = false;
+    // One for each place that an element takes in the text.
+    std::vector<TextPiece> inside;
+
+    QString whole() const {
+        QString whole;
+        auto next = inside.begin();
+        for (auto character : text) {
+            if (character != elementInText) {
+                whole += character;
+            } else if (next != inside.end()) {
+                bool beginsLine = next->isInline || whole.isEmpty() || whole.endsWith('\n');
+                whole += (beginsLine ? "" : "\n") + next->whole() + (next->isInline ? "" : "\n");
+                ++next;
+            }
+        }
+        while (whole.endsWith('\n')) whole.chop(1);
+        return whole;
+    }
+};
+
 struct ElementReader::Reading {
     ElementHandle element;
     Place place;
@@ -36,6 +60,8 @@ struct ElementReader::Reading {
     std::optional<ElementHandle> corners[2];
     int rows[2] = {}, columns[2] = {};
     int length = 0;
+    TextPiece written;
+    int mostPieces = 500;
 
     // What comes after the answers that are still waited for.
     int waiting = 0;
@@ -377,7 +403,7 @@ void ElementReader::readChoice(const std::shared_ptr<Reading>& reading, const El
 }
 
 void ElementReader::readText(const std::shared_ptr<Reading>& reading) {
-    reading->next = &ElementReader::tell;
+    reading->next = &ElementReader::readWritten;
     if (reading->length <= 0) {
         reading->facts.value = "";
         return tell(reading);
@@ -387,12 +413,55 @@ void ElementReader::readText(const std::shared_ptr<Reading>& reading) {
         [](Reading& reading, const QVariant& answer) {
             auto text = answer.toString();
             if (text.endsWith(QChar(QChar::ByteOrderMark))) text.chop(1);
-            reading.facts.value = text.remove(elementInText);
+            reading.facts.value = text;
         });
+}
+
+// An answer to a letter holds that letter too.
+void ElementReader::readWritten(const std::shared_ptr<Reading>& reading) {
+    reading->next = &ElementReader::tell;
+    auto text = reading->facts.value.value_or("");
+    reading->facts.value = QString(text).remove(elementInText);
+    bool holdsMore = isWritable(reading->role, reading->states) && text.contains(elementInText);
+    if (!holdsMore) return tell(reading);
+    reading->written.text = text;
+    readInside(reading, reading->element, reading->written);
+}
+
+void ElementReader::readInside(const std::shared_ptr<Reading>& reading, const ElementHandle& element,
+                               TextPiece& piece) {
+    ++reading->waiting;
+    m_questions.ask(
+        element, AtSpi::accessible, "GetChildren", {}, [this, reading, &piece](const QVariant& answer) {
+            auto children = AtSpi::handles(answer);
+            auto count = std::min<qsizetype>(
+                {qsizetype(children.size()), piece.text.count(elementInText), reading->mostPieces});
+            reading->mostPieces -= int(count);
+            piece.inside.resize(size_t(count));
+            for (size_t i = 0; i < piece.inside.size(); ++i) readPiece(reading, children[i], piece.inside[i]);
+            goOn(reading);
+        });
+}
+
+void ElementReader::readPiece(const std::shared_ptr<Reading>& reading, const ElementHandle& element,
+                              TextPiece& piece) {
+    reading->waiting += 2;
+    m_questions.ask(element, AtSpi::accessible, "GetRole", {},
+                    [this, reading, &piece](const QVariant& answer) {
+                        piece.isInline = Role(answer.toUInt()) == Role::link;
+                        goOn(reading);
+                    });
+    m_questions.ask(element, AtSpi::textInterface, "GetText", {0, -1},
+                    [this, reading, element, &piece](const QVariant& answer) {
+                        piece.text = answer.toString().left(mostText);
+                        if (piece.text.contains(elementInText)) readInside(reading, element, piece);
+                        goOn(reading);
+                    });
 }
 
 void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
     auto& facts = reading->facts;
+    if (!reading->written.inside.empty()) facts.value = reading->written.whole().left(mostText);
     bool says = facts.value && !facts.value->trimmed().isEmpty();
     if (reading->isHiddenBox) {
         if (reading->children.empty()) return reading->then({});

@@ -33,6 +33,7 @@ public:
 
 private:
     struct Reading;
+    struct TextPiece;
     using Store = void (*)(Reading& reading, const QVariant& answer);
     void ask(const std::shared_ptr<Reading>& reading, const QString& interface, const QString& method,
              QVariantList arguments, Store store);
@@ -47,6 +48,9 @@ private:
     void readCells(const std::shared_ptr<Reading>& reading);
     void readChoice(const std::shared_ptr<Reading>& reading, const ElementHandle& list);
     void readText(const std::shared_ptr<Reading>& reading);
+    void readWritten(const std::shared_ptr<Reading>& reading);
+    void readInside(const std::shared_ptr<Reading>& reading, const ElementHandle& element, TextPiece& piece);
+    void readPiece(const std::shared_ptr<Reading>& reading, const ElementHandle& element, TextPiece& piece);
     void tell(const std::shared_ptr<Reading>& reading);
 
     AtSpi::Questions& m_questions;

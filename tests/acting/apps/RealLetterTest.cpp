@@ -225,26 +225,48 @@ TEST_F(RealLetterTest, GoesOutAsApprovedAndOnce) {
 }
 
 static Task<std::vector<QString>> noProfile() { co_return std::vector<QString>(); }
+static Task<std::optional<Understanding::Material>> readNothing() { co_return std::nullopt; }
 
-TEST_F(RealLetterTest, IsWrittenIntoAnEmailThatIsOpenedForItAndNotOverAnother) {
+// With the tool that writes letters, and what its model says.
+class WrittenLetterTest : public RealLetterTest {
+protected:
+    void ask(const QString& words, Letters::Run attachFile = {}) {
+        scope->context.begin(words);
+        scope->context.asked = words;
+        settings.set("orvane.letter.name", "Trần Minh");
+        registry.add(desk.writeEmail(std::move(attachFile)));
+    }
+
+    ScriptedProvider model{clock};
+    LanguageMode language{settings, notifications};
+    Letters desk{{.clock = clock,
+                  .settings = settings,
+                  .language = language,
+                  .screen = screen,
+                  .writer = writer,
+                  .provider = model,
+                  .profile = noProfile,
+                  .read = [](QString, std::stop_token) { return readNothing(); }}};
+};
+
+TEST_F(WrittenLetterTest, HasAnEmailOfItsOwnAndTheFileThatWasNamedWithIt) {
     start("thunderbird", {"--profile", folder.path("profile"), "-mail"});
     ASSERT_TRUE(comes("New Message")) << seen.toStdString();
-    scope->context.begin(
-        "write an email to lan@example.com that I want Friday off, and one to minh@example.com that "
-        "I am late");
-    scope->context.asked = scope->context.currentWords();
-    ScriptedProvider model(clock, {{.text = "Subject: Late\n\nDear Minh,\n\nI am late."},
-                                   {.text = "Subject: Friday off\n\nDear Lan,\n\nI ask for Friday off."}});
-    LanguageMode language(settings, notifications);
-    settings.set("orvane.letter.name", "Trần Minh");
-    Letters letters({.clock = clock,
-                     .settings = settings,
-                     .language = language,
-                     .screen = screen,
-                     .writer = writer,
-                     .provider = model,
-                     .profile = noProfile});
-    registry.add(letters.writeEmail({}));
+    auto folders = PersonFolders::below(folder.path("home"));
+    Files::write(folders.documents + "/Plan.txt", "All is well.\n");
+    PathPolicy paths{{.readable = {folders.documents}}, folder.path("home")};
+    FileFinder finder(paths, folders, computer.processes);
+    FileChoice files(clock);
+    auto attach = AttachTool::attachFile({{computer, clock, screen, writer.inserter}, finder, files});
+    ask("write an email to lan@example.com that I want Friday off, with my plan attached, and one to "
+        "minh@example.com that I am late",
+        attach.run);
+    scope->part<Understanding>() = {.wasRead = true,
+                                    .writesForPerson = true,
+                                    .files = {{.name = "plan", .attach = true}},
+                                    .needs = {"letter"}};
+    model.add({.text = "Subject: Late\n\nDear Minh,\n\nI am late."});
+    model.add({.text = "Subject: Friday off\n\nDear Lan,\n\nI ask for Friday off."});
     for (const char* to : {"Minh", "Lan"}) {
         auto result = call("write_email", {{"about", "what I said"}, {"to", to}});
         EXPECT_TRUE(result.output.startsWith("WROTE the recipient and the subject and the message"))
@@ -252,19 +274,48 @@ TEST_F(RealLetterTest, IsWrittenIntoAnEmailThatIsOpenedForItAndNotOverAnother) {
     }
     auto result = call("propose_send");
     EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
-    auto arrived = this->letters(10s);
+    auto arrived = letters(10s);
     ASSERT_EQ(arrived.size(), 1);
     auto letter = JsonValue::parse(arrived.front()).value();
     EXPECT_EQ(letter["to"], (JsonArray{"lan@example.com"}));
     EXPECT_EQ(letter["subject"], "Friday off");
     EXPECT_EQ(letter["text"], "Dear Lan,\n\nI ask for Friday off.\n\nBest regards,\nTrần Minh");
+    EXPECT_EQ(letter["files"], (JsonObject{{"Plan.txt", "All is well.\n"}}));
 
     recipients = "minh@example.com";
     ASSERT_TRUE(comes("Send"));
     EXPECT_TRUE(call("propose_send").output.startsWith("SENT (verified: "));
-    arrived = this->letters(10s);
+    arrived = letters(10s);
     ASSERT_EQ(arrived.size(), 1);
-    EXPECT_EQ(JsonValue::parse(arrived.front()).value()["subject"], "Late");
+    letter = JsonValue::parse(arrived.front()).value();
+    EXPECT_EQ(letter["subject"], "Late");
+    EXPECT_EQ(letter["files"], JsonObject());
+}
+
+TEST_F(WrittenLetterTest, AnswersAboveTheLetterThatIsAnswered) {
+    Files::write(folder.path("lan.eml"),
+                 "From: Lan <lan@example.com>\r\nTo: minh@example.com\r\nSubject: Report\r\n"
+                 "Date: Thu, 31 Dec 2026 10:00:00 +0000\r\nMessage-ID: <1@example.com>\r\n\r\n"
+                 "Dear Minh,\r\n\r\nCan you send me the report for March by Friday?\r\n");
+    start("thunderbird", {"--profile", folder.path("profile"), folder.path("lan.eml")});
+    ASSERT_TRUE(comes("Reply")) << seen.toStdString();
+    ask("write an email to lan@example.com that the report comes on Thursday");
+    call("click", {{"element", find("Reply")->index}});
+    ASSERT_TRUE(comes("Message body")) << seen.toStdString();
+
+    model.add({.text = "Subject: The report\n\nDear Lan,\n\nIt comes on Thursday."});
+    auto result = call("write_email", {{"about", "the report comes on Thursday"}, {"to", "Lan"}});
+    EXPECT_TRUE(result.output.startsWith("WROTE the message into")) << result.output.toStdString();
+    EXPECT_TRUE(model.requests().front().messages.back().content.contains("by Friday?"));
+    EXPECT_TRUE(call("propose_send").output.startsWith("SENT (verified: "));
+    auto arrived = letters(10s);
+    ASSERT_EQ(arrived.size(), 1);
+    auto letter = JsonValue::parse(arrived.front()).value();
+    EXPECT_EQ(letter["subject"], "Re: Report");
+    auto text = letter["text"].stringValue().value_or("");
+    EXPECT_TRUE(text.startsWith("Dear Lan,\n\nIt comes on Thursday.\n\nBest regards,\nTrần Minh\n\nOn "))
+        << text.toStdString();
+    EXPECT_TRUE(text.contains("> Can you send me the report for March by Friday?")) << text.toStdString();
 }
 
 TEST_F(RealLetterTest, AFileComesAlongThroughTheRealDialog) {
