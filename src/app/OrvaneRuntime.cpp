@@ -327,8 +327,10 @@ void OrvaneRuntime::act(IslandState::Notice notice) {
 }
 
 bool OrvaneRuntime::send(const QString& text, RequestChannel channel) {
-    // "Speak Vietnamese" needs none.
-    if (m_core.hasModel() || LifecycleCommand::match(text)) return m_client.send(text, channel);
+    // "Speak Vietnamese" needs none, nor does "snooze" while an alarm rings.
+    bool answersAlarm = m_core.kernel->alarms().ringing().get() && AlarmClock::reply(text);
+    if (m_core.hasModel() || answersAlarm || LifecycleCommand::match(text))
+        return m_client.send(text, channel);
     // What was typed stays in the field; the offer, or how far the download is, comes into view.
     m_models.show();
     m_controller.closeChat();
