@@ -99,7 +99,7 @@ TEST_F(OrvaneAppTest, ItsSettingsOpenByKeyAndFollowTheLanguage) {
 TEST_F(OrvaneAppTest, SaysWhatHappenedLast) {
     // One right after the other.
     core->notifications.post(Announcement::orvaneSetGestures, {{"on", true}});
-    EXPECT_TRUE(sees("Hand gestures need the camera."));
+    EXPECT_TRUE(sees("Hand gestures need a camera."));
     core->notifications.post(Announcement::orvaneSetGestures, {{"on", false}});
     EXPECT_TRUE(sees("Hand gestures are off."));
 }
