@@ -47,7 +47,8 @@ public:
 
     // Running browsers whose tabs could be seen, by their names.
     std::vector<App> browsers() const;
-    // The app that opens the address: the one that the person names, else that in which they work, else their usual one.
+    // The app that opens the address: the one that the person names, else that in which they work, else their usual
+    // one.
     std::optional<InstalledApp> browserFor(const QUrl& url, const RequestScope& scope) const;
 
     // Nothing when the tabs of that browser cannot be seen: it is opened in the system's way then.

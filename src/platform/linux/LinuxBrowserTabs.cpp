@@ -204,10 +204,11 @@ Task<std::optional<BrowserTabs::Opened>> LinuxBrowserTabs::open(App browser, QUr
     if (window) words.set("window", *window);
     auto relays = relaysOf(browser);
     std::optional<JsonValue> answer;
-    for (size_t i = 0; i < relays.size() && !answer; ++i) answer = co_await command(relays[i], words, stop);
-    // The window may have gone.
-    bool isAnywhere = !answer && words.remove("window") && !relays.empty();
-    if (isAnywhere) answer = co_await command(relays.front(), words, stop);
+    for (size_t i = 0; i < relays.size() && !answer; ++i) {
+        // One of the profiles has the window. When it has gone, any will do.
+        words.set("onlyThere", window && i + 1 < relays.size());
+        answer = co_await command(relays[i], words, stop);
+    }
     if (!answer) co_return std::nullopt;
     Opened opened{.tab = tabOf(*answer), .previous = (*answer)["previous"].intValue()};
     opened.tab.url = address;

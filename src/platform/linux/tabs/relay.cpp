@@ -1,6 +1,6 @@
 // Stands between a browser and Orvane. The browser starts it for Orvane's extension and speaks to it in messages on its
-// input and output; Orvane connects to its socket, named after the browser's process and its own, and speaks in lines of JSON.
-// It ends with the browser. Plain system calls: it must start at once and weigh nothing.
+// input and output; Orvane connects to its socket, named after the browser's process and its own, and speaks in lines
+// of JSON. It ends with the browser. Plain system calls: it must start at once and weigh nothing.
 #include <cerrno>
 #include <csignal>
 #include <cstdint>

@@ -41,10 +41,11 @@ const commands = {
     },
 
     // Never takes the focus from another app: a new tab is made behind the others, then shown in its window.
-    async open({url, newWindow, window}) {
+    async open({url, newWindow, window, onlyThere}) {
         const windows = await windowsInOrder();
-        const chosen = window ? windows.find(one => one.id === window) : windows[0];
-        if (window && !chosen) throw new Error("No window with id: " + window);
+        const there = windows.find(one => one.id === window);
+        if (onlyThere && !there) throw new Error("No window with id: " + window);
+        const chosen = there ?? windows[0];
         if (newWindow || !chosen) {
             const made = await browser.windows.create({url, focused: false});
             return {window: made.id, index: 1, id: made.tabs[0].id, madeWindow: true};
