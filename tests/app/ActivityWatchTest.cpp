@@ -1,10 +1,5 @@
 #include "app/ActivityWatch.h"
-#include "desktop/SimulatedDesktop.h"
-#include "inference/ScriptedProvider.h"
-#include "platform/MemorySecrets.h"
-#include "shell/OrvaneCore.h"
-#include "support/Await.h"
-#include "support/TemporaryFolder.h"
+#include "ui/PersonsOrvane.h"
 
 #include <gtest/gtest.h>
 
@@ -12,39 +7,22 @@ namespace orvane {
 namespace {
 
 TEST(ActivityWatch, TellsOfEverythingThatGoesOnAndOfNoPauseInBetween) {
-    ManualClock clock;
-    TemporaryFolder folder;
-    SimulatedDesktop desktop;
-    MemorySecrets secrets;
-    ScriptedProvider model(clock);
-    OrvaneCore core(clock, desktop.ports(), secrets,
-                    {.paths = OrvanePaths::below(folder.path("orvane")),
-                     .folders = PersonFolders::below(folder.path("home")),
-                     .provider = &model});
-    KernelClient client(*core.kernel, clock, core.settings, core.notifications);
-    SpokenReplies replies(core.computer.speechOutput, core.settings, clock);
-    SpokenRequests requests({.computer = core.computer,
-                             .clock = clock,
-                             .settings = core.settings,
-                             .notifications = core.notifications,
-                             .language = core.kernel->languageMode(),
-                             .speech = core.speech,
-                             .wakeSpeech = core.wakeSpeech,
-                             .client = client,
-                             .replies = replies});
+    PersonsOrvane orvane;
+    auto& clock = orvane.desktop.clock;
     IslandModel island(clock, AppLanguage::en);
-    ActivityWatch watch({clock, *core.kernel, client, replies, requests, island});
+    ActivityWatch watch({clock, *orvane.core.kernel, orvane.client, orvane.replies, orvane.requests, island});
     int changes = 0;
     auto counting = watch.isActive.observe([&](bool) { ++changes; });
 
     const std::vector<std::function<void(bool)>> sources{
-        [&](bool on) { requests.isListening.set(on); },
-        [&](bool on) { requests.isHoldingToTalk.set(on); },
-        [&](bool on) { client.isThinking.set(on); },
+        [&](bool on) { orvane.requests.isListening.set(on); },
+        [&](bool on) { orvane.requests.isHoldingToTalk.set(on); },
+        [&](bool on) { orvane.client.isThinking.set(on); },
         [&](bool on) {
-            client.pendingApproval.set(on ? std::optional(AgentEvent::AwaitingApproval{}) : std::nullopt);
+            orvane.client.pendingApproval.set(on ? std::optional(AgentEvent::AwaitingApproval{})
+                                                 : std::nullopt);
         },
-        [&](bool on) { replies.isSpeaking.set(on); },
+        [&](bool on) { orvane.replies.isSpeaking.set(on); },
         [&](bool on) { island.setChatOpen(on); },
     };
     for (size_t i = 0; i < sources.size(); ++i) {
@@ -63,7 +41,6 @@ TEST(ActivityWatch, TellsOfEverythingThatGoesOnAndOfNoPauseInBetween) {
     }
     clock.advance(0s);
     EXPECT_EQ(changes, 1);
-    EXPECT_TRUE(await(core.kernel->shutDown(), [&] { clock.advance(1s); }));
 }
 
 } // namespace
