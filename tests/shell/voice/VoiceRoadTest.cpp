@@ -140,7 +140,8 @@ TEST_F(VoiceRoadTest, aStopIsHeardOverTheAnswerAndAMicrophoneThatComesBackIsUsed
         "wind from the sea, and the night is clear.",
         AppLanguage::en);
     ASSERT_TRUE(runUntil([&] { return replies->isSpeaking.get(); }));
-    runUntil([] { return false; }, 1500ms);
+    // Where the sound service cannot take the echo away, that shows after three seconds.
+    runUntil([] { return false; }, 4s);
     say("Stop!");
     EXPECT_TRUE(runUntil([&] { return !replies->isSpeaking.get(); }, 3s));
     EXPECT_TRUE(asked.empty());
