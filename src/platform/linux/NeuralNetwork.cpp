@@ -63,6 +63,7 @@ public:
         require(xnn_create_runtime(graph, &runtime));
         network.m_runtime.reset(runtime);
         require(xnn_setup_runtime(runtime, m_ends.size(), m_ends.data()));
+        for (auto& tensor : m_file.tensors) network.m_weights.push_back(std::move(tensor.numbers));
     }
 
 private:

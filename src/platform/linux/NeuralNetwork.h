@@ -38,6 +38,8 @@ private:
     std::vector<float> m_input;
     size_t m_inputSize = 0;
     std::vector<std::vector<float>> m_outputs;
+    // The library copies most of them, and newer versions read some where they lie.
+    std::vector<std::vector<float>> m_weights;
     std::unique_ptr<xnn_runtime, Runtime> m_runtime;
 };
 
