@@ -118,7 +118,7 @@ int main(int argc, char** argv) {
         SystemClock clock;
         Duration asked{0};
         std::thread person([&] {
-            std::this_thread::sleep_for(100ms);
+            std::this_thread::sleep_for(10ms);
             asked = clock.steady();
             stop.request_stop();
         });
