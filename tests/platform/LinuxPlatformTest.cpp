@@ -442,10 +442,11 @@ app.run()
         return computer.input.button(true, at) && computer.input.button(false, at);
     };
     ASSERT_TRUE(runUntil([&] { return placeOf("Press").has_value(); }));
-    // Just within its corners.
-    EXPECT_TRUE(click(placeOf("Press")->topLeft() + QPointF(1, 1)));
+    // Just within its corners. Newer versions do not count the border around their window, of five points.
+    const QPointF within(6, 6);
+    EXPECT_TRUE(click(placeOf("Press")->topLeft() + within));
     ASSERT_TRUE(runUntil([&] { return placeOf("Press!").has_value(); }, 5s));
-    EXPECT_TRUE(click(placeOf("Press!")->bottomRight() - QPointF(1, 1)));
+    EXPECT_TRUE(click(placeOf("Press!")->bottomRight() - within));
     EXPECT_TRUE(runUntil([&] { return placeOf("Press!!").has_value(); }, 5s));
     EXPECT_TRUE(click(placeOf("Menu")->center()));
     // The app tells of its menu before that is on the screen.

@@ -148,6 +148,8 @@ private:
 
 inline const QString accessible = "org.a11y.atspi.Accessible";
 inline const QString component = "org.a11y.atspi.Component";
+// What the places that it tells are counted from.
+constexpr uint onScreen = 0, inWindow = 1;
 inline const QString textInterface = "org.a11y.atspi.Text";
 inline const QString editableText = "org.a11y.atspi.EditableText";
 inline const QString action = "org.a11y.atspi.Action";

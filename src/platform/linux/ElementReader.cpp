@@ -197,8 +197,8 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
              [](Reading& reading, const QVariant& answer) { reading.facts.title = answer.toString(); });
     property(reading, AtSpi::accessible, "Description",
              [](Reading& reading, const QVariant& answer) { reading.facts.description = answer.toString(); });
-    // In pixels of the screen.
-    ask(reading, AtSpi::component, "GetExtents", {0u},
+    // In pixels. GTK 4 does not know where it is on the screen.
+    ask(reading, AtSpi::component, "GetExtents", {isGtk4 ? AtSpi::inWindow : AtSpi::onScreen},
         [](Reading& reading, const QVariant& answer) { reading.facts.frame = AtSpi::box(answer); });
     bool isNamed = isWritable(role, states) || role == Role::comboBox;
     if (isNamed || role == Role::staticText || (role == Role::pushButton && drawsOwnFrame)) {

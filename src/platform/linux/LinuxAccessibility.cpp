@@ -267,7 +267,7 @@ LinuxAccessibility::Bus::Around LinuxAccessibility::Bus::around(const ElementHan
         AtSpi::Questions questions(connection());
         std::optional<QRectF> frame;
         std::optional<ElementHandle> parent;
-        questions.ask(window, AtSpi::component, "GetExtents", {0u},
+        questions.ask(window, AtSpi::component, "GetExtents", {AtSpi::inWindow},
                       [&](const QVariant& answer) { frame = AtSpi::box(answer); });
         questions.property(window, AtSpi::accessible, "Parent",
                            [&](const QVariant& answer) { parent = AtSpi::handle(answer); });
