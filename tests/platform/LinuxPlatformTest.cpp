@@ -442,8 +442,8 @@ app.run()
         return computer.input.button(true, at) && computer.input.button(false, at);
     };
     ASSERT_TRUE(runUntil([&] { return placeOf("Press").has_value(); }));
-    // Just within its corners. Newer versions do not count the border around their window, of five points.
-    const QPointF within(6, 6);
+    // Just within its corners. Newer versions do not count the border of their window, and round corners take no clicks.
+    const QPointF within(9, 9);
     EXPECT_TRUE(click(placeOf("Press")->topLeft() + within));
     ASSERT_TRUE(runUntil([&] { return placeOf("Press!").has_value(); }, 5s));
     EXPECT_TRUE(click(placeOf("Press!")->bottomRight() - within));
