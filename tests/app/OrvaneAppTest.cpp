@@ -155,7 +155,12 @@ TEST_F(OrvaneAppTest, ItsOrbOpensTheChatStopsWorkAndObeysTheSettings) {
     point("Chat with Orvane");
     tool({"click", "--repeat", "2", "--delay", "60", "1"});
     ASSERT_TRUE(sees("Email signature"));
-    tool({"mousemove", "700", "500", "click", "--repeat", "40", "--delay", "1", "5"});
+    point("Fill in from Contacts");
+    for (int notch = 0; notch < 7; ++notch) {
+        tool({"click", "5"});
+        // The window follows each.
+        runUntil([] { return false; }, 400ms);
+    }
     click("Show the orb");
     click("Never");
     EXPECT_TRUE(runUntil([] { return !button("Chat with Orvane"); }));
