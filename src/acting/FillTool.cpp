@@ -3,6 +3,7 @@
 #include "acting/ElementNumber.h"
 #include "acting/ScreenAgentTools.h"
 #include "base/Text.h"
+#include "foundation/WebAddress.h"
 #include "letters/LetterRequest.h"
 #include "letters/LetterState.h"
 #include "request/RequestWords.h"
@@ -37,12 +38,10 @@ static std::optional<QString> refusalForAddress(const Services& services, const 
                                                 const RequestScope& scope) {
     static const Phrases addressBars{"address and search bar", "thanh địa chỉ"};
     bool isAddressBar = ComposeReader::isInToolbar(field, look) || addressBars.isIn(field.label());
-    auto address = text.trimmed();
-    if (!isAddressBar || address.contains(' ') || !(address.contains('.') || address.contains("://")))
-        return {};
+    auto url = WebAddress::opened(text.trimmed());
+    if (!isAddressBar || !url) return {};
     if (services.airGap.isSealed()) return AirGapError("navigating the browser address bar").description;
-    QUrl url(address.contains("://") ? address : "https://" + address);
-    return url.isValid() ? scope->context.canOpen(url) : std::nullopt;
+    return url->isValid() ? scope->context.canOpen(*url) : std::nullopt;
 }
 
 // Numbers of cards, accounts and identities come from the person alone.

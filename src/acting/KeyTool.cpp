@@ -1,6 +1,7 @@
 // Pressing one key in the window. Return in a message becomes a send that the person approves.
 
 #include "acting/ScreenAgentTools.h"
+#include "foundation/WebAddress.h"
 #include "platform/Permissions.h"
 #include "screen/ComposeReader.h"
 #include "screen/WindowText.h"
@@ -49,11 +50,8 @@ static const Element* focusedIn(const ScreenSnapshot& look) {
 static std::optional<QString> refusalForAddress(const Services& services, const Element& bar,
                                                 const RequestScope& scope) {
     if (services.airGap.isSealed()) return AirGapError("navigating from the browser toolbar").description;
-    auto text = bar.value.value_or("").trimmed();
-    if (!scope->context.isTainted() || text.contains(' ') || !(text.contains('.') || text.contains("://")))
-        return {};
-    QUrl url(text.contains("://") ? text : "https://" + text);
-    return url.isValid() ? scope->context.canOpen(url) : std::nullopt;
+    auto url = WebAddress::opened(bar.value.value_or("").trimmed());
+    return scope->context.isTainted() && url && url->isValid() ? scope->context.canOpen(*url) : std::nullopt;
 }
 
 static QString howToSend(const QString& reason) {

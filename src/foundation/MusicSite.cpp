@@ -1,18 +1,17 @@
 #include "foundation/MusicSite.h"
 
+#include "foundation/WebAddress.h"
+
 namespace orvane {
 
 static const QString placeholder = "{query}";
 
 std::optional<QUrl> MusicSite::address(const QString& query, const Settings& settings) {
-    auto text = settings.text(setting).value_or("").trimmed();
-    if (!text.contains("://") && !text.contains(' ') && text.contains('.')) text.prepend("https://");
+    auto text = WebAddress::completed(settings.text(setting).value_or("").trimmed());
     // Every character that could end the words or begin another part of the address is escaped.
     text.replace(placeholder, QString::fromLatin1(QUrl::toPercentEncoding(query)));
     QUrl url(text, QUrl::StrictMode);
-    if (!url.isValid() || url.host().isEmpty() || (url.scheme() != "http" && url.scheme() != "https"))
-        return {};
-    return url;
+    return WebAddress::isOne(url) ? std::optional(url) : std::nullopt;
 }
 
 bool MusicSite::isConfigured(const Settings& settings) { return address("x", settings).has_value(); }

@@ -2,6 +2,7 @@
 
 #include "base/HTMLText.h"
 #include "base/Text.h"
+#include "foundation/WebAddress.h"
 #include "web/PrivateHosts.h"
 #include "web/SearchProvider.h"
 
@@ -95,7 +96,7 @@ ReaderError ReaderError::blocked(const QString& host) {
 
 Task<HeadlessWebResult> HeadlessWebReader::read(QUrl url, Duration limit, std::stop_token stop) {
     using Kind = ReaderError::Kind;
-    if ((url.scheme() != "http" && url.scheme() != "https") || url.host().isEmpty())
+    if (!WebAddress::isOne(url))
         throw ReaderError(Kind::invalidURL, "Only http and https web addresses can be read.");
     if (PrivateHosts::isPrivateOrLocalHost(url.host())) throw ReaderError::blocked(url.host());
     auto page = co_await readViaHTTP(url, stop);
@@ -128,7 +129,7 @@ Task<std::optional<HeadlessWebResult>> HeadlessWebReader::readViaHTTP(QUrl url, 
 
 // A redirect that was not followed led to no place for a page, or was one too many.
 Task<> HeadlessWebReader::refusePrivateRedirect(QUrl target, std::stop_token stop) {
-    if ((target.scheme() != "http" && target.scheme() != "https") || target.host().isEmpty())
+    if (!WebAddress::isOne(target))
         throw blockedRedirect(target.host().isEmpty() ? target.toString() : target.host());
     try {
         co_await m_web.publicAddresses(target.host(), stop);

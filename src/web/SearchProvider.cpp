@@ -3,6 +3,7 @@
 #include "base/HTMLText.h"
 #include "base/Text.h"
 #include "foundation/RegisteredDomain.h"
+#include "foundation/WebAddress.h"
 #include "web/LinkScanner.h"
 
 #include <QNetworkReply>
@@ -16,10 +17,6 @@ namespace {
 
 const QString placeholder = "{query}";
 constexpr size_t mostResults = 10;
-
-bool isWebAddress(const QUrl& url) {
-    return url.isValid() && (url.scheme() == "http" || url.scheme() == "https") && !url.host().isEmpty();
-}
 
 void collect(const JsonValue& json, std::vector<SearchResult>& found) {
     if (found.size() == mostResults) return;
@@ -56,7 +53,7 @@ std::optional<SearchProvider> SearchProvider::configured(const Settings& setting
     SearchProvider provider{settings.text(setting).value_or("").trimmed()};
     if (!provider.address.contains(placeholder)) return {};
     auto url = provider.url("x");
-    return url && isWebAddress(*url) ? std::optional(provider) : std::nullopt;
+    return url && WebAddress::isOne(*url) ? std::optional(provider) : std::nullopt;
 }
 
 std::optional<QUrl> SearchProvider::url(const QString& query) const {
@@ -100,7 +97,7 @@ std::vector<SearchResult> SearchProvider::results(const QString& html, const QUr
         auto next = links.next();
         auto url = unwrapped(page.resolved(QUrl(HTMLText::decodeEntities(link->address.toString()))));
         // Links into the search itself lead nowhere new.
-        if (isWebAddress(url) && registeredDomain(url.host()) != ownSite) {
+        if (WebAddress::isOne(url) && registeredDomain(url.host()) != ownSite) {
             auto title = HTMLText::plain(link->inner.toString());
             if (Text::isLongerThan(title, 2) && taken.insert(url.toString(QUrl::FullyEncoded)).second) {
                 auto reach = std::min((next ? next->begin : html.size()) - link->end, snippetReach);

@@ -4,6 +4,7 @@
 #include "base/HTMLText.h"
 #include "base/Text.h"
 #include "foundation/HttpReply.h"
+#include "foundation/WebAddress.h"
 #include "web/PrivateHosts.h"
 
 #include <QHostInfo>
@@ -20,10 +21,6 @@ namespace {
 constexpr std::chrono::milliseconds idleLimit = 8s;
 constexpr Duration totalLimit = 12s;
 constexpr int mostRedirects = 16;
-
-bool isWebAddress(const QUrl& url) {
-    return (url.scheme() == "http" || url.scheme() == "https") && !url.host().isEmpty();
-}
 
 Error unknownHost() {
     return {"network", QNetworkReply::HostNotFoundError, "A server with this name could not be found."};
@@ -140,9 +137,9 @@ Task<Web::Response> Web::get(QUrl url, std::stop_token stop, Target target) {
 }
 
 Task<Web::Response> Web::follow(QUrl url, Target target, std::stop_token stop) {
-    if (!isWebAddress(url)) throw unknownHost();
+    if (!WebAddress::isOne(url)) throw unknownHost();
     auto response = co_await fetch(url, target, stop);
-    for (int redirects = 0; redirects < mostRedirects && isWebAddress(response.location); ++redirects) {
+    for (int redirects = 0; redirects < mostRedirects && WebAddress::isOne(response.location); ++redirects) {
         try {
             response = co_await fetch(response.location, Target::fromOutside, stop);
         } catch (const PrivateHost&) {

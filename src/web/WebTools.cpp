@@ -4,6 +4,7 @@
 #include "foundation/MusicSite.h"
 #include "foundation/OrvaneLog.h"
 #include "foundation/RegisteredDomain.h"
+#include "foundation/WebAddress.h"
 #include "platform/Windows.h"
 #include "screen/ScreenSession.h"
 #include "screen/WorkingApp.h"
@@ -22,17 +23,9 @@ constexpr qsizetype pageLength = 5500;
 
 QString quoted(const QString& text) { return "\"" + text + "\""; }
 
-// As people write addresses: "news.example/today".
-QString completed(const QString& address) {
-    bool isBare = !address.contains("://") && !address.contains(' ') && address.contains('.');
-    return isBare ? "https://" + address : address;
-}
-
 std::optional<QUrl> webAddress(const QString& text) {
     QUrl url(text);
-    bool isWeb =
-        url.isValid() && (url.scheme() == "http" || url.scheme() == "https") && !url.host().isEmpty();
-    return isWeb ? std::optional(url) : std::nullopt;
+    return WebAddress::isOne(url) ? std::optional(url) : std::nullopt;
 }
 
 ToolNature readsTheWeb() {
@@ -147,7 +140,7 @@ Tool WebTools::readWebPage() {
 }
 
 Task<ToolResult> WebTools::read(QString address, RequestScope scope) {
-    auto url = webAddress(completed(address));
+    auto url = webAddress(WebAddress::completed(address));
     if (!url) co_return ToolResult::failedUnread("Only http and https addresses can be read.");
     if (auto refusal = scope->context.canFetchInBackground(*url))
         co_return ToolResult::failedUnread(*refusal);
@@ -209,7 +202,7 @@ Tool WebTools::openUrl() {
 
 Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow, RequestScope scope) {
     if (address.isEmpty()) co_return ToolResult::failed("Only http and https addresses can be opened.");
-    auto written = completed(Text::trimmedSpaces(address));
+    auto written = WebAddress::completed(Text::trimmedSpaces(address));
     auto url = webAddress(written);
     if (!url) {
         co_return ToolResult::failed(
