@@ -198,6 +198,8 @@ TEST_F(OrvaneAppTest, PutsAnAnswerWhereThePersonWrites) {
     click("Insert");
     TextInserter inserter(core->computer, core->clock, core->screen);
     EXPECT_TRUE(runUntil([&] { return await(inserter.focusedValue(writesIn)) == "Roses are red."; }));
+    // Until then it looks at the editor.
+    EXPECT_TRUE(sees("Inserted"));
     editor.kill();
     editor.waitForFinished();
 }
