@@ -30,7 +30,9 @@ FocusScope {
     readonly property real typed: input.visible ? input.implicitHeight - 52 : -52
     readonly property real wantedHeight: (chat.showingHistory ? chat.historyHeight
         : chat.empty ? 48 : Math.min(transcript.contentHeight, chat.bodyMaxHeight)) + typed
-    onWantedHeightChanged: island.setChatContentHeight(wantedHeight)
+    // Not at once: a taller card shows more rows, which tell the conversation's height better.
+    onWantedHeightChanged: Qt.callLater(askForHeight)
+    function askForHeight() { island.setChatContentHeight(wantedHeight) }
 
     // The height that the card has once it has grown or shrunk. The conversation is laid out for it at once, while the
     // field stays at the moving edge.
