@@ -8,13 +8,28 @@ namespace orvane {
 
 using Kind = Markdown::Line::Kind;
 
+// "2**10" and "2 ** 10" are calculations, and others without their stars.
+static bool isPower(QStringView before, QStringView after) {
+    if (before.isEmpty() || after.isEmpty()) return false;
+    QChar last = before.back(), next = after.front();
+    return (last.isSpace() && next.isSpace())
+           || ((last.isLetterOrNumber() || last == u')') && next.isDigit());
+}
+
 std::vector<Markdown::Run> Markdown::runs(const QString& text) {
     std::vector<Run> runs;
     bool isBold = false;
-    for (const auto& piece : text.split("**")) {
-        if (!piece.isEmpty()) runs.push_back({piece, isBold});
+    qsizetype start = 0;
+    auto endRun = [&](qsizetype end) {
+        if (end > start) runs.push_back({text.sliced(start, end - start), isBold});
+    };
+    for (auto at = text.indexOf("**"); at >= 0; at = text.indexOf("**", at + 2)) {
+        if (!isBold && isPower(QStringView(text).first(at), QStringView(text).sliced(at + 2))) continue;
+        endRun(at);
         isBold = !isBold;
+        start = at + 2;
     }
+    endRun(text.size());
     return runs.empty() ? std::vector{Run{text}} : runs;
 }
 

@@ -62,6 +62,8 @@ TEST(MarkdownTest, ReadsHeadingsPointsAndBoldWords) {
         {"#Notes", ".#Notes\n"},
         {"* one\n\ntwo", "-• one\n.two\n"},
         {"a\n \t\n  **open to the end", ".a\n.*open to the end*\n"},
+        {"a\n2**10, 2 ** 10 and (a+b)**2 are **1024** and more",
+         ".a\n.2**10, 2 ** 10 and (a+b)**2 are *1024* and more\n"},
         {"", ""},
         {" \n\n ", ""},
     };
