@@ -24,7 +24,9 @@ int size(Kind kind) { return kind == Kind::heading3 ? 24 : kind == Kind::heading
 
 QString written(const Markdown::Line& line) {
     // Ten points below each, or the lines of a letter stand like one block.
-    QString paragraph = R"(<w:p><w:pPr><w:spacing w:after="200"/></w:pPr>)";
+    QString paragraph = "<w:p><w:pPr>";
+    if (line.isHeading()) paragraph += "<w:keepNext/>";
+    paragraph += R"(<w:spacing w:after="200"/></w:pPr>)";
     for (const auto& run : line.runs) {
         paragraph += "<w:r>";
         if (line.isHeading()) {

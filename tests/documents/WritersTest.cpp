@@ -80,7 +80,7 @@ TEST(DocxTest, WritesAParagraphForEachLine) {
     EXPECT_THAT(package->names(), ElementsAre("[Content_Types].xml", "_rels/.rels", "word/document.xml"));
     auto document = QString::fromUtf8(*package->data("word/document.xml"));
     EXPECT_TRUE(document.contains(
-        R"(<w:body><w:p><w:pPr><w:spacing w:after="200"/></w:pPr><w:r><w:rPr><w:b/><w:sz w:val="36"/></w:rPr><w:t xml:space="preserve">Report</w:t></w:r></w:p>)"
+        R"(<w:body><w:p><w:pPr><w:keepNext/><w:spacing w:after="200"/></w:pPr><w:r><w:rPr><w:b/><w:sz w:val="36"/></w:rPr><w:t xml:space="preserve">Report</w:t></w:r></w:p>)"
         R"(<w:p><w:pPr><w:spacing w:after="200"/></w:pPr><w:r><w:t xml:space="preserve">A &amp; B &lt;c&gt; &quot;d&quot; is </w:t></w:r>)"
         R"(<w:r><w:rPr><w:b/></w:rPr><w:t xml:space="preserve">bold</w:t></w:r></w:p><w:sectPr/></w:body>)"))
         << qPrintable(document);
