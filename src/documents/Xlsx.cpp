@@ -22,7 +22,7 @@ const QString workbook =
 const QString workbookRelations =
     R"(<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="rId1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/worksheet" Target="worksheets/sheet1.xml"/><Relationship Id="rId2" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/styles" Target="styles.xml"/></Relationships>)";
 const QString styles =
-    R"(<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts><fills count="1"><fill><patternFill patternType="none"/></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs><cellXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/></cellXfs></styleSheet>)";
+    R"(<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts><fills count="1"><fill><patternFill patternType="none"/></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs><cellXfs count="2"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0" applyAlignment="1"><alignment vertical="top"/></xf><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0" applyAlignment="1"><alignment vertical="top" wrapText="1"/></xf></cellXfs></styleSheet>)";
 
 // Numbers as programs write them. A phone number, a postcode or a long card number would lose digits as one.
 bool isNumber(const QString& text) {
@@ -60,13 +60,24 @@ bool hasPipes(const QString& table) {
     });
 }
 
-// Wide enough for what stands in them, or neighbours would cover it.
+constexpr qsizetype widestColumn = 60;
+
+// How many lines the text takes in its column, or neighbours would cover it.
+qsizetype lineCount(const QString& cell) {
+    // Words do not fill a line to its end.
+    constexpr qsizetype ofLine = widestColumn - 8;
+    qsizetype count = 0;
+    for (const auto& line : cell.split('\n')) count += 1 + std::max<qsizetype>(line.size() - 1, 0) / ofLine;
+    return count;
+}
+
+// Wide enough for what stands in them.
 QString columnWidths(const std::vector<std::vector<QString>>& rows) {
     std::vector<qsizetype> widths;
     for (const auto& row : rows) {
         widths.resize(std::max(widths.size(), row.size()), 8);
         for (size_t i = 0; i < row.size(); ++i)
-            widths[i] = std::clamp<qsizetype>(row[i].size() + 2, widths[i], 60);
+            widths[i] = std::clamp<qsizetype>(row[i].size() + 2, widths[i], widestColumn);
     }
     QString xml;
     for (size_t i = 0; i < widths.size(); ++i) {
@@ -82,13 +93,20 @@ QString sheet(const std::vector<std::vector<QString>>& rows) {
                + columnWidths(rows) + "<sheetData>";
     for (size_t row = 0; row < rows.size(); ++row) {
         auto number = QString::number(row + 1);
-        xml += "<row r=\"" + number + "\">";
+        qsizetype lines = 1;
+        for (const auto& cell : rows[row]) lines = std::max(lines, lineCount(cell));
+        xml += "<row r=\"" + number + "\"";
+        // Not every program finds the height by itself. None knows a row of more than 409 points.
+        if (lines > 1) xml += " ht=\"" + QString::number(std::min<qsizetype>(15 * lines, 409)) + "\"";
+        xml += ">";
         for (size_t column = 0; column < rows[row].size(); ++column) {
             const auto& cell = rows[row][column];
             xml += "<c r=\"" + Xlsx::columnName(column) + number + "\"";
             if (auto trimmed = cell.trimmed(); isNumber(trimmed)) {
                 xml += "><v>" + trimmed + "</v></c>";
             } else {
+                // The second style, of several lines.
+                if (lineCount(cell) > 1) xml += " s=\"1\"";
                 xml +=
                     " t=\"inlineStr\"><is><t xml:space=\"preserve\">" + Docx::escape(cell) + "</t></is></c>";
             }

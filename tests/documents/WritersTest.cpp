@@ -126,6 +126,16 @@ TEST(XlsxTest, WritesNumbersOnlyWhereNothingIsLost) {
             << text;
 }
 
+// Programs that do not find the height of a row would let its lines cover those above.
+TEST(XlsxTest, ARowIsAsHighAsItsLongestText) {
+    QString text = "short\tone\ntwo\n" + QString("word ").repeated(30) + "\t1\n\"a\nb\"\t2";
+    auto package = ZipReader::open(Xlsx::make(text));
+    auto sheet = QString::fromUtf8(*package->data("xl/worksheets/sheet1.xml"));
+    for (auto part : {"<row r=\"1\">", "<row r=\"3\" ht=\"45\"><c r=\"A3\" s=\"1\" t=\"inlineStr\">",
+                      "<row r=\"4\" ht=\"30\"><c r=\"A4\" s=\"1\" t=\"inlineStr\">"})
+        EXPECT_TRUE(sheet.contains(part)) << part << qPrintable(sheet);
+}
+
 TEST(PdfTest, NothingIsLostAndNothingWrittenTwice) {
     TemporaryFolder folder;
     auto read = [&](const QString& text) {
