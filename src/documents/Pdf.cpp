@@ -5,12 +5,14 @@
 #include "documents/Markdown.h"
 
 #include <QBuffer>
+#include <QGlyphRun>
 #include <QPainter>
 #include <QPdfWriter>
+#include <QRawFont>
 #include <QTextLayout>
 
 #include <algorithm>
-#include <deque>
+#include <array>
 
 namespace orvane {
 
@@ -39,20 +41,38 @@ qreal size(Kind kind) {
     }
 }
 
-// Shaping joins "fi" into one sign, in which nobody finds the word again. Only other scripts need it.
-bool needsShaping(const QString& text) {
-    return std::ranges::any_of(text, [](QChar c) {
-        return (c.unicode() >= 0x0590 && c.unicode() < 0x1E00) || c.isSurrogate() || c.isMark();
-    });
+// How the signs of a text come to stand beside each other. Shaping joins "fi" into one, in which nobody finds the word
+// again, so only other scripts and what is put together of several characters go through it.
+enum class Signs { plain, shaped, emoji };
+
+Signs signsAt(const QString& text, qsizetype at) {
+    constexpr QChar joiner(0x200D), asEmoji(0xFE0F);
+    auto c = text[at], next = at + 1 < text.size() ? text[at + 1] : QChar();
+    if (c.isSurrogate() || c == joiner || c == asEmoji || next == asEmoji) return Signs::emoji;
+    bool isShaped = (c.unicode() >= 0x0590 && c.unicode() < 0x1E00) || c.isMark() || next.isMark();
+    return isShaped ? Signs::shaped : Signs::plain;
 }
 
-QFont font(qreal size, bool isBold, bool isShaped) {
+QFont font(qreal size, bool isBold, Signs signs) {
     // Has every Vietnamese letter; what it lacks comes from other fonts.
     QFont font("Inter");
+    if (signs == Signs::emoji) font.setFamilies({"Noto Color Emoji", "Inter"});
     font.setPointSizeF(size);
     font.setBold(isBold);
-    font.setStyleStrategy(isShaped ? QFont::PreferDefault : QFont::PreferNoShaping);
+    font.setStyleStrategy(signs == Signs::plain ? QFont::PreferNoShaping : QFont::PreferDefault);
     return font;
+}
+
+// Emoji are pictures in most fonts, and a PDF can hold no such font.
+bool isOfPictures(const QRawFont& font) {
+    return std::ranges::any_of(std::array{"CBDT", "COLR", "sbix", "SVG "},
+                               [&](auto* table) { return !font.fontTable(table).isEmpty(); });
+}
+
+// No line of a paragraph stands alone on a page: how many belong on the page of this one, with itself.
+int keptTogether(int line, int count) {
+    if (line == 0) return count == 3 ? 3 : std::min(count, 2);
+    return line == count - 2 ? 2 : 1;
 }
 
 // Lays out one paragraph after the other and begins a page when the last one is full.
@@ -64,57 +84,115 @@ public:
     }
 
     void add(const Markdown::Line& paragraph) {
-        QString text;
-        QList<QTextLayout::FormatRange> bold;
-        bool isShaped = std::ranges::any_of(paragraph.runs, [](auto& run) { return needsShaping(run.text); });
-        for (const auto& run : paragraph.runs) {
-            auto piece = Text::composed(run.text);
-            if (run.isBold && !paragraph.isHeading()) {
-                QTextCharFormat format;
-                format.setFont(font(size(paragraph.kind), true, isShaped));
-                bold.push_back({int(text.size()), int(piece.size()), format});
-            }
-            text += piece;
-        }
-        QTextLayout layout(text, font(size(paragraph.kind), paragraph.isHeading(), isShaped), &m_writer);
-        layout.setFormats(bold);
-        // An address may be longer than a line.
-        QTextOption wrapping;
-        wrapping.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
-        layout.setTextOption(wrapping);
-        layout.beginLayout();
-        std::vector<QTextLine> lines;
-        for (auto line = layout.createLine(); line.isValid(); line = layout.createLine()) {
-            line.setLineWidth((page.width() - margins.left() - margins.right()) * m_dot);
-            lines.push_back(line);
-        }
-        layout.endLayout();
-        // A heading stays with what it stands above.
-        auto needed = lines.front().height() * (paragraph.isHeading() ? 3 : 1);
-        for (auto& line : lines) {
-            if (m_y > 0 && m_y + needed > height()) {
-                m_writer.newPage();
-                m_y = 0;
-            }
-            line.draw(&m_painter, {0, m_y - line.y()});
-            m_y += line.height() + betweenLines * m_dot;
-            needed = line.height();
-        }
-        m_y += (afterParagraph - betweenLines) * m_dot;
+        m_together.push_back(laidOut(paragraph));
+        // It stays with what it stands above.
+        if (!paragraph.isHeading()) write();
     }
 
     void finish() {
+        write();
         if (!m_painter.end()) throw Error("The PDF could not be written.");
     }
 
 private:
-    qreal height() const { return (page.height() - margins.top() - margins.bottom()) * m_dot; }
+    using Paragraph = std::unique_ptr<QTextLayout>;
+
+    Paragraph laidOut(const Markdown::Line& paragraph) const {
+        QString text;
+        QList<QTextLayout::FormatRange> formats;
+        for (const auto& run : paragraph.runs) {
+            // "1️⃣" would be a picture, in which nobody finds the number.
+            auto piece = Text::composed(run.text).remove("\uFE0F\u20E3");
+            bool isBold = run.isBold || paragraph.isHeading();
+            for (qsizetype start = 0, end; start < piece.size(); start = end) {
+                auto signs = signsAt(piece, start);
+                for (end = start + 1; end < piece.size() && signsAt(piece, end) == signs;) ++end;
+                QTextCharFormat format;
+                format.setFont(font(size(paragraph.kind), isBold, signs));
+                formats.push_back({int(text.size() + start), int(end - start), format});
+            }
+            text += piece;
+        }
+        auto layout = std::make_unique<QTextLayout>(
+            text, font(size(paragraph.kind), paragraph.isHeading(), Signs::plain), &m_writer);
+        layout->setFormats(formats);
+        // An address may be longer than a line.
+        QTextOption wrapping;
+        wrapping.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+        layout->setTextOption(wrapping);
+        layout->beginLayout();
+        for (auto line = layout->createLine(); line.isValid(); line = layout->createLine())
+            line.setLineWidth((page.width() - margins.left() - margins.right()) * m_dot);
+        layout->endLayout();
+        return layout;
+    }
+
+    void write() {
+        qreal needed = 0;
+        for (const auto& paragraph : m_together)
+            needed += heightFrom(*paragraph, 0, paragraph == m_together.back()) + afterParagraph * m_dot;
+        makeRoom(needed - afterParagraph * m_dot);
+        for (const auto& paragraph : m_together) {
+            for (int i = 0; i < paragraph->lineCount(); ++i) {
+                makeRoom(heightFrom(*paragraph, i, true));
+                auto line = paragraph->lineAt(i);
+                QPointF place(0, m_y - line.y());
+                line.draw(&m_painter, place);
+                drawPictures(line, place);
+                fillGaps(*paragraph, line);
+                m_y += line.height() + betweenLines * m_dot;
+            }
+            m_y += (afterParagraph - betweenLines) * m_dot;
+        }
+        m_together.clear();
+    }
+
+    // Of the line and those that must stand on its page; of all lines, where the paragraph may not be divided.
+    qreal heightFrom(const QTextLayout& paragraph, int line, bool mayBeDivided) const {
+        auto count = paragraph.lineCount();
+        auto last = mayBeDivided ? line + keptTogether(line, count) : count;
+        qreal height = -betweenLines * m_dot;
+        for (; line < last; ++line) height += paragraph.lineAt(line).height() + betweenLines * m_dot;
+        return height;
+    }
+
+    void makeRoom(qreal needed) {
+        auto height = (page.height() - margins.top() - margins.bottom()) * m_dot;
+        if (m_y == 0 || m_y + needed <= height) return;
+        m_writer.newPage();
+        m_y = 0;
+    }
+
+    void drawPictures(const QTextLine& line, QPointF place) {
+        for (const auto& signs : line.glyphRuns()) {
+            if (!isOfPictures(signs.rawFont())) continue;
+            auto area = signs.boundingRect().toAlignedRect();
+            QImage picture(area.size(), QImage::Format_ARGB32_Premultiplied);
+            picture.fill(Qt::transparent);
+            QPainter(&picture).drawGlyphRun(-area.topLeft(), signs);
+            m_painter.drawImage(place + area.topLeft(), picture);
+        }
+    }
+
+    // The file says of no emoji which one it is, and who searches it for columns finds gaps there. This sign is as blank
+    // as a space, but counts as a letter.
+    void fillGaps(const QTextLayout& paragraph, const QTextLine& line) {
+        auto text = paragraph.text();
+        m_painter.setFont(paragraph.font());
+        for (int at = line.textStart(), end = at + line.textLength(); at < end;
+             at = paragraph.nextCursorPosition(at)) {
+            if (text[at].isSurrogate())
+                m_painter.drawText(QPointF(line.cursorToX(at), m_y + line.ascent()), QChar(0x2800));
+        }
+    }
 
     QPdfWriter& m_writer;
     QPainter m_painter;
     // How many of the writer's dots a point has.
     const qreal m_dot;
     qreal m_y = 0;
+    // Headings, and the paragraph below them.
+    std::vector<Paragraph> m_together;
 };
 
 } // namespace

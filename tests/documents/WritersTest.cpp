@@ -148,6 +148,12 @@ TEST(PdfTest, NothingIsLostAndNothingWrittenTwice) {
     EXPECT_EQ(page.simplified(),
               "Báo cáo quý The office finds five efficient flows: 12:30, Nguyễn Thị Thủy. • một điểm");
 
+    // Letters whose accents stand apart, and signs that only other fonts have, change nothing of what is beside them.
+    EXPECT_EQ(read("Gửi Anh (CEO): 12:30, Huế.\nXong \U0001F680 rồi (OK): 1\uFE0F\u20E3 gọi \U0001F4DE Lan.")
+                  .remove(QChar(0x2800))
+                  .simplified(),
+              "Gửi Anh (CEO): 12:30, Huế. Xong rồi (OK): 1 gọi Lan.");
+
     QString address = "https://example.com/" + QString("abcdefghij").repeated(20);
     EXPECT_EQ(read(address).remove('\n').trimmed(), address);
 
@@ -158,6 +164,23 @@ TEST(PdfTest, NothingIsLostAndNothingWrittenTwice) {
     auto pages = read(text);
     EXPECT_EQ(pages.simplified().split(' '), words);
     EXPECT_GT(pages.count('\f'), 20);
+}
+
+TEST(PdfTest, NoLineStandsAloneOnAPage) {
+    TemporaryFolder folder;
+    // Each paragraph has three lines, and the page ends somewhere else each time.
+    const QString words = QString("word ").repeated(42);
+    for (int before = 0; before < 12; ++before) {
+        auto text = QString("x\n").repeated(before);
+        for (int chapter = 0; chapter < 12; ++chapter) text += "# Chapter\n## Part\n" + words + "\n";
+        Files::write(folder.path("a.pdf"), Pdf::make(text));
+        auto pages = run("pdftotext", {folder.path("a.pdf"), "-"}).split('\f', Qt::SkipEmptyParts);
+        ASSERT_GT(pages.size(), 1);
+        for (const auto& page : pages) {
+            EXPECT_TRUE(page.trimmed().endsWith("word")) << before << qPrintable(page);
+            EXPECT_TRUE(page.startsWith("Chapter") || page.startsWith("x")) << before << qPrintable(page);
+        }
+    }
 }
 
 } // namespace orvane
