@@ -12,6 +12,7 @@
 #include <QUuid>
 
 #include <algorithm>
+#include <cstdio>
 
 namespace orvane {
 
@@ -59,6 +60,18 @@ public:
 private:
     QString m_path;
 };
+
+// A command can still make one in a folder further down. It gets another name, under which git does not find it: somebody
+// else may have put it there meanwhile, so it is not deleted. Gives their places.
+std::vector<QString> setNewGitAside(const QString& project, const std::set<QString>& known) {
+    std::vector<QString> aside;
+    for (const auto& place : PrivateFiles::below({project}, {}).gitPlaces) {
+        if (known.contains(place)) continue;
+        auto name = place + "-unused-" + QUuid::createUuid().toString(QUuid::Id128).first(8);
+        if (::rename(QFile::encodeName(place), QFile::encodeName(name)) == 0) aside.push_back(name);
+    }
+    return aside;
+}
 
 } // namespace
 
@@ -180,6 +193,8 @@ Task<ToolResult> ProjectTools::runInProject(JsonObject arguments, std::stop_toke
     try {
         auto protect = [folder, stop] { return PrivateFiles::below({folder}, stop); };
         auto found = co_await m_worker.run(protect, stop);
+        // After a stop the search may have ended early, and what it did not find would be taken for new.
+        throwIfStopped(stop);
 
         // Only a name: what is written there stays in the sandbox's memory.
         auto scratch = PathCanonicalizer::canonical(m_folders.temporary) + "/orvane-run-"
@@ -198,7 +213,18 @@ Task<ToolResult> ProjectTools::runInProject(JsonObject arguments, std::stop_toke
                       .environment = plainEnvironment(scratch),
                       .folder = folder,
                       .timeLimit = longestRun};
-        auto ended = co_await m_sandbox.run(shell, rules, stop);
+        Ended ended;
+        std::exception_ptr failure;
+        try {
+            ended = co_await m_sandbox.run(shell, rules, stop);
+        } catch (...) {
+            failure = std::current_exception();
+        }
+        auto known = std::move(found.gitPlaces);
+        known.insert(noNewGit.path());
+        auto tidy = [folder, known] { return setNewGitAside(folder, known); };
+        auto aside = co_await m_worker.run(tidy);
+        if (failure) std::rethrow_exception(failure);
 
         auto output = QString::fromUtf8(ended.output);
         if (Text::isLongerThan(output, shownOutput))
@@ -206,6 +232,9 @@ Task<ToolResult> ProjectTools::runInProject(JsonObject arguments, std::stop_toke
         auto text = "Exit status " + QString::number(ended.status) + " for `" + command + "` in " + folder
                     + " (sandboxed: no network, writes only here).\n" + output;
         if (ended.timedOut) text += "\nIt was ended after two minutes.";
+        if (!aside.empty())
+            text += "\nCommands here may not set up git. What this one made is called "
+                    + Text::joined(aside, ", ") + " now.";
         co_return ended.succeeded() ? ToolResult::ok(text) : ToolResult::failed(text);
     } catch (const Error& error) {
         co_return ToolResult::failed("Could not start: " + error.description);

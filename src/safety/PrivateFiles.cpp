@@ -26,6 +26,7 @@ PrivateFiles PrivateFiles::below(const std::vector<QString>& folders, std::stop_
                 found.secrets.push_back(path());
             } else if (name == ".git") {
                 found.git.push_back(path());
+                found.gitPlaces.insert(QFile::decodeName(entry->path().c_str()));
             } else if (!entry->is_symlink(ignored) && entry->is_directory(ignored)) {
                 open.push_back(entry->path());
             }

@@ -4,6 +4,7 @@
 
 #include <QString>
 
+#include <set>
 #include <stop_token>
 #include <vector>
 
@@ -14,6 +15,8 @@ struct PrivateFiles {
     std::vector<QString> secrets;
     // The ".git" of each project: its history, and the passwords in the addresses that it knows.
     std::vector<QString> git;
+    // Where each of these stands, which may be a link to it.
+    std::set<QString> gitPlaces;
 
     // Looks through the folders and all that lies below. Canonical paths, here and there. Any thread; a stop ends it
     // early.

@@ -122,9 +122,9 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
     }
     if (readsFolders(name)) {
         auto search = [folders = rules.readable, stop] { return PrivateFiles::below(folders, stop); };
-        auto [secrets, git] = co_await m_worker.run(search, stop);
-        rules.blocked.insert(rules.blocked.end(), secrets.begin(), secrets.end());
-        if (!isDeveloperTool) rules.blocked.insert(rules.blocked.end(), git.begin(), git.end());
+        auto found = co_await m_worker.run(search, stop);
+        rules.blocked.insert(rules.blocked.end(), found.secrets.begin(), found.secrets.end());
+        if (!isDeveloperTool) rules.blocked.insert(rules.blocked.end(), found.git.begin(), found.git.end());
     }
 
     Command command{.program = *program,

@@ -194,6 +194,14 @@ TEST_F(DocumentsTest, RunsCommandsInsideTheProjectAlone) {
     EXPECT_THAT(ask("run_in_project", {{"directory", "~/Projects/new"}, {"command", "mkdir .git/hooks"}}),
                 StartsWith("Failed: "));
     EXPECT_FALSE(QFile::exists(home.path("Projects/new/.git")));
+    // What is written there runs as soon as the person, or their editor, uses git.
+    for (auto command : {"mkdir -p a/.git/hooks", "mkdir b evil; ln -s ../evil b/.git"}) {
+        EXPECT_THAT(run(command), HasSubstr("Commands here may not set up git."));
+        for (auto place : {"a/.git", "b/.git"})
+            EXPECT_FALSE(QFileInfo(home.path("Projects/calc/") + place).isSymLink()
+                         || QFile::exists(home.path("Projects/calc/") + place));
+    }
+    EXPECT_TRUE(QFile::exists(home.path("Projects/calc/.git/config"))) << "their own";
     // What it leaves running ends with it.
     EXPECT_THAT(run("sleep 100 & echo done"), HasSubstr("\ndone\n"));
 
