@@ -26,6 +26,14 @@ void writeAll(int fd, QByteArrayView bytes, const QString& path) {
     }
 }
 
+// Beside the file and named after it. A name may have 255 bytes, and some have nearly all of them.
+QByteArray temporaryName(const QString& path) {
+    auto name = path.section('/', -1), folder = path.chopped(name.size());
+    while (QFile::encodeName(name).size() > 240) name.chop(1);
+    auto number = QString::number(QRandomGenerator::global()->generate(), 16);
+    return QFile::encodeName(folder + name + "." + number + ".tmp");
+}
+
 // So that the disk also has the name under which the file is found.
 void flushFolder(const QString& path) {
     Descriptor folder(
@@ -51,8 +59,7 @@ std::optional<QByteArray> readOwn(const QString& path) {
 
 void write(const QString& path, const QByteArray& bytes, int rights) {
     makeFolder(QFileInfo(path).absolutePath());
-    auto temporary = path + "." + QString::number(QRandomGenerator::global()->generate(), 16) + ".tmp";
-    auto name = QFile::encodeName(temporary);
+    auto name = temporaryName(path);
     {
         Descriptor file(::open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights));
         if (file.fd < 0) throw Error::fromErrno("Could not create " + path);

@@ -34,6 +34,9 @@ TEST(Files, replaceAFileWholeAndForTheOwnerOnly) {
     EXPECT_EQ(rightsOf(folder.path("new")), 0700);
     EXPECT_EQ(QDir(folder.path("new/deep")).entryList(QDir::Files).size(), 1);
     EXPECT_THROW(Files::write(path + "/below-a-file", "x"), Error);
+    auto longest = folder.path(QString("ế").repeated(85));
+    Files::write(longest, "three");
+    EXPECT_EQ(Files::read(longest), "three");
     EXPECT_EQ(Files::read(folder.path("none")), std::nullopt);
 }
 
