@@ -8,7 +8,8 @@
 
 namespace orvane {
 
-static constexpr auto processingUnsupported = "orvane.voice.processingUnsupported";
+static constexpr auto processing = "OrvaneVoiceProcessing",
+                      processingUnsupported = "orvane.voice.processingUnsupported";
 
 // What one run of the microphone has brought. The sound service's thread writes it.
 struct AudioCaptureService::Meter {
@@ -35,7 +36,10 @@ AudioCaptureService::AudioCaptureService(Platform computer, Settings& settings, 
       m_listener(std::move(listener)),
       m_configurationChanges(computer.microphone.configurationChanged.connect(
           [this] { beginAfter(200ms, "Audio device configuration changed"); })),
-      m_waking(computer.power.woke.connect([this] { beginAfter(300ms, "System woke"); })) {}
+      m_waking(computer.power.woke.connect([this] { beginAfter(300ms, "System woke"); })),
+      m_settingsChanges(settings.observe([this](const QString& key) {
+          if (key == processing || key == processingUnsupported) followSettings();
+      })) {}
 
 void AudioCaptureService::start() {
     if (m_state.get() == State::stopped) begin(true);
@@ -77,8 +81,13 @@ Task<bool> AudioCaptureService::isAllowed() {
 }
 
 bool AudioCaptureService::wantsProcessing() const {
-    return m_settings.boolean("OrvaneVoiceProcessing").value_or(true)
+    return m_settings.boolean(processing).value_or(true)
            && !m_settings.boolean(processingUnsupported).value_or(false);
+}
+
+// Who turns it on or off hears the difference now, not after the next start.
+void AudioCaptureService::followSettings() {
+    if (m_state.get() != State::stopped && wantsProcessing() != m_isProcessing) begin(true);
 }
 
 Task<> AudioCaptureService::run(bool mayProcess, std::stop_token stop) {
@@ -98,6 +107,7 @@ Task<> AudioCaptureService::run(bool mayProcess, std::stop_token stop) {
     std::vector<bool> ways{false};
     if (mayProcess && wantsProcessing()) ways = {true, false};
     for (bool processes : ways) {
+        m_isProcessing = processes;
         try {
             const Microphone::Options options{.voiceProcessing = processes};
             co_await m_computer.microphone.start(options, listener);

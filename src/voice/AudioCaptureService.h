@@ -31,6 +31,7 @@ private:
     Task<> run(bool mayProcess, std::stop_token stop);
     Task<bool> isAllowed();
     bool wantsProcessing() const;
+    void followSettings();
     void watchForSilence(std::shared_ptr<Meter> meter);
 
     Platform m_computer;
@@ -38,10 +39,12 @@ private:
     Clock& m_clock;
     const Microphone::Listener m_listener;
     Observable<State> m_state{State::stopped};
+    // How the microphone was last opened.
+    bool m_isProcessing = false;
     // Requested when what runs ends.
     std::stop_source m_run;
     Subscription m_restart, m_silenceWatch;
-    Subscription m_configurationChanges, m_waking;
+    Subscription m_configurationChanges, m_waking, m_settingsChanges;
 };
 
 } // namespace orvane

@@ -52,6 +52,25 @@ TEST_F(AudioCaptureServiceTest, takesTheEchoOutWhereItCan) {
     EXPECT_EQ(settings.boolean("orvane.voice.processingUnsupported"), true);
 }
 
+TEST_F(AudioCaptureServiceTest, turnsTheEchoCancellerOnAndOffWhileItListens) {
+    settings.set("OrvaneVoiceProcessing", false);
+    EXPECT_FALSE(microphone.running) << "nobody wants it yet";
+    capture.start();
+    EXPECT_TRUE(isRaw());
+    settings.set("OrvaneVoiceProcessing", true);
+    EXPECT_TRUE(isProcessed());
+    settings.set("OrvaneVoiceProcessing", false);
+    EXPECT_TRUE(isRaw());
+
+    microphone.processingError = "no echo canceller";
+    settings.set("OrvaneVoiceProcessing", true);
+    EXPECT_TRUE(isRaw());
+    EXPECT_EQ(settings.boolean("orvane.voice.processingUnsupported"), true);
+    microphone.processingError.clear();
+    settings.remove("orvane.voice.processingUnsupported");
+    EXPECT_TRUE(isProcessed()) << "the person wants to try again";
+}
+
 TEST_F(AudioCaptureServiceTest, tellsThatThereIsNoMicrophoneAndTakesTheNextOne) {
     microphone.error = "no microphone";
     capture.start();
