@@ -64,9 +64,14 @@ SpokenRequests::~SpokenRequests() {
     m_services.replies.onSilent = nullptr;
 }
 
+// With what is on the disk: a download is for the person to begin.
 static Task<> prepare(SpeechEngine& engine) {
     try {
-        co_await engine.prepare();
+        if (engine.isInstalled()) {
+            co_await engine.prepare();
+        } else {
+            co_await engine.listen({}, {});
+        }
     } catch (const Error& error) {
         OrvaneLog::voice.warning("[Voice] Speech model unavailable, voice input is off: "
                                  + error.description);
@@ -90,7 +95,7 @@ void SpokenRequests::end() {
 void SpokenRequests::refreshModels() {
     for (auto* engine : {&m_services.speech, &m_services.wakeSpeech}) {
         // Loaded now, the first request does not wait for it.
-        if (canHear() && engine->isInstalled()) spawn(prepare(*engine), "Speech model");
+        if (canHear() && engine->canListen()) spawn(prepare(*engine), "Speech model");
     }
     updateCapture();
 }

@@ -18,7 +18,7 @@ struct SpeechEngine::Load {
 
 QString SpeechEngine::chosenModel(const Settings& settings) {
     auto chosen = settings.text("orvane.speech.model").value_or("");
-    return chosen.isEmpty() ? "openai_whisper-small" : chosen;
+    return chosen.isEmpty() ? forRequests[0] : chosen;
 }
 
 SpeechEngine::SpeechEngine(QString model, GatedHubDownloader& downloader, SpeechRecogniser& recogniser)
@@ -27,7 +27,7 @@ SpeechEngine::SpeechEngine(QString model, GatedHubDownloader& downloader, Speech
 double SpeechEngine::missingGigabytes() const {
     if (isInstalled()) return 0;
     static const std::map<QString, double> sizes{
-        {wakeModel, 0.1}, {"openai_whisper-small", 0.5}, {"openai_whisper-large-v3-v20240930_turbo", 1.6}};
+        {wakeModel, 0.1}, {forRequests[0], 0.5}, {forRequests[1], 1.6}};
     auto size = sizes.find(m_name);
     return size == sizes.end() ? 0 : size->second;
 }
@@ -78,6 +78,7 @@ Task<> SpeechEngine::load(std::shared_ptr<Load> load) {
         throwIfStopped(stop);
         m_model = std::move(model);
         m_loadedName = load->name;
+        if (m_standIn) m_standIn->unload();
     } catch (...) {
         load->error = std::current_exception();
     }
@@ -90,7 +91,13 @@ Task<SpeechEngine::Heard> SpeechEngine::listen(Samples samples, SpeechModel::Opt
     EitherStop either(stop, m_life.get_token());
     // Memory can run short while it loads. Who has spoken is waiting for it all the same.
     for (int tries = 0; !m_model && tries < 3; ++tries) {
-        if (!isInstalled()) throw Error("speech", 0, "The speech model is not loaded.");
+        if (!isInstalled()) {
+            auto other = standInOnDisk();
+            if (!other) throw Error("speech", 0, "The speech model is not loaded.");
+            if (!m_standIn) m_standIn = std::make_unique<SpeechEngine>(*other, m_downloader, m_recogniser);
+            m_standIn->switchModel(*other);
+            co_return co_await m_standIn->listen(std::move(samples), options, stop);
+        }
         try {
             co_await prepare({}, stop);
         } catch (const Cancelled&) {
@@ -105,9 +112,22 @@ Task<SpeechEngine::Heard> SpeechEngine::listen(Samples samples, SpeechModel::Opt
     co_return co_await m_worker.run(transcribe, either.token());
 }
 
+std::optional<QString> SpeechEngine::standInOnDisk() const {
+    // The small model only knows the name.
+    if (m_name == wakeModel) return {};
+    for (auto* other : forRequests) {
+        if (other != m_name && m_downloader.isCached(other)) return other;
+    }
+    return {};
+}
+
 void SpeechEngine::unload() {
-    if (m_load) m_load->stop.request_stop();
-    m_load.reset();
+    if (m_standIn) m_standIn->unload();
+    // One that is still being fetched takes no memory.
+    if (m_load && isInstalled()) {
+        m_load->stop.request_stop();
+        m_load.reset();
+    }
     if (!m_model) return;
     m_worker.post([model = std::move(m_model)] {});
     m_model.reset();

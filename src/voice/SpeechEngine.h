@@ -15,8 +15,10 @@ class SpeechEngine {
 public:
     using Heard = SpeechModel::Heard;
 
-    // The small model that listens for the name, and the one that the person chose for requests.
+    // The small model that listens for the name, those from which the person chooses one for requests, and their choice.
     static constexpr auto wakeModel = "openai_whisper-tiny";
+    static constexpr std::array forRequests{"openai_whisper-small",
+                                            "openai_whisper-large-v3-v20240930_turbo"};
     static QString chosenModel(const Settings& settings);
 
     SpeechEngine(QString model, GatedHubDownloader& downloader, SpeechRecogniser& recogniser);
@@ -24,8 +26,8 @@ public:
 
     // Whether the model is on the disk.
     bool isInstalled() const { return m_downloader.isCached(m_name); }
-    // Whether it can listen: with the chosen model, or with the one before it until that is there.
-    bool canListen() const { return m_model || isInstalled(); }
+    // Whether it can listen: with the chosen model, or until that is there with another one that people can choose.
+    bool canListen() const { return m_model || isInstalled() || standInOnDisk(); }
     // What its download takes; 0 once it is there.
     double missingGigabytes() const;
 
@@ -43,6 +45,7 @@ private:
     struct Load;
     Task<> load(std::shared_ptr<Load> load);
     bool isReady() const { return m_model && m_loadedName == m_name; }
+    std::optional<QString> standInOnDisk() const;
 
     QString m_name;
     GatedHubDownloader& m_downloader;
@@ -50,6 +53,8 @@ private:
     std::shared_ptr<SpeechModel> m_model;
     QString m_loadedName;
     std::shared_ptr<Load> m_load;
+    // Listens while the chosen model is not on the disk and none is loaded, as after a restart.
+    std::unique_ptr<SpeechEngine> m_standIn;
     std::stop_source m_life;
     // Two: the old model works on while the next one is read.
     Worker m_worker{"speech"}, m_loader{"speech model"};

@@ -29,10 +29,24 @@ TEST_F(SpeechEngineTest, loadsOnceForAllWhoAsk) {
 }
 
 TEST_F(SpeechEngineTest, fetchesNothingBecauseSomebodySpoke) {
-    SpeechEngine missing(turbo, models.downloader, recogniser);
-    EXPECT_FALSE(missing.isInstalled());
+    SpeechEngine missing(SpeechEngine::wakeModel, models.downloader, recogniser);
+    QFile::remove(models.cache.repositoryFolder("ggerganov/whisper.cpp") + "/snapshots/commit/ggml-tiny.bin");
+    EXPECT_FALSE(missing.canListen());
     EXPECT_THROW(await(missing.listen(sound(1s), {})), Error);
     EXPECT_THROW(await(missing.prepare()), AirGapError);
+}
+
+// Orvane was started again, or gave its memory back.
+TEST_F(SpeechEngineTest, untilTheChosenModelIsThereAnotherOneListens) {
+    SpeechEngine chosen(turbo, models.downloader, recogniser);
+    EXPECT_FALSE(chosen.isInstalled());
+    EXPECT_TRUE(chosen.canListen());
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_EQ(textOf(chosen), "ggml-small.bin");
+        chosen.unload();
+    }
+    SpeechModels::install(models.cache, {"ggml-large-v3-turbo.bin"});
+    EXPECT_EQ(textOf(chosen), "ggml-large-v3-turbo.bin");
 }
 
 TEST_F(SpeechEngineTest, theLastChoiceCounts) {

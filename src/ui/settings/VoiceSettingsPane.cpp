@@ -66,10 +66,10 @@ Form::Section processingSection(const State& now, const Words& words) {
 
 Form::Section hearing(const State& now, const Words& words) {
     Form::Section section{
-        .rows = {words.row(Key::stHearing, Form::Choice{now.speechModel,
-                                                        {{"openai_whisper-small", words(Key::stHearingFast)},
-                                                         {"openai_whisper-large-v3-v20240930_turbo",
-                                                          words(Key::stHearingAccurate)}}})},
+        .rows = {words.row(Key::stHearing,
+                           Form::Choice{now.speechModel,
+                                        {{SpeechEngine::forRequests[0], words(Key::stHearingFast)},
+                                         {SpeechEngine::forRequests[1], words(Key::stHearingAccurate)}}})},
         .footer = words(Key::stHearingFooter),
     };
     if (now.progress) {
