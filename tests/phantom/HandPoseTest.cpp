@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QPainter>
+
 #include <cmath>
 
 namespace orvane {
@@ -94,6 +96,23 @@ TEST_F(HandPoseTest, readsThePosesOfARealHand) {
     EXPECT_GE(framed, 14) << "two fingers in twenty pictures, less the moments in which they settle";
     EXPECT_LE(confirmed, 1) << "the thumb is up for a second at most";
     EXPECT_EQ(clicked, 0);
+}
+
+// A smaller one is easier to find as a whole.
+TEST_F(HandPoseTest, staysWithAHandThatCannotBeSeenForAMomentBesideAnotherOne) {
+    const DrawnHand artist;
+    auto left = artist.draw(HandShape::open(), {{0.3, 0.5}, 80}).picture;
+    auto right = artist.draw(HandShape::open(), {{0.65, 0.45}, 60}).picture;
+    auto both = left;
+    QPainter(&both).drawImage(0, 0, right, 0, 0, 320);
+    auto placeIn = [&](const QImage& picture) {
+        auto joints = find(picture);
+        return joints ? (*joints)[0]->position.x() : -1;
+    };
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(placeIn(left), 0.3, 0.1);
+    EXPECT_NEAR(placeIn(both), 0.3, 0.1);
+    find(right);
+    EXPECT_NEAR(placeIn(both), 0.3, 0.1);
 }
 
 TEST_F(HandPoseTest, findsNoHandWhereThereIsNone) {

@@ -21,6 +21,7 @@ LinuxHandPose::Models::Models() : palms(model("palms.tflite")), joints(model("la
 void LinuxHandPose::forget() {
     m_view.forget();
     m_region.reset();
+    m_lostAt.reset();
     m_rest = 0;
 }
 
@@ -99,9 +100,15 @@ std::optional<HandRegion> LinuxHandPose::findPalm(const CameraPicture& picture) 
     }
     if (palms.empty()) return {};
 
+    // A hand is often lost for one blurred picture alone: the pointer does not go over to another one in view for that.
+    auto rank = [&](const Palm& palm) {
+        auto way = m_lostAt ? whole.inPicture(palm.box.center()) - m_lostAt->center : QPointF();
+        bool isWhereItWas = m_lostAt && std::hypot(way.x(), way.y()) < m_lostAt->side / 2;
+        return std::pair(isWhereItWas, palm.score);
+    };
+    auto best = *std::ranges::max_element(palms, {}, rank);
+
     // One palm is found from many places: what they see together counts.
-    auto best = *std::max_element(palms.begin(), palms.end(),
-                                  [](const Palm& one, const Palm& other) { return one.score < other.score; });
     double weight = 0;
     QPointF center, corner, wrist, knuckle;
     for (const auto& palm : palms) {
@@ -124,6 +131,7 @@ std::optional<HandJoints> LinuxHandPose::findJoints(const CameraPicture& picture
     network.run();
     float presence = network.output(1)[0];
     if (!(presence >= 0.5f)) {
+        m_lostAt = region;
         m_region.reset();
         return {};
     }

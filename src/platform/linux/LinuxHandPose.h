@@ -27,6 +27,8 @@ private:
     std::unique_ptr<Models> m_models;
     // Where the hand is in the next picture, if it was in the last.
     std::optional<HandRegion> m_region;
+    // Where the last one was lost.
+    std::optional<HandRegion> m_lostAt;
     // What was found in the last picture that was looked at, and what there is to see if nothing has moved since.
     std::optional<HandJoints> m_joints;
     StillView m_view;
