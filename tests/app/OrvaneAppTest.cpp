@@ -143,6 +143,20 @@ TEST_F(OrvaneAppTest, InItsSettingsRowsGoOneByOneAndFieldsShowWhatIsStored) {
     }));
 }
 
+// On a busy computer both come at once.
+TEST_F(OrvaneAppTest, ASwitchThatIsPressedTwiceIsAsItWas) {
+    ASSERT_TRUE(app->openSettings());
+    click("Voice");
+    point("Read answers aloud");
+    tool({"click", "--repeat", "2", "--delay", "50", "1"});
+    auto isMuted = [&] { return core->settings.boolean("orvane.voice.muted"); };
+    ASSERT_TRUE(runUntil([&] { return isMuted().has_value(); }));
+    settle();
+    EXPECT_EQ(isMuted(), false);
+    click("Read answers aloud");
+    EXPECT_TRUE(runUntil([&] { return isMuted() == true; }));
+}
+
 TEST_F(OrvaneAppTest, ItsOrbOpensTheChatStopsWorkAndObeysTheSettings) {
     click("Chat with Orvane");
     ASSERT_TRUE(sees("Search the web"));

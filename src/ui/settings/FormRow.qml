@@ -195,11 +195,13 @@ Item {
         OrvaneSwitch {
             label: row.entry.title
             checked: row.control.on
-            // Whether it really changes, the pane decides: it may ask first.
+            // Whether it really changes, the pane decides: it may ask first. Its answer comes a little later, and another
+            // click may come before it.
             onToggled: {
                 row.changed(checked)
-                checked = Qt.binding(() => row.control.on)
+                Qt.callLater(follow)
             }
+            function follow() { checked = Qt.binding(() => row.control.on) }
         }
     }
     Component {
