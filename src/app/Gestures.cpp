@@ -42,6 +42,7 @@ std::optional<bool> Gestures::turn(GestureCommand command) {
         m_island.show(L10n::text(L10n::Key::gesturesNeedCamera, language()));
         return {};
     }
+    m_island.apply(IslandState::Clear{IslandState::Notice::camera});
     m_core.settings.set(enabledKey, on);
     m_isOn.set(on);
     follow();

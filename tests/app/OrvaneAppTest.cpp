@@ -102,6 +102,8 @@ TEST_F(OrvaneAppTest, SaysWhatHappenedLast) {
     EXPECT_TRUE(sees("Hand gestures need a camera."));
     core->notifications.post(Announcement::orvaneSetGestures, {{"on", false}});
     EXPECT_TRUE(sees("Hand gestures are off."));
+    // Who wants none needs no camera either.
+    EXPECT_TRUE(runUntil([] { return !button("Open settings"); }));
 }
 
 TEST_F(OrvaneAppTest, InItsSettingsRowsGoOneByOneAndFieldsShowWhatIsStored) {
