@@ -3,6 +3,7 @@
 #include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Memory.h"
+#include "voice/LifecycleCommand.h"
 #include "voice/SpokenText.h"
 
 namespace orvane {
@@ -139,11 +140,13 @@ void SpokenRequests::handle(const VoiceInput::Event& event) {
     updateCapture();
 }
 
+// "Turn on gestures" sounds like "Hand gestures are on.", and nothing that Orvane says is a command.
 void SpokenRequests::handleText(const QString& text) {
     if (SpokenText::isStop(text)) {
         OrvaneLog::voice.info("[Voice] Stop: '" + personal(text) + "'");
         m_services.client.stopAll();
-    } else if (SpokenText::isEcho(text, m_services.client.recentReplies())) {
+    } else if (!LifecycleCommand::match(text)
+               && SpokenText::isEcho(text, m_services.client.recentReplies())) {
         OrvaneLog::voice.debug("[Voice] Own voice, discarded: '" + personal(text.left(60)) + "'");
     } else {
         OrvaneLog::voice.info("[Voice] Heard: '" + personal(text) + "'");

@@ -101,6 +101,25 @@ TEST_F(SpokenRequestsTest, theMicrophoneIsOpenOnlyWhenItIsWanted) {
     EXPECT_TRUE(isRecording());
 }
 
+TEST_F(SpokenRequestsTest, aCommandIsNoEchoOfItsOwnAnswer) {
+    client.onGestures = [](GestureCommand command) { return command == GestureCommand::on; };
+    requests->begin();
+    client.send("turn on gestures", RequestChannel::voice);
+    ASSERT_EQ(client.recentReplies().back(), "Hand gestures are on.");
+    auto hears = [&](const QString& text) {
+        asked.clear();
+        models.recogniser.understands(text);
+        hold(true);
+        hear(1s, 0.3f);
+        hold(false);
+        hear(400ms, 0);
+        EXPECT_TRUE(runUntil([&] { return !requests->isListening.get(); }));
+        return !asked.empty();
+    };
+    EXPECT_TRUE(hears("Turn on gestures."));
+    EXPECT_FALSE(hears("Hand gestures are on."));
+}
+
 TEST_F(SpokenRequestsTest, withoutASpeechModelItOffersOne) {
     models.remove();
     requests->begin();
