@@ -25,7 +25,7 @@ struct Phrases {
 const std::vector<Phrases>& groups() {
     static const std::vector<Phrases> groups = {
         {Category::checksumMismatch,
-         {"checksum", "sha256", "sha-256", "digest mismatch", "integrity", "manifest"}},
+         {"checksum", "sha256", "sha-256", "digest mismatch", "size mismatch", "integrity", "manifest"}},
         {Category::airGapSealed, {"sealed", "airgap", "air-gap", "niêm phong"}},
         {Category::offline,
          {"not connected to the internet", "internet connection appears to be offline", "offline",
@@ -86,8 +86,19 @@ bool looksLikeInternalDump(const QString& text) {
     return text.startsWith("Optional(");
 }
 
+// What servers get wrong is nothing out of the ordinary, and told in both languages.
+std::optional<QString> everydayFailure(const QString& text, AppLanguage language) {
+    static const QRegularExpression refusal(R"(\A(?:The server answered with error|HTTP status) (\d+))"),
+        noModel(R"(\A(?:The hub has no|The hub's answer|Missing model file))");
+    if (auto server = refusal.match(text); server.hasMatch())
+        return L10n::format(L10n::Key::errServer, language, {server.captured(1)});
+    if (noModel.match(text).hasMatch()) return L10n::text(L10n::Key::errNoModel, language);
+    return {};
+}
+
 QString sentence(Category category, const QString& ownText, qsizetype limit, AppLanguage language) {
     if (category == Category::generic) {
+        if (auto everyday = everydayFailure(ownText, language)) return *everyday;
         auto text = sanitize(ownText, QDir::homePath());
         if (!text.isEmpty() && !looksLikeInternalDump(text)) return Text::shortened(text, limit);
     }

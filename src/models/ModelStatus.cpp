@@ -1,7 +1,5 @@
 #include "models/ModelStatus.h"
 
-#include "foundation/LanguageMode.h"
-
 #include <algorithm>
 
 namespace orvane {
@@ -93,11 +91,10 @@ void ModelStatus::stopSetup() {
 // The rest
 
 ModelStatus::ModelStatus(ModelCatalogue& catalogue, GatedHubDownloader& downloader, ModelStorage& storage,
-                         Settings& settings, Clock& clock, std::function<bool()> speechModelsInstalled)
+                         Clock& clock, std::function<bool()> speechModelsInstalled)
     : m_catalogue(catalogue),
       m_downloader(downloader),
       m_storage(storage),
-      m_settings(settings),
       m_clock(clock),
       m_speechModelsInstalled(std::move(speechModelsInstalled)),
       m_self(std::make_shared<ModelStatus*>(this)) {
@@ -183,8 +180,7 @@ void ModelStatus::unloaded() { settle({Kind::downloaded}); }
 void ModelStatus::failed(const std::exception_ptr& error) {
     auto category = UserFacingError::classify(error);
     if (category != UserFacingError::Category::cancelled) {
-        auto message = UserFacingError::message(error, LanguageMode::stored(m_settings));
-        settle({.kind = Kind::failed, .message = message}, category);
+        settle({.kind = Kind::failed, .message = describe(error)}, category);
     } else if (!state().isDownloadPaused) {
         // Somebody stopped the load, which is no failure.
         settle(phaseOnDisk(state().modelId));

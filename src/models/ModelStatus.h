@@ -22,7 +22,7 @@ public:
         double fraction = 0;
         std::optional<qint64> received;
         std::optional<qint64> total;
-        // Of a failure, as the person reads it.
+        // Of a failure, for `displayError`.
         QString message;
         bool operator==(const Phase&) const = default;
     };
@@ -63,7 +63,7 @@ public:
 
     // `speechModelsInstalled` looks at the disk.
     ModelStatus(ModelCatalogue& catalogue, GatedHubDownloader& downloader, ModelStorage& storage,
-                Settings& settings, Clock& clock, std::function<bool()> speechModelsInstalled);
+                Clock& clock, std::function<bool()> speechModelsInstalled);
 
     const State& state() const { return m_state.get(); }
     Subscription observe(std::function<void(const State&)> observer) const {
@@ -115,7 +115,6 @@ private:
     ModelCatalogue& m_catalogue;
     GatedHubDownloader& m_downloader;
     ModelStorage& m_storage;
-    Settings& m_settings;
     Clock& m_clock;
     std::function<bool()> m_speechModelsInstalled;
     Observable<State> m_state;

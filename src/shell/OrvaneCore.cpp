@@ -23,7 +23,7 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
       wakeSpeech(SpeechEngine::wakeModel, downloader,
                  options.recogniser ? *options.recogniser : m_recogniser),
       storage(hub.cache(), paths.dataRoot + "/speech", paths, manifest),
-      models(catalogue, downloader, storage, settings, clock,
+      models(catalogue, downloader, storage, clock,
              [this] { return speech.isInstalled() && wakeSpeech.isInstalled(); }),
       m_native({.runtime = options.runtime ? *options.runtime : m_runtime,
                 .catalogue = catalogue,

@@ -63,6 +63,8 @@ TEST(UserFacingError, showsOnlyWhatReadsLikeASentence) {
     EXPECT_EQ(shown("Error Domain=Some Code=3"), generic);
     EXPECT_EQ(shown("at _ZN6orvane5ErrorC1Ev"), generic);
     EXPECT_EQ(shown("disk full"), localizedMessage(Category::diskFull, AppLanguage::vi));
+    EXPECT_EQ(shown("The server answered with error 503 Service Unavailable"),
+              "Máy chủ báo lỗi 503. Bạn thử lại sau nhé.");
 
     // Lengths count what people see: "ế" is one character, however it is encoded.
     auto text = QString("ế").normalized(QString::NormalizationForm_D);

@@ -35,7 +35,7 @@ struct NativeProviderTest : testing::Test {
     GatedHubDownloader downloader{NetworkGate::closed(), hub, clock, manifest};
     ModelStorage storage{hub.cache(), folder.path("speech"), OrvanePaths::below(folder.path("data")),
                          manifest};
-    ModelStatus status{catalogue, downloader, storage, settings, clock, [] { return false; }};
+    ModelStatus status{catalogue, downloader, storage, clock, [] { return false; }};
     ScriptedRuntime runtime;
     std::vector<Kind> phases;
     Subscription watching = status.observe([this](const ModelStatus::State& state) {

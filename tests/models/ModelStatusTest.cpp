@@ -18,7 +18,7 @@ struct ModelStatusTest : DownloadTest {
     void SetUp() override {
         DownloadTest::SetUp();
         storage.emplace(cache, folder.path("speech"), OrvanePaths::below(folder.path("orvane")), *manifest);
-        status.emplace(catalogue, *downloader, *storage, settings, clock, [this] { return speechInstalled; });
+        status.emplace(catalogue, *downloader, *storage, clock, [this] { return speechInstalled; });
     }
 
     Kind phase() const { return status->state().phase.kind; }
