@@ -1,5 +1,7 @@
 #include "safety/SecretVault.h"
 
+#include "foundation/OrvaneLog.h"
+
 namespace orvane {
 
 using Failure = Secrets::Failure;
@@ -13,19 +15,30 @@ static QByteArray encoded(const std::map<QString, QByteArray>& secrets) {
     return JsonValue(object).toJson({.sortKeys = true, .escapeSlashes = true});
 }
 
-// All of them or an error: a secret that was skipped here would be lost with the next write.
-static std::map<QString, QByteArray> decoded(const QByteArray& stored) {
-    Failure unreadable(Failure::Kind::failed, "The stored secrets cannot be read");
-    auto json = JsonValue::parse(stored);
-    if (!json || !json->object()) throw unreadable;
+namespace {
+
+struct Decoded {
     std::map<QString, QByteArray> secrets;
+    // Otherwise some are missing.
+    bool isWhole = true;
+};
+
+} // namespace
+
+static Decoded decoded(const QByteArray& stored) {
+    auto json = JsonValue::parse(stored);
+    if (!json || !json->object()) return {.isWhole = false};
+    Decoded read;
     for (const auto& [name, value] : *json->object()) {
         auto secret = QByteArray::fromBase64Encoding(value.stringValue().value_or("?").toLatin1(),
                                                      QByteArray::AbortOnBase64DecodingErrors);
-        if (!secret) throw unreadable;
-        secrets[name] = *secret;
+        if (secret) {
+            read.secrets[name] = *secret;
+        } else {
+            read.isWhole = false;
+        }
     }
-    return secrets;
+    return read;
 }
 
 static void askToUnlock(Secrets& store) {
@@ -105,8 +118,7 @@ Task<bool> SecretVault::resetForFactoryReset() {
         std::lock_guard soon(m_soonMutex);
         m_soon.clear();
         m_contents = {};
-        return isRemoved(m_keychain, m_item) & isRemoved(m_keychain, m_earlierKey)
-               & isRemoved(m_localFile, m_item);
+        return removeAll(m_keychain) & isRemoved(m_keychain, m_earlierKey) & removeAll(m_localFile);
     });
     m_settings.remove(useLocalFile);
     co_return removed;
@@ -173,14 +185,22 @@ SecretVault::State SecretVault::load() {
     if (status.state == State::open) return status.state;
     bool inKeychain = status.backend == StorageBackend::keychain;
     try {
+        bool isWhole = true;
         if (auto stored = store().read(m_item)) {
-            m_contents.secrets = decoded(*stored);
+            auto read = decoded(*stored);
+            isWhole = read.isWhole;
+            // Closed for good, the vault would keep the activity log from going on.
+            if (!isWhole) {
+                keepDamaged(*stored);
+                save(read.secrets);
+            }
+            m_contents.secrets = std::move(read.secrets);
         } else {
             Map first;
             if (auto key = inKeychain ? m_keychain.read(m_earlierKey) : std::nullopt) first[ledgerKey] = *key;
             save(std::move(first));
         }
-        status = {State::open, status.backend, {}};
+        status = {State::open, status.backend, {}, status.wasDamaged || !isWhole};
     } catch (const Failure& failure) {
         bool isFirstStart = !m_settings.boolean(useLocalFile);
         if (inKeychain && failure.kind == Failure::Kind::missing && isFirstStart) {
@@ -195,6 +215,28 @@ SecretVault::State SecretVault::load() {
 void SecretVault::save(Map secrets) {
     store().write(m_item, encoded(secrets));
     m_contents.secrets = std::move(secrets);
+}
+
+Secrets::Item SecretVault::damagedCopy(int number) const {
+    return {m_item.service, m_item.account + ".damaged-" + QString::number(number)};
+}
+
+void SecretVault::keepDamaged(const QByteArray& stored) {
+    int number = 1;
+    while (store().read(damagedCopy(number))) ++number;
+    store().write(damagedCopy(number), stored);
+    OrvaneLog::kernel.fault("[Security] The stored secrets could not be read; they are kept as "
+                            + damagedCopy(number).account + ".");
+}
+
+// With the copies of damaged ones.
+bool SecretVault::removeAll(Secrets& store) const {
+    try {
+        for (int number = 1; store.read(damagedCopy(number)); ++number) store.remove(damagedCopy(number));
+    } catch (const Failure& failure) {
+        if (failure.kind != Failure::Kind::missing) return false;
+    }
+    return isRemoved(store, m_item);
 }
 
 void SecretVault::requireOpen() {

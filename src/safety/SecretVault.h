@@ -25,6 +25,8 @@ public:
         StorageBackend backend = StorageBackend::keychain;
         // Why it failed, in one English sentence.
         QString failure;
+        // What was stored could not be read, or not all of it. A copy lies aside.
+        bool wasDamaged = false;
         bool operator==(const Status&) const = default;
     };
 
@@ -83,6 +85,9 @@ private:
     Secrets& store() const;
     State load();
     void save(Map secrets);
+    Secrets::Item damagedCopy(int number) const;
+    void keepDamaged(const QByteArray& stored);
+    bool removeAll(Secrets& store) const;
     void change(const Changes& changes);
     void requireOpen();
     void fail(const Secrets::Failure& failure);

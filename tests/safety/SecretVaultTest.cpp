@@ -38,14 +38,25 @@ TEST_F(SecretVaultTest, KeepsAMapThatOtherProgramsCanRead) {
     EXPECT_EQ(vault->data("audit.chain-key")->size(), 3);
 }
 
-TEST_F(SecretVaultTest, AMapThatCannotBeReadIsNeverOverwritten) {
-    for (QByteArray damaged : {"{\"a\":\"dGV4", "[]", "{\"a\":\"dGV4dA==\",\"b\":\"?\"}", ""}) {
+TEST_F(SecretVaultTest, ADamagedMapIsSetAsideAndKeepsTheVaultFromNothing) {
+    int number = 0;
+    auto copy = [&](int number) {
+        return Secrets::Item{item.service, "secrets.damaged-" + QString::number(number)};
+    };
+    for (QByteArray damaged : {"{\"a\":\"dGV4", "[]", "", "{\"a\":\"dGV4dA==\",\"b\":\"?\"}"}) {
         keychain.write(item, damaged);
         launch(keychain);
-        EXPECT_EQ(await(vault->open()), State::failed) << damaged.constData();
-        EXPECT_THROW(vault->set("c", "text"), Secrets::Failure);
-        EXPECT_EQ(keychain.read(item), damaged);
+        EXPECT_EQ(await(vault->open()), State::open) << damaged.constData();
+        EXPECT_TRUE(status().wasDamaged);
+        EXPECT_EQ(keychain.read(copy(++number)), damaged);
+        vault->set("c", "text");
     }
+    EXPECT_EQ(vault->data("a"), "text") << "what can be read stays";
+    launch(keychain);
+    EXPECT_EQ(vault->data("c"), "text");
+    EXPECT_FALSE(status().wasDamaged);
+    EXPECT_TRUE(await(vault->resetForFactoryReset()));
+    for (; number > 0; --number) EXPECT_EQ(keychain.read(copy(number)), std::nullopt);
 }
 
 TEST_F(SecretVaultTest, OpensALockedKeychainOnlyForThePerson) {
