@@ -25,8 +25,13 @@ struct BrowserTab {
 
 class BrowserTabs {
 public:
-    // Until the person decided, and until their browser knows of it, nothing is determined.
-    enum class Access { granted, notDetermined, denied };
+    enum class Access {
+        granted,
+        // The person agreed, and the browser runs since before that.
+        fromNextStart,
+        notDetermined,
+        denied
+    };
 
     struct Opened {
         BrowserTab tab;
@@ -43,6 +48,8 @@ public:
     virtual Task<Access> access(App browser) = 0;
     // The person has agreed: does what the browser needs. The desktop may ask for their password.
     virtual Task<Access> request(App browser) = 0;
+    // Takes back all that was done for the person's browsers. What is still there afterwards, as a path.
+    virtual Task<std::vector<QString>> withdraw() = 0;
 
     // What could not be done, or not within some seconds, gives nothing.
     // Window by window, the one in front first.

@@ -33,6 +33,10 @@ public:
         accesses[browser.id] = Access::granted;
         co_return Access::granted;
     }
+    Task<std::vector<QString>> withdraw() override {
+        accesses.clear();
+        co_return std::vector<QString>();
+    }
 
     Task<std::optional<std::vector<BrowserTab>>> tabs(App browser, std::stop_token) override {
         if (isStuck) co_return std::nullopt;

@@ -25,7 +25,7 @@ struct Family {
     QString relays;
     // Who may start ours.
     JsonObject callers;
-    // Below /usr/share.
+    // Where root unpacks it.
     QString extension;
 };
 
@@ -35,11 +35,11 @@ const std::vector<Family>& families() {
          ".config/chromium/NativeMessagingHosts",
          // The number follows from the key in the extension's manifest.
          {{"allowed_origins", std::vector<QString>{"chrome-extension://afjenlddbdihjhpojonfjboggbpccbmc/"}}},
-         "chromium/extensions/orvane/manifest.json"},
+         "/usr/share/chromium/extensions/orvane"},
         {{"firefox-esr", "firefox"},
          ".mozilla/native-messaging-hosts",
          {{"allowed_extensions", std::vector<QString>{"tabs@orvane"}}},
-         "mozilla/extensions/{ec8030f7-c20a-464f-9b0e-13a3a9e97384}/tabs@orvane.xpi"}};
+         "/usr/share/mozilla/extensions/{ec8030f7-c20a-464f-9b0e-13a3a9e97384}/tabs@orvane.xpi"}};
     return all;
 }
 
@@ -49,7 +49,11 @@ const Family* familyOf(const App& app) {
     return found == families().end() ? nullptr : &*found;
 }
 
-bool isInstalled(const Family& family) { return QFileInfo::exists("/usr/share/" + family.extension); }
+bool isInstalled(const Family& family) { return QFileInfo::exists(family.extension); }
+
+QString introduction(const Family& family) {
+    return QDir::homePath() + "/" + family.relays + "/" + relayName + ".json";
+}
 
 // The sockets of its relays: one for each profile that is open in the browser.
 std::vector<QString> relaysOf(const App& browser) {
@@ -113,19 +117,20 @@ bool LinuxBrowserTabs::knows(const App& app) const { return familyOf(app); }
 
 void LinuxBrowserTabs::introduceRelay() const {
     for (const auto& family : families()) {
-        auto folder = QDir::homePath() + "/" + family.relays;
         JsonObject manifest{{"name", relayName},
                             {"description", "Lets Orvane see and tidy up your tabs."},
                             {"path", m_programs + "/orvane-tab-relay"},
                             {"type", "stdio"}};
         for (const auto& [name, value] : family.callers) manifest.set(name, value);
-        QDir().mkpath(folder);
-        Files::write(folder + "/" + relayName + ".json", JsonValue(manifest).toJson({.indented = true}));
+        QDir().mkpath(QFileInfo(introduction(family)).path());
+        Files::write(introduction(family), JsonValue(manifest).toJson({.indented = true}));
     }
 }
 
 Task<BrowserTabs::Access> LinuxBrowserTabs::access(App browser) {
     if (!relaysOf(browser).empty()) co_return Access::granted;
+    const auto* family = familyOf(browser);
+    if (family && isInstalled(*family)) co_return browser.pid ? Access::fromNextStart : Access::granted;
     co_return m_wasRefused ? Access::denied : Access::notDetermined;
 }
 
@@ -138,14 +143,32 @@ Task<BrowserTabs::Access> LinuxBrowserTabs::request(App browser) {
         auto copy = "/proc/" + QString::number(::getpid()) + "/fd/" + QString::number(archive.fd);
         std::vector<QString> unpack{"/usr/bin/tar", "--extract",   "--no-same-owner", "--file",
                                     copy,           "--directory", "/usr/share"};
-        // The desktop asks for the password. Root has none to give.
-        if (::geteuid() != 0) unpack.insert(unpack.begin(), "/usr/bin/pkexec");
-        Command command{
-            .program = unpack.front(), .arguments = {unpack.begin() + 1, unpack.end()}, .timeLimit = 3min};
-        auto ended = co_await m_processes.run(command, {});
-        m_wasRefused = !ended.succeeded();
+        bool isUnpacked = co_await runAsRoot(unpack);
+        m_wasRefused = !isUnpacked;
     }
     co_return co_await access(browser);
+}
+
+Task<std::vector<QString>> LinuxBrowserTabs::withdraw() {
+    std::vector<QString> remove{"/usr/bin/rm", "--recursive", "--force"}, left;
+    for (const auto& family : families()) {
+        if (!Files::remove(introduction(family))) left.push_back(introduction(family));
+        if (isInstalled(family)) remove.push_back(family.extension);
+    }
+    if (remove.size() > 3) co_await runAsRoot(remove);
+    for (const auto& family : families()) {
+        if (isInstalled(family)) left.push_back(family.extension);
+    }
+    co_return left;
+}
+
+Task<bool> LinuxBrowserTabs::runAsRoot(std::vector<QString> words) {
+    // The desktop asks for the password. Root has none to give.
+    if (::geteuid() != 0) words.insert(words.begin(), "/usr/bin/pkexec");
+    Command command{
+        .program = words.front(), .arguments = {words.begin() + 1, words.end()}, .timeLimit = 3min};
+    auto ended = co_await m_processes.run(command, {});
+    co_return ended.succeeded();
 }
 
 Task<std::optional<JsonValue>> LinuxBrowserTabs::command(QString relay, JsonObject words,

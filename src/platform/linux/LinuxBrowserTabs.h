@@ -16,6 +16,7 @@ public:
     bool knows(const App& app) const override;
     Task<Access> access(App browser) override;
     Task<Access> request(App browser) override;
+    Task<std::vector<QString>> withdraw() override;
 
     Task<std::optional<std::vector<BrowserTab>>> tabs(App browser, std::stop_token stop) override;
     Task<bool> select(App browser, qint64 tab, std::stop_token stop) override;
@@ -27,6 +28,8 @@ public:
     void introduceRelay() const;
 
 private:
+    // False when it was not done, or the person gave no password.
+    Task<bool> runAsRoot(std::vector<QString> command);
     // What the browser answered; nothing when it did not, or could not do it.
     Task<std::optional<JsonValue>> command(QString relay, JsonObject words, std::stop_token stop);
 

@@ -97,6 +97,7 @@ Form AboutSettingsPane::draw(const State& now, AppLanguage language) {
     form.sections.push_back(diagnostics(now, words));
     auto reset = words.button(Key::stResetAll);
     reset.destructive = true;
+    reset.enabled = !now.isResetting;
     form.sections.push_back({.rows = {words.toggle(Key::stResetAlsoModels, now.resetsModels),
                                       words.buttons({reset, words.button(Key::stQuit)})}});
     form.question = question(now, words);
@@ -257,6 +258,7 @@ void AboutSettingsPane::endExport(const QString& file, const QString& failure) {
 }
 
 Task<> AboutSettingsPane::reset(std::stop_token life) {
+    if (std::exchange(m_now.isResetting, true)) co_return;
     auto& core = m_core;
     auto quit = m_services.onQuit;
     OrvaneKernel::Reset everything{.removeSettings = true};
@@ -277,7 +279,10 @@ Task<> AboutSettingsPane::reset(std::stop_token life) {
         stillOpensAtLogin = true;
     }
     auto spoken = language();
+    // The person may have to give their password for it. Until then all is as it was.
+    auto inBrowsers = co_await core.computer.browserTabs.withdraw();
     auto left = co_await core.kernel->performFactoryReset(everything);
+    left.insert(left.end(), inBrowsers.begin(), inBrowsers.end());
     if (stillOpensAtLogin) left.push_back(L10n::text(Key::stOpenAtLogin, spoken));
     if (left.empty() || life.stop_requested()) co_return quit();
     m_now.notErased = left;

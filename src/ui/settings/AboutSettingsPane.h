@@ -22,6 +22,8 @@ public:
         QString exported, exportError;
         bool resetsModels = false;
         bool confirmsReset = false;
+        // From then on until the end.
+        bool isResetting = false;
         // After a reset: what is still there.
         std::vector<QString> notErased;
     };

@@ -49,7 +49,7 @@ Form::Row automation(const PermissionsSettingsPane::State& now, const Words& wor
                   .detail = words(Key::stPermAutomationWhy)};
     if (now.tabs == Access::granted) {
         row.statuses = {{words(Key::stGranted), Tone::good}};
-    } else if (now.tabsAreAllowed) {
+    } else if (now.tabs == Access::fromNextStart) {
         row.statuses = {{words(Key::tabsFromNextStart), Tone::attention}};
     } else {
         row.buttons = {{.key = Key::stPermAutomation, .text = words(Key::stAllow), .prominent = true}};
@@ -124,21 +124,21 @@ PermissionsSettingsPane::PermissionsSettingsPane(SettingsServices services)
     if (services.requests) m_permissions.follow(*services.requests);
     follow(m_core.vault);
     follow(m_permissions.statuses());
-    findBrowser();
     lookAgain();
 }
 
 void PermissionsSettingsPane::findBrowser() {
     auto browsers = m_core.computer.apps.appsFor(QUrl("https://example.org"));
+    m_browser.reset();
     if (browsers.empty()) return;
     App browser{.name = browsers.front().name, .id = browsers.front().id};
+    for (const auto& app : m_core.computer.apps.running()) {
+        if (app.id == browser.id) browser = app;
+    }
     if (m_core.computer.browserTabs.knows(browser)) m_browser = browser;
 }
 
 Task<> PermissionsSettingsPane::look(std::stop_token life) {
-    for (const auto& app : m_core.computer.apps.running()) {
-        if (app.id == m_browser->id) m_browser = app;
-    }
     auto access = co_await m_core.computer.browserTabs.access(*m_browser);
     if (life.stop_requested()) co_return;
     m_tabs = access;
@@ -150,13 +150,12 @@ Task<> PermissionsSettingsPane::requestTabs(std::stop_token life) {
     auto access = co_await core.computer.browserTabs.request(*m_browser);
     if (life.stop_requested()) co_return;
     m_tabs = access;
-    m_tabsAreAllowed = access != BrowserTabs::Access::denied;
     changed.send();
 }
 
 void PermissionsSettingsPane::lookAgain() {
-    if (!m_browser) return;
-    spawn(look(life()), "Asking for the browser's tabs");
+    findBrowser();
+    if (m_browser) spawn(look(life()), "Asking for the browser's tabs");
     m_timer = m_core.clock.after(1s, [this] { lookAgain(); });
 }
 
@@ -164,7 +163,6 @@ Form PermissionsSettingsPane::form() const {
     return draw({.permissions = m_permissions.statuses().get(),
                  .browser = m_browser ? m_browser->name : QString(),
                  .tabs = m_tabs,
-                 .tabsAreAllowed = m_tabsAreAllowed,
                  .vault = m_core.vault.status()},
                 m_core.kernel->languageMode().language());
 }
@@ -172,7 +170,7 @@ Form PermissionsSettingsPane::form() const {
 void PermissionsSettingsPane::act(const Act& act) {
     if (auto wanted = permission(act)) {
         m_permissions.ask(*wanted);
-    } else if (act.key == Key::stPermAutomation) {
+    } else if (act.key == Key::stPermAutomation && m_browser) {
         spawn(requestTabs(life()), "Asking for the browser's tabs");
     } else if (act.key == Key::stAllow) {
         m_core.notifications.post(Announcement::orvaneAllowVault);

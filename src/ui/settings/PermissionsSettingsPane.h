@@ -20,8 +20,6 @@ public:
         // The person's browser, when its tabs can be seen at all.
         QString browser;
         BrowserTabs::Access tabs = BrowserTabs::Access::notDetermined;
-        // The person has allowed it; the browser knows of that from its next start on.
-        bool tabsAreAllowed = false;
         SecretVault::Status vault;
     };
     static Form draw(const State& now, AppLanguage language);
@@ -40,7 +38,6 @@ private:
     WorkingPermissions m_permissions;
     std::optional<App> m_browser;
     BrowserTabs::Access m_tabs = BrowserTabs::Access::notDetermined;
-    bool m_tabsAreAllowed = false;
     Subscription m_timer;
 };
 
