@@ -8,6 +8,9 @@
 #include "ui/settings/PrivacySettingsPane.h"
 #include "ui/settings/SafetySettingsPane.h"
 
+#include <QGuiApplication>
+#include <QStyleHints>
+
 #include <gtest/gtest.h>
 
 namespace orvane {
@@ -107,6 +110,10 @@ TEST(SettingsForms, APermissionIsAllowedAskedForOrExplained) {
               "Camera {Optional} | For hand gestures and the thumbs-up (Allow)");
     EXPECT_EQ(row(SystemPermission::calendars, Status::denied),
               "Calendar {Optional} | Install the package evolution-data-server. | Not available (attention)");
+    expectLines(PermissionsSettingsPane::draw(
+                    {.browser = "Chromium", .tabs = BrowserTabs::Access::fromNextStart}, english),
+                {"Tabs in Chromium {Optional} | To find, open and close tabs for you | Restart your browser "
+                 "(attention)"});
 }
 
 ModelSettingsPane::State modelOf(double gigabytes, ModelStatus::Phase phase) {
@@ -168,8 +175,9 @@ TEST(SettingsForms, AnotherFormLeavesWhatIsTheSameInPlace) {
         const Words words{english};
         Form::Section list;
         for (const auto& person : people)
-            list.rows.push_back(
-                {.item = person, .title = person, .buttons = {words.button(L10n::Key::stPeople)}});
+            list.rows.push_back({.item = person,
+                                 .title = person,
+                                 .buttons = {words.trash(L10n::Key::stPeople, L10n::Key::stPeople)}});
         return Form{{{.rows = {words.row(L10n::Key::stSignatureName, Form::Field{name})}},
                      list,
                      {.rows = {words.toggle(L10n::Key::stOpenAtLogin, false)}}}};
@@ -196,6 +204,14 @@ TEST(SettingsForms, AnotherFormLeavesWhatIsTheSameInPlace) {
     ASSERT_EQ(acts.size(), 2u);
     EXPECT_EQ(acts[0].text(), "Abc");
     EXPECT_EQ(acts[1].item, "Chi");
+
+    // Who clicks twice deletes one: by then another row lies under the pointer.
+    auto* hints = QGuiApplication::styleHints();
+    int interval = hints->mouseDoubleClickInterval();
+    hints->setMouseDoubleClickInterval(60'000);
+    model.press(3, 0);
+    EXPECT_EQ(acts.size(), 2u);
+    hints->setMouseDoubleClickInterval(interval);
 }
 
 TEST(Diagnostics, NamesNobody) {

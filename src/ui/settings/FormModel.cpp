@@ -2,6 +2,9 @@
 
 #include "ui/theme/OrvaneVectorMark.h"
 
+#include <QGuiApplication>
+#include <QStyleHints>
+
 namespace orvane {
 
 namespace {
@@ -163,10 +166,21 @@ void FormModel::change(int index, const QVariant& value) {
 
 void FormModel::press(int index, int button) {
     const auto& row = m_entries.at(size_t(index)).row;
-    tell({.key = row.buttons.at(size_t(button)).key, .item = row.item});
+    const auto& pressed = row.buttons.at(size_t(button));
+    if (pressed.destructive && isSecondClick()) return;
+    tell({.key = pressed.key, .item = row.item});
+}
+
+// After the first click of two, another thing to delete lies under the pointer, or the yes to a question.
+bool FormModel::isSecondClick() {
+    int interval = QGuiApplication::styleHints()->mouseDoubleClickInterval();
+    bool isSecond = m_sinceRemoval.isValid() && m_sinceRemoval.elapsed() < interval;
+    m_sinceRemoval.start();
+    return isSecond;
 }
 
 void FormModel::answer(bool yes) {
+    if (yes && m_question && m_question->destructive && isSecondClick()) return;
     if (m_question) tell({.key = yes ? m_question->key : L10n::Key::stCancel});
 }
 

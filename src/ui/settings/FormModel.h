@@ -8,6 +8,7 @@
 #include "ui/settings/Form.h"
 
 #include <QAbstractListModel>
+#include <QElapsedTimer>
 #include <QtQml/qqmlregistration.h>
 
 namespace orvane {
@@ -58,9 +59,11 @@ private:
     void tell(Act act) {
         if (onAct) onAct(act);
     }
+    bool isSecondClick();
 
     std::vector<Entry> m_entries;
     std::optional<Form::Question> m_question;
+    QElapsedTimer m_sinceRemoval;
 };
 
 } // namespace orvane
