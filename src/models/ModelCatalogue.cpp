@@ -121,6 +121,12 @@ Choice ModelCatalogue::defaultText(double physicalGiB, double availableGiB) {
     return compactText();
 }
 
+// For who prefers a light one.
+static const Choice& lightAutomatic(double physicalGiB) {
+    bool isSmall = ModelCatalogue::hardwareTier(physicalGiB) == ModelCatalogue::HardwareTier::light;
+    return isSmall ? ModelCatalogue::lightText() : ModelCatalogue::compactText();
+}
+
 bool ModelCatalogue::usesOCROnlyVision(double physicalGiB, const QString& textModel) {
     return hardwareTier(physicalGiB) == HardwareTier::light && !handlesVision(textModel);
 }
@@ -152,7 +158,7 @@ Choice ModelCatalogue::resolveAutomatic(bool persist) const {
 
     auto kept = keptAutomatic(physical);
     if (m_settings.boolean(preferLightKey).value_or(false)) {
-        const auto& preferred = hardwareTier(physical) == HardwareTier::light ? lightText() : compactText();
+        const auto& preferred = lightAutomatic(physical);
         // Something smaller was kept because memory ran short.
         return kept && kept->gigabytes < preferred.gigabytes ? *kept : preferred;
     }
@@ -163,6 +169,13 @@ Choice ModelCatalogue::resolveAutomatic(bool persist) const {
     auto choice = defaultText(physical, availableGiB());
     if (persist) keepAutomatic(choice.id, physical);
     return choice;
+}
+
+bool ModelCatalogue::preferencesMatter() const {
+    double physical = physicalGiB();
+    auto strongest = defaultText(physical, std::numeric_limits<double>::infinity()).id;
+    auto kept = keptAutomatic(physical);
+    return strongest != lightAutomatic(physical).id || (kept && kept->id != strongest);
 }
 
 std::optional<Choice> ModelCatalogue::downgradeAutomaticIfNeeded() const {

@@ -41,6 +41,8 @@ public:
     QString vision() const { return separateVision().id; }
     // The same, and stores the automatic choice only when asked to.
     Choice resolveAutomatic(bool persist) const;
+    // Whether it makes a difference on this computer that the person prefers the strongest or a light model.
+    bool preferencesMatter() const;
 
     // After critical memory pressure: one model smaller, unless the person chose one. Nothing when there is
     // none.

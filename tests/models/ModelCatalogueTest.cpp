@@ -88,6 +88,15 @@ TEST_F(ModelChoiceTest, stepsDownWhenMemoryIsShort) {
     catalogue.downgradeAutomaticIfNeeded();
     EXPECT_EQ(model(), "Qwen 3.5 4B");
 
+    // Where every way leads to one model, nobody is asked what they prefer.
+    settings.remove("orvane.model.preferLight");
+    computerWith(16, 10);
+    EXPECT_FALSE(catalogue.preferencesMatter());
+    catalogue.downgradeAutomaticIfNeeded();
+    EXPECT_TRUE(catalogue.preferencesMatter());
+    computerWith(32, 20);
+    EXPECT_TRUE(catalogue.preferencesMatter());
+
     // Never away from a choice of the person.
     settings.set("orvane.model.chosen", ModelCatalogue::moeText().id);
     EXPECT_EQ(catalogue.downgradeAutomaticIfNeeded(), std::nullopt);

@@ -70,7 +70,7 @@ Form::Section choice(const State& now, const Words& words) {
             words.value(Key::stModelReadsImages, words(sees ? Key::stYes : Key::stModelSeparateVision)));
         section.rows.push_back(words.value(
             Key::stModelMeasured, picked->score.isEmpty() ? words(Key::stModelNotMeasured) : picked->score));
-    } else {
+    } else if (now.preferencesMatter) {
         section.rows.push_back(words.toggle(Key::stModelStrongest, now.prefersStrongest));
         section.rows.push_back(words.toggle(Key::stModelLight, now.prefersLight));
         section.footer += " " + words(Key::stModelStrongestFooter);
@@ -142,6 +142,7 @@ Form ModelSettingsPane::form() const {
               .chosen = settings.text(chosenModel).value_or(""),
               .prefersStrongest = settings.boolean(strongest).value_or(false),
               .prefersLight = settings.boolean(light).value_or(false),
+              .preferencesMatter = catalogue.preferencesMatter(),
               .wanted = catalogue.resolveAutomatic(false).id,
               .canReopen = bool(m_services.onReopen),
               .unloadAfter = settings.integer(unloadAfter).value_or(15),

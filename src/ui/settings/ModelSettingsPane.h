@@ -20,6 +20,8 @@ public:
         // The person's choice; empty for the automatic one.
         QString chosen;
         bool prefersStrongest = false, prefersLight = false;
+        // Whether they change the automatic choice here.
+        bool preferencesMatter = true;
         // What the settings ask for, if that is not the model in use.
         QString wanted;
         bool canReopen = true;
