@@ -12,6 +12,12 @@ ModelOffer::ModelOffer(OrvaneCore& core, IslandModel& island)
       m_wantedForPictures(core.models.pictureModelMissing.connect([this] {
           if (!m_core.models.state().isOperationActive)
               m_island.apply(IslandState::Raise{IslandState::Notice::pictureModel});
+      })),
+      m_chosen(core.models.observe([this](auto&) {
+          // Another one that is there already.
+          if (!m_isOffered || !m_core.hasModel()) return;
+          m_isOffered = false;
+          m_island.apply(IslandState::Clear{IslandState::Notice::languageModel});
       })) {}
 
 void ModelOffer::show() {
@@ -19,12 +25,14 @@ void ModelOffer::show() {
     // Where memory ran short it is a smaller one by now.
     m_core.models.refreshSelection();
     m_island.offerSpeechModels({});
+    m_isOffered = true;
     m_island.apply(IslandState::Raise{IslandState::Notice::languageModel});
 }
 
 void ModelOffer::showForVoice() {
     if (!m_core.hasModel()) return show();
     if (m_core.models.state().isOperationActive) return;
+    m_isOffered = false;
     m_island.offerSpeechModels(m_core.speech.missingGigabytes() + m_core.wakeSpeech.missingGigabytes());
     m_island.apply(IslandState::Raise{IslandState::Notice::languageModel});
 }

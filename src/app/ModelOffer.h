@@ -30,7 +30,9 @@ private:
 
     OrvaneCore& m_core;
     IslandModel& m_island;
-    Subscription m_wanted, m_wantedForPictures;
+    // It stands there for want of a language model.
+    bool m_isOffered = false;
+    Subscription m_wanted, m_wantedForPictures, m_chosen;
 };
 
 } // namespace orvane
