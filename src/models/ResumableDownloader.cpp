@@ -30,6 +30,11 @@ public:
             fail();
     }
 
+    // Nothing is kept of an attempt that brought nothing.
+    ~PartialFile() {
+        if (size() == 0) m_file.remove();
+    }
+
     qint64 size() const { return m_file.size(); }
 
     void startAgain() {
