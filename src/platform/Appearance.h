@@ -11,6 +11,8 @@ public:
 
     // Nothing is to move that could as well stand still.
     Observable<bool> reducesMotion{false};
+    // Nothing is to shine through what lies in front of it.
+    Observable<bool> reducesTransparency{false};
     Observable<bool> isDark{true};
 };
 

@@ -9,7 +9,7 @@ namespace orvane {
 static const Bus::Object portal{"org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop",
                                 "org.freedesktop.portal.Settings"};
 
-static const QString animations = "enable-animations", scheme = "color-scheme";
+static const QString animations = "enable-animations", scheme = "color-scheme", contrast = "contrast";
 
 static Task<> ask(QString group, QString key, std::function<void(const QDBusVariant&)> apply) {
     QVariantList arguments{group, key};
@@ -30,8 +30,9 @@ LinuxAppearance::LinuxAppearance() {
 }
 
 void LinuxAppearance::askAll() {
-    for (const auto& [group, key] :
-         {std::pair("org.gnome.desktop.interface", animations), {"org.freedesktop.appearance", scheme}}) {
+    for (const auto& [group, key] : {std::pair("org.gnome.desktop.interface", animations),
+                                     {"org.freedesktop.appearance", scheme},
+                                     {"org.freedesktop.appearance", contrast}}) {
         auto take = [self = QPointer(this), group = QString(group), key = key](const QDBusVariant& value) {
             if (self) self->apply(group, key, value);
         };
@@ -44,6 +45,8 @@ void LinuxAppearance::apply(const QString&, const QString& key, const QDBusVaria
     auto plain = value.variant();
     if (plain.canConvert<QDBusVariant>()) plain = plain.value<QDBusVariant>().variant();
     if (key == animations) reducesMotion.set(!plain.toBool());
+    // These desktops have one setting for both.
+    if (key == contrast) reducesTransparency.set(plain.toUInt() == 1);
     // 2 asks for light windows; 0 means that the person did not choose.
     if (key == scheme) isDark.set(plain.toUInt() != 2);
 }

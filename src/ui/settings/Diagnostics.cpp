@@ -83,6 +83,7 @@ std::vector<QString> report(OrvaneCore& core, const std::vector<RequestTrace::Re
     const auto& settings = core.settings;
     const auto& catalogue = core.catalogue;
     auto& kernel = *core.kernel;
+    const auto& appearance = core.computer.appearance;
     auto model = catalogue.text();
     auto freeSpace = core.storage.freeSpace();
     auto flag = [&](const char* key) { return yes(settings.boolean(key).value_or(false)); };
@@ -109,7 +110,10 @@ std::vector<QString> report(OrvaneCore& core, const std::vector<RequestTrace::Re
             + rawValue(storedPhantomFeel(settings)) + " cameras " + QString::number(cameras.size())
             + " (external " + QString::number(std::ranges::count_if(cameras, isExternal)) + ") ("
             + (gestureShortcut.isEmpty() ? "no shortcut" : gestureShortcut) + ")",
-        "accessibility reduceMotion " + yes(core.computer.appearance.reducesMotion.get()),
+        "accessibility voiceOverReduceMotion " + yes(appearance.reducesMotion.get()) + ", reduceTransparency "
+            + yes(appearance.reducesTransparency.get()) + ", axTrusted "
+            + yes(core.computer.permissions.status(SystemPermission::accessibility)
+                  == Permissions::Status::granted),
         "voice muted " + flag("orvane.voice.muted") + ", echo cancellation unsupported "
             + flag("orvane.voice.processingUnsupported"),
         "keychain " + name(core.vault.status().state),
