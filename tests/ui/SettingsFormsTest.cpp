@@ -138,12 +138,15 @@ TEST(SettingsForms, AModelIsOnlyOfferedWhereItFits) {
     expectLines(ModelSettingsPane::draw(now, english), {"In use {Light} | Some-Model", "Memory | 8 GB",
                                                         "State | Not downloaded (attention) (Download)"});
 
-    // The one in memory stays; what other programs fetched is theirs.
-    now = modelOf(6, {Kind::ready});
-    now.storage = {
-        {{"owner/Some-Model", "/a", 1000, true}, {"x/Other", "/b", 10, true}, {"x/Theirs", "/c", 1, false}}};
-    expectLines(ModelSettingsPane::draw(now, english),
-                {"Some-Model | 1.0 kB (Delete: not now)", "Other | 10 bytes (Delete)", "Theirs | 1 bytes"});
+    // The one in memory stays, and the one on its way; what other programs fetched is theirs.
+    for (auto kind : {Kind::ready, Kind::downloading}) {
+        now = modelOf(6, {kind});
+        now.storage = {{{"owner/Some-Model", "/a", 1000, true},
+                        {"x/Other", "/b", 10, true},
+                        {"x/Theirs", "/c", 1, false}}};
+        expectLines(ModelSettingsPane::draw(now, english), {"Some-Model | 1.0 kB (Delete: not now)",
+                                                            "Other | 10 bytes (Delete)", "Theirs | 1 bytes"});
+    }
 }
 
 TEST(SettingsForms, ADownloadTellsHowFarItIs) {

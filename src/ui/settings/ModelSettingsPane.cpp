@@ -92,14 +92,16 @@ Form::Section idleTime(const State& now, const Words& words) {
 
 Form::Section storage(const State& now, const Words& words) {
     const auto& models = now.model.models;
-    bool isInMemory = models.phase.kind == Kind::ready || models.phase.kind == Kind::loading;
+    // In memory, or on its way: what had arrived would be lost, and the download fail at its end.
+    bool isInUse = models.phase.kind == Kind::ready || models.phase.kind == Kind::loading
+                   || (models.phase.kind == Kind::downloading && !models.isDownloadPaused);
     Form::Section section{.header = words(Key::stStorageHeader)};
     for (const auto& model : now.storage->cachedModels) {
         Form::Row row{
             .item = model.path, .title = ModelStateRow::name(model.id), .detail = size(model.bytes)};
         auto remove = words.button(Key::stStorageDelete);
         remove.destructive = true;
-        remove.enabled = !(isInMemory && model.id == models.modelId);
+        remove.enabled = !(isInUse && model.id == models.modelId);
         // Other programs keep theirs in the same place.
         if (model.isOurs) row.buttons = {remove};
         section.rows.push_back(row);
