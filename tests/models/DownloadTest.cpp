@@ -69,7 +69,7 @@ TEST_F(DownloadTest, saysWhatTheServerAnswered) {
         ADD_FAILURE() << "it succeeded";
     } catch (const Error&) {
         EXPECT_EQ(UserFacingError::message(std::current_exception(), AppLanguage::en),
-                  "The server answered with error 404 Not Found");
+                  "The server answered with error 404. Please try again later.");
     }
 }
 

@@ -90,7 +90,7 @@ TEST_F(UpdateCheckerTest, FindsASignedReleaseAndFetchesItsPackage) {
     // An older file of that name stays until the new one is whole.
     Files::write(downloaded, "older");
     site.pages["/orvane_0.2_amd64.deb"].status = "503 Busy";
-    EXPECT_EQ(download(found.release), "HTTP status 503.");
+    EXPECT_EQ(download(found.release), "The server answered with error 503. Please try again later.");
     EXPECT_EQ(Files::read(downloaded), "older");
     site.pages["/orvane_0.2_amd64.deb"].status = "200 OK";
     EXPECT_EQ(download(found.release), downloaded);
