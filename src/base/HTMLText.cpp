@@ -2,6 +2,9 @@
 
 #include "base/Text.h"
 
+#include <QRegularExpression>
+#include <QStringDecoder>
+
 #include <array>
 #include <map>
 #include <vector>
@@ -276,6 +279,25 @@ QString tidied(const QString& text) {
 }
 
 } // namespace
+
+std::optional<QString> decoded(const QByteArray& page, const QByteArray& charset) {
+    bool isUtf16 = page.startsWith("\xFF\xFE") || page.startsWith("\xFE\xFF");
+    QStringDecoder unicode(isUtf16 ? QStringDecoder::Utf16 : QStringDecoder::Utf8);
+    QString text = unicode(page);
+    if (!unicode.hasError()) return text;
+    static const QRegularExpression declaration(R"((?:charset|encoding)\s*=\s*["']?([\w.:-]+))",
+                                                QRegularExpression::CaseInsensitiveOption);
+    auto declared = declaration.match(QString::fromLatin1(page.left(2048))).captured(1).toLatin1();
+    // A server that takes every page for Unicode knows nothing of this one.
+    bool isKnown = !charset.isEmpty() && QStringDecoder::encodingForName(charset) != QStringDecoder::Utf8;
+    for (const auto& name : {isKnown ? charset : QByteArray(), declared}) {
+        // What the web calls Latin 1 has dashes and quotation marks, too.
+        bool isLatin1 = QStringDecoder::encodingForName(name) == QStringDecoder::Latin1;
+        QStringDecoder named(isLatin1 ? "windows-1252" : name.constData());
+        if (named.isValid()) return named(page);
+    }
+    return {};
+}
 
 bool opens(QStringView html, qsizetype at, QStringView name) {
     return isNamed(html, at + 1, name) && endsWord(html, at + 1 + name.size());

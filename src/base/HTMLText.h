@@ -10,6 +10,9 @@
 
 namespace orvane::HTMLText {
 
+// The bytes of a page as text. `charset`: what its sender says of them. Nothing when they are no Unicode and neither the
+// sender nor the page says what else they are.
+std::optional<QString> decoded(const QByteArray& page, const QByteArray& charset = {});
 // "&eacute;" and "&#233;" become "é". What is no character of HTML's stays as it is.
 QString decodeEntities(const QString& text);
 // Without tags; a line for each paragraph, list item, heading and table row.

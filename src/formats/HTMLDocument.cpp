@@ -2,6 +2,7 @@
 
 #include "base/HTMLText.h"
 
+#include <QHash>
 #include <QSet>
 
 #include <algorithm>
@@ -113,22 +114,6 @@ private:
     bool m_broken = false;
 };
 
-// Signs that word processors write by name, beside those of any page.
-QString withSigns(QString text) {
-    static const std::pair<const char*, const char*> signs[] = {
-        {"&laquo;", "«"},  {"&raquo;", "»"},  {"&bull;", "•"},   {"&middot;", "·"}, {"&copy;", "©"},
-        {"&reg;", "®"},    {"&trade;", "™"},  {"&deg;", "°"},    {"&plusmn;", "±"}, {"&times;", "×"},
-        {"&divide;", "÷"}, {"&frac14;", "¼"}, {"&frac12;", "½"}, {"&frac34;", "¾"}, {"&sup2;", "²"},
-        {"&sup3;", "³"},   {"&micro;", "µ"},  {"&sect;", "§"},   {"&para;", "¶"},   {"&cent;", "¢"},
-        {"&pound;", "£"},  {"&yen;", "¥"},    {"&euro;", "€"},   {"&ccedil;", "ç"}, {"&Ccedil;", "Ç"},
-        {"&aring;", "å"},  {"&Aring;", "Å"},  {"&aelig;", "æ"},  {"&AElig;", "Æ"},  {"&oslash;", "ø"},
-        {"&Oslash;", "Ø"}, {"&szlig;", "ß"},  {"&sbquo;", "‚"},  {"&bdquo;", "„"},  {"&iquest;", "¿"},
-        {"&shy;", ""}};
-    if (!text.contains('&')) return text;
-    for (const auto& [name, sign] : signs) text.replace(name, sign);
-    return text;
-}
-
 // A blank in place of each element of that name.
 QString without(const QString& html, QStringView name) {
     QString rest;
@@ -142,6 +127,44 @@ QString without(const QString& html, QStringView name) {
 }
 
 } // namespace
+
+QString HTMLDocument::withSigns(const QString& text) {
+    // Each name with its sign at the end.
+    static const auto signs = [] {
+        QHash<QString, QString> signs{{"ensp", " "}, {"emsp", " "}, {"thinsp", " "}, {"zwnj", ""},
+                                      {"zwj", ""},   {"lrm", ""},   {"rlm", ""},     {"shy", ""}};
+        const QString all =
+            "iexcl¡ cent¢ pound£ curren¤ yen¥ brvbar¦ sect§ uml¨ copy© ordfª laquo« not¬ reg® macr¯ "
+            "deg° plusmn± sup2² sup3³ acute´ microµ para¶ middot· cedil¸ sup1¹ ordmº raquo» frac14¼ "
+            "frac12½ frac34¾ iquest¿ AringÅ AEligÆ CcedilÇ ETHÐ times× OslashØ THORNÞ szligß aringå "
+            "aeligæ ccedilç ethð divide÷ oslashø thornþ OEligŒ oeligœ ScaronŠ scaronš fnofƒ circˆ "
+            "tilde˜ AlphaΑ BetaΒ GammaΓ DeltaΔ EpsilonΕ ZetaΖ EtaΗ ThetaΘ IotaΙ KappaΚ LambdaΛ MuΜ "
+            "NuΝ XiΞ OmicronΟ PiΠ RhoΡ SigmaΣ TauΤ UpsilonΥ PhiΦ ChiΧ PsiΨ OmegaΩ alphaα betaβ gammaγ "
+            "deltaδ epsilonε zetaζ etaη thetaθ iotaι kappaκ lambdaλ muμ nuν xiξ omicronο piπ rhoρ "
+            "sigmafς sigmaσ tauτ upsilonυ phiφ chiχ psiψ omegaω thetasymϑ upsihϒ pivϖ sbquo‚ bdquo„ "
+            "dagger† Dagger‡ bull• permil‰ prime′ Prime″ lsaquo‹ rsaquo› oline‾ frasl⁄ euro€ imageℑ "
+            "weierp℘ realℜ trade™ alefsymℵ larr← uarr↑ rarr→ darr↓ harr↔ crarr↵ lArr⇐ uArr⇑ rArr⇒ "
+            "dArr⇓ hArr⇔ forall∀ part∂ exist∃ empty∅ nabla∇ isin∈ notin∉ ni∋ prod∏ sum∑ minus− "
+            "lowast∗ radic√ prop∝ infin∞ ang∠ and∧ or∨ cap∩ cup∪ int∫ there4∴ sim∼ cong≅ asymp≈ ne≠ "
+            "equiv≡ le≤ ge≥ sub⊂ sup⊃ nsub⊄ sube⊆ supe⊇ oplus⊕ otimes⊗ perp⊥ sdot⋅ lceil⌈ rceil⌉ "
+            "lfloor⌊ rfloor⌋ lang〈 rang〉 loz◊ spades♠ clubs♣ hearts♥ diams♦";
+        for (const auto& each : all.split(' ')) signs.insert(each.chopped(1), each.last(1));
+        return signs;
+    }();
+    QString read;
+    qsizetype done = 0;
+    for (qsizetype at = text.indexOf('&'); at >= 0; at = text.indexOf('&', at + 1)) {
+        auto end = at + 1;
+        while (end < text.size() && text[end].isLetterOrNumber()) ++end;
+        auto sign =
+            end < text.size() && text[end] == u';' ? signs.find(text.mid(at + 1, end - at - 1)) : signs.end();
+        if (sign == signs.end()) continue;
+        read += QStringView(text).sliced(done, at - done);
+        read += *sign;
+        done = end + 1;
+    }
+    return read += QStringView(text).sliced(done);
+}
 
 QString HTMLDocument::text(const QString& html) {
     auto content = html;

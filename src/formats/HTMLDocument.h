@@ -7,5 +7,7 @@
 namespace orvane::HTMLDocument {
 
 QString text(const QString& html);
+// With the signs that pages write by name ("&euro;"), but for those that HTMLText knows.
+QString withSigns(const QString& text);
 
 } // namespace orvane::HTMLDocument

@@ -2,9 +2,17 @@
 
 #include "base/Text.h"
 #include "formats/HTMLDocument.h"
+#include "formats/OpenSheets.h"
+#include "formats/Relations.h"
 #include "formats/ZipReader.h"
 
+#include <QDir>
+#include <QHash>
+#include <QRegularExpression>
+#include <QSet>
+
 #include <algorithm>
+#include <set>
 
 namespace orvane {
 
@@ -21,14 +29,34 @@ const XMLText::Rules wordRules{
     {"noBreakHyphen", {Kind::mark, "-"}},
     {"tc", {Kind::cell}},
     {"tr", {Kind::row}},
+    // Formulas.
+    {"m:t", {Kind::text}},
+    {"m:num", {Kind::mark, "/"}},
+    {"c:chart", {Kind::object, "r:id"}},
+    {"cx:chart", {Kind::object, "r:id"}},
+    {"dgm:relIds", {Kind::object, "r:dm"}},
     // Where text stood before it was moved; deleted text is in elements of its own.
     {"moveFrom", {Kind::omitted}},
+    // Says that the letters around it are not to be seen.
+    {"vanish", {.kind = Kind::omitted, .around = 2}},
 };
 
 const XMLText::Rules slideRules{
     {"a:t", {Kind::text}},
     {"a:p", {Kind::paragraph}},
     {"a:br", {Kind::mark, "\n"}},
+    {"m:t", {Kind::text}},
+    {"m:num", {Kind::mark, "/"}},
+    {"c:chart", {Kind::object, "r:id"}},
+    {"cx:chart", {Kind::object, "r:id"}},
+    {"dgm:relIds", {Kind::object, "r:dm"}},
+};
+
+// Titles, and a line for each row of data.
+const XMLText::Rules chartRules{
+    {"a:t", {Kind::text}}, {"a:p", {Kind::paragraph}}, {"pt", {Kind::cell, "", true}}, {"v", {Kind::text}},
+    {"tx", {Kind::row}},   {"cat", {Kind::row}},       {"val", {Kind::row}},           {"xVal", {Kind::row}},
+    {"yVal", {Kind::row}}, {"lvl", {Kind::row}},
 };
 
 const XMLText::Rules openDocumentRules{
@@ -40,9 +68,18 @@ const XMLText::Rules openDocumentRules{
     {"table:table-cell", {Kind::cell}},
     {"table:table-row", {Kind::row}},
     {"draw:page", {Kind::page}},
+    {"draw:object", {Kind::object, "xlink:href"}},
+    // Formulas.
+    {"math", {Kind::paragraph}},
+    {"mi", {Kind::mark, " ", true}},
+    {"mn", {Kind::mark, " ", true}},
+    {"mo", {Kind::mark, " ", true}},
+    {"mtext", {Kind::mark, " ", true}},
     {"text:tracked-changes", {Kind::omitted}},
     {"table:tracked-changes", {Kind::omitted}},
-    // Beside the text, not in it: the number of a note, who wrote a comment, what a picture shows, its bytes.
+    // Beside the text, not in it: what stands on every page, the number of a note, who wrote a comment, what a picture
+    // shows, its bytes.
+    {"master-styles", {Kind::omitted}},
     {"text:note-citation", {Kind::omitted}},
     {"dc:creator", {Kind::omitted}},
     {"dc:date", {Kind::omitted}},
@@ -52,29 +89,142 @@ const XMLText::Rules openDocumentRules{
     {"binary-data", {Kind::omitted}},
 };
 
+// What an e-book says, and of what is said of it its title and authors.
+const XMLText::Rules fictionBookRules{
+    {"p", {Kind::paragraph, "", true}},
+    {"v", {Kind::paragraph, "", true}},
+    {"subtitle", {Kind::paragraph, "", true}},
+    {"text-author", {Kind::paragraph, "", true}},
+    {"book-title", {Kind::paragraph, "", true}},
+    {"author", {Kind::paragraph}},
+    {"first-name", {Kind::mark, " ", true}},
+    {"middle-name", {Kind::mark, " ", true}},
+    {"last-name", {Kind::mark, " ", true}},
+    {"th", {Kind::cell, "", true}},
+    {"td", {Kind::cell, "", true}},
+    {"tr", {Kind::row}},
+    {"document-info", {Kind::omitted}},
+};
+
+// Excel's, as it wrote it in 2003.
+const XMLText::Rules flatWorkbookRules{
+    {"Data", {Kind::text}},
+    {"Cell", {Kind::cell}},
+    {"Row", {Kind::row}},
+};
+
+// Leaves out what its styles hide.
+class OpenDocumentText : public XMLText {
+public:
+    explicit OpenDocumentText(Elsewhere elsewhere = {}) : XMLText(openDocumentRules, std::move(elsewhere)) {}
+
+private:
+    void started(std::string_view name, const Attributes& attributes) override {
+        if (name == "style:style") m_style = attributes["style:name"];
+        if (name == "style:text-properties" && attributes["text:display"] == "none") m_hidden.insert(m_style);
+        bool isHidden = name.starts_with("text:")
+                        && (attributes["text:display"] == "none" || attributes["text:is-hidden"] == "true"
+                            || (!m_hidden.empty() && m_hidden.contains(attributes["text:style-name"])));
+        isHidden ? omit() : XMLText::started(name, attributes);
+    }
+
+    std::string m_style;
+    std::set<std::string, std::less<>> m_hidden;
+};
+
+template <class Reader>
+QString read(QByteArrayView xml, Reader&& reader) {
+    reader.read(xml);
+    return reader.text();
+}
+
 // Empty when there is no such part.
-QString partText(const ZipReader& archive, const QString& name, const XMLText::Rules& rules) {
-    XMLText text(rules);
+template <class Reader>
+QString partText(const ZipReader& archive, const QString& name, Reader&& text) {
     archive.stream(name, [&](QByteArrayView piece) { return text.read(piece); });
     return text.text();
+}
+
+// Which parts another one means by the ids in it.
+QHash<QString, QString> related(const ZipReader& archive, const QString& part) {
+    Relations relations;
+    auto folder = part.first(part.lastIndexOf('/') + 1);
+    auto list = folder + "_rels/" + part.sliced(folder.size()) + ".rels";
+    archive.stream(list, [&](QByteArrayView piece) { return relations.read(piece); });
+    QHash<QString, QString> parts;
+    for (const auto& [id, target] : relations.targets) {
+        auto path =
+            QDir::cleanPath("/" + (target.starts_with('/') ? "" : folder) + QString::fromStdString(target));
+        parts.insert(QString::fromStdString(id), path.sliced(1));
+    }
+    return parts;
+}
+
+// Charts and diagrams are parts of their own. Each is read once, however often it is named.
+class Drawings {
+public:
+    explicit Drawings(const ZipReader& archive) : m_archive(archive) {}
+
+    // What the ids in this part stand for.
+    XMLText::Elsewhere of(const QString& part) {
+        return [this, parts = related(m_archive, part)](const QString& id) {
+            auto drawing = parts.value(id);
+            auto& rules = drawing.contains("/charts/") ? chartRules : slideRules;
+            return isNew(drawing) ? partText(m_archive, drawing, XMLText(rules)) : QString();
+        };
+    }
+    // The same for documents in which names lead straight to a folder.
+    XMLText::Elsewhere ofOpenDocument() {
+        return [this](const QString& name) {
+            auto part = QDir::cleanPath(name) + "/content.xml";
+            return isNew(part) ? partText(m_archive, part, OpenDocumentText()) : QString();
+        };
+    }
+
+private:
+    bool isNew(const QString& part) {
+        if (m_read.contains(part)) return false;
+        m_read.insert(part);
+        return true;
+    }
+
+    const ZipReader& m_archive;
+    QSet<QString> m_read;
+};
+
+// The notes to a slide. They have numbers of their own.
+QString notesOf(const ZipReader& archive, const QString& slide) {
+    auto parts = related(archive, slide);
+    for (const auto& part : std::as_const(parts)) {
+        if (part.startsWith("ppt/notesSlides/")) return part;
+    }
+    return parts.isEmpty() ? QString(slide).replace("slides/slide", "notesSlides/notesSlide") : QString();
+}
+
+// By what a document says of itself.
+bool isSpreadsheet(const QByteArray& type) {
+    return type.contains("application/vnd.oasis.opendocument.spreadsheet");
 }
 
 } // namespace
 
 std::optional<QString> Office::word(const QString& path) {
     auto archive = ZipReader::open(path);
-    if (!archive || !archive->has("word/document.xml")) return {};
+    if (!archive) return {};
+    // Some programs number it.
+    auto names = archive->names();
+    auto isMain = [](const QString& name) {
+        return name.startsWith("word/document") && name.endsWith(".xml");
+    };
+    auto main = std::ranges::find_if(names, isMain);
+    if (main == names.end()) return {};
+    Drawings drawings(*archive);
     std::vector<QString> texts;
-    for (auto part : {"word/document.xml", "word/footnotes.xml", "word/endnotes.xml"}) {
-        if (archive->has(part)) texts.push_back(partText(*archive, part, wordRules));
+    for (const QString& part : {*main, QString("word/footnotes.xml"), QString("word/endnotes.xml")}) {
+        if (archive->has(part))
+            texts.push_back(partText(*archive, part, XMLText(wordRules, drawings.of(part))));
     }
     return Text::joined(texts, "\n\n");
-}
-
-std::optional<QString> Office::wordML(const QString& path) {
-    QFile file(path);
-    if (!file.open(QFile::ReadOnly)) return {};
-    return XMLText::read(file.readAll(), wordRules);
 }
 
 std::optional<Office::Pages> Office::slides(const QString& path) {
@@ -87,11 +237,12 @@ std::optional<Office::Pages> Office::slides(const QString& path) {
     if (names.empty()) return {};
     std::ranges::stable_sort(names, {}, number);
 
+    Drawings drawings(*archive);
     std::vector<QString> slides;
-    for (auto& name : names) {
-        auto slide =
-            "— Slide " + QString::number(slides.size() + 1) + " —\n" + partText(*archive, name, slideRules);
-        auto notes = partText(*archive, name.replace("slides/slide", "notesSlides/notesSlide"), slideRules);
+    for (const auto& name : names) {
+        auto slide = "— Slide " + QString::number(slides.size() + 1) + " —\n"
+                     + partText(*archive, name, XMLText(slideRules, drawings.of(name)));
+        auto notes = partText(*archive, notesOf(*archive, name), XMLText(slideRules));
         if (!notes.isEmpty()) slide += "\n(notes) " + notes;
         slides.push_back(slide);
     }
@@ -101,7 +252,22 @@ std::optional<Office::Pages> Office::slides(const QString& path) {
 std::optional<QString> Office::openDocument(const QString& path) {
     auto archive = ZipReader::open(path);
     if (!archive || !archive->has("content.xml")) return {};
-    return partText(*archive, "content.xml", openDocumentRules);
+    Drawings drawings(*archive);
+    if (isSpreadsheet(archive->data("mimetype").value_or("")))
+        return partText(*archive, "content.xml", OpenSheets(drawings.ofOpenDocument()));
+    return partText(*archive, "content.xml", OpenDocumentText(drawings.ofOpenDocument()));
+}
+
+std::optional<Office::Flat> Office::flat(const QByteArray& xml) {
+    static const QRegularExpression firstElement(R"(<(?:\w+:)?([A-Za-z]\w*))");
+    auto beginning = QString::fromLatin1(xml.first(std::min<qsizetype>(xml.size(), 4096)));
+    auto root = firstElement.match(beginning).captured(1);
+    if (root == "wordDocument") return Flat{"rich text", read(xml, XMLText(wordRules))};
+    if (root == "FictionBook") return Flat{"e-book", read(xml, XMLText(fictionBookRules))};
+    if (root == "Workbook") return Flat{"Excel workbook", read(xml, XMLText(flatWorkbookRules))};
+    if (root != "document" || !beginning.contains("urn:oasis:names:tc:opendocument")) return {};
+    bool hasSheets = isSpreadsheet(beginning.toLatin1());
+    return Flat{"OpenDocument", hasSheets ? read(xml, OpenSheets()) : read(xml, OpenDocumentText())};
 }
 
 std::optional<QString> Office::epub(const QString& path) {

@@ -13,11 +13,18 @@ struct Pages {
 };
 
 std::optional<QString> word(const QString& path);
-// As Word wrote it in 2003: one XML file.
-std::optional<QString> wordML(const QString& path);
 std::optional<Pages> slides(const QString& path);
 std::optional<QString> openDocument(const QString& path);
 std::optional<QString> epub(const QString& path);
+
+struct Flat {
+    // What people call such a document.
+    QString kind;
+    QString text;
+};
+// Documents that are one XML file: those of OpenDocument, FictionBook, and of Office as it wrote them in 2003. Nothing
+// when it is any other XML.
+std::optional<Flat> flat(const QByteArray& xml);
 
 // `rowLimit`: for each sheet. Empty when it is no workbook.
 std::vector<Sheet> sheets(const QString& path, qsizetype rowLimit);

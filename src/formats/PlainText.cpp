@@ -18,6 +18,19 @@ std::optional<QString> PlainText::read(const QString& path) {
     return decoded(file.readAll());
 }
 
+// In the old encoding most tones are letters of their own, each after its vowel. Elsewhere the same bytes are Western
+// letters, which follow any other.
+static bool isVietnamese(const QString& text) {
+    bool isLikely = false;
+    QChar last;
+    for (QChar c : text) {
+        if (c.isMark() && !QStringView(u"aeiouyAEIOUYâăêôơưÂĂÊÔƠƯ").contains(last)) return false;
+        if (c.isMark() || QStringView(u"đĐưƯ").contains(c)) isLikely = true;
+        last = c;
+    }
+    return isLikely;
+}
+
 std::optional<QString> PlainText::decoded(const QByteArray& bytes) {
     bool isUtf16 = bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF");
     if (!isUtf16 && QByteArrayView(bytes).first(std::min<qsizetype>(bytes.size(), 8192)).contains('\0'))
@@ -26,8 +39,8 @@ std::optional<QString> PlainText::decoded(const QByteArray& bytes) {
     QString text = unicode(bytes);
     if (!unicode.hasError()) return text;
     if (isUtf16) return {};
-    // There each accent is a letter of its own.
     text = QStringDecoder("windows-1258")(bytes);
+    if (!isVietnamese(text)) text = QStringDecoder("windows-1252")(bytes);
     return text.normalized(QString::NormalizationForm_C);
 }
 

@@ -2,6 +2,7 @@
 #include "formats/Office.h"
 
 #include "base/Text.h"
+#include "formats/Relations.h"
 #include "formats/ZipReader.h"
 
 #include <QDateTime>
@@ -12,20 +13,6 @@
 namespace orvane {
 
 namespace {
-
-class Relations : public XMLReader {
-public:
-    // What each id leads to.
-    std::map<std::string, std::string, std::less<>> targets;
-
-private:
-    void started(std::string_view name, const Attributes& attributes) override {
-        auto id = attributes["Id"], target = attributes["Target"];
-        if (name == "Relationship" && id.data() && target.data()) targets[std::string(id)] = target;
-    }
-    void ended(std::string_view) override {}
-    void said(std::string_view) override {}
-};
 
 class SheetList : public XMLReader {
 public:

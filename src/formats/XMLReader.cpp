@@ -1,5 +1,7 @@
 #include "formats/XMLReader.h"
 
+#include <QStringDecoder>
+
 #include <algorithm>
 
 #include <expat.h>
@@ -30,6 +32,19 @@ struct XMLReaderEvents {
         auto& self = reader(data);
         if (!self.m_stopped) self.said({text, size_t(size)});
     }
+    // The parser knows Unicode and Latin 1. Older files were written with other letters, one byte each.
+    static int XMLCALL encoding(void*, const XML_Char* name, XML_Encoding* encoding) {
+        QStringDecoder decoder(name);
+        if (!decoder.isValid()) return XML_STATUS_ERROR;
+        for (int i = 0; i < 256; ++i) {
+            char byte = char(i);
+            QString letter = QStringDecoder(name, QStringDecoder::Flag::Stateless)(QByteArrayView(&byte, 1));
+            encoding->map[i] = letter.size() == 1 ? letter.front().unicode() : -1;
+        }
+        encoding->convert = nullptr;
+        encoding->release = nullptr;
+        return XML_STATUS_OK;
+    }
     static void XMLCALL entity(void* data, const XML_Char*, int, const XML_Char*, int, const XML_Char*,
                                const XML_Char*, const XML_Char*, const XML_Char*) {
         reader(data).stop();
@@ -52,6 +67,7 @@ XMLReader::XMLReader() : m_parser(XML_ParserCreate(nullptr), XML_ParserFree) {
     XML_SetUserData(m_parser.get(), this);
     XML_SetElementHandler(m_parser.get(), XMLReaderEvents::start, XMLReaderEvents::end);
     XML_SetCharacterDataHandler(m_parser.get(), XMLReaderEvents::text);
+    XML_SetUnknownEncodingHandler(m_parser.get(), XMLReaderEvents::encoding, nullptr);
     XML_SetEntityDeclHandler(m_parser.get(), XMLReaderEvents::entity);
 }
 

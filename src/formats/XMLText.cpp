@@ -56,13 +56,23 @@ const XMLText::Rule* XMLText::rule(std::string_view name) const {
     return found == m_rules.end() ? nullptr : &found->second;
 }
 
-void XMLText::started(std::string_view name, const Attributes&) {
+void XMLText::started(std::string_view name, const Attributes& attributes) {
     auto* rule = this->rule(name);
-    if (m_omitted > 0 || (rule && rule->kind == Kind::omitted)) {
-        ++m_omitted;
+    if (m_omitted > 0) return omit();
+    if (!rule) return;
+    if (rule->kind == Kind::omitted) {
+        // A property may also be switched off.
+        auto value = attributes["val"];
+        if (value != "0" && value != "false") omit(rule->around);
         return;
     }
-    if (!rule) return;
+    if (rule->kind == Kind::object) {
+        m_outerDepths.push_back(std::exchange(m_textDepth, 0));
+        auto part = attributes[rule->characters];
+        if (part.data() && m_elsewhere)
+            addBetween(m_elsewhere(QString::fromUtf8(part.data(), qsizetype(part.size()))).toStdString()
+                       + "\n");
+    }
     if (rule->kind == Kind::paragraph) m_levels.emplace_back();
     if (rule->kind == Kind::cell) ++m_cells;
     if (rule->kind == Kind::text || rule->holdsText) ++m_textDepth;
@@ -97,6 +107,10 @@ void XMLText::ended(std::string_view name) {
         return addBetween("\n");
     case Kind::page:
         return addBetween("\n\n");
+    case Kind::object:
+        m_textDepth = m_outerDepths.back();
+        m_outerDepths.pop_back();
+        return;
     case Kind::text:
     case Kind::omitted:
         return;

@@ -5,13 +5,14 @@
 
 #include <QString>
 
+#include <functional>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
 namespace orvane {
 
-class XMLText : private XMLReader {
+class XMLText : protected XMLReader {
 public:
     struct Rule {
         enum class Kind {
@@ -28,17 +29,25 @@ public:
             row,
             // Ends with a blank line.
             page,
+            // A drawing within a paragraph: its own paragraphs count, nothing else that it holds is text. Where the
+            // attribute `characters` names another part, it is that one's text.
+            object,
             // With all that lies in it: what was deleted, who wrote a note.
             omitted,
         };
         Kind kind;
         const char* characters = "";
-        // For paragraphs: whether their characters count, or only those of text elements in them.
+        // Whether its own characters count, or only those of text elements in it.
         bool holdsText = false;
+        // For what is omitted: how many elements around it are left out from here on, too.
+        int around = 0;
     };
     using Rules = std::unordered_map<std::string_view, Rule>;
+    // The text that a name in one part stands for.
+    using Elsewhere = std::function<QString(const QString& name)>;
 
-    explicit XMLText(const Rules& rules) : m_rules(rules) {}
+    explicit XMLText(const Rules& rules, Elsewhere elsewhere = {})
+        : m_rules(rules), m_elsewhere(std::move(elsewhere)) {}
     static QString read(QByteArrayView xml, const Rules& rules);
     // One blank on either side of what separates cells, and none of it at a line's end.
     static std::string withTidyCells(const std::string& text);
@@ -47,8 +56,12 @@ public:
     // Once everything was read.
     QString text();
 
-private:
+protected:
     void started(std::string_view name, const Attributes& attributes) override;
+    // Leaves out the element that just started, and the rest of so many around it.
+    void omit(int around = 0) { m_omitted += 1 + around; }
+
+private:
     void ended(std::string_view name) override;
     void said(std::string_view text) override;
     const Rule* rule(std::string_view name) const;
@@ -63,9 +76,12 @@ private:
     };
 
     const Rules& m_rules;
+    const Elsewhere m_elsewhere;
     std::vector<Level> m_levels{1};
     int m_omitted = 0;
     int m_textDepth = 0;
+    // Of the texts around each open object.
+    std::vector<int> m_outerDepths;
     int m_cells = 0;
 };
 

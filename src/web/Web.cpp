@@ -9,7 +9,6 @@
 
 #include <QHostInfo>
 #include <QNetworkProxy>
-#include <QStringDecoder>
 
 #include <algorithm>
 
@@ -88,18 +87,7 @@ bool Web::Response::isText() const {
 }
 
 QString Web::Response::text() const {
-    QStringDecoder unicode(isUtf16(body) ? QStringDecoder::Utf16 : QStringDecoder::Utf8);
-    QString text = unicode(body);
-    if (!unicode.hasError()) return text;
-    // A server that takes every page for Unicode knows nothing of this one.
-    bool isKnown = !charset.isEmpty() && QStringDecoder::encodingForName(charset) != QStringDecoder::Utf8;
-    QStringDecoder named;
-    if (isKnown) named = QStringDecoder(charset.constData());
-    if (!named.isValid()) named = QStringDecoder::decoderForHtml(body);
-    if (!named.isValid()) return text;
-    // What the web calls Latin 1 has dashes and quotation marks, too.
-    if (named.name() == QByteArray("ISO-8859-1")) named = QStringDecoder("windows-1252");
-    return named(body);
+    return HTMLText::decoded(body, charset).value_or(QString::fromUtf8(body));
 }
 
 Web::Peers Web::Peers::system() { return {lookUp, PrivateHosts::isPrivate}; }

@@ -16,7 +16,6 @@
 #include <QFileInfo>
 #include <QImageReader>
 #include <QRegularExpression>
-#include <QStringDecoder>
 
 #include <algorithm>
 
@@ -123,14 +122,14 @@ std::optional<QString> oldWord(const QString& path) {
 
 std::optional<QString> webPage(const QString& path) {
     auto bytes = bytesOf(path);
-    if (!bytes) return {};
-    QStringDecoder decoder(QStringDecoder::Utf8);
-    QString html = decoder(*bytes);
-    if (decoder.hasError()) return {};
+    auto html = bytes ? HTMLText::decoded(*bytes) : std::nullopt;
+    if (!html && bytes) html = PlainText::decoded(*bytes);
+    if (!html) return {};
     // A page that was saved from the web has more around it than what it says; a word processor's has not.
     static const QRegularExpression ofTheWeb("<(article|main|footer|form|iframe)\\b",
                                              QRegularExpression::CaseInsensitiveOption);
-    return html.contains(ofTheWeb) ? HTMLText::readable(html) : HTMLDocument::text(html);
+    return html->contains(ofTheWeb) ? HTMLText::readable(HTMLDocument::withSigns(*html))
+                                    : HTMLDocument::text(*html);
 }
 
 // Its text as it stands, and for people its size and its columns.
@@ -143,6 +142,13 @@ Result delimitedTable(const QString& path) {
     return FileText{"table, " + QString::number(std::max<qsizetype>(0, lines.size() - 1))
                         + " rows; columns: " + header,
                     *text};
+}
+
+// One XML file. What is no document is shown as it stands.
+Result flatDocument(const QString& path) {
+    auto bytes = bytesOf(path);
+    auto document = bytes ? Office::flat(*bytes) : std::nullopt;
+    return document ? Result({document->kind, document->text}) : named("text", PlainText::read(path));
 }
 
 Result anyKind(const QString& path) {
@@ -162,14 +168,15 @@ Result anyKind(const QString& path) {
         return slides ? Result({"PowerPoint, " + counted(slides->count, "slide"), slides->text})
                       : std::nullopt;
     }
-    if (isOneOf({"odt", "ods", "odp", "odg"})) return named("OpenDocument", Office::openDocument(path));
+    if (isOneOf({"odt", "ods", "odp", "odg", "odf", "odm", "ott", "ots", "otp", "otg"}))
+        return named("OpenDocument", Office::openDocument(path));
+    if (isOneOf({"fodt", "fods", "fodp", "fodg", "fb2", "wordml", "xml"})) return flatDocument(path);
     if (ending == "epub") return named("e-book", Office::epub(path));
     if (ending == "pages") return iWork(path, "Pages document");
     if (ending == "numbers") return iWork(path, "Numbers spreadsheet");
     if (ending == "key") return iWork(path, "Keynote presentation");
     if (ending == "doc") return named("Word document", oldWord(path));
     if (isOneOf({"rtf", "rtfd"})) return named("rich text", richText(path));
-    if (ending == "wordml") return named("rich text", Office::wordML(path));
     if (isOneOf({"html", "htm", "xhtml"})) return named("web page", webPage(path));
     if (isOneOf({"png", "jpg", "jpeg", "heic", "heif", "tif", "tiff", "gif", "bmp", "webp"}))
         return named("image (its text, recognised)", textInPicture(bytesOf(path)));
