@@ -2,68 +2,198 @@
 
 #include "base/Text.h"
 
+#include <QHash>
 #include <QProcess>
 
 #include <algorithm>
+#include <functional>
 
 namespace orvane {
 
-// An accented letter between blanks. Some are words ("ở"); such a line is looked up in vain and stays.
-static bool hasLoneLetter(const QString& line) {
-    for (const auto& word : line.split(' ', Qt::SkipEmptyParts)) {
-        if (word.size() == 1 && word.front().isLetter() && word.front().unicode() >= 0xC0) return true;
-    }
-    return false;
-}
+namespace {
 
-static QString sorted(const QString& line, bool withDigits) {
+// A file in which nearly every line is broken keeps some of them so.
+constexpr qint64 mendingEnds = 4'000;
+
+// Without blanks and hyphens, which say where a line ended.
+QString lettersOf(const QString& text) {
     QString letters;
-    for (QChar c : Text::composed(line)) {
-        if (withDigits ? !c.isSpace() : c.isLetter()) letters += c;
+    letters.reserve(text.size());
+    for (QChar c : text) {
+        if (!c.isSpace() && c != u'-') letters += c;
     }
-    std::sort(letters.begin(), letters.end());
     return letters;
 }
 
-QString PDFLines::mended(int page, const QString& text) {
-    auto lines = text.split('\n');
-    for (auto& line : lines) {
-        if (!hasLoneLetter(line)) continue;
-        if (!std::exchange(m_isRead, true)) {
-            // Once with the rows of tables whole, once with the lines of columns.
-            read({"-layout"});
-            read({});
+// How often each letter, and each pair of neighbours, stands in a text.
+class Letters {
+public:
+    explicit Letters(const QString& text) {
+        QChar last;
+        for (QChar c : text) {
+            ++m_counts[c.unicode()];
+            if (!last.isNull()) ++m_counts[quint32(last.unicode()) << 16 | c.unicode()];
+            last = c;
         }
-        if (size_t(page) >= m_pages.size()) break;
-        const auto& known = m_pages[size_t(page)];
-        auto whole = known.byCharacters.value(sorted(line, true));
-        // It may hold the number of a note as well, which here stands in a line of its own.
-        if (whole.isEmpty()) whole = known.byLetters.value(sorted(line, false));
-        auto all = sorted(whole, true), own = sorted(line, true);
-        if (std::includes(all.begin(), all.end(), own.begin(), own.end())) line = whole;
+        m_size = text.size();
+    }
+
+    // From 0 to 1. Any two lines of one language share most letters, and so come to a half.
+    double likeness(const Letters& whole) const {
+        int common = 0;
+        for (auto each = m_counts.begin(); each != m_counts.end(); ++each)
+            common += std::min(each.value(), whole.m_counts.value(each.key()));
+        // The whole line may well have more letters.
+        return common / (1.4 * double(m_size) + 0.6 * double(whole.m_size));
+    }
+
+private:
+    QHash<quint32, int> m_counts;
+    qsizetype m_size = 0;
+};
+
+struct Run {
+    size_t first = 0, end = 0;
+};
+
+QString joined(const std::vector<QString>& words, Run run, const QString& separator) {
+    QString text;
+    for (auto word = run.first; word < run.end; ++word)
+        text += (word == run.first ? "" : separator) + words[word];
+    return text;
+}
+
+// The runs of so many letters in which most of these words stand.
+std::vector<Run> runsWith(const QSet<QString>& wanted, qsizetype length, const std::vector<QString>& words) {
+    std::vector<std::pair<int, Run>> runs;
+    int found = 0;
+    qsizetype size = 0;
+    Run run;
+    while (run.end < words.size()) {
+        found += wanted.contains(words[run.end]);
+        size += words[run.end++].size();
+        while (size - words[run.first].size() >= length) {
+            found -= wanted.contains(words[run.first]);
+            size -= words[run.first++].size();
+        }
+        if (found > 0) runs.emplace_back(found, run);
+    }
+    constexpr size_t enough = 4;
+    std::ranges::stable_sort(runs, std::greater(), &std::pair<int, Run>::first);
+    std::vector<Run> best;
+    for (size_t i = 0; i < std::min(enough, runs.size()); ++i) best.push_back(runs[i].second);
+    return best;
+}
+
+} // namespace
+
+PDFLines::Page::Page(const QString& text) {
+    for (const auto& word : text.simplified().split(' ', Qt::SkipEmptyParts)) {
+        words.push_back(word);
+        known.insert(word);
+        starts.push_back(letters.size());
+        letters += lettersOf(word);
+    }
+    starts.push_back(letters.size());
+}
+
+QString PDFLines::Page::find(const QString& wanted) const {
+    auto at = letters.indexOf(wanted);
+    if (at < 0) return {};
+    auto first = std::ranges::lower_bound(starts, at),
+         end = std::ranges::lower_bound(starts, at + wanted.size());
+    bool areWhole = *first == at && *end == at + wanted.size();
+    return areWhole ? joined(words, {size_t(first - starts.begin()), size_t(end - starts.begin())}, " ")
+                    : QString();
+}
+
+QString PDFLines::Page::like(const QString& line, const QString& before) const {
+    auto own = line.split(' ');
+    auto ownLetters = lettersOf(line);
+    auto runs = runsWith({own.begin(), own.end()}, ownLetters.size(), words);
+    if (auto at = letters.indexOf(before); at >= 0) {
+        at += before.size();
+        auto place = [&](qsizetype offset) {
+            return size_t(std::ranges::lower_bound(starts.begin(), starts.end() - 1, offset)
+                          - starts.begin());
+        };
+        runs.push_back({place(at), place(at + ownLetters.size())});
+    }
+    const Letters broken(ownLetters);
+    Run best;
+    double likeness = 0.65;
+    for (auto run : runs) {
+        constexpr size_t around = 3;
+        for (auto first = run.first - std::min(run.first, around); first <= run.first + around; ++first) {
+            auto last = std::min(words.size(), run.end + around);
+            for (auto end = std::max(first + 1, run.end - std::min(run.end, around)); end <= last; ++end) {
+                auto here = broken.likeness(Letters(lettersOf(joined(words, {first, end}, ""))));
+                if (here <= likeness) continue;
+                likeness = here;
+                best = {first, end};
+            }
+        }
+    }
+    // Where letters stand aslant, this program finds no words, either.
+    bool isWhole = best.end - best.first <= size_t(own.size());
+    return isWhole ? joined(words, best, " ") : QString();
+}
+
+PDFLines::PDFLines(const QByteArray& pdf) {
+    const QStringList options[] = {{}, {"-layout"}};
+    for (int i = 0; i < 2; ++i) m_reading[i] = std::async(std::launch::async, read, pdf, options[i]);
+}
+
+QString PDFLines::mended(int page, const QString& text) {
+    for (int i = 0; i < 2; ++i) {
+        if (m_reading[i].valid()) m_pages[i] = m_reading[i].get();
+        if (size_t(page) >= m_pages[i].size()) return text;
+    }
+    if (!m_clock.isValid()) m_clock.start();
+    auto lines = text.split('\n');
+    QString before;
+    for (auto& line : lines) {
+        line = mendedLine(page, Text::composed(line).simplified(), before);
+        before = lettersOf(line);
     }
     return lines.join('\n');
 }
 
-void PDFLines::read(const QStringList& options) {
+QString PDFLines::mendedLine(int page, const QString& line, const QString& before) const {
+    const auto &columns = m_pages[0][size_t(page)], &rows = m_pages[1][size_t(page)];
+    auto isKnown = [&](const QString& word) {
+        return columns.known.contains(word) || rows.known.contains(word);
+    };
+    if (line.isEmpty() || std::ranges::all_of(line.split(' '), isKnown)) return line;
+    auto letters = lettersOf(line);
+    auto whole = columns.find(letters);
+    if (whole.isEmpty()) whole = rows.find(letters);
+    if (whole.isEmpty() && m_clock.elapsed() < mendingEnds) whole = columns.like(line, before);
+    if (whole.isEmpty() && m_clock.elapsed() < mendingEnds) whole = rows.like(line, before);
+    return whole.isEmpty() ? line : whole;
+}
+
+QString PDFLines::withSingleLetters(QString text) {
+    // Those of TeX's own fonts have no name but a number.
+    static const std::pair<char16_t, const char*> joined[] = {
+        {u'ﬀ', "ff"}, {u'ﬁ', "fi"}, {u'ﬂ', "fl"}, {u'ﬃ', "ffi"}, {u'ﬄ', "ffl"}, {u'ﬅ', "st"},
+        {u'ﬆ', "st"}, {u'℃', "°C"}, {0x10, "“"},  {0x11, "”"},   {0x15, "–"},   {0x16, "—"},
+        {0x1B, "ff"}, {0x1C, "fi"}, {0x1D, "fl"}, {0x1E, "ffi"}, {0x1F, "ffl"}};
+    for (const auto& [letter, letters] : joined) text.replace(QChar(letter), letters);
+    return text;
+}
+
+std::vector<PDFLines::Page> PDFLines::read(const QByteArray& pdf, const QStringList& options) {
     QProcess converter;
     converter.start("pdftotext", options + QStringList{"-enc", "UTF-8", "-", "-"});
-    converter.write(m_pdf);
+    converter.write(pdf);
     converter.closeWriteChannel();
-    if (!converter.waitForFinished(10'000) || converter.exitCode() != 0) return;
-    auto pages = QString::fromUtf8(converter.readAllStandardOutput()).split('\f');
-    m_pages.resize(std::max(m_pages.size(), size_t(pages.size())));
-    for (qsizetype page = 0; page < pages.size(); ++page) {
-        for (const auto& line : pages[page].split('\n')) {
-            auto plain = Text::composed(line.simplified());
-            if (plain.isEmpty()) continue;
-            auto& known = m_pages[size_t(page)];
-            known.byCharacters.insert(sorted(plain, true), plain);
-            auto letters = sorted(plain, false);
-            bool isTaken = known.byLetters.contains(letters) && known.byLetters[letters] != plain;
-            known.byLetters.insert(letters, isTaken ? "" : plain);
-        }
-    }
+    if (!converter.waitForFinished(10'000) || converter.exitCode() != 0) return {};
+    auto all = withSingleLetters(Text::composed(QString::fromUtf8(converter.readAllStandardOutput())));
+    all.replace("-\n", "");
+    std::vector<Page> pages;
+    for (const auto& text : all.split('\f')) pages.emplace_back(text);
+    return pages;
 }
 
 } // namespace orvane

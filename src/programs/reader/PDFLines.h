@@ -1,33 +1,49 @@
 // Puts letters back into their words. Where a font lacks accented letters, word processors take them from another one
-// and write them after the rest of the line: "Nguy n Văn An ễ". A second program, which goes by where letters stand on
-// the page, knows the line as people see it.
+// and write them after the rest of the line: "Nguy n Văn An ễ"; joined letters may have no name at all: "e ferry". A
+// second program, which goes by where letters stand on the page, knows the words as people see them, but not which
+// belong to one row or one column. So each line stays where it is, and gets its words from there.
 #pragma once
 
 #include <QByteArray>
-#include <QHash>
+#include <QElapsedTimer>
+#include <QSet>
 #include <QString>
 
+#include <future>
 #include <vector>
 
 namespace orvane {
 
 class PDFLines {
 public:
-    explicit PDFLines(const QByteArray& pdf) : m_pdf(pdf) {}
+    // The second program reads at the same time as whoever calls this.
+    explicit PDFLines(const QByteArray& pdf);
 
     QString mended(int page, const QString& text);
+    // Letters that are drawn as one taken apart ("ﬁ").
+    static QString withSingleLetters(QString text);
 
 private:
-    // Its lines by their characters, whatever the order; and by their letters alone, empty where several have the same.
     struct Page {
-        QHash<QString, QString> byCharacters;
-        QHash<QString, QString> byLetters;
-    };
-    void read(const QStringList& options);
+        explicit Page(const QString& text);
+        // The words that are written with these letters, if there are any.
+        QString find(const QString& letters) const;
+        // Those that a broken line was, which stands after the line with the letters `before`.
+        QString like(const QString& line, const QString& before) const;
 
-    const QByteArray& m_pdf;
-    std::vector<Page> m_pages;
-    bool m_isRead = false;
+        std::vector<QString> words;
+        QSet<QString> known;
+        // All of them without blanks, and where each begins there.
+        QString letters;
+        std::vector<qsizetype> starts;
+    };
+    static std::vector<Page> read(const QByteArray& pdf, const QStringList& options);
+    QString mendedLine(int page, const QString& line, const QString& before) const;
+
+    // Once with the lines of columns whole, once with the rows of tables.
+    std::future<std::vector<Page>> m_reading[2];
+    std::vector<Page> m_pages[2];
+    QElapsedTimer m_clock;
 };
 
 } // namespace orvane

@@ -22,14 +22,33 @@ constexpr qsizetype fewCharacters = 24;
 // Who waits for a document waits half a minute. Pages that come later keep the little text that they have.
 constexpr qint64 recognitionEnds = 18'000;
 
-// Joined letters taken apart ("ﬁ"), and words joined again that were divided at a line's end.
-QString plain(QString text) {
-    static const std::pair<QChar, const char*> joined[] = {
-        {u'ﬀ', "ff"}, {u'ﬁ', "fi"}, {u'ﬂ', "fl"}, {u'ﬃ', "ffi"}, {u'ﬄ', "ffl"}, {u'ﬅ', "st"}, {u'ﬆ', "st"}};
-    text.replace("\r\n", "\n");
-    for (const auto& [letter, letters] : joined) text.replace(letter, letters);
-    for (QChar hyphen : {u'\uFFFE', u'\u0002'}) {
-        text.replace(hyphen + QString("\n"), "");
+// A page that shows letters, of which its file does not say what they are: they come as controls, as other letters, or as
+// none. Words of any language written in Latin letters have more vowels than that.
+bool isGarbled(const QString& text) {
+    int signs = 0, unknown = 0, letters = 0, vowels = 0;
+    for (QChar c : text) {
+        if (c.isSpace()) continue;
+        ++signs;
+        auto category = c.category();
+        if (c == QChar::ReplacementCharacter || category == QChar::Other_Control
+            || category == QChar::Other_PrivateUse || category == QChar::Other_NotAssigned)
+            ++unknown;
+        if (c.script() != QChar::Script_Latin) continue;
+        ++letters;
+        auto parts = c.decomposition();
+        auto base = (parts.isEmpty() ? c : parts.front()).toLower();
+        if (QStringView(u"aeiouyâăêôơư").contains(base)) ++vowels;
+    }
+    return unknown * 10 > signs || (letters > 40 && letters * 2 > signs && vowels * 4 < letters);
+}
+
+// The sign for a hyphen at a line's end.
+constexpr char16_t hyphens[] = {0xFFFE, 0x02};
+
+// Joins words that were divided at a line's end. Where that hardly ever happened, they are written with a hyphen.
+QString withWholeWords(QString text, bool wereDivided) {
+    for (QChar hyphen : hyphens) {
+        text.replace(hyphen + QString("\n"), wereDivided ? "" : "-");
         text.remove(hyphen);
     }
     return text.trimmed();
@@ -40,9 +59,18 @@ public:
     Pages(const QByteArray& pdf, QPdfDocument& document, int recognizeUpTo) : m_document(document) {
         m_clock.start();
         PDFLines lines(pdf);
+        qsizetype lineCount = 0, divided = 0;
         for (int page = 0; page < document.pageCount(); ++page) {
-            m_texts.push_back(lines.mended(page, plain(document.getAllText(page).text())));
-            bool isPicture = !Text::isLongerThan(m_texts.back(), fewCharacters);
+            m_texts.push_back(
+                PDFLines::withSingleLetters(document.getAllText(page).text().replace("\r\n", "\n")));
+            lineCount += m_texts.back().count('\n');
+            for (QChar hyphen : hyphens) divided += m_texts.back().count(hyphen);
+        }
+        for (int page = 0; page < document.pageCount(); ++page) {
+            auto& text = m_texts[size_t(page)];
+            text = withWholeWords(text, divided > 1 && divided * 40 > lineCount);
+            bool isPicture = !Text::isLongerThan(text, fewCharacters) || isGarbled(text);
+            if (!isPicture) text = lines.mended(page, text);
             auto size = document.pagePointSize(page);
             if (isPicture && size.width() > 0 && size.height() > 0 && int(m_pictures.size()) < recognizeUpTo)
                 m_pictures.push_back(page);
@@ -77,7 +105,7 @@ private:
                 continue;
             }
             auto text = recognition.recognize(picture(page));
-            if (Text::length(text) > Text::length(own)) own = text;
+            if (Text::length(text) > (isGarbled(own) ? 0 : Text::length(own))) own = text;
         }
     }
 

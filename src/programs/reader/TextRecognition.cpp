@@ -71,30 +71,28 @@ QImage evenlyLit(QImage grey) {
     return grey;
 }
 
-} // namespace
-
-TextRecognition::TextRecognition() {
-    for (auto languages : {"vie+eng", "eng"}) {
-        m_engine = std::make_unique<tesseract::TessBaseAPI>();
-        if (m_engine->Init(nullptr, languages, tesseract::OEM_LSTM_ONLY) == 0) break;
-        m_engine.reset();
-    }
-    if (m_engine) m_engine->SetPageSegMode(tesseract::PSM_AUTO);
+std::unique_ptr<tesseract::TessBaseAPI> engineFor(const char* language) {
+    auto engine = std::make_unique<tesseract::TessBaseAPI>();
+    if (engine->Init(nullptr, language, tesseract::OEM_LSTM_ONLY) != 0) return nullptr;
+    engine->SetPageSegMode(tesseract::PSM_AUTO);
+    return engine;
 }
 
-TextRecognition::~TextRecognition() = default;
+// Letters that only Vietnamese has are more than a few in any text of it.
+bool isVietnamese(const QString& text) {
+    auto isOwn = [](QChar c) {
+        return (c >= u'\u1EA0' && c <= u'\u1EF9') || QStringView(u"ăâđêôơưĂÂĐÊÔƠƯ").contains(c);
+    };
+    return std::ranges::count_if(text, isOwn) * 20 > text.size();
+}
 
-QString TextRecognition::recognize(QImage picture) {
-    if (!m_engine || picture.isNull()) return {};
-    if (picture.hasAlphaChannel()) picture = onPaper(picture);
-    picture = evenlyLit(inGoodSize(picture).convertToFormat(QImage::Format_Grayscale8));
-    m_engine->SetImage(picture.constBits(), picture.width(), picture.height(), 1,
-                       int(picture.bytesPerLine()));
-    m_engine->SetSourceResolution(200);
-    if (m_engine->Recognize(nullptr) != 0) return {};
+QString read(tesseract::TessBaseAPI& engine, const QImage& picture) {
+    engine.SetImage(picture.constBits(), picture.width(), picture.height(), 1, int(picture.bytesPerLine()));
+    engine.SetSourceResolution(200);
+    if (engine.Recognize(nullptr) != 0) return {};
 
     std::vector<Line> lines;
-    std::unique_ptr<tesseract::ResultIterator> found(m_engine->GetIterator());
+    std::unique_ptr<tesseract::ResultIterator> found(engine.GetIterator());
     constexpr auto level = tesseract::RIL_TEXTLINE;
     if (found) {
         do {
@@ -106,8 +104,26 @@ QString TextRecognition::recognize(QImage picture) {
             lines.push_back({line, (top + bottom) / 2.0 / picture.height(), double(left) / picture.width()});
         } while (found->Next(level));
     }
-    m_engine->Clear();
+    engine.Clear();
     return inReadingOrder(std::move(lines));
+}
+
+} // namespace
+
+TextRecognition::TextRecognition() : m_vietnamese(engineFor("vie")) {}
+
+TextRecognition::~TextRecognition() = default;
+
+QString TextRecognition::recognize(QImage picture) {
+    if (picture.isNull()) return {};
+    if (picture.hasAlphaChannel()) picture = onPaper(picture);
+    picture = evenlyLit(inGoodSize(picture).convertToFormat(QImage::Format_Grayscale8));
+    // An engine for both languages loses accents of the one and takes as long as two.
+    auto text = m_vietnamese ? read(*m_vietnamese, picture) : QString();
+    if (isVietnamese(text)) return text;
+    if (!m_english) m_english = engineFor("eng");
+    auto english = m_english ? read(*m_english, picture) : QString();
+    return english.isEmpty() ? text : english;
 }
 
 } // namespace orvane

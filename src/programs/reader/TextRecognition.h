@@ -21,7 +21,8 @@ public:
     QString recognize(QImage picture);
 
 private:
-    std::unique_ptr<tesseract::TessBaseAPI> m_engine;
+    std::unique_ptr<tesseract::TessBaseAPI> m_vietnamese;
+    std::unique_ptr<tesseract::TessBaseAPI> m_english;
 };
 
 } // namespace orvane
