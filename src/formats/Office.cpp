@@ -106,6 +106,12 @@ const XMLText::Rules fictionBookRules{
     {"document-info", {Kind::omitted}},
 };
 
+const XMLText::Rules abiWordRules{
+    {"p", {Kind::paragraph, "", true}},
+    {"cell", {Kind::cell}},
+    {"br", {Kind::mark, "\n"}},
+};
+
 // Excel's, as it wrote it in 2003.
 const XMLText::Rules flatWorkbookRules{
     {"Data", {Kind::text}},
@@ -264,6 +270,7 @@ std::optional<Office::Flat> Office::flat(const QByteArray& xml) {
     auto root = firstElement.match(beginning).captured(1);
     if (root == "wordDocument") return Flat{"rich text", read(xml, XMLText(wordRules))};
     if (root == "FictionBook") return Flat{"e-book", read(xml, XMLText(fictionBookRules))};
+    if (root == "abiword") return Flat{"rich text", read(xml, XMLText(abiWordRules))};
     if (root == "Workbook") return Flat{"Excel workbook", read(xml, XMLText(flatWorkbookRules))};
     if (root != "document" || !beginning.contains("urn:oasis:names:tc:opendocument")) return {};
     bool hasSheets = isSpreadsheet(beginning.toLatin1());

@@ -22,7 +22,8 @@ struct Flat {
     QString kind;
     QString text;
 };
-// Documents that are one XML file: those of OpenDocument, FictionBook, and of Office as it wrote them in 2003. Nothing
+// Documents that are one XML file: those of OpenDocument, FictionBook, AbiWord, and of Office as it
+// wrote them in 2003. Nothing
 // when it is any other XML.
 std::optional<Flat> flat(const QByteArray& xml);
 

@@ -26,9 +26,9 @@ private:
     std::map<quint32, quint32> m_starts;
 };
 
-// Properties: of text that was deleted while changes were tracked, of paragraphs in a table, and of the mark at the end
+// Properties: of text that was deleted while changes were tracked, of hidden text, of paragraphs in a table, and of the mark at the end
 // of a row.
-constexpr quint16 isDeleted = 0x0800, isInTable = 0x2416, endsRow = 0x2417;
+constexpr quint16 isDeleted = 0x0800, isUnseen = 0x083C, isInTable = 0x2416, endsRow = 0x2417;
 
 // Whether a list of properties switches one on.
 bool has(const LittleEndian& bytes, qint64 at, qint64 end, quint16 wanted) {
@@ -49,6 +49,7 @@ class Document {
 public:
     Document(QByteArrayView text, QByteArrayView table) : m_text(text), m_table(table) {
         readProperties(250, false, isDeleted, m_deleted);
+        readProperties(250, false, isUnseen, m_deleted);
         readProperties(258, true, isInTable, m_inTable);
         readProperties(258, true, endsRow, m_rowEnds);
     }

@@ -57,8 +57,8 @@ QString OpenSheets::text() {
 void OpenSheets::started(std::string_view name, const Attributes& attributes) {
     if (name == "text:p") {
         // Paragraphs share the line of their cell.
-        if (m_openAsides == 0 && !m_cell.empty()) said(" ");
         ++m_openParagraphs;
+        if (m_openAsides == 0 && !m_cell.empty()) said(" ");
     } else if (name == "text:s" || name == "text:tab" || name == "text:line-break") {
         said(" ");
     } else if (isAside(name)) {

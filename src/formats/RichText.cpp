@@ -69,6 +69,9 @@ private:
     struct Group {
         bool isHidden = false;
         bool isDeleted = false;
+        // Written so that nobody sees it.
+        bool isUnseen = false;
+        bool isShown() const { return !isHidden && !isDeleted && !isUnseen; }
         bool isFontTable = false;
         bool isAside = false;
         bool isInTable = false;
@@ -159,6 +162,9 @@ private:
         } else if (word == "deleted") {
             flush();
             group.isDeleted = number.value_or(1) != 0;
+        } else if (word == "v" || word == "plain") {
+            flush();
+            group.isUnseen = word == "v" && number.value_or(1) != 0;
         } else if (word == "intbl" || word == "pard") {
             group.isInTable = word == "intbl";
         } else if (word == "par" && group.isInTable) {
@@ -174,7 +180,7 @@ private:
         m_starts = false;
         if (m_toSkip > 0) {
             --m_toSkip;
-        } else if (!m_groups.back().isHidden && !m_groups.back().isDeleted) {
+        } else if (m_groups.back().isShown()) {
             m_bytes += c;
         }
     }
@@ -183,7 +189,7 @@ private:
         flush();
         m_starts = false;
         m_toSkip = 0;
-        if (m_groups.back().isHidden || m_groups.back().isDeleted) return;
+        if (!m_groups.back().isShown()) return;
         m_text += text;
         if (text == "\n" && m_outer.empty()) m_text += std::exchange(m_after, {});
     }

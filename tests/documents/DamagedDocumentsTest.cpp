@@ -80,6 +80,7 @@ TEST(DamagedDocuments, AreReadAsFarAsTheyGo) {
              Office::workbook(path, 1000);
          }},
         {"letter.odt", [](auto& path, auto&) { Office::openDocument(path); }},
+        {"sales.ods", [](auto& path, auto&) { Office::openDocument(path); }},
         {"book.epub", [](auto& path, auto&) { Office::epub(path); }},
         {"letter.doc", [](auto&, auto& bytes) { OldWord::read(bytes); }},
         {"letter.rtf", [](auto&, auto& bytes) { RichText::read(bytes); }},
@@ -116,6 +117,12 @@ TEST(DamagedDocuments, EndWhereHarmBegins) {
     EXPECT_EQ(XMLText::read(entities + "]><d><p>&j;</p></d>", rules), "");
     EXPECT_EQ(XMLText::read("<d><p>before</p>" + QByteArray("<x>").repeated(1'000'000), rules), "before");
     EXPECT_EQ(XMLText::read("<d><p>before</p><p>here </wrong>", rules), "before\nhere");
+    const QByteArray sheet =
+        R"(<office:document xmlns:office="urn:oasis:names:tc:opendocument" office:mimetype=)"
+        R"("application/vnd.oasis.opendocument.spreadsheet"><table:table><table:table-row )"
+        R"(table:number-rows-repeated="1048576"><table:table-cell office:value="1" )"
+        R"(table:number-columns-repeated="16384"/></table:table-row>)";
+    EXPECT_EQ(Office::flat(sheet)->text, "");
     EXPECT_EQ(RichText::read("{\\rtf1 text" + QByteArray("{").repeated(1'000'000)), "text");
 }
 

@@ -1,4 +1,6 @@
 #include "documents/DocumentReader.h"
+#include "documents/Pdf.h"
+#include "documents/Zip.h"
 
 #include "base/Files.h"
 #include "platform/linux/BubblewrapSandbox.h"
@@ -102,6 +104,84 @@ TEST_F(DocumentReaderTest, ReadsPlainTextAndTables) {
     auto log = write("huge.log", "Monday\n");
     ASSERT_TRUE(QFile::resize(log, 65 << 20));
     EXPECT_EQ(read(log), "Could not read huge.log: it is damaged or too large.");
+}
+
+// What these programs write beside plain letters, in files as small as they can be.
+TEST_F(DocumentReaderTest, ReadsChartsTemplatesFlatFilesAndOldLetters) {
+    const QByteArray open =
+        R"(<office:document xmlns:office="urn:oasis:names:tc:opendocument:xmlns:office:1.0" )"
+        R"(office:mimetype="application/vnd.oasis.opendocument.)";
+    auto office = [](const std::vector<Zip::Entry>& parts) { return Zip::stored(parts); };
+    const QByteArray chart =
+        "<c:chartSpace><c:title><c:tx><a:p><a:t>Salt</a:t></a:p></c:tx></c:title><c:cat>"
+        "<c:pt><c:v>Cà Ná</c:v></c:pt><c:pt><c:v>Sa Huỳnh</c:v></c:pt></c:cat></c:chartSpace>";
+    auto relation = [](const QByteArray& target) {
+        return "<Relationships><Relationship Id='r7' Target='" + target + "'/></Relationships>";
+    };
+    const std::pair<const char*, QByteArray> files[] = {
+        {"chart.docx", office({{"word/document.xml",
+                                "<w:document><w:p><w:r><w:t>Seen</w:t></w:r><w:r><w:rPr><w:vanish/></w:rPr>"
+                                "<w:t>unseen</w:t></w:r><c:chart r:id='r7'/></w:p><w:p><m:t>x=1</m:t></w:p>"
+                                "</w:document>"},
+                               {"word/_rels/document.xml.rels", relation("charts/chart1.xml")},
+                               {"word/charts/chart1.xml", chart}})},
+        // The notes to the second slide are the first that were written.
+        {"notes.pptx",
+         office({{"ppt/slides/slide1.xml", "<p:sld><a:p><a:t>One</a:t></a:p></p:sld>"},
+                 {"ppt/slides/slide2.xml", "<p:sld><a:p><a:t>Two</a:t></a:p></p:sld>"},
+                 {"ppt/slides/_rels/slide1.xml.rels", relation("../slideLayouts/slideLayout1.xml")},
+                 {"ppt/slides/_rels/slide2.xml.rels", relation("../notesSlides/notesSlide1.xml")},
+                 {"ppt/notesSlides/notesSlide1.xml", "<p:notes><a:p><a:t>Smile</a:t></a:p></p:notes>"}})},
+        {"formula.ott",
+         office(
+             {{"content.xml",
+               "<office:document-content><text:p>Speed<draw:object xlink:href='./Object 1'/></text:p>"
+               "</office:document-content>"},
+              {"Object 1/content.xml", "<math><mfrac><mi>way</mi><mi>time</mi></mfrac><annotation>way over "
+                                       "time</annotation></math>"}})},
+        {"list.fods",
+         open
+             + R"(spreadsheet"><table:table table:name="Kho"><table:table-row table:number-rows-repeated="2">)"
+               R"(<table:table-cell office:value="0.5"><text:p>50 %</text:p></table:table-cell><table:table-cell )"
+               R"(table:number-columns-repeated="2"/><table:table-cell office:date-value="2026-03-02T09:05:00">)"
+               R"(<text:p>2/3</text:p></table:table-cell><table:table-cell table:number-columns-repeated="9999"/>)"
+               R"(</table:table-row></table:table></office:document>)"},
+        {"note.fodt",
+         open
+             + R"(text"><style:style style:name="T1"><style:text-properties text:display="none"/>)"
+               R"(</style:style><text:p>Chào <text:span text:style-name="T1">unseen</text:span>chị)"
+               R"(</text:p></office:document>)"},
+        {"novel.fb2",
+         "<?xml version='1.0' encoding='windows-1251'?><FictionBook><binary>AAAA</binary><section><p>"
+         "\xC4\xEE\xEC</p></section></FictionBook>"},
+        {"data.xml", "<data><p>1</p></data>"},
+        {"old.html", "<meta charset=windows-1258><p>Vi\xEA\xF2t &rarr; Nam</p>"},
+        {"undeclared.htm", "<p>S\xE3o Jos\xE9</p>"},
+        {"hidden.rtf", R"({\rtf1 Seen{\v unseen}.})"},
+    };
+    const char* const texts[] = {
+        "Word document: Seen\nSalt\n\nCà Ná | Sa Huỳnh\nx=1",
+        "PowerPoint, 2 slides: — Slide 1 —\nOne\n\n— Slide 2 —\nTwo\n(notes) Smile",
+        "OpenDocument: Speed\nway time",
+        "OpenDocument: — Sheet \"Kho\": 2 rows —\n0.5 |  |  | 2026-03-02 09:05\n0.5 |  |  | 2026-03-02 09:05",
+        "OpenDocument: Chào chị",
+        "e-book: Дом",
+        "text: <data><p>1</p></data>",
+        "web page: Việt → Nam",
+        "web page: São José",
+        "rich text: Seen.",
+    };
+    for (size_t i = 0; i < std::size(files); ++i)
+        EXPECT_EQ(read(write(files[i].first, files[i].second)), texts[i]) << files[i].first;
+}
+
+// The page shows words, but its file does not say what letters they are.
+TEST_F(DocumentReaderTest, RecognisesPagesWhoseLettersHaveNoNames) {
+    auto pdf = Pdf::make("Người thuê nhà trả tiền trước ngày mồng năm. The tenant pays before the fifth.");
+    ASSERT_TRUE(pdf.contains("/ToUnicode"));
+    auto text = read(write("nameless.pdf", pdf.replace("/ToUnicode", "/ToNothing"))).simplified();
+    for (auto phrase : {"thuê nhà trả tiền", "The tenant pays before"})
+        EXPECT_TRUE(text.contains(phrase)) << qPrintable(text);
 }
 
 TEST_F(DocumentReaderTest, GivesTheTablesOfAWorkbook) {

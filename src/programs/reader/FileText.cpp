@@ -163,14 +163,14 @@ Result anyKind(const QString& path) {
         return workbook ? Result({"Excel workbook, " + counted(workbook->count, "sheet"), workbook->text})
                         : std::nullopt;
     }
-    if (isOneOf({"pptx", "pptm", "potx", "ppsx"})) {
+    if (isOneOf({"pptx", "pptm", "potx", "potm", "ppsx", "ppsm"})) {
         auto slides = Office::slides(path);
         return slides ? Result({"PowerPoint, " + counted(slides->count, "slide"), slides->text})
                       : std::nullopt;
     }
     if (isOneOf({"odt", "ods", "odp", "odg", "odf", "odm", "ott", "ots", "otp", "otg"}))
         return named("OpenDocument", Office::openDocument(path));
-    if (isOneOf({"fodt", "fods", "fodp", "fodg", "fb2", "wordml", "xml"})) return flatDocument(path);
+    if (isOneOf({"fodt", "fods", "fodp", "fodg", "fb2", "abw", "wordml", "xml"})) return flatDocument(path);
     if (ending == "epub") return named("e-book", Office::epub(path));
     if (ending == "pages") return iWork(path, "Pages document");
     if (ending == "numbers") return iWork(path, "Numbers spreadsheet");

@@ -38,11 +38,17 @@ public:
         m_size = text.size();
     }
 
-    // From 0 to 1. Any two lines of one language share most letters, and so come to a half.
+    // Usually from 0 to 1. Any two lines of one language share most letters, and so come to a half. 0 where letters got lost.
     double likeness(const Letters& whole) const {
-        int common = 0;
-        for (auto each = m_counts.begin(); each != m_counts.end(); ++each)
-            common += std::min(each.value(), whole.m_counts.value(each.key()));
+        int common = 0, lost = 0;
+        for (auto each = m_counts.begin(); each != m_counts.end(); ++each) {
+            auto both = std::min(each.value(), whole.m_counts.value(each.key()));
+            common += both;
+            if (each.key() <= 0xFFFF) lost += each.value() - both;
+        }
+        if (lost * 6 > m_size) return 0;
+        // The same letters in another order.
+        if (lost == 0 && m_size == whole.m_size) return 1 + common;
         // The whole line may well have more letters.
         return common / (1.4 * double(m_size) + 0.6 * double(whole.m_size));
     }
@@ -107,7 +113,8 @@ QString PDFLines::Page::find(const QString& wanted) const {
                     : QString();
 }
 
-QString PDFLines::Page::like(const QString& line, const QString& before) const {
+std::optional<QString> PDFLines::Page::like(const QString& line, const QString& before,
+                                            double& likeness) const {
     auto own = line.split(' ');
     auto ownLetters = lettersOf(line);
     auto runs = runsWith({own.begin(), own.end()}, ownLetters.size(), words);
@@ -121,7 +128,6 @@ QString PDFLines::Page::like(const QString& line, const QString& before) const {
     }
     const Letters broken(ownLetters);
     Run best;
-    double likeness = 0.65;
     for (auto run : runs) {
         constexpr size_t around = 3;
         for (auto first = run.first - std::min(run.first, around); first <= run.first + around; ++first) {
@@ -135,8 +141,8 @@ QString PDFLines::Page::like(const QString& line, const QString& before) const {
         }
     }
     // Where letters stand aslant, this program finds no words, either.
-    bool isWhole = best.end - best.first <= size_t(own.size());
-    return isWhole ? joined(words, best, " ") : QString();
+    bool isWhole = best.end > 0 && best.end - best.first <= size_t(own.size());
+    return isWhole ? std::optional(joined(words, best, " ")) : std::nullopt;
 }
 
 PDFLines::PDFLines(const QByteArray& pdf) {
@@ -166,11 +172,14 @@ QString PDFLines::mendedLine(int page, const QString& line, const QString& befor
     };
     if (line.isEmpty() || std::ranges::all_of(line.split(' '), isKnown)) return line;
     auto letters = lettersOf(line);
-    auto whole = columns.find(letters);
-    if (whole.isEmpty()) whole = rows.find(letters);
-    if (whole.isEmpty() && m_clock.elapsed() < mendingEnds) whole = columns.like(line, before);
-    if (whole.isEmpty() && m_clock.elapsed() < mendingEnds) whole = rows.like(line, before);
-    return whole.isEmpty() ? line : whole;
+    for (auto* known : {&columns, &rows}) {
+        if (auto whole = known->find(letters); !whole.isEmpty()) return whole;
+    }
+    if (m_clock.elapsed() > mendingEnds) return line;
+    auto best = line;
+    double likeness = 0.65;
+    for (auto* known : {&columns, &rows}) best = known->like(line, before, likeness).value_or(best);
+    return best;
 }
 
 QString PDFLines::withSingleLetters(QString text) {

@@ -10,6 +10,7 @@
 #include <QString>
 
 #include <future>
+#include <optional>
 #include <vector>
 
 namespace orvane {
@@ -28,8 +29,9 @@ private:
         explicit Page(const QString& text);
         // The words that are written with these letters, if there are any.
         QString find(const QString& letters) const;
-        // Those that a broken line was, which stands after the line with the letters `before`.
-        QString like(const QString& line, const QString& before) const;
+        // Those that a broken line was, which stands after the line with the letters `before`, if they are more like it
+        // than `likeness`.
+        std::optional<QString> like(const QString& line, const QString& before, double& likeness) const;
 
         std::vector<QString> words;
         QSet<QString> known;

@@ -7,6 +7,7 @@
 #include <QBuffer>
 #include <QElapsedTimer>
 #include <QPdfDocument>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <atomic>
@@ -42,16 +43,20 @@ bool isGarbled(const QString& text) {
     return unknown * 10 > signs || (letters > 40 && letters * 2 > signs && vowels * 4 < letters);
 }
 
-// The sign for a hyphen at a line's end.
-constexpr char16_t hyphens[] = {0xFFFE, 0x02};
+// Where a word was divided at a line's end.
+const QRegularExpression& division() {
+    static const QRegularExpression division(R"((?<=\p{L})-\n(?=\p{Ll}))",
+                                             QRegularExpression::UseUnicodePropertiesOption);
+    return division;
+}
 
-// Joins words that were divided at a line's end. Where that hardly ever happened, they are written with a hyphen.
-QString withWholeWords(QString text, bool wereDivided) {
-    for (QChar hyphen : hyphens) {
-        text.replace(hyphen + QString("\n"), wereDivided ? "" : "-");
+QString plain(QString text) {
+    text.replace("\r\n", "\n");
+    for (QChar hyphen : {u'\uFFFE', u'\u0002'}) {
+        text.replace(hyphen + QString("\n"), "-\n");
         text.remove(hyphen);
     }
-    return text.trimmed();
+    return PDFLines::withSingleLetters(text).trimmed();
 }
 
 class Pages {
@@ -59,18 +64,19 @@ public:
     Pages(const QByteArray& pdf, QPdfDocument& document, int recognizeUpTo) : m_document(document) {
         m_clock.start();
         PDFLines lines(pdf);
-        qsizetype lineCount = 0, divided = 0;
+        qsizetype lineCount = 0, divisions = 0;
         for (int page = 0; page < document.pageCount(); ++page) {
-            m_texts.push_back(
-                PDFLines::withSingleLetters(document.getAllText(page).text().replace("\r\n", "\n")));
+            m_texts.push_back(plain(document.getAllText(page).text()));
             lineCount += m_texts.back().count('\n');
-            for (QChar hyphen : hyphens) divided += m_texts.back().count(hyphen);
+            divisions += m_texts.back().count(division());
         }
+        // Where hardly any word is divided, those that are have a hyphen of their own: "well-known".
+        bool areDivided = divisions > 1 && divisions * 40 > lineCount;
         for (int page = 0; page < document.pageCount(); ++page) {
             auto& text = m_texts[size_t(page)];
-            text = withWholeWords(text, divided > 1 && divided * 40 > lineCount);
+            text.replace(division(), areDivided ? "" : "-");
+            if (!isGarbled(text)) text = lines.mended(page, text);
             bool isPicture = !Text::isLongerThan(text, fewCharacters) || isGarbled(text);
-            if (!isPicture) text = lines.mended(page, text);
             auto size = document.pagePointSize(page);
             if (isPicture && size.width() > 0 && size.height() > 0 && int(m_pictures.size()) < recognizeUpTo)
                 m_pictures.push_back(page);

@@ -78,15 +78,15 @@ std::unique_ptr<tesseract::TessBaseAPI> engineFor(const char* language) {
     return engine;
 }
 
-// Letters that only Vietnamese has are more than a few in any text of it.
-bool isVietnamese(const QString& text) {
+// Letters that only Vietnamese has are more than a few in any line of it.
+bool isVietnamese(const Line& line) {
     auto isOwn = [](QChar c) {
         return (c >= u'\u1EA0' && c <= u'\u1EF9') || QStringView(u"ăâđêôơưĂÂĐÊÔƠƯ").contains(c);
     };
-    return std::ranges::count_if(text, isOwn) * 20 > text.size();
+    return std::ranges::count_if(line.text, isOwn) * 20 > line.text.size();
 }
 
-QString read(tesseract::TessBaseAPI& engine, const QImage& picture) {
+std::vector<Line> read(tesseract::TessBaseAPI& engine, const QImage& picture) {
     engine.SetImage(picture.constBits(), picture.width(), picture.height(), 1, int(picture.bytesPerLine()));
     engine.SetSourceResolution(200);
     if (engine.Recognize(nullptr) != 0) return {};
@@ -105,7 +105,7 @@ QString read(tesseract::TessBaseAPI& engine, const QImage& picture) {
         } while (found->Next(level));
     }
     engine.Clear();
-    return inReadingOrder(std::move(lines));
+    return lines;
 }
 
 } // namespace
@@ -118,12 +118,25 @@ QString TextRecognition::recognize(QImage picture) {
     if (picture.isNull()) return {};
     if (picture.hasAlphaChannel()) picture = onPaper(picture);
     picture = evenlyLit(inGoodSize(picture).convertToFormat(QImage::Format_Grayscale8));
-    // An engine for both languages loses accents of the one and takes as long as two.
-    auto text = m_vietnamese ? read(*m_vietnamese, picture) : QString();
-    if (isVietnamese(text)) return text;
-    if (!m_english) m_english = engineFor("eng");
-    auto english = m_english ? read(*m_english, picture) : QString();
-    return english.isEmpty() ? text : english;
+    // One engine for both languages loses accents, and takes as long as two. So each line is read by that of its own.
+    auto lines = m_vietnamese ? read(*m_vietnamese, picture) : std::vector<Line>();
+    auto others = std::ranges::partition(lines, isVietnamese);
+    if (lines.empty() || others.size() * 10 > lines.size()) {
+        if (!m_english) m_english = engineFor("eng");
+        auto english = m_english ? read(*m_english, picture) : std::vector<Line>();
+        auto isRead = [&](const Line& line) {
+            return std::any_of(lines.begin(), others.begin(), [&](const Line& other) {
+                return std::abs(line.centre - other.centre) < sameHeight / 2
+                       && std::abs(line.left - other.left) < 0.1;
+            });
+        };
+        std::erase_if(english, isRead);
+        if (!english.empty()) {
+            lines.erase(others.begin(), lines.end());
+            lines.insert(lines.end(), english.begin(), english.end());
+        }
+    }
+    return inReadingOrder(std::move(lines));
 }
 
 } // namespace orvane
