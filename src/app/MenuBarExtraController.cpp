@@ -4,19 +4,35 @@
 
 namespace orvane {
 
+using Key = L10n::Key;
+
+// In this order, group by group.
+static const std::vector<std::vector<Key>> groups = {
+    {Key::menuOpenChat, Key::menuSettings, Key::menuShowOrb, Key::menuSleepOrb},
+    {Key::menuToggleMicMute, Key::menuToggleSealed, Key::menuTogglePhantom, Key::menuCameraPreview,
+     Key::menuHandWindow},
+    {Key::menuQuit}};
+
 MenuBarExtraController::MenuBarExtraController(LanguageMode& language, AirGap& airGap, Actions actions)
-    : m_language(language),
-      m_openChat(add(L10n::Key::menuOpenChat, [actions](bool) { actions.onOpenChat(); })),
-      m_item(OrvaneIcon::mark()) {
-    add(L10n::Key::menuSettings, [actions](bool) { actions.onOpenSettings(); });
-    m_switches = m_menu.addSeparator();
-    auto* sealed = add(L10n::Key::menuToggleSealed, [&airGap](bool sealed) {
+    : m_language(language), m_item(OrvaneIcon::mark()) {
+    for (const auto& group : groups) {
+        if (!m_entries.empty()) m_menu.addSeparator();
+        for (Key title : group) {
+            m_entries[title] = m_menu.addAction("");
+            m_entries[title]->setVisible(false);
+        }
+    }
+    write();
+    offer(Key::menuOpenChat, actions.onOpenChat);
+    offer(Key::menuSettings, actions.onOpenSettings);
+    // It works in every window of ours.
+    m_entries[Key::menuSettings]->setShortcut(Qt::CTRL | Qt::Key_Comma);
+    auto* sealed = enable(Key::menuToggleSealed, [&airGap](bool sealed) {
         airGap.set(sealed ? AirGap::Mode::sealed : AirGap::Mode::open);
     });
     sealed->setCheckable(true);
     sealed->setChecked(airGap.isSealed());
-    m_end = m_menu.addSeparator();
-    add(L10n::Key::menuQuit, [actions](bool) { actions.onQuit(); });
+    offer(Key::menuQuit, actions.onQuit);
 
     m_subscriptions.push_back(language.observe([this](auto&) { write(); }));
     m_subscriptions.push_back(
@@ -29,22 +45,20 @@ MenuBarExtraController::MenuBarExtraController(LanguageMode& language, AirGap& a
     m_item.show();
 }
 
-QAction* MenuBarExtraController::add(L10n::Key title, std::function<void(bool)> act, QAction* before) {
-    auto* entry = new QAction(L10n::text(title, m_language.language()), &m_menu);
+QAction* MenuBarExtraController::enable(Key title, std::function<void(bool)> act) {
+    auto* entry = m_entries.at(title);
     QObject::connect(entry, &QAction::triggered, &m_menu, std::move(act));
-    m_menu.insertAction(before, entry);
-    m_entries.push_back({entry, title});
+    entry->setVisible(true);
     return entry;
 }
 
-void MenuBarExtraController::addEntry(L10n::Key title, Below place, std::function<void()> act) {
-    auto pressed = [act = std::move(act)](bool) { act(); };
-    add(title, pressed, place == Below::openings ? m_switches : m_end);
+void MenuBarExtraController::offer(Key title, std::function<void()> act) {
+    enable(title, [act = std::move(act)](bool) { act(); });
 }
 
-void MenuBarExtraController::addSwitch(L10n::Key title, const Observable<bool>& state,
-                                       std::function<void(bool)> set) {
-    auto* entry = add(title, std::move(set), m_end);
+void MenuBarExtraController::offerSwitch(Key title, const Observable<bool>& state,
+                                         std::function<void(bool)> set) {
+    auto* entry = enable(title, std::move(set));
     entry->setCheckable(true);
     entry->setChecked(state.get());
     // A click sets its own mark, also where nothing has changed.
@@ -54,11 +68,11 @@ void MenuBarExtraController::addSwitch(L10n::Key title, const Observable<bool>& 
 }
 
 void MenuBarExtraController::write() {
-    for (auto [entry, title] : m_entries) entry->setText(L10n::text(title, m_language.language()));
+    for (auto [title, entry] : m_entries) entry->setText(L10n::text(title, m_language.language()));
 }
 
 void MenuBarExtraController::setChatKey(const QKeySequence& key) {
-    m_openChat->setShortcut(key);
+    m_entries.at(Key::menuOpenChat)->setShortcut(key);
     auto name = key.toString(QKeySequence::NativeText);
     m_item.setToolTip(name.isEmpty() ? "Orvane" : "Orvane (" + name + ")");
 }

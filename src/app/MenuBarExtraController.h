@@ -9,6 +9,8 @@
 #include <QMenu>
 #include <QSystemTrayIcon>
 
+#include <map>
+
 namespace orvane {
 
 class MenuBarExtraController {
@@ -23,24 +25,20 @@ public:
 
     // Named in the menu. It works everywhere, without the menu's help.
     void setChatKey(const QKeySequence& key);
-    enum class Below { openings, switches };
-    void addEntry(L10n::Key title, Below place, std::function<void()> act);
+    // One of the menu's entries can do something from now on; until then it is not shown.
+    void offer(L10n::Key title, std::function<void()> act);
     // An entry with a check mark, which follows the state however that changes.
-    void addSwitch(L10n::Key title, const Observable<bool>& state, std::function<void(bool)> set);
+    void offerSwitch(L10n::Key title, const Observable<bool>& state, std::function<void(bool)> set);
     void hide() { m_item.hide(); }
 
 private:
     // It lives as long as the menu: a click reaches the entry that the person saw.
-    QAction* add(L10n::Key title, std::function<void(bool)> act, QAction* before = nullptr);
+    QAction* enable(L10n::Key title, std::function<void(bool)> act);
     void write();
 
     LanguageMode& m_language;
     QMenu m_menu;
-    std::vector<std::pair<QAction*, L10n::Key>> m_entries;
-    QAction* const m_openChat;
-    QAction* m_switches;
-    // Switches stand above it.
-    QAction* m_end;
+    std::map<L10n::Key, QAction*> m_entries;
     QSystemTrayIcon m_item;
     std::vector<Subscription> m_subscriptions;
 };

@@ -4,6 +4,7 @@
 #include "foundation/OrvaneLog.h"
 #include "platform/Appearance.h"
 #include "ui/QmlModule.h"
+#include "ui/theme/OrvaneIcon.h"
 #include "ui/theme/OrvaneTheme.h"
 
 #include <QFileDialog>
@@ -41,8 +42,13 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
                  .onOpenSettings = [this] { openSettings(); },
                  .onQuit = [this] { quit(); }}) {
     QmlModule::add(m_engine);
+    QGuiApplication::setWindowIcon(OrvaneIcon::mark());
     followDesktop();
     qGuiApp->installEventFilter(this);
+    // What the island would like to tell stands in the settings too, and it must not cover them.
+    connect(qGuiApp, &QGuiApplication::focusWindowChanged, &m_watching, [this](QWindow* window) {
+        if (!m_onboarding.isOpen()) m_island.setNoticesWait(m_settings.isShownIn(window));
+    });
     m_models.onReady = [this] { tellKey(); };
     m_subscriptions.push_back(
         core.notifications.observe(Announcement::orvaneShutdown, [this](auto&) { quit(); }));
@@ -83,20 +89,19 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
     m_menuBar.setChatKey(m_runtime->chatKey());
     auto& requests = m_runtime->requests();
     auto& gestures = m_runtime->gestures();
-    m_menuBar.addSwitch(L10n::Key::menuToggleMicMute, requests.isMicMuted,
-                        [&requests](bool muted) { requests.setMicMuted(muted); });
-    m_menuBar.addSwitch(L10n::Key::menuTogglePhantom, gestures.isOn(), [&gestures](bool on) {
+    m_menuBar.offerSwitch(L10n::Key::menuToggleMicMute, requests.isMicMuted,
+                          [&requests](bool muted) { requests.setMicMuted(muted); });
+    m_menuBar.offerSwitch(L10n::Key::menuTogglePhantom, gestures.isOn(), [&gestures](bool on) {
         gestures.turn(on ? GestureCommand::on : GestureCommand::off);
     });
     auto& orb = m_runtime->orb();
     orb.onDoubleTap = [this] { openSettings(); };
-    using Below = MenuBarExtraController::Below;
-    m_menuBar.addEntry(L10n::Key::menuShowOrb, Below::openings, [&orb] { orb.wake(); });
-    m_menuBar.addEntry(L10n::Key::menuSleepOrb, Below::openings, [&orb] { orb.sleep(); });
-    m_menuBar.addEntry(L10n::Key::menuCameraPreview, Below::switches,
-                       [this] { m_core.notifications.post(Announcement::orvaneShowCameraPreview); });
-    m_menuBar.addEntry(L10n::Key::menuHandWindow, Below::switches,
-                       [this] { m_core.notifications.post(Announcement::orvaneShowHandWindow); });
+    m_menuBar.offer(L10n::Key::menuShowOrb, [&orb] { orb.wake(); });
+    m_menuBar.offer(L10n::Key::menuSleepOrb, [&orb] { orb.sleep(); });
+    m_menuBar.offer(L10n::Key::menuCameraPreview,
+                    [this] { m_core.notifications.post(Announcement::orvaneShowCameraPreview); });
+    m_menuBar.offer(L10n::Key::menuHandWindow,
+                    [this] { m_core.notifications.post(Announcement::orvaneShowHandWindow); });
     auto& services = m_settings.services();
     services.onOrbChanged = [&orb] { orb.reload(); };
     services.replies = &m_runtime->replies();
@@ -135,7 +140,8 @@ void OrvaneApp::tellOfDamagedSettings() {
 
 // Nobody would guess it.
 void OrvaneApp::tellKey() {
-    if (!m_runtime || m_runtime->chatKey().isEmpty() || !m_core.hasModel()) return;
+    // The setup ends with it.
+    if (m_onboarding.isOpen() || !m_runtime || m_runtime->chatKey().isEmpty() || !m_core.hasModel()) return;
     auto language = m_core.kernel->languageMode().language();
     auto key = m_runtime->chatKey().toString(QKeySequence::NativeText);
     m_island.apply(IslandState::Tell{L10n::format(L10n::Key::shortcutHint, language, {key})});
@@ -164,9 +170,15 @@ bool OrvaneApp::openChat() {
 }
 
 bool OrvaneApp::eventFilter(QObject* object, QEvent* event) {
-    bool isOurs = event->type() == QEvent::KeyPress && object->isWindowType()
-                  && static_cast<QKeyEvent*>(event)->keyCombination() == (Qt::CTRL | Qt::Key_Comma);
-    return isOurs && openSettings();
+    bool isPress = event->type() == QEvent::KeyPress;
+    if (!object->isWindowType() || (!isPress && event->type() != QEvent::KeyRelease)) return false;
+    auto* key = static_cast<QKeyEvent*>(event);
+    if (isPress && key->keyCombination() == (Qt::CTRL | Qt::Key_Comma)) return openSettings();
+    if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter) return false;
+    // On a busy computer Qt takes repetitions for presses of their own. Each comes in the moment of a release.
+    bool isRepeated = key->isAutoRepeat() || key->timestamp() == m_returnReleased;
+    if (!isPress) m_returnReleased = key->timestamp();
+    return isPress && isRepeated;
 }
 
 bool OrvaneApp::openSettings() {

@@ -40,7 +40,8 @@ private:
     void followDesktop();
     void tellOfDamagedSettings();
     void tellKey();
-    // Ctrl+comma, in any window of ours.
+    // In any window of ours: Ctrl+comma, and a Return that is held down, which confirms once. What comes next may be another
+    // question.
     bool eventFilter(QObject* object, QEvent* event) override;
     SettingsServices settingsServices();
     // Quits, and starts again once this process has ended. False: nobody could be asked to start it.
@@ -68,7 +69,10 @@ private:
     std::vector<Subscription> m_subscriptions;
     // The conversation in which the person left off is there. What there is to tell stands below it.
     Completion<> m_hasHistory;
+    quint64 m_returnReleased = 0;
     bool m_isQuitting = false;
+    // Goes first.
+    QObject m_watching;
 };
 
 } // namespace orvane

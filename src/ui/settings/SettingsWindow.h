@@ -17,6 +17,7 @@ public:
     // General stands for no pane in particular: the one that the person looks at stays.
     void show(SettingsPane pane = SettingsPane::general);
     void close();
+    bool isShownIn(const QWindow* window) const { return window && window == m_window.get(); }
 
 private:
     void place();

@@ -7,4 +7,6 @@ OrvaneGlassButton {
     rightPadding: 18
     topPadding: 8
     bottomPadding: 9
+    // A double click turns one page.
+    onDoubleClicked: {}
 }
