@@ -174,7 +174,9 @@ bool OrvaneApp::eventFilter(QObject* object, QEvent* event) {
     if (!object->isWindowType() || (!isPress && event->type() != QEvent::KeyRelease)) return false;
     auto* key = static_cast<QKeyEvent*>(event);
     if (isPress && key->keyCombination() == (Qt::CTRL | Qt::Key_Comma)) return openSettings();
-    if (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter) return false;
+    bool confirms = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
+    // With Shift it begins a new line.
+    if (!confirms || key->modifiers() & Qt::ShiftModifier) return false;
     // On a busy computer Qt takes repetitions for presses of their own. Each comes in the moment of a release.
     bool isRepeated = key->isAutoRepeat() || key->timestamp() == m_returnReleased;
     if (!isPress) m_returnReleased = key->timestamp();

@@ -10,7 +10,9 @@
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 
-#include <QGuiApplication>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QMenu>
 #include <QProcess>
 
 #include <csignal>
@@ -94,6 +96,25 @@ TEST_F(OrvaneAppTest, ItsSettingsOpenByKeyAndFollowTheLanguage) {
     core->kernel->languageMode().set(AppLanguage::vi);
     EXPECT_TRUE(sees("Chữ ký email"));
     core->kernel->languageMode().set(AppLanguage::en);
+
+    // On a small screen the island would cover them.
+    core->notifications.post(Announcement::orvaneNeedsPermission, {{"notice", "keychain"}});
+    runUntil([] { return false; }, 300ms);
+    EXPECT_FALSE(button("Allow"));
+    QGuiApplication::focusWindow()->close();
+    EXPECT_TRUE(sees("Orvane needs the keyring"));
+}
+
+TEST_F(OrvaneAppTest, ItsMenuKeepsItsOrder) {
+    QStringList entries;
+    for (auto* widget : QApplication::topLevelWidgets()) {
+        for (auto* entry : qobject_cast<QMenu*>(widget) ? widget->actions() : QList<QAction*>()) {
+            if (entry->isVisible()) entries += entry->isSeparator() ? "-" : entry->text();
+        }
+    }
+    EXPECT_EQ(entries.join(", ").toStdString(),
+              "Open chat, Settings…, Show the orb, Hide the orb, -, Mute the microphone, Sealed mode, "
+              "Hand gestures, Camera picture, Hand window, -, Quit Orvane");
 }
 
 TEST_F(OrvaneAppTest, SaysWhatHappenedLast) {
@@ -334,6 +355,41 @@ TEST_F(FirstStartTest, LeadsFromTheFirstWindowToTheFirstAnswer) {
     startAgain();
     EXPECT_TRUE(runUntil([this] { return isDone(); }));
     EXPECT_FALSE(button("Continue"));
+}
+
+TEST_F(FirstStartTest, AKeyThatIsHeldDownAndADoubleClickTurnOnePage) {
+    ASSERT_TRUE(sees("Which language do you speak?"));
+    ASSERT_TRUE(hasKeyboard());
+    auto turnsTo = [this](int page) {
+        bool isThere = runUntil([&] { return core->settings.integer("orvane.setup.step") == page; });
+        runUntil([] { return false; }, 100ms);
+        return isThere && core->settings.integer("orvane.setup.step") == page;
+    };
+    point("Continue");
+    tool({"click", "--repeat", "2", "--delay", "60", "1"});
+    EXPECT_TRUE(turnsTo(1));
+
+    struct Event {
+        QEvent::Type type;
+        quint64 time;
+        bool isRepeated;
+    };
+    auto send = [](std::initializer_list<Event> events) {
+        for (auto [type, time, isRepeated] : events) {
+            QKeyEvent event(type, Qt::Key_Return, Qt::NoModifier, "\r", isRepeated);
+            event.setTimestamp(time);
+            QCoreApplication::sendEvent(QGuiApplication::focusWindow(), &event);
+        }
+    };
+    // The last of them as it comes on a busy computer, like a press of its own.
+    send({{QEvent::KeyPress, 1000, false},
+          {QEvent::KeyRelease, 1500, true},
+          {QEvent::KeyPress, 1500, true},
+          {QEvent::KeyRelease, 1540, false},
+          {QEvent::KeyPress, 1540, false}});
+    EXPECT_TRUE(turnsTo(2));
+    send({{QEvent::KeyRelease, 1600, false}, {QEvent::KeyPress, 1700, false}});
+    EXPECT_TRUE(turnsTo(3));
 }
 
 TEST_F(FirstStartTest, AsksForTheKeyringWhenItsPagesAreDone) {

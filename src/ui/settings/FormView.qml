@@ -99,16 +99,5 @@ Flickable {
         }
     }
 
-    // Where one is, while it moves.
-    Rectangle {
-        parent: view.parent
-        visible: view.contentHeight > view.height
-        x: view.x + view.width - 9
-        y: view.y + 4 + view.visibleArea.yPosition * (view.height - 8)
-        width: 5
-        height: Math.max(view.visibleArea.heightRatio * (view.height - 8), 24)
-        radius: 2.5
-        color: OrvaneTheme.faded(OrvaneTheme.ink, view.moving ? 0.4 : 0.16)
-        Behavior on color { ColorAnimation { duration: 120 } }
-    }
+    ScrollMark { page: view }
 }

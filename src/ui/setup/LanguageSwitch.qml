@@ -29,6 +29,8 @@ OrvaneGlassCard {
                 rightPadding: 9
                 topPadding: 3
                 bottomPadding: 4
+                Accessible.checkable: true
+                Accessible.checked: chosen
                 onClicked: languages.setup.language = modelData
                 contentItem: PlainText {
                     text: choice.modelData.toUpperCase()

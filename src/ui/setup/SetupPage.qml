@@ -11,7 +11,13 @@ Flickable {
     contentHeight: column.height
     boundsBehavior: Flickable.StopAtBounds
     clip: true
+    // Most pages have nothing that the keyboard could go to.
+    activeFocusOnTab: contentHeight > height + 0.5
+    Keys.onUpPressed: scroll(-40)
+    Keys.onDownPressed: scroll(40)
+    function scroll(way) { contentY = Math.max(0, Math.min(contentY + way, contentHeight - height)) }
     KeyboardInView { list: page }
+    ScrollMark { page: page }
 
     Column {
         id: column
