@@ -46,9 +46,9 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
     followDesktop();
     qGuiApp->installEventFilter(this);
     // What the island would like to tell stands in the settings too, and it must not cover them.
-    connect(qGuiApp, &QGuiApplication::focusWindowChanged, &m_watching, [this](QWindow* window) {
-        if (!m_onboarding.isOpen()) m_island.setNoticesWait(m_settings.isShownIn(window));
-    });
+    m_settings.onActive = [this](bool active) {
+        if (!m_onboarding.isOpen()) m_island.setNoticesWait(active);
+    };
     m_models.onReady = [this] { tellKey(); };
     m_subscriptions.push_back(
         core.notifications.observe(Announcement::orvaneShutdown, [this](auto&) { quit(); }));

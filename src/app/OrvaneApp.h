@@ -71,8 +71,6 @@ private:
     Completion<> m_hasHistory;
     quint64 m_returnReleased = 0;
     bool m_isQuitting = false;
-    // Goes first.
-    QObject m_watching;
 };
 
 } // namespace orvane

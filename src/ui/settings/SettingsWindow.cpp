@@ -16,6 +16,10 @@ void SettingsWindow::show(SettingsPane pane) {
         m_engine, core.computer.displays,
         ViewWindow::View{"settings/SettingsView", {{"settings", QVariant::fromValue(m_model.get())}}});
     m_window->onClose = [this] { close(); };
+    auto* window = m_window.get();
+    QObject::connect(window, &QWindow::activeChanged, window, [this, window] {
+        if (onActive) onActive(window->isActive());
+    });
     m_languageChanges = core.kernel->languageMode().observe([this](auto&) { writeTitle(); });
     writeTitle();
     place();
@@ -29,6 +33,7 @@ void SettingsWindow::close() {
     // The view first: it still shows the model.
     m_window.reset();
     m_model.reset();
+    if (onActive) onActive(false);
 }
 
 void SettingsWindow::place() {

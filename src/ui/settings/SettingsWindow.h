@@ -14,10 +14,12 @@ public:
     // What comes later, such as the voice, is put in here; the window knows it when it opens the next time.
     SettingsServices& services() { return m_services; }
 
+    // The person turns to it, or away from it.
+    std::function<void(bool isActive)> onActive;
+
     // General stands for no pane in particular: the one that the person looks at stays.
     void show(SettingsPane pane = SettingsPane::general);
     void close();
-    bool isShownIn(const QWindow* window) const { return window && window == m_window.get(); }
 
 private:
     void place();
