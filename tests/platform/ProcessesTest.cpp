@@ -1,12 +1,15 @@
 #include "base/Files.h"
 #include "platform/linux/BubblewrapSandbox.h"
+#include "platform/linux/LinuxBrowserTabs.h"
 #include "platform/linux/ProcessRunner.h"
+#include "platform/linux/ProcessTable.h"
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 
 #include <QFileInfo>
 #include <QLocalServer>
 #include <QLocalSocket>
+#include <QProcess>
 
 #include <gtest/gtest.h>
 
@@ -63,6 +66,38 @@ TEST_F(ProcessesTest, StartsInItsFolderWithItsVariablesAndWithoutInput) {
 TEST_F(ProcessesTest, SaysWhyACommandCannotBeStarted) {
     EXPECT_THROW(run({.program = "/no/such/program"}), Error);
     EXPECT_THROW(run({.program = "/bin/ls", .folder = "/no/such/folder"}), Error);
+}
+
+// Each program begins as a copy of the one that starts it.
+TEST_F(ProcessesTest, AProgramThatBecomesAnotherWhileAllAreListedIsNotTakenForIt) {
+    auto app = folder.path("app");
+    ASSERT_TRUE(QFile::copy("/bin/sh", app));
+    QProcess process;
+    process.start(app, {"-c", "read -r _; exec sleep 60"});
+    ASSERT_TRUE(process.waitForStarted());
+    auto program = [&] {
+        return QFile::symLinkTarget("/proc/" + QString::number(process.processId()) + "/exe");
+    };
+    auto isApp = [&](const QString& executable) {
+        if (executable != app) return false;
+        process.write("\n");
+        process.waitForBytesWritten();
+        return runUntil([&] { return program() != app; });
+    };
+    EXPECT_TRUE(ProcessTable::running(isApp).empty());
+    EXPECT_NE(program(), app) << "it was looked at";
+    process.kill();
+    process.waitForFinished();
+}
+
+TEST_F(ProcessesTest, WhatCannotBeWrittenForBrowsersKeepsNobodyFromStarting) {
+    Files::write(folder.path("shared/chromium/extensions/orvane/manifest.json"), "{}");
+    // Nothing can be written below it.
+    Files::write(folder.path("home"), "");
+    auto home = qgetenv("HOME");
+    qputenv("HOME", QFile::encodeName(folder.path("home")));
+    EXPECT_NO_THROW(LinuxBrowserTabs(clock, runner, "/opt/orvane", folder.path("shared")));
+    qputenv("HOME", home);
 }
 
 TEST_F(ProcessesTest, TimeAndOutputAreBounded) {

@@ -58,7 +58,9 @@ std::vector<ProcessInfo> ProcessTable::running(const std::function<bool(const QS
         struct stat owner {};
         if (pid <= 0 || ::stat(entry->path().c_str(), &owner) != 0 || owner.st_uid != ::getuid()) continue;
         if (!isWanted(executableOf(entry->path()))) continue;
-        if (auto info = process(pid)) all.push_back(std::move(*info));
+        // By the second look a process may have become another program: an app that has just been forked has.
+        auto info = process(pid);
+        if (info && isWanted(info->executable)) all.push_back(std::move(*info));
     }
     std::ranges::stable_sort(all, {}, &ProcessInfo::startedAt);
     return all;
