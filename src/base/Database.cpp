@@ -11,11 +11,16 @@
 
 namespace orvane {
 
+static DatabaseError latestError(sqlite3* connection, DatabaseError::Kind kind) {
+    int code = sqlite3_errcode(connection) & 0xFF;
+    return {kind, sqlite3_errmsg(connection), code == SQLITE_CORRUPT || code == SQLITE_NOTADB};
+}
+
 bool DatabaseRows::next() {
     int result = sqlite3_step(m_statement.get());
     if (result == SQLITE_ROW) return true;
     if (result == SQLITE_DONE) return false;
-    throw DatabaseError(DatabaseError::Kind::query, sqlite3_errmsg(sqlite3_db_handle(m_statement.get())));
+    throw latestError(sqlite3_db_handle(m_statement.get()), DatabaseError::Kind::query);
 }
 
 bool DatabaseRows::isNull(int column) const {
@@ -53,6 +58,7 @@ Database::Database(const QString& path) : m_path(path) {
     // Created here and not by SQLite, so that others cannot read it even for a moment. SQLite gives the files
     // beside it the same rights.
     int file = ::open(QFile::encodeName(path), O_RDWR | O_CREAT | O_CLOEXEC, Files::ownerOnly);
+    bool isSomethingElse = file < 0 && (errno == EACCES || errno == EISDIR);
     if (file >= 0) ::close(file);
 
     sqlite3* connection = nullptr;
@@ -61,7 +67,7 @@ Database::Database(const QString& path) : m_path(path) {
     m_connection.reset(connection);
     if (result != SQLITE_OK) {
         throw DatabaseError(DatabaseError::Kind::cannotOpen,
-                            connection ? sqlite3_errmsg(connection) : "sqlite error");
+                            connection ? sqlite3_errmsg(connection) : "sqlite error", isSomethingElse);
     }
     sqlite3_busy_timeout(connection, 5000);
     // Takes effect only before the first table exists.
@@ -136,9 +142,7 @@ void Database::reclaimSpace() {
     }
 }
 
-void Database::fail() const {
-    throw DatabaseError(DatabaseError::Kind::query, sqlite3_errmsg(m_connection.get()));
-}
+void Database::fail() const { throw latestError(m_connection.get(), DatabaseError::Kind::query); }
 
 void Database::restrictAccess() const {
     for (auto* ending : {"", "-wal", "-shm"}) {

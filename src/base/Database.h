@@ -26,9 +26,11 @@ class Database;
 class DatabaseError : public Error {
 public:
     enum class Kind { cannotOpen, query };
-    DatabaseError(Kind kind, const QString& description)
-        : Error("database", int(kind), description), kind(kind) {}
+    DatabaseError(Kind kind, const QString& description, bool isDamaged = false)
+        : Error("database", int(kind), description), kind(kind), isDamaged(isDamaged) {}
     Kind kind;
+    // The file itself is to blame, and will be the next time.
+    bool isDamaged;
 };
 
 // What a "?" stands for. Times are kept as seconds since 1970.

@@ -58,14 +58,21 @@ std::optional<QByteArray> readOwn(const QString& path) {
 }
 
 void write(const QString& path, const QByteArray& bytes, int rights) {
-    makeFolder(QFileInfo(path).absolutePath());
+    auto folder = QFileInfo(path).absolutePath();
+    makeFolder(folder);
     auto name = temporaryName(path);
     {
-        Descriptor file(::open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights));
+        // Without a name until it is whole: whatever ends us meanwhile leaves nothing behind. Not every file system can.
+        Descriptor file(::open(QFile::encodeName(folder), O_TMPFILE | O_WRONLY | O_CLOEXEC, rights));
+        bool isNameless = file.fd >= 0;
+        if (!isNameless) file = ::open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights);
         if (file.fd < 0) throw Error::fromErrno("Could not create " + path);
         try {
             writeAll(file.fd, bytes, path);
             if (::fsync(file.fd) != 0) throw Error::fromErrno("Could not write " + path);
+            auto self = "/proc/self/fd/" + QByteArray::number(file.fd);
+            if (isNameless && ::linkat(AT_FDCWD, self, AT_FDCWD, name, AT_SYMLINK_FOLLOW) != 0)
+                throw Error::fromErrno("Could not create " + path);
             if (::rename(name, QFile::encodeName(path)) != 0)
                 throw Error::fromErrno("Could not replace " + path);
         } catch (...) {
@@ -130,6 +137,14 @@ QString setAside(const QString& path) {
     qWarning().noquote() << (moved ? "Damaged file set aside:" : "Damaged file could not be set aside:")
                          << aside;
     return aside;
+}
+
+bool removeSetAside(const QString& path) {
+    QFileInfo file(path);
+    bool isGone = true;
+    for (const auto& name : file.dir().entryList({file.fileName() + ".damaged*"}, QDir::AllEntries))
+        isGone &= remove(file.dir().filePath(name));
+    return isGone;
 }
 
 bool remove(const QString& path) {

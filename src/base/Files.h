@@ -40,6 +40,8 @@ bool makePrivate(const QString& path);
 // Renames a damaged file to "<name>.damaged", or ".damaged-2" and on, and says so in the log. Gives the new
 // path.
 QString setAside(const QString& path);
+// Removes what was set aside of the file, now or earlier; true when nothing is left.
+bool removeSetAside(const QString& path);
 
 // Removes the file or the folder with all in it; true when nothing is left.
 bool remove(const QString& path);

@@ -256,11 +256,10 @@ Task<int> MemoryStore::forgetFromThreads() {
 
 Task<> MemoryStore::forgetEverything() {
     ++m_erasures;
-    return m_database->run([](Database& database) {
+    return m_database->erase([](Database& database) {
         database.run("DELETE FROM memories");
-        // Until then the words can still be read in the index, and in the log beside the file.
+        // Until then the words can still be read in the index.
         database.run("INSERT INTO memories_fts(memories_fts) VALUES('rebuild')");
-        database.checkpoint();
     });
 }
 

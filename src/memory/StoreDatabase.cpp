@@ -1,33 +1,106 @@
 #include "memory/StoreDatabase.h"
 
 #include "base/Files.h"
+#include "foundation/OrvaneLog.h"
 
 #include <QFile>
+#include <QFileInfo>
 
 namespace orvane {
 
 StoreDatabase::StoreDatabase(const char* workerName, const QString& dataRoot, const QString& fileName,
                              Wording wording, std::function<void(Database&)> prepare)
-    : m_wording(std::move(wording)), m_worker(workerName) {
-    m_worker.post([this, dataRoot, fileName, prepare = std::move(prepare)] {
+    : m_path(dataRoot + "/" + fileName),
+      m_wording(std::move(wording)),
+      m_prepare(std::move(prepare)),
+      m_worker(workerName) {
+    spawn(opened(), "Opening a store");
+}
+
+Database& StoreDatabase::open() {
+    if (m_isClosed) throw DatabaseError(DatabaseError::Kind::cannotOpen, m_wording.closed);
+    if (m_database) return *m_database;
+    auto folder = QFileInfo(m_path).path();
+    Files::makeFolder(folder);
+    QFile::setPermissions(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    try {
+        m_prepare(m_database.emplace(m_path));
+    } catch (...) {
+        m_database.reset();
+        throw;
+    }
+    return *m_database;
+}
+
+static void copyRows(Database& database, const QString& table) {
+    QString columns;
+    auto shared =
+        database.query("SELECT group_concat(name) FROM (SELECT name FROM pragma_table_info(?1, 'main') "
+                       "INTERSECT SELECT name FROM pragma_table_info(?1, 'damaged'))",
+                       {table});
+    if (shared.next()) columns = shared.text(0);
+    if (columns.isEmpty()) return;
+    auto copy =
+        QString("INSERT OR IGNORE INTO main.%1 (rowid, %2) SELECT rowid, %2 FROM damaged.%1 WHERE rowid = ?")
+            .arg(table, columns);
+    // Damage ends a walk, and the other one comes up to it from behind.
+    for (auto* direction : {"ASC", "DESC"}) {
         try {
-            Files::makeFolder(dataRoot);
-            QFile::setPermissions(dataRoot, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-            m_database.emplace(dataRoot + "/" + fileName);
-            prepare(*m_database);
-        } catch (const DatabaseError& error) {
-            m_database.reset();
-            m_unusable = std::make_exception_ptr(worded(error));
-        } catch (const std::exception&) {
-            m_database.reset();
-            m_unusable = std::current_exception();
+            auto rows = database.query(
+                QString("SELECT rowid FROM damaged.%1 NOT INDEXED ORDER BY rowid %2").arg(table, direction));
+            while (rows.next()) {
+                try {
+                    database.run(copy, {rows.integer(0)});
+                } catch (const DatabaseError&) {
+                    // This row is lost, or what it belongs to.
+                }
+            }
+            return;
+        } catch (const DatabaseError&) {
         }
-    });
+    }
+}
+
+// Not in one transaction: the first damaged page would end that.
+static void copyTables(Database& database, const QString& damagedFile) {
+    database.run("ATTACH ? AS damaged", {damagedFile});
+    {
+        // As they were created: what others refer to comes first.
+        auto tables = database.query(
+            "SELECT s.name FROM main.sqlite_schema s JOIN pragma_table_list l ON l.name = s.name "
+            "WHERE l.schema = 'main' AND l.type = 'table' AND s.name NOT LIKE 'sqlite_%' "
+            "ORDER BY s.rowid");
+        while (tables.next()) copyRows(database, tables.text(0));
+    }
+    database.run("DETACH damaged");
+}
+
+void StoreDatabase::replaceDamaged() {
+    m_database.reset();
+    auto aside = Files::setAside(m_path);
+    // What was written last may still stand there.
+    QFile::rename(m_path + "-wal", aside + "-wal");
+    QFile::remove(m_path + "-shm");
+    auto& database = open();
+    try {
+        copyTables(database, aside);
+    } catch (const DatabaseError& error) {
+        OrvaneLog::kernel.warning("[Store] Nothing taken over from " + aside + ": " + error.description);
+    }
 }
 
 DatabaseError StoreDatabase::worded(const DatabaseError& error) const {
     bool opening = error.kind == DatabaseError::Kind::cannotOpen;
     return {error.kind, (opening ? m_wording.cannotOpen : m_wording.query) + error.description};
+}
+
+Task<> StoreDatabase::erase(std::function<void(Database&)> function) {
+    return run([this, function = std::move(function)](Database& database) {
+        function(database);
+        database.checkpoint();
+        if (!Files::removeSetAside(m_path))
+            throw Error("Could not remove all that was set aside of " + m_path);
+    });
 }
 
 Task<> StoreDatabase::checkpoint() {
@@ -39,8 +112,7 @@ Task<> StoreDatabase::checkpoint() {
 Task<> StoreDatabase::close() {
     return m_worker.run([this] {
         m_database.reset();
-        m_unusable =
-            std::make_exception_ptr(worded(DatabaseError(DatabaseError::Kind::cannotOpen, m_wording.closed)));
+        m_isClosed = true;
     });
 }
 

@@ -1,5 +1,5 @@
 // A store's database on a worker of its own: opened, used and closed there, its failures in the store's
-// words.
+// words. A damaged file is set aside, and a new one takes over all that can still be read of it.
 #pragma once
 
 #include "base/Database.h"
@@ -22,34 +22,47 @@ public:
     StoreDatabase(const char* workerName, const QString& dataRoot, const QString& fileName, Wording wording,
                   std::function<void(Database&)> prepare);
 
-    // Throws what went wrong while opening; so does every other run then.
+    // Throws what went wrong while opening. Each later run tries again: a disk does not stay full for ever.
     Task<> opened() {
         return run([](Database&) {});
     }
 
+    // A function that meets damage runs a second time, on the new file.
     template <class Function>
     auto run(Function function) -> Task<std::invoke_result_t<Function, Database&>> {
-        return m_worker.run([this, function = std::move(function)]() mutable {
-            if (!m_database) std::rethrow_exception(m_unusable);
+        return m_worker.run([this, function = std::move(function)] {
             try {
-                return function(*m_database);
+                try {
+                    return function(open());
+                } catch (const DatabaseError& error) {
+                    if (!error.isDamaged) throw;
+                    replaceDamaged();
+                }
+                return function(open());
             } catch (const DatabaseError& error) {
                 throw worded(error);
             }
         });
     }
 
+    // For those who delete all: what the function deleted cannot be read in the files either, nor in what was set
+    // aside.
+    Task<> erase(std::function<void(Database&)> function);
+
     // Both do nothing on a store that is closed.
     Task<> checkpoint();
     Task<> close();
 
 private:
+    Database& open();
+    void replaceDamaged();
     DatabaseError worded(const DatabaseError& error) const;
 
-    Wording m_wording;
+    const QString m_path;
+    const Wording m_wording;
+    const std::function<void(Database&)> m_prepare;
     std::optional<Database> m_database;
-    // Why there is no database.
-    std::exception_ptr m_unusable;
+    bool m_isClosed = false;
     // Last, so that it ends first.
     Worker m_worker;
 };

@@ -183,7 +183,7 @@ Task<> ThreadStore::deleteThread(QString id) {
 }
 
 Task<> ThreadStore::deleteAll() {
-    return m_database->run([](Database& database) {
+    return m_database->erase([](Database& database) {
         Transaction change(database);
         database.run("DELETE FROM messages");
         database.run("DELETE FROM conversations");

@@ -6,7 +6,8 @@
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 
-#include <QFileInfo>
+#include <QDir>
+#include <QFile>
 
 #include <gmock/gmock.h>
 
@@ -186,17 +187,36 @@ TEST_F(MemoryStoreTest, whatIsErasedCannotBeReadInTheFiles) {
     EXPECT_FALSE(isInFiles());
 }
 
-TEST_F(MemoryStoreTest, aFileThatIsNoDatabaseIsLeftAlone) {
-    store.reset();
-    for (auto* ending : {"", "-wal", "-shm"}) QFile::remove(folder.path("memory.sqlite") + ending);
-    QFile file(folder.path("memory.sqlite"));
-    file.open(QIODevice::WriteOnly);
-    file.write(QByteArray(5000, 'x'));
-    file.close();
+TEST_F(MemoryStoreTest, aDamagedFileCostsWhatCannotBeReadAndNoMore) {
+    for (int i = 100; i < 500; ++i)
+        await(store->remember({.content = "Fact number " + QString::number(i), .kind = Kind::profile}));
+    await(store->checkpointWAL());
+    auto path = folder.path("memory.sqlite");
+    auto overwrite = [&](qint64 at, qint64 length) {
+        store.reset();
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::ReadWrite) && file.seek(at));
+        file.write(QByteArray(length, 'x'));
+    };
+    auto facts = [&] { return int(await(store->profile({}, 1000)).size()); };
+
+    // One page among many.
+    overwrite(Files::read(path)->indexOf("Fact number 300") / 4096 * 4096, 4096);
     reopen();
-    EXPECT_EQ(failure([&] { await(store->opened()); }), "Memory query failed: file is not a database");
-    EXPECT_EQ(failure([&] { await(store->episodes(1)); }), "Memory query failed: file is not a database");
-    EXPECT_EQ(file.size(), 5000);
+    EXPECT_GT(facts(), 350);
+    EXPECT_LT(facts(), 400);
+    EXPECT_EQ(await(store->recall("number 499")).front().content, "Fact number 499");
+    EXPECT_TRUE(QFileInfo::exists(path + ".damaged"));
+
+    overwrite(0, 100);
+    reopen();
+    EXPECT_EQ(facts(), 0) << "nothing says any more that it is a database";
+    EXPECT_TRUE(QFileInfo::exists(path + ".damaged-2"));
+    await(store->remember({.content = "Likes the sea"}));
+
+    await(store->forgetEverything());
+    EXPECT_EQ(QDir(folder.path()).entryList({"*.damaged*"}), QStringList())
+        << "who deletes all means this too";
 }
 
 } // namespace orvane
