@@ -88,9 +88,9 @@ protected:
         co_return co_await SmallSite::lookUp(host);
     }
 
-    WebPage read(const QUrl& url) {
+    WebPage read(const QUrl& url, Duration limit = 20s) {
         auto reach = [this](QString host, std::stop_token stop) { return web.publicAddresses(host, stop); };
-        return await(view.read(url, 20s, reach, {}));
+        return await(view.read(url, limit, reach, {}));
     }
 
     SystemClock clock;
@@ -164,6 +164,23 @@ TEST_F(PageWallTest, WhatASiteShowsWithAnErrorIsRead) {
     site.pages["/inside"] = {.status = "302 Found",
                              .headers = "Location: " + inside.url("127.0.0.1").toEncoded() + "\r\n"};
     EXPECT_THROW(read(site.url("news.example", "/inside")), Error);
+}
+
+TEST_F(PageWallTest, APageOfWhichSomethingNeverComesIsReadAsFarAsItIsThere) {
+    site.pages["/never"] = {.type = "text/javascript", .stalls = true};
+    site.pages["/news"] = {.body = "<title>News</title><p>Rain tomorrow.</p><script src='/never'></script>"};
+    site.pages["/endless"] = {.body = "<title>News</title><p>Rain tomorrow.</p>", .stalls = true};
+    for (auto* path : {"/news", "/endless"}) {
+        QString text;
+        // On a busy computer the browser takes its time to begin.
+        for (Duration limit = 4s; text.isEmpty() && limit < 40s; limit *= 2) {
+            try {
+                text = read(site.url("news.example", path), limit).text;
+            } catch (const Error&) {
+            }
+        }
+        EXPECT_EQ(text, "Rain tomorrow.") << path;
+    }
 }
 
 } // namespace orvane

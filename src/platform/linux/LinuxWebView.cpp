@@ -53,7 +53,11 @@ Task<WebPage> LinuxWebView::read(QUrl url, Duration limit, Reach reach, std::sto
     auto socket = folder.filePath("proxy");
     PageProxy proxy(socket, std::move(reach));
     auto arguments = sandbox(m_program, socket);
-    arguments.insert(arguments.end(), {url.toString(QUrl::FullyEncoded), "/orvane/proxy"});
+    // Some pages have a part that never comes. What is there by then needs a moment on its way to us.
+    auto patience =
+        std::chrono::duration_cast<std::chrono::milliseconds>(limit - std::min(limit / 4, Duration(1s)));
+    arguments.insert(arguments.end(),
+                     {url.toString(QUrl::FullyEncoded), "/orvane/proxy", QString::number(patience.count())});
     Command command{.program = "/usr/bin/bwrap",
                     .arguments = std::move(arguments),
                     .timeLimit = limit,

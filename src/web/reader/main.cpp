@@ -1,8 +1,8 @@
 // Shows one web page to nobody, and writes what stands on it as one line of JSON: {"url", "title", "text",
 // "hasPassword", "links"}, or {"error"}. Orvane starts it in a sandbox without a network, whose one way out is the
-// socket of a proxy that Orvane runs.
+// socket of a proxy that Orvane runs. Of a page that has not loaded whole within the milliseconds, it writes what is there.
 //
-//     orvane-page-reader https://example.com/ /path/of/the/proxy
+//     orvane-page-reader https://example.com/ /path/of/the/proxy 9000
 #include "base/HTMLText.h"
 #include "web/PrivateHosts.h"
 
@@ -109,10 +109,15 @@ protected:
     std::_Exit(0);
 }
 
-void extract(Page& page) {
+enum class Loaded { whole, inPart };
+
+void extract(Page& page, Loaded loaded) {
     page.runJavaScript(resource("extract.js"), QWebEngineScript::ApplicationWorld,
-                       [&page](const QVariant& value) {
+                       [&page, loaded](const QVariant& value) {
                            auto read = QJsonDocument::fromJson(value.toString().toUtf8()).object();
+                           // The rest may still come.
+                           if (loaded == Loaded::inPart && read["text"].toString().trimmed().isEmpty())
+                               return;
                            if (read.isEmpty())
                                answer({{"error", "Could not extract rendered page content."}});
                            read["url"] = page.url().toString(QUrl::FullyEncoded);
@@ -123,8 +128,8 @@ void extract(Page& page) {
 } // namespace
 
 int main(int argc, char** argv) {
-    if (argc != 3) {
-        std::fputs("usage: orvane-page-reader ADDRESS PROXY-SOCKET\n", stderr);
+    if (argc != 4) {
+        std::fputs("usage: orvane-page-reader ADDRESS PROXY-SOCKET MILLISECONDS\n", stderr);
         return 2;
     }
     // Everything goes through the proxy, loopback and calls between browsers included.
@@ -160,7 +165,7 @@ int main(int argc, char** argv) {
         // What a site shows with an error is a page too: it may ask for a human, or lead on by itself.
         if (info.status() == Info::LoadSucceededStatus || hasToStay
             || (hasFailed && info.errorDomain() == Info::HttpStatusCodeDomain))
-            return QTimer::singleShot(settlingTime, [&page] { extract(page); });
+            return QTimer::singleShot(settlingTime, [&page] { extract(page, Loaded::whole); });
         // One that a script replaced by another is no failure.
         constexpr int replaced = -3;
         if (hasFailed && info.errorCode() != replaced)
@@ -177,5 +182,6 @@ int main(int argc, char** argv) {
     view.setAttribute(Qt::WA_DontShowOnScreen);
     view.show();
     page.load(QUrl::fromEncoded(argv[1]));
+    QTimer::singleShot(std::atoi(argv[3]), &page, [&page] { extract(page, Loaded::inPart); });
     return application.exec();
 }
