@@ -53,6 +53,8 @@ int main(int argc, char** argv) {
     if (wish == Wish::settings) orvane.openSettings();
 
     ending.watch([&] { orvane.quit(); });
+    // Qt ends the program from within when the display has gone. What its threads use must not go before them.
+    on_exit([](int status, void*) { _exit(status); }, nullptr);
     // All is saved by then. A model that is still being loaded or checked is not worth waiting for.
     QObject::connect(&application, &QCoreApplication::aboutToQuit, [] { alarm(1); });
     return QApplication::exec();
