@@ -265,8 +265,9 @@ Task<> RequestRoad::work(QString goal) {
         auto* draft = std::get_if<AgentEvent::AnswerDraft>(&*event);
         if (draft && !mayShow(*draft)) continue;
         auto shown = checked(std::move(*event));
-        m_tell(shown);
+        // What the person has read is still there when the computer fails in that moment.
         if (auto* answer = std::get_if<AgentEvent::Answer>(&shown)) co_await keepTurn(*answer);
+        m_tell(shown);
     }
 }
 
