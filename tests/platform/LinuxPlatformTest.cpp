@@ -202,6 +202,8 @@ TEST_F(LinuxPlatformTest, HearsAndSpeaks) {
     EXPECT_TRUE(speaks("en-US") && speaks("vi"));
 
     auto isHeard = [&] { return s_desktop->run("pactl", {"list", "short", "sink-inputs"}).size() > 0; };
+    // As an Orvane that was killed leaves it.
+    s_desktop->run("pactl", {"load-module", "module-null-source", "source_name=orvane_microphone"});
     for (bool processing : {false, true}) {
         std::atomic<float> loudest = 0;
         std::atomic<int> heard = 0;
@@ -211,7 +213,10 @@ TEST_F(LinuxPlatformTest, HearsAndSpeaks) {
         }));
         EXPECT_TRUE(runUntil([&] { return heard > samplesPerSecond / 2; }));
         EXPECT_LT(loudest, 0.01f);
-        if (!processing) continue;
+        if (!processing) {
+            EXPECT_FALSE(s_desktop->run("pactl", {"list", "short", "modules"}).contains("orvane_microphone"));
+            continue;
+        }
         // Somebody in the room.
         s_desktop->start("sh", {"-c", "espeak-ng --stdout 'Hello, who is there?' | paplay --device=mouth"});
         EXPECT_TRUE(runUntil([&] { return loudest > 0.1f; }));

@@ -10,12 +10,23 @@ namespace {
 
 constexpr auto cancelledInput = "orvane_microphone";
 
+void unloadEchoCancellers(SoundServer& server) {
+    std::vector<uint32_t> modules;
+    server.finish(pa_context_get_module_info_list(
+        server.context(),
+        [](pa_context*, const pa_module_info* info, int, void* modules) {
+            if (info && QByteArray(info->argument).contains(cancelledInput))
+                static_cast<std::vector<uint32_t>*>(modules)->push_back(info->index);
+        },
+        &modules));
+    for (auto module : modules)
+        server.finish(pa_context_unload_module(server.context(), module, nullptr, nullptr));
+}
+
 // Puts the server's echo canceller between the microphone and us, until this object goes.
 class EchoCanceller {
 public:
     EchoCanceller() {
-        // One whose Orvane has crashed.
-        unload();
         auto defaults = m_server.defaults();
         if (defaults.output.isEmpty()) throw Error("sound", 0, "There is no sound output.");
         auto arguments =
@@ -32,22 +43,9 @@ public:
         if (module == PA_INVALID_INDEX) throw Error("sound", 0, "The sound server cancels no echo.");
     }
     EchoCanceller(const EchoCanceller&) = delete;
-    ~EchoCanceller() { unload(); }
+    ~EchoCanceller() { unloadEchoCancellers(m_server); }
 
 private:
-    void unload() {
-        std::vector<uint32_t> modules;
-        m_server.finish(pa_context_get_module_info_list(
-            m_server.context(),
-            [](pa_context*, const pa_module_info* info, int, void* modules) {
-                if (info && QByteArray(info->argument).contains(cancelledInput))
-                    static_cast<std::vector<uint32_t>*>(modules)->push_back(info->index);
-            },
-            &modules));
-        for (auto module : modules)
-            m_server.finish(pa_context_unload_module(m_server.context(), module, nullptr, nullptr));
-    }
-
     // A visit of its own: it must be able to tidy up after a stop.
     SoundServer m_server;
 };
@@ -151,6 +149,8 @@ void LinuxMicrophone::listen(const Options& options, const Listener& listener, c
         waitForServer(stop);
         return tellOfChange();
     }
+    // One whose Orvane was killed would go on listening.
+    unloadEchoCancellers(server);
     std::optional<EchoCanceller> canceller;
     std::optional<Recording> recording;
     try {
