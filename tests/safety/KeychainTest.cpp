@@ -17,7 +17,7 @@ namespace orvane {
 using Failure = Secrets::Failure;
 
 struct KeychainTest : testing::Test {
-    RealDesktop desktop;
+    std::optional<RealDesktop> desktop{std::in_place};
     SecretServiceSecrets secrets{QDBusConnection::connectToBus(QDBusConnection::SessionBus, "keychain")};
     Worker worker{"keychain"};
     const Secrets::Item item{"com.orvane.os.vault", "secrets"};
@@ -28,9 +28,11 @@ struct KeychainTest : testing::Test {
     void write(const QByteArray& secret) {
         await(worker.run([this, secret] { secrets.write(item, secret); }));
     }
-    // Asks to open it, and does in its window what a person would.
-    bool unlock(std::initializer_list<QStringList> keys) {
-        auto unlocked = worker.run([this] {
+    // Who is asked and never answers keeps the worker busy for as long as there is a desktop.
+    void TearDown() override { desktop.reset(); }
+
+    Task<bool> askToUnlock() {
+        return worker.run([this] {
             try {
                 secrets.unlock();
                 return true;
@@ -38,9 +40,13 @@ struct KeychainTest : testing::Test {
                 return false;
             }
         });
-        desktop.run("xdotool", {"search", "--sync", "--onlyvisible", "--class", "gcr-prompter", "windowfocus",
-                                "--sync"});
-        for (const auto& key : keys) desktop.run("xdotool", key);
+    }
+    // Asks to open it, and does in its window what a person would.
+    bool unlock(std::initializer_list<QStringList> keys) {
+        auto unlocked = askToUnlock();
+        desktop->run("xdotool", {"search", "--sync", "--onlyvisible", "--class", "gcr-prompter",
+                                 "windowfocus", "--sync"});
+        for (const auto& key : keys) desktop->run("xdotool", key);
         return await(std::move(unlocked));
     }
     template <class Work>
@@ -67,10 +73,10 @@ TEST_F(KeychainTest, OpensForThePersonAndForNobodyElse) {
     write("one");
     write("two");
     EXPECT_EQ(read(), "two");
-    EXPECT_EQ(desktop.run("secret-tool", {"lookup", "service", item.service, "account", item.account}),
+    EXPECT_EQ(desktop->run("secret-tool", {"lookup", "service", item.service, "account", item.account}),
               "two");
 
-    desktop.run("secret-tool", {"lock"});
+    desktop->run("secret-tool", {"lock"});
     EXPECT_EQ(failure([&] { read(); }), Failure::Kind::needsPerson);
     EXPECT_EQ(failure([&] { write("three"); }), Failure::Kind::needsPerson);
     EXPECT_FALSE(unlock({escape}));
@@ -96,6 +102,12 @@ TEST_F(KeychainTest, OpensForThePersonAndForNobodyElse) {
             return false;
         }
     }));
+
+    desktop->run("secret-tool", {"lock"});
+    auto unlocked = askToUnlock();
+    desktop->run("xdotool", {"search", "--sync", "--onlyvisible", "--class", "gcr-prompter"});
+    desktop.reset();
+    EXPECT_FALSE(await(std::move(unlocked))) << "the session ends with the question still open";
 }
 
 TEST(FileSecrets, KeepsEachSecretInAPrivateFile) {

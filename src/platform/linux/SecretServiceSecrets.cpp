@@ -9,6 +9,7 @@
 #include <QDBusServiceWatcher>
 #include <QDBusVariant>
 #include <QEventLoop>
+#include <QTimer>
 
 #include <openssl/bn.h>
 #include <openssl/evp.h>
@@ -255,6 +256,12 @@ void SecretServiceSecrets::showPrompt(const QString& prompt) {
     QObject::connect(&watcher, &QDBusServiceWatcher::serviceUnregistered, &answered, &QEventLoop::quit);
     QObject::connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, &answered,
                      &QEventLoop::quit);
+    // Nobody tells that the bus itself is gone.
+    QTimer looking;
+    QObject::connect(&looking, &QTimer::timeout, &answered, [&] {
+        if (!m_bus.isConnected()) answered.quit();
+    });
+    looking.start(1000);
     call(prompt, promptInterface, "Prompt", {""});
     answered.exec();
 }
