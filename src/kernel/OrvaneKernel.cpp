@@ -9,6 +9,7 @@
 #include "inference/NativeProvider.h"
 #include "kernel/UsualRequests.h"
 #include "memory/EarlierTurns.h"
+#include "platform/BrowserTabs.h"
 #include "platform/Power.h"
 #include "screen/WorkingApp.h"
 
@@ -287,6 +288,7 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
     m_lastPlan.reset();
     if (m_ledger) erased("audit log", co_await m_ledger->resetForFactoryReset());
     erased("secrets", co_await m_services.vault.resetForFactoryReset());
+    erased("browser tabs", m_services.computer.browserTabs.forget());
     if (reset.removeModels) {
         auto models = reset.removeModels();
         left.insert(left.end(), models.begin(), models.end());

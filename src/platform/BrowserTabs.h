@@ -48,8 +48,8 @@ public:
     virtual Task<Access> access(App browser) = 0;
     // The person has agreed: does what the browser needs. The desktop may ask for their password.
     virtual Task<Access> request(App browser) = 0;
-    // Takes back all that was done for the person's browsers. What is still there afterwards, as a path.
-    virtual Task<std::vector<QString>> withdraw() = 0;
+    // Nothing is determined any more, for any browser. False when something of it is left.
+    virtual bool forget() = 0;
 
     // What could not be done, or not within some seconds, gives nothing.
     // Window by window, the one in front first.

@@ -33,9 +33,9 @@ public:
         accesses[browser.id] = Access::granted;
         co_return Access::granted;
     }
-    Task<std::vector<QString>> withdraw() override {
-        accesses.clear();
-        co_return std::vector<QString>();
+    bool forget() override {
+        for (const auto& [id, tabs] : m_browsers) accesses[id] = Access::notDetermined;
+        return true;
     }
 
     Task<std::optional<std::vector<BrowserTab>>> tabs(App browser, std::stop_token) override {

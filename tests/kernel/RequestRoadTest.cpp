@@ -633,6 +633,8 @@ TEST_F(RequestRoadTest, aResetLeavesNothingOfThePerson) {
     says(answerOf("Nice to meet you, An."));
     ask("my name is An");
     settings.set("orvane.letter.name", "An");
+    auto& tabs = desktop.tabs;
+    tabs.of("firefox");
 
     // Not even a tool that does not hear of it writes anything afterwards.
     kernel->tools().add({.name = "read_report",
@@ -652,6 +654,7 @@ TEST_F(RequestRoadTest, aResetLeavesNothingOfThePerson) {
     EXPECT_TRUE(QDir(paths.dataRoot).isEmpty());
     EXPECT_FALSE(QDir(paths.logsRoot).exists());
     EXPECT_FALSE(settings.text("orvane.letter.name"));
+    EXPECT_NE(await(tabs.access({.id = "firefox"})), BrowserTabs::Access::granted);
     launch();
     EXPECT_TRUE(await(kernel->conversations().loadInitial()).empty());
     EXPECT_TRUE(await(kernel->memory().episodes(10)).empty());

@@ -91,12 +91,12 @@ TEST_F(ProcessesTest, AProgramThatBecomesAnotherWhileAllAreListedIsNotTakenForIt
 }
 
 TEST_F(ProcessesTest, WhatCannotBeWrittenForBrowsersKeepsNobodyFromStarting) {
-    Files::write(folder.path("shared/chromium/extensions/orvane/manifest.json"), "{}");
+    Files::write(folder.path("home/.config/chromium/NativeMessagingHosts/orvane.tabs.json"), "{}");
     // Nothing can be written below it.
-    Files::write(folder.path("home"), "");
+    Files::write(folder.path("home/.mozilla"), "");
     auto home = qgetenv("HOME");
     qputenv("HOME", QFile::encodeName(folder.path("home")));
-    EXPECT_NO_THROW(LinuxBrowserTabs(clock, runner, "/opt/orvane", folder.path("shared")));
+    EXPECT_NO_THROW(LinuxBrowserTabs(clock, runner, "/opt/orvane"));
     qputenv("HOME", home);
 }
 

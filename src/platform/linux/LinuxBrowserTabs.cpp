@@ -3,12 +3,14 @@
 #include "base/Deadline.h"
 #include "base/Descriptor.h"
 #include "base/Files.h"
+#include "platform/linux/ProcessTable.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QLocalSocket>
 #include <QStandardPaths>
 
+#include <csignal>
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <unistd.h>
@@ -55,10 +57,15 @@ QString introduction(const Family& family) {
     return QDir::homePath() + "/" + family.relays + "/" + relayName + ".json";
 }
 
+bool isIntroduced(const Family& family) { return QFileInfo::exists(introduction(family)); }
+
+// Their sockets are called after the browser's process and their own.
+QDir relayFolder() { return QDir(qEnvironmentVariable("XDG_RUNTIME_DIR") + "/orvane-tabs"); }
+
 // The sockets of its relays: one for each profile that is open in the browser.
 std::vector<QString> relaysOf(const App& browser) {
     std::vector<QString> sockets;
-    QDir folder(qEnvironmentVariable("XDG_RUNTIME_DIR") + "/orvane-tabs");
+    auto folder = relayFolder();
     for (const auto& name : folder.entryList({QString::number(browser.pid) + ".*"}, QDir::System)) {
         // One that was killed has left its socket.
         if (QFileInfo::exists("/proc/" + name.section('.', 1))) sockets.push_back(folder.filePath(name));
@@ -109,8 +116,14 @@ Descriptor sealedCopy(const QString& path) {
 
 LinuxBrowserTabs::LinuxBrowserTabs(Clock& clock, Processes& processes, QString programs)
     : m_clock(clock), m_processes(processes), m_programs(std::move(programs)) {
-    // It may have moved since.
-    if (std::ranges::any_of(families(), isInstalled)) introduceRelay();
+    if (std::ranges::none_of(families(), isIntroduced)) return;
+    try {
+        // It may have moved since.
+        introduceRelay();
+    } catch (const Error& error) {
+        // On a full disk the browsers keep what they know, and Orvane starts.
+        qWarning("[Tabs] The browsers were not told of the relay: %s", error.what());
+    }
 }
 
 bool LinuxBrowserTabs::knows(const App& app) const { return familyOf(app); }
@@ -130,7 +143,8 @@ void LinuxBrowserTabs::introduceRelay() const {
 Task<BrowserTabs::Access> LinuxBrowserTabs::access(App browser) {
     if (!relaysOf(browser).empty()) co_return Access::granted;
     const auto* family = familyOf(browser);
-    if (family && isInstalled(*family)) co_return browser.pid ? Access::fromNextStart : Access::granted;
+    if (family && isInstalled(*family) && isIntroduced(*family))
+        co_return browser.pid ? Access::fromNextStart : Access::granted;
     co_return m_wasRefused ? Access::denied : Access::notDetermined;
 }
 
@@ -143,32 +157,26 @@ Task<BrowserTabs::Access> LinuxBrowserTabs::request(App browser) {
         auto copy = "/proc/" + QString::number(::getpid()) + "/fd/" + QString::number(archive.fd);
         std::vector<QString> unpack{"/usr/bin/tar", "--extract",   "--no-same-owner", "--file",
                                     copy,           "--directory", "/usr/share"};
-        bool isUnpacked = co_await runAsRoot(unpack);
-        m_wasRefused = !isUnpacked;
+        // The desktop asks for the password. Root has none to give.
+        if (::geteuid() != 0) unpack.insert(unpack.begin(), "/usr/bin/pkexec");
+        Command command{
+            .program = unpack.front(), .arguments = {unpack.begin() + 1, unpack.end()}, .timeLimit = 3min};
+        auto ended = co_await m_processes.run(command, {});
+        m_wasRefused = !ended.succeeded();
     }
     co_return co_await access(browser);
 }
 
-Task<std::vector<QString>> LinuxBrowserTabs::withdraw() {
-    std::vector<QString> remove{"/usr/bin/rm", "--recursive", "--force"}, left;
-    for (const auto& family : families()) {
-        if (!Files::remove(introduction(family))) left.push_back(introduction(family));
-        if (isInstalled(family)) remove.push_back(family.extension);
+bool LinuxBrowserTabs::forget() {
+    m_wasRefused = false;
+    bool isGone = true;
+    for (const auto& family : families()) isGone &= Files::remove(introduction(family));
+    // Those that run would serve on until their browser ends.
+    for (const auto& socket : relayFolder().entryList(QDir::System)) {
+        auto relay = ProcessTable::process(socket.section('.', 1).toInt());
+        if (relay && relay->executable.endsWith("/orvane-tab-relay")) ::kill(relay->pid, SIGTERM);
     }
-    if (remove.size() > 3) co_await runAsRoot(remove);
-    for (const auto& family : families()) {
-        if (isInstalled(family)) left.push_back(family.extension);
-    }
-    co_return left;
-}
-
-Task<bool> LinuxBrowserTabs::runAsRoot(std::vector<QString> words) {
-    // The desktop asks for the password. Root has none to give.
-    if (::geteuid() != 0) words.insert(words.begin(), "/usr/bin/pkexec");
-    Command command{
-        .program = words.front(), .arguments = {words.begin() + 1, words.end()}, .timeLimit = 3min};
-    auto ended = co_await m_processes.run(command, {});
-    co_return ended.succeeded();
+    return isGone;
 }
 
 Task<std::optional<JsonValue>> LinuxBrowserTabs::command(QString relay, JsonObject words,

@@ -16,7 +16,7 @@ public:
     bool knows(const App& app) const override;
     Task<Access> access(App browser) override;
     Task<Access> request(App browser) override;
-    Task<std::vector<QString>> withdraw() override;
+    bool forget() override;
 
     Task<std::optional<std::vector<BrowserTab>>> tabs(App browser, std::stop_token stop) override;
     Task<bool> select(App browser, qint64 tab, std::stop_token stop) override;
@@ -24,12 +24,11 @@ public:
                                      std::stop_token stop) override;
     Task<std::optional<int>> close(App browser, std::vector<qint64> tabs, std::stop_token stop) override;
 
-    // Tells the person's browsers where the relay lies. Only those that have our extension ask for it.
+    // Tells the person's browsers where the relay lies. Those that have our extension ask for it, and without an answer
+    // it can do nothing: others who use this computer have agreed only for themselves.
     void introduceRelay() const;
 
 private:
-    // False when it was not done, or the person gave no password.
-    Task<bool> runAsRoot(std::vector<QString> command);
     // What the browser answered; nothing when it did not, or could not do it.
     Task<std::optional<JsonValue>> command(QString relay, JsonObject words, std::stop_token stop);
 

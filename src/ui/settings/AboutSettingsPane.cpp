@@ -279,10 +279,7 @@ Task<> AboutSettingsPane::reset(std::stop_token life) {
         stillOpensAtLogin = true;
     }
     auto spoken = language();
-    // The person may have to give their password for it. Until then all is as it was.
-    auto inBrowsers = co_await core.computer.browserTabs.withdraw();
     auto left = co_await core.kernel->performFactoryReset(everything);
-    left.insert(left.end(), inBrowsers.begin(), inBrowsers.end());
     if (stillOpensAtLogin) left.push_back(L10n::text(Key::stOpenAtLogin, spoken));
     if (left.empty() || life.stop_requested()) co_return quit();
     m_now.notErased = left;

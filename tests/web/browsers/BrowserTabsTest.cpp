@@ -131,6 +131,9 @@ TEST_F(BrowserTabsTest, Chromium) {
     }
     EXPECT_EQ(await(tabs.close(browser, {both[0].id, both[1].id}, {})), 2);
     EXPECT_EQ(list(browser).size(), 2u);
+
+    EXPECT_TRUE(tabs.forget());
+    EXPECT_TRUE(runUntil([&] { return await(tabs.access(browser)) == BrowserTabs::Access::notDetermined; }));
     chromium.terminate();
     chromium.waitForFinished();
 }
