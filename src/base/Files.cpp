@@ -62,7 +62,7 @@ void write(const QString& path, const QByteArray& bytes, int rights) {
     makeFolder(folder);
     auto name = temporaryName(path);
     {
-        // Without a name until it is whole: whatever ends us meanwhile leaves nothing behind. Not every file system can.
+        // Without a name until it is whole: whatever ends us meanwhile leaves no half file. Not every file system can.
         Descriptor file(::open(QFile::encodeName(folder), O_TMPFILE | O_WRONLY | O_CLOEXEC, rights));
         bool isNameless = file.fd >= 0;
         if (!isNameless) file = ::open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights);
