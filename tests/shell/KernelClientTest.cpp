@@ -231,7 +231,7 @@ struct KernelClientWithoutStoreTest : testing::Test {
         house.quit();
         for (const auto& file : QDir(house.paths.dataRoot).entryList({"threads.sqlite*"}))
             QFile::remove(house.paths.dataRoot + "/" + file);
-        Files::makeFolder(house.paths.dataRoot + "/threads.sqlite");
+        Files::makeFolder(house.paths.dataRoot + "/threads.sqlite-wal");
         house.launch();
     }
 };
