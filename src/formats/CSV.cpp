@@ -3,11 +3,17 @@
 #include "formats/PlainText.h"
 
 #include <algorithm>
+#include <map>
 
 namespace orvane {
 
-std::vector<std::vector<QString>> CSV::rows(const QString& text, QChar separator) {
-    std::vector<std::vector<QString>> rows;
+namespace {
+
+using Rows = std::vector<std::vector<QString>>;
+
+// Rows without any text are empty.
+Rows allRows(const QString& text, QChar separator) {
+    Rows rows;
     std::vector<QString> row;
     QString cell;
     // Where the open quotation began.
@@ -16,9 +22,8 @@ std::vector<std::vector<QString>> CSV::rows(const QString& text, QChar separator
     auto endCell = [&] { row.push_back(std::exchange(cell, {})); };
     auto endRow = [&] {
         endCell();
-        bool hasText = std::ranges::any_of(row, [](const QString& each) { return !each.isEmpty(); });
-        if (hasText) rows.push_back(std::move(row));
-        row.clear();
+        if (std::ranges::all_of(row, &QString::isEmpty)) row.clear();
+        rows.push_back(std::exchange(row, {}));
     };
     for (qsizetype i = 0; i <= text.size(); ++i) {
         if (i == text.size()) {
@@ -56,18 +61,49 @@ std::vector<std::vector<QString>> CSV::rows(const QString& text, QChar separator
     return rows;
 }
 
+// The one that gives most rows the same number of cells: a comma may also stand in numbers, and a semicolon in texts.
+QChar separatorOf(const QString& text) {
+    constexpr qsizetype enough = 2000;
+    auto beginning = text.first(std::min(enough, text.size()));
+    // The last row may be cut.
+    if (text.size() > enough && beginning.contains('\n')) beginning.truncate(beginning.lastIndexOf('\n'));
+    QChar best = u',';
+    std::pair<qsizetype, qsizetype> most;
+    for (QChar separator : {u',', u';', u'\t', u'|'}) {
+        std::map<size_t, qsizetype> widths;
+        for (const auto& row : allRows(beginning, separator)) ++widths[row.size()];
+        qsizetype alike = 0;
+        for (auto [width, rows] : widths) {
+            if (width > 1) alike = std::max(alike, rows);
+        }
+        std::pair found(alike, beginning.count(separator));
+        if (found > most) {
+            most = found;
+            best = separator;
+        }
+    }
+    return best;
+}
+
+} // namespace
+
+Rows CSV::rows(const QString& text, QChar separator) {
+    auto rows = allRows(text, separator);
+    std::erase_if(rows, [](const auto& row) { return row.empty(); });
+    return rows;
+}
+
 std::optional<Sheet> CSV::read(const QString& path) {
     auto text = PlainText::read(path);
     if (!text) return {};
     // As Excel wrote it on older Macs.
     if (!text->contains('\n')) text->replace('\r', '\n');
-    auto beginning = QStringView(*text).first(std::min<qsizetype>(2000, text->size()));
-    QChar separator = beginning.count(u';') > beginning.count(u',') ? u';' : u',';
-    if (path.endsWith(".tsv", Qt::CaseInsensitive)) separator = u'\t';
+    QChar separator = path.endsWith(".tsv", Qt::CaseInsensitive) ? u'\t' : separatorOf(*text);
 
     Sheet sheet;
     qsizetype cells = 0;
-    for (auto& row : rows(*text, separator)) {
+    for (auto& row : allRows(*text, separator)) {
+        if (row.empty() && (sheet.rows.empty() || sheet.rows.back().empty())) continue;
         cells += qsizetype(row.size()) + 1;
         sheet.isWhole = cells <= Sheet::mostCells;
         if (!sheet.isWhole) break;

@@ -1,6 +1,12 @@
 #include "formats/Sheet.h"
 
+#include <algorithm>
+
 namespace orvane {
+
+bool Cell::isBlank() const {
+    return std::ranges::all_of(text, [](QChar c) { return c.isSpace(); });
+}
 
 // Characters that were made to keep such things apart, and that no text in a document can hold.
 static constexpr char sheetEnd = '\x1D', rowEnd = '\x1E', cellEnd = '\x1F';

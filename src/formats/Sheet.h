@@ -9,12 +9,15 @@
 namespace orvane {
 
 struct Cell {
-    // As the spreadsheet has it: a number written as text is text.
-    enum class Kind : char { text = 't', number = 'n', date = 'd', truth = 'b' };
+    // As the spreadsheet has it: a number written as text is text. What is merged with the cell above repeats its text,
+    // for whoever asks which row that belongs to.
+    enum class Kind : char { text = 't', number = 'n', date = 'd', truth = 'b', merged = 'm' };
     // Numbers as a program writes them ("1234.5"), whatever people see; dates as "2026-03-02" or "2026-03-02 09:30".
     QString text;
     Kind kind = Kind::text;
 
+    // Nothing but blanks.
+    bool isBlank() const;
     bool operator==(const Cell&) const = default;
 };
 
@@ -22,6 +25,7 @@ struct Sheet {
     using Row = std::vector<Cell>;
 
     QString name;
+    // An empty one stands for all blank rows between two others.
     std::vector<Row> rows;
     // False when rows were left out.
     bool isWhole = true;

@@ -14,6 +14,8 @@ namespace orvane {
 
 namespace {
 
+int wholeNumber(std::string_view text) { return QByteArrayView(text.data(), qsizetype(text.size())).toInt(); }
+
 class SheetList : public XMLReader {
 public:
     struct Listed {
@@ -23,11 +25,13 @@ public:
     std::vector<Listed> sheets;
     // Whether days count from 1904, as old Macs had it.
     bool from1904 = false;
+    // Whether formulas still have to be worked out: programs that cannot do that write a 0 as their result.
+    bool isToBeCalculated = false;
 
 private:
     void started(std::string_view name, const Attributes& attributes) override {
-        if (name == "workbookPr")
-            from1904 = attributes["date1904"] == "1" || attributes["date1904"] == "true";
+        if (name == "workbookPr") from1904 = isTrue(attributes["date1904"]);
+        if (name == "calcPr") isToBeCalculated = isTrue(attributes["fullCalcOnLoad"]);
         if (name != "sheet") return;
         auto title = attributes["name"];
         sheets.push_back({title.data() ? QString::fromUtf8(title.data(), qsizetype(title.size()))
@@ -36,6 +40,7 @@ private:
     }
     void ended(std::string_view) override {}
     void said(std::string_view) override {}
+    static bool isTrue(std::string_view value) { return value == "1" || value == "true"; }
 };
 
 class SharedStrings : public XMLReader {
@@ -114,10 +119,10 @@ public:
 
 private:
     void started(std::string_view name, const Attributes& attributes) override {
-        if (name == "numFmt") m_own[number(attributes["numFmtId"])] = formatOf(attributes["formatCode"]);
+        if (name == "numFmt") m_own[wholeNumber(attributes["numFmtId"])] = formatOf(attributes["formatCode"]);
         if (name == "cellXfs") m_inCells = true;
         if (name != "xf" || !m_inCells) return;
-        auto id = number(attributes["numFmtId"]);
+        auto id = wholeNumber(attributes["numFmtId"]);
         auto own = m_own.find(id);
         formats.push_back(own == m_own.end() ? builtInFormat(id) : own->second);
     }
@@ -125,9 +130,6 @@ private:
         if (name == "cellXfs") m_inCells = false;
     }
     void said(std::string_view) override {}
-    static int number(std::string_view text) {
-        return QByteArrayView(text.data(), qsizetype(text.size())).toInt();
-    }
 
     std::map<int, Format> m_own;
     bool m_inCells = false;
@@ -163,10 +165,19 @@ QString moment(double days, Format format, bool from1904) {
     return format.time && total % daySeconds > 0 ? date + " " + time : date;
 }
 
+// Spreadsheets keep fifteen digits and show no more: what is stored as 9089.719999999999 is 9089.72.
+QString shownNumber(std::string_view stored, double number) {
+    auto has = [&](const char* any) { return stored.find_first_of(any) != std::string_view::npos; };
+    bool isAsShown = !has("eE") && (stored.size() <= 15 || !has("."));
+    return isAsShown ? QString::fromLatin1(stored.data(), qsizetype(stored.size()))
+                     : QString::number(number, 'g', 15);
+}
+
 struct Book {
     std::vector<QString> strings;
     std::vector<Format> formats;
     bool from1904 = false;
+    bool isToBeCalculated = false;
 };
 
 class SheetRows : public XMLReader {
@@ -182,27 +193,35 @@ private:
         if (name == "row") {
             m_row.clear();
             m_next = 0;
+            auto number = attributes["r"];
+            m_number = number.data() ? wholeNumber(number) : m_number + 1;
         } else if (name == "c") {
             auto reference = attributes["r"];
             m_column = reference.data() ? column(reference) : std::optional(m_next);
             m_type = attributes["t"];
             auto style = attributes["s"];
-            auto index = QByteArrayView(style.data(), qsizetype(style.size())).toInt();
+            auto index = wholeNumber(style);
             bool isStyled = style.data() && index >= 0 && size_t(index) < m_book.formats.size();
             m_format = isStyled ? m_book.formats[size_t(index)] : Format();
             m_value.clear();
+            m_formula.clear();
         } else if (name == "v" || name == "t") {
-            m_collecting = true;
+            m_collected = &m_value;
+        } else if (name == "f") {
+            m_formula.assign(1, '=');
+            m_collected = &m_formula;
+        } else if (name == "mergeCell") {
+            merge(attributes["ref"]);
         }
     }
 
     void said(std::string_view text) override {
-        if (m_collecting) m_value += text;
+        if (m_collected) *m_collected += text;
     }
 
     void ended(std::string_view name) override {
-        if (name == "v" || name == "t") {
-            m_collecting = false;
+        if (name == "v" || name == "t" || name == "f") {
+            m_collected = nullptr;
         } else if (name == "c") {
             keep(cell());
         } else if (name == "row") {
@@ -210,7 +229,7 @@ private:
         }
     }
 
-    // As people see it, but for numbers, which stay as they are stored.
+    // As people see it, but for numbers, which have no thousands, currency or percent sign.
     Cell cell() const {
         QByteArrayView value(m_value.data(), qsizetype(m_value.size()));
         bool isNumber = false;
@@ -222,11 +241,14 @@ private:
         } else if (m_type == "d") {
             return {QString::fromUtf8(value), Cell::Kind::date};
         } else if (m_type.empty() || m_type == "n") {
+            // Nobody has worked it out yet.
+            if (!m_formula.empty() && (value.isEmpty() || (m_book.isToBeCalculated && value == "0")))
+                return {QString::fromStdString(m_formula)};
             auto number = value.toDouble(&isNumber);
             bool isMoment = isNumber && !m_format.isPlain() && number >= 0 && number < 2'958'466
                             && (number > 0 || !m_format.date);
             if (isMoment) return {moment(number, m_format, m_book.from1904), Cell::Kind::date};
-            return {QString::fromUtf8(value), isNumber ? Cell::Kind::number : Cell::Kind::text};
+            if (isNumber) return {shownNumber(m_value, number), Cell::Kind::number};
         }
         return {QString::fromUtf8(value)};
     }
@@ -244,25 +266,58 @@ private:
     void endRow() {
         if (m_row.empty()) return;
         m_cellsLeft -= qsizetype(m_row.size()) + 1;
-        if (qsizetype(rows.size()) == m_limit || m_cellsLeft < 0) {
+        if (m_kept == m_limit || m_cellsLeft < 0) {
             isWhole = false;
             return stop();
         }
+        if (!rows.empty() && m_number > m_numbers.back() + 1) {
+            rows.emplace_back();
+            m_numbers.push_back(m_number - 1);
+        }
         rows.push_back(std::move(m_row));
+        m_numbers.push_back(m_number);
+        ++m_kept;
         m_row.clear();
+    }
+
+    // "A2:A5": what stands in the first of these rows holds for the others too.
+    void merge(std::string_view range) {
+        auto colon = std::min(range.find(':'), range.size() - 1);
+        auto rowOf = [](std::string_view cell) {
+            return wholeNumber(cell.substr(std::min(cell.find_first_of("0123456789"), cell.size())));
+        };
+        auto first = rowOf(range.substr(0, colon)), last = rowOf(range.substr(colon + 1));
+        auto column = orvane::column(range);
+        auto index = size_t(std::ranges::lower_bound(m_numbers, first) - m_numbers.begin());
+        if (!column || index == rows.size() || m_numbers[index] != first || rows[index].size() <= *column)
+            return;
+        Cell cell{rows[index][*column].text, Cell::Kind::merged};
+        while (++index < rows.size() && m_numbers[index] <= last && !cell.text.isEmpty()) {
+            auto& row = rows[index];
+            if (row.empty()) continue;
+            m_cellsLeft -= 1 + std::max<qsizetype>(0, qsizetype(*column) - qsizetype(row.size()));
+            if (m_cellsLeft < 0) return stop();
+            if (row.size() <= *column) row.resize(*column + 1);
+            if (row[*column].text.isEmpty()) row[*column] = cell;
+        }
     }
 
     const Book& m_book;
     const qsizetype m_limit;
     qsizetype& m_cellsLeft;
 
+    // The number of each row in the file.
+    std::vector<qint64> m_numbers;
+    qsizetype m_kept = 0;
+
     Sheet::Row m_row;
+    qint64 m_number = 0;
     size_t m_next = 0;
     std::optional<size_t> m_column;
     std::string m_type;
     Format m_format;
-    std::string m_value;
-    bool m_collecting = false;
+    std::string m_value, m_formula;
+    std::string* m_collected = nullptr;
 };
 
 // False when there is no such part, or nothing in it that can be unpacked.
@@ -286,7 +341,7 @@ std::optional<Workbook> read(const QString& path, qsizetype rowLimit) {
     readPart(*archive, "xl/_rels/workbook.xml.rels", relations);
     readPart(*archive, "xl/sharedStrings.xml", strings);
     readPart(*archive, "xl/styles.xml", styles);
-    Book book{std::move(strings.strings), std::move(styles.formats), list.from1904};
+    Book book{std::move(strings.strings), std::move(styles.formats), list.from1904, list.isToBeCalculated};
 
     Workbook workbook{.listed = qsizetype(list.sheets.size())};
     auto cellsLeft = Sheet::mostCells;
@@ -321,12 +376,15 @@ std::optional<Office::Pages> Office::workbook(const QString& path, qsizetype row
     QString text;
     for (const auto& sheet : workbook->sheets) {
         if (!text.isEmpty()) text += "\n\n";
-        text += "— Sheet \"" + sheet.name + "\": " + counted(qsizetype(sheet.rows.size()), "row") + " —\n";
+        auto blank = std::ranges::count_if(sheet.rows, &Sheet::Row::empty);
+        text += "— Sheet \"" + sheet.name + "\": " + counted(qsizetype(sheet.rows.size()) - blank, "row")
+                + " —\n";
         for (const auto& row : sheet.rows) {
+            if (row.empty()) continue;
             if (&row != &sheet.rows.front()) text += '\n';
             for (const auto& cell : row) {
                 if (&cell != &row.front()) text += " | ";
-                text += cell.text;
+                if (cell.kind != Cell::Kind::merged) text += cell.text;
             }
         }
         if (!sheet.isWhole) text += "\n… more rows not shown";
