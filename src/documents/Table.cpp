@@ -1,160 +1,123 @@
 #include "documents/Table.h"
 
 #include "base/Text.h"
+#include "documents/SheetTables.h"
+#include "documents/WrittenNumber.h"
 
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <cmath>
+#include <functional>
 #include <map>
 #include <numeric>
-#include <set>
 
 namespace orvane {
 
+using Row = Sheet::Row;
+
+std::optional<Table> Table::from(std::vector<Row> rows, const QString& name) {
+    auto tables = SheetTables::find(std::move(rows), name);
+    return tables.empty() ? std::nullopt : std::optional(std::move(tables.front()));
+}
+
+std::optional<size_t> Table::column(const std::optional<QString>& heading) const {
+    auto asked = Text::fold(heading.value_or("").simplified());
+    if (asked.isEmpty()) return {};
+    std::vector<QString> own;
+    for (const auto& each : headings) own.push_back(Text::fold(each));
+    auto written = std::ranges::find(headings, Text::lower(heading->simplified()), Text::lower);
+    if (written != headings.end()) return size_t(written - headings.begin());
+    if (auto same = std::ranges::find(own, asked); same != own.end()) return size_t(same - own.begin());
+
+    auto onlyOne = [&](auto isWithin) -> std::optional<size_t> {
+        std::optional<size_t> found;
+        for (size_t i = 0; i < own.size(); ++i) {
+            if (own[i].isEmpty() || !(isWithin(own[i], asked) || isWithin(asked, own[i]))) continue;
+            if (found) return {};
+            found = i;
+        }
+        return found;
+    };
+    auto found = onlyOne(Text::hasWords);
+    return found ? found
+                 : onlyOne([](const QString& text, const QString& part) { return text.contains(part); });
+}
+
+bool Table::has(const Question& question) const {
+    return std::ranges::all_of(std::array{question.column, question.whereColumn, question.groupBy},
+                               [&](const auto& each) { return !each || each->isEmpty() || column(each); });
+}
+
+QChar Table::decimalMark(size_t column) const {
+    for (const auto* all : {&rows, &totals}) {
+        for (const auto& row : *all) {
+            if (column >= row.size() || row[column].kind != Cell::Kind::text) continue;
+            auto number = WrittenNumber::read(row[column].text);
+            if (number && !number->decimalMark().isNull()) return number->decimalMark();
+        }
+    }
+    return {};
+}
+
+std::optional<double> Table::number(const Cell& cell, QChar decimalMark) {
+    if (cell.kind == Cell::Kind::number) return cell.text.toDouble();
+    auto written = cell.kind == Cell::Kind::text ? WrittenNumber::read(cell.text) : std::nullopt;
+    return written ? std::optional(written->value(decimalMark)) : std::nullopt;
+}
+
+std::optional<double> Table::number(const QString& text) { return number(Cell{text}); }
+
+QString Table::format(double number) {
+    // Three digits that say something.
+    auto size = std::abs(number);
+    int decimals = size > 0 && size < 1 ? std::min(2 - int(std::floor(std::log10(size))), 300) : 2;
+    // A half goes to the even neighbour, and the person's own decimal comma plays no part.
+    std::array<char, 700> digits;
+    auto end = std::to_chars(digits.data(), digits.data() + digits.size(), number, std::chars_format::fixed,
+                             decimals)
+                   .ptr;
+    auto text = QString::fromLatin1(digits.data(), end - digits.data());
+    auto whole = text.section('.', 0, 0), fraction = text.section('.', 1);
+    while (fraction.endsWith('0')) fraction.chop(1);
+    for (auto at = whole.size() - 3; at > (whole.startsWith('-') ? 1 : 0); at -= 3) whole.insert(at, ',');
+    return fraction.isEmpty() ? whole : whole + "." + fraction;
+}
+
 namespace {
 
-bool isBlank(const Cell& cell) { return Text::trimmedSpaces(cell.text).isEmpty(); }
-bool isBlankRow(const Sheet::Row& row) { return std::ranges::all_of(row, isBlank); }
-
-QString cellText(const Sheet::Row& row, size_t column) {
-    return column < row.size() ? Text::trimmedSpaces(row[column].text) : QString();
+QString cellText(const Row& row, size_t column) {
+    return column < row.size() ? row[column].text.simplified() : QString();
 }
 
 QString counted(size_t count, const QString& what) {
     return QString::number(count) + " " + what + (count == 1 ? "" : "s");
 }
 
-// What the letters beside a number multiply it by; nothing when they are no currency and no amount.
-std::optional<double> multiplier(const QString& letters) {
-    static const std::pair<double, std::set<QString>> words[] = {
-        {1e9, {"ty", "tyd", "tyvnd", "tydong"}},
-        {1e6, {"trieu", "trieud", "trieuvnd", "trieudong", "tr", "trd", "trvnd"}},
-        {1e3, {"nghin", "ngan", "k", "nghind", "ngand", "kd", "kvnd"}},
-        {1, {"", "vnd", "d", "dong", "usd", "eur"}}};
-    for (const auto& [factor, known] : words) {
-        if (known.contains(letters)) return factor;
-    }
-    return {};
-}
+using Rows = std::vector<const Row*>;
 
-// With a point before the decimals and nothing between the thousands, whichever way somebody wrote it.
-QString withPlainSeparators(QString digits) {
-    auto points = digits.count('.'), commas = digits.count(',');
-    if (points > 0 && commas > 0) {
-        bool isPoint = digits.lastIndexOf('.') > digits.lastIndexOf(',');
-        digits.remove(isPoint ? ',' : '.');
-    } else if (points + commas > 1) {
-        digits.remove('.').remove(',');
-    } else if (points + commas == 1) {
-        auto at = std::max(digits.indexOf('.'), digits.indexOf(','));
-        bool isThousands = digits.size() - at - 1 == 3 && at > 0 && at <= 3 && digits.front() != u'0';
-        if (isThousands) digits.remove(at, 1);
-    }
-    return digits.replace(',', '.');
-}
-
-// A row that sums up others, by its first word.
-bool isTotal(const Sheet::Row& row) {
-    static const std::set<QString> names{"total",     "totals",   "grand total", "subtotal", "sub total",
-                                         "sum",       "tong",     "tong cong",   "cong",     "tong so",
-                                         "tong tien", "cong don", "total amount"};
-    auto first = std::ranges::find_if_not(row, isBlank);
-    if (first == row.end()) return false;
-    auto words = Text::words(Text::fold(first->text));
-    std::erase_if(words, [](const QString& word) { return word.front().isNumber() || word == "vnd"; });
-    return names.contains(Text::joined(words, " "));
-}
-
-} // namespace
-
-std::optional<Table> Table::from(std::vector<Sheet::Row> rows, const QString& name) {
-    std::erase_if(rows, isBlankRow);
-    if (rows.empty()) return {};
-    auto filled = [](const Sheet::Row& row) { return std::ranges::count_if(row, std::not_fn(isBlank)); };
-    auto heading = rows.begin();
-    if (filled(*heading) < 2) {
-        auto last = rows.begin() + std::min<qsizetype>(6, qsizetype(rows.size()));
-        auto found = std::find_if(rows.begin() + 1, last, [&](const Sheet::Row& row) {
-            auto texts =
-                std::ranges::count_if(row, [](auto& cell) { return !isBlank(cell) && !number(cell); });
-            return filled(row) >= 2 && 2 * texts >= filled(row);
-        });
-        if (found != last) heading = found;
-    }
-    Table table{.name = name};
-    for (const auto& cell : *heading) table.headings.push_back(Text::trimmedSpaces(cell.text));
-    table.rows.assign(std::make_move_iterator(heading + 1), std::make_move_iterator(rows.end()));
-    return table;
-}
-
-std::optional<Table> Table::from(std::vector<Sheet> sheets, const QString& file,
-                                 const std::optional<QString>& sheet) {
-    std::erase_if(sheets, [](const Sheet& each) { return each.rows.empty(); });
-    if (sheets.empty()) return {};
-    auto found = std::ranges::find(sheets, Text::fold(sheet.value_or("")),
-                                   [](const Sheet& each) { return Text::fold(each.name); });
-    auto& used = sheet && found != sheets.end() ? *found : sheets.front();
-    auto table = from(std::move(used.rows), used.name.isEmpty() ? file : file + " — " + used.name);
-    if (table) table->isWhole = used.isWhole;
-    return table;
-}
-
-std::optional<size_t> Table::column(const std::optional<QString>& heading) const {
-    if (!heading || heading->isEmpty()) return {};
-    auto asked = Text::fold(*heading);
-    std::optional<size_t> similar;
-    int count = 0;
-    for (size_t i = 0; i < headings.size(); ++i) {
-        auto own = Text::fold(headings[i]);
-        if (own == asked) return i;
-        if (own.contains(asked) || (!own.isEmpty() && asked.contains(own))) {
-            similar = i;
-            ++count;
+// Those that say exactly this; else those that differ in accents alone; else those with the same number.
+Rows withValue(const std::vector<Row>& rows, size_t column, const QString& value) {
+    auto asked = value.simplified();
+    auto number = Table::number(asked);
+    auto isWritten = [lower = Text::lower(asked)](const Cell& cell) {
+        return Text::lower(cell.text.simplified()) == lower;
+    };
+    auto isSpoken = [folded = Text::fold(asked)](const Cell& cell) {
+        return Text::fold(cell.text.simplified()) == folded;
+    };
+    auto isNumber = [&](const Cell& cell) { return number && Table::number(cell) == number; };
+    Rows found;
+    for (const std::function<bool(const Cell&)>& isSame :
+         {std::function<bool(const Cell&)>(isWritten), std::function<bool(const Cell&)>(isSpoken),
+          std::function<bool(const Cell&)>(isNumber)}) {
+        for (const auto& row : rows) {
+            if (column < row.size() && isSame(row[column])) found.push_back(&row);
         }
+        if (!found.empty()) break;
     }
-    return count == 1 ? similar : std::nullopt;
+    return found;
 }
-
-std::optional<double> Table::number(const Cell& cell) {
-    if (cell.kind == Cell::Kind::text) return number(cell.text);
-    if (cell.kind != Cell::Kind::number) return {};
-    return cell.text.toDouble();
-}
-
-std::optional<double> Table::number(const QString& text) {
-    auto trimmed = Text::trimmedSpaces(text);
-    bool isNegative = trimmed.startsWith('(') && trimmed.endsWith(')');
-    QString letters, digits;
-    for (QChar c : trimmed) {
-        if (c.isLetter() || c.isMark()) letters += c;
-        if (c.isNumber() || c == u'.' || c == u',' || c == u'-') digits += c;
-        if (c == u'−') digits += u'-';
-    }
-    auto factor = multiplier(Text::fold(letters));
-    if (!factor) return {};
-    if (digits.startsWith('-')) {
-        digits.remove(0, 1);
-        isNegative = !isNegative;
-    }
-    bool isNumber = false;
-    auto number = withPlainSeparators(digits).toDouble(&isNumber);
-    if (!isNumber) return {};
-    return (isNegative ? -number : number) * *factor;
-}
-
-QString Table::format(double number) {
-    // A half goes to the even neighbour, and the person's own decimal comma plays no part.
-    std::array<char, 400> digits;
-    auto end = std::to_chars(digits.begin(), digits.end(), number, std::chars_format::fixed, 2).ptr;
-    auto text = QString::fromLatin1(digits.data(), end - digits.data());
-    auto decimals = text.right(3);
-    auto whole = text.chopped(3);
-    while (decimals.endsWith('0') || decimals.endsWith('.')) decimals.chop(1);
-    for (auto at = whole.size() - 3; at > (whole.startsWith('-') ? 1 : 0); at -= 3) whole.insert(at, ',');
-    return whole == "-0" && decimals.isEmpty() ? "0" : whole + decimals;
-}
-
-namespace {
 
 QString named(Table::Operation operation) {
     switch (operation) {
@@ -191,24 +154,45 @@ QString result(Table::Operation operation, const std::vector<double>& numbers) {
 
 struct Group {
     QString key;
-    std::vector<const Sheet::Row*> rows;
+    Rows rows;
 };
 
 // "1,250.5 (3 rows, 1 cell not a number left out)"
-QString figure(Table::Operation operation, std::optional<size_t> column, const Group& group, size_t totals) {
+QString figure(Table::Operation operation, const Rows& rows, std::optional<size_t> column, QChar decimalMark,
+               size_t totals) {
     std::vector<double> numbers;
     size_t filled = 0;
-    for (auto* row : group.rows) {
-        if (!column || *column >= row->size() || isBlank((*row)[*column])) continue;
+    for (auto* row : rows) {
+        if (!column || *column >= row->size()) continue;
+        const auto& cell = (*row)[*column];
+        // What is merged counts once.
+        if (cell.isBlank() || cell.kind == Cell::Kind::merged) continue;
         ++filled;
-        if (auto number = Table::number((*row)[*column])) numbers.push_back(*number);
+        if (auto number = Table::number(cell, decimalMark)) numbers.push_back(*number);
     }
-    auto figure = column ? result(operation, numbers) : Table::format(double(group.rows.size()));
-    figure += " (" + counted(group.rows.size(), "row");
+    auto figure = column ? result(operation, numbers) : Table::format(double(rows.size()));
+    figure += " (" + counted(rows.size(), "row");
     if (filled > numbers.size())
         figure += ", " + counted(filled - numbers.size(), "cell") + " not a number left out";
     if (totals > 0) figure += ", " + counted(totals, "row") + " of totals left out";
     return figure + ")";
+}
+
+// One of the numbers like "1.234" when the column has only such, and they do not look like thousands: those mostly end in
+// zeros.
+QString doubtful(const Rows& rows, size_t column) {
+    QString found;
+    int round = 0, all = 0;
+    for (auto* row : rows) {
+        if (column >= row->size() || (*row)[column].kind != Cell::Kind::text) continue;
+        const auto& text = (*row)[column].text;
+        auto number = WrittenNumber::read(text);
+        if (!number || !number->isAmbiguous()) continue;
+        ++all;
+        if (std::fmod(number->value(), 10) == 0) ++round;
+        if (found.isEmpty()) found = text.simplified();
+    }
+    return 2 * round < all ? found : "";
 }
 
 } // namespace
@@ -226,49 +210,57 @@ ToolResult Table::answer(const Question& question) const {
     auto column = this->column(question.column);
     if (!column && question.operation != Operation::count) return noColumn(question.column);
 
-    std::vector<const Sheet::Row*> kept;
-    for (const auto& row : rows) kept.push_back(&row);
+    std::optional<size_t> where;
     QString filter;
     if (isGiven(question.whereColumn)) {
-        auto where = this->column(question.whereColumn);
+        where = this->column(question.whereColumn);
         if (!where) return noColumn(question.whereColumn);
-        auto value = question.whereValue.value_or("");
-        std::erase_if(kept, [&](const Sheet::Row* row) {
-            return *where >= row->size() || Text::fold(cellText(*row, *where)) != Text::fold(value);
-        });
-        filter = " where \"" + headings[*where] + "\" is \"" + value + "\"";
+        filter = " where \"" + headings[*where] + "\" is \"" + question.whereValue.value_or("") + "\"";
     }
-    // A row that sums up the others would count them twice, unless it is what was asked for.
-    auto totals = size_t(std::ranges::count_if(kept, [](auto* row) { return isTotal(*row); }));
-    if (totals == kept.size()) totals = 0;
-    if (totals > 0) std::erase_if(kept, [](auto* row) { return isTotal(*row); });
+    auto kept = [&](const std::vector<Row>& all) {
+        if (where) return withValue(all, *where, question.whereValue.value_or(""));
+        Rows rows;
+        for (const auto& row : all) rows.push_back(&row);
+        return rows;
+    };
+    auto found = kept(rows), summedUp = kept(totals);
+    // They would count the others twice, unless they are what was asked for.
+    if (found.empty()) found = std::exchange(summedUp, {});
 
     std::vector<Group> groups;
     if (isGiven(question.groupBy)) {
         auto by = this->column(question.groupBy);
         if (!by) return noColumn(question.groupBy);
         std::map<QString, size_t> places;
-        for (auto* row : kept) {
+        for (auto* row : found) {
             auto key = cellText(*row, *by);
             auto [place, isNew] = places.emplace(key, groups.size());
             if (isNew) groups.push_back({key, {}});
             groups[place->second].rows.push_back(row);
         }
     } else {
-        groups.push_back({{}, kept});
+        groups.push_back({{}, found});
     }
 
     auto text = (column ? named(question.operation) + " of \"" + headings[*column] + "\"" : "Count of rows")
                 + " in " + name + filter + " — worked out by Orvane, ";
     text += isWhole ? "exact:"
-                    : "from its first " + counted(rows.size(), "row")
+                    : "from its first " + counted(rows.size() + totals.size(), "row")
                           + " only, for it has more than can be read; say so:";
+    auto mark = column ? decimalMark(*column) : QChar();
+    auto unsure = column && mark.isNull() ? doubtful(found, *column) : "";
+    // The other columns were written by the same hand.
+    for (size_t i = 0; !unsure.isEmpty() && mark.isNull() && i < headings.size(); ++i) mark = decimalMark(i);
     for (const auto& group : groups) {
         text += "\n- ";
         if (question.groupBy) text += (group.key.isEmpty() ? "(blank)" : group.key) + ": ";
-        text += figure(question.operation, column, group, groups.size() == 1 ? totals : 0);
+        text +=
+            figure(question.operation, group.rows, column, mark, groups.size() == 1 ? summedUp.size() : 0);
     }
-    if (totals > 0 && groups.size() != 1) text += "\n(" + counted(totals, "row") + " of totals left out)";
+    if (!summedUp.empty() && groups.size() != 1)
+        text += "\n(" + counted(summedUp.size(), "row") + " of totals left out)";
+    if (mark.isNull() && unsure.contains('.'))
+        text += "\n(\"" + unsure + "\" was read as " + format(*number(unsure)) + ")";
     return ToolResult::ok(text);
 }
 

@@ -24,26 +24,28 @@ struct Table {
     QString name;
     std::vector<QString> headings;
     std::vector<Sheet::Row> rows;
+    // Rows that sum up others. They count only where they are asked for.
+    std::vector<Sheet::Row> totals;
     // False when the file has more rows than were read.
     bool isWhole = true;
     bool operator==(const Table&) const = default;
 
-    // Finds the row of headings, which may stand below a title. Nothing when every row is blank.
+    // The largest table among the rows of a sheet; nothing when every row is blank.
     static std::optional<Table> from(std::vector<Sheet::Row> rows, const QString& name);
-    // The sheet of that name, else the first with rows.
-    static std::optional<Table> from(std::vector<Sheet> sheets, const QString& file,
-                                     const std::optional<QString>& sheet);
 
     ToolResult answer(const Question& question) const;
+    // Whether it has every column that the question names.
+    bool has(const Question& question) const;
 
     // The column that a loosely written heading means; nothing when several could be meant.
     std::optional<size_t> column(const std::optional<QString>& heading) const;
+    // What stands before the decimals of its numbers, as far as one of them tells.
+    QChar decimalMark(size_t column) const;
 
-    // What a cell counts as. Numbers are taken as they are; texts as people write them: "1.200,75 đ", "2,5 triệu",
-    // "(300)".
-    static std::optional<double> number(const Cell& cell);
+    // What a cell counts as. Numbers are taken as they are; texts as people write them.
+    static std::optional<double> number(const Cell& cell, QChar decimalMark = {});
     static std::optional<double> number(const QString& text);
-    // "1,234.5": at most two decimals.
+    // "1,234.5": at most two decimals, but more where a small number would lose its meaning (0.125).
     static QString format(double number);
 };
 

@@ -1,6 +1,6 @@
 #include "documents/TableTools.h"
 
-#include "documents/Table.h"
+#include "documents/Tables.h"
 #include "tools/StepTexts.h"
 
 #include <map>
@@ -44,9 +44,10 @@ Task<ToolResult> TableTools::run(JsonObject arguments, RequestScope scope) {
         std::vector<Sheet> sheets;
         if (isTable(path)) sheets = co_await m_reader.sheets(path, mostRows, scope.stop);
         auto answer = [&] {
-            auto table = Table::from(std::move(sheets), name, text("sheet"));
-            if (!table) return ToolResult::failed(name + " has no table Orvane can read (xlsx, csv or tsv).");
-            return table->answer({.operation = operation->second,
+            Tables tables(std::move(sheets), name, text("sheet"));
+            if (tables.isEmpty())
+                return ToolResult::failed(name + " has no table Orvane can read (xlsx, csv or tsv).");
+            return tables.answer({.operation = operation->second,
                                   .column = text("column"),
                                   .whereColumn = text("where_column"),
                                   .whereValue = text("where_value"),

@@ -1,4 +1,8 @@
-#include "documents/Table.h"
+#include "documents/Tables.h"
+
+#include "base/Text.h"
+
+#include <QStringList>
 
 #include <gtest/gtest.h>
 
@@ -33,6 +37,16 @@ TEST(TableTest, ReadsNumbersAsPeopleWriteThem) {
         {"1-2", {}},
         {"", {}},
         {"−7", -7},
+        {"$-1,234.50", -1234.5},
+        {"1 234,5 €", 1234.5},
+        {"12,34,567", 1'234'567},
+        {"1.5e-07", 1.5e-7},
+        {"02.03.2026", {}},
+        {"12/03/2026", {}},
+        {"2026-03-02", {}},
+        {"10:30", {}},
+        {"1tr5", {}},
+        {"10³", {}},
     };
     for (const auto& [text, number] : cases) EXPECT_EQ(Table::number(text), number) << text;
     // What a spreadsheet stores as a number is one already.
@@ -42,27 +56,76 @@ TEST(TableTest, ReadsNumbersAsPeopleWriteThem) {
 
 TEST(TableTest, WritesNumbersForPeople) {
     const std::pair<double, const char*> cases[] = {
-        {1234.5, "1,234.5"},      {1e6, "1,000,000"}, {2.345678, "2.35"}, {-0.5, "-0.5"}, {0.125, "0.12"},
-        {-1234567, "-1,234,567"}, {0, "0"},           {-0.001, "0"},      {-123, "-123"}};
+        {1234.5, "1,234.5"},    {1e6, "1,000,000"},       {2.345678, "2.35"},
+        {-0.5, "-0.5"},         {1.125, "1.12"},          {0.125, "0.125"},
+        {0.000421, "0.000421"}, {-1234567, "-1,234,567"}, {0, "0"},
+        {-123, "-123"}};
     for (const auto& [number, text] : cases) EXPECT_EQ(Table::format(number), text);
 }
 
-static std::vector<Sheet::Row> rows(std::initializer_list<std::vector<const char*>> texts) {
+// A line for each row, with "|" between cells.
+static std::vector<Sheet::Row> rows(const QString& text) {
     std::vector<Sheet::Row> rows;
-    for (const auto& row : texts) {
+    for (const auto& line : text.split('\n')) {
         auto& cells = rows.emplace_back();
-        for (auto* text : row) cells.push_back({text});
+        for (const auto& cell : line.split('|')) cells.push_back({cell});
     }
     return rows;
 }
 
-TEST(TableTest, FindsTheHeadingsBelowATitle) {
-    auto headings = [](std::vector<Sheet::Row> rows) { return Table::from(std::move(rows), "x")->headings; };
-    const std::vector<QString> found{"Region", "Amount"};
-    EXPECT_EQ(headings(rows({{"Sales report"}, {""}, {"Region", " Amount "}, {"North", "120"}})), found);
-    EXPECT_EQ(headings(rows({{"Region", "Amount"}, {"North", "120"}})), found);
-    EXPECT_EQ(headings(rows({{"Total"}, {"1", "2"}})), std::vector<QString>{"Total"});
-    EXPECT_FALSE(Table::from(rows({{"", " "}}), "x"));
+TEST(TableTest, FindsTheTablesOnASheet) {
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"Region| Amount \nNorth|120", "Region, Amount", "North/120"},
+        {"Sales report\n\nRegion|Amount\nNorth|120", "Region, Amount", "North/120"},
+        {"Rice\nCountry|2024|2025\nLaos|5|6", "Country, 2024, 2025", "Laos/5/6"},
+        {"Total\n1|2", "Total", "1/2"},
+        {"Account|12-34\nNo.|Day|Amount\n1|Monday|5", "No., Day, Amount", "1/Monday/5"},
+        {"Name|2025||Note\n|Q1|Q2|\nAn|5|6|", "Name, 2025 Q1, 2025 Q2, Note", "An/5/6/"},
+        {"Sample|Mass|Size\n|(kg)|(m)\nA|5|2", "Sample, Mass, Size", "A/5/2"},
+        {"Name|Day|Pay\n(1)|(2)|(3)\nAn|2|50", "Name, Day, Pay", "An/2/50"},
+        {"Name|Pay\nAn|n/a\n\nBo|5\n\nSigned by|Lan", "Name, Pay", "An/n/a Bo/5"},
+        {"Name|Pay\nAn|4\nName|Pay\nBo|5", "Name, Pay", "An/4 Bo/5"},
+    };
+    for (const auto& [sheet, headings, found] : cases) {
+        auto table = Table::from(rows(sheet), "x");
+        ASSERT_TRUE(table) << sheet;
+        EXPECT_EQ(Text::joined(table->headings, ", "), headings) << sheet;
+        QStringList texts;
+        for (const auto& row : table->rows) {
+            QStringList cells;
+            for (const auto& cell : row) cells << cell.text;
+            texts << cells.join('/');
+        }
+        EXPECT_EQ(texts.join(' '), found) << sheet;
+    }
+    EXPECT_FALSE(Table::from(rows("| "), "x"));
+}
+
+TEST(TableTest, KnowsRowsThatSumUpOthers) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"Region|Amount\nNorth|1\nSouth|2\nTotal:|4", "3 (2 rows, 1 row of totals left out)"},
+        {"Vùng|Amount\nHuế|1\nVinh|2\nTỔNG CỘNG (VND)|3", "3 (2 rows, 1 row of totals left out)"},
+        {"Region|Amount\nNorth|1\nNorth|4\nNorth total|5\nSouth|2\nSouth total|2\nGrand total|7",
+         "7 (3 rows, 3 rows of totals left out)"},
+        {"Buyer|Amount\nTotal Energies|5\nTổng công ty Điện|3\nCông|8", "16 (3 rows)"},
+        {"Grade|Amount\nGood|5\nAverage|3\nAverage of all|4", "8 (2 rows, 1 row of totals left out)"},
+        {"Buyer|Amount\nAn|5\nBo|3\n|8", "8 (2 rows, 1 row of totals left out)"},
+    };
+    for (const auto& [sheet, sum] : cases) {
+        auto answer = Table::from(rows(sheet), "x")->answer({Operation::sum, "Amount"}).output;
+        EXPECT_EQ(answer.section("\n- ", 1), sum) << sheet;
+    }
+}
+
+TEST(TableTest, ReadsAColumnInOneWay) {
+    auto sum = [](const QString& column) {
+        return Table::from(rows("Name|Amount\n" + column), "x")
+            ->answer({Operation::sum, "Amount"})
+            .output.section("- ", 1);
+    };
+    EXPECT_EQ(sum("a|1.5\nb|2.250"), "3.75 (2 rows)");
+    EXPECT_EQ(sum("a|1,5\nb|2.250"), "2,251.5 (2 rows)");
+    EXPECT_EQ(sum("a|7\nb|2.254"), "2,261 (2 rows)\n(\"2.254\" was read as 2,254)");
 }
 
 class TableAnswerTest : public testing::Test {
@@ -71,12 +134,12 @@ protected:
         auto result = table.answer(question);
         return (result.succeeded ? "" : "Failed: ") + result.output;
     }
-    Table table = *Table::from(rows({{"Region", "Year", "Amount (VND)", "Amount due"},
-                                     {"Hà Nội", "2024", "1.200", "1"},
-                                     {"Huế", "2024", "abc", "2"},
-                                     {"Hà Nội", "2025", "50,5", ""},
-                                     {"", "2024", "(300)"},
-                                     {"Tổng cộng", "", "950,5", "3"}}),
+    Table table = *Table::from(rows("Region|Year|Amount (VND)|Amount due\n"
+                                    "Hà Nội|2024|1.200|1\n"
+                                    "Huế|2024|abc|2\n"
+                                    "Hà Nội|2025|50,5|\n"
+                                    "|2024|(300)\n"
+                                    "Tổng cộng||950,5|3"),
                                "Sales.csv");
 };
 
@@ -113,6 +176,25 @@ TEST_F(TableAnswerTest, SaysWhenItSawOnlyTheBeginning) {
               "Min of \"Amount (VND)\" in Sales.csv — worked out by Orvane, from its first 5 rows only, for "
               "it has more "
               "than can be read; say so:");
+}
+
+TEST(TablesTest, TheFirstTableWithTheColumnsAnswers) {
+    const std::vector<Sheet> sheets{
+        {"Cover", rows("Report 2026\nMade by|Lan")},
+        {"May", rows("Name|Pay\nHoa|1\nHòa|2\nHòa|3\n\nPlaces\nCity|People\nHuế|7\nVinh|8")},
+        {"June", rows("Name|Pay\nHoà|4")}};
+    auto ask = [&](Table::Question question, const std::optional<QString>& sheet = {}) {
+        return Tables(sheets, "Staff.xlsx", sheet).answer(question).output;
+    };
+    EXPECT_EQ(ask({Operation::sum, "people"}),
+              "Sum of \"People\" in Staff.xlsx — May — worked out by Orvane, exact:\n- 15 (2 rows)");
+    EXPECT_EQ(ask({Operation::sum, "Pay", "Name", "Hòa"}),
+              "Sum of \"Pay\" in Staff.xlsx — May where \"Name\" is \"Hòa\" — worked out by Orvane, exact:\n"
+              "- 5 (2 rows)\n(Not counted, though it could be meant: Staff.xlsx — June)");
+    EXPECT_EQ(ask({Operation::sum, "Pay"}, "june"),
+              "Sum of \"Pay\" in Staff.xlsx — June — worked out by Orvane, exact:\n- 4 (1 row)");
+    EXPECT_EQ(ask({Operation::sum, "People"}, "june"),
+              "No column \"People\" in Staff.xlsx — June. Its columns: \"Name\", \"Pay\".");
 }
 
 } // namespace orvane

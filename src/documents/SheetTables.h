@@ -1,0 +1,12 @@
+// Finds the tables among the rows of a sheet: people put titles above them, notes below them, totals into them, and two
+// of them on one sheet.
+#pragma once
+
+#include "documents/Table.h"
+
+namespace orvane::SheetTables {
+
+// The one with the most rows first.
+std::vector<Table> find(std::vector<Sheet::Row> rows, const QString& name);
+
+} // namespace orvane::SheetTables
