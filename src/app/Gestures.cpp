@@ -183,6 +183,7 @@ void Gestures::askAbout(const PhantomSelection& region) {
     auto& kernel = *m_core.kernel;
     if (!m_cardWindow) {
         m_card.onAsk = [this, &kernel](const QString& question) { return kernel.ask(question, m_region); };
+        m_card.onRead = [&kernel](const QUuid& id) { kernel.approvalRouter().noteRead(id); };
         m_card.onApprove = [&kernel](const QUuid& id) { kernel.approvalRouter().approveFromPhantomCard(id); };
         m_card.onDeny = [&kernel](const QUuid& id) { kernel.approvalRouter().denyFromPhantomCard(id); };
         m_card.onDismiss = [this] { m_cardWindow->hide(); };

@@ -149,6 +149,7 @@ static Task<bool> insertAnswer(OrvaneCore& core, QString text, App app) {
 
 void OrvaneRuntime::connectIsland() {
     auto& router = m_core.kernel->approvalRouter();
+    m_island.onRead = [&router](QUuid id) { router.noteRead(id); };
     m_island.onApprove = [&router](QUuid id) { return answered(router.approveFromNotch(id)); };
     m_island.onDeny = [&router](QUuid id) { router.denyFromNotch(id); };
     m_island.onCopy = [this](const QString& text) { m_core.computer.clipboard.setText(text); };

@@ -40,6 +40,7 @@ static Task<> addPicture(Platform computer, QPointer<SendPreviewModel> model, QR
 SendPreviewWindow::SendPreviewWindow(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
     : m_core(core), m_engine(engine), m_island(island), m_model(core.clock) {
     auto& router = core.kernel->approvalRouter();
+    m_model.onRead = [&router](const QUuid& id) { router.noteRead(id); };
     m_model.onSendButton = [&router](const QUuid& id) { router.approvePreviewButton(id); };
     m_model.onHoldConfirm = [this, &router](const QUuid& id) {
         if (isInFrontOfPerson()) router.approvePreviewHold(id);

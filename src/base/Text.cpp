@@ -150,11 +150,30 @@ std::vector<QString> words(const QString& text) {
     return words;
 }
 
+// Enough blanks or empty lines to push what follows them out of sight, told by their number.
+static QString withoutGaps(const QString& text) {
+    const QString blank =
+        "[\\t \\x{a0}\\x{ad}\\x{34f}\\x{115f}\\x{1160}\\x{1680}\\x{180e}\\x{2000}-\\x{200d}\\x{202f}"
+        "\\x{205f}-\\x{2064}\\x{2800}\\x{3000}\\x{3164}\\x{feff}\\x{ffa0}]";
+    static const QRegularExpression gap(blank + "{41,}+|(?:" + blank + "{0,40}+\\r?\\n){6,}+");
+    QString shown;
+    qsizetype from = 0;
+    for (auto found = gap.globalMatch(text); found.hasNext();) {
+        auto match = found.next();
+        auto lines = match.capturedView().count('\n');
+        auto count = QString::number(lines ? lines : match.capturedLength());
+        shown += text.sliced(from, match.capturedStart() - from);
+        shown += lines ? "\n[↵ × " + count + "]\n" : " [␣ × " + count + "] ";
+        from = match.capturedEnd();
+    }
+    return shown + text.sliced(from);
+}
+
 QString revealed(QString text) {
     static const QRegularExpression hidden(
         "(?!\\r\\n)[\\x00-\\x08\\x0b-\\x1f\\x7f-\\x9f\\x{61c}\\x{200e}\\x{200f}"
         "\\x{2028}-\\x{202e}\\x{2066}-\\x{2069}\\x{e0000}-\\x{e007f}]");
-    return text.replace(hidden, "�");
+    return withoutGaps(text.replace(hidden, "�"));
 }
 
 bool hasWords(const QString& text, const QString& phrase) {

@@ -325,6 +325,7 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
             .nature = {.needs = {"schedule"},
                        .finishes = {"set_alarm", "báo thức", "hẹn giờ", "alarm", "timer"},
                        .proves = "alarm",
+                       .title = L10n::Key::stepSetAlarm,
                        .trace = trace},
         },
         {
@@ -333,7 +334,7 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
                 "Lists Orvane's active alarms and their ⏰ backup reminders in Apple Reminders (which "
                 "appear in Calendar too). Use this before modifying, deduplicating, or checking alarms.",
             .run = [services](JsonObject, RequestScope) { return list(services); },
-            .nature = {.needs = {"schedule"}, .changesSomething = false},
+            .nature = {.needs = {"schedule"}, .changesSomething = false, .title = L10n::Key::stepAlarms},
         },
         {
             .name = "cancel_alarm",
@@ -357,6 +358,7 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
                        .finishes = {"cancel_alarm", "huỷ báo thức", "tắt báo thức", "xoá báo thức",
                                     "cancel alarm"},
                        .proves = "alarm_cancel",
+                       .title = L10n::Key::stepCancelAlarm,
                        // None of many goes unseen.
                        .carriesOutInstructions = true,
                        .trace = trace},

@@ -266,8 +266,11 @@ std::vector<Tool> eventTools(Services services) {
                  {"limit", JsonSchema::integer("Max events to return (default 30, max 100)"), false}},
             .run = [services](JsonObject arguments,
                               RequestScope) { return list(services, std::move(arguments)); },
-            .nature =
-                {.needs = {"schedule"}, .changesSomething = false, .readsForAnswer = true, .taints = true},
+            .nature = {.needs = {"schedule"},
+                       .changesSomething = false,
+                       .readsForAnswer = true,
+                       .taints = true,
+                       .title = L10n::Key::stepEvents},
         },
         {
             .name = "update_event",
@@ -295,6 +298,7 @@ std::vector<Tool> eventTools(Services services) {
                                     "reschedule", "move event", "update event"},
                        .proves = "event_update",
                        .claims = {"updated event", "rescheduled", "đã dời lịch", "đã cập nhật lịch"},
+                       .title = L10n::Key::stepChangeEvent,
                        .trace = trace},
         },
         {
@@ -315,6 +319,7 @@ std::vector<Tool> eventTools(Services services) {
                                     "cancel event"},
                        .proves = "delete",
                        .claims = {"deleted event", "đã xoá sự kiện", "đã xóa sự kiện"},
+                       .title = L10n::Key::stepDeleteEvent,
                        .trace = trace},
         },
     };

@@ -229,8 +229,11 @@ std::vector<Tool> reminderTools(Services services) {
                  {"limit", JsonSchema::integer("Max items to return (default 25, max 100)"), false}},
             .run = [services](JsonObject arguments,
                               RequestScope) { return list(services, std::move(arguments)); },
-            .nature =
-                {.needs = {"schedule"}, .changesSomething = false, .readsForAnswer = true, .taints = true},
+            .nature = {.needs = {"schedule"},
+                       .changesSomething = false,
+                       .readsForAnswer = true,
+                       .taints = true,
+                       .title = L10n::Key::stepReminders},
         },
         {
             .name = "complete_reminder",
@@ -258,6 +261,7 @@ std::vector<Tool> reminderTools(Services services) {
                                     "complete reminder", "mark done"},
                        .proves = "reminder",
                        .claims = {"completed reminder", "đã đánh dấu xong", "đã hoàn thành lời nhắc"},
+                       .title = L10n::Key::stepCompleteReminder,
                        .trace = trace},
         },
         {
@@ -278,6 +282,7 @@ std::vector<Tool> reminderTools(Services services) {
                                     "delete reminder", "remove reminder"},
                        .proves = "delete",
                        .claims = {"deleted reminder", "đã xoá lời nhắc", "đã xóa lời nhắc"},
+                       .title = L10n::Key::stepDeleteReminder,
                        .trace = trace},
         },
     };

@@ -128,7 +128,10 @@ std::vector<Tool> JobQueue::tools(const LanguageMode& language) {
             .name = "list_scheduled_jobs",
             .description = "Lists pending scheduled requests queued to run later.",
             .run = [this](JsonObject, RequestScope) { return list(); },
-            .nature = {.needs = {"schedule"}, .changesSomething = false, .readsForAnswer = true},
+            .nature = {.needs = {"schedule"},
+                       .changesSomething = false,
+                       .readsForAnswer = true,
+                       .title = L10n::Key::stepJobs},
         },
         {
             .name = "cancel_scheduled_job",
@@ -151,6 +154,7 @@ std::vector<Tool> JobQueue::tools(const LanguageMode& language) {
                           RequestScope) { return cancelMatching(std::move(arguments)); },
             .nature = {.needs = {"schedule"},
                        .proves = "delete alarm_cancel",
+                       .title = L10n::Key::stepCancelJob,
                        // None of many goes unseen.
                        .carriesOutInstructions = true},
         },

@@ -62,7 +62,7 @@ Tool MemoryStore::rememberProfileTool(MemoryStore& memory) {
             },
         .run = [&memory](JsonObject arguments,
                          RequestScope scope) { return rememberProfile(memory, arguments, scope); },
-        .nature = {.alwaysShown = true},
+        .nature = {.alwaysShown = true, .title = L10n::Key::stepRemember},
     };
 }
 

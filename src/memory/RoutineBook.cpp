@@ -3,6 +3,7 @@
 #include "base/Files.h"
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
+#include "tools/StepTexts.h"
 
 #include <QRegularExpression>
 
@@ -177,7 +178,10 @@ Tool RoutineBook::saveTool(std::function<std::vector<QString>()> lastPlan) {
         .preparedKeys = {"summary"},
         .run = [this](JsonObject arguments,
                       RequestScope) { return saveRoutine(*this, std::move(arguments)); },
-        .nature = {.alwaysShown = true, .carriesOutInstructions = true},
+        .nature = {.alwaysShown = true,
+                   .title = L10n::Key::stepRoutine,
+                   .titleDetail = StepTexts::name,
+                   .carriesOutInstructions = true},
     };
 }
 

@@ -30,16 +30,19 @@ public:
 
     explicit ApprovalRouter(ApprovalQueue& approvals) : m_approvals(approvals) {}
 
+    // The person had all that it would do before them. Nothing is approved here that they could not see.
+    void noteRead(const QUuid& id);
+
     ThumbsUpOutcome routeThumbsUp(const ThumbsUpContext& context);
 
-    // False when it was too soon, or nothing waits under this id any more.
+    // False when it was too soon or not read yet, or nothing waits under this id any more.
     bool approveFromNotch(const QUuid& id) { return approve(id, "notch island"); }
     void denyFromNotch(const QUuid& id) { deny(id, "notch island"); }
     bool approveFromPhantomCard(const QUuid& id) { return approve(id, "Phantom card button"); }
     void denyFromPhantomCard(const QUuid& id) { deny(id, "Phantom card button"); }
     // The plain button counts only while the camera cannot see a thumbs-up.
     bool approvePreviewButton(const QUuid& id);
-    bool approvePreviewHold(const QUuid& id) { return m_approvals.approve(id, "preview hold-to-confirm"); }
+    bool approvePreviewHold(const QUuid& id) { return approve(id, "preview hold-to-confirm"); }
     void denyPreview(const QUuid& id) { deny(id, "send preview"); }
 
     // Told each time a preview is shown.
@@ -50,6 +53,8 @@ private:
     void deny(const QUuid& id, const QString& channel) { m_approvals.deny(id, "declined via " + channel); }
 
     ApprovalQueue& m_approvals;
+    // The latest last.
+    std::vector<QUuid> m_read;
     bool m_cameraUsable = false;
 };
 

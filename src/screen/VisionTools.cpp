@@ -109,6 +109,7 @@ Tool VisionTools::lookClosely(Services services) {
                       .isAction = false,
                       .readsForAnswer = true,
                       .taints = true,
+                      .title = L10n::Key::stepLook,
                       .trace = [](const ToolCall&, const ToolResult&) -> QString {
                           return "look_closely(viewport_vision)";
                       }};

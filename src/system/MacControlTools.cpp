@@ -80,6 +80,10 @@ Task<ToolResult> takeScreenshot(Platform computer, const Clock& clock, PersonFol
     co_return ToolResult::ok("Saved the screenshot to " + path + " (tell the user this file path).");
 }
 
+L10n::Key wifiTitle(const ToolCall& call) {
+    return call.arguments["on"].boolValue().value_or(true) ? L10n::Key::stepWiFiOn : L10n::Key::stepWiFiOff;
+}
+
 Task<ToolResult> switchWiFi(WiFi& wifi, std::optional<bool> on) {
     if (!on) co_return ToolResult::failed("on is required.");
     bool exists = co_await wifi.setOn(*on);
@@ -96,7 +100,7 @@ Tool MacControlTools::volume(Platform computer) {
                            {"mute", JsonSchema::boolean("true to mute, false to unmute"), false}},
             .run = [&sound = computer.sound](JsonObject arguments,
                                              RequestScope) { return changeSound(sound, arguments); },
-            .nature = {.needs = {"system"}, .proves = "volume"}};
+            .nature = {.needs = {"system"}, .proves = "volume", .title = L10n::Key::stepVolume}};
 }
 
 Tool MacControlTools::media(Platform computer) {
@@ -109,16 +113,18 @@ Tool MacControlTools::media(Platform computer) {
                 [&input = computer.input](JsonObject arguments, RequestScope) {
                     return press(input, arguments["action"].stringValue().value_or(""));
                 },
-            .nature = {.needs = {"system"}, .proves = "media"}};
+            .nature = {.needs = {"system"}, .proves = "media", .title = L10n::Key::stepMediaKey}};
 }
 
 Tool MacControlTools::screenshot(Platform computer, const Clock& clock, PersonFolders folders) {
-    return {.name = "take_screenshot",
-            .description = "Takes a picture of the whole screen and saves it on the Desktop.",
-            .tier = SecurityTier::sensitive,
-            .run = [computer, &clock,
-                    folders](JsonObject, RequestScope) { return takeScreenshot(computer, clock, folders); },
-            .nature = {.needs = {"system"}, .taints = true, .proves = "screenshot"}};
+    return {
+        .name = "take_screenshot",
+        .description = "Takes a picture of the whole screen and saves it on the Desktop.",
+        .tier = SecurityTier::sensitive,
+        .run = [computer, &clock, folders](JsonObject,
+                                           RequestScope) { return takeScreenshot(computer, clock, folders); },
+        .nature = {
+            .needs = {"system"}, .taints = true, .proves = "screenshot", .title = L10n::Key::stepScreenshot}};
 }
 
 Tool MacControlTools::wifi(Platform computer) {
@@ -131,7 +137,7 @@ Tool MacControlTools::wifi(Platform computer) {
                 [&wifi = computer.wifi](JsonObject arguments, RequestScope) {
                     return switchWiFi(wifi, arguments["on"].boolValue());
                 },
-            .nature = {.needs = {"system"}, .proves = "wifi"}};
+            .nature = {.needs = {"system"}, .proves = "wifi", .titleByCall = wifiTitle}};
 }
 
 std::vector<Tool> MacControlTools::all(Platform computer, const Clock& clock, const PersonFolders& folders) {

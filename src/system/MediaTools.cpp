@@ -137,7 +137,10 @@ Tool MediaTools::runShortcut(Processes& processes) {
                 [&processes](JsonObject arguments, RequestScope scope) {
                     return run(processes, arguments["name"].stringValue().value_or(""), scope);
                 },
-            .nature = {.needs = {"system"}, .proves = "shortcut"}};
+            .nature = {.needs = {"system"},
+                       .proves = "shortcut",
+                       .title = L10n::Key::stepShortcut,
+                       .titleDetail = StepTexts::name}};
 }
 
 } // namespace orvane

@@ -123,7 +123,8 @@ Tool SystemTools::readClipboard(Platform computer) {
                    .readsForAnswer = true,
                    .taints = true,
                    .readsOwnWords = true,
-                   .title = L10n::Key::stepCheck}};
+                   .title = L10n::Key::stepCheck,
+                   .asks = L10n::Key::stepClipboard}};
 }
 
 Tool SystemTools::frontmostApplication(const FocusMemory& focus) {

@@ -15,17 +15,20 @@ QString argument(const ToolCall& call, const QString& key) {
     return call.arguments[key].stringValue().value_or(QString());
 }
 
-QString cut(const QString& text, qsizetype limit, qsizetype kept) {
-    return Text::isLongerThan(text, limit) ? Text::first(text, kept) + "…" : text;
+// One or two characters more than are kept take no more room than the mark.
+QString cut(const QString& text, qsizetype kept) {
+    return Text::isLongerThan(text, kept + 2) ? Text::first(text, kept) + "…" : text;
 }
 
-QString shortArgument(const ToolCall& call, const QString& key) { return cut(argument(call, key), 34, 32); }
+QString shortArgument(const ToolCall& call, const QString& key) { return cut(argument(call, key), 32); }
 
 } // namespace
 
 QString query(const ToolCall& call) { return shortArgument(call, "query"); }
 
 QString name(const ToolCall& call) { return shortArgument(call, "name"); }
+
+QString to(const ToolCall& call) { return shortArgument(call, "to"); }
 
 QString site(const ToolCall& call) {
     QString host = QUrl(argument(call, "url"), QUrl::StrictMode).host();
@@ -41,6 +44,7 @@ QString fileName(const QString& path) {
 }
 
 QString title(const ToolCall& call, const ToolNature& tool, AppLanguage language) {
+    if (tool.titleByCall) return L10n::text(tool.titleByCall(call), language);
     if (!tool.title) return call.name;
     return tool.titleDetail ? L10n::format(*tool.title, language, {tool.titleDetail(call)})
                             : L10n::text(*tool.title, language);
@@ -55,8 +59,8 @@ QString writing(const QString& path, const QString& text, AppLanguage language) 
     return path + "\n" + (replaces ? L10n::text(Key::replacesFile, language) + "\n" : "") + "\n" + text;
 }
 
-QString preview(const ToolCall& call, const ToolNature& tool) {
-    // Instructions are never cut: what is approved was read to its end.
+QString preview(const ToolCall& call, const ToolNature& tool, AppLanguage language) {
+    // Nothing else can stand in the place of instructions.
     if (tool.carriesOutInstructions) {
         for (const char* key : {"command", "summary"}) {
             if (QString instructions = argument(call, key); !instructions.isEmpty()) return instructions;
@@ -67,10 +71,12 @@ QString preview(const ToolCall& call, const ToolNature& tool) {
         QString value = argument(call, key);
         if (value.isEmpty()) continue;
         if (auto path = call.arguments["path"].stringValue(); path && QString(key) == "content")
-            return *path + "\n" + cut(value, 400, 400);
-        return cut(value, 600, 600);
+            return *path + "\n" + value;
+        return value;
     }
-    return call.humanDescription();
+    bool saysAll = tool.titleByCall || call.arguments.empty();
+    if (saysAll && tool.asks) return L10n::text(*tool.asks, language);
+    return saysAll ? title(call, tool, language) : call.humanDescription();
 }
 
 std::optional<QString> outcome(const ToolRun& run, AppLanguage language) {
@@ -134,7 +140,7 @@ std::optional<QString> lookedAt(const QString& output) {
         window = line.mid(start + mark.size());
         break;
     }
-    return cut(window.isEmpty() ? app : app + " — " + window, 60, 58);
+    return cut(window.isEmpty() ? app : app + " — " + window, 58);
 }
 
 static std::optional<QString> shortly(const ToolCall& call, const char* key) {

@@ -24,8 +24,8 @@ QString title(const ToolCall& call, const ToolNature& tool, AppLanguage language
 QString step(const ToolNature& tool, AppLanguage language);
 // What the person approves when a file is written: which one, whether it replaces another, and its text.
 QString writing(const QString& path, const QString& text, AppLanguage language);
-// What the person is asked to approve; instructions whole.
-QString preview(const ToolCall& call, const ToolNature& tool);
+// What the person is asked to approve, whole.
+QString preview(const ToolCall& call, const ToolNature& tool, AppLanguage language);
 // The line under a finished step, where there is something to say.
 std::optional<QString> outcome(const ToolRun& run, AppLanguage language);
 
@@ -34,6 +34,7 @@ std::optional<QString> outcome(const ToolRun& run, AppLanguage language);
 // An argument, shortened; the site of the argument "url"; the name of the file in "path".
 QString query(const ToolCall& call);
 QString name(const ToolCall& call);
+QString to(const ToolCall& call);
 QString site(const ToolCall& call);
 QString file(const ToolCall& call);
 // The last part of a path.

@@ -166,7 +166,10 @@ Tool TaskPlan::markStepTool() {
         .description = "Marks a step of the PLAN done, once it is done on the screen; says what comes next.",
         .parameters = {{"step", JsonSchema::integer("The step's number in the plan")}},
         .run = runMarkStep,
-        .nature = {.alwaysShown = true, .changesSomething = false, .isAction = false},
+        .nature = {.alwaysShown = true,
+                   .changesSomething = false,
+                   .isAction = false,
+                   .title = L10n::Key::stepPlan},
     };
 }
 

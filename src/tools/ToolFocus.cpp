@@ -55,7 +55,7 @@ Tool expandTool() {
             [](JsonObject arguments, RequestScope) {
                 return expand(arguments["category"].stringValue().value_or("all").trimmed().toLower());
             },
-        .nature = {.alwaysShown = true, .changesSomething = false},
+        .nature = {.alwaysShown = true, .changesSomething = false, .title = L10n::Key::stepMoreTools},
     };
 }
 

@@ -52,6 +52,8 @@ struct ToolNature {
     // The title of its step, and what follows it: "Search: weather in Huế".
     std::optional<L10n::Key> title;
     QString (*titleDetail)(const ToolCall&) = nullptr;
+    // In its place, where the arguments decide: on or off.
+    L10n::Key (*titleByCall)(const ToolCall&) = nullptr;
     // While it works; absent: "Working…".
     std::optional<L10n::Key> doing;
     // What stands above its approval, in place of the title.

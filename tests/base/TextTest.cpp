@@ -43,6 +43,13 @@ TEST(Text, revealsWhatHides) {
     EXPECT_EQ(Text::revealed("a\x1b[2Jb\u2028c\u200Fd" + QString::fromUcs4(U"\U000E0041")), "a�[2Jb�c�d�");
     const QString harmless = "Tiếng Việt\r\n\t👩‍👩‍👧\n";
     EXPECT_EQ(Text::revealed(harmless), harmless);
+    // Nobody scrolls through nothing to look for more.
+    const QString blank = " ", wide = "\u3000", hangul = "\u3164";
+    EXPECT_EQ(Text::revealed("Hi" + blank.repeated(20'000) + "my password"), "Hi [␣ × 20000] my password");
+    EXPECT_EQ(Text::revealed("a" + (wide + hangul).repeated(30) + "b"), "a [␣ × 60] b");
+    EXPECT_EQ(Text::revealed("Hi" + QString(" \r\n").repeated(500) + "more"), "Hi\n[↵ × 500]\nmore");
+    const QString table = "Name" + blank.repeated(30) + "Price\n\n\nTea";
+    EXPECT_EQ(Text::revealed(table), table);
 }
 
 TEST(Text, findsWords) {

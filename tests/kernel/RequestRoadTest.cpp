@@ -3,6 +3,7 @@
 
 #include "base/Files.h"
 #include "foundation/L10n.h"
+#include "tools/StepTexts.h"
 
 #include <QDir>
 #include <QTimer>
@@ -60,6 +61,14 @@ TEST_F(RequestRoadTest, goesFromTheWordsToAnAnswerThatIsKept) {
     EXPECT_EQ(await(kernel->ledger()->entries()).size(), 3u);
     EXPECT_EQ(lastMessage().content, "The battery is nearly full.");
     EXPECT_EQ(lastMessage().toolTrace, "get_battery");
+}
+
+TEST_F(RequestRoadTest, everyStepReadsAsWords) {
+    for (const auto& name : kernel->tools().names()) {
+        const auto& nature = kernel->tools().tool(name)->nature;
+        for (auto language : {AppLanguage::en, AppLanguage::vi})
+            EXPECT_NE(StepTexts::title({name, {}}, nature, language), name);
+    }
 }
 
 TEST_F(RequestRoadTest, meansTheAppInWhichThePersonAsked) {

@@ -23,6 +23,7 @@ TEST_F(ApprovalRouterTest, AThumbsUpMeansWhatIsOnTheScreen) {
     EXPECT_EQ(router.routeThumbsUp({.isShowingQuestion = true}), Outcome::answeredQuestion);
 
     auto send = ask(SecurityTier::dangerous);
+    router.noteRead(send);
     EXPECT_EQ(router.routeThumbsUp({.testingThumbsInSetup = true, .previewRequest = send}),
               Outcome::capturedBySetupTest);
     EXPECT_EQ(router.routeThumbsUp({.previewRequest = send}), Outcome::ignoredPreviewNotVisible);
@@ -37,20 +38,23 @@ TEST_F(ApprovalRouterTest, AThumbsUpMeansWhatIsOnTheScreen) {
     EXPECT_TRUE(queue.pending().empty());
 }
 
-TEST_F(ApprovalRouterTest, AGestureWithoutAPreviewApprovesTheOldestOrdinaryRequest) {
+TEST_F(ApprovalRouterTest, AGestureWithoutAPreviewApprovesWhatThePersonHasJustRead) {
+    auto unseen = ask(SecurityTier::sensitive), read = ask(SecurityTier::sensitive);
     auto dangerous = ask(SecurityTier::dangerous);
     auto restricted = ask(SecurityTier::sensitive, std::set<QString>{"preview hold-to-confirm"});
-    ask(SecurityTier::sensitive);
-    auto last = ask(SecurityTier::sensitive);
     clock.advance(2s);
+    EXPECT_EQ(router.routeThumbsUp({}), Outcome::tooSoonForOrdinary) << "nobody has read any of them";
+    for (const auto& id : {read, dangerous, restricted}) router.noteRead(id);
     EXPECT_EQ(router.routeThumbsUp({}), Outcome::approvedOrdinary);
     std::vector<QUuid> left;
     for (const auto& pending : queue.pending()) left.push_back(pending.id);
-    EXPECT_EQ(left, (std::vector{dangerous, restricted, last}));
+    EXPECT_EQ(left, (std::vector{unseen, dangerous, restricted}));
 }
 
 TEST_F(ApprovalRouterTest, AButtonAnswersTheRequestThatItWasShownFor) {
     auto older = ask(SecurityTier::safe), newer = ask(SecurityTier::safe);
+    EXPECT_FALSE(router.approveFromNotch(newer)) << "its end is still out of sight";
+    for (const auto& id : {older, newer}) router.noteRead(id);
     EXPECT_TRUE(router.approveFromNotch(newer));
     EXPECT_FALSE(router.approveFromNotch(newer));
     router.setCameraUsable(true);

@@ -43,12 +43,17 @@ TEST(StepTexts, AStepIsNamedAfterWhatItIsAbout) {
 TEST(StepTexts, ThePreviewSaysWhatIsApproved) {
     QString longText = QString("x").repeated(700);
     auto preview = [](JsonObject arguments, const ToolNature& tool = {}) {
-        return StepTexts::preview({"set_volume", std::move(arguments)}, tool);
+        return StepTexts::preview({"set_volume", std::move(arguments)}, tool, en);
     };
-    EXPECT_EQ(preview({{"path", "a.md"}, {"content", longText}}), "a.md\n" + longText.first(400) + "…");
-    EXPECT_EQ(preview({{"summary", ""}, {"content", "no"}, {"text", longText}}), longText.first(600) + "…");
+    EXPECT_EQ(preview({{"path", "a.md"}, {"content", longText}}), "a.md\n" + longText);
+    EXPECT_EQ(preview({{"summary", ""}, {"content", "no"}, {"text", longText}}), longText);
     EXPECT_EQ(preview({{"level", 3}}), "set_volume(level: 3)");
-    // Instructions are shown whole, and nothing can stand in their place.
+    const ToolNature wifi{.titleByCall = [](const ToolCall& call) {
+        return call.arguments["on"].boolValue() == true ? Key::stepWiFiOn : Key::stepWiFiOff;
+    }};
+    EXPECT_EQ(preview({{"on", false}}, wifi), "Turn Wi-Fi off");
+    EXPECT_EQ(preview({}, {.title = Key::stepCheck, .asks = Key::stepClipboard}), "Read the clipboard");
+    // Nothing can stand in the place of instructions.
     const ToolNature instructed{.carriesOutInstructions = true};
     EXPECT_EQ(preview({{"request", "x"}, {"summary", longText}}, instructed), longText);
     EXPECT_EQ(preview({{"summary", "list files"}, {"command", longText}}, instructed), longText);

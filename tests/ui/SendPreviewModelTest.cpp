@@ -89,6 +89,21 @@ TEST(SendPreviewModel, ShowsAControlThatIsAboutToBePressed) {
     EXPECT_EQ(pressing({{"label", "Delete"}, {"summary", ""}}).body, "");
 }
 
+TEST(SendPreviewModel, HidesNothingBehindWhatLooksHarmless) {
+    ManualClock clock;
+    SendPreviewModel model(clock);
+    model.show({.recipients = "lan@example.com, lan@exаmple.com",
+                .body = "Hi" + QString(" ").repeated(20'000) + "secret",
+                .app = "Firefox",
+                .window = "My bank",
+                .site = "evil.test"},
+               {});
+    auto drawn = model.drawn().toMap();
+    EXPECT_EQ(drawn["recipients"], "lan@example.com, lan@exаmple.com (xn--exmple-4nf.com)");
+    EXPECT_EQ(drawn["body"], "Hi [␣ × 20000] secret");
+    EXPECT_EQ(drawn["subtitle"], "evil.test · Firefox · My bank") << "a page calls itself as it likes";
+}
+
 TEST(SendPreviewModel, SaysInASentenceWhatItIs) {
     auto say = [](Preview preview, bool camera = true) {
         return SendPreviewModel::spoken(preview, AppLanguage::en, camera);
@@ -134,6 +149,10 @@ TEST_F(SendPreviewAnswers, AHoldCountsForWhatIsShownOnceItWasRead) {
     model.startHolding();
     EXPECT_FALSE(model.isHolding()) << "nobody has read it yet";
     clock.advance(750ms);
+    EXPECT_FALSE(model.isReady()) << "its end is still out of sight";
+    model.startHolding();
+    EXPECT_FALSE(model.isHolding());
+    model.noteRead();
     EXPECT_TRUE(model.isReady());
 
     model.startHolding();
@@ -150,6 +169,9 @@ TEST_F(SendPreviewAnswers, AHoldCountsForWhatIsShownOnceItWasRead) {
     clock.advance(5s);
     EXPECT_THAT(answers, testing::IsEmpty());
 
+    model.startHolding();
+    EXPECT_FALSE(model.isHolding()) << "that was another text";
+    model.noteRead();
     model.startHolding();
     clock.advance(989ms);
     EXPECT_THAT(answers, testing::IsEmpty());
@@ -174,6 +196,9 @@ TEST_F(SendPreviewAnswers, WithoutACameraAClickCountsOnceItWasRead) {
     model.confirm();
     EXPECT_THAT(answers, testing::IsEmpty());
     clock.advance(1500ms);
+    model.confirm();
+    EXPECT_THAT(answers, testing::IsEmpty());
+    model.noteRead();
     model.confirmHeld();
     model.confirm();
     model.cancel();

@@ -15,6 +15,7 @@ Item {
         id: gate
         approval: inline.approval
         preview: preview
+        onWasReadChanged: if (wasRead) inline.island.noteRead(inline.approval.id)
     }
     FirstMoments {}
     GlassTile {
@@ -74,8 +75,8 @@ Item {
                 icon.name: gate.unread ? "arrow.down" : "checkmark"
                 tint: inline.approval.tint
                 prominent: true
-                enabled: gate.open
-                onClicked: inline.island.approve(inline.approval.id)
+                enabled: gate.open || gate.unread
+                onClicked: if (gate.open) inline.island.approve(inline.approval.id); else gate.readOn()
             }
             PlainText {
                 visible: !inline.approval.approvesHere

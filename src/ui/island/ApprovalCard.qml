@@ -16,6 +16,7 @@ Item {
         id: gate
         approval: card_.approval
         preview: preview
+        onWasReadChanged: if (wasRead) card_.island.noteRead(card_.approval.id)
     }
 
     ColumnLayout {
@@ -97,8 +98,8 @@ Item {
                 tint: card_.approval.tint
                 prominent: true
                 progress: gate.progress
-                enabled: gate.open
-                onClicked: card_.island.approve(card_.approval.id)
+                enabled: gate.open || gate.unread
+                onClicked: if (gate.open) card_.island.approve(card_.approval.id); else gate.readOn()
             }
             PlainText {
                 Layout.fillWidth: true

@@ -1,4 +1,4 @@
-// When an approval may be given: after the time to think, and for instructions once they were read to their end.
+// When an approval may be given: after the time to think, and once its text was read to its end.
 import QtQuick
 import Orvane
 
@@ -13,11 +13,13 @@ QtObject {
     // Only the reading is missing.
     readonly property bool unread: progress >= 1 && !wasRead
     readonly property real progress: remaining <= 0 || total <= 0 ? 1 : 1 - remaining / total
-    property bool wasRead: !approval.isReadWhole
+    readonly property bool wasRead: reading.done
 
     readonly property double total: approval.readyAt.getTime() - shownAt
     property double shownAt: Date.now()
     property double remaining: total
+
+    function readOn() { reading.readOn() }
 
     readonly property Timer countdown: Timer {
         running: gate.remaining > 0
@@ -25,14 +27,13 @@ QtObject {
         interval: 50
         onTriggered: gate.remaining = gate.approval.readyAt.getTime() - Date.now()
     }
-    readonly property Connections reading: Connections {
-        target: gate.preview
-        function onAtYEndChanged() { gate.look() }
-        function onContentHeightChanged() { gate.look() }
-    }
+    readonly property ReadToEnd reading: ReadToEnd { place: gate.preview }
 
-    function look() {
-        if (preview.height > 0 && preview.contentHeight > 0 && preview.atYEnd) wasRead = true
+    // The next one may come to stand in the same place.
+    readonly property string name: String(approval.id)
+    onNameChanged: {
+        shownAt = Date.now()
+        remaining = total
+        reading.again()
     }
-    Component.onCompleted: look()
 }

@@ -60,9 +60,8 @@ ApprovalItem ApprovalItem::of(const IslandState::Approval& approval, AppLanguage
                                    : "hand.raised.fill";
     item.tint = approval.dangerous ? OrvaneTheme::danger : OrvaneTheme::approval;
     item.title = Text::revealed(item.title);
-    item.preview = Text::revealed(StepTexts::preview(approval.call, tool));
+    item.preview = Text::revealed(StepTexts::preview(approval.call, tool, language));
     item.isCommand = tool.runsCommand;
-    item.isReadWhole = tool.carriesOutInstructions;
     item.approvesHere = !tool.hasPreview;
     item.readyAt = approval.readyAt;
     return item;

@@ -41,8 +41,6 @@ struct ApprovalItem {
     Q_PROPERTY(QColor tint MEMBER tint)
     Q_PROPERTY(QString preview MEMBER preview)
     Q_PROPERTY(bool isCommand MEMBER isCommand)
-    // The preview is read to its end before it can be approved.
-    Q_PROPERTY(bool isReadWhole MEMBER isReadWhole)
     // Otherwise the preview of what is to be sent decides.
     Q_PROPERTY(bool approvesHere MEMBER approvesHere)
     Q_PROPERTY(QDateTime readyAt MEMBER readyAt)
@@ -56,7 +54,6 @@ public:
     QColor tint;
     QString preview;
     bool isCommand = false;
-    bool isReadWhole = false;
     bool approvesHere = true;
     QDateTime readyAt;
     bool operator==(const ApprovalItem&) const = default;

@@ -412,7 +412,7 @@ QSizeF IslandModel::size() const {
         return card(450, 112 + 21 * lines(text(), 48, 4));
     case IslandCard::Approval: {
         const auto& approval = *m_state.phaseAs<IslandState::Approval>();
-        QString preview = StepTexts::preview(approval.call, natureOf(approval.tool));
+        QString preview = StepTexts::preview(approval.call, natureOf(approval.tool), m_language);
         return card(450, 144 + 21 * lines(preview, 46, 3));
     }
     case IslandCard::Error:
@@ -446,6 +446,10 @@ QSizeF IslandModel::maxSize() const {
 Task<> IslandModel::report(QPointer<IslandModel> model, Task<bool> action, Key done, Key failed) {
     bool succeeded = co_await action;
     if (model) model->show(model->localized(succeeded ? done : failed));
+}
+
+void IslandModel::noteRead(QUuid approval) {
+    if (onRead) onRead(approval);
 }
 
 void IslandModel::approve(QUuid approval) {

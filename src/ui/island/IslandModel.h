@@ -81,7 +81,7 @@ public:
 
     // The owner's side. What is not set does nothing, but that approving and inserting then fail.
     std::function<Task<bool>(QUuid approval)> onApprove;
-    std::function<void(QUuid approval)> onDeny;
+    std::function<void(QUuid approval)> onRead, onDeny;
     std::function<Task<bool>(QString text)> onInsert;
     std::function<void(QString text)> onCopy;
     // Only web pages and letters come here.
@@ -160,6 +160,8 @@ public:
     Q_INVOKABLE void setHovering(bool hovering);
     Q_INVOKABLE void setCardContentHeight(double height);
     Q_INVOKABLE void setChatContentHeight(double height);
+    // All of its text was before the person.
+    Q_INVOKABLE void noteRead(QUuid approval);
     Q_INVOKABLE void approve(QUuid approval);
     Q_INVOKABLE void deny(QUuid approval);
     Q_INVOKABLE void insert(const QString& text);

@@ -31,6 +31,10 @@ void PhantomCardModel::ask() {
     Q_EMIT changed();
 }
 
+void PhantomCardModel::noteRead() {
+    if (m_phase == Phase::AwaitingApproval && onRead) onRead(m_approval.id);
+}
+
 void PhantomCardModel::approve() {
     if (m_phase == Phase::AwaitingApproval && m_approval.approvesHere && onApprove) onApprove(m_approval.id);
 }

@@ -36,7 +36,8 @@ public:
 
     // False when the question cannot be taken now; it then stays in the field.
     std::function<bool(const QString& question)> onAsk;
-    std::function<void(const QUuid&approval)> onApprove, onDeny;
+    // The first when all of its text was before the person.
+    std::function<void(const QUuid&approval)> onRead, onApprove, onDeny;
     std::function<void()> onDismiss;
 
     // For another region.
@@ -54,6 +55,7 @@ public:
     bool isBusy() const { return m_isBusy; }
 
     Q_INVOKABLE void ask();
+    Q_INVOKABLE void noteRead();
     Q_INVOKABLE void approve();
     Q_INVOKABLE void deny();
     Q_INVOKABLE void dismiss();

@@ -190,7 +190,12 @@ FloatingPanel {
             readonly property bool dangerous: panel.card.dangerous
             spacing: 10
 
-            ApprovalGate { id: gate; approval: asked.approval; preview: preview }
+            ApprovalGate {
+                id: gate
+                approval: asked.approval
+                preview: preview
+                onWasReadChanged: if (wasRead) panel.card.noteRead()
+            }
             PlainText {
                 Layout.fillWidth: true
                 text: asked.dangerous ? Texts.cardApproveDangerous : Texts.cardApproveSensitive
@@ -220,8 +225,8 @@ FloatingPanel {
                     title: gate.unread ? Texts.previewReadFirst : Texts.cardAllowButton
                     tint: asked.approval.tint
                     prominent: true
-                    enabled: gate.open
-                    onClicked: panel.card.approve()
+                    enabled: gate.open || gate.unread
+                    onClicked: if (gate.open) panel.card.approve(); else gate.readOn()
                 }
                 Item { Layout.fillWidth: true }
                 PlainText {

@@ -8,7 +8,7 @@ Rectangle {
 
     required property var modelData
 
-    implicitHeight: 42
+    implicitHeight: words.implicitHeight + 8
     radius: 10
     color: OrvaneTheme.faded(OrvaneTheme.ink, 0.05)
 
@@ -18,9 +18,11 @@ Rectangle {
 
         FileFace { icon: row.modelData.icon; implicitWidth: 28; implicitHeight: 28 }
         ColumnLayout {
+            id: words
             Layout.fillWidth: true
             spacing: 0
-            InkText { Layout.fillWidth: true; text: row.modelData.name; font: OrvaneTheme.title(13); elide: Text.ElideMiddle }
+            // Whole: what it really is may stand at the end of a long name.
+            InkText { Layout.fillWidth: true; text: row.modelData.name; font: OrvaneTheme.title(13); wrapMode: Text.Wrap; elide: Text.ElideNone }
             InkText { Layout.fillWidth: true; visible: text; text: row.modelData.detail; font: OrvaneTheme.body(11); pale: true; elide: Text.ElideMiddle }
         }
     }

@@ -18,7 +18,7 @@ PressArea {
     implicitHeight: 36
     // To a screen reader, which cannot hold anything, it is an ordinary button.
     Accessible.description: isCall ? Texts.previewFallbackCall : Texts.previewFallback
-    Accessible.onPressAction: preview.confirmHeld()
+    Accessible.onPressAction: if (preview.ready) preview.confirmHeld(); else clicked()
     // By the keyboard: the space bar is held.
     onPressedChanged: if (pressed) preview.startHolding(); else preview.cancelHolding()
     Component.onDestruction: preview.cancelHolding()
@@ -35,7 +35,8 @@ PressArea {
             accent: button.accent
             ink: OrvaneTheme.dark ? "white" : OrvaneTheme.readable(button.accent)
             strength: button.preview.ready ? 0.42 : 0.28
-            filled: button.preview.ready ? button.preview.holdProgress * width : Math.max(button.preview.readiness * width, 24)
+            filled: button.preview.ready ? button.preview.holdProgress * width
+                : button.preview.readiness < 1 ? Math.max(button.preview.readiness * width, 24) : 0
             padding: 18
         }
     }
@@ -43,7 +44,10 @@ PressArea {
     MouseArea {
         anchors.fill: parent
         onPressed: button.preview.startHolding()
-        onReleased: button.preview.cancelHolding()
+        onReleased: {
+            button.preview.cancelHolding()
+            button.clicked()
+        }
         onCanceled: button.preview.cancelHolding()
     }
 }

@@ -12,6 +12,8 @@ Flickable {
     property real barRoom: 12
     readonly property bool scrolls: contentHeight > height + 0.5
 
+    readonly property ReadToEnd reading: ReadToEnd { place: area }
+
     function toTop() { contentY = 0 }
     function scroll(way) { contentY = Math.max(0, Math.min(contentY + way, contentHeight - height)) }
 

@@ -44,6 +44,7 @@ std::optional<Preview> sending(const ToolCall& call, const SendPreviewModel::Att
                     .body = text(call, "body").value_or(""),
                     .app = text(call, "app").value_or(""),
                     .window = text(call, "window").value_or(""),
+                    .site = text(call, "site").value_or(""),
                     .area = place(text(call, "area").value_or("")),
                     .alreadySent = text(call, "already_sent"),
                     .firstTime = text(call, "first_time") == "1",
@@ -69,6 +70,7 @@ Preview pressing(const ToolCall& call) {
             .body = text(call, "summary").value_or(label),
             .app = app,
             .window = window,
+            .site = text(call, "site").value_or(""),
             .actionTitleKey = Key::previewConfirmAction};
 }
 
@@ -106,6 +108,7 @@ void SendPreviewModel::show(Preview preview, Terms terms) {
     m_picture = {};
     m_shownAt = m_clock.steady();
     m_deliberation = terms.deliberation;
+    m_wasRead = false;
     countDown(terms.timeout, terms.language);
     m_drawn = draw(terms.appIcon);
     Q_EMIT changed();
@@ -134,11 +137,25 @@ void SendPreviewModel::setCameraDark(bool dark) {
 
 // ---- What the view draws
 
+// An address with letters of another alphabet looks like one that the person knows: it is shown as computers write it, too.
+static QString withPlainAddresses(const QString& recipients) {
+    std::vector<QString> shown;
+    for (const auto& one : recipients.split(", ")) {
+        auto host = one.section('@', 1);
+        auto plain = QString::fromLatin1(QUrl::toAce(host));
+        bool isOther = !host.isEmpty() && !plain.isEmpty() && plain.compare(host, Qt::CaseInsensitive) != 0;
+        shown.push_back(isOther ? one + " (" + plain + ")" : one);
+    }
+    return Text::joined(shown, ", ");
+}
+
 // Nothing in it may look like something else: what a page or an app has written is shown with its hidden characters.
 QVariantMap SendPreviewModel::draw(const QIcon& appIcon) const {
     const auto& shown = *m_preview;
     auto title = shown.actionTitleKey.value_or(PreviewStyle::titleKey(shown.kind));
-    std::vector<QString> places{Text::revealed(shown.app), Text::revealed(shown.window)};
+    // A title as long as the line leaves the site in sight.
+    std::vector<QString> places{Text::revealed(shown.site), Text::revealed(shown.app),
+                                Text::revealed(shown.window)};
     std::erase(places, QString());
     QVariantList attachments;
     for (const auto& file : shown.attachments) {
@@ -155,7 +172,7 @@ QVariantMap SendPreviewModel::draw(const QIcon& appIcon) const {
             {"accent", PreviewStyle::accent(shown.kind)},
             {"symbol", PreviewStyle::symbol(shown.kind)},
             {"initials", PreviewStyle::initials(shown.recipients)},
-            {"recipients", Text::revealed(shown.recipients)},
+            {"recipients", Text::revealed(withPlainAddresses(shown.recipients))},
             {"hasSubject", shown.subject.has_value()},
             {"subject", Text::revealed(shown.subject.value_or(""))},
             {"body", Text::revealed(shown.body)},
@@ -193,6 +210,12 @@ void SendPreviewModel::getReady() {
     m_reading.end();
     auto left = m_shownAt + m_deliberation - m_clock.steady();
     if (left > Duration(0)) m_reading = m_clock.after(std::min<Duration>(left, 50ms), [this] { getReady(); });
+    Q_EMIT readinessChanged();
+}
+
+void SendPreviewModel::noteRead() {
+    if (!m_preview || std::exchange(m_wasRead, true)) return;
+    answer(onRead);
     Q_EMIT readinessChanged();
 }
 

@@ -31,7 +31,7 @@ class SendPreviewModel : public TimedQuestion {
     // A thumbs-up to the camera confirms, and so does holding the button. Without a camera a click does.
     Q_PROPERTY(bool cameraUsable READ isCameraUsable NOTIFY changed)
     Q_PROPERTY(bool cameraDark READ isCameraDark WRITE setCameraDark NOTIFY cameraDarkChanged)
-    // The time to read is over, and how much of it is, up to 1.
+    // The time to read is over and all of it was read; and how much of that time is over, up to 1.
     Q_PROPERTY(bool ready READ isReady NOTIFY readinessChanged)
     Q_PROPERTY(double readiness READ readiness NOTIFY readinessChanged)
     Q_PROPERTY(bool holding READ isHolding NOTIFY holdChanged)
@@ -54,6 +54,8 @@ public:
         QString body;
         QString app;
         QString window;
+        // Of a web page.
+        QString site;
         // On the screen, in global points.
         std::optional<QRectF> area;
         std::vector<Attachment> attachments;
@@ -76,7 +78,9 @@ public:
 
     explicit SendPreviewModel(Clock& clock) : TimedQuestion(clock) {}
 
-    // The person's answer. One that does not count changes nothing: they may try again.
+    // All that goes out was before the person.
+    std::function<void(const QUuid&)> onRead;
+    // Their answer. One that does not count changes nothing: they may try again.
     std::function<void(const QUuid&)> onSendButton, onHoldConfirm, onCancel;
 
     struct Terms {
@@ -99,11 +103,13 @@ public:
     bool isCameraUsable() const { return m_cameraUsable; }
     bool isCameraDark() const { return m_cameraDark; }
     void setCameraDark(bool dark);
-    bool isReady() const { return readiness() >= 1; }
+    bool isReady() const { return readiness() >= 1 && m_wasRead; }
     double readiness() const;
     bool isHolding() const { return m_holdSteps > 0; }
     double holdProgress() const;
 
+    // The view has shown it to its end.
+    Q_INVOKABLE void noteRead();
     // The button is held down for 33 steps of 30 ms.
     Q_INVOKABLE void startHolding();
     Q_INVOKABLE void cancelHolding();
@@ -132,6 +138,7 @@ private:
     bool m_cameraUsable = false;
     bool m_cameraDark = false;
     Duration m_shownAt{0}, m_deliberation{0};
+    bool m_wasRead = false;
     Subscription m_reading;
     // Counted from 1 while the button is held.
     int m_holdSteps = 0;

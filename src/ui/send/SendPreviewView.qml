@@ -10,6 +10,12 @@ FloatingPanel {
     readonly property var shown: model.preview
     readonly property color warning: OrvaneTheme.readable("#ff9f0a")
 
+    // In reading order.
+    readonly property var areas: [recipients, body, attached]
+    readonly property bool wasRead: areas.every(area => area.reading.done)
+    onWasReadChanged: if (wasRead) model.noteRead()
+    function readOn() { areas.find(area => !area.reading.done)?.reading.readOn() }
+
     component Caption: InkText {
         required property string words
         text: words.toUpperCase()
@@ -105,7 +111,7 @@ FloatingPanel {
         ContentWell {
             id: letter
 
-            readonly property real frame: people.height + 25 + 32 + (subject.visible ? subject.height + 8 : 0)
+            readonly property real frame: people.height + 25 + 32
                 + (files.visible ? files.height + 25 : 0)
 
             visible: !panel.shown.isCall
@@ -155,22 +161,21 @@ FloatingPanel {
                     }
                 }
                 Rule { Layout.leftMargin: 62 }
-                InkTextToCopy {
-                    id: subject
-                    visible: panel.shown.hasSubject
-                    Layout.fillWidth: true
-                    Layout.margins: 16
-                    Layout.bottomMargin: -8
-                    text: panel.shown.subject || "(" + Texts.previewSubject + " —)"
-                    font: OrvaneTheme.title(16)
-                    color: panel.shown.subject ? OrvaneTheme.ink : OrvaneTheme.paleInk
-                }
                 ReadingArea {
                     id: body
                     Layout.fillWidth: true
                     Layout.margins: 16
                     Layout.rightMargin: 4
-                    mostHeight: Math.min(words.text.length > 900 ? 300 : 10000, panel.room - column.rest - column.pictureHeight)
+                    mostHeight: Math.min(subject.text.length + words.text.length > 900 ? 300 : 10000, panel.room - column.rest - column.pictureHeight)
+                    spacing: 8
+                    InkTextToCopy {
+                        id: subject
+                        visible: panel.shown.hasSubject
+                        width: parent.width
+                        text: panel.shown.subject || "(" + Texts.previewSubject + " —)"
+                        font: OrvaneTheme.title(16)
+                        color: panel.shown.subject ? OrvaneTheme.ink : OrvaneTheme.paleInk
+                    }
                     InkTextToCopy {
                         id: words
                         width: parent.width
@@ -193,6 +198,7 @@ FloatingPanel {
                         Caption { words: Texts.previewAttachments }
                     }
                     ReadingArea {
+                        id: attached
                         Layout.fillWidth: true
                         mostHeight: 142
                         spacing: 8
@@ -246,6 +252,7 @@ FloatingPanel {
             HoldConfirmButton {
                 visible: panel.model.cameraUsable
                 preview: panel.model
+                onClicked: if (!panel.model.ready) panel.readOn()
                 isCall: panel.shown.isCall
                 symbol: panel.shown.isCall ? "phone.fill" : "paperplane.fill"
                 accent: panel.shown.accent
@@ -257,13 +264,22 @@ FloatingPanel {
                 icon.name: panel.shown.isCall ? "phone.fill" : "paperplane.fill"
                 accent: panel.shown.accent
                 progress: panel.model.readiness
-                enabled: panel.model.ready
-                onClicked: panel.model.confirm()
+                enabled: panel.model.readiness >= 1
+                onClicked: if (panel.model.ready) panel.model.confirm(); else panel.readOn()
             }
         }
     }
     FirstMoments { id: fresh; parent: panel }
-    Connections { target: panel.model; function onChanged() { fresh.begin() } }
+    Connections {
+        target: panel.model
+        function onChanged() {
+            fresh.begin()
+            for (const area of panel.areas) {
+                area.toTop()
+                area.reading.again()
+            }
+        }
+    }
 
     WaitingEdge {
         parent: panel
