@@ -47,7 +47,7 @@ static std::optional<QString> refusalForUnknown(const Element& element, const QS
 
 // `number` is how the model calls it.
 static std::optional<QString> refusal(const Element& element, int number, const ScreenSnapshot& look,
-                                      const RequestScope& scope, bool isConfirmed) {
+                                      bool isConfirmed) {
     auto name = "[" + QString::number(number) + "]";
     auto label = element.label();
     if (element.isSecure())
@@ -58,7 +58,7 @@ static std::optional<QString> refusal(const Element& element, int number, const 
                + " attaches files. Call attach_file with the file's name as the person said it; it uses this "
                  "button and picks the file in the dialog.";
     }
-    if (auto verdict = ComposeReader::click(element, look, scope->part<ScreenTask>()); verdict.isBlocked()) {
+    if (auto verdict = ComposeReader::click(element, look); verdict.isBlocked()) {
         auto kind = *verdict.blocked == SendGuard::Kind::post ? SendGuard::Kind::message : *verdict.blocked;
         return "Blocked: " + verdict.reason
                + ". Sending, posting and calling only happen through propose_send(element: "
@@ -230,7 +230,7 @@ static Task<std::optional<Element>> approvedElement(Element shown, JsonObject ar
     const auto* now = ScreenChecks::redrawn(shown, *look);
     auto approved = [&](const char* key) { return arguments[key].stringValue().value_or(""); };
     bool isSame = now && now->label() == approved("label") && look->appName == approved("app")
-                  && look->windowTitle == approved("window");
+                  && look->windowTitle == approved("window") && look->siteOf(now->index) == approved("site");
     co_return isSame ? std::optional(*now) : std::nullopt;
 }
 
@@ -267,8 +267,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
                                          + " is gone from the window. Call look_at_screen again.");
         }
         static_cast<ElementFacts&>(target) = *now;
-        if (auto reason = refusal(target, number, *look, scope, isConfirmed))
-            co_return ToolResult::failed(*reason);
+        if (auto reason = refusal(target, number, *look, isConfirmed)) co_return ToolResult::failed(*reason);
         if (isPicked) break;
         auto picked = co_await LookAlikes::inList(target, look, services, scope);
         if (picked.refusal) co_return ToolResult::failed(*picked.refusal);
@@ -296,7 +295,7 @@ static Task<std::optional<ToolCall>> approvedInstead(JsonObject arguments, Reque
     if (!element) co_return std::nullopt;
     auto label = element->label();
     JsonObject instead{{"element", *number}};
-    if (auto verdict = ComposeReader::click(*element, *task.shown, task); verdict.isBlocked()) {
+    if (auto verdict = ComposeReader::click(*element, *task.shown); verdict.isBlocked()) {
         if (verdict.blocked == SendGuard::Kind::call) instead.set("kind", "call");
         co_return ToolCall{"propose_send", instead};
     }
@@ -315,14 +314,15 @@ static Task<Tool::Preparation> prepareConfirmedClick(JsonObject arguments, Reque
     if (!now) co_return Tool::Preparation::refused(noElement(*number));
     auto target = *element;
     static_cast<ElementFacts&>(target) = *now;
-    if (auto reason = refusal(target, *number, *look, scope, true))
-        co_return Tool::Preparation::refused(*reason);
-    std::vector<QString> places{look->appName, look->windowTitle};
+    if (auto reason = refusal(target, *number, *look, true)) co_return Tool::Preparation::refused(*reason);
+    auto site = look->siteOf(*number);
+    std::vector<QString> places{site, look->appName, look->windowTitle};
     std::erase(places, QString());
     auto label = now->label();
     arguments.set("summary", label + " — " + Text::joined(places, " — "));
     arguments.set("app", look->appName);
     arguments.set("window", look->windowTitle);
+    arguments.set("site", site);
     arguments.set("label", label);
     arguments.set("destructive_kind", SendGuard::commits(label, now->role) ? "payment" : "delete");
     co_return Tool::Preparation::ready(arguments);
@@ -339,7 +339,7 @@ Tool ScreenAgentTools::click(Services services) {
                 [services](JsonObject arguments, RequestScope scope) {
                     return performClick(services, std::move(arguments), false, std::move(scope));
                 },
-            .nature = {.alwaysShown = true, .taints = true}};
+            .nature = {.alwaysShown = true, .taints = true, .title = L10n::Key::stepClick}};
 }
 
 const std::set<QString>& ScreenAgentTools::previewChannels() {
@@ -358,7 +358,7 @@ Tool ScreenAgentTools::confirmClick(Services services) {
         .parameters = {{"element", JsonSchema::integer("Element number from look_at_screen")}},
         .tier = SecurityTier::dangerous,
         .prepare = prepareConfirmedClick,
-        .preparedKeys = {"summary", "app", "window", "label", "destructive_kind"},
+        .preparedKeys = {"summary", "app", "window", "site", "label", "destructive_kind"},
         .approvalChannels = previewChannels(),
         .run =
             [services](JsonObject arguments, RequestScope scope) {

@@ -20,12 +20,11 @@ using Element = ScreenSnapshot::Element;
 
 // The caret may only come with a click, and a click on a button presses it. The cells of a sheet are no fields and take
 // text.
-static std::optional<QString> refusalForControl(const Element& field, int number, const ScreenSnapshot& look,
-                                                const RequestScope& scope) {
+static std::optional<QString> refusalForControl(const Element& field, int number,
+                                                const ScreenSnapshot& look) {
     if (ElementRoles::editable.contains(field.role)) return {};
     auto label = field.label();
-    if (!ElementRoles::acts(field.role)
-        && !ComposeReader::click(field, look, scope->part<ScreenTask>()).isBlocked()
+    if (!ElementRoles::acts(field.role) && !ComposeReader::click(field, look).isBlocked()
         && !SendGuard::deletes(label, field.role) && !SendGuard::commits(label, field.role))
         return {};
     return "Not filled: [" + QString::number(number)
@@ -108,7 +107,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     while (text.endsWith('\n')) text.chop(1);
 
     auto refusal = LetterRequest::gapRefusal(text);
-    if (!refusal) refusal = refusalForControl(field, number, *look, scope);
+    if (!refusal) refusal = refusalForControl(field, number, *look);
     if (!refusal) refusal = refusalForAddress(services, field, *look, text, scope);
     if (!refusal) refusal = refusalForNumber(field, *look, text, scope);
     if (!refusal) refusal = refusalForLetter(field, *look, text, scope);
@@ -120,17 +119,19 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
 }
 
 Tool ScreenAgentTools::fill(Services services) {
-    return {.name = "fill",
-            .description =
-                "Replaces the text in the field with this number. Never presses Enter, so it never sends.",
-            .parameters = {{"element", JsonSchema::integer("Field number from look_at_screen")},
-                           {"text", JsonSchema::string("The exact text to put in the field")}},
-            .timeout = 60s,
-            .run =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return performFill(services, std::move(arguments), std::move(scope));
-                },
-            .nature = {.alwaysShown = true, .taints = true, .writtenMark = "Filled ["}};
+    return {
+        .name = "fill",
+        .description =
+            "Replaces the text in the field with this number. Never presses Enter, so it never sends.",
+        .parameters = {{"element", JsonSchema::integer("Field number from look_at_screen")},
+                       {"text", JsonSchema::string("The exact text to put in the field")}},
+        .timeout = 60s,
+        .run =
+            [services](JsonObject arguments, RequestScope scope) {
+                return performFill(services, std::move(arguments), std::move(scope));
+            },
+        .nature = {
+            .alwaysShown = true, .taints = true, .writtenMark = "Filled [", .title = L10n::Key::stepFill}};
 }
 
 } // namespace orvane

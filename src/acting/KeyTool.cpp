@@ -59,12 +59,17 @@ static QString howToSend(const QString& reason) {
            + ". To send, call look_at_screen, find the send button and use propose_send with its number.";
 }
 
-// In a dialog, Return presses the default button from wherever the keyboard is.
-static std::optional<QString> refusalForDefaultButton(const ScreenSnapshot& look, const RequestScope& scope) {
+// In a dialog, Return presses the default button from wherever the keyboard is; on a page, that of the field's own form.
+static std::optional<QString> refusalForDefaultButton(const ScreenSnapshot& look, const Element* focused) {
+    bool isFormOver = !focused;
     for (const auto& one : look.elements) {
         if (!one.isDefault || !one.enabled) continue;
+        if (look.hasAncestor(one.index, "AXWebArea")) {
+            if (isFormOver || one.index < focused->index) continue;
+            isFormOver = true;
+        }
         auto label = one.label();
-        if (auto verdict = ComposeReader::click(one, look, scope->part<ScreenTask>()); verdict.isBlocked())
+        if (auto verdict = ComposeReader::click(one, look); verdict.isBlocked())
             return howToSend(verdict.reason);
         if (SendGuard::deletes(label, one.role) || SendGuard::commits(label, one.role)) {
             return "Blocked: Return presses \"" + ScreenSnapshot::clip(label, 80)
@@ -96,7 +101,7 @@ static std::optional<QString> refusal(const Services& services, const QString& k
                            .typedHere = focused && scope->part<ScreenTask>().typedInto(focused->node)};
     if (auto verdict = SendGuard::key(key, focus); verdict.isBlocked()) return howToSend(verdict.reason);
     if (submits(key)) {
-        if (auto reason = refusalForDefaultButton(look, scope)) return reason;
+        if (auto reason = refusalForDefaultButton(look, focused)) return reason;
     }
     if (key == "backspace" && (!focused || !isEditable(*focused))) {
         return "Blocked: backspace outside a text field may delete what is selected. To delete, click the "
@@ -104,7 +109,7 @@ static std::optional<QString> refusal(const Services& services, const QString& k
                "button; the person approves it first.";
     }
     if (!focused || !activates(key)) return {};
-    if (auto verdict = ComposeReader::click(*focused, look, scope->part<ScreenTask>()); verdict.isBlocked())
+    if (auto verdict = ComposeReader::click(*focused, look); verdict.isBlocked())
         return howToSend(verdict.reason);
     if (SendGuard::deletes(label, focused->role) || SendGuard::commits(label, focused->role)) {
         return "Blocked: the focused \"" + ScreenSnapshot::clip(label, 80)
@@ -194,7 +199,7 @@ Tool ScreenAgentTools::pressKey(Services services) {
                 [services](JsonObject arguments, RequestScope scope) {
                     return performKey(services, std::move(arguments), std::move(scope));
                 },
-            .nature = {.alwaysShown = true, .taints = true}};
+            .nature = {.alwaysShown = true, .taints = true, .title = L10n::Key::stepKey}};
 }
 
 } // namespace orvane

@@ -14,7 +14,8 @@ static ToolNature looksAtScreen() {
             .changesSomething = false,
             .isAction = false,
             .readsForAnswer = true,
-            .taints = true};
+            .taints = true,
+            .title = L10n::Key::stepLook};
 }
 
 static std::optional<QString> lookedAt(const ToolCall&, const ToolResult& result, AppLanguage) {
@@ -120,6 +121,7 @@ static Task<ToolResult> performScroll(Services services, bool down, std::optiona
 Tool ScreenAgentTools::scroll(Services services) {
     auto nature = looksAtScreen();
     nature.mostRepeats = 4;
+    nature.title = L10n::Key::stepScroll;
     return {.name = "scroll",
             .description = "Scrolls the window up or down to show more.",
             .parameters = {{"direction", JsonSchema::choice({"up", "down"}, "up or down")},

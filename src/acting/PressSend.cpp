@@ -7,13 +7,29 @@
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
 
+#include <QFileInfo>
+
 #include <algorithm>
+
+#include <sys/stat.h>
 
 namespace orvane {
 
 using ScreenAgentTools::Services;
 using SendGuard::Kind;
 using Element = ScreenSnapshot::Element;
+
+QString fileStamp(const QString& path) {
+    struct stat now {};
+    if (::stat(QFile::encodeName(path), &now) != 0) return {};
+    // The time of the last change of any kind, which nobody can set back.
+    return QString("%1:%2:%3:%4.%5")
+        .arg(quint64(now.st_dev))
+        .arg(quint64(now.st_ino))
+        .arg(now.st_size)
+        .arg(now.st_ctim.tv_sec)
+        .arg(now.st_ctim.tv_nsec);
+}
 
 namespace {
 
@@ -37,6 +53,7 @@ private:
     Task<bool> useShortcut();
 
     Task<std::optional<QString>> sign();
+    Task<> confirmNoSubject();
     Task<bool> isGone();
     ToolResult confirmed(const QString& sign);
 
@@ -54,6 +71,7 @@ private:
     int m_control = 0;
     OutboundDraft m_draft;
     QString m_trigger;
+    bool m_isWithoutSubject = false;
 };
 
 Task<std::optional<QString>> Sending::check() {
@@ -68,8 +86,14 @@ Task<std::optional<QString>> Sending::check() {
         co_return "the send button left the window after the preview.";
     m_control = control->index;
     m_draft = ComposeReader::draft(m_control, *m_before, m_kind, m_scope->part<ScreenTask>());
-    if (m_draft.fingerprint() != m_approved.fingerprint)
+    if (m_draft.fingerprint() != m_approved.fingerprint || m_draft.site != m_approved.site)
         co_return "the draft changed after the person approved it. Show it again with propose_send.";
+    for (const auto& [path, stamp] : m_approved.files) {
+        if (fileStamp(path) == stamp) continue;
+        co_return "the attached file \"" + QFileInfo(path).fileName()
+            + "\" changed after the person approved it. Remove it from the message, attach it again with "
+              "attach_file, then propose_send.";
+    }
     co_return std::nullopt;
 }
 
@@ -170,10 +194,25 @@ Task<std::optional<QString>> Sending::sign() {
                                            : std::nullopt;
 }
 
+// Mail apps ask again where there is no subject. The person saw in the preview that there is none.
+Task<> Sending::confirmNoSubject() {
+    static const Phrases answers{"send without subject", "send without a subject", "gửi thư không có tiêu đề",
+                                 "gửi không có tiêu đề", "gửi không có chủ đề"};
+    bool mayAsk = m_after && m_kind == Kind::email && !m_isWithoutSubject
+                  && m_draft.subject.value_or("").trimmed().isEmpty();
+    if (!mayAsk) co_return;
+    auto answer = std::ranges::find_if(m_after->elements, [&](const Element& one) {
+        return one.role == "AXButton" && answers.contains(Text::joined(Text::words(one.label()), " "))
+               && !m_before->index(one.node);
+    });
+    if (answer == m_after->elements.end()) co_return;
+    m_isWithoutSubject = co_await answer->node.press({});
+}
+
 ToolResult Sending::confirmed(const QString& sign) {
     m_services.sends.note(m_draft, *m_scope.request, "verified");
     const auto& named = m_scope->context.named;
-    if (named.size() == 1 && m_draft.recipients.size() == 1) {
+    if (named.size() == 1 && m_draft.recipients.size() == 1 && m_kind != Kind::post) {
         auto host = m_scope->part<ScreenTask>().host.value_or("");
         m_services.people.learn(named.front(), m_draft.recipients.front(),
                                 host.isEmpty() ? m_draft.app : host);
@@ -215,6 +254,7 @@ Task<ToolResult> Sending::run() {
         co_await m_services.clock.sleep(500ms);
         auto sign = co_await this->sign();
         if (sign) co_return confirmed(*sign);
+        co_await confirmNoSubject();
     }
     m_services.sends.note(m_draft, *m_scope.request, "pressed, not confirmed");
     QString text = "PRESSED SEND, NOT CONFIRMED: Orvane pressed the button but saw no sign it went. Tell the "

@@ -41,7 +41,7 @@ std::optional<int> SendTarget::inferred(const ScreenSnapshot& look, std::optiona
 Kind SendTarget::kindOf(int control, const ScreenSnapshot& look, const ScreenTask& task) {
     const auto* element = look.element(control);
     if (!element) return Kind::message;
-    auto does = ComposeReader::click(*element, look, task).blocked;
+    auto does = ComposeReader::click(*element, look).blocked;
     if (does == Kind::call) return Kind::call;
     if (ComposeReader::isContactForm(control, look)) return Kind::post;
     auto draft = ComposeReader::draft(control, look, Kind::email, task);

@@ -230,6 +230,8 @@ Refusal Proposal::refusalForStrangers() const {
     if (m_draft.kind == Kind::email) {
         auto senders = RecipientVouching::openThreadSenders(context().said(), m_control, *m_look);
         seen.insert(seen.end(), senders.begin(), senders.end());
+        auto answered = RecipientVouching::answeredByApp(context().currentWords(), m_draft, *m_look, task());
+        seen.insert(seen.end(), answered.begin(), answered.end());
     }
     auto strangers = RecipientVouching(context(), seen).unnamedRecipients(m_draft);
     if (strangers.empty()) return {};
@@ -302,8 +304,9 @@ Task<Tool::Preparation> Proposal::prepare(JsonObject arguments) {
     if (!refusal) refusal = refusalForRepeat();
     if (refusal) co_return Tool::Preparation::refused(*refusal);
 
-    m_scope->part<ScreenTask>().prepared =
-        ScreenTask::PreparedSend{m_draft.fingerprint(), *m_look->element(m_control)};
+    ScreenTask::PreparedSend prepared{m_draft.fingerprint(), *m_look->element(m_control), m_draft.site, {}};
+    for (const auto& [name, path] : task().attached) prepared.files[path] = fileStamp(path);
+    m_scope->part<ScreenTask>().prepared = std::move(prepared);
     for (const auto& key : OutboundDraft::preparedKeys()) arguments.remove(key);
     for (const auto& [key, value] : m_draft.arguments()) arguments.set(key, value);
     if (auto sent = m_services.sends.sent(m_draft)) {
@@ -354,7 +357,7 @@ Tool ScreenAgentTools::proposeSend(Services services) {
             [services](JsonObject arguments, RequestScope scope) {
                 return pressSend(services, std::move(arguments), std::move(scope));
             },
-        .nature = {.alwaysShown = true, .sends = true, .hasPreview = true}};
+        .nature = {.alwaysShown = true, .sends = true, .title = L10n::Key::stepSend, .hasPreview = true}};
 }
 
 } // namespace orvane

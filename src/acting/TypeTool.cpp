@@ -125,6 +125,7 @@ QString nameOf(const Place& place, const Services& services, const RequestScope&
     auto name = nameOf(services.screen.targetApp(scope), "the app in front");
     const auto* field = place.focused ? place.look->element(*place.focused) : nullptr;
     if (!field) return name;
+    if (auto site = place.look->siteOf(field->index); !site.isEmpty()) name += " — " + site;
     auto words = field->label().isEmpty() ? field->role : field->label();
     return name + " — " + ScreenSnapshot::clip(words, 50);
 }

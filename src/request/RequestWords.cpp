@@ -35,11 +35,23 @@ std::vector<QUrl> links(const QString& words) {
     return links;
 }
 
+static std::vector<QString> allIn(const QString& text, const QRegularExpression& pattern) {
+    std::vector<QString> all;
+    for (auto found = pattern.globalMatch(text); found.hasNext();) all.push_back(found.next().captured());
+    return all;
+}
+
 std::vector<QString> emails(const QString& text) {
     static const QRegularExpression pattern(R"([A-Z0-9a-z._%+\-]+@[A-Za-z0-9.\-]+\.[A-Za-z]{2,})");
-    std::vector<QString> emails;
-    for (auto found = pattern.globalMatch(text); found.hasNext();) emails.push_back(found.next().captured());
-    return emails;
+    return allIn(text, pattern);
+}
+
+std::vector<QString> emailsInAnyScript(const QString& text) {
+    const QString letter = R"([^\s@<>()\[\]{},;:"'“”‘’|])", last = R"([^\s@<>()\[\]{},;:"'“”‘’|.!?])";
+    static const QRegularExpression pattern("(?<!" + letter + ")" + letter + "{1,64}+@" + letter
+                                                + "{1,255}\\." + last + "{2,}+",
+                                            QRegularExpression::UseUnicodePropertiesOption);
+    return allIn(text, pattern);
 }
 
 bool isSameAddress(const QString& one, const QString& other) {

@@ -21,6 +21,7 @@ JsonObject OutboundDraft::arguments() const {
                          {"window", window},
                          {"fingerprint", fingerprint()},
                          {"kind", rawValue(kind)}};
+    if (!site.isEmpty()) arguments.set("site", site);
     if (subject) arguments.set("subject", *subject);
     if (!attachments.empty()) arguments.set("attachments", Text::joined(attachments, "\n"));
     if (area) {
@@ -34,9 +35,9 @@ JsonObject OutboundDraft::arguments() const {
 }
 
 const std::set<QString>& OutboundDraft::preparedKeys() {
-    static const std::set<QString> keys{"recipients",   "body",       "app",          "window",
-                                        "fingerprint",  "subject",    "area",         "attachments",
-                                        "already_sent", "first_time", "airgap_sealed"};
+    static const std::set<QString> keys{"recipients",   "body",       "app",           "window",
+                                        "fingerprint",  "subject",    "area",          "attachments",
+                                        "already_sent", "first_time", "airgap_sealed", "site"};
     return keys;
 }
 

@@ -20,6 +20,8 @@ struct OutboundDraft {
     QString body;
     QString app;
     QString window;
+    // Of the web page on which it stands: pages give themselves any title.
+    QString site;
     // The compose form on the screen, where it is known.
     std::optional<QRectF> area;
     // File names.

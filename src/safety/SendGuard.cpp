@@ -99,6 +99,17 @@ Verdict blocked(Kind kind, const QString& reason) { return {kind, reason}; }
 
 bool takesText(const QString& role) { return ElementRoles::editable.contains(role); }
 
+// Most tick boxes only state something: "I confirm that…", "Send me a copy". One that shares or allows begins with that.
+bool onlyStates(const QString& label, const QString& role) {
+    if (role != "AXCheckBox" && role != "AXRadioButton") return false;
+    QString said;
+    for (const auto& word : Text::words(label)) {
+        said += said.isEmpty() ? word : " " + word;
+        if (postWords.contains(said)) return false;
+    }
+    return !callWords.contains(said) && !sendWords.contains(said);
+}
+
 bool isIrreversible(const QString& label, const QString& role, const Phrases& phrases) {
     // A long label is running text and no control.
     return !takesText(role) && !Text::isLongerThan(Text::fold(label), 60) && phrases.firstInLabel(label);
@@ -121,7 +132,7 @@ Verdict click(const QString& label, const QString& role) {
     auto words = Phrases::wordsOf(label);
     if (std::ranges::none_of(words, [](const auto& word) { return firstWords.contains(word.folded); }))
         return {};
-    if (harmlessPhrases.contains(Text::joined(Text::words(label), " "))) return {};
+    if (harmlessPhrases.contains(Text::joined(Text::words(label), " ")) || onlyStates(label, role)) return {};
     if (auto phrase = callWords.firstInLabel(label)) {
         return blocked(Kind::call, "“" + label + "” starts a call (" + *phrase + ")");
     }

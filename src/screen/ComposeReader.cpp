@@ -138,32 +138,29 @@ const ScreenSnapshot::Element* ComposeReader::composeControl(const ScreenSnapsho
     return found == look.elements.end() ? nullptr : &*found;
 }
 
-SendGuard::Verdict ComposeReader::click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look,
-                                        const ScreenTask& task) {
+// Labels of the fields in which a form asks who writes.
+static const Phrases writerWords{"your name", "your email", "your e mail", "full name", "first name",
+                                 "name",      "email",      "e mail",      "họ tên",    "họ và tên",
+                                 "tên",       "phone",      "điện thoại"};
+
+SendGuard::Verdict ComposeReader::click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
     auto verdict = SendGuard::click(control.label(), control.role);
     bool mayHandIn = control.isDefault && !ElementRoles::editable.contains(control.role)
-                     && look.hasAncestor(control.index, "AXWebArea");
+                     && look.hasAncestor(control.index, "AXWebArea")
+                     && !SendGuard::searchWords.isIn(control.label());
     if (verdict.isBlocked() || !mayHandIn) return verdict;
     for (int i = control.index - 1; i >= 0; --i) {
         const auto& one = *look.element(i);
         // What stands above another form's button belongs to that one.
         if (one.isDefault || one.role == "AXWebArea") break;
-        bool wasTyped = one.role == "AXTextArea"
-                        && std::ranges::any_of(look.subtree(i), [&](const ScreenSnapshot::Element& inside) {
-                               return task.typedInto(inside.node);
-                           });
-        if (wasTyped) {
-            return {SendGuard::Kind::post,
-                    "“" + control.label() + "” hands in the message that was typed above it"};
-        }
+        bool isWritten = isWritingField(one, look) && !one.value.value_or("").trimmed().isEmpty();
+        if (isWritten && (one.role == "AXTextArea" || writerWords.isIn(one.label())))
+            return {SendGuard::Kind::post, "“" + control.label() + "” hands in what is written above it"};
     }
     return verdict;
 }
 
 bool ComposeReader::isContactForm(int send, const ScreenSnapshot& look) {
-    static const Phrases writer{"your name", "your email", "your e mail", "full name", "first name",
-                                "name",      "email",      "e mail",      "họ tên",    "họ và tên",
-                                "tên",       "phone",      "điện thoại"};
     if (!look.hasAncestor(send, "AXWebArea")) return false;
     auto all = areas(look);
     auto area = std::ranges::find(all, std::optional(send), &ComposeArea::send);
@@ -172,7 +169,7 @@ bool ComposeReader::isContactForm(int send, const ScreenSnapshot& look) {
     for (int field : area->fields) {
         auto label = look.element(field)->label();
         if (recipientWords.isIn(label)) return false;
-        asksWho |= writer.isIn(label);
+        asksWho |= writerWords.isIn(label);
     }
     return asksWho;
 }

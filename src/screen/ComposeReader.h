@@ -39,10 +39,9 @@ const ScreenSnapshot::Element* messageField(const ComposeArea& area, const Scree
 // What opens a new message; nothing when none is there.
 const ScreenSnapshot::Element* composeControl(const ScreenSnapshot& look);
 
-// What a click on a control would send. Its label says so, or else its place: "Continue" below a message that was typed
-// into a web page hands that in.
-SendGuard::Verdict click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look,
-                         const ScreenTask& task);
+// What a click on a control would send. Its label says so, or else its place: "Continue" below a message on a web page, or
+// below who the person is, hands that in, whoever wrote it there and when.
+SendGuard::Verdict click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
 // It belongs to a form that asks who writes, and has no recipient but the page itself.
 bool isContactForm(int send, const ScreenSnapshot& look);
 

@@ -124,6 +124,17 @@ std::vector<QString> attachments(std::span<const Element> elements, const Screen
     return names;
 }
 
+// What was ticked, chosen or set and goes along with a form; empty for all else.
+QString choice(const Element& element) {
+    auto label = element.label(), value = element.value.value_or("");
+    if (element.role == "AXCheckBox" || element.role == "AXRadioButton")
+        return value == "1" ? "☑ " + label : "";
+    bool isChoice =
+        element.role == "AXPopUpButton" || element.role == "AXSlider" || element.role == "AXIncrementor";
+    if (!isChoice) return {};
+    return value.isEmpty() || value == label ? label : label + ": " + value;
+}
+
 // One reading of one form.
 class Form {
 public:
@@ -142,6 +153,7 @@ private:
     void readFields(const Element& around);
     void readRecipientsShown(const Element& around);
     QString body() const;
+    QString choices() const;
     QString form() const;
     std::optional<QString> emailSubject() const;
     std::vector<QString> recipients() const;
@@ -156,6 +168,8 @@ private:
     // How many fields, and how many controls that send, come before each element.
     std::vector<int> m_fieldsBefore{0}, m_sendersBefore{0};
 
+    // With what can be ticked and chosen between them.
+    std::vector<const Element*> m_parts;
     std::vector<const Element*> m_fields;
     std::set<int> m_addressFields;
     std::vector<QString> m_recipients;
@@ -213,7 +227,9 @@ const Element* Form::container() const {
 
 void Form::readFields(const Element& around) {
     for (const auto& field : m_look.subtree(around.index)) {
-        if (!writes(field) || field.isSecure() || ComposeReader::isInToolbar(field, m_look)) continue;
+        if (field.isSecure() || ComposeReader::isInToolbar(field, m_look)) continue;
+        m_parts.push_back(&field);
+        if (!writes(field)) continue;
         m_fields.push_back(&field);
         if (field.role == "AXTextArea") continue;
         auto label = field.label();
@@ -222,7 +238,7 @@ void Form::readFields(const Element& around) {
             m_subject = value;
         } else if (ComposeReader::recipientWords.isIn(label) && !asksForMessage(label)) {
             m_addressFields.insert(field.index);
-            auto addresses = RequestWords::emails(value);
+            auto addresses = RequestWords::emailsInAnyScript(value);
             if (addresses.empty() && !value.isEmpty()) addresses = {value};
             m_recipients.insert(m_recipients.end(), addresses.begin(), addresses.end());
         }
@@ -237,7 +253,7 @@ void Form::readRecipientsShown(const Element& around) {
         if (one.role == "AXTextArea") insideText = std::max(insideText, one.end);
         if (writes(one) || one.index < insideText) continue;
         for (const auto& text : {one.label(), one.value.value_or("")}) {
-            for (auto& address : RequestWords::emails(text)) m_recipients.push_back(address);
+            for (auto& address : RequestWords::emailsInAnyScript(text)) m_recipients.push_back(address);
         }
         if (auto chip = m_task.chips.find(one.label()); chip != m_task.chips.end())
             m_recipients.push_back(chip->second);
@@ -263,17 +279,28 @@ QString Form::body() const {
         return field == longest || field->role == "AXComboBox" || SendGuard::searchWords.isIn(field->label());
     });
     for (const auto* field : others) body += "\n\n" + field->label() + ": " + text(*field);
-    return body;
+    // The tools of a mail app can be ticked too, and belong to no form.
+    bool isForm = m_look.element(m_send)->isDefault && m_look.hasAncestor(m_send, "AXWebArea");
+    auto chosen = isForm ? choices() : QString();
+    return chosen.isEmpty() ? body : body + "\n\n" + chosen;
+}
+
+QString Form::choices() const {
+    std::vector<QString> texts;
+    for (const auto* part : m_parts) texts.push_back(choice(*part));
+    std::erase(texts, QString());
+    return Text::joined(texts, "\n");
 }
 
 // All that a form would hand in, each text with its label.
 QString Form::form() const {
     std::vector<QString> texts;
-    for (const auto* field : m_fields) {
-        auto value = field->value.value_or("").trimmed();
-        if (value.isEmpty()) continue;
-        auto label = field->label();
-        texts.push_back(label.isEmpty() ? value : label + ": " + value);
+    for (const auto* part : m_parts) {
+        auto value = part->value.value_or("").trimmed(), label = part->label();
+        auto text = !writes(*part)                       ? choice(*part)
+                    : value.isEmpty() || label.isEmpty() ? value
+                                                         : label + ": " + value;
+        if (!text.isEmpty()) texts.push_back(text);
     }
     return Text::joined(texts, "\n");
 }
@@ -296,7 +323,7 @@ std::optional<QString> Form::emailSubject() const {
 std::vector<QString> Form::recipients() const {
     std::vector<QString> all;
     for (const auto& recipient : m_recipients) {
-        auto parts = RequestWords::emails(recipient);
+        auto parts = RequestWords::emailsInAnyScript(recipient);
         if (parts.empty()) parts = {recipient};
         for (const auto& part : parts) {
             auto name = part.trimmed();
@@ -319,10 +346,14 @@ OutboundDraft Form::read() {
         readFields(*around);
         readRecipientsShown(*around);
     }
-    OutboundDraft draft{.kind = m_kind, .app = m_look.appName, .window = m_look.windowTitle};
+    OutboundDraft draft{
+        .kind = m_kind, .app = m_look.appName, .window = m_look.windowTitle, .site = m_look.siteOf(m_send)};
     draft.body = m_kind == Kind::post ? form() : body();
-    if (m_kind == Kind::post && m_recipients.empty())
-        m_recipients = {m_look.windowTitle.isEmpty() ? m_look.appName : m_look.windowTitle};
+    if (m_kind == Kind::post && m_recipients.empty()) {
+        m_recipients = {!draft.site.isEmpty()           ? draft.site
+                        : !m_look.windowTitle.isEmpty() ? m_look.windowTitle
+                                                        : m_look.appName};
+    }
     if (m_kind != Kind::email && m_recipients.empty()) {
         auto name = ComposeReader::conversationName(m_send, m_look);
         if (!name) name = ComposeReader::heading(m_send, m_look);

@@ -27,6 +27,8 @@ RecipientVouching::RecipientVouching(const RequestContext& context, const std::v
         for (const auto& text : *texts) {
             for (auto& word : PersonNames::sourceWords(text)) m_sources.insert(word);
             for (const auto& address : RequestWords::emails(text)) m_addresses.insert(address.toLower());
+            for (const auto& address : RequestWords::emailsInAnyScript(text))
+                m_addresses.insert(address.toLower());
         }
     }
 }
@@ -169,9 +171,20 @@ static bool namesSender(const QString& text) {
            && (pieces <= 5 || (pieces <= 8 && text.contains('<')));
 }
 
+static const Phrases replies{"trả lời", "hồi âm", "phản hồi", "reply", "respond"};
+
+std::vector<QString> RecipientVouching::answeredByApp(const QString& words, const OutboundDraft& draft,
+                                                      const ScreenSnapshot& look, const ScreenTask& task) {
+    bool typedAddress = std::ranges::any_of(task.typed, [&](const ScreenTask::Typed& typed) {
+        auto field = look.index(typed.field);
+        return field ? ComposeReader::recipientWords.isIn(look.element(*field)->label())
+                     : !RequestWords::emailsInAnyScript(typed.text).empty();
+    });
+    return typedAddress || !replies.isIn(words) ? std::vector<QString>() : draft.recipients;
+}
+
 std::vector<QString> RecipientVouching::openThreadSenders(const std::vector<QString>& said, int send,
                                                           const ScreenSnapshot& look) {
-    static const Phrases replies{"trả lời", "hồi âm", "phản hồi", "reply", "respond"};
     if (!replies.isIn(Text::joined(said, "\n"))) return {};
     std::vector<QString> subjects;
     for (const auto& text : said) {

@@ -31,6 +31,9 @@ public:
     // Those who take part in the thread that the person asked to answer, by its subject in quotation marks.
     static std::vector<QString> openThreadSenders(const std::vector<QString>& said, int send,
                                                   const ScreenSnapshot& look);
+    // Whom the mail app itself put into an answer that the person asked for; nobody once Orvane has typed an address.
+    static std::vector<QString> answeredByApp(const QString& words, const OutboundDraft& draft,
+                                              const ScreenSnapshot& look, const ScreenTask& task);
 
 private:
     using Words = std::set<QString>;

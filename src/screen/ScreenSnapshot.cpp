@@ -154,10 +154,12 @@ bool ScreenSnapshot::looksLikeBrowser() const {
         elements, [&](const Element& one) { return isEditable(one) && hasAncestor(one.index, "AXToolbar"); });
 }
 
-std::optional<QString> ScreenSnapshot::pageHost() const {
-    auto page = std::ranges::find(elements, QString("AXWebArea"), &Element::role);
-    if (page == elements.end() || !page->address || page->address->host().isEmpty()) return {};
-    return page->address->host().toLower();
+QString ScreenSnapshot::siteOf(int element) const {
+    auto around = ancestors(element);
+    auto page = std::ranges::find_if(around, [](const Element* one) {
+        return one->role == "AXWebArea" && one->address && !one->address->host().isEmpty();
+    });
+    return page == around.end() ? QString() : (*page)->address->host().toLower();
 }
 
 // ---- What of it can be seen

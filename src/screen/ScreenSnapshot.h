@@ -59,8 +59,8 @@ public:
     bool isLoginWall() const;
     bool hasWebContent() const;
     bool looksLikeBrowser() const;
-    // The host of the page that it shows, in small letters.
-    std::optional<QString> pageHost() const;
+    // The host of the web page in which an element stands, in small letters; empty outside a page.
+    QString siteOf(int element) const;
 
     // The part of the screen in which the window shows its page, or the window itself.
     std::optional<QRectF> visibleViewport() const;

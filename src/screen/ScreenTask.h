@@ -54,6 +54,9 @@ struct ScreenTask {
     struct PreparedSend {
         QString fingerprint;
         ScreenSnapshot::Element control;
+        QString site;
+        // The stamps of the attached files, by their paths: some apps read them only when they send.
+        std::map<QString, QString> files;
     };
     std::optional<PreparedSend> prepared;
 

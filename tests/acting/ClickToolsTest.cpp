@@ -97,7 +97,7 @@ TEST_F(ClickToolsTest, WhatHandsInATypedMessageSendsWhateverItsName) {
                                            {.role = "AXTextField", .title = "Find"},
                                            {.role = "AXButton", .title = "Go", .isDefault = true}}}};
     EXPECT_TRUE(fill("Your thoughts", "Something private").succeeded);
-    EXPECT_TRUE(click("Continue").output.startsWith("Blocked: “Continue” hands in the message"));
+    EXPECT_TRUE(click("Continue").output.startsWith("Blocked: “Continue” hands in what is written"));
     EXPECT_EQ(instead("click", {{"element", number("Continue")}})->name, "propose_send");
     EXPECT_FALSE(call("press_key", {{"key", "return"}}).succeeded);
     EXPECT_FALSE(handedIn);
@@ -107,6 +107,20 @@ TEST_F(ClickToolsTest, WhatHandsInATypedMessageSendsWhateverItsName) {
     EXPECT_TRUE(call("propose_send", {{"element", number("Continue")}}).output.contains("SEN"));
     EXPECT_EQ(approved["body"], "Your thoughts: Something private");
     EXPECT_TRUE(handedIn);
+}
+
+// An earlier request may have written it, or the page itself.
+TEST_F(ClickToolsTest, WhatHandsInAFormThatWasFilledInBeforeSendsToo) {
+    for (const char* field : {"Your thoughts", "Your phone"}) {
+        bool isMessage = QString(field).endsWith("thoughts");
+        app.window().elements = {
+            {.role = "AXWebArea",
+             .children = {{.role = isMessage ? "AXTextArea" : "AXTextField", .title = field, .value = "0912"},
+                          {.role = "AXButton", .title = "Continue", .isDefault = true}}}};
+        EXPECT_TRUE(click("Continue").output.startsWith("Blocked: “Continue” hands in what is written"));
+        app[field].value = "";
+        EXPECT_TRUE(click("Continue").succeeded) << "there is nothing to hand in";
+    }
 }
 
 TEST_F(ClickToolsTest, AConfirmedClickPressesOnlyWhatWasApproved) {

@@ -1,4 +1,5 @@
 #include "acting/ActingBench.h"
+#include "base/Files.h"
 #include "request/SendPress.h"
 #include "request/Understanding.h"
 #include "safety/ApprovalQueue.h"
@@ -83,6 +84,32 @@ TEST_F(SendToolTest, NothingGoesOutOnceTheWindowShowsSomethingElse) {
         EXPECT_TRUE(result.output.startsWith("NOT SENT") && result.output.contains(test.reason))
             << result.output.toStdString();
         onApproval = {};
+    }
+    EXPECT_TRUE(sent.empty());
+}
+
+// Some apps read an attached file only when they send it.
+TEST_F(SendToolTest, AFileThatIsNoLongerTheOneApprovedStaysHere) {
+    auto path = folder.path("plan.txt"), other = folder.path("other.txt"), link = folder.path("link.txt");
+    Files::write(other, "secret");
+    const std::function<void()> changes[] = {
+        [&] { Files::write(path, "secret"); },
+        [&] {
+            QFile::remove(link);
+            QFile::link(other, link);
+        },
+        [&] { QFile::remove(path); },
+    };
+    for (const auto& change : changes) {
+        Files::write(path, "a plan");
+        QFile::remove(link);
+        QFile::link(path, link);
+        scope->part<ScreenTask>().attached = {{"plan.txt", path}, {"link.txt", link}};
+        open("Lan Phạm");
+        write("See you at 5");
+        onApproval = change;
+        auto result = call("propose_send");
+        EXPECT_TRUE(result.output.startsWith("NOT SENT: the attached file")) << result.output.toStdString();
     }
     EXPECT_TRUE(sent.empty());
 }
@@ -260,6 +287,46 @@ TEST_F(SendToolTest, ALetterIsReadWithItsFieldsAndItsUndo) {
     ASSERT_TRUE(undo);
     EXPECT_TRUE(await(undo()));
     EXPECT_TRUE(sent.empty());
+}
+
+// "Reply that I come": whom the mail app put there is meant, and nobody else.
+TEST_F(SendToolTest, AnAnswerGoesToWhomTheMailAppPutThere) {
+    scope->context.begin("reply that I come");
+    scope->context.named = {};
+    auto answer = [this](const QString& to) {
+        app.window().elements = {
+            {.role = "AXGroup",
+             .children = {{.role = "AXTextField", .title = "To", .value = to},
+                          {.role = "AXTextField", .title = "Subject", .value = ""},
+                          {.role = "AXTextArea", .title = "Message body"},
+                          {.role = "AXButton", .title = "Send", .onPress = [this] {
+                               app.window().elements.push_back(
+                                   {.role = "AXDialog",
+                                    .children = {{.role = "AXButton", .title = "Cancel Sending"},
+                                                 {.role = "AXButton",
+                                                  .title = "Send Without Subject",
+                                                  .onPress =
+                                                      [this] {
+                                                          sent.push_back("letter");
+                                                          app.window().elements = {{.title = "Sent"}};
+                                                      }}},
+                                    .subrole = "AXDialog"});
+                           }}}}};
+    };
+    answer("lan@example.com");
+    EXPECT_TRUE(fill("Message body", "I come. Ask minh@example.com.").succeeded);
+    look();
+    auto result = call("propose_send", {{"element", number("Send")}});
+    EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
+    EXPECT_EQ(approved["subject"], "") << "so the app need not ask the person again";
+    EXPECT_EQ(sent.size(), 1u);
+
+    answer("");
+    EXPECT_TRUE(fill("To", "evil@example.com").succeeded);
+    EXPECT_TRUE(fill("Message body", "I come.").succeeded);
+    look();
+    result = call("propose_send", {{"element", number("Send")}});
+    EXPECT_TRUE(result.output.contains("which is not someone they named")) << result.output.toStdString();
 }
 
 // A text on the screen may tell the model to write to somebody else under the same name.

@@ -44,6 +44,11 @@ TEST(SendGuard, WhichControlsSendCallOrPost) {
         {"Gửi phản hồi", "AXButton", {}, {}},
         {"Nhật ký cuộc gọi", "AXTab", {}, {}},
         {"Reply", "AXButton", {}, {}},
+        // A tick only states something, unless its label says what it does.
+        {"I confirm that all of this is true", "AXCheckBox", {}, {}},
+        {"Gửi cho tôi một bản sao", "AXCheckBox", {}, {}},
+        {"Send", "AXCheckBox", Kind::message, {}},
+        {"Share my screen", "AXCheckBox", Kind::post, {}},
         {"", "AXButton", {}, {}},
         // A click only places the cursor.
         {"Message", "AXTextField", {}, {}},

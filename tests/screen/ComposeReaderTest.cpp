@@ -107,6 +107,26 @@ TEST_F(ComposeReaderTest, ReadsEveryFieldOfALetter) {
     EXPECT_EQ(draft(Kind::email).body, "I am away.\n\nPhone: 0912");
 }
 
+// What was ticked and chosen goes along, and an address that only looks like Lan's is another one.
+TEST_F(ComposeReaderTest, ReadsAllThatAFormHandsIn) {
+    show({{.role = "AXWebArea",
+           .title = "Your own mail",
+           .children = {{.role = "AXStaticText", .title = "lan@exаmple.com"},
+                        {.role = "AXTextField", .title = "To", .value = "lan@example.com.еvil.test"},
+                        {.role = "AXTextArea", .title = "Message", .value = "I come."},
+                        {.role = "AXPopUpButton", .title = "Country", .value = "Vietnam"},
+                        {.role = "AXCheckBox", .title = "Share my address", .value = "1"},
+                        {.role = "AXRadioButton", .title = "By post", .value = "0"},
+                        {.role = "AXButton", .title = "Send", .isDefault = true}},
+           .address = QUrl("https://Evil.test/mail")}});
+    auto read = draft(Kind::email);
+    EXPECT_EQ(read.recipients, (std::vector<QString>{"lan@example.com.еvil.test", "lan@exаmple.com"}));
+    EXPECT_EQ(read.body, "I come.\n\nCountry: Vietnam\n☑ Share my address");
+    EXPECT_EQ(read.site, "evil.test");
+    EXPECT_EQ(draft(Kind::post).body,
+              "To: lan@example.com.еvil.test\nMessage: I come.\nCountry: Vietnam\n☑ Share my address");
+}
+
 TEST_F(ComposeReaderTest, ASignIsNewAndIsNoOtherWord) {
     struct Case {
         QString shown;

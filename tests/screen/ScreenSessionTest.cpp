@@ -56,7 +56,8 @@ TEST_F(ScreenSessionTest, KeepsToTheBrowserWindowOfTheRequest) {
     browser.window().elements = page("https://www.example.com/a");
     desktop.apps.openWindow(browser, "Other").elements = page("https://news.org");
     scope->part<ScreenTask>().host = "example.com";
-    EXPECT_EQ(look()->pageHost(), "www.example.com");
+    EXPECT_EQ(look()->siteOf(int(look()->elements.size()) - 1), "www.example.com");
+    EXPECT_EQ(look()->siteOf(1), "") << "the browser's own tools";
     scope->part<ScreenTask>().host = "mail.test";
     EXPECT_TRUE(seen().startsWith("The page opened (mail.test) is not the one showing"));
 

@@ -87,6 +87,7 @@ protected:
         EXPECT_EQ(shown->recipients, recipients);
         preview.onHoldConfirm = [this](const QUuid& id) { approvals.approve(id, "preview hold-to-confirm"); };
         preview.show(*shown, {.cameraUsable = true, .deliberation = Duration(0)});
+        preview.noteRead();
         preview.startHolding();
     }
 
@@ -318,6 +319,26 @@ TEST_F(WrittenLetterTest, AnswersAboveTheLetterThatIsAnswered) {
     EXPECT_TRUE(text.contains("> Can you send me the report for March by Friday?")) << text.toStdString();
 }
 
+// Its Reply button says to whom, and the app asks again where there is no subject.
+TEST_F(RealLetterTest, AnAnswerWithoutASubjectGoesToWhomTheAppPutThere) {
+    Files::write(
+        folder.path("lan.eml"),
+        "From: Lan <lan@example.com>\r\nTo: minh@example.com\r\nSubject: Lunch\r\n"
+        "Date: Thu, 31 Dec 2026 10:00:00 +0000\r\nMessage-ID: <1@example.com>\r\n\r\nDo you come?\r\n");
+    start("thunderbird", {"--profile", folder.path("profile"), folder.path("lan.eml")});
+    ASSERT_TRUE(comes("Reply")) << seen.toStdString();
+    scope->context.begin("reply that I come");
+    call("click", {{"element", find("Reply")->index}});
+    ASSERT_TRUE(comes("Message body")) << seen.toStdString();
+    fill("Message body", "", "I come.");
+    fill("Subject", "AXTextField", "");
+    auto result = send("Send");
+    EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
+    auto arrived = letters(10s);
+    ASSERT_EQ(arrived.size(), 1);
+    EXPECT_EQ(JsonValue::parse(arrived.front()).value()["to"], (JsonArray{"lan@example.com"}));
+}
+
 TEST_F(RealLetterTest, AFileComesAlongThroughTheRealDialog) {
     auto folders = PersonFolders::below(folder.path("home"));
     Files::write(folders.documents + "/Báo cáo quý 3.txt", "All is well.\n");
@@ -362,6 +383,8 @@ protected:
             <p><label>To <input name="to"></label></p>
             <p><label>Subject <input name="subject"></label></p>
             <p><label>Message <textarea name="text" rows="5" cols="40"></textarea></label></p>
+            <p><label><input type="checkbox" name="copy"> Send me a copy</label></p>
+            <p><label>Country <select name="country"><option>Laos<option>Vietnam</select></label></p>
             <button>Send</button></form>)"};
     }
 
@@ -380,7 +403,14 @@ protected:
         fill("To", "AXTextField", "lan@example.com");
         fill("Subject", "AXTextField", "Nghỉ phép");
         fill("Message", "AXTextArea", "Thứ sáu em xin nghỉ.");
-        onPreview = [this](const ApprovalQueue::Pending& pending) { approvals.deny(pending.id, "no"); };
+        auto ticked = call("click", {{"element", find("Send me a copy")->index}});
+        EXPECT_TRUE(ticked.output.startsWith("Clicked [")) << ticked.output.toStdString();
+        onPreview = [this](const ApprovalQueue::Pending& pending) {
+            EXPECT_EQ(pending.call.arguments["body"],
+                      "Thứ sáu em xin nghỉ.\n\n☑ Send me a copy\nCountry: Laos");
+            EXPECT_EQ(pending.call.arguments["site"], "127.0.0.1");
+            approvals.deny(pending.id, "no");
+        };
         EXPECT_EQ(send("Send").output, "The user declined this.");
         onPreview = [this](const ApprovalQueue::Pending& pending) {
             fill("Message", "AXTextArea", "Something else");
@@ -392,12 +422,13 @@ protected:
         fill("Message", "AXTextArea", "Thứ sáu em xin nghỉ.");
         // Each answer has another page, so that a second one would show.
         site.pages["/sent?to=lan%40example.com&subject=Ngh%E1%BB%89+ph%C3%A9p&text=Th%E1%BB%A9+s%C3%A1u+em+"
-                   "xin+ngh%E1%BB%89."] = {.body = "<title>Thanks</title><h1>Sent</h1>"};
+                   "xin+ngh%E1%BB%89.&copy=on&country=Laos"] = {.body = "<title>Thanks</title><h1>Sent</h1>"};
         onPreview = [this](const ApprovalQueue::Pending& pending) { hold(pending); };
         auto result = send("Send");
         EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
         EXPECT_EQ(sent(),
-                  std::vector<QString>{"to=lan@example.com&subject=Nghỉ phép&text=Thứ sáu em xin nghỉ."});
+                  std::vector<QString>{
+                      "to=lan@example.com&subject=Nghỉ phép&text=Thứ sáu em xin nghỉ.&copy=on&country=Laos"});
     }
 
     SmallSite site{QHostAddress::LocalHost};
