@@ -335,7 +335,7 @@ TEST_F(IslandWindowTest, TheChatNeedsNoMouse) {
     chat.setPendingApproval(waiting);
     for (int i = 0; i < 3; ++i) comeToRest();
     EXPECT_TRUE(hasButton(L10n::Key::previewReadFirst));
-    tool({"key", "shift+Tab", "shift+Tab", "Down", "Down", "Down", "Down", "Down", "Down"});
+    tool({"key", "shift+Tab", "shift+Tab", "shift+Tab", "Down", "Down", "Down", "Down", "Down", "Down"});
     EXPECT_TRUE(runUntil([&] { return hasButton(L10n::Key::approve); }));
     tool({"key", "Tab", "Tab", "Return"});
     EXPECT_TRUE(runUntil([&] { return approved == std::vector{waiting.approval}; }));
