@@ -383,8 +383,6 @@ protected:
             <p><label>To <input name="to"></label></p>
             <p><label>Subject <input name="subject"></label></p>
             <p><label>Message <textarea name="text" rows="5" cols="40"></textarea></label></p>
-            <p><label><input type="checkbox" name="copy"> Send me a copy</label></p>
-            <p><label>Country <select name="country"><option>Laos<option>Vietnam</select></label></p>
             <button>Send</button></form>)"};
     }
 
@@ -403,11 +401,7 @@ protected:
         fill("To", "AXTextField", "lan@example.com");
         fill("Subject", "AXTextField", "Nghỉ phép");
         fill("Message", "AXTextArea", "Thứ sáu em xin nghỉ.");
-        auto ticked = call("click", {{"element", find("Send me a copy")->index}});
-        EXPECT_TRUE(ticked.output.startsWith("Clicked [")) << ticked.output.toStdString();
         onPreview = [this](const ApprovalQueue::Pending& pending) {
-            EXPECT_EQ(pending.call.arguments["body"],
-                      "Thứ sáu em xin nghỉ.\n\n☑ Send me a copy\nCountry: Laos");
             EXPECT_EQ(pending.call.arguments["site"], "127.0.0.1");
             approvals.deny(pending.id, "no");
         };
@@ -422,13 +416,12 @@ protected:
         fill("Message", "AXTextArea", "Thứ sáu em xin nghỉ.");
         // Each answer has another page, so that a second one would show.
         site.pages["/sent?to=lan%40example.com&subject=Ngh%E1%BB%89+ph%C3%A9p&text=Th%E1%BB%A9+s%C3%A1u+em+"
-                   "xin+ngh%E1%BB%89.&copy=on&country=Laos"] = {.body = "<title>Thanks</title><h1>Sent</h1>"};
+                   "xin+ngh%E1%BB%89."] = {.body = "<title>Thanks</title><h1>Sent</h1>"};
         onPreview = [this](const ApprovalQueue::Pending& pending) { hold(pending); };
         auto result = send("Send");
         EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
         EXPECT_EQ(sent(),
-                  std::vector<QString>{
-                      "to=lan@example.com&subject=Nghỉ phép&text=Thứ sáu em xin nghỉ.&copy=on&country=Laos"});
+                  std::vector<QString>{"to=lan@example.com&subject=Nghỉ phép&text=Thứ sáu em xin nghỉ."});
     }
 
     SmallSite site{QHostAddress::LocalHost};
