@@ -10,8 +10,8 @@ namespace orvane {
 
 class LinuxBrowserTabs : public BrowserTabs {
 public:
-    // `programs` is the folder of orvane-tab-relay and orvane-tabs.tar; browsers find their extensions below `shared`.
-    LinuxBrowserTabs(Clock& clock, Processes& processes, QString programs, QString shared = "/usr/share");
+    // `programs` is the folder of orvane-tab-relay and orvane-tabs.tar.
+    LinuxBrowserTabs(Clock& clock, Processes& processes, QString programs);
 
     bool knows(const App& app) const override;
     Task<Access> access(App browser) override;
@@ -34,7 +34,7 @@ private:
 
     Clock& m_clock;
     Processes& m_processes;
-    const QString m_programs, m_shared;
+    const QString m_programs;
     // Tells an answer from one that came too late.
     int m_number = 0;
     bool m_wasRefused = false;
