@@ -54,10 +54,11 @@ Task<WebPage> LinuxWebView::read(QUrl url, Duration limit, Reach reach, std::sto
     PageProxy proxy(socket, std::move(reach));
     auto arguments = sandbox(m_program, socket);
     // Some pages have a part that never comes. What is there by then needs a moment on its way to us.
-    auto patience =
-        std::chrono::duration_cast<std::chrono::milliseconds>(limit - std::min(limit / 4, Duration(1s)));
+    using std::chrono::steady_clock, std::chrono::milliseconds;
+    auto until = steady_clock::now() + limit - std::min(limit / 4, Duration(1s));
+    auto moment = std::chrono::duration_cast<milliseconds>(until.time_since_epoch()).count();
     arguments.insert(arguments.end(),
-                     {url.toString(QUrl::FullyEncoded), "/orvane/proxy", QString::number(patience.count())});
+                     {url.toString(QUrl::FullyEncoded), "/orvane/proxy", QString::number(moment)});
     Command command{.program = "/usr/bin/bwrap",
                     .arguments = std::move(arguments),
                     .timeLimit = limit,

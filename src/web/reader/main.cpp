@@ -1,8 +1,8 @@
 // Shows one web page to nobody, and writes what stands on it as one line of JSON: {"url", "title", "text",
 // "hasPassword", "links"}, or {"error"}. Orvane starts it in a sandbox without a network, whose one way out is the
-// socket of a proxy that Orvane runs. Of a page that has not loaded whole within the milliseconds, it writes what is there.
+// socket of a proxy that Orvane runs. Of a page that has not loaded whole by a moment of the steady clock, in milliseconds, it writes what is there.
 //
-//     orvane-page-reader https://example.com/ /path/of/the/proxy 9000
+//     orvane-page-reader https://example.com/ /path/of/the/proxy 86400000
 #include "base/HTMLText.h"
 #include "web/PrivateHosts.h"
 
@@ -129,7 +129,7 @@ void extract(Page& page, Loaded loaded) {
 
 int main(int argc, char** argv) {
     if (argc != 4) {
-        std::fputs("usage: orvane-page-reader ADDRESS PROXY-SOCKET MILLISECONDS\n", stderr);
+        std::fputs("usage: orvane-page-reader ADDRESS PROXY-SOCKET MOMENT\n", stderr);
         return 2;
     }
     // Everything goes through the proxy, loopback and calls between browsers included.
@@ -182,6 +182,10 @@ int main(int argc, char** argv) {
     view.setAttribute(Qt::WA_DontShowOnScreen);
     view.show();
     page.load(QUrl::fromEncoded(argv[1]));
-    QTimer::singleShot(std::atoi(argv[3]), &page, [&page] { extract(page, Loaded::inPart); });
+    // Counted from before this program began: on a busy computer that takes its time.
+    auto left = std::chrono::milliseconds(std::atoll(argv[3]))
+                - std::chrono::duration_cast<std::chrono::milliseconds>(
+                    std::chrono::steady_clock::now().time_since_epoch());
+    QTimer::singleShot(std::max(left, 0ms), &page, [&page] { extract(page, Loaded::inPart); });
     return application.exec();
 }

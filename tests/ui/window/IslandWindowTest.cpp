@@ -449,6 +449,7 @@ TEST_F(IslandWindowTest, TheTranscriptStaysWithTheNewestUnlessThePersonReadsAbov
     };
     controller->openChat();
     for (int i = 0; i < 30; ++i) add(QString("Line %1. ").arg(i) + QString("More words. ").repeated(10));
+    ASSERT_TRUE(runUntil([&] { return island.size().height() > 300; }));
     comeToRest();
     auto place = [&](const QString& text) { return placeOf(window().contentItem(), text).value_or(-1); };
     double bottom = island.size().height() - 54;
