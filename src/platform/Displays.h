@@ -35,6 +35,9 @@ public:
 
     // A screen came, went, moved or changed its size. Main thread.
     Signal<> changed;
+    // Where it is now. Told a few times a second at most, and only where it can go to another screen. Main
+    // thread.
+    Signal<QPointF> pointerMoved;
 };
 
 } // namespace orvane

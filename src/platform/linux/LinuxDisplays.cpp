@@ -6,6 +6,8 @@
 
 namespace orvane {
 
+using namespace std::chrono_literals;
+
 LinuxDisplays::LinuxDisplays(const XServer& server, XEvents& events) : m_server(server), m_events(events) {
     if (!qGuiApp) return;
     m_panels = events.whenChanged("_NET_WORKAREA", [this] { update(); });
@@ -15,6 +17,7 @@ LinuxDisplays::LinuxDisplays(const XServer& server, XEvents& events) : m_server(
     });
     QObject::connect(qGuiApp, &QGuiApplication::screenRemoved, &m_watching, [this] { update(); });
     QObject::connect(qGuiApp, &QGuiApplication::primaryScreenChanged, &m_watching, [this] { update(); });
+    QObject::connect(&m_following, &QTimer::timeout, &m_watching, [this] { followPointer(); });
     for (auto* screen : QGuiApplication::screens()) watch(screen);
     update();
 }
@@ -45,12 +48,24 @@ void LinuxDisplays::update() {
                             .scale = screen->devicePixelRatio(),
                             .main = screen == QGuiApplication::primaryScreen()});
     }
+    if (displays.size() < 2) {
+        m_following.stop();
+    } else if (!m_following.isActive()) {
+        m_following.start(200ms);
+    }
     {
         std::lock_guard lock(m_mutex);
         if (displays == m_displays) return;
         m_displays = std::move(displays);
     }
     changed.send();
+}
+
+void LinuxDisplays::followPointer() {
+    auto now = pointer();
+    if (now == m_pointer) return;
+    m_pointer = now;
+    pointerMoved.send(now);
 }
 
 std::vector<Display> LinuxDisplays::all() const {

@@ -5,6 +5,7 @@
 #include "platform/linux/XServer.h"
 
 #include <QObject>
+#include <QTimer>
 
 #include <mutex>
 
@@ -26,12 +27,16 @@ public:
 private:
     void watch(QScreen* screen);
     void update();
+    void followPointer();
     QRectF withoutPanels(const QRectF& bounds, double scale) const;
 
     const XServer& m_server;
     XEvents& m_events;
     mutable std::mutex m_mutex;
     std::vector<Display> m_displays;
+    // Asking now and then costs less than hearing of each step of the pointer.
+    QTimer m_following;
+    QPointF m_pointer;
     // Ends the connections to the screens.
     QObject m_watching;
     Subscription m_panels;

@@ -20,6 +20,8 @@ IslandController::IslandController(IslandModel& island, ChatModel& chat, Surroun
     // It stays on its screen while there is one.
     m_subscriptions.push_back(m_around.displays.changed.connect(
         [this] { relayout(m_geometry ? std::optional(m_geometry->notch.center()) : std::nullopt); }));
+    m_subscriptions.push_back(
+        m_around.displays.pointerMoved.connect([this](QPointF pointer) { pointerMoved(pointer); }));
     auto release = [this](const JsonObject&) {
         if (m_window && m_window->isActive()) closeChat();
     };

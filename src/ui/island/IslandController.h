@@ -41,9 +41,6 @@ public:
     void closeChat();
     void toggleChat();
 
-    // For desktops that tell where the pointer goes: calls the island out of the notch, and to another screen.
-    void pointerMoved(QPointF pointer);
-
     const std::optional<NotchGeometry>& geometry() const { return m_geometry; }
     // Nothing while there is no screen.
     KeyablePanel* window() const { return m_window.get(); }
@@ -52,6 +49,8 @@ public:
 
 private:
     void relayout(std::optional<QPointF> pointer);
+    // The pointer calls the island out of the notch, and to another screen.
+    void pointerMoved(QPointF pointer);
     void buildWindow();
     // Only on the island itself.
     void takeClicks();

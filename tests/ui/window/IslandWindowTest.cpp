@@ -99,11 +99,11 @@ TEST_F(IslandWindowTest, TheIslandComesWithTheFirstScreenAndOutOfItsNotch) {
     desktop.displays.screens = {{.bounds = {0, 0, 1280, 800}, .visible = {0, 32, 1280, 768}, .notch = notch}};
     desktop.displays.changed.send();
     ASSERT_TRUE(late.window());
-    late.pointerMoved(notch.center() + QPointF(120, 0));
+    desktop.displays.pointerMoved.send(notch.center() + QPointF(120, 0));
     EXPECT_TRUE(island.isPeeking());
-    late.pointerMoved({640, 60});
+    desktop.displays.pointerMoved.send({640, 60});
     EXPECT_TRUE(island.isPeeking());
-    late.pointerMoved({640, 90});
+    desktop.displays.pointerMoved.send({640, 90});
     EXPECT_FALSE(island.isPeeking());
 
     // The chat opens where the pointer is, and stays there while that screen does.
@@ -117,6 +117,44 @@ TEST_F(IslandWindowTest, TheIslandComesWithTheFirstScreenAndOutOfItsNotch) {
     desktop.displays.screens.pop_back();
     desktop.displays.changed.send();
     EXPECT_TRUE(late.geometry()->hasNotch);
+}
+
+TEST_F(IslandWindowTest, TheIslandGoesToTheScreenWhoseTopMiddleThePointerTouches) {
+    const Display left{.bounds = {0, 0, 640, 800}, .visible = {0, 0, 640, 800}, .main = true};
+    const Display right{.bounds = {640, 0, 640, 800}, .visible = {640, 0, 640, 800}};
+    desktop.displays.screens = {left, right};
+    desktop.displays.changed.send();
+    IslandController moving(island, chat,
+                            {engine, desktop.displays, desktop.apps, focus, notifications, language, airGap});
+    auto goTo = [&](QPointF pointer) {
+        desktop.displays.pointerMoved.send(pointer);
+        return moving.geometry()->display;
+    };
+    EXPECT_EQ(goTo({960, 400}), left);
+    EXPECT_EQ(goTo({700, 5}), left);
+    EXPECT_EQ(goTo({960, 5}), right);
+    EXPECT_EQ(moving.window()->geometry().center().x(), 959);
+
+    // Not while something is shown on it.
+    island.apply(IslandState::Start{});
+    EXPECT_EQ(goTo({320, 5}), right);
+}
+
+TEST_F(IslandWindowTest, ThePointerIsFollowedOnlyWhereThereAreSeveralScreens) {
+    std::vector<QPointF> seen;
+    auto following = displays.pointerMoved.connect([&](QPointF pointer) { seen.push_back(pointer); });
+    tool({"mousemove", "300", "300"});
+    comeToRest();
+    EXPECT_TRUE(seen.empty());
+
+    auto divide = [](const QStringList& arguments) { QProcess::execute("xrandr", arguments); };
+    divide({"--setmonitor", "left", "640/170x800/210+0+0", "screen"});
+    divide({"--setmonitor", "right", "640/170x800/210+640+0", "none"});
+    ASSERT_TRUE(runUntil([&] { return displays.all().size() == 2; }));
+    tool({"mousemove", "900", "5"});
+    EXPECT_TRUE(runUntil([&] { return !seen.empty() && seen.back() == QPointF(900, 5); }));
+    divide({"--delmonitor", "left"});
+    divide({"--delmonitor", "right"});
 }
 
 TEST_F(IslandWindowTest, TheIslandKeepsClearOfThePanels) {
