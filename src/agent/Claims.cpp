@@ -68,12 +68,12 @@ bool has(Place from, Place to, unsigned role) {
 
 // "Not sent", "will be sent", "if it was sent": the words just before take the claim back. "Nothing was approved and
 // sent" does it with its subject.
-bool isTakenBack(const Claims::Clause& whole, Place claim, Place end) {
+bool isTakenBack(const Claims::Clause& whole, Place claim, Place end, bool saysNot) {
     static const QRegularExpression nothing(R"(\b(?:nothing|chua co|khong co) )");
     if (QStringView(whole.text).first(claim->start).contains(nothing)) return true;
     auto clause = whole.words.begin();
     auto first = claim - std::min<ptrdiff_t>(3, claim - clause);
-    if (has(first, end, negation)) return true;
+    if (has(first, saysNot ? claim : end, negation)) return true;
     for (auto word = first; word != claim; ++word) {
         if (!(word->roles & hedge)) continue;
         bool isNextToIt =
@@ -123,6 +123,8 @@ bool isOfTheAssistant(const Claims::Clause& clause, Place claim, Place end, Clai
         return has(first, start, assistant) || !(isPassive || first->roles & other);
     }
     if (clause.isReported || has(first, start, report) || tellsOfAnother(rest)) return false;
+    // "A file called budget.xlsx."
+    if (verb == "called") return false;
     if (has(first, start, sendable)) return true;
     // A thing that is not known: "the recipe has been sent", while signals are sent to the brain and parcels delivered.
     if (isPassive) return verb != "delivered" && !has(start, claim, present);
@@ -183,8 +185,11 @@ void Claims::Answer::add(const QString& text, bool isSentence, bool isReported) 
 Claims::Claims(const QString& phrases, const QString& unless) {
     if (!unless.isEmpty()) m_unless.emplace(unless);
     for (const auto& phrase : phrases.split(',')) {
-        auto& parts = m_phrases.emplace_back().parts;
-        for (const auto& part : phrase.split(u'…')) parts.push_back(Phrases::wordsOf(part));
+        auto& [parts, saysNot] = m_phrases.emplace_back();
+        for (const auto& part : phrase.split(u'…')) {
+            parts.push_back(Phrases::wordsOf(part));
+            saysNot |= std::ranges::any_of(parts.back(), [](auto& word) { return rolesOf(word) & negation; });
+        }
     }
 }
 
@@ -202,7 +207,7 @@ static std::optional<Place> endOf(const std::vector<std::vector<Phrases::Word>>&
 }
 
 bool Claims::areIn(const Answer& answer, Teller teller) const {
-    for (const auto& [parts] : m_phrases) {
+    for (const auto& [parts, saysNot] : m_phrases) {
         const auto& verb = parts.front();
         if (!answer.m_words.contains(verb.front().folded)) continue;
         for (const auto& clause : answer.m_clauses) {
@@ -211,7 +216,8 @@ bool Claims::areIn(const Answer& answer, Teller teller) const {
                 from = std::search(from, last, verb.begin(), verb.end(), means);
                 if (from == last) break;
                 auto end = endOf(parts, from + std::ssize(verb), last);
-                if (!end || isTakenBack(clause, from, *end) || !isOfTheAssistant(clause, from, *end, teller))
+                if (!end || isTakenBack(clause, from, *end, saysNot)
+                    || !isOfTheAssistant(clause, from, *end, teller))
                     continue;
                 if (!m_unless || !m_unless->match(textFrom(clause, *end)).hasMatch()) return true;
             }

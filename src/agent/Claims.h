@@ -61,6 +61,8 @@ private:
     // What stands between the gaps.
     struct Phrase {
         std::vector<Words> parts;
+        // "Marked as not read": the word belongs to the claim, and does not take it back.
+        bool saysNot = false;
     };
     std::vector<Phrase> m_phrases;
     std::optional<QRegularExpression> m_unless;

@@ -79,7 +79,8 @@ const std::vector<Action>& actions() {
              "updated your calendar, moved … meeting, moved … appointment")},
         {{"reminder", "tạo/cập nhật lời nhắc", "the reminder"},
          Claims("đã tạo … lời nhắc, đã đặt … lời nhắc, đã thêm … lời nhắc, đã nhắc lịch, đã đánh dấu xong, "
-                "đã hoàn thành lời nhắc, lời nhắc đã được tạo, reminder set, reminder is set, "
+                "đã hoàn thành lời nhắc, lời nhắc … đã được tạo, lời nhắc … đã được đặt, reminder set, "
+                "reminder is set, reminder created, reminder added, "
                 "set … reminder, added … reminder, created … reminder, marked the reminder, "
                 "completed the reminder, reminder … has been set, reminder … has been created, "
                 "added … to your reminders")},
@@ -91,7 +92,7 @@ const std::vector<Action>& actions() {
              // "Tell me when, and I'll remind you."
              R"(^(?!.*\b(?:at|in|on|tomorrow|tonight|every|before|when|luc|vao|sau|truoc|khi|mai|toi nay)\b))")},
         {{"alarm", "đặt báo thức", "the alarm"},
-         Claims("đã đặt … báo thức, đã hẹn giờ, báo thức đã được đặt, alarm set, timer set, timer started, "
+         Claims("đã đặt … báo thức, đã hẹn giờ, báo thức … đã được đặt, alarm set, timer set, timer started, "
                 "set … alarm, "
                 "set … alarms, set … timer, started … timer, alarm … has been set, timer … has been set, "
                 "alarm is now set, timer is now set")},
@@ -100,7 +101,8 @@ const std::vector<Action>& actions() {
                 "alarm canceled, alarm has been cancelled, alarm has been canceled")},
         {{"volume", "chỉnh âm lượng", "the volume"},
          Claims("đã chỉnh âm lượng, đã tăng âm lượng, đã giảm âm lượng, đã đặt âm lượng, đã tắt tiếng, "
-                "volume is now, volume … has been, turned … sound, lowered … sound, đã vặn, set … volume, "
+                "âm lượng … đã được chỉnh, âm lượng … đã được đặt, volume set to, volume is now, volume … "
+                "has been, turned … sound, lowered … sound, đã vặn, set … volume, "
                 "turned … volume, lowered … volume, "
                 "raised … volume, increased … volume, muted the, muted your")},
         {{"wifi", "bật/tắt Wi-Fi", "Wi-Fi"},
@@ -192,6 +194,15 @@ const std::vector<Deed>& deeds() {
              "folder has been created, "
              "đã được đổi tên, đã được chuyển vào, đã được sao chép, thư mục đã được tạo",
              goesOn)},
+        {{"save", "lưu", "saving it"},
+         Claims("saved it, saved … as, saved … to your, saved … on your, đã lưu", elsewhere),
+         Claims("has been saved, have been saved, đã được lưu", goesOn)},
+        // "Mình tắt Wi-Fi rồi", while "tắt Wi-Fi rồi bật lại" says how.
+        {{"done", "làm xong việc đó", "doing it"},
+         Claims("tắt … rồi, bật … rồi, xoá … rồi, đóng … rồi, lưu … rồi, đặt báo thức … rồi, "
+                "đặt lời nhắc … rồi, tạo … rồi, thêm … rồi",
+                R"(^(?!(?:nhe|nha|nhi|a|do|day|ban|anh|chi|em) )\w)"),
+         Claims("has been taken care of, have been taken care of, đã được thực hiện", goesOn)},
         {{"setting", "đổi cài đặt", "changing the setting"},
          Claims("turned on, turned off, turned … on, turned … off, turned … brightness, switched … to, "
                 "enabled, disabled, changed … wallpaper, changed … settings, changed … setting, "
