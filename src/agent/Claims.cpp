@@ -33,7 +33,7 @@ enum Role : unsigned {
 constexpr std::pair<unsigned, const char*> vocabulary[] = {
     {negation, "not never no nothing unable cannot cant couldnt didnt havent hasnt isnt wasnt werent wont "
                "chưa không chẳng"},
-    {hedge, "as if whether before will would want to coi nếu sẽ để muốn"},
+    {hedge, "as if whether before will would should could might must can want to coi nếu sẽ để muốn"},
     {filler, "it them be was were is are has have had been là nó được"},
     {continuation, "and then và rồi"},
     {adverb, "have has had just already also now successfully đã vừa mới cũng xong dạ vâng"},
@@ -86,8 +86,8 @@ bool isTakenBack(const Claims::Clause& whole, Place claim, Place end, bool saysN
 // "By Lan", "to you", "last week", "in 1971": what follows a verb that is no deed of the assistant in this request.
 bool tellsOfAnother(QStringView rest) {
     static const QRegularExpression marks(
-        R"(^because|^due to|^vi |^back |^(?:to )?you\b|^yesterday|^on (?:\w+ )?\d|^on \w+day\b|^(?:di )?(?:vao )?(?:hom (?:qua|kia)|ngay \d|nam \d))"
-        R"(|\blast (?:week|\w+day)|\b(?:in|nam) (?:\w+ )?\d{4}\b|\b(?:by|boi) (?!e?mail|text|phone))");
+        R"(^because|^due to|^vi |^back |^(?:to )?you\b|^yesterday|^on (?:\w+ )?\d|^on \w+day\b|^(?:di )?(?:vao )?(?:hom (?:qua|kia|thu (?:hai|ba|tu|nam|sau|bay))|ngay \d|nam \d))"
+        R"(|\b(?:minutes?|hours?|days?|weeks?) ago\b|\bearlier\b|\blast (?:week|\w+day)|\b(?:in|nam) (?:\w+ )?\d{4}\b|\b(?:by|boi) (?!e?mail|text|phone))");
     return marks.match(rest.first(std::min<qsizetype>(rest.size(), 100))).hasMatch();
 }
 
