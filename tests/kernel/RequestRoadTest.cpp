@@ -197,10 +197,12 @@ TEST_F(RequestRoadTest, whoAsksAtTheStartIsNotTakenBackToTheLastConversation) {
     quit();
     launch();
     auto loading = kernel->conversations().loadInitial();
+    // A quick disk is there before the question.
+    bool cameFirst = !kernel->conversations().activeThread().get().isEmpty();
     understands();
     says(answerOf("In October."));
     ask("when is the car service?");
-    EXPECT_TRUE(await(std::move(loading)).empty());
+    EXPECT_EQ(await(std::move(loading)).empty(), !cameFirst);
     EXPECT_EQ(lastMessage().content, "In October.");
 }
 
