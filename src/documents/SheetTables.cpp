@@ -1,8 +1,6 @@
 #include "documents/SheetTables.h"
 
-#include "base/Text.h"
-
-#include <QRegularExpression>
+#include "documents/TotalRows.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,20 +13,15 @@ namespace {
 using Row = Sheet::Row;
 using Block = std::span<Row>;
 
-bool isFilled(const Cell& cell) { return cell.kind != Cell::Kind::merged && !cell.isBlank(); }
-size_t filled(const Row& row) { return size_t(std::ranges::count_if(row, isFilled)); }
-
-// A number or a date: what stands below headings.
-bool isValue(const Cell& cell) {
-    return isFilled(cell) && (cell.kind == Cell::Kind::date || Table::number(cell).has_value());
-}
+size_t filled(const Row& row) { return size_t(std::ranges::count_if(row, &Cell::isFilled)); }
+// What stands below headings.
+bool isValue(const Cell& cell) { return cell.isFilled() && !Table::isText(cell); }
 // The one kind of number that headings have too.
 bool isYear(const Cell& cell) {
     auto number = Table::number(cell).value_or(0);
     return number >= 1900 && number < 2100 && number == std::floor(number);
 }
-bool isText(const Cell& cell) { return isFilled(cell) && !isValue(cell); }
-bool isName(const Cell& cell) { return isText(cell) || isYear(cell); }
+bool isName(const Cell& cell) { return Table::isText(cell) || isYear(cell); }
 
 template <typename Test>
 bool anyColumn(const Row& upper, const Row& lower, Test test) {
@@ -44,26 +37,26 @@ bool standsAboveValues(Block rows) {
     const auto& first = rows.front();
     auto isAbove = [&](const Row& row) {
         return anyColumn(first, row, [](auto& name, auto& below) {
-            return isFilled(name) && isValue(below) && !isYear(below);
+            return name.isFilled() && isValue(below) && !isYear(below);
         });
     };
     return filled(first) >= 2
-           && std::ranges::all_of(first, [](const Cell& cell) { return !isFilled(cell) || isName(cell); })
+           && std::ranges::all_of(first, [](const Cell& cell) { return !cell.isFilled() || isName(cell); })
            && std::ranges::any_of(rows.subspan(1, std::min<size_t>(5, rows.size() - 1)), isAbove);
 }
 
 // "(kg)" and "(m)" below "Mass" and "Size".
 bool isUnits(const Row& row) {
     return std::ranges::all_of(
-        row, [](const Cell& cell) { return !isFilled(cell) || cell.text.trimmed().startsWith('('); });
+        row, [](const Cell& cell) { return !cell.isFilled() || cell.text.trimmed().startsWith('('); });
 }
 
 // "2025" above "Q1" and "Q2", and beside them a name that belongs to both rows.
 bool isDivided(const Row& upper, const Row& lower) {
     return anyColumn(upper, lower,
-                     [](auto& above, auto& below) { return isFilled(above) && !isFilled(below); })
+                     [](auto& above, auto& below) { return above.isFilled() && !below.isFilled(); })
            && anyColumn(upper, lower,
-                        [](auto& above, auto& below) { return !isFilled(above) && isFilled(below); });
+                        [](auto& above, auto& below) { return !above.isFilled() && below.isFilled(); });
 }
 
 std::vector<QString> names(const Row& row) {
@@ -77,7 +70,7 @@ std::vector<QString> names(const Row& upper, const Row& lower) {
     all.resize(std::max(all.size(), below.size()));
     QString group;
     for (size_t i = 0; i < all.size(); ++i) {
-        bool isDivided = i < lower.size() && isFilled(lower[i]);
+        bool isDivided = i < lower.size() && lower[i].isFilled();
         if (!all[i].isEmpty()) group = isDivided ? all[i] : "";
         if (isDivided) all[i] = (group + " " + below[i]).trimmed();
     }
@@ -86,10 +79,10 @@ std::vector<QString> names(const Row& upper, const Row& lower) {
 
 // "1 | 2 | 3" below the headings of forms, or "(1) | (2) | (3)".
 bool numbersColumns(Block rows) {
-    if (rows.size() < 2 || filled(rows[0]) < 3 || std::ranges::none_of(rows[1], isText)) return false;
+    if (rows.size() < 2 || filled(rows[0]) < 3 || std::ranges::none_of(rows[1], Table::isText)) return false;
     int count = 0;
     return std::ranges::all_of(rows[0], [&](const Cell& cell) {
-        return !isFilled(cell) || std::abs(Table::number(cell).value_or(0)) == ++count;
+        return !cell.isFilled() || std::abs(Table::number(cell).value_or(0)) == ++count;
     });
 }
 
@@ -165,14 +158,15 @@ private:
     // Rows like "Period | May" stand above the headings and say something of the whole: they are shorter, or have values.
     static size_t belowParticulars(Block block, size_t at) {
         auto most = filled(block[at]);
+        auto heading = at;
         for (auto i = at + 1; i + 1 < block.size() && i < at + 6; ++i) {
             bool isHeading =
                 filled(block[i]) > most || (i == at + 1 && std::ranges::any_of(block[at], isValue));
             if (isHeading && standsAboveValues(block.subspan(i)))
-                return isDivided(block[i - 1], block[i]) ? i - 1 : i;
+                heading = isDivided(block[i - 1], block[i]) ? i - 1 : i;
             most = std::max(most, filled(block[i]));
         }
-        return at;
+        return heading;
     }
 
     void append(Block block) {
@@ -205,7 +199,8 @@ std::vector<Table> sideBySide(Table table) {
                                    [&](Row& row) {
                                        auto own = cells(row, begin, end);
                                        hasValues = hasValues || std::ranges::any_of(own, isValue);
-                                       return std::ranges::none_of(own, isFilled) || isText(own.front());
+                                       return std::ranges::none_of(own, &Cell::isFilled)
+                                              || Table::isText(own.front());
                                    })
                && hasValues;
     };
@@ -213,7 +208,7 @@ std::vector<Table> sideBySide(Table table) {
     auto end = std::min<size_t>(table.headings.size(), 100);
     for (size_t gap = 2; gap + 2 < end; ++gap) {
         bool isGap = table.headings[gap].isEmpty() && !table.headings[gap + 1].isEmpty();
-        auto isFilledHere = [gap](const Row& row) { return gap < row.size() && isFilled(row[gap]); };
+        auto isFilledHere = [gap](const Row& row) { return gap < row.size() && row[gap].isFilled(); };
         if (!isGap || std::ranges::any_of(table.rows, isFilledHere) || !namesItsRows(0, gap)
             || !namesItsRows(gap + 1, table.headings.size()))
             continue;
@@ -222,7 +217,7 @@ std::vector<Table> sideBySide(Table table) {
             for (auto i = begin; i < end; ++i) part.headings.push_back(table.headings[i]);
             for (auto& row : table.rows) {
                 auto own = cells(row, begin, end);
-                if (std::ranges::any_of(own, isFilled)) part.rows.emplace_back(own.begin(), own.end());
+                if (std::ranges::any_of(own, &Cell::isFilled)) part.rows.emplace_back(own.begin(), own.end());
             }
             return part;
         };
@@ -232,128 +227,6 @@ std::vector<Table> sideBySide(Table table) {
     }
     return {std::move(table)};
 }
-
-// Rows that sum up others: known by their name alone, or by a name like theirs with figures that are the sum or the average
-// of what stands above. "Total Energies" may be a customer, and the last row often has no name at all.
-class Totals {
-public:
-    static void setApart(Table& table) {
-        std::vector<Candidate> candidates;
-        for (const auto& row : table.rows) candidates.push_back(candidate(row));
-        if (candidates.size() > 2 && !hasText(table.rows.back()) && hasText(table.rows.front()))
-            candidates.back().kind = Candidate::Kind::unnamed;
-        if (std::ranges::all_of(candidates, &Candidate::isNone)) return;
-        Totals totals(table);
-        std::vector<Row> rows;
-        for (size_t i = 0; i < candidates.size(); ++i) {
-            auto& row = table.rows[i];
-            auto numbers = totals.numbers(row);
-            if (totals.isTotal(candidates[i], row, numbers)) {
-                totals.m_starts.push_back(totals.m_sums);
-                // The beginning stays; of the others the latest are enough.
-                if (totals.m_starts.size() > 50) totals.m_starts.erase(totals.m_starts.begin() + 1);
-                table.totals.push_back(std::move(row));
-            } else {
-                totals.add(numbers);
-                rows.push_back(std::move(row));
-            }
-        }
-        table.rows = std::move(rows);
-    }
-
-private:
-    struct Candidate {
-        enum class Kind { none, unnamed, sum, average, named } kind = Kind::none;
-        // Of its name. Its figures follow.
-        size_t column = 0;
-        bool isNone() const { return kind == Kind::none; }
-    };
-    struct Sum {
-        double sum = 0;
-        double count = 0;
-    };
-    using Numbers = std::vector<std::optional<double>>;
-
-    explicit Totals(const Table& table) : m_sums(table.headings.size()), m_starts{m_sums} {
-        for (size_t i = 0; i < m_sums.size(); ++i) m_marks.push_back(table.decimalMark(i));
-    }
-
-    static bool hasText(const Row& row) { return std::ranges::any_of(row, isText); }
-
-    static Candidate candidate(const Row& row) {
-        using Kind = Candidate::Kind;
-        constexpr auto options =
-            QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption;
-        static const QRegularExpression similar(
-            "\\b((sub)?totals?|sum|tổng|cộng|tong|cong|(average|mean|trung bình))\\b", options);
-        static const QRegularExpression whole("^\\W*((grand |sub)?-?totals?( amount)?|sum|tổng( cộng| số| "
-                                              "tiền| số tiền)?|cộng( dồn)?|tong cong)"
-                                              "(\\W|\\d|vn[dđ]|đồng|usd|eur)*$",
-                                              options);
-        bool isFirst = true;
-        for (size_t i = 0; i < row.size(); ++i) {
-            // Sentences name no total.
-            if (!isText(row[i]) || row[i].text.size() > 80) continue;
-            auto text = Text::composed(row[i].text);
-            if (auto found = similar.match(text); found.hasMatch()) {
-                bool isNamed = isFirst && whole.match(text).hasMatch();
-                return {isNamed ? Kind::named : found.hasCaptured(3) ? Kind::average : Kind::sum, i};
-            }
-            isFirst = false;
-        }
-        return {};
-    }
-
-    Numbers numbers(const Row& row) const {
-        Numbers numbers(m_sums.size());
-        for (size_t i = 0; i < std::min(row.size(), numbers.size()); ++i)
-            numbers[i] = Table::number(row[i], m_marks[i]);
-        return numbers;
-    }
-
-    void add(const Numbers& numbers) {
-        for (size_t i = 0; i < numbers.size(); ++i) {
-            if (!numbers[i]) continue;
-            m_sums[i].sum += *numbers[i];
-            ++m_sums[i].count;
-        }
-    }
-
-    bool isTotal(const Candidate& candidate, const Row& row, const Numbers& numbers) const {
-        if (candidate.isNone()) return false;
-        auto isFormula = [](const Cell& cell) {
-            return cell.text.startsWith("=SUM(") || cell.text.startsWith("=SUBTOTAL(");
-        };
-        return candidate.kind == Candidate::Kind::named || std::ranges::any_of(row, isFormula)
-               || (candidate.kind == Candidate::Kind::sum && filled(row) == 1) || sumsUp(candidate, numbers);
-    }
-
-    // All rows above, or those since some earlier total.
-    bool sumsUp(const Candidate& candidate, const Numbers& numbers) const {
-        using Kind = Candidate::Kind;
-        return std::ranges::any_of(m_starts, [&](const std::vector<Sum>& start) {
-            int same = 0, all = 0;
-            for (size_t i = candidate.column; i < numbers.size(); ++i) {
-                if (!numbers[i]) continue;
-                ++all;
-                auto expected = m_sums[i].sum - start[i].sum, count = m_sums[i].count - start[i].count;
-                if (candidate.kind == Kind::average) expected /= count;
-                // As somebody may have rounded it.
-                bool isWhole = candidate.kind == Kind::average && *numbers[i] == std::floor(*numbers[i]);
-                auto most = std::abs(expected) / (candidate.kind == Kind::average ? 20 : 100);
-                auto rounding = std::min(isWhole ? 0.5 : 0.005, most);
-                if (count > 0 && std::abs(expected - *numbers[i]) <= rounding + std::abs(expected) * 1e-9)
-                    ++same;
-            }
-            return same > 0 && (candidate.kind == Kind::unnamed ? same == all : 2 * same >= all);
-        });
-    }
-
-    std::vector<Sum> m_sums;
-    // What the sums were at the beginning and at each total.
-    std::vector<std::vector<Sum>> m_starts;
-    std::vector<QChar> m_marks;
-};
 
 } // namespace
 
@@ -377,7 +250,7 @@ std::vector<Table> SheetTables::find(std::vector<Row> rows, const QString& name)
                                    std::make_move_iterator(rows.end()));
     }
     std::ranges::stable_sort(tables, std::greater(), [](const Table& table) { return table.rows.size(); });
-    for (auto& table : tables) Totals::setApart(table);
+    for (auto& table : tables) TotalRows::setApart(table);
     return tables;
 }
 

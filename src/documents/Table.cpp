@@ -60,6 +60,10 @@ QChar Table::decimalMark(size_t column) const {
     return {};
 }
 
+bool Table::isText(const Cell& cell) {
+    return cell.isFilled() && cell.kind != Cell::Kind::date && !number(cell);
+}
+
 std::optional<double> Table::number(const Cell& cell, QChar decimalMark) {
     if (cell.kind == Cell::Kind::number) return cell.text.toDouble();
     auto written = cell.kind == Cell::Kind::text ? WrittenNumber::read(cell.text) : std::nullopt;
@@ -107,10 +111,9 @@ Rows withValue(const std::vector<Row>& rows, size_t column, const QString& value
         return Text::fold(cell.text.simplified()) == folded;
     };
     auto isNumber = [&](const Cell& cell) { return number && Table::number(cell) == number; };
+    const std::function<bool(const Cell&)> ways[] = {isWritten, isSpoken, isNumber};
     Rows found;
-    for (const std::function<bool(const Cell&)>& isSame :
-         {std::function<bool(const Cell&)>(isWritten), std::function<bool(const Cell&)>(isSpoken),
-          std::function<bool(const Cell&)>(isNumber)}) {
+    for (const auto& isSame : ways) {
         for (const auto& row : rows) {
             if (column < row.size() && isSame(row[column])) found.push_back(&row);
         }
@@ -158,15 +161,15 @@ struct Group {
 };
 
 // "1,250.5 (3 rows, 1 cell not a number left out)"
-QString figure(Table::Operation operation, const Rows& rows, std::optional<size_t> column, QChar decimalMark,
-               size_t totals) {
+QString figure(Table::Operation operation, const Rows& rows, std::optional<size_t> column,
+               QChar decimalMark) {
     std::vector<double> numbers;
     size_t filled = 0;
     for (auto* row : rows) {
         if (!column || *column >= row->size()) continue;
         const auto& cell = (*row)[*column];
         // What is merged counts once.
-        if (cell.isBlank() || cell.kind == Cell::Kind::merged) continue;
+        if (!cell.isFilled()) continue;
         ++filled;
         if (auto number = Table::number(cell, decimalMark)) numbers.push_back(*number);
     }
@@ -174,8 +177,21 @@ QString figure(Table::Operation operation, const Rows& rows, std::optional<size_
     figure += " (" + counted(rows.size(), "row");
     if (filled > numbers.size())
         figure += ", " + counted(filled - numbers.size(), "cell") + " not a number left out";
-    if (totals > 0) figure += ", " + counted(totals, "row") + " of totals left out";
     return figure + ")";
+}
+
+// Rows of totals. A few are told with their figures, for the person may have meant the amount with tax.
+QString leftOut(const Rows& totals, std::optional<size_t> column, QChar decimalMark) {
+    std::vector<QString> figures;
+    for (auto* row : totals) {
+        auto name = std::ranges::find_if(*row, &Table::isText);
+        if (!column || *column >= row->size() || name == row->end()) continue;
+        if (auto number = Table::number((*row)[*column], decimalMark))
+            figures.push_back("\"" + name->text.simplified() + "\" " + Table::format(*number));
+    }
+    auto text = "\n(" + counted(totals.size(), "row") + " of totals left out";
+    if (!figures.empty() && figures.size() <= 5) text += ": " + Text::joined(figures, ", ");
+    return text + ")";
 }
 
 // One of the numbers like "1.234" when the column has only such, and they do not look like thousands: those mostly end in
@@ -254,11 +270,9 @@ ToolResult Table::answer(const Question& question) const {
     for (const auto& group : groups) {
         text += "\n- ";
         if (question.groupBy) text += (group.key.isEmpty() ? "(blank)" : group.key) + ": ";
-        text +=
-            figure(question.operation, group.rows, column, mark, groups.size() == 1 ? summedUp.size() : 0);
+        text += figure(question.operation, group.rows, column, mark);
     }
-    if (!summedUp.empty() && groups.size() != 1)
-        text += "\n(" + counted(summedUp.size(), "row") + " of totals left out)";
+    if (!summedUp.empty()) text += leftOut(summedUp, column, mark);
     if (mark.isNull() && unsure.contains('.'))
         text += "\n(\"" + unsure + "\" was read as " + format(*number(unsure)) + ")";
     return ToolResult::ok(text);

@@ -42,6 +42,8 @@ struct Table {
     // What stands before the decimals of its numbers, as far as one of them tells.
     QChar decimalMark(size_t column) const;
 
+    // A name or a note, and neither a number nor a date.
+    static bool isText(const Cell& cell);
     // What a cell counts as. Numbers are taken as they are; texts as people write them.
     static std::optional<double> number(const Cell& cell, QChar decimalMark = {});
     static std::optional<double> number(const QString& text);

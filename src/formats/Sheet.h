@@ -18,6 +18,8 @@ struct Cell {
 
     // Nothing but blanks.
     bool isBlank() const;
+    // Has a text of its own.
+    bool isFilled() const { return kind != Kind::merged && !isBlank(); }
     bool operator==(const Cell&) const = default;
 };
 

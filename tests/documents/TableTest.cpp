@@ -80,6 +80,7 @@ TEST(TableTest, FindsTheTablesOnASheet) {
         {"Rice\nCountry|2024|2025\nLaos|5|6", "Country, 2024, 2025", "Laos/5/6"},
         {"Total\n1|2", "Total", "1/2"},
         {"Account|12-34\nNo.|Day|Amount\n1|Monday|5", "No., Day, Amount", "1/Monday/5"},
+        {"Account|1234\nPeriod|May\nNo.|Day|Amount\n1|Monday|5", "No., Day, Amount", "1/Monday/5"},
         {"Name|2025||Note\n|Q1|Q2|\nAn|5|6|", "Name, 2025 Q1, 2025 Q2, Note", "An/5/6/"},
         {"Sample|Mass|Size\n|(kg)|(m)\nA|5|2", "Sample, Mass, Size", "A/5/2"},
         {"Name|Day|Pay\n(1)|(2)|(3)\nAn|2|50", "Name, Day, Pay", "An/2/50"},
@@ -103,13 +104,26 @@ TEST(TableTest, FindsTheTablesOnASheet) {
 
 TEST(TableTest, KnowsRowsThatSumUpOthers) {
     const std::pair<const char*, const char*> cases[] = {
-        {"Region|Amount\nNorth|1\nSouth|2\nTotal:|4", "3 (2 rows, 1 row of totals left out)"},
-        {"Vùng|Amount\nHuế|1\nVinh|2\nTỔNG CỘNG (VND)|3", "3 (2 rows, 1 row of totals left out)"},
+        {"Region|Amount\nNorth|1\nSouth|2\nTotal:|4", "3 (2 rows)\n(1 row of totals left out: \"Total:\" 4)"},
+        {"Vùng|Amount\nHuế|1\nVinh|2\nTỔNG CỘNG (VND)|3",
+         "3 (2 rows)\n(1 row of totals left out: \"TỔNG CỘNG (VND)\" 3)"},
         {"Region|Amount\nNorth|1\nNorth|4\nNorth total|5\nSouth|2\nSouth total|2\nGrand total|7",
-         "7 (3 rows, 3 rows of totals left out)"},
+         "7 (3 rows)\n(3 rows of totals left out: \"North total\" 5, \"South total\" 2, \"Grand total\" 7)"},
+        {"Month|Amount\nMay|1\nJune|5\nQ2|6\nJuly|2\nAugust|2\nQ3|4\nYear|10",
+         "10 (4 rows)\n(3 rows of totals left out: \"Q2\" 6, \"Q3\" 4, \"Year\" 10)"},
+        {"Quarter|Amount\nQ1|1\nQ2|2\nQ3|3", "6 (3 rows)"},
+        {"Item|Price|Amount\nTea|1|2\nRice|3|3\nSubtotal||5\nDelivery||4\nVAT 20%||1.8\nTotal due||10.8",
+         "5 (2 rows)\n(4 rows of totals left out: \"Subtotal\" 5, \"Delivery\" 4, \"VAT 20%\" 1.8, \"Total "
+         "due\" "
+         "10.8)"},
+        {"Item|Amount\nTea|2\nRice|3\nSubtotal|5\nVAT 20%|1\nTotal|6",
+         "5 (2 rows)\n(3 rows of totals left out: \"Subtotal\" 5, \"VAT 20%\" 1, \"Total\" 6)"},
         {"Buyer|Amount\nTotal Energies|5\nTổng công ty Điện|3\nCông|8", "16 (3 rows)"},
-        {"Grade|Amount\nGood|5\nAverage|3\nAverage of all|4", "8 (2 rows, 1 row of totals left out)"},
-        {"Buyer|Amount\nAn|5\nBo|3\n|8", "8 (2 rows, 1 row of totals left out)"},
+        {"Buyer|Stock|Amount\nAn|0|5\nTotal Energies|0|3", "8 (2 rows)"},
+        {"Item|Amount|All\nTotal Energies|5|=SUM(B2:C2)", "5 (1 row)"},
+        {"Grade|Amount\nGood|5\nAverage|3\nAverage of all|4\nHighest|5",
+         "8 (2 rows)\n(2 rows of totals left out: \"Average of all\" 4, \"Highest\" 5)"},
+        {"Buyer|Amount\nAn|5\nBo|3\n|8", "8 (2 rows)\n(1 row of totals left out)"},
     };
     for (const auto& [sheet, sum] : cases) {
         auto answer = Table::from(rows(sheet), "x")->answer({Operation::sum, "Amount"}).output;
@@ -146,7 +160,8 @@ protected:
 TEST_F(TableAnswerTest, AnswersWithExactFigures) {
     EXPECT_EQ(ask({Operation::sum, "vnd"}),
               "Sum of \"Amount (VND)\" in Sales.csv — worked out by Orvane, exact:\n"
-              "- 950.5 (4 rows, 1 cell not a number left out, 1 row of totals left out)");
+              "- 950.5 (4 rows, 1 cell not a number left out)\n"
+              "(1 row of totals left out: \"Tổng cộng\" 950.5)");
     EXPECT_EQ(ask({Operation::average, "Amount due", "region", "ha noi"}),
               "Average of \"Amount due\" in Sales.csv where \"Region\" is \"ha noi\" — worked out by Orvane, "
               "exact:\n"
@@ -155,10 +170,10 @@ TEST_F(TableAnswerTest, AnswersWithExactFigures) {
         ask({.operation = Operation::max, .column = "VND", .groupBy = "Region"}),
         "Max of \"Amount (VND)\" in Sales.csv — worked out by Orvane, exact:\n- Hà Nội: 1,200 (2 rows)\n"
         "- Huế: no numbers (1 row, 1 cell not a number left out)\n- (blank): -300 (1 row)\n"
-        "(1 row of totals left out)");
-    EXPECT_EQ(
-        ask({Operation::count, "nothing like it"}),
-        "Count of rows in Sales.csv — worked out by Orvane, exact:\n- 4 (4 rows, 1 row of totals left out)");
+        "(1 row of totals left out: \"Tổng cộng\" 950.5)");
+    EXPECT_EQ(ask({Operation::count, "nothing like it"}),
+              "Count of rows in Sales.csv — worked out by Orvane, exact:\n- 4 (4 rows)\n(1 row of totals "
+              "left out)");
     EXPECT_EQ(ask({Operation::sum, "Amount due", "Region", "Tổng cộng"}),
               "Sum of \"Amount due\" in Sales.csv where \"Region\" is \"Tổng cộng\" — worked out by Orvane, "
               "exact:\n"
