@@ -23,6 +23,17 @@ bool isYear(const Cell& cell) {
 }
 bool isName(const Cell& cell) { return Table::isText(cell) || isYear(cell); }
 
+// Beside a name, the days of a month above a time sheet are names too: each is one more than the last.
+bool isMostlyNames(const Row& row) {
+    bool hasText = std::ranges::any_of(row, Table::isText);
+    size_t count = 0;
+    for (size_t i = 0; i < row.size(); ++i) {
+        auto number = Table::number(row[i]), last = i > 0 ? Table::number(row[i - 1]) : std::nullopt;
+        if (isName(row[i]) || (hasText && number && last && *number == *last + 1)) ++count;
+    }
+    return 2 * count >= filled(row);
+}
+
 template <typename Test>
 bool anyColumn(const Row& upper, const Row& lower, Test test) {
     static const Cell blank;
@@ -135,9 +146,8 @@ private:
         size_t at = 0;
         if (m_hasTitle || filled(block.front()) < 2) {
             auto top = block.first(std::min<size_t>(6, block.size()));
-            auto found = std::ranges::find_if(top, [](const Row& row) {
-                return filled(row) >= 2 && 2 * size_t(std::ranges::count_if(row, isName)) >= filled(row);
-            });
+            auto found = std::ranges::find_if(
+                top, [](const Row& row) { return filled(row) >= 2 && isMostlyNames(row); });
             if (found == top.end()) return;
             at = size_t(found - top.begin());
         }

@@ -47,7 +47,7 @@ Candidate candidate(const Row& row) {
               "cộng( dồn)?|tong cong)(\\W|\\d|vn[dđ]|đồng|usd|eur)*$");
     static const auto extreme =
         words("^\\W*(max(imum)?|min(imum)?|highest|lowest|median|(cao|thấp) nhất)\\W*$");
-    static const auto period = words("^\\W*(q[1-4]|h[12]|quarter|half|year|quý|(cả )?năm)\\b");
+    static const auto period = words("^\\W*(q[1-4]|h[12]|quarter|half|year|all|quý|(cả )?năm)\\b");
     static const auto similar = words("\\b((sub)?totals?|sum|summe|tổng|cộng|tạm tính|tong|cong|"
                                       "(average|mean|trung bình))\\b");
     bool isFirst = true;
@@ -73,11 +73,11 @@ std::vector<Candidate> candidates(const std::vector<Row>& rows) {
     std::vector<Candidate> all;
     for (const auto& row : rows) all.push_back(candidate(row));
     if (all.size() > 2 && !hasText(rows.back()) && hasText(rows.front())) all.back().kind = Kind::nameless;
-    // "Q1" below "January" to "March" sums them up; in a list of quarters it is a row.
-    if (!all.empty() && all.front().kind == Kind::period) {
-        for (auto& each : all) {
-            if (each.kind == Kind::period) each.kind = Kind::row;
-        }
+    // "Q1" below "January" to "March" sums them up. In a list of quarters it is a row, and "Year" sums up.
+    auto initial = [&](size_t i) { return rows[i][all[i].column].text.trimmed().front().toLower(); };
+    auto first = !all.empty() && all.front().kind == Kind::period ? initial(0) : QChar();
+    for (size_t i = 0; i < all.size(); ++i) {
+        if (all[i].kind == Kind::period && initial(i) == first) all[i].kind = Kind::row;
     }
     return all;
 }

@@ -96,6 +96,8 @@ Rows CSV::rows(const QString& text, QChar separator) {
 std::optional<Sheet> CSV::read(const QString& path) {
     auto text = PlainText::read(path);
     if (!text) return {};
+    // Some of them divide the cells on their way out of the reader.
+    text->removeIf([](QChar c) { return c < u' ' && c != u'\n' && c != u'\r' && c != u'\t'; });
     // As Excel wrote it on older Macs.
     if (!text->contains('\n')) text->replace('\r', '\n');
     QChar separator = path.endsWith(".tsv", Qt::CaseInsensitive) ? u'\t' : separatorOf(*text);

@@ -65,6 +65,7 @@ TEST(SheetsTest, SplitsTextWhereMostRowsAgree) {
         {"Item;Price\nTea;1,50\nRice;2,25\nSalt;0,75",
          "t:Item t:Price / t:Tea t:1,50 / t:Rice t:2,25 / t:Salt t:0,75"},
         {"a,b\n\"x;y;z\",1\n\"u;v;w\",2", "t:a t:b / t:x;y;z t:1 / t:u;v;w t:2"},
+        {"a,b\n1\037,\035\0362", "t:a t:b / t:1 t:2"},
         {"a|b\n1|2", "t:a t:b / t:1 t:2"},
         {"a\tb\n1\t2", "t:a t:b / t:1 t:2"},
         {"Sales, all regions\na;b;c\n1;2;3", "t:Sales, all regions / t:a t:b t:c / t:1 t:2 t:3"},
@@ -76,6 +77,7 @@ TEST(SheetsTest, SplitsTextWhereMostRowsAgree) {
         auto sheet = CSV::read(folder.path("table.csv"));
         ASSERT_TRUE(sheet) << text;
         EXPECT_EQ(written(*sheet), cells) << text;
+        EXPECT_EQ(Sheet::read(Sheet::written({*sheet})), std::vector{*sheet}) << text;
     }
 }
 

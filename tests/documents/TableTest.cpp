@@ -79,6 +79,7 @@ TEST(TableTest, FindsTheTablesOnASheet) {
         {"Sales report\n\nRegion|Amount\nNorth|120", "Region, Amount", "North/120"},
         {"Rice\nCountry|2024|2025\nLaos|5|6", "Country, 2024, 2025", "Laos/5/6"},
         {"Total\n1|2", "Total", "1/2"},
+        {"May\nName|1|2|3|4|Days\nAn|x||x|x|3", "Name, 1, 2, 3, 4, Days", "An/x//x/x/3"},
         {"Account|12-34\nNo.|Day|Amount\n1|Monday|5", "No., Day, Amount", "1/Monday/5"},
         {"Account|1234\nPeriod|May\nNo.|Day|Amount\n1|Monday|5", "No., Day, Amount", "1/Monday/5"},
         {"Name|2025||Note\n|Q1|Q2|\nAn|5|6|", "Name, 2025 Q1, 2025 Q2, Note", "An/5/6/"},
@@ -112,6 +113,7 @@ TEST(TableTest, KnowsRowsThatSumUpOthers) {
         {"Month|Amount\nMay|1\nJune|5\nQ2|6\nJuly|2\nAugust|2\nQ3|4\nYear|10",
          "10 (4 rows)\n(3 rows of totals left out: \"Q2\" 6, \"Q3\" 4, \"Year\" 10)"},
         {"Quarter|Amount\nQ1|1\nQ2|2\nQ3|3", "6 (3 rows)"},
+        {"Half|Amount\nH1|1\nH2|2\nYear|3", "3 (2 rows)\n(1 row of totals left out: \"Year\" 3)"},
         {"Item|Price|Amount\nTea|1|2\nRice|3|3\nSubtotal||5\nDelivery||4\nVAT 20%||1.8\nTotal due||10.8",
          "5 (2 rows)\n(4 rows of totals left out: \"Subtotal\" 5, \"Delivery\" 4, \"VAT 20%\" 1.8, \"Total "
          "due\" "
