@@ -1,0 +1,46 @@
+// Workbooks and tables in plain text that somebody sent, and questions on them. The first byte says which one.
+#include "documents/Tables.h"
+#include "documents/Zip.h"
+#include "formats/CSV.h"
+#include "formats/Office.h"
+
+#include "support/Fuzz.h"
+
+#include <QTemporaryDir>
+
+#include <cstdlib>
+
+namespace orvane {
+
+static std::vector<Sheet> sheets(char kind, const QByteArray& bytes) {
+    static const QTemporaryDir folder;
+    QFile file(folder.filePath(kind % 2 ? "book.xlsx" : "table.csv"));
+    if (!file.open(QFile::WriteOnly)) std::abort();
+    if (kind % 2) {
+        file.write(
+            Zip::stored({{"xl/workbook.xml", "<workbook><sheets><sheet name=\"A\"/></sheets></workbook>"},
+                         {"xl/worksheets/sheet1.xml", "<worksheet>" + bytes}}));
+        file.close();
+        return Office::sheets(file.fileName(), 20'000);
+    }
+    file.write(bytes);
+    file.close();
+    auto sheet = CSV::read(file.fileName());
+    return sheet ? std::vector{std::move(*sheet)} : std::vector<Sheet>();
+}
+
+void fuzz(QByteArrayView input) {
+    if (input.isEmpty()) return;
+    auto found = sheets(input.front(), input.sliced(1).toByteArray());
+    // What the reader hands over arrives whole.
+    auto written = Sheet::written(found);
+    auto again = Sheet::read(written);
+    if (!again || Sheet::written(*again) != written) std::abort();
+    Tables tables(std::move(found), "Book", {});
+    if (tables.isEmpty()) return;
+    tables.answer({.operation = Table::Operation::sum, .column = "b", .groupBy = "a"});
+    tables.answer(
+        {.operation = Table::Operation::average, .column = "a", .whereColumn = "b", .whereValue = "1"});
+}
+
+} // namespace orvane
