@@ -136,10 +136,7 @@ private:
             for (int i = 0; i < paragraph->lineCount(); ++i) {
                 makeRoom(heightFrom(*paragraph, i, true));
                 auto line = paragraph->lineAt(i);
-                QPointF place(0, m_y - line.y());
-                line.draw(&m_painter, place);
-                drawPictures(line, place);
-                fillGaps(*paragraph, line);
+                draw(*paragraph, line);
                 m_y += line.height() + betweenLines * m_dot;
             }
             m_y += (afterParagraph - betweenLines) * m_dot;
@@ -163,27 +160,44 @@ private:
         m_y = 0;
     }
 
-    void drawPictures(const QTextLine& line, QPointF place) {
+    void draw(const QTextLayout& paragraph, const QTextLine& line) {
+        QPointF place(0, m_y - line.y());
+        bool hasPictures = false;
         for (const auto& signs : line.glyphRuns()) {
-            if (!isOfPictures(signs.rawFont())) continue;
+            if (!isOfPictures(signs.rawFont())) {
+                m_painter.drawGlyphRun(place, signs);
+                continue;
+            }
+            // Were they written as text, all later documents would get them in a wrong size.
             auto area = signs.boundingRect().toAlignedRect();
             QImage picture(area.size(), QImage::Format_ARGB32_Premultiplied);
             picture.fill(Qt::transparent);
             QPainter(&picture).drawGlyphRun(-area.topLeft(), signs);
             m_painter.drawImage(place + area.topLeft(), picture);
+            hasPictures = true;
         }
+        if (hasPictures) nameSigns(paragraph, line);
     }
 
-    // The file says of no emoji which one it is, and who searches it for columns finds gaps there. This sign is as blank
-    // as a space, but counts as a letter.
-    void fillGaps(const QTextLayout& paragraph, const QTextLine& line) {
+    // Invisibly above its picture stands each sign itself, or one that is blank but counts as a letter: else who searches
+    // the file or reads its columns finds gaps there.
+    void nameSigns(const QTextLayout& paragraph, const QTextLine& line) {
+        QFont font("DejaVu Sans");
+        font.setPointSizeF(bodySize);
+        font.setStyleStrategy(QFont::NoFontMerging);
+        m_painter.save();
+        m_painter.setFont(font);
+        m_painter.setPen(Qt::transparent);
         auto text = paragraph.text();
-        m_painter.setFont(paragraph.font());
-        for (int at = line.textStart(), end = at + line.textLength(); at < end;
-             at = paragraph.nextCursorPosition(at)) {
-            if (text[at].isSurrogate())
-                m_painter.drawText(QPointF(line.cursorToX(at), m_y + line.ascent()), QChar(0x2800));
+        for (int at = line.textStart(), end = at + line.textLength(), next; at < end; at = next) {
+            next = paragraph.nextCursorPosition(at);
+            auto signs = line.glyphRuns(at, next - at);
+            if (signs.isEmpty() || !isOfPictures(signs.front().rawFont())) continue;
+            constexpr QChar blank(0x2800);
+            m_painter.drawText(QPointF(line.cursorToX(at), m_y + line.ascent()),
+                               m_painter.fontMetrics().inFont(text[at]) ? text[at] : blank);
         }
+        m_painter.restore();
     }
 
     QPdfWriter& m_writer;

@@ -166,6 +166,18 @@ TEST(PdfTest, NothingIsLostAndNothingWrittenTwice) {
     EXPECT_GT(pages.count('\f'), 20);
 }
 
+TEST(PdfTest, PicturesHaveTheirSizeInEachDocument) {
+    TemporaryFolder folder;
+    for (int document = 0; document < 2; ++document) {
+        Files::write(folder.path("a.pdf"), Pdf::make("Title\n\nGo \U0001F680 now"));
+        // Below two lines of headings: page, number, kind, width, height.
+        auto picture =
+            run("pdfimages", {"-list", folder.path("a.pdf")}).split('\n').value(2).simplified().split(' ');
+        ASSERT_GT(picture.size(), 4) << "no picture";
+        EXPECT_NEAR(picture[3].toInt(), picture[4].toInt(), 10) << document;
+    }
+}
+
 TEST(PdfTest, NoLineStandsAloneOnAPage) {
     TemporaryFolder folder;
     // Each paragraph has three lines, and the page ends somewhere else each time.
