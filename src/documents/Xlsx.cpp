@@ -8,6 +8,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <numeric>
 
 namespace orvane {
 
@@ -22,7 +23,7 @@ const QString workbook =
 const QString workbookRelations =
     R"(<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="rId1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/worksheet" Target="worksheets/sheet1.xml"/><Relationship Id="rId2" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/styles" Target="styles.xml"/></Relationships>)";
 const QString styles =
-    R"(<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts><fills count="1"><fill><patternFill patternType="none"/></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs><cellXfs count="2"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0" applyAlignment="1"><alignment vertical="top"/></xf><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0" applyAlignment="1"><alignment vertical="top" wrapText="1"/></xf></cellXfs></styleSheet>)";
+    R"(<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts><fills count="1"><fill><patternFill patternType="none"/></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs><cellXfs count="2"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0" applyAlignment="1"><alignment vertical="top" wrapText="1"/></xf></cellXfs></styleSheet>)";
 
 // Numbers as programs write them. A phone number, a postcode or a long card number would lose digits as one.
 bool isNumber(const QString& text) {
@@ -72,13 +73,17 @@ qsizetype lineCount(const QString& cell) {
 }
 
 // Wide enough for what stands in them.
-QString columnWidths(const std::vector<std::vector<QString>>& rows) {
+std::vector<qsizetype> columnWidths(const std::vector<std::vector<QString>>& rows) {
     std::vector<qsizetype> widths;
     for (const auto& row : rows) {
         widths.resize(std::max(widths.size(), row.size()), 8);
         for (size_t i = 0; i < row.size(); ++i)
             widths[i] = std::clamp<qsizetype>(row[i].size() + 2, widths[i], widestColumn);
     }
+    return widths;
+}
+
+QString columns(const std::vector<qsizetype>& widths) {
     QString xml;
     for (size_t i = 0; i < widths.size(); ++i) {
         auto number = QString::number(i + 1);
@@ -89,8 +94,11 @@ QString columnWidths(const std::vector<std::vector<QString>>& rows) {
 }
 
 QString sheet(const std::vector<std::vector<QString>>& rows) {
+    auto widths = columnWidths(rows);
+    // On paper all columns stand beside each other.
     auto xml = R"(<worksheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main">)"
-               + columnWidths(rows) + "<sheetData>";
+               R"(<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>)"
+               + columns(widths) + "<sheetData>";
     for (size_t row = 0; row < rows.size(); ++row) {
         auto number = QString::number(row + 1);
         qsizetype lines = 1;
@@ -102,18 +110,21 @@ QString sheet(const std::vector<std::vector<QString>>& rows) {
         for (size_t column = 0; column < rows[row].size(); ++column) {
             const auto& cell = rows[row][column];
             xml += "<c r=\"" + Xlsx::columnName(column) + number + "\"";
+            // The second style, which begins at the top and has several lines.
+            if (lines > 1) xml += " s=\"1\"";
             if (auto trimmed = cell.trimmed(); isNumber(trimmed)) {
                 xml += "><v>" + trimmed + "</v></c>";
             } else {
-                // The second style, of several lines.
-                if (lineCount(cell) > 1) xml += " s=\"1\"";
                 xml +=
                     " t=\"inlineStr\"><is><t xml:space=\"preserve\">" + Docx::escape(cell) + "</t></is></c>";
             }
         }
         xml += "</row>";
     }
-    return xml + "</sheetData></worksheet>";
+    constexpr int ofUprightPage = 90;
+    bool isWide = std::accumulate(widths.begin(), widths.end(), qsizetype(0)) > ofUprightPage;
+    return xml + "</sheetData><pageSetup paperSize=\"9\" fitToHeight=\"0\" orientation=\""
+           + (isWide ? "landscape" : "portrait") + "\"/></worksheet>";
 }
 
 } // namespace

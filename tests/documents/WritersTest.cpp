@@ -131,8 +131,9 @@ TEST(XlsxTest, ARowIsAsHighAsItsLongestText) {
     QString text = "short\tone\ntwo\n" + QString("word ").repeated(30) + "\t1\n\"a\nb\"\t2";
     auto package = ZipReader::open(Xlsx::make(text));
     auto sheet = QString::fromUtf8(*package->data("xl/worksheets/sheet1.xml"));
-    for (auto part : {"<row r=\"1\">", "<row r=\"3\" ht=\"45\"><c r=\"A3\" s=\"1\" t=\"inlineStr\">",
-                      "<row r=\"4\" ht=\"30\"><c r=\"A4\" s=\"1\" t=\"inlineStr\">"})
+    for (auto part :
+         {"<row r=\"1\">", "<row r=\"3\" ht=\"45\"><c r=\"A3\" s=\"1\" t=\"inlineStr\">",
+          "<row r=\"4\" ht=\"30\"><c r=\"A4\" s=\"1\" t=\"inlineStr\">", "<c r=\"B4\" s=\"1\"><v>2</v>"})
         EXPECT_TRUE(sheet.contains(part)) << part << qPrintable(sheet);
 }
 
