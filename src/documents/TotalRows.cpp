@@ -111,7 +111,8 @@ public:
             m_rows.push_back(std::move(row));
             return;
         }
-        if (!isSum(candidate, numbers, m_starts.back())) setSurchargesApart();
+        bool hasFigures = std::ranges::any_of(numbers, [](const auto& number) { return number.has_value(); });
+        if (hasFigures && !isSum(candidate, numbers, m_starts.back())) setSurchargesApart();
         m_latest = m_rows.size();
         m_starts.push_back(m_sums);
         // The beginning stays; of the others the latest are enough.
