@@ -3,6 +3,7 @@
 #include "acting/SendTarget.h"
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
+#include "platform/Windows.h"
 #include "request/SendPress.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
@@ -55,6 +56,7 @@ private:
     Task<std::optional<QString>> sign();
     Task<> confirmNoSubject();
     Task<bool> isGone();
+    bool hasWindow() const;
     ToolResult confirmed(const QString& sign);
 
     // From here on it may have gone out, whatever becomes of this request.
@@ -160,10 +162,17 @@ Task<bool> Sending::useShortcut() {
 
 // ---- What came of it
 
+// A busy app tells of none, though it has one.
+bool Sending::hasWindow() const {
+    auto app = m_screen.targetApp(m_scope);
+    auto windows = m_services.computer.windows.all();
+    return app && std::ranges::count(windows, app->pid, &Window::pid) > 0;
+}
+
 // The form has left the app: not merely been drawn anew, nor been covered by a question.
 Task<bool> Sending::isGone() {
     auto now = co_await control().node.read();
-    if (!m_after) co_return !now;
+    if (!m_after) co_return !now && !hasWindow();
     const auto* again = ScreenChecks::redrawn(control(), *m_after);
     if (again) {
         auto draft = ComposeReader::draft(again->index, *m_after, m_kind, m_scope->part<ScreenTask>());
@@ -185,6 +194,11 @@ Task<std::optional<QString>> Sending::sign() {
         m_after = co_await m_screen.look(scope);
     } catch (const ScreenFailure&) {
         m_after.reset();
+    }
+    if (m_after && m_after->elements.empty()) {
+        // It is busy, perhaps with sending.
+        m_after.reset();
+        co_return std::nullopt;
     }
     bool gone = false;
     if (m_kind == Kind::email || m_kind == Kind::post) gone = co_await isGone();

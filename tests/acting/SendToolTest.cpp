@@ -254,6 +254,29 @@ TEST_F(SendToolTest, AQuestionOfThePageIsNoSignThatItWent) {
     EXPECT_TRUE(result.output.contains("Are you sure?"));
 }
 
+// Also when it stops answering in the middle of a look.
+TEST_F(SendToolTest, AnAppThatIsBusyGivesNoSignThatItWent) {
+    for (auto begins : {0ms, 650ms}) {
+        scope = RequestScope::background(desktop.clock);
+        scope->context.begin("Write to lan@example.com");
+        app.answersAfter = Duration(0);
+        Subscription busy;
+        app.window().elements = {
+            {.role = "AXGroup",
+             .children = {
+                 {.role = "AXTextField", .title = "To", .value = "lan@example.com"},
+                 {.role = "AXTextField", .title = "Subject", .value = QString::number(begins.count())},
+                 {.role = "AXTextArea", .title = "Body", .value = "I am late."},
+                 {.role = "AXButton", .title = "Send", .onPress = [&] {
+                      app.answersAfter = 100ms;
+                      busy = desktop.clock.after(begins, [&] { app.answersAfter = 1h; });
+                  }}}}};
+        look();
+        auto result = call("propose_send", {{"element", number("Send")}});
+        EXPECT_TRUE(result.output.startsWith("PRESSED SEND, NOT CONFIRMED")) << result.output.toStdString();
+    }
+}
+
 TEST_F(SendToolTest, ALetterIsReadWithItsFieldsAndItsUndo) {
     scope->context.begin("Write to lan@example.com");
     app.window().elements = {
