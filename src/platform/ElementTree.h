@@ -33,8 +33,8 @@ struct ElementFacts {
     QString placeholder;
     // "open-panel" for the desktop's file dialogs; else what the app's developers call it.
     QString identifier;
-    // The text of a field, the number of a slider, "1" for what is ticked and "0" for what is not. A password's is
-    // never asked for.
+    // The text of a field, the number of a slider, what is chosen in a closed list, "1" for what is ticked or chosen in an
+    // open one and "0" for what is not ticked. A password's is never asked for.
     std::optional<QString> value;
     // In global points.
     std::optional<QRectF> frame;

@@ -127,7 +127,7 @@ std::vector<QString> attachments(std::span<const Element> elements, const Screen
 // What was ticked, chosen or set and goes along with a form; empty for all else.
 QString choice(const Element& element) {
     auto label = element.label(), value = element.value.value_or("");
-    if (element.role == "AXCheckBox" || element.role == "AXRadioButton")
+    if (element.role == "AXCheckBox" || element.role == "AXRadioButton" || element.role == "AXRow")
         return value == "1" ? "☑ " + label : "";
     bool isChoice =
         element.role == "AXPopUpButton" || element.role == "AXSlider" || element.role == "AXIncrementor";
@@ -274,13 +274,13 @@ QString Form::body() const {
     if (!longest) return {};
     auto body = text(*longest);
     if (m_kind != Kind::email) return body;
-    // A form on a page may have more fields, and all of them go out.
+    // A form on a page may have more fields, and all of them go out. What a mail app has around a letter belongs to none.
+    bool isForm = m_look.element(m_send)->isDefault && m_look.hasAncestor(m_send, "AXWebArea");
     std::erase_if(others, [&](const Element* field) {
-        return field == longest || field->role == "AXComboBox" || SendGuard::searchWords.isIn(field->label());
+        bool isTool = field->role == "AXComboBox" || SendGuard::searchWords.isIn(field->label());
+        return field == longest || (isTool && !isForm);
     });
     for (const auto* field : others) body += "\n\n" + field->label() + ": " + text(*field);
-    // The tools of a mail app can be ticked too, and belong to no form.
-    bool isForm = m_look.element(m_send)->isDefault && m_look.hasAncestor(m_send, "AXWebArea");
     auto chosen = isForm ? choices() : QString();
     return chosen.isEmpty() ? body : body + "\n\n" + chosen;
 }

@@ -114,17 +114,23 @@ TEST_F(ComposeReaderTest, ReadsAllThatAFormHandsIn) {
            .children = {{.role = "AXStaticText", .title = "lan@exаmple.com"},
                         {.role = "AXTextField", .title = "To", .value = "lan@example.com.еvil.test"},
                         {.role = "AXTextArea", .title = "Message", .value = "I come."},
+                        {.role = "AXComboBox", .title = "Find your town", .value = "Huế"},
                         {.role = "AXPopUpButton", .title = "Country", .value = "Vietnam"},
+                        {.role = "AXList",
+                         .children = {{.role = "AXRow", .title = "Tea", .value = "1"},
+                                      {.role = "AXRow", .title = "Milk"}}},
                         {.role = "AXCheckBox", .title = "Share my address", .value = "1"},
                         {.role = "AXRadioButton", .title = "By post", .value = "0"},
                         {.role = "AXButton", .title = "Send", .isDefault = true}},
            .address = QUrl("https://Evil.test/mail")}});
     auto read = draft(Kind::email);
     EXPECT_EQ(read.recipients, (std::vector<QString>{"lan@example.com.еvil.test", "lan@exаmple.com"}));
-    EXPECT_EQ(read.body, "I come.\n\nCountry: Vietnam\n☑ Share my address");
+    EXPECT_EQ(read.body, "I come.\n\nFind your town: Huế\n\nCountry: Vietnam\n☑ Tea\n☑ Share my address");
     EXPECT_EQ(read.site, "evil.test");
-    EXPECT_EQ(draft(Kind::post).body,
-              "To: lan@example.com.еvil.test\nMessage: I come.\nCountry: Vietnam\n☑ Share my address");
+    EXPECT_EQ(
+        draft(Kind::post).body,
+        "To: lan@example.com.еvil.test\nMessage: I come.\nFind your town: Huế\nCountry: Vietnam\n☑ Tea\n"
+        "☑ Share my address");
 }
 
 TEST_F(ComposeReaderTest, ASignIsNewAndIsNoOtherWord) {

@@ -56,6 +56,8 @@ struct ElementReader::Reading {
     bool isHiddenBox = false;
     // Of a list that only says something, as pages and documents have them.
     bool isItemOfText = false;
+    // In a closed list.
+    QString choice;
     // The cells in two corners of what can be seen of a sheet, and their places in it.
     std::optional<ElementHandle> corners[2];
     int rows[2] = {}, columns[2] = {};
@@ -270,6 +272,7 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
     }
     if (role == Role::listItem && states.has(State::selectable)) facts.role = "AXRow";
     reading->isItemOfText = role == Role::listItem && facts.role == "AXGroup";
+    if (role == Role::listItem && states.has(State::selected)) facts.value = "1";
     if (reading->attributes["tag"] == "img") facts.role = "AXImage";
     // Chromium draws the buttons of its window itself.
     if (reading->attributes["class"] == "FrameCaptionButton") facts.subrole = "AXCloseButton";
@@ -292,8 +295,8 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
                      || facts.role == "AXHeading" || facts.role == "AXLink" || facts.role == "AXCell"
                      || facts.role == "AXRow";
     if (hasText
-        && (writable || role == Role::spinButton || (facts.title.isEmpty() && mayBeText)
-            || role == Role::tableCell || reading->isItemOfText)) {
+        && (writable || role == Role::spinButton || role == Role::comboBox
+            || (facts.title.isEmpty() && mayBeText) || role == Role::tableCell || reading->isItemOfText)) {
         property(reading, AtSpi::textInterface, "CharacterCount",
                  [](Reading& reading, const QVariant& answer) {
                      reading.length = std::min(answer.toInt(), mostText);
@@ -319,8 +322,8 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
                 reading.facts.title = name;
             }));
     }
-    // A list without a name goes by what is chosen in it. Firefox asks for that one floor down.
-    if (role == Role::comboBox && !writable && !reading->namedBy && facts.title.isEmpty()) {
+    // Browsers ask for that one floor down.
+    if (role == Role::comboBox && !writable) {
         readChoice(reading, reading->element);
         if (!reading->children.empty()) readChoice(reading, reading->children.front());
     }
@@ -394,8 +397,7 @@ void ElementReader::readChoice(const std::shared_ptr<Reading>& reading, const El
             ++reading->waiting;
             m_questions.property(*chosen, AtSpi::accessible, "Name",
                                  stored(reading, [](Reading& reading, const QVariant& answer) {
-                                     if (reading.facts.title.isEmpty())
-                                         reading.facts.title = answer.toString();
+                                     if (reading.choice.isEmpty()) reading.choice = answer.toString();
                                  }));
         }
         goOn(reading);
@@ -467,6 +469,12 @@ void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
         if (reading->children.empty()) return reading->then({});
         facts = {.role = "AXGroup", .frame = facts.frame};
         return reading->then({std::move(facts), std::move(reading->children)});
+    }
+    // A list without a name goes by what is chosen in it.
+    if (facts.title.isEmpty()) {
+        facts.title = reading->choice;
+    } else if (!reading->choice.isEmpty() && reading->choice != facts.title) {
+        facts.value = reading->choice;
     }
     // Firefox calls it by all that stands in it, lists within lists included.
     if (says && reading->isItemOfText) facts.title.clear();
