@@ -143,8 +143,18 @@ static const Phrases writerWords{"your name", "your email", "your e mail", "full
                                  "name",      "email",      "e mail",      "họ tên",    "họ và tên",
                                  "tên",       "phone",      "điện thoại"};
 
+// Firefox shows the words beside a tick box as a text of their own, and a click on them ticks it.
+static QString roleForClick(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
+    if (!ElementRoles::text.contains(control.role)) return control.role;
+    for (const auto& one : look.subtree(control.parent.value_or(control.index))) {
+        bool canBeTicked = one.role == "AXCheckBox" || one.role == "AXRadioButton";
+        if (canBeTicked && one.label() == control.label()) return one.role;
+    }
+    return control.role;
+}
+
 SendGuard::Verdict ComposeReader::click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
-    auto verdict = SendGuard::click(control.label(), control.role);
+    auto verdict = SendGuard::click(control.label(), roleForClick(control, look));
     bool mayHandIn = control.isDefault && !ElementRoles::editable.contains(control.role)
                      && look.hasAncestor(control.index, "AXWebArea")
                      && !SendGuard::searchWords.isIn(control.label());

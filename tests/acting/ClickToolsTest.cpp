@@ -109,6 +109,18 @@ TEST_F(ClickToolsTest, WhatHandsInATypedMessageSendsWhateverItsName) {
     EXPECT_TRUE(handedIn);
 }
 
+// Some browsers show them as a text of their own.
+TEST_F(ClickToolsTest, TheWordsBesideATickBoxTickIt) {
+    app.window().elements = {
+        {.role = "AXWebArea",
+         .children = {{.role = "AXStaticText",
+                       .title = "Send me a copy",
+                       .children = {{.role = "AXCheckBox", .title = "Send me a copy", .value = "0"}}},
+                      {.role = "AXStaticText", .title = "Send it now"}}}};
+    EXPECT_FALSE(click("Send me a copy").output.startsWith("Blocked"));
+    EXPECT_TRUE(click("Send it now").output.startsWith("Blocked"));
+}
+
 // An earlier request may have written it, or the page itself.
 TEST_F(ClickToolsTest, WhatHandsInAFormThatWasFilledInBeforeSendsToo) {
     for (const char* field : {"Your thoughts", "Your phone"}) {
