@@ -252,7 +252,9 @@ void Form::readRecipientsShown(const Element& around) {
         // An address within the letter is no recipient.
         if (one.role == "AXTextArea") insideText = std::max(insideText, one.end);
         if (writes(one) || one.index < insideText) continue;
-        for (const auto& text : {one.label(), one.value.value_or("")}) {
+        // From which address it goes can be chosen, too.
+        bool isOther = one.role == "AXPopUpButton" && !ComposeReader::recipientWords.isIn(one.label());
+        for (const auto& text : {one.label(), isOther ? QString() : one.value.value_or("")}) {
             for (auto& address : RequestWords::emailsInAnyScript(text)) m_recipients.push_back(address);
         }
         if (auto chip = m_task.chips.find(one.label()); chip != m_task.chips.end())

@@ -77,7 +77,8 @@ TEST_F(ComposeReaderTest, ReadsALetterWhoseRowsStandInAToolbar) {
     scope->part<ScreenTask>().chips["Lan Phạm"] = "lan@example.com";
     show({{.role = "AXToolbar", .children = {{.role = "AXButton", .title = "Send"}}},
           {.role = "AXToolbar",
-           .children = {{.role = "AXTextField", .title = "To", .value = "Minh@Example.com, minh@example.com"},
+           .children = {{.role = "AXPopUpButton", .title = "From", .value = "An <an@example.com>"},
+                        {.role = "AXTextField", .title = "To", .value = "Minh@Example.com, minh@example.com"},
                         {.role = "AXButton", .title = "Lan Phạm"},
                         {.role = "AXTextField", .title = "Subject", .value = "Leave"}}},
           {.role = "AXTextArea", .title = "Message body", .value = "Dear both, see b.pdf"},
