@@ -73,6 +73,13 @@ TEST_F(SendToolTest, NothingGoesOutOnceTheWindowShowsSomethingElse) {
         {[this] { app.window().elements.back().children.pop_back(), app["Send"].title = "Record"; },
          "left the window"},
         {[this] { desktop.apps.isLocked = true; }, "screen is locked"},
+        // Another message to the same person, in a window that has come to stand before this one.
+        {[this] {
+             desktop.apps.openWindow(app, "Lan");
+             open("Lan Phạm");
+             app["Message"].value = "Never mind";
+         },
+         "the draft changed"},
     };
     for (const auto& test : cases) {
         desktop.apps.isLocked = false;
@@ -116,7 +123,11 @@ TEST_F(SendToolTest, AFileThatIsNoLongerTheOneApprovedStaysHere) {
 
 TEST_F(SendToolTest, ARedrawnWindowIsTheSameMessage) {
     write("See you at 5");
-    onApproval = [this] { app.redraw(); };
+    onApproval = [this] {
+        app.redraw();
+        // All that stands below moves down, and another button comes to where Send was.
+        app.window().elements.push_front({.role = "AXButton", .title = "Lan is typing"});
+    };
     EXPECT_TRUE(call("propose_send").output.startsWith("SENT"));
     EXPECT_EQ(sent.size(), 1u);
 }
