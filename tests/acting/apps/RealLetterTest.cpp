@@ -383,6 +383,8 @@ protected:
             <p><label>To <input name="to"></label></p>
             <p><label>Subject <input name="subject"></label></p>
             <p><label>Message <textarea name="text" rows="5" cols="40"></textarea></label></p>
+            <p><label>Country <select name="land"><option>Peru<option selected>Vietnam</select></label></p>
+            <p><label><input type="checkbox" name="copy" value="1"> Send me a copy</label></p>
             <button>Send</button></form>)"};
     }
 
@@ -403,8 +405,13 @@ protected:
         fill("Message", "AXTextArea", "Thứ sáu em xin nghỉ.");
         onPreview = [this](const ApprovalQueue::Pending& pending) {
             EXPECT_EQ(pending.call.arguments["site"], "127.0.0.1");
+            EXPECT_EQ(pending.call.arguments["body"],
+                      "Thứ sáu em xin nghỉ.\n\nCountry: Vietnam\n☑ Send me a copy");
             approvals.deny(pending.id, "no");
         };
+        call("look_at_screen");
+        auto ticked = call("click", {{"element", find("Send me a copy")->index}});
+        EXPECT_TRUE(ticked.succeeded) << ticked.output.toStdString();
         EXPECT_EQ(send("Send").output, "The user declined this.");
         onPreview = [this](const ApprovalQueue::Pending& pending) {
             fill("Message", "AXTextArea", "Something else");
@@ -416,12 +423,13 @@ protected:
         fill("Message", "AXTextArea", "Thứ sáu em xin nghỉ.");
         // Each answer has another page, so that a second one would show.
         site.pages["/sent?to=lan%40example.com&subject=Ngh%E1%BB%89+ph%C3%A9p&text=Th%E1%BB%A9+s%C3%A1u+em+"
-                   "xin+ngh%E1%BB%89."] = {.body = "<title>Thanks</title><h1>Sent</h1>"};
+                   "xin+ngh%E1%BB%89.&land=Vietnam&copy=1"] = {.body = "<title>Thanks</title><h1>Sent</h1>"};
         onPreview = [this](const ApprovalQueue::Pending& pending) { hold(pending); };
         auto result = send("Send");
         EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
         EXPECT_EQ(sent(),
-                  std::vector<QString>{"to=lan@example.com&subject=Nghỉ phép&text=Thứ sáu em xin nghỉ."});
+                  std::vector<QString>{"to=lan@example.com&subject=Nghỉ phép&text=Thứ sáu em xin nghỉ."
+                                       "&land=Vietnam&copy=1"});
     }
 
     SmallSite site{QHostAddress::LocalHost};
