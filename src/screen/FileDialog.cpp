@@ -6,6 +6,8 @@
 #include "safety/SendGuard.h"
 #include "screen/ScreenChecks.h"
 
+#include <QFileInfo>
+
 #include <algorithm>
 
 namespace orvane {
@@ -268,6 +270,12 @@ Task<std::optional<QString>> FileDialog::choose(QString path) {
         co_await close();
         co_return "NOT ATTACHED: the file dialog did not take the file's path, so nothing was typed. Try "
                   "attach_file again.";
+    }
+    // GTK's dialog closes with a name that nothing bears.
+    if (!QFileInfo::exists(path)) {
+        co_await close();
+        co_return "NOT ATTACHED: " + path.section('/', -1)
+            + " is no longer there. Ask the person where it went.";
     }
     bool taken = co_await confirm(path);
     if (taken) co_return std::nullopt;

@@ -158,6 +158,11 @@ TEST_F(AttachToolTest, NoOtherDialogIsConfirmedAndNoneStaysOpen) {
         {[this] { path.alters = [](const QString& text) { return text + "x"; }; },
          "did not take the file's path"},
         {[this] { staysOpen = true; }, "stayed open with Budget report.pdf"},
+        {[this] {
+             staysOpen = false;
+             onDialog = [this] { Files::remove(folders.documents + "/Budget report.pdf"); };
+         },
+         "is no longer there"},
     };
     for (const auto& test : cases) {
         confirmLabel = "Open";
