@@ -101,6 +101,9 @@ void OpenSheets::said(std::string_view text) {
         m_asides += text;
     } else if (!m_isStored) {
         m_cell += text;
+    } else if (text == "TRUE" || text == "FALSE") {
+        // Kept as a number.
+        m_cell = text;
     }
 }
 
