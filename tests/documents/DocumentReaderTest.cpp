@@ -10,6 +10,8 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QPainter>
+#include <QPdfWriter>
 
 #include <gmock/gmock.h>
 
@@ -84,6 +86,9 @@ TEST_F(DocumentReaderTest, FindsEveryPhraseInDocumentsOfOtherPrograms) {
          {"— Page 1 —\nEfficient offices", "nobody had expected that.", "North 1200 2024"}},
         {"scan.pdf", "PDF, 1 page", scan},
         {"scan.jpg", "image (its text, recognised)", scan},
+        {"fax.tif",
+         "image (its text, recognised)",
+         {"The first page of the fax.", "Trang thứ hai của bản fax."}},
     };
     for (const auto& [file, kind, phrases] : cases) {
         auto text = read(QString(TEST_DATA) + "/" + file);
@@ -144,7 +149,8 @@ TEST_F(DocumentReaderTest, ReadsChartsTemplatesFlatFilesAndOldLetters) {
              + R"(spreadsheet"><table:table table:name="Kho"><table:table-row table:number-rows-repeated="2">)"
                R"(<table:table-cell office:value="0.5"><text:p>50 %</text:p></table:table-cell><table:table-cell )"
                R"(table:number-columns-repeated="2"/><table:table-cell office:date-value="2026-03-02T09:05:00">)"
-               R"(<text:p>2/3</text:p></table:table-cell><table:table-cell table:number-columns-repeated="9999"/>)"
+               R"(<text:p>2/3</text:p></table:table-cell><table:table-cell office:value="1"><text:p>TRUE</text:p>)"
+               R"(</table:table-cell><table:table-cell table:number-columns-repeated="9999"/>)"
                R"(</table:table-row></table:table></office:document>)"},
         {"note.fodt",
          open
@@ -163,7 +169,8 @@ TEST_F(DocumentReaderTest, ReadsChartsTemplatesFlatFilesAndOldLetters) {
         "Word document: Seen\nSalt\n\nCà Ná | Sa Huỳnh\nx=1",
         "PowerPoint, 2 slides: — Slide 1 —\nOne\n\n— Slide 2 —\nTwo\n(notes) Smile",
         "OpenDocument: Speed\nway time",
-        "OpenDocument: — Sheet \"Kho\": 2 rows —\n0.5 |  |  | 2026-03-02 09:05\n0.5 |  |  | 2026-03-02 09:05",
+        "OpenDocument: — Sheet \"Kho\": 2 rows —\n0.5 |  |  | 2026-03-02 09:05 | TRUE\n0.5 |  |  | "
+        "2026-03-02 09:05 | TRUE",
         "OpenDocument: Chào chị",
         "e-book: Дом",
         "text: <data><p>1</p></data>",
@@ -182,6 +189,31 @@ TEST_F(DocumentReaderTest, RecognisesPagesWhoseLettersHaveNoNames) {
     auto text = read(write("nameless.pdf", pdf.replace("/ToUnicode", "/ToNothing"))).simplified();
     for (auto phrase : {"thuê nhà trả tiền", "The tenant pays before"})
         EXPECT_TRUE(text.contains(phrase)) << qPrintable(text);
+}
+
+// The font lacks them, so the file cannot say what they are.
+TEST_F(DocumentReaderTest, ReadsPagesWholeOnWhichSomeSignsAreUnknown) {
+    QFont font("DejaVu Sans");
+    font.setStyleStrategy(QFont::NoFontMerging);
+    for (const QStringList& lines :
+         {QStringList{"The tenant pays.", "中文文本。中文文本。", "Last line 0123456789"},
+          {"中文文本。", "The tenant pays.", "中", "Last line 0123456789"}}) {
+        QPdfWriter writer(home.path("signs.pdf"));
+        QPainter painter(&writer);
+        painter.setFont(font);
+        for (int row = 0; row < lines.size(); ++row) painter.drawText(400, 500 * (row + 1), lines[row]);
+        painter.end();
+        auto text = read(home.path("signs.pdf"));
+        for (auto phrase : {"The tenant pays.", "Last line 0123456789"})
+            EXPECT_TRUE(text.contains(phrase)) << qPrintable(text);
+    }
+}
+
+TEST_F(DocumentReaderTest, ReadsPicturesThatLieOnTheirSide) {
+    // Without the mark that says how the phone was held.
+    ASSERT_TRUE(QImage(TEST_DATA "/scan.jpg").save(home.path("sideways.png")));
+    auto text = read(home.path("sideways.png"));
+    EXPECT_TRUE(text.contains("Please bring the signed form.")) << qPrintable(text);
 }
 
 TEST_F(DocumentReaderTest, GivesTheTablesOfAWorkbook) {

@@ -72,24 +72,35 @@ QImage heif(const QByteArray& bytes) {
     return picture;
 }
 
-QImage pictureIn(const std::optional<QByteArray>& bytes) {
-    if (!bytes) return {};
-    QBuffer buffer;
-    buffer.setData(*bytes);
-    QImageReader reader(&buffer);
-    reader.setAutoTransform(true);
+QImage pictureIn(QImageReader& reader) {
     // Photos of good cameras have more dots than fit in here, and no letter needs them.
     constexpr int mostDots = 3500;
+    auto size = reader.size();
+    bool isHuge = std::max(size.width(), size.height()) > mostDots;
+    reader.setScaledSize(isHuge ? size.scaled(mostDots, mostDots, Qt::KeepAspectRatio) : QSize());
+    reader.setAutoTransform(true);
     QImageReader::setAllocationLimit(600);
-    if (auto size = reader.size(); std::max(size.width(), size.height()) > mostDots)
-        reader.setScaledSize(size.scaled(mostDots, mostDots, Qt::KeepAspectRatio));
-    auto picture = reader.read();
-    return picture.isNull() ? heif(*bytes) : picture;
+    return reader.read();
 }
 
-std::optional<QString> textInPicture(const std::optional<QByteArray>& bytes) {
-    auto picture = pictureIn(bytes);
-    return picture.isNull() ? std::nullopt : std::optional(TextRecognition().recognize(picture));
+std::optional<QString> textInPicture(std::optional<QByteArray> bytes) {
+    if (!bytes) return {};
+    const QDeadlineTimer end(TextRecognition::mostTime);
+    QBuffer buffer(&*bytes);
+    QImageReader reader(&buffer);
+    // Faxes have several pages in one file.
+    int pages = reader.format() == "tiff" ? std::clamp(reader.imageCount(), 1, recognizedPages) : 1;
+    auto first = pictureIn(reader);
+    if (first.isNull()) first = heif(*bytes);
+    if (first.isNull()) return {};
+    auto picture = [&](size_t page) {
+        if (page == 0) return std::exchange(first, {});
+        return reader.jumpToNextImage() ? pictureIn(reader) : QImage();
+    };
+    std::vector<QString> texts;
+    for (const auto& text : TextRecognition::recognizeAll(size_t(pages), picture, end))
+        texts.push_back(text.value_or(TextRecognition::noTime));
+    return Text::joined(texts, "\n\n");
 }
 
 // Pages, Numbers and Keynote documents carry a preview of themselves, which is all that others can read.
@@ -195,7 +206,13 @@ std::optional<FileText> FileText::read(const QString& path) {
     return document && !document->text.isEmpty() ? document : std::nullopt;
 }
 
-QImage FileText::picture(const QString& path) { return pictureIn(bytesOf(path)); }
+QImage FileText::picture(const QString& path) {
+    QImageReader reader(path);
+    reader.setDecideFormatFromContent(true);
+    auto picture = pictureIn(reader);
+    auto bytes = picture.isNull() ? bytesOf(path) : std::nullopt;
+    return bytes ? heif(*bytes) : picture;
+}
 
 std::vector<Sheet> FileText::sheets(const QString& path, qsizetype rowLimit) {
     if (!path.endsWith(".csv", Qt::CaseInsensitive) && !path.endsWith(".tsv", Qt::CaseInsensitive))

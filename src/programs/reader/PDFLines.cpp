@@ -93,7 +93,7 @@ std::vector<Run> runsWith(const QSet<QString>& wanted, qsizetype length, const s
 
 } // namespace
 
-PDFLines::Page::Page(const QString& text) {
+PDFLines::Page::Page(const QString& text) : text(text) {
     for (const auto& word : text.simplified().split(' ', Qt::SkipEmptyParts)) {
         words.push_back(word);
         known.insert(word);
@@ -150,11 +150,18 @@ PDFLines::PDFLines(const QByteArray& pdf) {
     for (int i = 0; i < 2; ++i) m_reading[i] = std::async(std::launch::async, read, pdf, options[i]);
 }
 
-QString PDFLines::mended(int page, const QString& text) {
+bool PDFLines::hasPage(int page) {
     for (int i = 0; i < 2; ++i) {
         if (m_reading[i].valid()) m_pages[i] = m_reading[i].get();
-        if (size_t(page) >= m_pages[i].size()) return text;
+        if (size_t(page) >= m_pages[i].size()) return false;
     }
+    return true;
+}
+
+QString PDFLines::wholePage(int page) { return hasPage(page) ? m_pages[0][size_t(page)].text : QString(); }
+
+QString PDFLines::mended(int page, const QString& text) {
+    if (!hasPage(page)) return text;
     if (!m_clock.isValid()) m_clock.start();
     auto lines = text.split('\n');
     QString before;
@@ -172,6 +179,7 @@ QString PDFLines::mendedLine(int page, const QString& line, const QString& befor
     };
     if (line.isEmpty() || std::ranges::all_of(line.split(' '), isKnown)) return line;
     auto letters = lettersOf(line);
+    if (letters.isEmpty()) return line;
     for (auto* known : {&columns, &rows}) {
         if (auto whole = known->find(letters); !whole.isEmpty()) return whole;
     }

@@ -21,6 +21,8 @@ public:
     explicit PDFLines(const QByteArray& pdf);
 
     QString mended(int page, const QString& text);
+    // As the second program reads it; empty where it does not.
+    QString wholePage(int page);
     // Letters that are drawn as one taken apart ("ﬁ").
     static QString withSingleLetters(QString text);
 
@@ -33,6 +35,7 @@ private:
         // than `likeness`.
         std::optional<QString> like(const QString& line, const QString& before, double& likeness) const;
 
+        QString text;
         std::vector<QString> words;
         QSet<QString> known;
         // All of them without blanks, and where each begins there.
@@ -40,6 +43,8 @@ private:
         std::vector<qsizetype> starts;
     };
     static std::vector<Page> read(const QByteArray& pdf, const QStringList& options);
+    // Waits for the second program.
+    bool hasPage(int page);
     QString mendedLine(int page, const QString& line, const QString& before) const;
 
     // Once with the lines of columns whole, once with the rows of tables.

@@ -5,14 +5,11 @@
 #include "base/Text.h"
 
 #include <QBuffer>
-#include <QElapsedTimer>
+#include <QDeadlineTimer>
 #include <QPdfDocument>
 #include <QRegularExpression>
 
 #include <algorithm>
-#include <atomic>
-#include <mutex>
-#include <thread>
 
 namespace orvane {
 
@@ -20,8 +17,6 @@ namespace {
 
 // A page with no more text of its own than this is a picture with a stamp on it.
 constexpr qsizetype fewCharacters = 24;
-// Who waits for a document waits half a minute. Pages that come later keep the little text that they have.
-constexpr qint64 recognitionEnds = 18'000;
 
 // A page that shows letters, of which its file does not say what they are: they come as controls, as other letters, or as
 // none. Words of any language written in Latin letters have more vowels than that.
@@ -50,6 +45,22 @@ const QRegularExpression& division() {
     return division;
 }
 
+// Qt takes an unknown sign at the start of a page for a mark that all bytes stand the other way round.
+QString inByteOrder(QString text) {
+    constexpr QChar turnedLineFeed(0x0A00);
+    if (!text.contains(turnedLineFeed)) return text;
+    for (QChar& c : text) c = QChar(c.unicode() >> 8 | c.unicode() << 8);
+    return text;
+}
+
+// Where the file does not say what some signs are, Qt leaves as many out at the end of the page. Such a sign at the end of
+// a word and a line is a hyphen.
+bool isCut(const QString& text) {
+    static const QRegularExpression unknownSign(R"((?<!\w)\x{FFFE}|\x{FFFE}(?![\r\n]|$))",
+                                                QRegularExpression::UseUnicodePropertiesOption);
+    return text.contains(unknownSign);
+}
+
 QString plain(QString text) {
     text.replace("\r\n", "\n");
     for (QChar hyphen : {u'\uFFFE', u'\u0002'}) {
@@ -62,11 +73,14 @@ QString plain(QString text) {
 class Pages {
 public:
     Pages(const QByteArray& pdf, QPdfDocument& document, int recognizeUpTo) : m_document(document) {
-        m_clock.start();
         PDFLines lines(pdf);
         qsizetype lineCount = 0, divisions = 0;
         for (int page = 0; page < document.pageCount(); ++page) {
-            m_texts.push_back(plain(document.getAllText(page).text()));
+            auto text = inByteOrder(document.getAllText(page).text());
+            if (isCut(text)) {
+                if (auto whole = lines.wholePage(page); !isGarbled(whole)) text = whole;
+            }
+            m_texts.push_back(plain(text));
             lineCount += m_texts.back().count('\n');
             divisions += m_texts.back().count(division());
         }
@@ -83,13 +97,14 @@ public:
         }
     }
 
-    // On all processors: a page takes a second.
     void recognize() {
-        auto count =
-            std::min<size_t>({m_pictures.size(), std::max(1u, std::thread::hardware_concurrency()), 6});
-        std::vector<std::thread> threads;
-        for (size_t i = 0; i < count; ++i) threads.emplace_back([this] { recognizeSome(); });
-        for (auto& thread : threads) thread.join();
+        auto picture = [this](size_t place) { return draw(m_pictures[place]); };
+        auto texts = TextRecognition::recognizeAll(m_pictures.size(), picture, m_end);
+        for (size_t i = 0; i < texts.size(); ++i) {
+            auto& own = m_texts[size_t(m_pictures[i])];
+            auto text = texts[i].value_or(own.isEmpty() ? TextRecognition::noTime : "");
+            if (Text::length(text) > (isGarbled(own) ? 0 : Text::length(own))) own = text;
+        }
     }
 
     QString text() const {
@@ -101,33 +116,16 @@ public:
     }
 
 private:
-    void recognizeSome() {
-        TextRecognition recognition;
-        for (size_t i; (i = m_next++) < m_pictures.size();) {
-            auto page = m_pictures[i];
-            auto& own = m_texts[size_t(page)];
-            if (m_clock.elapsed() > recognitionEnds) {
-                if (own.isEmpty()) own = "(This page is a picture, and no time was left to read it.)";
-                continue;
-            }
-            auto text = recognition.recognize(picture(page));
-            if (Text::length(text) > (isGarbled(own) ? 0 : Text::length(own))) own = text;
-        }
-    }
-
-    QImage picture(int page) {
-        std::lock_guard lock(m_drawing);
+    QImage draw(int page) {
         auto size = m_document.pagePointSize(page);
         auto scale = std::min(2400 / std::max(size.width(), size.height()), 2.5);
         return m_document.render(page, (size * scale).toSize());
     }
 
     QPdfDocument& m_document;
-    QElapsedTimer m_clock;
+    const QDeadlineTimer m_end{TextRecognition::mostTime};
     std::vector<QString> m_texts;
     std::vector<int> m_pictures;
-    std::atomic<size_t> m_next = 0;
-    std::mutex m_drawing;
 };
 
 } // namespace

@@ -3,9 +3,11 @@
 #include <QPainter>
 
 #include <algorithm>
-#include <vector>
+#include <mutex>
+#include <thread>
 
 #include <tesseract/baseapi.h>
+#include <tesseract/ocrclass.h>
 
 namespace orvane {
 
@@ -86,12 +88,20 @@ bool isVietnamese(const Line& line) {
     return std::ranges::count_if(line.text, isOwn) * 20 > line.text.size();
 }
 
-std::vector<Line> read(tesseract::TessBaseAPI& engine, const QImage& picture) {
+struct Reading {
+    std::vector<Line> lines;
+    // How sure the engine is of them, in percent.
+    int confidence = 0;
+    bool isWhole = false;
+};
+
+Reading read(tesseract::TessBaseAPI& engine, const QImage& picture, QDeadlineTimer end) {
     engine.SetImage(picture.constBits(), picture.width(), picture.height(), 1, int(picture.bytesPerLine()));
     engine.SetSourceResolution(200);
-    if (engine.Recognize(nullptr) != 0) return {};
+    tesseract::ETEXT_DESC limit;
+    limit.set_deadline_msecs(int(std::max<qint64>(1, end.remainingTime())));
+    Reading reading{.isWhole = engine.Recognize(&limit) == 0 || !limit.deadline_exceeded()};
 
-    std::vector<Line> lines;
     std::unique_ptr<tesseract::ResultIterator> found(engine.GetIterator());
     constexpr auto level = tesseract::RIL_TEXTLINE;
     if (found) {
@@ -101,29 +111,78 @@ std::vector<Line> read(tesseract::TessBaseAPI& engine, const QImage& picture) {
             std::unique_ptr<char[]> text(found->GetUTF8Text(level));
             auto line = QString::fromUtf8(text.get()).trimmed();
             if (line.isEmpty()) continue;
-            lines.push_back({line, (top + bottom) / 2.0 / picture.height(), double(left) / picture.width()});
+            reading.lines.push_back(
+                {line, (top + bottom) / 2.0 / picture.height(), double(left) / picture.width()});
         } while (found->Next(level));
+        reading.confidence = engine.MeanTextConf();
     }
     engine.Clear();
-    return lines;
+    return reading;
+}
+
+// By how many degrees a picture has to be turned for its text to stand upright.
+int turnOf(const QImage& picture) {
+    tesseract::TessBaseAPI engine;
+    if (engine.Init(nullptr, "osd", tesseract::OEM_TESSERACT_ONLY) != 0) return 0;
+    engine.SetPageSegMode(tesseract::PSM_OSD_ONLY);
+    engine.SetImage(picture.constBits(), picture.width(), picture.height(), 1, int(picture.bytesPerLine()));
+    int turned = 0;
+    float confidence = 0, ofScript = 0;
+    const char* script = nullptr;
+    constexpr float sure = 4;
+    bool isFound = engine.DetectOrientationScript(&turned, &confidence, &script, &ofScript);
+    return isFound && confidence > sure ? (360 - turned) % 360 : 0;
 }
 
 } // namespace
 
-TextRecognition::TextRecognition() : m_vietnamese(engineFor("vie")) {}
+TextRecognition::TextRecognition(QDeadlineTimer end) : m_end(end), m_vietnamese(engineFor("vie")) {}
 
 TextRecognition::~TextRecognition() = default;
+
+std::vector<std::optional<QString>>
+TextRecognition::recognizeAll(size_t count, const std::function<QImage(size_t)>& picture,
+                              QDeadlineTimer end) {
+    std::vector<std::optional<QString>> texts(count);
+    size_t next = 0;
+    std::mutex drawing;
+    auto recognizeSome = [&] {
+        TextRecognition recognition(end);
+        while (!end.hasExpired()) {
+            std::unique_lock lock(drawing);
+            if (next == count) return;
+            auto place = next++;
+            auto image = picture(place);
+            lock.unlock();
+            texts[place] = recognition.recognize(std::move(image));
+        }
+    };
+    // On all processors: a page takes a second.
+    std::vector<std::thread> threads(
+        std::min<size_t>({count, std::max(1u, std::thread::hardware_concurrency()), 6}));
+    for (auto& thread : threads) thread = std::thread(recognizeSome);
+    for (auto& thread : threads) thread.join();
+    return texts;
+}
 
 QString TextRecognition::recognize(QImage picture) {
     if (picture.isNull()) return {};
     if (picture.hasAlphaChannel()) picture = onPaper(picture);
     picture = evenlyLit(inGoodSize(picture).convertToFormat(QImage::Format_Grayscale8));
+    auto reading = m_vietnamese ? read(*m_vietnamese, picture, m_end) : Reading{.isWhole = true};
+    constexpr int hardlyText = 60;
+    if (reading.isWhole && reading.confidence < hardlyText) {
+        if (auto turn = turnOf(picture); turn != 0) {
+            picture = picture.transformed(QTransform().rotate(turn));
+            if (m_vietnamese) reading = read(*m_vietnamese, picture, m_end);
+        }
+    }
+    auto& lines = reading.lines;
     // One engine for both languages loses accents, and takes as long as two. So each line is read by that of its own.
-    auto lines = m_vietnamese ? read(*m_vietnamese, picture) : std::vector<Line>();
     auto others = std::ranges::partition(lines, isVietnamese);
-    if (lines.empty() || others.size() * 10 > lines.size()) {
+    if (reading.isWhole && (lines.empty() || others.size() * 10 > lines.size())) {
         if (!m_english) m_english = engineFor("eng");
-        auto english = m_english ? read(*m_english, picture) : std::vector<Line>();
+        auto [english, confidence, isWhole] = m_english ? read(*m_english, picture, m_end) : Reading();
         auto isRead = [&](const Line& line) {
             return std::any_of(lines.begin(), others.begin(), [&](const Line& other) {
                 return std::abs(line.centre - other.centre) < sameHeight / 2
@@ -131,12 +190,13 @@ QString TextRecognition::recognize(QImage picture) {
             });
         };
         std::erase_if(english, isRead);
-        if (!english.empty()) {
+        if (isWhole && !english.empty()) {
             lines.erase(others.begin(), lines.end());
             lines.insert(lines.end(), english.begin(), english.end());
         }
     }
-    return inReadingOrder(std::move(lines));
+    auto text = inReadingOrder(std::move(lines));
+    return reading.isWhole ? text : text + "\n(No time was left to read the rest.)";
 }
 
 } // namespace orvane
