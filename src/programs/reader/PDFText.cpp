@@ -53,11 +53,10 @@ QString inByteOrder(QString text) {
     return text;
 }
 
-// Where the file does not say what some signs are, Qt leaves as many out at the end of the page. Such a sign at the end of
-// a word and a line is a hyphen.
+// Where the file does not say what some signs are, Qt leaves as many out at the end of the page. Such a sign after a letter
+// is a hyphen.
 bool isCut(const QString& text) {
-    static const QRegularExpression unknownSign(R"((?<!\w)\x{FFFE}|\x{FFFE}(?![\r\n]|$))",
-                                                QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression unknownSign(R"((^|[\s\x{FFFE}])\x{FFFE})");
     return text.contains(unknownSign);
 }
 
