@@ -11,6 +11,12 @@
 
 namespace orvane {
 
+// The iterator that everybody may use knows both directions of writing, and takes ten seconds for a dense page.
+class RecognitionEngine : public tesseract::TessBaseAPI {
+public:
+    using TessBaseAPI::GetLTRIterator;
+};
+
 namespace {
 
 struct Line {
@@ -73,8 +79,8 @@ QImage evenlyLit(QImage grey) {
     return grey;
 }
 
-std::unique_ptr<tesseract::TessBaseAPI> engineFor(const char* language) {
-    auto engine = std::make_unique<tesseract::TessBaseAPI>();
+std::unique_ptr<RecognitionEngine> engineFor(const char* language) {
+    auto engine = std::make_unique<RecognitionEngine>();
     if (engine->Init(nullptr, language, tesseract::OEM_LSTM_ONLY) != 0) return nullptr;
     engine->SetPageSegMode(tesseract::PSM_AUTO);
     return engine;
@@ -95,14 +101,14 @@ struct Reading {
     bool isWhole = false;
 };
 
-Reading read(tesseract::TessBaseAPI& engine, const QImage& picture, QDeadlineTimer end) {
+Reading read(RecognitionEngine& engine, const QImage& picture, QDeadlineTimer end) {
     engine.SetImage(picture.constBits(), picture.width(), picture.height(), 1, int(picture.bytesPerLine()));
     engine.SetSourceResolution(200);
     tesseract::ETEXT_DESC limit;
     limit.set_deadline_msecs(int(std::max<qint64>(1, end.remainingTime())));
     Reading reading{.isWhole = engine.Recognize(&limit) == 0 || !limit.deadline_exceeded()};
 
-    std::unique_ptr<tesseract::ResultIterator> found(engine.GetIterator());
+    std::unique_ptr<tesseract::LTRResultIterator> found(engine.GetLTRIterator());
     constexpr auto level = tesseract::RIL_TEXTLINE;
     if (found) {
         do {

@@ -9,11 +9,9 @@
 #include <optional>
 #include <vector>
 
-namespace tesseract {
-class TessBaseAPI;
-}
-
 namespace orvane {
+
+class RecognitionEngine;
 
 // Where the computer has no text recognition, every picture is without text.
 class TextRecognition {
@@ -36,8 +34,8 @@ private:
     QString recognize(QImage picture);
 
     const QDeadlineTimer m_end;
-    std::unique_ptr<tesseract::TessBaseAPI> m_vietnamese;
-    std::unique_ptr<tesseract::TessBaseAPI> m_english;
+    std::unique_ptr<RecognitionEngine> m_vietnamese;
+    std::unique_ptr<RecognitionEngine> m_english;
 };
 
 } // namespace orvane
