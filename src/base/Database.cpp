@@ -12,8 +12,12 @@
 namespace orvane {
 
 static DatabaseError latestError(sqlite3* connection, DatabaseError::Kind kind) {
+    using Cause = DatabaseError::Cause;
     int code = sqlite3_errcode(connection) & 0xFF;
-    return {kind, sqlite3_errmsg(connection), code == SQLITE_CORRUPT || code == SQLITE_NOTADB};
+    auto cause = code == SQLITE_CORRUPT || code == SQLITE_NOTADB ? Cause::damagedFile
+                 : code == SQLITE_FULL                           ? Cause::fullDisk
+                                                                 : Cause::other;
+    return {kind, sqlite3_errmsg(connection), cause};
 }
 
 bool DatabaseRows::next() {
@@ -66,8 +70,9 @@ Database::Database(const QString& path) : m_path(path) {
         sqlite3_open_v2(path.toUtf8(), &connection, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
     m_connection.reset(connection);
     if (result != SQLITE_OK) {
-        throw DatabaseError(DatabaseError::Kind::cannotOpen,
-                            connection ? sqlite3_errmsg(connection) : "sqlite error", isSomethingElse);
+        throw DatabaseError(
+            DatabaseError::Kind::cannotOpen, connection ? sqlite3_errmsg(connection) : "sqlite error",
+            isSomethingElse ? DatabaseError::Cause::damagedFile : DatabaseError::Cause::other);
     }
     sqlite3_busy_timeout(connection, 5000);
     // Takes effect only before the first table exists.

@@ -26,11 +26,12 @@ class Database;
 class DatabaseError : public Error {
 public:
     enum class Kind { cannotOpen, query };
-    DatabaseError(Kind kind, const QString& description, bool isDamaged = false)
-        : Error("database", int(kind), description), kind(kind), isDamaged(isDamaged) {}
+    // A damaged file will be to blame the next time, too. A full disk will not stay full for ever.
+    enum class Cause { other, damagedFile, fullDisk };
+    DatabaseError(Kind kind, const QString& description, Cause cause = Cause::other)
+        : Error("database", int(kind), description), kind(kind), cause(cause) {}
     Kind kind;
-    // The file itself is to blame, and will be the next time.
-    bool isDamaged;
+    Cause cause;
 };
 
 // What a "?" stands for. Times are kept as seconds since 1970.

@@ -14,7 +14,13 @@ StoreDatabase::StoreDatabase(const char* workerName, const QString& dataRoot, co
       m_wording(std::move(wording)),
       m_prepare(std::move(prepare)),
       m_worker(workerName) {
-    spawn(opened(), "Opening a store");
+    m_worker.post([this] {
+        try {
+            open();
+        } catch (const std::exception&) {
+            // The first who needs it tries again, and is told.
+        }
+    });
 }
 
 Database& StoreDatabase::open() {
@@ -30,6 +36,11 @@ Database& StoreDatabase::open() {
         throw;
     }
     return *m_database;
+}
+
+// What damage costs is lost. What a full disk costs is not: there is another time.
+static void throwIfFull(const DatabaseError& error) {
+    if (error.cause == DatabaseError::Cause::fullDisk) throw error;
 }
 
 static void copyRows(Database& database, const QString& table) {
@@ -51,42 +62,57 @@ static void copyRows(Database& database, const QString& table) {
             while (rows.next()) {
                 try {
                     database.run(copy, {rows.integer(0)});
-                } catch (const DatabaseError&) {
+                } catch (const DatabaseError& error) {
                     // This row is lost, or what it belongs to.
+                    throwIfFull(error);
                 }
             }
             return;
-        } catch (const DatabaseError&) {
+        } catch (const DatabaseError& error) {
+            throwIfFull(error);
         }
     }
 }
 
 // Not in one transaction: the first damaged page would end that.
 static void copyTables(Database& database, const QString& damagedFile) {
-    database.run("ATTACH ? AS damaged", {damagedFile});
-    {
+    try {
+        database.run("ATTACH ? AS damaged", {damagedFile});
         // As they were created: what others refer to comes first.
         auto tables = database.query(
             "SELECT s.name FROM main.sqlite_schema s JOIN pragma_table_list l ON l.name = s.name "
             "WHERE l.schema = 'main' AND l.type = 'table' AND s.name NOT LIKE 'sqlite_%' "
             "ORDER BY s.rowid");
         while (tables.next()) copyRows(database, tables.text(0));
+    } catch (const DatabaseError& error) {
+        throwIfFull(error);
+        OrvaneLog::kernel.warning("[Store] Nothing taken over from " + damagedFile + ": "
+                                  + error.description);
     }
-    database.run("DETACH damaged");
 }
 
 void StoreDatabase::replaceDamaged() {
     m_database.reset();
+    // The damaged file keeps its place until the new one is whole, whatever ends us before that. The name makes the new
+    // one go with all that was set aside.
+    auto rebuilt = m_path + ".damaged.rebuilt";
+    auto remove = [&rebuilt] {
+        for (auto* ending : {"", "-wal", "-shm"}) QFile::remove(rebuilt + ending);
+    };
+    remove();
+    try {
+        Database database(rebuilt);
+        m_prepare(database);
+        copyTables(database, m_path);
+    } catch (...) {
+        remove();
+        throw;
+    }
     auto aside = Files::setAside(m_path);
     // What was written last may still stand there.
     QFile::rename(m_path + "-wal", aside + "-wal");
     QFile::remove(m_path + "-shm");
-    auto& database = open();
-    try {
-        copyTables(database, aside);
-    } catch (const DatabaseError& error) {
-        OrvaneLog::kernel.warning("[Store] Nothing taken over from " + aside + ": " + error.description);
-    }
+    QFile::rename(rebuilt, m_path);
 }
 
 DatabaseError StoreDatabase::worded(const DatabaseError& error) const {

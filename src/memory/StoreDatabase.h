@@ -35,7 +35,7 @@ public:
                 try {
                     return function(open());
                 } catch (const DatabaseError& error) {
-                    if (!error.isDamaged) throw;
+                    if (error.cause != DatabaseError::Cause::damagedFile) throw;
                     replaceDamaged();
                 }
                 return function(open());
