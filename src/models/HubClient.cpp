@@ -130,6 +130,7 @@ Task<QString> HubClient::fetchBlob(const Listing& listing, const File& file,
         .onProgress = std::move(progress),
     };
     auto arrived = [&] { return QFileInfo(ResumableDownloader::incompletePath(destination)).size(); };
+    const qint64 atFirst = arrived();
     for (int fruitless = 0;;) {
         qint64 before = arrived();
         std::exception_ptr broken;
@@ -140,7 +141,9 @@ Task<QString> HubClient::fetchBlob(const Listing& listing, const File& file,
             broken = std::current_exception();
         }
         fruitless = arrived() > before ? 0 : fruitless + 1;
-        if (fruitless == 3) std::rethrow_exception(broken);
+        // Who is offline is told soon. Where something came already, the computer may have slept and need a minute until
+        // it has its network again.
+        if (fruitless == (arrived() > atFirst ? 6 : 3)) std::rethrow_exception(broken);
         co_await m_clock.sleep(1s * (1 << fruitless), stop);
     }
 }

@@ -31,7 +31,7 @@ TEST_F(DownloadTest, fetchesAModelIntoTheSharedCache) {
 }
 
 TEST_F(DownloadTest, goesOnWhereTheConnectionBroke) {
-    hub.breaksAfter = {1'000'000, 500'000, 0, 0};
+    hub.breaksAfter = {1'000'000, 500'000, 0, 0, 0, 0, 0};
     EXPECT_EQ(Files::read(download().weights), hub.files["weights.gguf"]);
     EXPECT_TRUE(std::ranges::count(hub.requests, "GET /cdn/owner/model/x/weights.gguf from 1500000"));
 }
