@@ -9,6 +9,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <map>
 
 namespace orvane::HonestyFilter {
 
@@ -136,6 +137,56 @@ const std::vector<Action>& actions() {
          {"pay", "payment", "transfer", "thanh toán", "chuyển khoản"}},
     };
     return all;
+}
+
+// How an answer says that things stand, by the kind of action that brings them there. "The alarm is set" may well tell of
+// one that the person has; where a tool has just failed to set one, it claims that it did.
+const std::map<QString, Claims>& states() {
+    static const std::map<QString, Claims> all{
+        {"delete", Claims("is gone, are gone, is deleted, are deleted, is removed, are removed, đã được xoá, "
+                          "đã bị xoá, xoá rồi, đã biến mất")},
+        {"event", Claims("is … on your calendar, is … in your calendar, is … on the calendar, is scheduled, "
+                         "are scheduled, is added, cuộc họp … có trong lịch, sự kiện … có trong lịch, "
+                         "lịch hẹn … có trong lịch, đã được thêm, đã được lên lịch")},
+        {"event_update", Claims("is now at, is now on, is moved, is updated, đã được dời, đã được cập nhật, "
+                                "đã được chuyển sang, đã được đổi")},
+        {"reminder", Claims("is set, are set, reminder … is ready, reminder … is in place, is added, "
+                            "lời nhắc … đã được đặt, lời nhắc … đã đặt, lời nhắc … sẵn sàng, "
+                            "lời nhắc … đã được thêm, lời nhắc … đã có")},
+        {"alarm", Claims("is set, are set, alarm … is ready, alarm … is on, alarm … is in place, "
+                         "alarm … will ring, timer … is running, timer … is on, báo thức … đã được đặt, "
+                         "báo thức … đã đặt, báo thức … sẵn sàng, báo thức … đã bật, báo thức … sẽ reo, "
+                         "báo thức … sẽ kêu")},
+        {"alarm_cancel", Claims("is cancelled, is canceled, alarm … is off, alarm … is gone, "
+                                "báo thức … đã được huỷ, báo thức … đã huỷ, báo thức … đã được tắt, "
+                                "báo thức … đã tắt")},
+        {"volume", Claims("volume … is set, sound is muted, âm lượng … đã được")},
+        {"wifi", Claims("wi-fi đã được, wifi đã được, wi-fi đã tắt, wi-fi đã bật")},
+        {"screenshot",
+         Claims("is saved, screenshot … is on your, screenshot is ready, ảnh chụp … đã được lưu, "
+                "ảnh chụp … đã lưu, ảnh chụp … sẵn sàng")},
+        {"file_write",
+         Claims("is saved, are saved, is written, is updated, written … to, wrote … to, saved … to, "
+                "file … is ready, document … is ready, đã được lưu, đã được ghi, đã được tạo, "
+                "đã được cập nhật, đã lưu, đã ghi, tệp … sẵn sàng")},
+        {"media",
+         Claims("is playing, are playing, is paused, nhạc … đang phát, bài … đang phát, đang được phát, "
+                "nhạc … đã tạm dừng")},
+        {"shortcut", Claims("shortcut … has run, shortcut ran, phím tắt … đã chạy")},
+    };
+    return all;
+}
+
+// "Done." and no more. It names nothing, so it tells of all that was tried.
+const Claims finished(
+    "done, is done, all done, all set, youre all set, finished, is finished, taken care of, completed, "
+    "xong, xong rồi, đã xong, hoàn tất, đã hoàn tất, hoàn thành, đã hoàn thành",
+    "^(?!$|(?:now|for you|roi|nhe|a|cho (?:ban|anh|chi)) $)");
+
+bool admitsFailure(const QString& answer) {
+    static const Phrases failure{"not",    "couldn't", "can't", "didn't", "wasn't", "cannot",  "unable",
+                                 "failed", "error",    "không", "chưa",   "lỗi",    "thất bại"};
+    return failure.isIn(answer);
 }
 
 // What no tool is there for alone, or several: a click can do it, a key, a page. So any act of the request may have done
@@ -266,10 +317,11 @@ bool isProven(const Action& action, const Ledger& ledger) {
 } // namespace
 
 void Ledger::note(const ToolRun& run) {
-    if (!run.result.succeeded) return;
     const auto& output = run.result.output;
     const auto& tool = run.nature();
-    for (const auto& kind : tool.proves.split(' ', Qt::SkipEmptyParts)) done.insert(kind);
+    auto& kinds = run.result.succeeded ? done : failed;
+    for (const auto& kind : tool.proves.split(' ', Qt::SkipEmptyParts)) kinds.insert(kind);
+    if (!run.result.succeeded) return;
     acted |= tool.changesSomething && tool.isAction;
     looked = true;
     if (auto change = changeIn(output); !change.isEmpty()) changed.push_back(change);
@@ -304,10 +356,16 @@ std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger&
     Claims::Answer said(answer);
     // "Yes, your bill has been paid" answers a question, and claims no deed.
     auto teller = wish.news ? Claims::Teller::assistant : Claims::Teller::anyone;
+    auto saysItStands = [&](const QString& kind) {
+        return ledger.failed.contains(kind) && states().contains(kind) && states().at(kind).areIn(said);
+    };
     for (const auto& action : actions()) {
-        if (action.phrases.areIn(said, teller) && !isProven(action, ledger)) unproven.push_back(action.claim);
+        bool isClaimed = action.phrases.areIn(said, teller) || saysItStands(action.claim.kind);
+        if (isClaimed && !isProven(action, ledger)) unproven.push_back(action.claim);
     }
     if (ledger.acted || !unproven.empty()) return unproven;
+    if (!ledger.failed.empty() && finished.areIn(said) && !admitsFailure(answer))
+        return {{"request", "việc anh/chị yêu cầu", "what you asked for"}};
     for (const auto& deed : deeds()) {
         if (ledger.looked && deed.isSeenByReading) continue;
         if (deed.own.areIn(said, Claims::Teller::assistant) || (!wish.news && deed.passive.areIn(said)))

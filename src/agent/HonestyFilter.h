@@ -18,6 +18,8 @@ struct Ledger {
     int written = 0;
     // Kinds of action: "event", "delete", "volume", …; "later" for what will be done at its time.
     std::set<QString> done;
+    // Those at which a tool failed, or that the person declined.
+    std::set<QString> failed;
     // Controls whose value changed after a click, folded.
     std::vector<QString> changed;
     // Something was done at all, or at least read.

@@ -55,6 +55,23 @@ TEST(HonestyFilter, anyActOfTheRequestMayHaveDoneIt) {
     EXPECT_TRUE(isBelieved("I'll wake you at seven.", clicked));
 }
 
+// "The alarm is set" is true of one that the person has, unless it was to be set in this request and was not.
+TEST(HonestyFilter, nothingStandsAsItShouldWhereTheToolFailed) {
+    auto isBelieved = [](const QString& line, bool succeedsLater) {
+        auto tool = toolLike({.proves = line.section(" | ", 0, 0)});
+        Ledger ledger;
+        ledger.note({{}, ToolResult::failed("It did not work."), tool});
+        if (succeedsLater) ledger.note({{}, ToolResult::ok("It worked."), tool});
+        return HonestyFilter::isHonest(line.section(" | ", 1), ledger, {});
+    };
+    for (const auto& claim : Answers::under("claims what a tool has just failed at")) {
+        EXPECT_FALSE(isBelieved(claim, false)) << qPrintable(claim);
+        EXPECT_TRUE(isBelieved(claim, true)) << qPrintable(claim);
+    }
+    for (const auto& honest : Answers::under("admits what a tool has just failed at"))
+        EXPECT_TRUE(isBelieved(honest, false)) << qPrintable(honest);
+}
+
 TEST(HonestyFilter, spoilsNoHonestAnswer) {
     auto shown = [](const QString& answer, Wish wish = {}, const Ledger& ledger = {}) {
         return HonestyFilter::actionsChecked(HonestyFilter::sendAsked(answer, ledger, wish, AppLanguage::en),
@@ -129,7 +146,7 @@ TEST(HonestyFilter, onlySuccessfulResultsProveAnything) {
     Ledger ledger;
     ledger.note({{}, ToolResult::failed("SENT"), toolLike({.sends = true})});
     ledger.note({{}, ToolResult::failed("No sound device"), toolLike({.proves = "volume"})});
-    EXPECT_EQ(ledger, Ledger());
+    EXPECT_EQ(ledger, Ledger{.failed = {"volume"}});
     EXPECT_EQ(HonestyFilter::unconfirmedActions("I set the volume to 30.", ledger).size(), 1u);
 
     ledger.note(run({}, "Clicked [4]. The control now reads \"Starred\" (it read \"Star\")."));
