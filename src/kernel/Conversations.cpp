@@ -292,14 +292,32 @@ void Conversations::addUnfinished(Turn turn) {
     shortenHistory();
 }
 
-Task<> Conversations::keep(Turn turn) {
-    bool sensitive = MemoryConsolidator::isSensitiveOrTransient(turn.request)
-                     || MemoryConsolidator::isSensitiveOrTransient(turn.answer);
-    bool isClean =
-        !sensitive && !turn.answer.startsWith("⚠️") && !looksLikeFormatLeak(turn.answer, turn.request);
-    bool verified = isClean && !turn.asksBack && !turn.tainted;
+bool Conversations::Turn::isSensitive() const {
+    return MemoryConsolidator::isSensitiveOrTransient(request)
+           || MemoryConsolidator::isSensitiveOrTransient(answer);
+}
 
-    if (verified) {
+bool Conversations::Turn::isClean() const {
+    return !isSensitive() && !answer.startsWith("⚠️") && !looksLikeFormatLeak(answer, request);
+}
+
+Task<> Conversations::keepWords(Turn turn) {
+    if (!turn.place) co_return;
+    auto shown = [isSensitive = turn.isSensitive()](const QString& text) {
+        return isSensitive ? masked(text) : text;
+    };
+    ThreadStore::NewMessage answer{.role = "assistant",
+                                   .content = shown(turn.answer),
+                                   .toolTrace = Text::joined(turn.actions, "; "),
+                                   .verified = turn.isVerified()};
+    auto request = m_threads.updateMessage(turn.place->message, shown(turn.request), turn.isVerified());
+    auto kept = m_threads.appendMessage(turn.place->thread, std::move(answer));
+    co_await orEmpty(std::move(request));
+    co_await orEmpty(std::move(kept));
+}
+
+Task<> Conversations::keepRest(Turn turn) {
+    if (turn.isVerified()) {
         auto source = turn.place ? turn.place->thread : QString(withoutThread);
         MemoryStore::Memory episode{.content = "Asked: " + turn.request + "\nAnswered: " + turn.answer,
                                     .subject = source,
@@ -307,25 +325,17 @@ Task<> Conversations::keep(Turn turn) {
         co_await orEmpty(m_memory.remember(std::move(episode)));
     }
     // With a question too: "the second one" means nothing without it.
-    if (isClean) {
+    if (turn.isClean()) {
         addToHistory(turn.request,
                      toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
         m_holdsOutsideText |= turn.tainted;
         shortenHistory();
     }
-    if (turn.place) co_await keepInThread(std::move(turn), sensitive, verified);
+    if (turn.place) co_await sumUp(std::move(turn));
 }
 
-Task<> Conversations::keepInThread(Turn turn, bool sensitive, bool verified) {
+Task<> Conversations::sumUp(Turn turn) {
     auto thread = turn.place->thread;
-    auto shown = [&](const QString& text) { return sensitive ? masked(text) : text; };
-    ThreadStore::NewMessage answer{.role = "assistant",
-                                   .content = shown(turn.answer),
-                                   .toolTrace = Text::joined(turn.actions, "; "),
-                                   .verified = verified};
-    co_await orEmpty(m_threads.updateMessage(turn.place->message, shown(turn.request), verified));
-    co_await orEmpty(m_threads.appendMessage(thread, std::move(answer)));
-
     auto messages = co_await orEmpty(m_threads.messages(thread, 200));
     if (thread == m_active.get()) m_lastUsed = m_clock.now();
     if (messages.size() > turnsInHistory && thread == m_active.get()) {
@@ -333,13 +343,13 @@ Task<> Conversations::keepInThread(Turn turn, bool sensitive, bool verified) {
         m_summary = ThreadStore::buildRollingSummary(m_summary, messages, 1200);
         ThreadStore::Changes changes{.summary = m_summary};
         co_await orEmpty(m_threads.updateThreadMeta(thread, std::move(changes)));
-    } else if (sensitive && messages.size() == 2) {
+    } else if (messages.size() == 2 && turn.isSensitive()) {
         // The answer shows that the request, of which the title was made, must not be told either.
         ThreadStore::Changes changes{.title = ThreadStore::deriveTitle(masked(turn.request))};
         co_await orEmpty(m_threads.updateThreadMeta(thread, std::move(changes)));
     }
     co_await refreshRecent();
-    if (verified && learns()) m_consolidator.scheduleAfterIdle(thread, 90s);
+    if (turn.isVerified() && learns()) m_consolidator.scheduleAfterIdle(thread, 90s);
 }
 
 Task<> Conversations::keepEnd(Place place, QString text) {

@@ -76,8 +76,17 @@ public:
         // Outside content was read: the turn is kept, but nothing is learnt from it.
         bool tainted = false;
         std::optional<Place> place;
+
+        // Holds what whoever opens the conversation later must not read.
+        bool isSensitive() const;
+        // An answer that can be gone back to, and one that can be learnt from.
+        bool isClean() const;
+        bool isVerified() const { return isClean() && !asksBack && !tainted; }
     };
-    Task<> keep(Turn turn);
+    // Only the words, before the person reads them: they are then there whatever ends the program.
+    Task<> keepWords(Turn turn);
+    // What else follows from a turn: what the model is given of it, the summary, what is learnt.
+    Task<> keepRest(Turn turn);
     // How a request ended that has no answer: with a question, a failure or a stop, in words for the person.
     Task<> keepEnd(Place place, QString text);
     void addToHistory(const QString& request, const QString& answer);
@@ -94,7 +103,7 @@ public:
 private:
     Task<> refreshRecent();
     void tellFailure(const Error& error);
-    Task<> keepInThread(Turn turn, bool sensitive, bool verified);
+    Task<> sumUp(Turn turn);
     void leaveActive(Duration learnAfter);
     void reset();
     bool isSilent() const;

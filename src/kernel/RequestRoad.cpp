@@ -265,9 +265,10 @@ Task<> RequestRoad::work(QString goal) {
         auto* draft = std::get_if<AgentEvent::AnswerDraft>(&*event);
         if (draft && !mayShow(*draft)) continue;
         auto shown = checked(std::move(*event));
-        // What the person has read is still there when the computer fails in that moment.
-        if (auto* answer = std::get_if<AgentEvent::Answer>(&shown)) co_await keepTurn(*answer);
+        auto* answer = std::get_if<AgentEvent::Answer>(&shown);
+        if (answer) co_await keepWords(turn(*answer));
         m_tell(shown);
+        if (answer) co_await m_services.conversations.keepRest(turn(*answer));
     }
 }
 
@@ -322,6 +323,14 @@ AgentEvent::Answer RequestRoad::checkedAnswer(const QString& answer) const {
             .asksBack = SpokenText::asksBack(text)};
 }
 
+Conversations::Turn RequestRoad::turn(const AgentEvent::Answer& answer) const {
+    auto turn = this->turn(answer.text);
+    // What is asked at the end of finished work ("Anything else?") leaves nothing open.
+    bool isFinished = m_deeds.began && (!m_plan.plan() || m_plan.plan()->isFinished());
+    turn.asksBack = answer.asksBack && !isFinished;
+    return turn;
+}
+
 Conversations::Turn RequestRoad::turn(QString answer) const {
     std::vector<QString> actions;
     for (const auto& run : m_deeds.runs) {
@@ -336,12 +345,16 @@ Conversations::Turn RequestRoad::turn(QString answer) const {
             .place = m_place};
 }
 
-Task<> RequestRoad::keepTurn(AgentEvent::Answer answer) {
-    auto turn = this->turn(answer.text);
-    // What is asked at the end of finished work ("Anything else?") leaves nothing open.
-    bool isFinished = m_deeds.began && (!m_plan.plan() || m_plan.plan()->isFinished());
-    turn.asksBack = answer.asksBack && !isFinished;
-    co_await m_services.conversations.keep(std::move(turn));
+// What the person has read is still there when the computer fails in that moment. A disk that hangs holds up no answer.
+Task<> RequestRoad::keepWords(Conversations::Turn turn) {
+    auto keep = [&conversations = m_services.conversations, turn = std::move(turn)](std::stop_token) {
+        return conversations.keepWords(turn);
+    };
+    try {
+        co_await Deadline::run(m_services.kernel.clock, 300ms, {}, keep);
+    } catch (const DeadlineExceeded&) {
+        OrvaneLog::kernel.warning("[Threads] The answer is shown before it is kept.");
+    }
 }
 
 } // namespace orvane

@@ -76,7 +76,8 @@ private:
     AgentEvent::Answer checkedAnswer(const QString& answer) const;
     void traceFinished(const AgentEvent::ToolFinished& finished);
     Conversations::Turn turn(QString answer) const;
-    Task<> keepTurn(AgentEvent::Answer answer);
+    Conversations::Turn turn(const AgentEvent::Answer& answer) const;
+    Task<> keepWords(Conversations::Turn turn);
 
     const Services m_services;
     const QString m_request;

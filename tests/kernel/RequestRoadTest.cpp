@@ -1,6 +1,7 @@
 // A request on its whole road, with nothing faked but the model and the desktop.
 #include "kernel/KernelHouse.h"
 
+#include "base/Database.h"
 #include "base/Files.h"
 #include "foundation/L10n.h"
 #include "tools/StepTexts.h"
@@ -132,6 +133,49 @@ TEST_F(RequestRoadTest, whatThePersonAskedOutlivesAFailure) {
               (std::vector<QString>{"write a poem for Lan",
                                     "⚠️ The model gave no answer that I can use. Please try again.",
                                     "then one for Minh"}));
+}
+
+TEST_F(RequestRoadTest, anAnswerIsKeptBeforeItIsReadAndWaitsForNoBrokenDisk) {
+    auto file = paths.dataRoot + "/threads.sqlite";
+    std::optional<Database> another;
+    QString whileItBegins;
+    std::optional<bool> isKept;
+    auto telling = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
+        if (std::holds_alternative<AgentEvent::Progress>(event) && !whileItBegins.isEmpty())
+            another->run(std::exchange(whileItBegins, {}));
+        if (auto* answer = std::get_if<AgentEvent::Answer>(&event))
+            isKept =
+                another->integer("SELECT count(*) FROM messages WHERE content = '" + answer->text + "'") > 0;
+    });
+    auto begin = [&](const QString& answer, const QString& meanwhile) {
+        another.emplace(file);
+        whileItBegins = meanwhile;
+        isKept.reset();
+        understands();
+        says(answerOf(answer));
+        EXPECT_TRUE(kernel->ask("where is Hue?", RequestChannel::typed));
+    };
+    auto isIdle = [&] { return !kernel->isBusy(); };
+    begin("In Vietnam.", "SELECT 1");
+    ASSERT_TRUE(runUntil(isIdle));
+    EXPECT_EQ(isKept, true);
+
+    // Something holds the file, as a backup may.
+    begin("On the Perfume River.", "BEGIN IMMEDIATE");
+    EXPECT_TRUE(runUntil([&] {
+        if (model.left() == 0) clock.advance(100ms);
+        return isKept.has_value();
+    }));
+    EXPECT_EQ(isKept, false);
+    another->run("COMMIT");
+    ASSERT_TRUE(runUntil(isIdle));
+    EXPECT_EQ(lastMessage().content, "On the Perfume River.");
+
+    begin("South of Hanoi.",
+          "CREATE TRIGGER full BEFORE INSERT ON messages BEGIN SELECT RAISE(FAIL, 'full'); END");
+    ASSERT_TRUE(runUntil(isIdle));
+    EXPECT_EQ(isKept, false);
+    EXPECT_EQ(events.back(), "answers: South of Hanoi.");
 }
 
 // Nothing is learnt from a request that read what others wrote. One whose page did not load has read nothing.
