@@ -265,6 +265,8 @@ Task<bool> OrvaneKernel::shutDown() {
     cancel();
     co_await m_requests.waitUntilIdle(m_services.clock, 4s);
     co_await m_conversations.waitUntilIdle(4s);
+    // What was typed and not sent must not stay behind, and the person's own app comes back to the front.
+    co_await m_services.screen.arbitrator.waitUntilPutBack(2s);
     co_return !isBusy();
 }
 

@@ -6,6 +6,7 @@
 //     bool typed = co_await arbitrator.withTemporaryFocus<bool>({.app = mail, .reason = "type text"}, write, scope);
 #pragma once
 
+#include "base/Activity.h"
 #include "base/Observable.h"
 #include "platform/Apps.h"
 #include "platform/Platform.h"
@@ -55,6 +56,11 @@ public:
     template <class T>
     Task<T> withTemporaryFocus(Borrow borrow, std::function<Task<T>()> work, RequestScope scope);
 
+    // What Orvane changed on the screen is put back when it ends. Counted here, so that a program that ends can wait for
+    // that; false when something is left after the limit.
+    Subscription beginPuttingBack() const { return m_work.begin(); }
+    Task<bool> waitUntilPutBack(Duration limit) const { return m_work.waitUntilIdle(m_clock, limit); }
+
     // Whether keys and clicks may go to whatever is in front.
     bool canPostGlobalInput() const;
 
@@ -73,11 +79,13 @@ private:
     std::optional<std::pair<QUuid, bool>> m_answer;
     // Shared with the borrows, which may outlive their arbitrator.
     std::shared_ptr<int> m_borrows = std::make_shared<int>(0);
+    Activity m_work;
 };
 
 template <class T>
 Task<T> FocusArbitrator::withTemporaryFocus(Borrow borrow, std::function<Task<T>()> work,
                                             RequestScope scope) {
+    auto running = m_work.begin();
     auto held = co_await take(borrow, scope);
     std::exception_ptr failure;
     std::conditional_t<std::is_void_v<T>, std::monostate, std::optional<T>> result;

@@ -69,6 +69,7 @@ void ScreenSession::endTask(const RequestScope& scope) {
 }
 
 Task<> ScreenSession::putBack(RequestScope scope) {
+    auto running = arbitrator.beginPuttingBack();
     co_await takeBackUnsent(scope);
     auto front = m_computer.apps.frontmost();
     for (const auto& window : m_computer.windows.all()) {

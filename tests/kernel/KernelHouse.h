@@ -65,7 +65,7 @@ struct KernelHouse {
     }
     void quit() {
         if (!kernel) return;
-        EXPECT_TRUE(await(kernel->shutDown()));
+        EXPECT_TRUE(await(kernel->shutDown(), clock));
         kernel.reset();
     }
 

@@ -107,7 +107,8 @@ protected:
     }
     std::optional<QString> afterwards() {
         screen.endTask(scope);
-        rest();
+        // Who quits Orvane waits for no more than this.
+        EXPECT_TRUE(await(screen.arbitrator.waitUntilPutBack(2s), desktop.clock));
         return app["Message"].value;
     }
 };
