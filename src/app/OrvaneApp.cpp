@@ -170,6 +170,10 @@ bool OrvaneApp::openChat() {
 }
 
 bool OrvaneApp::eventFilter(QObject* object, QEvent* event) {
+    if (object == qGuiApp && event->type() == QEvent::Quit) {
+        quit();
+        return true;
+    }
     bool isPress = event->type() == QEvent::KeyPress;
     if (!object->isWindowType() || (!isPress && event->type() != QEvent::KeyRelease)) return false;
     auto* key = static_cast<QKeyEvent*>(event);

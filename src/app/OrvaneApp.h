@@ -41,7 +41,7 @@ private:
     void tellOfDamagedSettings();
     void tellKey();
     // In any window of ours: Ctrl+comma, and a Return that is held down, which confirms once. What comes next may be another
-    // question.
+    // question. And the end of the session, for which Qt would close the windows one by one: that answers what they ask.
     bool eventFilter(QObject* object, QEvent* event) override;
     SettingsServices settingsServices();
     // Quits, and starts again once this process has ended. False: nobody could be asked to start it.
