@@ -54,6 +54,7 @@ static Task<> fetch(SpeechEngine& engine, ModelStatus::Setup setup, double from,
 Task<> ModelOffer::load() {
     auto& models = m_core.models;
     if (models.state().isOperationActive) co_return;
+    auto life = m_life.stop();
     m_island.apply(IslandState::Clear{IslandState::Notice::languageModel});
     bool wasThere = m_core.hasModel();
     {
@@ -61,7 +62,9 @@ Task<> ModelOffer::load() {
             models.beginSetupOperation(models.state().speechModelsReady ? L10n::Key::stDownloadingModel
                                                                         : L10n::Key::stDownloadingSpeech);
         co_await fetch(m_core.wakeSpeech, setup, 0, 0.35);
+        throwIfStopped(life);
         co_await fetch(m_core.speech, setup, 0.35, 1);
+        throwIfStopped(life);
         setup.speechFinished();
         setup.stage(L10n::Key::stDownloadingModel);
         if (!setup.stop().stop_requested()) co_await loadLanguageModel();
@@ -80,7 +83,9 @@ Task<> ModelOffer::loadForPictures() {
 
 Task<> ModelOffer::loadLanguageModel() {
     auto& models = m_core.models;
+    auto life = m_life.stop();
     co_await m_core.provider.download();
+    throwIfStopped(life);
     m_core.kernel->scheduleUnload();
     auto english = models.displayError(AppLanguage::en), vietnamese = models.displayError(AppLanguage::vi);
     m_island.modelFailure = nullptr;

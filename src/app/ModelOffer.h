@@ -2,6 +2,7 @@
 // wrong with it. Main thread.
 #pragma once
 
+#include "base/Lifetime.h"
 #include "shell/OrvaneCore.h"
 #include "ui/island/IslandModel.h"
 
@@ -33,6 +34,7 @@ private:
     // It stands there for want of a language model.
     bool m_isOffered = false;
     Subscription m_wanted, m_wantedForPictures, m_chosen;
+    Lifetime m_life;
 };
 
 } // namespace orvane

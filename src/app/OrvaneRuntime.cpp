@@ -101,6 +101,7 @@ void OrvaneRuntime::testThumb(std::function<void()> onSeen) {
 }
 
 void OrvaneRuntime::letGo() {
+    m_life.end();
     m_chatKey.end();
     m_requests.end();
     m_gestures.end();
@@ -129,11 +130,11 @@ static Task<bool> put(TextInserter& inserter, QString text, App app, RequestScop
 }
 
 // The person put it there with a click, so their app gets the keyboard at once.
-static Task<bool> insertAnswer(OrvaneCore& core, QString text, App app) {
+static Task<bool> insertAnswer(OrvaneCore& core, QString text, App app, std::stop_token stop) {
     auto& apps = core.computer.apps;
     apps.activate(app);
-    for (int test = 0; test < 20 && apps.frontmost() != app; ++test) co_await core.clock.sleep(50ms);
-    auto scope = RequestScope::background(core.clock);
+    for (int test = 0; test < 20 && apps.frontmost() != app; ++test) co_await core.clock.sleep(50ms, stop);
+    auto scope = RequestScope::background(core.clock, stop);
     TextInserter inserter(core.computer, core.clock, core.screen);
     std::function<Task<bool>()> work = [&inserter, text, app, scope] {
         return put(inserter, text, app, scope);
@@ -159,7 +160,7 @@ void OrvaneRuntime::connectIsland() {
     m_island.onInsert = [this](const QString& text) {
         auto app = m_core.focus.target();
         m_controller.closeChat();
-        return app ? insertAnswer(m_core, text, *app) : answered(false);
+        return app ? insertAnswer(m_core, text, *app, m_life.stop()) : answered(false);
     };
     m_island.onOpenChat = [this] { m_controller.openChat(); };
     m_island.onStop = [this] { m_client.stopAll(); };
@@ -215,7 +216,7 @@ void OrvaneRuntime::connectScreen() {
 // Orvane reads and types nothing where a password is asked for: that is the person's part.
 Task<> OrvaneRuntime::bringToSignIn(App app) {
     auto name = app.name.isEmpty() ? QString("App") : app.name;
-    auto scope = RequestScope::background(m_core.clock);
+    auto scope = RequestScope::background(m_core.clock, m_life.stop());
     bool mayTakeScreen = co_await m_core.screen.arbitrator.awaitUserYield(name, "sign in", scope);
     if (mayTakeScreen) m_core.computer.apps.activate(app);
     m_island.show(L10n::text(L10n::Key::signInNeeded, language()));

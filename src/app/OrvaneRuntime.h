@@ -10,6 +10,7 @@
 #include "app/SendPreviewWindow.h"
 #include "app/TabsNotice.h"
 #include "app/VaultNotice.h"
+#include "base/Lifetime.h"
 #include "shell/KernelEventBridge.h"
 #include "shell/SpokenRequests.h"
 #include "ui/chat/ChatModel.h"
@@ -85,6 +86,7 @@ private:
     OrbController m_orb;
     ActivityWatch m_activity;
     KernelEventBridge m_heard;
+    Lifetime m_life;
     bool m_isListening = false;
     bool m_hasSpeechModels = false;
     std::vector<Subscription> m_subscriptions;

@@ -30,10 +30,12 @@ void PermissionNotices::clearGranted() {
 
 // The desktop's settings may open for it: the notice goes as soon as the person has allowed it there.
 Task<> PermissionNotices::request(SystemPermission permission) {
+    auto life = m_life.stop();
     auto& permissions = m_core.computer.permissions;
     auto status = co_await permissions.request(permission);
+    throwIfStopped(life);
     for (int second = 0; second < 120 && status != Permissions::Status::granted; ++second) {
-        co_await m_core.clock.sleep(1s);
+        co_await m_core.clock.sleep(1s, life);
         status = permissions.status(permission);
     }
     if (status == Permissions::Status::granted) m_island.apply(IslandState::Clear{*notice(permission)});

@@ -2,6 +2,7 @@
 // it, and away it goes once that is done. Main thread.
 #pragma once
 
+#include "base/Lifetime.h"
 #include "shell/OrvaneCore.h"
 #include "ui/island/IslandModel.h"
 
@@ -22,6 +23,7 @@ private:
     IslandModel& m_island;
     Subscription m_needed;
     QObject m_watching;
+    Lifetime m_life;
 };
 
 } // namespace orvane

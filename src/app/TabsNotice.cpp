@@ -18,7 +18,9 @@ void TabsNotice::allow() {
 }
 
 Task<> TabsNotice::request(App browser) {
+    auto life = m_life.stop();
     auto access = co_await m_core.computer.browserTabs.request(browser);
+    throwIfStopped(life);
     auto key = access == BrowserTabs::Access::denied ? L10n::Key::stepFailed : L10n::Key::tabsFromNextStart;
     m_island.show(L10n::text(key, m_island.language()));
 }

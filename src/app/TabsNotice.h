@@ -2,6 +2,7 @@
 // is open already, and never before. Main thread.
 #pragma once
 
+#include "base/Lifetime.h"
 #include "shell/OrvaneCore.h"
 #include "ui/island/IslandModel.h"
 
@@ -21,6 +22,7 @@ private:
     IslandModel& m_island;
     std::optional<App> m_browser;
     Subscription m_wanted;
+    Lifetime m_life;
 };
 
 } // namespace orvane

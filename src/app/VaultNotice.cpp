@@ -22,7 +22,9 @@ void VaultNotice::follow() {
 }
 
 Task<> VaultNotice::askPerson() {
+    auto life = m_life.stop();
     auto state = co_await m_core.vault.openAskingPerson();
+    throwIfStopped(life);
     if (state != SecretVault::State::open)
         m_island.show(L10n::text(L10n::Key::stepFailed, m_core.kernel->languageMode().language()));
 }

@@ -2,6 +2,7 @@
 // kept when that is not where one expects them. Main thread.
 #pragma once
 
+#include "base/Lifetime.h"
 #include "shell/KernelClient.h"
 #include "shell/OrvaneCore.h"
 #include "ui/island/IslandModel.h"
@@ -26,6 +27,7 @@ private:
     OrvaneCore& m_core;
     IslandModel& m_island;
     Subscription m_status, m_allowed, m_localWanted;
+    Lifetime m_life;
 };
 
 } // namespace orvane

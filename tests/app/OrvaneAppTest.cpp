@@ -16,6 +16,7 @@
 #include <QProcess>
 
 #include <csignal>
+#include <unistd.h>
 
 namespace orvane {
 namespace {
@@ -40,7 +41,12 @@ struct OrvaneAppTest : AtTheScreen {
         core.emplace(clock, platform.ports(), secrets, std::move(options));
         app.emplace(*core);
     }
-    void TearDown() override { EXPECT_TRUE(await(core->kernel->shutDown())); }
+    void TearDown() override {
+        EXPECT_TRUE(await(core->kernel->shutDown()));
+        app.reset();
+        // What its windows had begun ends while there is something for it to end with.
+        settle();
+    }
     QString mark() const { return folder.path("orvane/data/.onboarding_done"); }
 
     void expectRequest(const std::vector<QString>& replies) {
@@ -216,6 +222,23 @@ TEST_F(OrvaneAppTest, SleepsAndMovesItsSecretsWhenTold) {
         [&] { return core->vault.status().backend == SecretVault::StorageBackend::localFileVault; }));
 }
 
+TEST_F(OrvaneAppTest, WhoLogsOutAnswersNothingByThat) {
+    auto& alarms = core->kernel->alarms();
+    alarms.set(clock.now(), "medicine");
+    ASSERT_TRUE(sees("medicine"));
+    // As the desktop's session manager has it done.
+    QMetaObject::invokeMethod(
+        qApp,
+        [] {
+            QEvent end(QEvent::Quit);
+            QCoreApplication::sendEvent(qApp, &end);
+        },
+        Qt::QueuedConnection);
+    EXPECT_EQ(QApplication::exec(), 0);
+    ::alarm(0);
+    EXPECT_TRUE(Files::read(folder.path("orvane/data/alarms.json")).value_or("").contains("medicine"));
+}
+
 TEST_F(OrvaneAppTest, PutsAnAnswerWhereThePersonWrites) {
     QProcess editor;
     editor.start("mousepad", {"--disable-server"});
@@ -296,7 +319,6 @@ struct FirstStartTest : OrvaneAppTest {
 
     void startAgain() {
         OrvaneAppTest::TearDown();
-        app.reset();
         core.reset();
         OrvaneAppTest::SetUp();
     }
