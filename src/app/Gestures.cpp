@@ -2,6 +2,7 @@
 
 #include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
+#include "phantom/GestureShortcut.h"
 #include "phantom/PhantomCameraSelection.h"
 #include "platform/HotKeys.h"
 #include "platform/Permissions.h"
@@ -86,29 +87,19 @@ void Gestures::end() {
 }
 
 void Gestures::registerShortcut() {
-    struct Choice {
-        const char* label;
-        QKeyCombination key;
-    };
-    static const Choice choices[] = {
-        {"⌥⇧P", Qt::ALT | Qt::SHIFT | Qt::Key_P},
-        {"⌃⌥P", Qt::CTRL | Qt::ALT | Qt::Key_P},
-        {"⌃⌥G", Qt::CTRL | Qt::ALT | Qt::Key_G},
-        {"⌥⇧G", Qt::ALT | Qt::SHIFT | Qt::Key_G},
-    };
     // The old one first: the person may choose it again.
     m_key.end();
     QString label;
-    auto wished = m_core.settings.text("orvane.phantom.shortcut").value_or(QString());
-    auto grab = [&](const Choice& choice) {
-        if (m_key || wished == "none") return;
+    auto wished = GestureShortcut::stored(m_core.settings);
+    auto grab = [&](const GestureShortcut& choice) {
+        if (m_key || wished == GestureShortcut::none) return;
         m_key = m_core.computer.hotKeys.grab(choice.key, [this] { turn(GestureCommand::toggle); });
-        if (m_key) label = choice.label;
+        if (m_key) label = choice.name;
     };
-    for (const auto& choice : choices) {
-        if (wished == choice.label) grab(choice);
+    for (const auto& choice : GestureShortcut::all) {
+        if (wished == choice.name) grab(choice);
     }
-    for (const auto& choice : choices) grab(choice);
+    for (const auto& choice : GestureShortcut::all) grab(choice);
     OrvaneLog::app.info("[Phantom] Shortcut " + (label.isEmpty() ? "none" : label));
     m_shortcut.set(label);
 }

@@ -6,6 +6,7 @@
 #include "platform/Cameras.h"
 #include "platform/Displays.h"
 #include "ui/orb/OrbMode.h"
+#include "ui/settings/KeyNames.h"
 
 #include <QRegularExpression>
 #include <QSysInfo>
@@ -109,7 +110,7 @@ std::vector<QString> report(OrvaneCore& core, const std::vector<RequestTrace::Re
         "orb " + rawValue(storedOrbMode(settings)) + ", gestures " + flag("orvane.phantom.enabled") + " feel "
             + rawValue(storedPhantomFeel(settings)) + " cameras " + QString::number(cameras.size())
             + " (external " + QString::number(std::ranges::count_if(cameras, isExternal)) + ") ("
-            + (gestureShortcut.isEmpty() ? "no shortcut" : gestureShortcut) + ")",
+            + (gestureShortcut.isEmpty() ? "no shortcut" : KeyNames::ofStored(gestureShortcut)) + ")",
         "accessibility voiceOverReduceMotion " + yes(appearance.reducesMotion.get()) + ", reduceTransparency "
             + yes(appearance.reducesTransparency.get()) + ", axTrusted "
             + yes(core.computer.permissions.status(SystemPermission::accessibility)

@@ -1,6 +1,7 @@
 #include "ui/settings/GesturesSettingsPane.h"
 
 #include "foundation/Announcements.h"
+#include "phantom/GestureShortcut.h"
 #include "phantom/PhantomCameraSelection.h"
 #include "phantom/PhantomConfig.h"
 #include "ui/settings/KeyNames.h"
@@ -10,8 +11,8 @@ namespace orvane {
 
 using Key = L10n::Key;
 
-static constexpr auto enabled = "orvane.phantom.enabled", shortcutSetting = "orvane.phantom.shortcut",
-                      cameraSetting = "orvane.phantom.cameraID", feelSetting = "orvane.phantom.feel";
+static constexpr auto enabled = "orvane.phantom.enabled", cameraSetting = "orvane.phantom.cameraID",
+                      feelSetting = "orvane.phantom.feel";
 
 namespace {
 
@@ -31,12 +32,12 @@ Form::Choice cameras(const State& now, const Words& words) {
 
 Form::Section keys(const State& now, const Words& words) {
     Form::Choice choice{.chosen = now.shortcut};
-    for (const char* label : {"⌥⇧P", "⌃⌥P", "⌃⌥G", "⌥⇧G"})
-        choice.options.push_back({label, KeyNames::ofStored(label)});
-    choice.options.push_back({"none", words(Key::stShortcutNone)});
+    for (const auto& one : GestureShortcut::all)
+        choice.options.push_back({one.name, KeyNames::ofStored(one.name)});
+    choice.options.push_back({GestureShortcut::none, words(Key::stShortcutNone)});
     Form::Section section{.rows = {words.row(Key::stShortcut, choice),
                                    words.value(Key::stVoiceCommands, words(Key::stVoiceCommandsExample))}};
-    if (now.shortcut == "none") return section;
+    if (now.shortcut == GestureShortcut::none) return section;
     bool isTaken = now.shortcutInForce != now.shortcut;
     if (isTaken) section.footer = words(Key::stShortcutTaken);
     if (!now.shortcutInForce.isEmpty()) {
@@ -82,7 +83,7 @@ Form GesturesSettingsPane::form() const {
               .camera = m_core.computer.permissions.status(SystemPermission::camera),
               .chosenCamera = PhantomCameraSelection::preferredID(settings),
               .feel = rawValue(storedPhantomFeel(settings)),
-              .shortcut = settings.text(shortcutSetting).value_or("⌥⇧P"),
+              .shortcut = GestureShortcut::stored(settings),
               .shortcutInForce = m_services.gestureShortcut->get()};
     for (const auto& camera : PhantomCameraSelection::availableDevices(m_core.computer.cameras))
         now.cameras.push_back({camera.id, camera.name, camera.isContinuity});
@@ -108,7 +109,7 @@ void GesturesSettingsPane::act(const Act& act) {
     case Key::stPointerFeel:
         return choose(feelSetting, act.text(), Announcement::orvanePhantomConfigChanged);
     case Key::stShortcut:
-        return choose(shortcutSetting, act.text(), Announcement::orvaneGestureShortcutSetting);
+        return choose(GestureShortcut::setting, act.text(), Announcement::orvaneGestureShortcutSetting);
     case Key::stCameraPreview:
         return notifications.post(Announcement::orvaneShowCameraPreview);
     case Key::stHandWindow:
