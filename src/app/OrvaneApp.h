@@ -3,6 +3,7 @@
 #pragma once
 
 #include "app/AlarmBell.h"
+#include "app/DialogTexts.h"
 #include "app/MenuBarExtraController.h"
 #include "app/ModelOffer.h"
 #include "app/OnboardingCoordinator.h"
@@ -50,6 +51,7 @@ private:
 
     OrvaneCore& m_core;
     KernelClient m_client;
+    DialogTexts m_dialogTexts{m_core.kernel->languageMode()};
     QQmlEngine m_engine;
     IslandModel m_island;
     KernelEventBridge m_events;
