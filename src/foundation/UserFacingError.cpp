@@ -89,10 +89,12 @@ bool looksLikeInternalDump(const QString& text) {
 // What servers get wrong is nothing out of the ordinary, and told in both languages.
 std::optional<QString> everydayFailure(const QString& text, AppLanguage language) {
     static const QRegularExpression refusal(R"(\A(?:The server answered with error|HTTP status) (\d+))"),
-        noModel(R"(\A(?:The hub has no|The hub's answer|Missing model file))");
+        noModel(R"(\A(?:The hub has no|The hub's answer|Missing model file))"),
+        deleted(R"(\AThe download was deleted)");
     if (auto server = refusal.match(text); server.hasMatch())
         return L10n::format(L10n::Key::errServer, language, {server.captured(1)});
     if (noModel.match(text).hasMatch()) return L10n::text(L10n::Key::errNoModel, language);
+    if (deleted.match(text).hasMatch()) return L10n::text(L10n::Key::errGeneric, language);
     return {};
 }
 

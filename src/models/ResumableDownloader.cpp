@@ -9,6 +9,7 @@
 #include <QRegularExpression>
 #include <QStorageInfo>
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace orvane {
@@ -42,16 +43,24 @@ public:
         m_digest.emplace();
     }
     void add(const QByteArray& bytes) {
+        checkIsThere();
         if (m_file.write(bytes) != bytes.size()) fail();
         m_digest->add(bytes);
     }
     // The digest of the whole file, which has reached the disk then.
     QString finish() {
+        checkIsThere();
         if (::fsync(m_file.handle()) != 0) throw Error::fromErrno("Could not write " + m_file.fileName());
         return QString::fromLatin1(m_digest->finish().toHex());
     }
 
 private:
+    // Somebody may clear the folder meanwhile. The rest would be fetched for nothing.
+    void checkIsThere() const {
+        struct stat file {};
+        if (::fstat(m_file.handle(), &file) == 0 && file.st_nlink == 0)
+            throw Error("download", 0, "The download was deleted while it ran.");
+    }
     [[noreturn]] void fail() const {
         throw Error("download", 0, "Could not write " + m_file.fileName() + ": " + m_file.errorString());
     }

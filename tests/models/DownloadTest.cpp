@@ -45,6 +45,20 @@ TEST_F(DownloadTest, givesUpWhenNothingComesAndResumesNextTime) {
     EXPECT_EQ(Files::read(download().weights), hub.files["weights.gguf"]);
 }
 
+TEST_F(DownloadTest, notesThatItsFileWasDeleted) {
+    auto clear = [this](const DownloadProgress&) {
+        QDir(cache.repositoryFolder("owner/model")).removeRecursively();
+    };
+    try {
+        await(downloader->download({.id = id, .progress = clear}), clock);
+        ADD_FAILURE() << "it succeeded";
+    } catch (const Error&) {
+        EXPECT_EQ(UserFacingError::message(std::current_exception(), AppLanguage::vi),
+                  "Đã có lỗi xảy ra. Bạn thử lại nhé.");
+    }
+    EXPECT_EQ(Files::read(download().weights), hub.files["weights.gguf"]);
+}
+
 TEST_F(DownloadTest, tellsAStandstillFromAStop) {
     QNetworkAccessManager network;
     QNetworkRequest request(hub.url().resolved(QUrl("/cdn/owner/model/x/weights.gguf")));
