@@ -39,7 +39,8 @@ SpeechEngine::~SpeechEngine() {
 
 Task<> SpeechEngine::prepare(std::function<void(double)> onProgress, std::stop_token stop) {
     EitherStop either(stop, m_life.get_token());
-    while (!isReady()) {
+    // A model in memory works on when its file was deleted, but does not outlive the program.
+    while (!isReady() || !isInstalled()) {
         if (!m_load || m_load->hasEnded) {
             m_load = std::make_shared<Load>(Load{.name = m_name});
             spawn(load(m_load), "Speech model");

@@ -36,6 +36,14 @@ TEST_F(SpeechEngineTest, fetchesNothingBecauseSomebodySpoke) {
     EXPECT_THROW(await(missing.prepare()), AirGapError);
 }
 
+TEST_F(SpeechEngineTest, aDeletedModelWorksOnAndCanBeFetchedAgain) {
+    await(speech.prepare());
+    QFile::remove(models.cache.repositoryFolder("ggerganov/whisper.cpp")
+                  + "/snapshots/commit/ggml-small.bin");
+    EXPECT_EQ(textOf(speech), "ggml-small.bin");
+    EXPECT_THROW(await(speech.prepare()), AirGapError) << "it asked for nothing";
+}
+
 // Orvane was started again, or gave its memory back.
 TEST_F(SpeechEngineTest, untilTheChosenModelIsThereAnotherOneListens) {
     SpeechEngine chosen(turbo, models.downloader, recogniser);
