@@ -183,7 +183,10 @@ void PrivacySettingsPane::act(const Act& act) {
     case Key::stMusicAddress:
         return m_core.settings.set(MusicSite::setting, act.text());
     case Key::stAutoLearnMemory:
-        return m_core.settings.set(autoLearn, act.on());
+        m_core.settings.set(autoLearn, act.on());
+        // The last conversation may be waiting for its turn.
+        if (!act.on()) m_core.kernel->conversations().cancelLearning();
+        return;
     case Key::stConsolidateNow:
         return spawn(learnNow(life()), "Learning from this conversation");
     case Key::stProfilePin:
