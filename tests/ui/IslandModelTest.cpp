@@ -42,6 +42,10 @@ TEST_F(IslandModelTest, TheOfferOfTheModelTellsWhyItsDownloadFailed) {
     EXPECT_EQ(island.card().text, "en: offline");
     island.setLanguage(AppLanguage::vi);
     EXPECT_EQ(island.card().text, "vi: offline");
+    EXPECT_NE(island.card().action, "");
+    island.setNetwork(NetworkState::sealed);
+    EXPECT_TRUE(island.card().text.contains("niêm phong"));
+    EXPECT_EQ(island.card().action, "");
 }
 
 TEST_F(IslandModelTest, WhoWantsToSpeakIsOfferedTheModelsForSpeech) {

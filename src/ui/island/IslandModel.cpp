@@ -340,21 +340,26 @@ void IslandModel::describeNotice(IslandCard& card) const {
         {"macwindow.on.rectangle", Key::noticeTabsTitle, Key::noticeTabsBody, Key::noticeKeychainAction},
         {"arrow.down", Key::noticePicturesTitle, Key::noticePicturesBody, Key::stModelDownload},
     };
-    bool isOffer = m_state.notice() == IslandState::Notice::languageModel;
+    auto notice = m_state.notice();
+    bool isOffer = notice == IslandState::Notice::languageModel;
     constexpr Texts speechOffer{"arrow.down", Key::suSpeechModelsTitle, Key::speechModelsBody,
                                 Key::stModelDownload};
-    const Texts& texts = isOffer && m_speechGigabytes ? speechOffer : notices[int(*m_state.notice())];
+    const Texts& texts = isOffer && m_speechGigabytes ? speechOffer : notices[int(*notice)];
     card.icon = texts.icon;
     card.title = localized(texts.title);
     card.text = localized(texts.body);
     auto addSize = [&](double gigabytes) { card.title += QString(" · %1 GB").arg(gigabytes, 0, 'f', 1); };
-    if (m_state.notice() == IslandState::Notice::pictureModel)
-        addSize(ModelCatalogue::separateVision().gigabytes);
+    bool isForPictures = notice == IslandState::Notice::pictureModel;
+    if (isForPictures) addSize(ModelCatalogue::separateVision().gigabytes);
     if (isOffer) {
         addSize(m_speechGigabytes.value_or(m_modelGigabytes));
         if (modelFailure && !m_speechGigabytes) card.text = modelFailure(m_language);
     }
-    card.action = localized(texts.action);
+    if ((isOffer || isForPictures) && m_network == NetworkState::sealed) {
+        card.text = localized(Key::errAirGapSealed);
+    } else {
+        card.action = localized(texts.action);
+    }
 }
 
 void IslandModel::describeDownload(IslandCard& card) const {

@@ -42,6 +42,7 @@ Item {
                 onClicked: notice.island.putOffNotice()
             }
             OrvaneButton {
+                visible: notice.card.action !== ""
                 title: notice.card.action
                 icon.name: notice.card.icon
                 tint: OrvaneTheme.approval

@@ -21,7 +21,12 @@ QString gigabytes(double value) { return QString::number(value, 'f', 1) + " GB";
 QString whole(double value) { return QString::number(std::round(value), 'f', 0); }
 QString size(qint64 bytes) { return QLocale::c().formattedDataSize(bytes, 1, QLocale::DataSizeSIFormat); }
 
-bool needsDownload(const State& now) { return now.model.models.phase.kind == Kind::notDownloaded; }
+// One that is there can fail to load.
+bool needsDownload(const State& now) {
+    const auto& models = now.model.models;
+    return models.phase.kind == Kind::notDownloaded
+           || (models.phase.kind == Kind::failed && !now.downloaded.count(models.modelId));
+}
 bool isLowOnSpace(const State& now) {
     return now.freeSpace && *now.freeSpace / gibibyte < now.model.models.gigabytes + 2;
 }
@@ -35,10 +40,11 @@ Form::Section inUse(const State& now, const Words& words) {
                       ? words(Key::stModelMemoryValue,
                               {whole(now.physicalGiB), QString::number(now.availableGiB, 'f', 1)})
                       : whole(now.physicalGiB) + " GB";
+    bool canDownload = !isLowOnSpace(now) && !now.isSealed;
     Form::Section section{.rows = {name, words.value(Key::stModelSize, gigabytes(models.gigabytes)),
                                    words.value(Key::stModelMemory, memory),
                                    words.value(Key::stModelWhere, words(Key::stModelOnDevice)),
-                                   now.model.draw(words, !isLowOnSpace(now))}};
+                                   now.model.draw(words, !needsDownload(now) || canDownload)}};
     if (models.speechDownloading) {
         section.rows.push_back({.control = Form::Progress{models.speechProgress}});
     } else if (models.phase.kind == Kind::downloading) {
@@ -48,6 +54,7 @@ Form::Section inUse(const State& now, const Words& words) {
         section.rows.push_back(words.value(Key::stFreeSpace, gigabytes(*now.freeSpace / gibibyte)));
         if (isLowOnSpace(now)) section.footer = words(Key::stNotEnoughSpace, {whole(models.gigabytes + 2)});
     }
+    if (now.isSealed && needsDownload(now)) section.footer = words(Key::errAirGapSealed);
     return section;
 }
 
@@ -129,6 +136,7 @@ ModelSettingsPane::ModelSettingsPane(SettingsServices services)
     : m_services(std::move(services)), m_core(m_services.core) {
     follow(m_core.settings);
     follow(m_core.models);
+    follow(m_core.kernel->airGap());
     m_core.models.refreshFromDisk();
     spawn(measure(life()), "Measuring the models on the disk");
 }
@@ -150,9 +158,13 @@ Form ModelSettingsPane::form() const {
               .unloadAfter = settings.integer(unloadAfter).value_or(15),
               .reusesPrefix = settings.boolean(reusePrefix).value_or(true),
               .freeSpace = m_freeSpace,
+              .isSealed = m_core.kernel->airGap().isSealed(),
               .storage = m_storage};
-    for (const auto& choice : now.offered) {
-        if (m_core.downloader.isCached(choice.id)) now.downloaded.insert(choice.id);
+    // The one in use may be none of those that fit.
+    std::set<QString> known{now.model.models.modelId};
+    for (const auto& choice : now.offered) known.insert(choice.id);
+    for (const auto& id : known) {
+        if (m_core.downloader.isCached(id)) now.downloaded.insert(id);
     }
     return draw(now, language);
 }

@@ -28,6 +28,7 @@ public:
         qint64 unloadAfter = 15;
         bool reusesPrefix = true;
         std::optional<qint64> freeSpace;
+        bool isSealed = false;
         std::optional<ModelStorage::Summary> storage;
     };
     static Form draw(const State& now, AppLanguage language);

@@ -76,10 +76,12 @@ Form::Section hearing(const State& now, const Words& words) {
         section.rows.push_back(
             {.title = words(Key::stDownloadingSpeech), .control = Form::Progress{*now.progress}});
     } else if (!now.isSpeechModelThere) {
+        auto download = words.button(Key::stModelDownload);
+        download.enabled = !now.isSealed;
         section.rows.push_back({.title = words(Key::stModelState),
-                                .detail = now.speechFailure,
+                                .detail = now.isSealed ? words(Key::errAirGapSealed) : now.speechFailure,
                                 .statuses = {{words(Key::stSpeechNotDownloaded), Form::Tone::attention}},
-                                .buttons = {words.button(Key::stModelDownload)}});
+                                .buttons = {download}});
     }
     return section;
 }
@@ -96,6 +98,7 @@ VoiceSettingsPane::VoiceSettingsPane(SettingsServices services)
     : m_services(std::move(services)), m_core(m_services.core) {
     follow(m_core.settings);
     follow(m_core.models);
+    follow(m_core.kernel->airGap());
     follow(m_services.client.isMuted);
     follow(m_services.requests->isMicMuted);
     follow(m_services.requests->microphone());
@@ -132,6 +135,7 @@ Form VoiceSettingsPane::form() const {
         .isSpeechModelThere = m_core.speech.isInstalled(),
         .speechFailure = {},
         .progress = {},
+        .isSealed = m_core.kernel->airGap().isSealed(),
     };
     if (models.speechError)
         now.speechFailure = UserFacingError::localizedMessage(*models.speechError, language());

@@ -31,6 +31,7 @@ public:
         QString speechFailure;
         // While it is being fetched.
         std::optional<double> progress;
+        bool isSealed = false;
     };
     static Form draw(const State& now, AppLanguage language);
 
