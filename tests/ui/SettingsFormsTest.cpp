@@ -1,4 +1,5 @@
 #include "FormText.h"
+#include "phantom/GestureShortcut.h"
 #include "support/Print.h"
 #include "ui/settings/Diagnostics.h"
 #include "ui/settings/FormModel.h"
@@ -80,6 +81,14 @@ TEST(SettingsForms, SafetyTellsTheTruthAboutTheLog) {
     EXPECT_TRUE(drawn(form).filter("(Kiểm tra").empty());
 }
 
+TEST(SettingsForms, AnUnknownKeyForGesturesCountsAsTheUsualOne) {
+    Settings settings;
+    for (auto [stored, meant] : {std::pair{"⌘G", "⌥⇧P"}, {"⌃⌥G", "⌃⌥G"}, {"none", "none"}}) {
+        settings.set(GestureShortcut::setting, stored);
+        EXPECT_EQ(GestureShortcut::stored(settings), meant);
+    }
+}
+
 TEST(SettingsForms, SealingNeedsTheModelsAndOpeningDoesNot) {
     struct Case {
         NetworkState network;
@@ -137,6 +146,16 @@ TEST(SettingsForms, AModelIsOnlyOfferedWhereItFits) {
     now.availableGiB = std::numeric_limits<double>::infinity();
     expectLines(ModelSettingsPane::draw(now, english), {"In use {Light} | Some-Model", "Memory | 8 GB",
                                                         "State | Not downloaded (attention) (Download)"});
+
+    now.isSealed = true;
+    expectLines(ModelSettingsPane::draw(now, english),
+                {"~ Sealed mode is on, so Orvane stays offline.",
+                 "State | Not downloaded (attention) (Download: not now)"});
+    // One that is there needs neither the network nor the space.
+    now.model.models.phase = {Kind::failed};
+    now.downloaded = {"owner/Some-Model"};
+    now.freeSpace = 0;
+    expectLines(ModelSettingsPane::draw(now, english), {"State | Failed:  (bad) (Try again)"});
 
     // The one in memory stays, and the one on its way; what other programs fetched is theirs.
     for (auto kind : {Kind::ready, Kind::downloading}) {

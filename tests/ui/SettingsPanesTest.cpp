@@ -71,6 +71,7 @@ struct SettingsPanesTest : testing::Test, PersonsOrvane {
 TEST_F(SettingsPanesTest, General) {
     auto& kernel = *core.kernel;
     kernel.people().learn("chị Lan", "Lan Phương", "Messages");
+    kernel.people().learn("Bình", "Bình\nPhạm", "Mail");
     kernel.routines().save("morning", {"open mail"});
     auto soon = desktop.clock.now().addSecs(3600);
     kernel.alarms().set(soon, "gym");
@@ -78,6 +79,8 @@ TEST_F(SettingsPanesTest, General) {
     open(SettingsPane::general);
 
     press(Key::stPeople, "chị Lan\nLan Phương\nMessages");
+    EXPECT_EQ(kernel.people().aliases().get().size(), 1u);
+    press(Key::stPeople, "Bình\nBình\nPhạm\nMail");
     press(Key::stRoutines, "morning");
     press(Key::stAlarms, AlarmClock::idText(kernel.alarms().alarms().get()[0]));
     EXPECT_TRUE(kernel.people().aliases().get().empty());

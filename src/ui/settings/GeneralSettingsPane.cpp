@@ -15,11 +15,13 @@ static constexpr auto badges = "orvane.notify.badges", orbMode = "orvane.orb.mod
 
 namespace {
 
+QString rowId(const PeopleBook::Alias& alias) { return alias.said + '\n' + alias.name + '\n' + alias.place; }
+
 Form::Section people(const std::vector<PeopleBook::Alias>& aliases, const Words& words) {
     Form::Section section{.header = words(Key::stPeople), .footer = words(Key::stPeopleFooter)};
     if (aliases.empty()) section.rows = {Words::note(words(Key::stPeopleEmpty))};
     for (const auto& alias : aliases) {
-        section.rows.push_back({.item = alias.said + '\n' + alias.name + '\n' + alias.place,
+        section.rows.push_back({.item = rowId(alias),
                                 .title = words(Key::stPeopleAlias, {alias.said, alias.name}),
                                 .detail = alias.place,
                                 .buttons = {words.trash(Key::stPeople, Key::axDelete)}});
@@ -142,9 +144,10 @@ void GeneralSettingsPane::act(const Act& act) {
     case Key::stLanguage:
         return m_kernel.languageMode().set(appLanguage(act.text()).value_or(language()));
     case Key::stPeople: {
-        auto parts = act.item.split('\n');
-        return m_kernel.people().forget(
-            {.said = parts.value(0), .name = parts.value(1), .place = parts.value(2), .at = {}});
+        const auto aliases = m_kernel.people().aliases().get();
+        auto chosen = std::ranges::find(aliases, act.item, rowId);
+        if (chosen != aliases.end()) m_kernel.people().forget(*chosen);
+        return;
     }
     case Key::stPeopleForgetAll:
         return m_kernel.people().forgetAll();
