@@ -120,6 +120,7 @@ void Conversations::tellFailure(const Error& error) {
 }
 
 Task<Conversations::StoredMessages> Conversations::loadInitial() {
+    auto running = m_work.begin();
     int changes = m_changes;
     co_await refreshRecent();
     const auto& recent = m_recent.get();
