@@ -65,7 +65,8 @@ struct KernelHouse {
     }
     void quit() {
         if (!kernel) return;
-        EXPECT_TRUE(await(kernel->shutDown(), clock));
+        // The disk takes its time, which must not use up what the clock allows.
+        EXPECT_TRUE(await(kernel->shutDown()));
         kernel.reset();
     }
 
