@@ -2,6 +2,7 @@
 // they do there. Panes keep nothing: what lasts is in the settings and in the services. Main thread.
 #pragma once
 
+#include "base/Lifetime.h"
 #include "base/Signal.h"
 #include "base/Task.h"
 #include "ui/settings/Form.h"
@@ -11,7 +12,7 @@ namespace orvane {
 class Pane {
 public:
     Pane() = default;
-    virtual ~Pane() { m_life.request_stop(); }
+    virtual ~Pane() = default;
     Pane(const Pane&) = delete;
 
     virtual Form form() const = 0;
@@ -25,7 +26,7 @@ public:
 
 protected:
     // Requested once the pane has gone: its tasks touch it no more then, though what they do goes on.
-    std::stop_token life() const { return m_life.get_token(); }
+    std::stop_token life() const { return m_life.stop(); }
     // The form follows whatever this watches.
     void watch(Subscription subscription) { m_subscriptions.push_back(std::move(subscription)); }
     template <class Source>
@@ -34,8 +35,8 @@ protected:
     }
 
 private:
-    std::stop_source m_life;
     std::vector<Subscription> m_subscriptions;
+    Lifetime m_life;
 };
 
 } // namespace orvane

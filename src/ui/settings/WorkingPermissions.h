@@ -2,6 +2,7 @@
 // starts or plugs in meanwhile shows within a second. Main thread.
 #pragma once
 
+#include "base/Lifetime.h"
 #include "shell/OrvaneCore.h"
 #include "shell/SpokenRequests.h"
 
@@ -12,7 +13,6 @@ public:
     using Statuses = std::map<SystemPermission, Permissions::Status>;
 
     explicit WorkingPermissions(OrvaneCore& core);
-    ~WorkingPermissions() { m_life.request_stop(); }
 
     // A microphone that is wanted and does not record counts as missing. Known once somebody listens.
     void follow(const SpokenRequests& requests);
@@ -23,7 +23,7 @@ public:
     }
     // Where the desktop asks the person, it asks now.
     void ask(SystemPermission permission) {
-        spawn(request(permission, m_life.get_token()), "Asking for a permission");
+        spawn(request(permission, m_life.stop()), "Asking for a permission");
     }
 
 private:
@@ -36,7 +36,7 @@ private:
     bool m_hasCamera = false;
     Observable<Statuses> m_statuses;
     Subscription m_cameras, m_timer;
-    std::stop_source m_life;
+    Lifetime m_life;
 };
 
 } // namespace orvane
