@@ -209,6 +209,22 @@ TEST_F(DocumentReaderTest, ReadsPagesWholeOnWhichSomeSignsAreUnknown) {
     }
 }
 
+TEST_F(DocumentReaderTest, ReadsWhatWasTypedIntoAForm) {
+    const char* form = R"(%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]/DR<</Font<</F 6 0 R>>>>/NeedAppearances true>>>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]/Contents 4 0 R/Resources<</Font<</F 6 0 R>>>>/Annots[5 0 R]>>
+endobj
+4 0 obj <</Length 53>> stream
+BT /F 12 Tf 20 150 Td (Name of whoever applies) Tj ET
+endstream endobj
+5 0 obj <</Subtype/Widget/FT/Tx/T(name)/V(Ada Faircloth)/Rect[20 100 300 120]/DA(/F 12 Tf 0 g)/F 4>> endobj
+6 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj
+trailer <</Root 1 0 R/Size 7>>
+)";
+    EXPECT_EQ(read(write("form.pdf", form)), "PDF, 1 page: Name of whoever applies\nAda Faircloth");
+}
+
 TEST_F(DocumentReaderTest, ReadsPicturesThatLieOnTheirSide) {
     // Without the mark that says how the phone was held.
     ASSERT_TRUE(QImage(TEST_DATA "/scan.jpg").save(home.path("sideways.png")));

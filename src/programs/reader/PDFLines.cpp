@@ -172,6 +172,27 @@ QString PDFLines::mended(int page, const QString& text) {
     return lines.join('\n');
 }
 
+QString PDFLines::unread(int page, const QString& text) {
+    if (!hasPage(page)) return {};
+    auto own = text.simplified().split(' ');
+    const QSet<QString> known(own.begin(), own.end());
+    auto letters = lettersOf(text);
+    auto isNew = [&](const QString& word) {
+        if (word.size() < 3 || known.contains(word)) return false;
+        auto wanted = lettersOf(word);
+        // What stands upside down comes from the second program the other way round.
+        auto turned = wanted;
+        std::ranges::reverse(turned);
+        return !letters.contains(wanted) && !letters.contains(turned);
+    };
+    QStringList lines;
+    for (const auto& line : m_pages[0][size_t(page)].text.split('\n')) {
+        auto words = line.simplified().split(' ');
+        if (std::ranges::count_if(words, isNew) * 2 >= words.size()) lines.push_back(line.simplified());
+    }
+    return lines.join('\n');
+}
+
 QString PDFLines::mendedLine(int page, const QString& line, const QString& before) const {
     const auto &columns = m_pages[0][size_t(page)], &rows = m_pages[1][size_t(page)];
     auto isKnown = [&](const QString& word) {

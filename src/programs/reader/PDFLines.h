@@ -21,6 +21,8 @@ public:
     explicit PDFLines(const QByteArray& pdf);
 
     QString mended(int page, const QString& text);
+    // The lines of which the text lacks most words: what somebody typed into the fields of a form.
+    QString unread(int page, const QString& text);
     // As the second program reads it; empty where it does not.
     QString wholePage(int page);
     // Letters that are drawn as one taken apart ("ﬁ").

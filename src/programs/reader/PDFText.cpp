@@ -88,7 +88,11 @@ public:
         for (int page = 0; page < document.pageCount(); ++page) {
             auto& text = m_texts[size_t(page)];
             text.replace(division(), areDivided ? "" : "-");
-            if (!isGarbled(text)) text = lines.mended(page, text);
+            if (!isGarbled(text)) {
+                text = lines.mended(page, text);
+                auto typed = lines.unread(page, text);
+                if (!typed.isEmpty() && !isGarbled(typed)) text += "\n" + typed;
+            }
             bool isPicture = !Text::isLongerThan(text, fewCharacters) || isGarbled(text);
             auto size = document.pagePointSize(page);
             if (isPicture && size.width() > 0 && size.height() > 0 && int(m_pictures.size()) < recognizeUpTo)
