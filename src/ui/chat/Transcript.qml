@@ -133,9 +133,12 @@ Item {
         }
     }
 
-    // The words fade out towards the head of the card and the field below.
-    Shade { island: transcript.island; visible: !list.atYBeginning }
-    Shade { island: transcript.island; visible: !list.atYEnd; below: true; covered: (jump.height + 6) * jump.opacity }
+    // The words fade out towards the head of the card and the field below. The card's rim does not.
+    Item {
+        anchors { fill: parent; leftMargin: 1; rightMargin: 1 }
+        Shade { island: transcript.island; visible: !list.atYBeginning }
+        Shade { island: transcript.island; visible: !list.atYEnd; below: true; covered: (jump.height + 6) * jump.opacity }
+    }
     PressArea {
         id: jump
         // In room of its own, and not over somebody's words.
