@@ -119,7 +119,8 @@ const XMLText::Rules flatWorkbookRules{
     {"Row", {Kind::row}},
 };
 
-// Leaves out what its styles hide.
+// Leaves out what its styles hide and what was deleted while changes were tracked. In flat files that text still stands in
+// its place, between two marks.
 class OpenDocumentText : public XMLText {
 public:
     explicit OpenDocumentText(Elsewhere elsewhere = {}) : XMLText(openDocumentRules, std::move(elsewhere)) {}
@@ -128,6 +129,11 @@ private:
     void started(std::string_view name, const Attributes& attributes) override {
         if (name == "style:style") m_style = attributes["style:name"];
         if (name == "style:text-properties" && attributes["text:display"] == "none") m_hidden.insert(m_style);
+        if (name == "text:changed-region") m_change = attributes["text:id"];
+        if (name == "text:deletion") m_deletions.insert(m_change);
+        if (name == "text:change-start" || name == "text:change-end") {
+            if (m_deletions.contains(attributes["text:change-id"])) setSilent(name == "text:change-start");
+        }
         bool isHidden = name.starts_with("text:")
                         && (attributes["text:display"] == "none" || attributes["text:is-hidden"] == "true"
                             || (!m_hidden.empty() && m_hidden.contains(attributes["text:style-name"])));
@@ -136,6 +142,8 @@ private:
 
     std::string m_style;
     std::set<std::string, std::less<>> m_hidden;
+    std::string m_change;
+    std::set<std::string, std::less<>> m_deletions;
 };
 
 template <class Reader>

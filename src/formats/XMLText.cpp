@@ -79,7 +79,7 @@ void XMLText::started(std::string_view name, const Attributes& attributes) {
 }
 
 void XMLText::said(std::string_view text) {
-    if (m_omitted == 0 && m_textDepth > 0) m_levels.back().text += text;
+    if (m_omitted == 0 && !m_isSilent && m_textDepth > 0) m_levels.back().text += text;
 }
 
 void XMLText::ended(std::string_view name) {
@@ -95,10 +95,10 @@ void XMLText::ended(std::string_view name) {
     case Kind::paragraph:
         return endParagraph(m_cells > 0 ? " " : "\n");
     case Kind::mark:
-        text += rule->characters;
+        if (!m_isSilent) text += rule->characters;
         return;
     case Kind::space:
-        if (!text.empty() && !isBlank(text.back()) && text.back() != '\n') text += ' ';
+        if (!m_isSilent && !text.empty() && !isBlank(text.back()) && text.back() != '\n') text += ' ';
         return;
     case Kind::cell:
         --m_cells;

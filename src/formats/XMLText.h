@@ -60,6 +60,8 @@ protected:
     void started(std::string_view name, const Attributes& attributes) override;
     // Leaves out the element that just started, and the rest of so many around it.
     void omit(int around = 0) { m_omitted += 1 + around; }
+    // From here on, across elements, text does not count, or counts again.
+    void setSilent(bool isSilent) { m_isSilent = isSilent; }
 
 private:
     void ended(std::string_view name) override;
@@ -79,6 +81,7 @@ private:
     const Elsewhere m_elsewhere;
     std::vector<Level> m_levels{1};
     int m_omitted = 0;
+    bool m_isSilent = false;
     int m_textDepth = 0;
     // Of the texts around each open object.
     std::vector<int> m_outerDepths;

@@ -155,8 +155,12 @@ TEST_F(DocumentReaderTest, ReadsChartsTemplatesFlatFilesAndOldLetters) {
         {"note.fodt",
          open
              + R"(text"><style:style style:name="T1"><style:text-properties text:display="none"/>)"
-               R"(</style:style><text:p>Chào <text:span text:style-name="T1">unseen</text:span>chị)"
-               R"(</text:p></office:document>)"},
+               R"(</style:style><text:tracked-changes><text:changed-region text:id="c1"><text:deletion/>)"
+               R"(</text:changed-region><text:changed-region text:id="c2"><text:insertion/></text:changed-region>)"
+               R"(</text:tracked-changes><text:p>Chào <text:span text:style-name="T1">unseen</text:span>chị)"
+               R"(<text:change-start text:change-id="c1"/> deleted<text:tab/></text:p><text:p>deleted)"
+               R"(<text:change-end text:change-id="c1"/><text:change-start text:change-id="c2"/>Lan)"
+               R"(<text:change-end text:change-id="c2"/></text:p></office:document>)"},
         {"novel.fb2",
          "<?xml version='1.0' encoding='windows-1251'?><FictionBook><binary>AAAA</binary><section><p>"
          "\xC4\xEE\xEC</p></section></FictionBook>"},
@@ -171,7 +175,7 @@ TEST_F(DocumentReaderTest, ReadsChartsTemplatesFlatFilesAndOldLetters) {
         "OpenDocument: Speed\nway time",
         "OpenDocument: — Sheet \"Kho\": 2 rows —\n0.5 |  |  | 2026-03-02 09:05 | TRUE\n0.5 |  |  | "
         "2026-03-02 09:05 | TRUE",
-        "OpenDocument: Chào chị",
+        "OpenDocument: Chào chị\nLan",
         "e-book: Дом",
         "text: <data><p>1</p></data>",
         "web page: Việt → Nam",
