@@ -1,11 +1,11 @@
 #include "documents/Docx.h"
 
-#include "documents/Markdown.h"
+#include "documents/DocumentMarkup.h"
 #include "documents/Zip.h"
 
 namespace orvane {
 
-using Kind = Markdown::Line::Kind;
+using Kind = DocumentMarkup::Line::Kind;
 
 const QString Docx::xmlDeclaration = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n";
 
@@ -22,7 +22,7 @@ const QString documentEnd = "<w:sectPr/></w:body></w:document>";
 // In half points.
 int size(Kind kind) { return kind == Kind::heading3 ? 24 : kind == Kind::heading2 ? 28 : 36; }
 
-QString written(const Markdown::Line& line) {
+QString written(const DocumentMarkup::Line& line) {
     // Ten points below each, or the lines of a letter stand like one block.
     QString paragraph = "<w:p><w:pPr>";
     if (line.isHeading()) paragraph += "<w:keepNext/>";
@@ -68,7 +68,7 @@ QString Docx::escape(const QString& text) {
 
 QByteArray Docx::make(const QString& text) {
     auto document = xmlDeclaration + documentStart;
-    for (const auto& line : Markdown::lines(text)) document += written(line);
+    for (const auto& line : DocumentMarkup::lines(text)) document += written(line);
     return Zip::stored({{"[Content_Types].xml", (xmlDeclaration + contentTypes).toUtf8()},
                         {"_rels/.rels", (xmlDeclaration + relations).toUtf8()},
                         {"word/document.xml", (document + documentEnd).toUtf8()}});

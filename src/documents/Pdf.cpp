@@ -2,7 +2,7 @@
 
 #include "base/Error.h"
 #include "base/Text.h"
-#include "documents/Markdown.h"
+#include "documents/DocumentMarkup.h"
 
 #include <QBuffer>
 #include <QGlyphRun>
@@ -16,7 +16,7 @@
 
 namespace orvane {
 
-using Kind = Markdown::Line::Kind;
+using Kind = DocumentMarkup::Line::Kind;
 
 namespace {
 
@@ -83,7 +83,7 @@ public:
         if (!m_painter.isActive()) throw Error("The PDF could not be written.");
     }
 
-    void add(const Markdown::Line& paragraph) {
+    void add(const DocumentMarkup::Line& paragraph) {
         m_together.push_back(laidOut(paragraph));
         // It stays with what it stands above.
         if (!paragraph.isHeading()) write();
@@ -97,7 +97,7 @@ public:
 private:
     using Paragraph = std::unique_ptr<QTextLayout>;
 
-    Paragraph laidOut(const Markdown::Line& paragraph) const {
+    Paragraph laidOut(const DocumentMarkup::Line& paragraph) const {
         QString text;
         QList<QTextLayout::FormatRange> formats;
         for (const auto& run : paragraph.runs) {
@@ -219,7 +219,7 @@ QByteArray Pdf::make(const QString& text) {
     writer.setPageSize(QPageSize(page, QPageSize::Point));
     writer.setPageMargins(margins, QPageLayout::Point);
     Pages pages(writer);
-    for (const auto& line : Markdown::lines(text)) pages.add(line);
+    for (const auto& line : DocumentMarkup::lines(text)) pages.add(line);
     pages.finish();
     return file.data();
 }

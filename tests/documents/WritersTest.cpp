@@ -1,6 +1,6 @@
 // What Orvane writes, as other programs read it.
+#include "documents/DocumentMarkup.h"
 #include "documents/Docx.h"
-#include "documents/Markdown.h"
 #include "documents/Pdf.h"
 #include "documents/Xlsx.h"
 #include "documents/Zip.h"
@@ -39,11 +39,11 @@ TEST(ZipTest, OthersOpenItsArchives) {
 }
 
 TEST(MarkdownTest, ReadsHeadingsPointsAndBoldWords) {
-    using Kind = Markdown::Line::Kind;
-    using Run = Markdown::Run;
+    using Kind = DocumentMarkup::Line::Kind;
+    using Run = DocumentMarkup::Run;
     auto read = [](const QString& text) {
         QString all;
-        for (const auto& line : Markdown::lines(text)) {
+        for (const auto& line : DocumentMarkup::lines(text)) {
             all += QString("t123-.")[int(line.kind)];
             for (const auto& run : line.runs) all += run.isBold ? "*" + run.text + "*" : run.text;
             all += "\n";
@@ -68,10 +68,10 @@ TEST(MarkdownTest, ReadsHeadingsPointsAndBoldWords) {
         {" \n\n ", ""},
     };
     for (const auto& [text, lines] : cases) EXPECT_EQ(read(text), lines) << text;
-    EXPECT_THAT(Markdown::runs("Total: **42** items"),
+    EXPECT_THAT(DocumentMarkup::runs("Total: **42** items"),
                 ElementsAre(Run{"Total: "}, Run{"42", true}, Run{" items"}));
-    EXPECT_THAT(Markdown::runs("****"), ElementsAre(Run{"****"}));
-    EXPECT_EQ(Markdown::lines("## x").front().kind, Kind::heading2);
+    EXPECT_THAT(DocumentMarkup::runs("****"), ElementsAre(Run{"****"}));
+    EXPECT_EQ(DocumentMarkup::lines("## x").front().kind, Kind::heading2);
 }
 
 TEST(DocxTest, WritesAParagraphForEachLine) {

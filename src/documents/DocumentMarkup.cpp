@@ -1,4 +1,4 @@
-#include "documents/Markdown.h"
+#include "documents/DocumentMarkup.h"
 
 #include "base/Text.h"
 
@@ -6,7 +6,7 @@
 
 namespace orvane {
 
-using Kind = Markdown::Line::Kind;
+using Kind = DocumentMarkup::Line::Kind;
 
 // "2**10" and "2 ** 10" are calculations, and others without their stars.
 static bool isPower(QStringView before, QStringView after) {
@@ -16,7 +16,7 @@ static bool isPower(QStringView before, QStringView after) {
            || ((last.isLetterOrNumber() || last == u')') && next.isDigit());
 }
 
-std::vector<Markdown::Run> Markdown::runs(const QString& text) {
+std::vector<DocumentMarkup::Run> DocumentMarkup::runs(const QString& text) {
     std::vector<Run> runs;
     bool isBold = false;
     qsizetype start = 0;
@@ -33,7 +33,7 @@ std::vector<Markdown::Run> Markdown::runs(const QString& text) {
     return runs.empty() ? std::vector{Run{text}} : runs;
 }
 
-static Markdown::Line line(const QString& text, bool isAlone) {
+static DocumentMarkup::Line line(const QString& text, bool isAlone) {
     static const std::pair<const char*, Kind> marks[] = {{"### ", Kind::heading3},
                                                          {"## ", Kind::heading2},
                                                          {"# ", Kind::heading1},
@@ -42,12 +42,12 @@ static Markdown::Line line(const QString& text, bool isAlone) {
     for (const auto& [mark, kind] : marks) {
         if (!text.startsWith(mark)) continue;
         auto rest = text.sliced(qsizetype(std::strlen(mark)));
-        return {kind, Markdown::runs(kind == Kind::bullet ? "• " + rest : rest)};
+        return {kind, DocumentMarkup::runs(kind == Kind::bullet ? "• " + rest : rest)};
     }
-    return {isAlone && !text.startsWith('#') ? Kind::title : Kind::plain, Markdown::runs(text)};
+    return {isAlone && !text.startsWith('#') ? Kind::title : Kind::plain, DocumentMarkup::runs(text)};
 }
 
-std::vector<Markdown::Line> Markdown::lines(const QString& text) {
+std::vector<DocumentMarkup::Line> DocumentMarkup::lines(const QString& text) {
     std::vector<Line> lines;
     auto unix = QString(text).replace("\r\n", "\n");
     bool isFirst = true;

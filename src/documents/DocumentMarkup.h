@@ -6,7 +6,7 @@
 
 #include <vector>
 
-namespace orvane::Markdown {
+namespace orvane::DocumentMarkup {
 
 struct Run {
     QString text;
@@ -29,4 +29,4 @@ std::vector<Line> lines(const QString& text);
 // "Total: **42** items"
 std::vector<Run> runs(const QString& text);
 
-} // namespace orvane::Markdown
+} // namespace orvane::DocumentMarkup
