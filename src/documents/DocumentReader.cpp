@@ -1,6 +1,6 @@
 #include "documents/DocumentReader.h"
 
-#include "documents/FileNames.h"
+#include "formats/FileKind.h"
 #include "formats/PlainText.h"
 #include "foundation/PathCanonicalizer.h"
 
@@ -16,13 +16,6 @@ static constexpr int nothingToRead = 3;
 struct NoSandbox : Error {
     explicit NoSandbox(const Error& error) : Error(error) {}
 };
-
-// Nothing has to take such a file apart, so it is read without a sandbox too, where none works.
-static bool isPlain(const QString& name) {
-    static const std::set<QString> texts{"txt", "md", "csv"};
-    auto ending = FileNames::ending(name);
-    return texts.contains(ending) || !FileNames::isKnownEnding(ending);
-}
 
 static QString readerBesideThisProgram() {
     return PathCanonicalizer::canonical(QCoreApplication::applicationDirPath()) + "/orvane-reader";
@@ -68,7 +61,8 @@ Task<std::optional<DocumentReader::Document>> DocumentReader::read(QString path,
     auto parse = [&]() -> std::optional<Document> {
         auto name = QFileInfo(path).fileName();
         if (noSandbox) {
-            auto text = isPlain(name) ? PlainText::read(path) : std::nullopt;
+            // What nothing has to take apart is read without a sandbox too, where none works.
+            auto text = FileKind::of(name).isPlain() ? PlainText::read(path) : std::nullopt;
             if (!text || text->isEmpty()) std::rethrow_exception(noSandbox);
             return Document{.name = name, .kind = "text", .text = PlainText::tidied(*text)};
         }

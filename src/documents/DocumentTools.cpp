@@ -3,9 +3,9 @@
 #include "base/Files.h"
 #include "base/Text.h"
 #include "documents/Docx.h"
-#include "documents/FileNames.h"
 #include "documents/Pdf.h"
 #include "documents/Xlsx.h"
+#include "formats/FileKind.h"
 #include "screen/AppFinder.h"
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
@@ -16,17 +16,17 @@ namespace orvane {
 
 namespace {
 
-QByteArray bytes(const QString& ending, const QString& text) {
-    if (ending == "docx") return Docx::make(text);
-    if (ending == "xlsx") return Xlsx::make(text);
-    if (ending == "pdf") return Pdf::make(text);
-    return text.toUtf8();
+// What can be written, by its ending.
+const std::map<QString, QByteArray (*)(const QString&)>& writers() {
+    auto plain = [](const QString& text) { return text.toUtf8(); };
+    static const std::map<QString, QByteArray (*)(const QString&)> writers{
+        {"docx", Docx::make}, {"xlsx", Xlsx::make}, {"pdf", Pdf::make}, {"md", plain}, {"txt", plain}};
+    return writers;
 }
 
 // Nothing when such a document can be written.
 std::optional<QString> refusal(const QString& ending) {
-    static const std::set<QString> known{"docx", "xlsx", "pdf", "md", "txt"};
-    if (known.contains(ending)) return {};
+    if (writers().contains(ending)) return {};
     return "Unsupported document format \"." + ending
            + "\": only .docx, .xlsx, .pdf, .md or .txt are allowed.";
 }
@@ -37,7 +37,7 @@ std::optional<QString> refusal(const QString& ending) {
 Task<Tool::Preparation> DocumentTools::prepare(JsonObject arguments, AppLanguage language) {
     auto asked = arguments["path"].stringValue(), text = arguments["text"].stringValue();
     if (!asked || !text) co_return Tool::Preparation::refused("path and text are required.");
-    if (auto reason = refusal(FileNames::ending(*asked))) co_return Tool::Preparation::refused(*reason);
+    if (auto reason = refusal(FileKind::ending(*asked))) co_return Tool::Preparation::refused(*reason);
     try {
         auto path = m_paths.check(*asked, PathPolicy::Operation::write);
         arguments.set("path", path);
@@ -51,11 +51,11 @@ Task<Tool::Preparation> DocumentTools::prepare(JsonObject arguments, AppLanguage
 Task<ToolResult> DocumentTools::write(QString path, QString text, QString openIn) {
     try {
         path = m_paths.check(path, PathPolicy::Operation::write);
-        auto ending = FileNames::ending(path);
+        auto ending = FileKind::ending(path);
         // A link may have another ending than what it leads to.
         if (auto reason = refusal(ending)) co_return ToolResult::failed(*reason);
         // What cannot be made replaces nothing.
-        co_await m_worker.run([&] { Files::writeForPerson(path, bytes(ending, text)); });
+        co_await m_worker.run([&] { Files::writeForPerson(path, writers().at(ending)(text)); });
         auto output = "Wrote " + ending.toUpper() + " document " + path + " ("
                       + QString::number(Text::length(text)) + " characters).";
         if (!openIn.isEmpty()) output += co_await open(path, openIn);

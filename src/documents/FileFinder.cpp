@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "documents/DesktopIndex.h"
+#include "formats/FileKind.h"
 #include "foundation/OrvaneLog.h"
 #include "foundation/PathCanonicalizer.h"
 
@@ -30,16 +31,21 @@ bool isForeign(const QString& name) {
 
 // Whether the person speaks of a document at all.
 bool speaksOfDocument(const std::vector<QString>& words) {
-    static const std::set<QString> one{
-        "notes", "note",     "memo",  "report",  "contract",    "invoice",  "budget", "resume", "cv",
-        "deck",  "slides",   "slide", "sheet",   "spreadsheet", "docx",     "pdf",    "xlsx",   "pptx",
-        "file",  "document", "brief", "minutes", "spec",        "proposal", "jd"};
+    static const std::set<QString> one{"notes",  "note",        "memo", "report",   "contract", "invoice",
+                                       "budget", "resume",      "cv",   "deck",     "slides",   "slide",
+                                       "sheet",  "spreadsheet", "file", "document", "brief",    "minutes",
+                                       "spec",   "proposal",    "jd"};
     static const char* const several[] = {"ghi chu",  "bien ban",  "bao cao", "hop dong", "tai lieu",
                                           "ke hoach", "bang tinh", "hoa don", "de xuat"};
     auto text = " " + Text::joined(words, " ") + " ";
-    return std::ranges::any_of(words, [&](auto& word) { return one.contains(word); })
-           || std::ranges::any_of(several,
-                                  [&](auto* phrase) { return text.contains(" " + QString(phrase) + " "); });
+    auto isOne = [&](const QString& word) {
+        // "Pages", "numbers" and "key" are words of their own.
+        const auto* kind = FileKind::said(word);
+        return one.contains(word) || (kind && kind->reader != FileKind::Reader::preview);
+    };
+    return std::ranges::any_of(words, isOne) || std::ranges::any_of(several, [&](auto* phrase) {
+               return text.contains(" " + QString(phrase) + " ");
+           });
 }
 
 } // namespace
@@ -183,10 +189,13 @@ Task<std::vector<FileFinder::Found>> FileFinder::search(FileNames::Query query, 
 Task<std::vector<FileFinder::Candidate>> FileFinder::find(QString name, Match match, std::stop_token stop) {
     auto query = FileNames::query(name);
     auto found = co_await search(query, stop);
-    auto ending = FileNames::ending(name);
+    auto ending = FileKind::ending(name);
     if (found.empty() && !ending.isEmpty() && ending.size() <= 5) {
         auto anyKind = FileNames::query(FileNames::withoutEnding(name));
         found = co_await search(anyKind, stop);
+        // Files have endings that no table knows.
+        auto isOther = [&](const Found& each) { return FileKind::ending(each.candidate.path) != ending; };
+        if (!std::ranges::all_of(found, isOther)) std::erase_if(found, isOther);
     }
     if (found.empty() && match == Match::similar && query.words.size() >= 2) {
         auto walk = [this, query, stop] {
@@ -196,7 +205,7 @@ Task<std::vector<FileFinder::Candidate>> FileFinder::find(QString name, Match ma
                     return std::ranges::find(words, word) != words.end();
                 });
                 if (shared == 0 || size_t(2 * shared) < query.words.size()) return {};
-                return int(4 * shared) + (query.kinds.contains(FileNames::ending(file)) ? 3 : 0);
+                return int(4 * shared) + (query.kinds.contains(FileKind::ending(file)) ? 3 : 0);
             };
             return this->walk(deepest, mostItems, rate, stop);
         };
@@ -216,8 +225,8 @@ Task<std::vector<FileFinder::Candidate>> FileFinder::findMentioned(std::vector<Q
     auto text = " " + Text::joined(words, " ") + " ";
     auto walk = [this, text, stop] {
         auto rate = [&](const QString& file) -> std::optional<int> {
-            auto ending = FileNames::ending(file);
-            if (ending == "zip" || !FileNames::isKnownEnding(ending)) return {};
+            const auto& kind = FileKind::of(file);
+            if (!kind.isKnown() || kind.reader == FileKind::Reader::none) return {};
             auto name = FileNames::withoutFillers(FileNames::words(FileNames::withoutEnding(file)));
             bool isNamed = name.size() >= 2 && Text::joined(name, "").size() >= 7
                            && text.contains(" " + Text::joined(name, " ") + " ");

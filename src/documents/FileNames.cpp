@@ -1,6 +1,7 @@
 #include "documents/FileNames.h"
 
 #include "base/Text.h"
+#include "formats/FileKind.h"
 
 #include <algorithm>
 
@@ -12,24 +13,25 @@ namespace {
 const std::set<QString> fillers{"file", "files", "tep", "tap", "tin",        "tai",  "lieu", "document",
                                 "doc",  "my",    "the", "of",  "a",          "cua",  "toi",  "minh",
                                 "em",   "anh",   "chi", "ban", "attachment", "dinh", "kem"};
-const std::set<QString> endings{"pdf",     "docx", "doc", "pages", "txt", "rtf", "md",   "xlsx", "xls", "csv",
-                                "numbers", "pptx", "ppt", "key",   "png", "jpg", "jpeg", "heic", "zip"};
 const std::vector<QString> cvPhrases{"cv", "resume", "curriculum vitae", "so yeu ly lich", "ly lich"};
 
-struct KindWord {
-    QString phrase;
-    std::set<QString> endings;
-};
 // Longer phrases first: "hinh anh" holds "hinh".
-const std::vector<KindWord> kindWords{
-    {"presentation", {"pptx", "ppt", "key"}},     {"spreadsheet", {"xlsx", "xls", "csv", "numbers"}},
-    {"trinh chieu", {"pptx", "ppt", "key"}},      {"bang tinh", {"xlsx", "xls", "csv", "numbers"}},
-    {"hinh anh", {"png", "jpg", "jpeg", "heic"}}, {"slides", {"pptx", "ppt", "key", "pdf"}},
-    {"slide", {"pptx", "ppt", "key", "pdf"}},     {"excel", {"xlsx", "xls", "csv"}},
-    {"sheet", {"xlsx", "xls", "csv", "numbers"}}, {"photo", {"png", "jpg", "jpeg", "heic"}},
-    {"image", {"png", "jpg", "jpeg", "heic"}},    {"word", {"docx", "doc"}},
-    {"hinh", {"png", "jpg", "jpeg", "heic"}},     {"scan", {"pdf", "png", "jpg", "jpeg"}},
+struct LongerFirst {
+    bool operator()(const QString& one, const QString& other) const {
+        return one.size() != other.size() ? one.size() > other.size() : one < other;
+    }
 };
+// What people call kinds of files, with their usual endings.
+const auto& kindWords() {
+    static const auto words = [] {
+        std::map<QString, std::set<QString>, LongerFirst> words;
+        for (const auto& kind : FileKind::all()) {
+            for (const auto& word : kind.words) words[word].insert(kind.endings.begin(), kind.endings.end());
+        }
+        return words;
+    }();
+    return words;
+}
 
 // With a blank on either side, so that phrases are found as whole words.
 QString padded(const std::vector<QString>& words) { return " " + Text::joined(words, " ") + " "; }
@@ -99,14 +101,16 @@ std::vector<QString> words(const QString& text) {
 
 Query query(const QString& name) {
     Query query;
-    auto rest = padded(words(name));
+    bool hasEnding = FileKind::of(name).isKnown();
+    if (hasEnding) query.ending = FileKind::ending(name);
+    auto rest = padded(words(hasEnding ? withoutEnding(name) : name));
     for (const auto& phrase : cvPhrases) query.wantsCV |= take(rest, phrase);
-    for (const auto& [phrase, endings] : kindWords) {
+    for (const auto& [phrase, endings] : kindWords()) {
         if (take(rest, phrase)) query.kinds.insert(endings.begin(), endings.end());
     }
     for (const auto& word : rest.split(' ', Qt::SkipEmptyParts)) {
-        if (isKnownEnding(word)) {
-            query.ending = word;
+        if (FileKind::said(word)) {
+            if (!hasEnding) query.ending = word;
         } else if (!fillers.contains(word) && !contains(query.words, word)) {
             query.words.push_back(word);
         }
@@ -116,7 +120,7 @@ Query query(const QString& name) {
 
 std::optional<int> score(const QString& file, const Query& query) {
     if (query.isEmpty()) return {};
-    auto ending = FileNames::ending(file);
+    auto ending = FileKind::ending(file);
     bool hasEnding = !query.ending || ending == *query.ending || (query.ending == "doc" && ending == "docx");
     if (!hasEnding) return {};
     auto name = words(withoutEnding(file.section('/', -1)));
@@ -140,17 +144,9 @@ bool namedByPerson(const QString& name, const std::vector<QString>& said) {
            || standsIn(all, Text::joined(query.words, ""));
 }
 
-bool isKnownEnding(const QString& ending) { return endings.contains(ending); }
-
 std::vector<QString> withoutFillers(std::vector<QString> words) {
     std::erase_if(words, [](const QString& word) { return fillers.contains(word); });
     return words;
-}
-
-QString ending(const QString& file) {
-    auto name = file.section('/', -1);
-    auto dot = name.lastIndexOf('.');
-    return dot > 0 ? name.sliced(dot + 1).toLower() : QString();
 }
 
 QString withoutEnding(const QString& name) {

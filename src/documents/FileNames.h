@@ -32,13 +32,9 @@ std::optional<int> score(const QString& file, const Query& query);
 // Whether the person's own words name the file. What they never named is neither looked for nor sent.
 bool namedByPerson(const QString& name, const std::vector<QString>& said);
 
-// The endings of documents and pictures that people keep.
-bool isKnownEnding(const QString& ending);
 // Without words that say nothing of the file.
 std::vector<QString> withoutFillers(std::vector<QString> words);
 
-// "pdf" for "Plan.PDF", and the name without it.
-QString ending(const QString& file);
 QString withoutEnding(const QString& name);
 
 } // namespace orvane::FileNames

@@ -1,6 +1,7 @@
 #include "documents/TableTools.h"
 
 #include "documents/Tables.h"
+#include "formats/FileKind.h"
 #include "tools/StepTexts.h"
 
 #include <map>
@@ -19,8 +20,8 @@ const std::map<QString, Table::Operation> operations{{"sum", Table::Operation::s
                                                      {"max", Table::Operation::max}};
 
 bool isTable(const QString& path) {
-    static const std::set<QString> endings{"xlsx", "xlsm", "xltx", "xltm", "csv", "tsv"};
-    return endings.contains(FileNames::ending(path));
+    auto reader = FileKind::of(path).reader;
+    return reader == FileKind::Reader::workbook || reader == FileKind::Reader::delimited;
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "screen/AttachControl.h"
 
 #include "base/Text.h"
+#include "formats/FileKind.h"
 #include "safety/SendGuard.h"
 
 #include <algorithm>
@@ -141,9 +142,8 @@ const Element* AttachControl::find(const ScreenSnapshot& look, const ScreenTask&
 // ---- What became of it
 
 bool AttachControl::isPicture(const QString& fileName) {
-    static const std::set<QString> endings{"png", "jpg", "jpeg", "heic", "gif", "webp"};
-    auto dot = fileName.lastIndexOf('.');
-    return dot >= 0 && endings.contains(fileName.sliced(dot + 1).toLower());
+    const auto& kind = FileKind::of(fileName);
+    return kind.reader == FileKind::Reader::picture && kind.endings.contains(FileKind::ending(fileName));
 }
 
 static bool isPreview(const Element& one) {

@@ -1,6 +1,7 @@
 // Reads what a Send control would send off the window around it.
 
 #include "base/Text.h"
+#include "formats/FileKind.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
 
@@ -78,11 +79,22 @@ std::optional<QString> fileWithSize(const Element& element) {
     return isNamedAsFile || (!isText && !headings.isIn(name)) ? std::optional(name) : std::nullopt;
 }
 
+// All that tell a file where its name stands in a text. Addresses end like web pages.
+QString fileEndings() {
+    QStringList endings;
+    for (const auto& kind : FileKind::all()) {
+        if (kind.reader == FileKind::Reader::webPage) continue;
+        for (const auto& some : {kind.endings, kind.rareEndings})
+            endings += QStringList(some.begin(), some.end());
+    }
+    return endings.join('|');
+}
+
 // The names of all that goes along: what Orvane attached, and what the person or the app did.
 std::vector<QString> attachments(std::span<const Element> elements, const ScreenTask& task) {
-    static const QRegularExpression fileName(
-        R"([\p{L}\p{N}_.()\-]+\.(?:pdf|docx?|xlsx?|pptx?|od[tspg]|key|pages|numbers|txt|rtf|csv|md|epub|eml|ics|vcf|zip|rar|7z|t?gz|xz|png|jpe?g|heic|gif|webp|svg|mov|mp4|mkv|webm|mp3|m4a|ogg|wav)\b)",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression fileName(R"([\p{L}\p{N}_.()\-]+\.(?:)" + fileEndings() + R"()\b)",
+                                             QRegularExpression::CaseInsensitiveOption
+                                                 | QRegularExpression::UseUnicodePropertiesOption);
     std::optional<double> top;
     for (const auto& one : elements) {
         if (isEditable(one) && one.frame) top = std::min(top.value_or(one.frame->top()), one.frame->top());

@@ -77,6 +77,17 @@ TEST_F(FileFinderTest, FindsWhatAPersonMeans) {
     EXPECT_EQ(file.size, 1);
 }
 
+// A PDF of the same name is another file.
+TEST_F(FileFinderTest, TakesTheFileWithTheEndingThatWasGiven) {
+    for (auto ending : {"pdf", "odt", "ott", "fb2", "mp4", "org"}) add("Documents/plan." + QString(ending));
+    for (auto name : {"plan.odt", "plan.ott", "plan.fb2", "plan.mp4", "plan.org"})
+        EXPECT_THAT(find(name), ElementsAre("Documents/" + QString(name)));
+    EXPECT_THAT(find("the plan odt"), ElementsAre("Documents/plan.odt"));
+    add("Documents/trip.ods");
+    add("Documents/trip.pdf");
+    EXPECT_THAT(find("trip spreadsheet").front(), "Documents/trip.ods");
+}
+
 TEST_F(FileFinderTest, AsksTheDesktopsIndexForWhatLiesDeep) {
     add("Documents/1/2/3/4/5/Ngân sách.txt");
     add("Documents/Ngân sách.txt", 1);

@@ -5,6 +5,7 @@
 #include "base/HTMLText.h"
 #include "base/Text.h"
 #include "formats/CSV.h"
+#include "formats/FileKind.h"
 #include "formats/HTMLDocument.h"
 #include "formats/Office.h"
 #include "formats/OldWord.h"
@@ -163,37 +164,44 @@ Result flatDocument(const QString& path) {
 }
 
 Result anyKind(const QString& path) {
-    auto ending = QFileInfo(path).suffix().toLower();
-    auto isOneOf = [&](std::initializer_list<const char*> endings) {
-        return std::ranges::any_of(endings, [&](auto* each) { return ending == QLatin1String(each); });
+    using Reader = FileKind::Reader;
+    const auto& kind = FileKind::of(path);
+    auto counting = [&](const std::optional<Office::Pages>& parts, const char* what) {
+        return parts ? Result({kind.name + ", " + counted(parts->count, what), parts->text}) : std::nullopt;
     };
-    if (ending == "pdf") return pdf(bytesOf(path));
-    if (isOneOf({"docx", "docm", "dotx", "dotm"})) return named("Word document", Office::word(path));
-    if (isOneOf({"xlsx", "xlsm", "xltx", "xltm"})) {
-        auto workbook = Office::workbook(path, rowsOfSheet);
-        return workbook ? Result({"Excel workbook, " + counted(workbook->count, "sheet"), workbook->text})
-                        : std::nullopt;
+    switch (kind.reader) {
+    case Reader::text:
+        return named(kind.name, PlainText::read(path));
+    case Reader::delimited:
+        return delimitedTable(path);
+    case Reader::webPage:
+        return named(kind.name, webPage(path));
+    case Reader::flatDocument:
+        return flatDocument(path);
+    case Reader::pdf:
+        return pdf(bytesOf(path));
+    case Reader::word:
+        return named(kind.name, Office::word(path));
+    case Reader::oldWord:
+        return named(kind.name, oldWord(path));
+    case Reader::richText:
+        return named(kind.name, richText(path));
+    case Reader::workbook:
+        return counting(Office::workbook(path, rowsOfSheet), "sheet");
+    case Reader::slides:
+        return counting(Office::slides(path), "slide");
+    case Reader::openDocument:
+        return named(kind.name, Office::openDocument(path));
+    case Reader::book:
+        return named(kind.name, Office::epub(path));
+    case Reader::preview:
+        return iWork(path, kind.name);
+    case Reader::picture:
+        return named(kind.name + " (its text, recognised)", textInPicture(bytesOf(path)));
+    case Reader::none:
+        return {};
     }
-    if (isOneOf({"pptx", "pptm", "potx", "potm", "ppsx", "ppsm"})) {
-        auto slides = Office::slides(path);
-        return slides ? Result({"PowerPoint, " + counted(slides->count, "slide"), slides->text})
-                      : std::nullopt;
-    }
-    if (isOneOf({"odt", "ods", "odp", "odg", "odf", "odm", "ott", "ots", "otp", "otg"}))
-        return named("OpenDocument", Office::openDocument(path));
-    if (isOneOf({"fodt", "fods", "fodp", "fodg", "fb2", "abw", "wordml", "xml"})) return flatDocument(path);
-    if (ending == "epub") return named("e-book", Office::epub(path));
-    if (ending == "pages") return iWork(path, "Pages document");
-    if (ending == "numbers") return iWork(path, "Numbers spreadsheet");
-    if (ending == "key") return iWork(path, "Keynote presentation");
-    if (ending == "doc") return named("Word document", oldWord(path));
-    if (isOneOf({"rtf", "rtfd"})) return named("rich text", richText(path));
-    if (isOneOf({"html", "htm", "xhtml"})) return named("web page", webPage(path));
-    if (isOneOf({"png", "jpg", "jpeg", "heic", "heif", "tif", "tiff", "gif", "bmp", "webp"}))
-        return named("image (its text, recognised)", textInPicture(bytesOf(path)));
-    if (isOneOf({"csv", "tsv"})) return delimitedTable(path);
-    if (ending == "webarchive") return {};
-    return named("text", PlainText::read(path));
+    return {};
 }
 
 } // namespace
@@ -215,8 +223,7 @@ QImage FileText::picture(const QString& path) {
 }
 
 std::vector<Sheet> FileText::sheets(const QString& path, qsizetype rowLimit) {
-    if (!path.endsWith(".csv", Qt::CaseInsensitive) && !path.endsWith(".tsv", Qt::CaseInsensitive))
-        return Office::sheets(path, rowLimit);
+    if (FileKind::of(path).reader != FileKind::Reader::delimited) return Office::sheets(path, rowLimit);
     auto table = CSV::read(path);
     return table ? std::vector{*std::move(table)} : std::vector<Sheet>();
 }

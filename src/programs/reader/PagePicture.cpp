@@ -1,10 +1,10 @@
 #include "PagePicture.h"
 
 #include "FileText.h"
+#include "formats/FileKind.h"
 #include "formats/ZipReader.h"
 
 #include <QBuffer>
-#include <QFileInfo>
 #include <QImageReader>
 #include <QPainter>
 #include <QPdfDocument>
@@ -39,8 +39,8 @@ static QImage ownPicture(const QString& path) {
 }
 
 QImage PagePicture::of(const QString& path, QSize most) {
-    auto picture =
-        QFileInfo(path).suffix().toLower() == "pdf" ? firstPage(path, most) : FileText::picture(path);
+    bool isPDF = FileKind::of(path).reader == FileKind::Reader::pdf;
+    auto picture = isPDF ? firstPage(path, most) : FileText::picture(path);
     if (picture.isNull()) picture = ownPicture(path);
     if (picture.width() > most.width() || picture.height() > most.height())
         picture = picture.scaled(most, Qt::KeepAspectRatio, Qt::SmoothTransformation);
