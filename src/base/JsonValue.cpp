@@ -107,6 +107,8 @@ std::optional<bool> JsonValue::boolValue() const {
     return {};
 }
 
+QString JsonObject::text(JsonKey key) const { return (*this)[key].stringValue().value_or(QString()); }
+
 const JsonValue& JsonValue::operator[](JsonKey key) const {
     auto* members = object();
     return members ? (*members)[key] : absent;

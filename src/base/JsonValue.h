@@ -43,6 +43,8 @@ public:
     bool contains(JsonKey key) const { return find(key); }
     // The value, or null when the key is absent.
     const JsonValue& operator[](JsonKey key) const;
+    // The text under the key; empty when it is absent or none.
+    QString text(JsonKey key) const;
     // Adds the key at the end, or replaces its value in place.
     void set(const QString& key, JsonValue value);
     bool remove(JsonKey key);
