@@ -26,12 +26,10 @@ static QString quoted(const QString& text, int mostCharacters = 80) {
 
 static std::optional<QString> refusalForUnknown(const Element& element, const QString& name,
                                                 const ScreenSnapshot& look) {
-    static const std::set<QString> windowButtons{"AXCloseButton", "AXMinimizeButton", "AXFullScreenButton",
-                                                 "AXZoomButton"};
     bool isBrowser = look.looksLikeBrowser();
     bool isUnnamed = element.label().isEmpty();
-    bool isOutsidePage = isUnnamed && isBrowser && !look.hasAncestor(element.index, "AXWebArea");
-    if (windowButtons.contains(element.subrole) || isOutsidePage)
+    bool isOutsidePage = isUnnamed && isBrowser && !look.hasAncestor(element.index, Role::webArea);
+    if (element.subrole == Subrole::windowButton || isOutsidePage)
         return "Not clicked: " + name + " is part of the window, not the page. Use the page's own controls.";
     auto value = element.value.value_or("").trimmed();
     bool saysNothing = value.isEmpty() || value == "0" || value == "1";
@@ -87,7 +85,7 @@ static Task<QString> reading(UINode node) {
     co_return Text::joined(parts, " ");
 }
 
-static const Element* controlAt(const QRectF& frame, const QString& role, const ScreenSnapshot& look) {
+static const Element* controlAt(const QRectF& frame, Role role, const ScreenSnapshot& look) {
     for (double reach : {0, 12}) {
         const Element* smallest = nullptr;
         auto area = [](const Element& one) { return one.frame->width() * one.frame->height(); };
@@ -105,7 +103,7 @@ static const Element* controlAt(const QRectF& frame, const QString& role, const 
 // Wherever the keyboard is: the press itself moves it, and what has it is read first.
 static bool showsTheSame(const ScreenSnapshot& one, const ScreenSnapshot& other) {
     auto contents = [](const ScreenSnapshot& look) {
-        std::multiset<std::array<QString, 3>> all;
+        std::multiset<std::tuple<Role, QString, QString>> all;
         for (const auto& one : look.elements) all.insert({one.role, one.label(), one.value.value_or("")});
         return all;
     };
@@ -207,8 +205,8 @@ Task<> Click::watch(Duration limit) {
 Task<> Click::clickAgainWhereNothingChanged() {
     static const Phrases toggles{"star",    "starred", "sao",    "important", "quan trọng",
                                  "archive", "lưu trữ", "unread", "chưa đọc"};
-    bool isToggle =
-        m_target.role == "AXCheckBox" || m_target.role == "AXRadioButton" || toggles.isIn(m_target.label());
+    bool isToggle = m_target.role == Role::checkBox || m_target.role == Role::radioButton
+                    || toggles.isIn(m_target.label());
     bool hasPlace = m_frame && !m_frame->isEmpty();
     if (!m_wasPressed || !isToggle || !hasPlace || !m_changes.isEmpty() || !m_latest) co_return;
     if (!showsTheSame(*m_latest, *m_start)) co_return;

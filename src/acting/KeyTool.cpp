@@ -64,7 +64,7 @@ static std::optional<QString> refusalForDefaultButton(const ScreenSnapshot& look
     bool isFormOver = !focused;
     for (const auto& one : look.elements) {
         if (!one.isDefault || !one.enabled) continue;
-        if (look.hasAncestor(one.index, "AXWebArea")) {
+        if (look.hasAncestor(one.index, Role::webArea)) {
             if (isFormOver || one.index < focused->index) continue;
             isFormOver = true;
         }
@@ -83,9 +83,9 @@ static std::optional<QString> refusal(const Services& services, const QString& k
                                       const ScreenSnapshot& look, const RequestScope& scope) {
     const auto* focused = focusedIn(look);
     // The arrow up brings back any command of the past.
-    if (focused && focused->subrole == "AXTerminal" && submits(key))
+    if (focused && focused->subrole == Subrole::terminal && submits(key))
         return "Blocked: " + key + " in a terminal runs the command that stands there. The person runs it.";
-    bool inToolbar = focused && look.hasAncestor(focused->index, "AXToolbar");
+    bool inToolbar = focused && look.hasAncestor(focused->index, Role::toolbar);
     if (inToolbar && submits(key)) {
         if (auto reason = refusalForAddress(services, *focused, scope)) return reason;
     }

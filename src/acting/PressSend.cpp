@@ -181,7 +181,7 @@ Task<bool> Sending::isGone() {
     bool isSameWindow = m_after->elements.front().node == m_before->elements.front().node;
     // While a page asks something, a browser tells of nothing else.
     bool asks = isSameWindow && std::ranges::any_of(m_after->elements, [&](const Element& one) {
-                    return one.subrole == "AXDialog" && !m_before->index(one.node);
+                    return one.subrole == Subrole::dialog && !m_before->index(one.node);
                 });
     if (asks) co_return false;
     co_return !now || (isSameWindow && !again);
@@ -216,7 +216,7 @@ Task<> Sending::confirmNoSubject() {
                   && m_draft.subject.value_or("").trimmed().isEmpty();
     if (!mayAsk) co_return;
     auto answer = std::ranges::find_if(m_after->elements, [&](const Element& one) {
-        return one.role == "AXButton" && answers.contains(Text::joined(Text::words(one.label()), " "))
+        return one.role == Role::button && answers.contains(Text::joined(Text::words(one.label()), " "))
                && !m_before->index(one.node);
     });
     if (answer == m_after->elements.end()) co_return;

@@ -126,7 +126,7 @@ QString nameOf(const Place& place, const Services& services, const RequestScope&
     const auto* field = place.focused ? place.look->element(*place.focused) : nullptr;
     if (!field) return name;
     if (auto site = place.look->siteOf(field->index); !site.isEmpty()) name += " — " + site;
-    auto words = field->label().isEmpty() ? field->role : field->label();
+    auto words = field->label().isEmpty() ? ElementRoles::name(field->role) : field->label();
     return name + " — " + ScreenSnapshot::clip(words, 50);
 }
 

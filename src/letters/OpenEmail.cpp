@@ -186,7 +186,7 @@ static QString textAround(const ComposeReader::ComposeArea& email, const ScreenS
             return one.index >= field && one.index < look.element(field)->end;
         });
         auto text = one.name().trimmed();
-        if (one.role == "AXStaticText" && !isInField && Text::isLongerThan(text, 1)) lines.push_back(text);
+        if (one.role == Role::staticText && !isInField && Text::isLongerThan(text, 1)) lines.push_back(text);
     }
     return Text::joined(lines, "\n");
 }

@@ -6,8 +6,8 @@ QString ElementFacts::label() const {
     for (const auto* text : {&title, &description, &placeholder}) {
         if (auto name = text->trimmed(); !name.isEmpty()) return name;
     }
-    static const std::set<QString> namedByText{"AXStaticText", "AXLink", "AXButton", "AXHeading",
-                                               "AXMenuItem"};
+    static const std::set<Role> namedByText{Role::staticText, Role::link, Role::button, Role::heading,
+                                            Role::menuItem};
     return value && !isSecure() && namedByText.contains(role) ? value->trimmed() : QString();
 }
 
@@ -22,10 +22,7 @@ std::optional<ElementWalk::Next> ElementWalk::next() {
     return Next{std::move(first.key()), std::move(first.mapped().handle), first.mapped().mayGoFirst};
 }
 
-static bool goesFirst(const ElementFacts& facts) {
-    static const std::set<QString> dialogs{"AXDialog", "AXSheet", "AXPopover", "AXDrawer"};
-    return facts.focused || dialogs.contains(facts.role);
-}
+static bool goesFirst(const ElementFacts& facts) { return facts.focused || facts.role == Role::dialog; }
 
 void ElementWalk::add(Next read, ElementFacts facts, std::vector<ElementHandle> children) {
     --m_underWay;
@@ -47,7 +44,7 @@ const ElementFacts* ElementWalk::parent(const Next& next) const {
     return found == m_read.end() ? nullptr : &found->second.facts;
 }
 
-bool ElementWalk::isInside(const Next& next, const std::set<QString>& roles) const {
+bool ElementWalk::isInside(const Next& next, const std::set<Role>& roles) const {
     for (auto place = next.place; place.size() > 1;) {
         place.pop_back();
         if (roles.contains(m_read.at(place).facts.role)) return true;

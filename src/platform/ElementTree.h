@@ -22,10 +22,8 @@ struct ElementHandle {
 
 // What an element tells about itself at one moment.
 struct ElementFacts {
-    // What it is: "AXButton", "AXWindow". ElementRoles has those that are asked for.
-    QString role;
-    // "AXSecureTextField" for a password, "AXDialog" for a dialog's window.
-    QString subrole;
+    Role role = Role::group;
+    Subrole subrole = Subrole::none;
     QString title;
     // What the app says beside the title, such as a tool tip.
     QString description;
@@ -45,7 +43,7 @@ struct ElementFacts {
     // Of a web page.
     std::optional<QUrl> address;
 
-    bool isSecure() const { return subrole == "AXSecureTextField"; }
+    bool isSecure() const { return subrole == Subrole::password; }
     // The name by which people and models know it: the first of title, description and placeholder that says
     // something; for a text, a link or a button also what stands in it. Without blanks at its ends.
     QString label() const;
@@ -100,7 +98,7 @@ public:
     // What the element is in which this one stands; nothing for the first.
     const ElementFacts* parent(const Next& next) const;
     // Whether it stands somewhere inside one of these roles.
-    bool isInside(const Next& next, const std::set<QString>& roles) const;
+    bool isInside(const Next& next, const std::set<Role>& roles) const;
     // What was read so far.
     ElementTree finish();
 

@@ -1,7 +1,6 @@
 #include "safety/SendGuard.h"
 
 #include "base/Text.h"
-#include "platform/ElementRoles.h"
 
 #include <QSet>
 
@@ -97,11 +96,11 @@ const Phrases composerWords{
 
 Verdict blocked(Kind kind, const QString& reason) { return {kind, reason}; }
 
-bool takesText(const QString& role) { return ElementRoles::editable.contains(role); }
+bool takesText(Role role) { return ElementRoles::editable.contains(role); }
 
 // Most tick boxes only state something: "I confirm that…", "Send me a copy". One that shares or allows begins with that.
-bool onlyStates(const QString& label, const QString& role) {
-    if (role != "AXCheckBox" && role != "AXRadioButton") return false;
+bool onlyStates(const QString& label, Role role) {
+    if (role != Role::checkBox && role != Role::radioButton) return false;
     QString said;
     for (const auto& word : Text::words(label)) {
         said += said.isEmpty() ? word : " " + word;
@@ -110,7 +109,7 @@ bool onlyStates(const QString& label, const QString& role) {
     return !callWords.contains(said) && !sendWords.contains(said);
 }
 
-bool isIrreversible(const QString& label, const QString& role, const Phrases& phrases) {
+bool isIrreversible(const QString& label, Role role, const Phrases& phrases) {
     // A long label is running text and no control.
     return !takesText(role) && !Text::isLongerThan(Text::fold(label), 60) && phrases.firstInLabel(label);
 }
@@ -126,7 +125,7 @@ std::optional<Kind> kind(const QString& rawValue) {
     return found == std::end(kinds) ? std::nullopt : std::optional(Kind(found - std::begin(kinds)));
 }
 
-Verdict click(const QString& label, const QString& role) {
+Verdict click(const QString& label, Role role) {
     // A click into a field only places the cursor.
     if (takesText(role)) return {};
     auto words = Phrases::wordsOf(label);
@@ -159,7 +158,7 @@ Verdict key(const QString& key, const Focus& focus) {
     if (takesText(*focus.role)) {
         if (isSpace) return {};
         if (isChord) return blocked(Kind::message, key + " sends or submits");
-        if (*focus.role == "AXSearchField" || focus.inToolbar || searchWords.isIn(focus.label)) return {};
+        if (*focus.role == Role::searchField || focus.inToolbar || searchWords.isIn(focus.label)) return {};
         if (focus.typedHere) {
             return blocked(Kind::message, "Return would submit the text Orvane just typed there");
         }
@@ -172,11 +171,11 @@ Verdict key(const QString& key, const Focus& focus) {
         return {};
     }
     if (ElementRoles::actionable.contains(*focus.role)) return click(focus.label, *focus.role);
-    return blocked(Kind::message,
-                   name + " with no field or button in focus (only " + *focus.role + ") could send");
+    return blocked(Kind::message, name + " with no field or button in focus (only "
+                                      + ElementRoles::name(*focus.role) + ") could send");
 }
 
-bool deletes(const QString& label, const QString& role) { return isIrreversible(label, role, deleteWords); }
-bool commits(const QString& label, const QString& role) { return isIrreversible(label, role, commitWords); }
+bool deletes(const QString& label, Role role) { return isIrreversible(label, role, deleteWords); }
+bool commits(const QString& label, Role role) { return isIrreversible(label, role, commitWords); }
 
 } // namespace orvane::SendGuard

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "base/Phrases.h"
+#include "platform/ElementRoles.h"
 
 namespace orvane::SendGuard {
 
@@ -23,12 +24,12 @@ struct Verdict {
     bool operator==(const Verdict&) const = default;
 };
 
-Verdict click(const QString& label, const QString& role);
+Verdict click(const QString& label, Role role);
 
 // What has the keyboard when a key is pressed.
 struct Focus {
     // Absent when nothing readable has it.
-    std::optional<QString> role;
+    std::optional<Role> role;
     QString label;
     bool inToolbar = false;
     // The window shows a control that sends.
@@ -39,8 +40,8 @@ struct Focus {
 Verdict key(const QString& key, const Focus& focus);
 
 // Such controls are pressed only after a confirmation of their own.
-bool deletes(const QString& label, const QString& role);
-bool commits(const QString& label, const QString& role);
+bool deletes(const QString& label, Role role);
+bool commits(const QString& label, Role role);
 
 // Labels of fields in which Return searches or navigates.
 extern const Phrases searchWords;

@@ -24,9 +24,9 @@ bool AttachControl::is(const Element& element) {
                                  "add attachment", "add files",    "upload",        "choose file",
                                  "choose files",   "đính kèm",     "đính kèm tệp",  "tệp đính kèm",
                                  "thêm tệp",       "chọn tệp",     "tải lên"};
-    static const std::set<QString> buttons{"AXButton", "AXLink", "AXMenuButton", "AXPopUpButton"};
+    static const std::set<Role> buttons{Role::button, Role::link, Role::menuButton, Role::popUpButton};
     const auto& frame = element.frame;
-    bool isSmallBox = element.role == "AXGroup" && frame && frame->width() > 0 && frame->width() <= 80
+    bool isSmallBox = element.role == Role::group && frame && frame->width() > 0 && frame->width() <= 80
                       && frame->height() <= 80;
     auto label = element.label();
     if ((!buttons.contains(element.role) && !isSmallBox) || Text::isLongerThan(label, 40)) return false;
@@ -91,17 +91,19 @@ const Element* Search::besideSend(int send) const {
     for (const auto* around : m_look.ancestors(send)) {
         std::vector<const Element*> candidates;
         for (const auto& one : m_look.subtree(around->index)) {
-            if (one.role == "AXTable" || one.role == "AXOutline" || isOtherSend(one, control)) return nullptr;
-            if (AttachControl::is(one) && !m_look.hasAncestor(one.index, "AXRow")) candidates.push_back(&one);
+            if (one.role == Role::table || one.role == Role::outline || isOtherSend(one, control))
+                return nullptr;
+            if (AttachControl::is(one) && !m_look.hasAncestor(one.index, Role::row))
+                candidates.push_back(&one);
         }
         if (const auto* found = pick(candidates)) return found;
-        if (around->role == "AXWebArea") return nullptr;
+        if (around->role == Role::webArea) return nullptr;
     }
     return nullptr;
 }
 
 const Element* Search::nearField(const Element& field) const {
-    static const std::set<QString> lists{"AXTable", "AXOutline", "AXList"};
+    static const std::set<Role> lists{Role::table, Role::outline, Role::list};
     auto around = m_look.ancestors(field.index);
     for (size_t i = 0; i < around.size() && i < 6; ++i) {
         std::vector<const Element*> candidates;
@@ -109,7 +111,8 @@ const Element* Search::nearField(const Element& field) const {
         for (const auto& one : m_look.subtree(around[i]->index)) {
             // Messages that were written before.
             if (lists.contains(one.role) && one.frame && one.frame->height() > 80) return nullptr;
-            if (one.role == "AXRow" && one.index != around[i]->index) endOfRow = std::max(endOfRow, one.end);
+            if (one.role == Role::row && one.index != around[i]->index)
+                endOfRow = std::max(endOfRow, one.end);
             if (AttachControl::is(one) && one.index >= endOfRow) candidates.push_back(&one);
         }
         if (const auto* found = pick(candidates)) return found;
@@ -148,10 +151,10 @@ bool AttachControl::isPicture(const QString& fileName) {
 
 static bool isPreview(const Element& one) {
     static const Phrases names{"anh", "image", "photo", "tep", "file"};
-    if (one.role == "AXImage") return one.frame && one.frame->width() >= 24 && one.frame->height() >= 24;
+    if (one.role == Role::image) return one.frame && one.frame->width() >= 24 && one.frame->height() >= 24;
     // The one that takes it off again.
     auto label = one.label();
-    return one.role == "AXButton" && SendGuard::deletes(label, one.role) && names.isIn(label);
+    return one.role == Role::button && SendGuard::deletes(label, one.role) && names.isIn(label);
 }
 
 // An app that has drawn its window anew shows the same pictures under new grips.

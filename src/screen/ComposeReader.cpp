@@ -15,14 +15,14 @@ const Phrases ComposeReader::recipientWords{"to",  "recipient",  "recipients", "
 const Phrases ComposeReader::subjectWords{"subject", "title", "tiêu đề", "chủ đề"};
 
 bool ComposeReader::isInToolbar(const ScreenSnapshot::Element& element, const ScreenSnapshot& look) {
-    if (!look.hasAncestor(element.index, "AXToolbar")) return false;
+    if (!look.hasAncestor(element.index, Role::toolbar)) return false;
     auto label = element.label();
     bool isOfLetter = recipientWords.isIn(label) || subjectWords.isIn(label);
     return !isOfLetter || SendGuard::searchWords.isIn(label);
 }
 
 bool ComposeReader::isWritingField(const ScreenSnapshot::Element& element, const ScreenSnapshot& look) {
-    return ElementRoles::editable.contains(element.role) && element.role != "AXSearchField"
+    return ElementRoles::editable.contains(element.role) && element.role != Role::searchField
            && !element.isSecure() && !SendGuard::searchWords.isIn(element.label())
            && !isInToolbar(element, look);
 }
@@ -39,8 +39,9 @@ public:
                 continue;
             auto verdict = SendGuard::click(one.label(), one.role);
             // "Comment" and "Share" among the tools of a word processor do not send the text that is written there.
-            bool isTool = verdict.blocked == SendGuard::Kind::post && look.hasAncestor(one.index, "AXToolbar")
-                          && !look.hasAncestor(one.index, "AXWebArea");
+            bool isTool = verdict.blocked == SendGuard::Kind::post
+                          && look.hasAncestor(one.index, Role::toolbar)
+                          && !look.hasAncestor(one.index, Role::webArea);
             if (verdict.isBlocked() && !isTool)
                 (verdict.blocked == SendGuard::Kind::call ? m_calls : m_sends).push_back(one.index);
         }
@@ -58,7 +59,7 @@ public:
                 };
                 return ComposeReader::ComposeArea{within(fields, *around), first(sends), first(calls)};
             }
-            if (around->role == "AXWebArea") return {};
+            if (around->role == Role::webArea) return {};
         }
         return {};
     }
@@ -144,10 +145,10 @@ static const Phrases writerWords{"your name", "your email", "your e mail", "full
                                  "tên",       "phone",      "điện thoại"};
 
 // Firefox shows the words beside a tick box as a text of their own, and a click on them ticks it.
-static QString roleForClick(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
+static Role roleForClick(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
     if (!ElementRoles::text.contains(control.role)) return control.role;
     for (const auto& one : look.subtree(control.parent.value_or(control.index))) {
-        bool canBeTicked = one.role == "AXCheckBox" || one.role == "AXRadioButton";
+        bool canBeTicked = one.role == Role::checkBox || one.role == Role::radioButton;
         if (canBeTicked && one.label() == control.label()) return one.role;
     }
     return control.role;
@@ -156,22 +157,22 @@ static QString roleForClick(const ScreenSnapshot::Element& control, const Screen
 SendGuard::Verdict ComposeReader::click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
     auto verdict = SendGuard::click(control.label(), roleForClick(control, look));
     bool mayHandIn = control.isDefault && !ElementRoles::editable.contains(control.role)
-                     && look.hasAncestor(control.index, "AXWebArea")
+                     && look.hasAncestor(control.index, Role::webArea)
                      && !SendGuard::searchWords.isIn(control.label());
     if (verdict.isBlocked() || !mayHandIn) return verdict;
     for (int i = control.index - 1; i >= 0; --i) {
         const auto& one = *look.element(i);
         // What stands above another form's button belongs to that one.
-        if (one.isDefault || one.role == "AXWebArea") break;
+        if (one.isDefault || one.role == Role::webArea) break;
         bool isWritten = isWritingField(one, look) && !one.value.value_or("").trimmed().isEmpty();
-        if (isWritten && (one.role == "AXTextArea" || writerWords.isIn(one.label())))
+        if (isWritten && (one.role == Role::textArea || writerWords.isIn(one.label())))
             return {SendGuard::Kind::post, "“" + control.label() + "” hands in what is written above it"};
     }
     return verdict;
 }
 
 bool ComposeReader::isContactForm(int send, const ScreenSnapshot& look) {
-    if (!look.hasAncestor(send, "AXWebArea")) return false;
+    if (!look.hasAncestor(send, Role::webArea)) return false;
     auto all = areas(look);
     auto area = std::ranges::find(all, std::optional(send), &ComposeArea::send);
     if (area == all.end()) return false;
@@ -185,9 +186,9 @@ bool ComposeReader::isContactForm(int send, const ScreenSnapshot& look) {
 }
 
 bool ComposeReader::isUnnamedBesideWriting(int element, const ScreenSnapshot& look) {
-    static const std::set<QString> buttons{"AXButton", "AXMenuButton", "AXLink", "AXImage"};
-    static const std::set<QString> farApart{"AXWindow",  "AXWebArea",    "AXList",    "AXTable",
-                                            "AXOutline", "AXSplitGroup", "AXTabGroup"};
+    static const std::set<Role> buttons{Role::button, Role::menuButton, Role::link, Role::image};
+    static const std::set<Role> farApart{Role::window,  Role::webArea,    Role::list,    Role::table,
+                                         Role::outline, Role::splitGroup, Role::tabGroup};
     const auto* control = look.element(element);
     if (!control || !buttons.contains(control->role) || !control->label().isEmpty()
         || !control->value.value_or("").isEmpty())

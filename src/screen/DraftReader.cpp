@@ -24,7 +24,7 @@ const std::vector<QString> conversationPrefixes{"cuộc trò chuyện với", "�
                                                 "conversation with", "chat with"};
 
 bool isEditable(const Element& element) { return ElementRoles::editable.contains(element.role); }
-bool writes(const Element& element) { return isEditable(element) && element.role != "AXSearchField"; }
+bool writes(const Element& element) { return isEditable(element) && element.role != Role::searchField; }
 
 // "Message to Lan" is where a message is written, not to whom.
 bool asksForMessage(const QString& label) {
@@ -139,10 +139,10 @@ std::vector<QString> attachments(std::span<const Element> elements, const Screen
 // What was ticked, chosen or set and goes along with a form; empty for all else.
 QString choice(const Element& element) {
     auto label = element.label(), value = element.value.value_or("");
-    if (element.role == "AXCheckBox" || element.role == "AXRadioButton" || element.role == "AXRow")
+    if (element.role == Role::checkBox || element.role == Role::radioButton || element.role == Role::row)
         return value == "1" ? "☑ " + label : "";
-    bool isChoice =
-        element.role == "AXPopUpButton" || element.role == "AXSlider" || element.role == "AXIncrementor";
+    bool isChoice = element.role == Role::popUpButton || element.role == Role::slider
+                    || element.role == Role::incrementor;
     if (!isChoice) return {};
     return value.isEmpty() || value == label ? label : label + ": " + value;
 }
@@ -226,9 +226,8 @@ const Element* Form::container() const {
     if (!found) found = firstWith([](const Element&) { return true; });
 
     // A dialog with a subject is one letter, however its fields are grouped.
-    auto dialog = std::ranges::find_if(m_around, [](const Element* one) {
-        return one->subrole == "AXApplicationDialog" || one->subrole == "AXDialog" || one->role == "AXSheet";
-    });
+    auto dialog =
+        std::ranges::find_if(m_around, [](const Element* one) { return one->subrole == Subrole::dialog; });
     if (dialog == m_around.end() || spansAnotherForm(**dialog)) return found;
     bool isInside = !found || (found->index > (*dialog)->index && found->index < (*dialog)->end);
     bool hasSubject = std::ranges::any_of(m_look.subtree((*dialog)->index), [](const Element& one) {
@@ -243,7 +242,7 @@ void Form::readFields(const Element& around) {
         m_parts.push_back(&field);
         if (!writes(field)) continue;
         m_fields.push_back(&field);
-        if (field.role == "AXTextArea") continue;
+        if (field.role == Role::textArea) continue;
         auto label = field.label();
         auto value = field.value.value_or("");
         if (ComposeReader::subjectWords.isIn(label)) {
@@ -262,10 +261,10 @@ void Form::readRecipientsShown(const Element& around) {
     int insideText = 0;
     for (const auto& one : m_look.subtree(around.index)) {
         // An address within the letter is no recipient.
-        if (one.role == "AXTextArea") insideText = std::max(insideText, one.end);
+        if (one.role == Role::textArea) insideText = std::max(insideText, one.end);
         if (writes(one) || one.index < insideText) continue;
         // From which address it goes can be chosen, too.
-        bool isOther = one.role == "AXPopUpButton" && !ComposeReader::recipientWords.isIn(one.label());
+        bool isOther = one.role == Role::popUpButton && !ComposeReader::recipientWords.isIn(one.label());
         for (const auto& text : {one.label(), isOther ? QString() : one.value.value_or("")}) {
             for (auto& address : RequestWords::emailsInAnyScript(text)) m_recipients.push_back(address);
         }
@@ -280,7 +279,7 @@ QString Form::body() const {
     std::vector<const Element*> others;
     for (const auto* field : m_fields) {
         bool isOther = m_addressFields.contains(field->index)
-                       || (field->role != "AXTextArea" && ComposeReader::subjectWords.isIn(field->label()));
+                       || (field->role != Role::textArea && ComposeReader::subjectWords.isIn(field->label()));
         if (isOther || text(*field).isEmpty()) continue;
         others.push_back(field);
         if (!longest || Text::length(text(*field)) > Text::length(text(*longest))) longest = field;
@@ -289,9 +288,9 @@ QString Form::body() const {
     auto body = text(*longest);
     if (m_kind != Kind::email) return body;
     // A form on a page may have more fields, and all of them go out. What a mail app has around a letter belongs to none.
-    bool isForm = m_look.element(m_send)->isDefault && m_look.hasAncestor(m_send, "AXWebArea");
+    bool isForm = m_look.element(m_send)->isDefault && m_look.hasAncestor(m_send, Role::webArea);
     std::erase_if(others, [&](const Element* field) {
-        bool isTool = field->role == "AXComboBox" || SendGuard::searchWords.isIn(field->label());
+        bool isTool = field->role == Role::comboBox || SendGuard::searchWords.isIn(field->label());
         return field == longest || (isTool && !isForm);
     });
     for (const auto* field : others) body += "\n\n" + field->label() + ": " + text(*field);
@@ -352,7 +351,7 @@ std::vector<QString> Form::recipients() const {
 OutboundDraft Form::read() {
     for (const auto* one : m_look.ancestors(m_send)) {
         m_around.push_back(one);
-        if (one->role == "AXWebArea") break;
+        if (one->role == Role::webArea) break;
     }
     count();
     const auto* around = container();
@@ -378,7 +377,7 @@ OutboundDraft Form::read() {
     if (m_kind == Kind::call) {
         draft.body.clear();
         auto titled = std::ranges::find_if(m_around, [&](const Element* one) {
-            return std::ranges::count(m_look.subtree(one->index), QString("AXHeading"), &Element::role) > 0;
+            return std::ranges::count(m_look.subtree(one->index), Role::heading, &Element::role) > 0;
         });
         if (titled != m_around.end()) draft.area = (*titled)->frame;
     } else if (around) {
@@ -400,7 +399,7 @@ std::optional<QString> ComposeReader::conversationName(int near, const ScreenSna
     for (size_t i = 0; i < around.size() && i < 8; ++i) {
         auto inside = look.subtree(around[i]->index);
         for (const auto& one : inside) {
-            if (one.subrole != "AXApplicationLog" && one.role != "AXList") continue;
+            if (one.role != Role::list) continue;
             if (auto name = after(one.label(), conversationPrefixes)) return name;
         }
         for (const auto& one : inside) {
@@ -410,23 +409,16 @@ std::optional<QString> ComposeReader::conversationName(int near, const ScreenSna
                 if (auto name = after(text, messagePrefixes)) return name;
             }
         }
-        if (around[i]->role == "AXWebArea") return {};
+        if (around[i]->role == Role::webArea) return {};
     }
     return {};
 }
 
 // ---- Titles
 
-// A heading in the messages themselves is no title.
-static bool isContent(const Element& element, const ScreenSnapshot& look) {
-    return std::ranges::any_of(look.ancestors(element.index), [](const Element* one) {
-        return one->subrole == "AXApplicationLog" || one->subrole == "AXDocumentArticle";
-    });
-}
-
 static std::optional<QString> headingIn(const Element& around, const ScreenSnapshot& look) {
     for (const auto& one : look.subtree(around.index)) {
-        if (one.role != "AXHeading" || isContent(one, look)) continue;
+        if (one.role != Role::heading) continue;
         if (one.frame && (one.frame->width() <= 4 || one.frame->height() <= 4)) continue;
         auto inside = look.subtree(one.index);
         auto named = std::ranges::find_if(inside, [](const Element& one) { return !one.label().isEmpty(); });
@@ -456,9 +448,7 @@ std::optional<QString> ComposeReader::heading(int near, const ScreenSnapshot& lo
     for (const auto* one : around) {
         if (auto found = headingIn(*one, look)) return found;
     }
-    auto regions = around;
-    std::erase_if(regions, [](const Element* one) { return !one->subrole.startsWith("AXLandmark"); });
-    for (const auto* region : regions.empty() ? around : regions) {
+    for (const auto* region : around) {
         if (auto found = titleLineIn(*region, look)) return found;
     }
     return {};

@@ -268,7 +268,8 @@ Task<ToolResult> FieldWriter::Filling::run() {
     for (auto way : {isBehind ? Way::press : Way::focus, Way::clickCentre, Way::clickRow}) {
         bool hasCaret = co_await getCaret(way);
         if (!hasCaret) {
-            OrvaneLog::automation.debug("[Fill] " + m_name + " took no caret: " + m_field.role + " \""
+            OrvaneLog::automation.debug("[Fill] " + m_name
+                                        + " took no caret: " + ElementRoles::name(m_field.role) + " \""
                                         + personal(m_field.label()) + "\"");
             continue;
         }

@@ -23,7 +23,7 @@ FileDialog::FileDialog(Services services, App app, RequestScope scope)
 
 static bool isCancel(const Element& element) {
     static const Phrases labels{"cancel", "huỷ", "hủy", "thôi"};
-    return element.role == "AXButton" && labels.contains(element.label());
+    return element.role == Role::button && labels.contains(element.label());
 }
 
 static bool isPanel(const QString& identifier, std::initializer_list<const char*> names) {
@@ -32,8 +32,8 @@ static bool isPanel(const QString& identifier, std::initializer_list<const char*
 }
 
 bool FileDialog::isFor(const ScreenSnapshot& dialog) {
-    static const std::set<QString> browsers{"AXBrowser", "AXOutline", "AXSplitGroup"};
-    if (dialog.elements.empty() || dialog.elements.front().subrole != "AXDialog") return false;
+    static const std::set<Role> browsers{Role::outline, Role::splitGroup};
+    if (dialog.elements.empty() || dialog.elements.front().subrole != Subrole::dialog) return false;
     if (isPanel(dialog.elements.front().identifier, {"open-panel", "openpanel", "save-panel", "savepanel"}))
         return true;
     auto has = [&](auto test) { return std::ranges::any_of(dialog.elements, test); };
@@ -47,7 +47,7 @@ bool FileDialog::isForSaving(const ScreenSnapshot& dialog) {
     if (isPanel(dialog.elements.front().identifier, {"save-panel", "savepanel"})) return true;
     return std::ranges::any_of(dialog.elements, [](const Element& one) {
         auto label = one.label();
-        return one.role == "AXButton"
+        return one.role == Role::button
                && (labels.contains(label) || (one.isDefault && labels.firstInLabel(label)));
     });
 }
@@ -59,7 +59,7 @@ const Element* FileDialog::confirmButton(const ScreenSnapshot& dialog) {
     std::vector<const Element*> buttons;
     for (const auto& one : dialog.elements) {
         auto label = one.label();
-        bool mayBePressed = one.role == "AXButton" && one.enabled && !isCancel(one)
+        bool mayBePressed = one.role == Role::button && one.enabled && !isCancel(one)
                             && !SendGuard::deletes(label, one.role) && !SendGuard::commits(label, one.role)
                             && !SendGuard::click(label, one.role).isBlocked();
         if (mayBePressed) buttons.push_back(&one);
@@ -88,7 +88,7 @@ Task<SnapshotPointer> FileDialog::look(std::stop_token stop) {
         auto windows = co_await port.windows(pid);
         for (const auto& window : windows) {
             auto facts = co_await port.read(window);
-            if (!facts || facts->subrole != "AXDialog") continue;
+            if (!facts || facts->subrole != Subrole::dialog) continue;
             auto tree = co_await port.tree(window, {}, stop);
             auto look = std::make_shared<const ScreenSnapshot>(m_app.name, m_app.id, std::move(tree), port);
             if (!isFor(*look)) continue;
@@ -134,8 +134,8 @@ Task<bool> FileDialog::showsPathField() {
     auto dialog = co_await look(m_scope.stop);
     if (!dialog) co_return false;
     for (const auto& one : dialog->elements) {
-        bool takesPath = ElementRoles::editable.contains(one.role) && one.role != "AXSearchField"
-                         && one.focused && !one.isSecure() && !dialog->hasAncestor(one.index, "AXWebArea");
+        bool takesPath = ElementRoles::editable.contains(one.role) && one.role != Role::searchField
+                         && one.focused && !one.isSecure() && !dialog->hasAncestor(one.index, Role::webArea);
         if (takesPath) m_field = one.node;
     }
     co_return m_field.has_value();
@@ -187,7 +187,7 @@ Task<bool> FileDialog::write(QString path) {
 static std::vector<const Element*> pathButtons(const ScreenSnapshot& dialog) {
     std::vector<const Element*> buttons;
     for (const auto& one : dialog.elements) {
-        if (one.role == "AXCheckBox") buttons.push_back(&one);
+        if (one.role == Role::checkBox) buttons.push_back(&one);
     }
     bool isPath = !buttons.empty() && buttons.back()->label() == "/";
     return isPath ? buttons : std::vector<const Element*>();

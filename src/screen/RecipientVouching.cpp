@@ -159,7 +159,7 @@ static std::optional<int> threadStart(const std::vector<QString>& subjects, cons
                                    [&](auto& subject) { return Text::fold(text).contains(subject); });
     };
     for (const auto& one : look.elements) {
-        if (one.role == "AXHeading" && names(one.name())) return one.index;
+        if (one.role == Role::heading && names(one.name())) return one.index;
     }
     return names(look.windowTitle) ? std::optional(-1) : std::nullopt;
 }

@@ -36,14 +36,14 @@ Task<bool> ScreenChecks::holdsCaret(Element element, SnapshotPointer look, Scree
     }
     auto facts = co_await focused->read();
     if (!facts) co_return false;
-    if (facts->role == "AXWindow") co_return mayHaveWindowsFocus(*now, element, *look);
+    if (facts->role == Role::window) co_return mayHaveWindowsFocus(*now, element, *look);
 
     // Another element at the same place: the app has drawn the field anew, or has one field in another.
     bool bothStand = hasWidth(now->frame) && hasWidth(facts->frame);
     if (bothStand && !now->frame->intersects(*facts->frame)) co_return false;
     if (facts->role == element.role && !element.label().isEmpty() && facts->label() == element.label())
         co_return true;
-    if (!isEditable(*facts) && facts->role != "AXGroup") co_return false;
+    if (!isEditable(*facts) && facts->role != Role::group) co_return false;
     co_return bothStand&& area(*facts->frame) < 4 * area(*now->frame) + 2000;
 }
 
@@ -55,7 +55,7 @@ QString ScreenChecks::guardedFieldContext(const Element& element, const ScreenSn
         if (auto label = look.element(*element.parent)->label(); !label.isEmpty()) texts.push_back(label);
     }
     const auto* before = look.element(element.index - 1);
-    if (before && before->role == "AXStaticText") {
+    if (before && before->role == Role::staticText) {
         auto text = before->name().trimmed();
         if (!text.isEmpty() && !Text::isLongerThan(text, 50)) texts.push_back(text);
     }

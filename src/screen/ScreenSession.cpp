@@ -166,17 +166,11 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     // Chromium begins to tell what stands in a page when it is first asked.
     auto showsPage = [&look] {
         return std::ranges::any_of(look->elements, [](const ScreenSnapshot::Element& one) {
-            return one.role == "AXWebArea" && one.end > one.index + 1;
+            return one.role == Role::webArea && one.end > one.index + 1;
         });
     };
     for (int pass = 0; waits && pass < 10 && !showsPage(); ++pass) {
         co_await m_clock.sleep(500ms, scope.stop);
-        look = co_await capture(*target, scope);
-    }
-    // Elements that are just being made do not know yet what they are.
-    auto unready = [&look] { return std::ranges::count(look->elements, QString(), &ElementFacts::role); };
-    for (int pass = 0; pass < 4 && unready() > 2; ++pass) {
-        co_await m_clock.sleep(700ms, scope.stop);
         look = co_await capture(*target, scope);
     }
     if (!look->hasWebContent() && isBrowser && !isOnThisDesktop(*target))

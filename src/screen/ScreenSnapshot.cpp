@@ -47,10 +47,10 @@ QString semanticTag(const ElementFacts& element) {
     if (isEditable(element)) {
         if (has({"recipient", "nguoi nhan"}) || label == "to" || label.startsWith("to ") || label == "den")
             return "[recipient-input]";
-        if (element.role == "AXTextArea" || has({"message", "tin nhan", "noi dung", "body", "soan"}))
+        if (element.role == Role::textArea || has({"message", "tin nhan", "noi dung", "body", "soan"}))
             return "[message-body]";
-        if (element.role == "AXSearchField" || has({"search", "tim"})) return "[search-input]";
-    } else if (element.role == "AXButton" || element.role == "AXLink" || element.role == "AXGroup") {
+        if (element.role == Role::searchField || has({"search", "tim"})) return "[search-input]";
+    } else if (element.role == Role::button || element.role == Role::link || element.role == Role::group) {
         if (label == "send" || label == "gui" || label.startsWith("send ") || label.startsWith("gui "))
             return "[send-action]";
         if (has({"attach", "dinh kem", "tep"})) return "[attachment-trigger]";
@@ -104,7 +104,7 @@ std::vector<const Element*> ScreenSnapshot::ancestors(int index) const {
     return all;
 }
 
-bool ScreenSnapshot::hasAncestor(int index, const QString& role) const {
+bool ScreenSnapshot::hasAncestor(int index, Role role) const {
     for (const auto* one = element(index); one && one->parent;) {
         one = element(*one->parent);
         if (one->role == role) return true;
@@ -113,7 +113,7 @@ bool ScreenSnapshot::hasAncestor(int index, const QString& role) const {
 }
 
 bool ScreenSnapshot::isListed(int index) const {
-    static const std::set<QString> lists{"AXList", "AXTable", "AXOutline"};
+    static const std::set<Role> lists{Role::list, Role::table, Role::outline};
     return std::ranges::any_of(ancestors(index),
                                [](const Element* one) { return lists.contains(one->role); });
 }
@@ -128,7 +128,7 @@ bool ScreenSnapshot::isInsideControl(const Element& element) const {
 }
 
 bool ScreenSnapshot::isLabelledBox(const Element& element) const {
-    if (element.role != "AXGroup" || !hasArea(element.frame) || element.frame->width() > 400
+    if (element.role != Role::group || !hasArea(element.frame) || element.frame->width() > 400
         || element.frame->height() > 80)
         return false;
     auto label = element.label();
@@ -146,18 +146,19 @@ bool ScreenSnapshot::isLoginWall() const {
 }
 
 bool ScreenSnapshot::hasWebContent() const {
-    return std::ranges::count(elements, QString("AXWebArea"), &Element::role) > 0;
+    return std::ranges::count(elements, Role::webArea, &Element::role) > 0;
 }
 
 bool ScreenSnapshot::looksLikeBrowser() const {
-    return std::ranges::any_of(
-        elements, [&](const Element& one) { return isEditable(one) && hasAncestor(one.index, "AXToolbar"); });
+    return std::ranges::any_of(elements, [&](const Element& one) {
+        return isEditable(one) && hasAncestor(one.index, Role::toolbar);
+    });
 }
 
 QString ScreenSnapshot::siteOf(int element) const {
     auto around = ancestors(element);
     auto page = std::ranges::find_if(around, [](const Element* one) {
-        return one->role == "AXWebArea" && one->address && !one->address->host().isEmpty();
+        return one->role == Role::webArea && one->address && !one->address->host().isEmpty();
     });
     return page == around.end() ? QString() : (*page)->address->host().toLower();
 }
@@ -171,9 +172,9 @@ std::optional<QRectF> ScreenSnapshot::visibleViewport() const {
     std::optional<QRectF> largest;
     auto area = [](const QRectF& frame) { return frame.width() * frame.height(); };
     for (const auto& one : elements) {
-        if (one.role != "AXScrollArea" || !one.frame || !isLarger(*one.frame, 40)) continue;
+        if (one.role != Role::scrollArea || !one.frame || !isLarger(*one.frame, 40)) continue;
         if (largest && area(*one.frame) <= area(*largest)) continue;
-        if (std::ranges::count(subtree(one.index), QString("AXWebArea"), &Element::role)) largest = one.frame;
+        if (std::ranges::count(subtree(one.index), Role::webArea, &Element::role)) largest = one.frame;
     }
     auto seen = largest ? window->intersected(*largest) : *window;
     return isLarger(seen, 40) ? seen : *window;
@@ -185,8 +186,8 @@ bool ScreenSnapshot::isVisibleIn(const std::optional<QRectF>& viewport, const El
     if (!hasArea(frame)) return false;
     // The window's own bars and menus stand outside the page.
     const auto& window = elements.front().frame;
-    bool isChrome = element.depth <= 3 || hasAncestor(element.index, "AXToolbar")
-                    || hasAncestor(element.index, "AXTabGroup");
+    bool isChrome = element.depth <= 3 || hasAncestor(element.index, Role::toolbar)
+                    || hasAncestor(element.index, Role::tabGroup);
     if (isChrome && window && isLarger(*window, 20)) return frame.intersects(*window);
     auto seen = frame.intersected(*viewport);
     return !seen.isEmpty() && seen.width() >= std::min(frame.width() / 4, 8.0)
@@ -200,13 +201,13 @@ bool ScreenSnapshot::says(const QString& text) {
 }
 
 QString ScreenSnapshot::roleName(const ElementFacts& element) {
-    static const std::map<QString, QString> names{
-        {"AXTextField", "textfield"}, {"AXRadioButton", "radio"}, {"AXPopUpButton", "menu"},
-        {"AXMenuButton", "menu"},     {"AXCell", "item"},         {"AXRow", "item"},
+    static const std::map<Role, QString> names{
+        {Role::textField, "textfield"}, {Role::radioButton, "radio"}, {Role::popUpButton, "menu"},
+        {Role::menuButton, "menu"},     {Role::cell, "item"},         {Role::row, "item"},
     };
-    if (element.role == "AXTextField" && element.isSecure()) return "password";
+    if (element.role == Role::textField && element.isSecure()) return "password";
     auto found = names.find(element.role);
-    return found == names.end() ? QString(element.role).remove("AX").toLower() : found->second;
+    return found == names.end() ? ElementRoles::name(element.role).remove("AX").toLower() : found->second;
 }
 
 QString ScreenSnapshot::clip(const QString& text, int mostCharacters) {
@@ -252,15 +253,15 @@ struct ScreenSnapshot::Lines {
         bool isLandmark = false;
         if (isActionable(element)) {
             auto tag = semanticTag(element);
-            isLandmark = !tag.isEmpty() || element.focused || element.role == "AXSearchField"
-                         || element.role == "AXTextArea";
+            isLandmark = !tag.isEmpty() || element.focused || element.role == Role::searchField
+                         || element.role == Role::textArea;
             if (isFull && !isLandmark) return;
             line = look.line(element, tag);
         } else if (isText(element)) {
             auto text = element.name().trimmed();
             if (text == last || !says(text)) return;
             last = text;
-            bool isHeading = element.role == "AXHeading";
+            bool isHeading = element.role == Role::heading;
             line = isHeading ? "# " : "  ";
             // It can be clicked where it stands.
             if (hasArea(element.frame) && !look.isInsideControl(element))
@@ -290,7 +291,7 @@ QString ScreenSnapshot::rendered(int mostCharacters, Part part) const {
     for (const auto& element : elements) {
         bool isVisible = isVisibleIn(viewport, element);
         outside += !isVisible;
-        images += isVisible && element.role == "AXImage";
+        images += isVisible && element.role == Role::image;
         if (isVisible) lines.add(element);
     }
     // A window of which nothing can be seen is told whole.

@@ -46,7 +46,7 @@ public:
     std::span<const Element> subtree(int index) const;
     // The nearest first, up to the window.
     std::vector<const Element*> ancestors(int index) const;
-    bool hasAncestor(int index, const QString& role) const;
+    bool hasAncestor(int index, Role role) const;
     // One of the entries of a list, a table or a tree.
     bool isListed(int index) const;
 

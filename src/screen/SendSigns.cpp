@@ -73,18 +73,15 @@ std::optional<QString> ComposeReader::confirm(const OutboundDraft& draft, bool i
 // ---- Programs that chat
 
 static bool isInHistory(const Element& element, const ScreenSnapshot& look) {
-    static const std::set<QString> histories{"AXApplicationLog", "AXDocumentArticle", "AXList", "AXTable",
-                                             "AXOutline"};
-    return std::ranges::any_of(look.ancestors(element.index), [](const Element* one) {
-        return histories.contains(one->subrole) || histories.contains(one->role);
-    });
+    static const std::set<Role> histories{Role::list, Role::table, Role::outline};
+    return std::ranges::any_of(look.ancestors(element.index),
+                               [](const Element* one) { return histories.contains(one->role); });
 }
 
 static const Element* conversationAround(int send, const ScreenSnapshot& look) {
     auto around = look.ancestors(send);
     for (const auto* one : around) {
-        if (one->role == "AXWebArea" || one->role == "AXSplitGroup" || one->subrole.startsWith("AXLandmark"))
-            return one;
+        if (one->role == Role::webArea || one->role == Role::splitGroup) return one;
     }
     return around.empty() ? look.element(0) : around.back();
 }
@@ -102,7 +99,7 @@ bool ComposeReader::looksLikeBotConversation(int send, const ScreenSnapshot& loo
             return false;
         auto words = Text::words(Text::fold(text));
         bool isNamedBot = !Text::isLongerThan(text, 32) && std::ranges::count(words, QString("bot"));
-        bool isButton = one.role == "AXButton" || one.role == "AXLink";
+        bool isButton = one.role == Role::button || one.role == Role::link;
         return handle.match(text).hasMatch() || isNamedBot
                || (isButton && startButtons.contains(Text::joined(words, " ")));
     });

@@ -100,7 +100,7 @@ Task<TextInserter::Field> TextInserter::focusedField(App app) const {
     if (handle) {
         auto facts = co_await m_computer.accessibility.read(*handle);
         if (facts) field.before = facts->value;
-        field.isTerminal = facts && facts->subrole == "AXTerminal";
+        field.isTerminal = facts && facts->subrole == Subrole::terminal;
     }
     co_return field;
 }

@@ -13,8 +13,8 @@ using ComposeReader::ComposeArea;
 // The desktop's own dialog for files, as a window or in one.
 static bool isFileDialog(const ScreenSnapshot& look) {
     return std::ranges::any_of(look.elements, [&](const Element& one) {
-        return one.subrole == "AXDialog" && one.identifier == "open-panel"
-               && !look.hasAncestor(one.index, "AXWebArea");
+        return one.subrole == Subrole::dialog && one.identifier == "open-panel"
+               && !look.hasAncestor(one.index, Role::webArea);
     });
 }
 
@@ -136,7 +136,7 @@ QString WindowText::text(const ScreenSnapshot& look, Scope scope) {
     for (const auto& one : look.elements) {
         if (one.isSecure()) continue;
         bool isVisible = look.isVisibleIn(viewport, one);
-        images += isVisible && one.role == "AXImage";
+        images += isVisible && one.role == Role::image;
         auto text = one.name().trimmed();
         if (!Text::isLongerThan(text, 1)) continue;
         outsideCount += !isVisible;

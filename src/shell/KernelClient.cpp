@@ -7,7 +7,7 @@
 
 namespace orvane {
 
-using Role = ChatMessage::MessageRole;
+using MessageRole = ChatMessage::MessageRole;
 
 KernelClient::KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& settings,
                            NotificationCenter& notifications)
@@ -22,7 +22,7 @@ KernelClient::KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& setting
       m_muting(
           isMuted.observe([&settings](const bool& muted) { settings.set("orvane.voice.muted", muted); })) {}
 
-void KernelClient::add(Role role, const QString& text) {
+void KernelClient::add(MessageRole role, const QString& text) {
     messages.update(
         [&](auto& lines) { lines.push_back({.role = role, .content = text, .timestamp = m_clock.now()}); });
 }
@@ -51,13 +51,13 @@ bool KernelClient::send(const QString& words, RequestChannel channel) {
         if (reply) return true;
     }
     if (SendBook::asksUndo(text)) {
-        add(Role::user, text);
+        add(MessageRole::user, text);
         spawn(undoLastSend(), "Undo");
         return true;
     }
     auto command = LifecycleCommand::match(text);
     if (command && std::holds_alternative<GestureCommand>(*command)) {
-        add(Role::user, text);
+        add(MessageRole::user, text);
         perform(*command);
         return true;
     }
@@ -70,7 +70,7 @@ bool KernelClient::send(const QString& words, RequestChannel channel) {
         // The kernel is only finishing the turn in which it asked.
         m_store.enqueueReply(text, channel);
         for (auto& change : m_changes) ++change.requestsBefore;
-        add(Role::user, text);
+        add(MessageRole::user, text);
         isThinking.set(true);
         return true;
     }
@@ -81,19 +81,19 @@ bool KernelClient::send(const QString& words, RequestChannel channel) {
         reply(L10n::Key::queueFull);
         return false;
     }
-    add(Role::user, text);
+    add(MessageRole::user, text);
     // Another conversation is being opened, which takes no time worth telling.
     if (!isBusy) return true;
     OrvaneLog::ui.info("[Chat] Busy; waiting (" + QString::number(*place) + "): '" + personal(text.left(40))
                        + "'");
-    add(Role::assistant, L10n::format(L10n::Key::queuedRequest, language(), {*place}));
+    add(MessageRole::assistant, L10n::format(L10n::Key::queuedRequest, language(), {*place}));
     return true;
 }
 
 void KernelClient::dispatch(const ConversationStore::QueuedRequest& request, bool shown) {
     endDraft();
     m_awaitsReply = false;
-    if (!shown) add(Role::user, request.text);
+    if (!shown) add(MessageRole::user, request.text);
     pendingApproval.set({});
     if (auto command = LifecycleCommand::match(request.text)) {
         perform(*command);
@@ -150,7 +150,7 @@ Task<> KernelClient::undoLastSend() {
 }
 
 void KernelClient::replyAloud(const QString& text) {
-    add(Role::assistant, text);
+    add(MessageRole::assistant, text);
     // Heard back through the microphone, it is no request.
     m_store.recordReply(text);
     replied.send(text);
@@ -178,7 +178,7 @@ void KernelClient::perform(const LifecycleCommand::Command& command) {
     if (!std::holds_alternative<Simple>(command)) return replyAloud(text);
     // Who is sent to sleep says nothing more.
     bool isSilent = std::get<Simple>(command) == Simple::sleep;
-    if (isSilent) add(Role::assistant, text);
+    if (isSilent) add(MessageRole::assistant, text);
     if (!isSilent) replyAloud(text);
 
     auto fallAsleep = [this](const char* how) {
@@ -221,7 +221,7 @@ void KernelClient::handleKernelEvent(const AgentEvent::Event& event) {
     } else if (auto* failed = std::get_if<Failed>(&event)) {
         endDraft();
         // Who stopped it knows.
-        if (failed->kind != Failed::Kind::stopped) add(Role::assistant, chatLine(*failed, language()));
+        if (failed->kind != Failed::Kind::stopped) add(MessageRole::assistant, chatLine(*failed, language()));
         isThinking.set(false);
         pendingApproval.set({});
         m_current.reset();
@@ -237,7 +237,7 @@ void KernelClient::showDraft(const QString& text) {
             return;
         }
         ChatMessage line{
-            .role = Role::assistant, .content = text, .isDraft = true, .timestamp = m_clock.now()};
+            .role = MessageRole::assistant, .content = text, .isDraft = true, .timestamp = m_clock.now()};
         m_store.draftMessageID = line.id;
         lines.push_back(std::move(line));
     });
@@ -276,7 +276,8 @@ Task<> KernelClient::performNextChange() {
         endDraft();
         // What the person has asked since belongs to what they see now.
         for (const auto& request : m_store.waitingRequests())
-            lines->push_back({.role = Role::user, .content = request.text, .timestamp = m_clock.now()});
+            lines->push_back(
+                {.role = MessageRole::user, .content = request.text, .timestamp = m_clock.now()});
         messages.set(std::move(*lines));
     }
     startNextWaiting();
@@ -313,19 +314,19 @@ Task<std::optional<KernelClient::Lines>> KernelClient::lines(Task<Conversations:
     auto stored = co_await loading;
     if (stored.empty()) co_return std::nullopt;
     Lines lines;
-    auto add = [&](Role role, const QString& content, const QDateTime& time) {
+    auto add = [&](MessageRole role, const QString& content, const QDateTime& time) {
         lines.push_back({.role = role, .content = content, .timestamp = time});
     };
     // However a request ends, a line says so. Only the end of the whole program writes none.
     auto endRequest = [&] {
-        if (lines.empty() || lines.back().role != Role::user) return;
-        add(Role::assistant, "⚠️ " + L10n::text(L10n::Key::requestCutOff, language()),
+        if (lines.empty() || lines.back().role != MessageRole::user) return;
+        add(MessageRole::assistant, "⚠️ " + L10n::text(L10n::Key::requestCutOff, language()),
             lines.back().timestamp);
     };
     for (const auto& message : stored) {
         bool isRequest = message.role == "user";
         if (isRequest) endRequest();
-        add(isRequest ? Role::user : Role::assistant, message.content, message.createdAt);
+        add(isRequest ? MessageRole::user : MessageRole::assistant, message.content, message.createdAt);
     }
     endRequest();
     co_return lines;

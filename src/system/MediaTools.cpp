@@ -75,7 +75,7 @@ Task<ToolResult> run(Processes& processes, QString name, RequestScope scope) {
         co_return ToolResult::failed("No shortcut of the person's is called " + quoted(name)
                                      + ". Theirs: " + Text::joined(names, ", ") + ".");
     }
-    if (SendGuard::click(*chosen, "AXButton").isBlocked()) {
+    if (SendGuard::click(*chosen, Role::button).isBlocked()) {
         co_return ToolResult::failed(
             "Not run: " + quoted(*chosen)
             + " sends or calls, and Orvane sends only through the preview. Do it with "

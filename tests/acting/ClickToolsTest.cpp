@@ -6,16 +6,17 @@ class ClickToolsTest : public ActingBench {
 protected:
     ClickToolsTest() {
         app.window().elements = {
-            {.role = "AXList",
-             .children = {{.role = "AXRow", .title = "Lan Phạm"}, {.role = "AXRow", .title = "Lan Trần"}}},
-            {.role = "AXGroup",
-             .children = {{.role = "AXTextArea", .title = "Message"}, {.role = "AXButton"}}},
-            {.role = "AXButton", .title = "Follow"},
-            {.role = "AXStaticText", .title = "Details"}};
+            {.role = Role::list,
+             .children = {{.role = Role::row, .title = "Lan Phạm"},
+                          {.role = Role::row, .title = "Lan Trần"}}},
+            {.role = Role::group,
+             .children = {{.role = Role::textArea, .title = "Message"}, {.role = Role::button}}},
+            {.role = Role::button, .title = "Follow"},
+            {.role = Role::staticText, .title = "Details"}};
         for (const char* name :
              {"Send", "📞 Call", "Post", "🗑 Xoá", "Pay now", "Attach files", "Star", "Start"})
             app.window().elements.push_back(
-                {.role = "AXButton", .title = name, .onPress = [this, name] { pressed.push_back(name); }});
+                {.role = Role::button, .title = name, .onPress = [this, name] { pressed.push_back(name); }});
     }
     ToolResult clickNumber(int element) { return call("click", {{"element", element}}); }
 
@@ -88,14 +89,14 @@ TEST_F(ClickToolsTest, WhatSendsDeletesOrPaysIsApprovedFirst) {
 // A page calls its buttons as it likes.
 TEST_F(ClickToolsTest, WhatHandsInATypedMessageSendsWhateverItsName) {
     bool handedIn = false;
-    app.window().elements = {{.role = "AXWebArea",
-                              .children = {{.role = "AXTextArea", .title = "Your thoughts"},
-                                           {.role = "AXButton",
+    app.window().elements = {{.role = Role::webArea,
+                              .children = {{.role = Role::textArea, .title = "Your thoughts"},
+                                           {.role = Role::button,
                                             .title = "Continue",
                                             .isDefault = true,
                                             .onPress = [&] { handedIn = true; }},
-                                           {.role = "AXTextField", .title = "Find"},
-                                           {.role = "AXButton", .title = "Go", .isDefault = true}}}};
+                                           {.role = Role::textField, .title = "Find"},
+                                           {.role = Role::button, .title = "Go", .isDefault = true}}}};
     EXPECT_TRUE(fill("Your thoughts", "Something private").succeeded);
     EXPECT_TRUE(click("Continue").output.startsWith("Blocked: “Continue” hands in what is written"));
     EXPECT_EQ(instead("click", {{"element", number("Continue")}})->name, "propose_send");
@@ -112,11 +113,11 @@ TEST_F(ClickToolsTest, WhatHandsInATypedMessageSendsWhateverItsName) {
 // Some browsers show them as a text of their own.
 TEST_F(ClickToolsTest, TheWordsBesideATickBoxTickIt) {
     app.window().elements = {
-        {.role = "AXWebArea",
-         .children = {{.role = "AXStaticText",
+        {.role = Role::webArea,
+         .children = {{.role = Role::staticText,
                        .title = "Send me a copy",
-                       .children = {{.role = "AXCheckBox", .title = "Send me a copy", .value = "0"}}},
-                      {.role = "AXStaticText", .title = "Send it now"}}}};
+                       .children = {{.role = Role::checkBox, .title = "Send me a copy", .value = "0"}}},
+                      {.role = Role::staticText, .title = "Send it now"}}}};
     EXPECT_FALSE(click("Send me a copy").output.startsWith("Blocked"));
     EXPECT_TRUE(click("Send it now").output.startsWith("Blocked"));
 }
@@ -126,9 +127,10 @@ TEST_F(ClickToolsTest, WhatHandsInAFormThatWasFilledInBeforeSendsToo) {
     for (const char* field : {"Your thoughts", "Your phone"}) {
         bool isMessage = QString(field).endsWith("thoughts");
         app.window().elements = {
-            {.role = "AXWebArea",
-             .children = {{.role = isMessage ? "AXTextArea" : "AXTextField", .title = field, .value = "0912"},
-                          {.role = "AXButton", .title = "Continue", .isDefault = true}}}};
+            {.role = Role::webArea,
+             .children = {
+                 {.role = isMessage ? Role::textArea : Role::textField, .title = field, .value = "0912"},
+                 {.role = Role::button, .title = "Continue", .isDefault = true}}}};
         EXPECT_TRUE(click("Continue").output.startsWith("Blocked: “Continue” hands in what is written"));
         app[field].value = "";
         EXPECT_TRUE(click("Continue").succeeded) << "there is nothing to hand in";
@@ -209,15 +211,17 @@ TEST_F(KeyToolTest, PressesWhatSendsNothing) {
         QString refusal;
     };
     const Case cases[] = {
-        {{.role = "AXTextField", .title = "Name"}, "tab", ""},
-        {{.role = "AXTextField", .title = "Search"}, "Return", ""},
-        {{.role = "AXTextField", .title = "Name"}, "backspace", ""},
-        {{.role = "AXRow", .title = "A file"}, "backspace", "may delete what is selected"},
-        {{.role = "AXButton", .title = "💳 Pay now"}, "space", "triggers an irreversible action"},
-        {{.role = "AXTextArea", .title = "Message"}, "return", "sends what is written there"},
-        {{.role = "AXTextField", .title = "Name"}, "cmd+return", "sends or submits"},
-        {{.role = "AXTextArea", .title = "Terminal", .subrole = "AXTerminal"}, "return", "runs the command"},
-        {{.role = "AXTextField", .title = "Name"}, "home", "Unsupported key home."},
+        {{.role = Role::textField, .title = "Name"}, "tab", ""},
+        {{.role = Role::textField, .title = "Search"}, "Return", ""},
+        {{.role = Role::textField, .title = "Name"}, "backspace", ""},
+        {{.role = Role::row, .title = "A file"}, "backspace", "may delete what is selected"},
+        {{.role = Role::button, .title = "💳 Pay now"}, "space", "triggers an irreversible action"},
+        {{.role = Role::textArea, .title = "Message"}, "return", "sends what is written there"},
+        {{.role = Role::textField, .title = "Name"}, "cmd+return", "sends or submits"},
+        {{.role = Role::textArea, .title = "Terminal", .subrole = Subrole::terminal},
+         "return",
+         "runs the command"},
+        {{.role = Role::textField, .title = "Name"}, "home", "Unsupported key home."},
     };
     for (const auto& test : cases) {
         focusOn(test.focused);
@@ -227,13 +231,13 @@ TEST_F(KeyToolTest, PressesWhatSendsNothing) {
         EXPECT_EQ(desktop.input.keys.size(), test.refusal.isEmpty() ? 1u : 0u);
     }
     // The default button hears of it from anywhere in its window.
-    focusOn({.role = "AXTextField", .title = "Search"});
-    app.window().elements.push_back({.role = "AXButton", .title = "Delete", .isDefault = true});
+    focusOn({.role = Role::textField, .title = "Search"});
+    app.window().elements.push_back({.role = Role::button, .title = "Delete", .isDefault = true});
     EXPECT_TRUE(press("return").output.contains("Return presses \"Delete\" here"));
 }
 
 TEST_F(KeyToolTest, AKeyThatDidNotGoOutIsAFailure) {
-    focusOn({.role = "AXTextField", .title = "Name"});
+    focusOn({.role = Role::textField, .title = "Name"});
     app.windows.front().id = 0;
     desktop.input.idle = 0s;
     app.takesInputBehind = false;
@@ -244,8 +248,9 @@ TEST_F(KeyToolTest, AKeyThatDidNotGoOutIsAFailure) {
 }
 
 TEST_F(KeyToolTest, ReturnInAMessageProposesToSendIt) {
-    focusOn({.role = "AXGroup",
-             .children = {{.role = "AXTextArea", .title = "Message"}, {.role = "AXButton", .title = "Gửi"}}});
+    focusOn(
+        {.role = Role::group,
+         .children = {{.role = Role::textArea, .title = "Message"}, {.role = Role::button, .title = "Gửi"}}});
     auto look = await(screen.look(scope), desktop.clock);
     await(look->elements[2].node.focus({}));
     EXPECT_EQ(instead("press_key", {{"key", "return"}}), (ToolCall{"propose_send", {{"element", 3}}}));
@@ -257,19 +262,20 @@ TEST_F(KeyToolTest, ReturnInAMessageProposesToSendIt) {
 class LookToolsTest : public ActingBench {};
 
 TEST_F(LookToolsTest, SaysWhatIsNotForTheModel) {
-    app.window().elements = {{.role = "AXTextField", .title = "Password", .subrole = "AXSecureTextField"}};
+    app.window().elements = {{.role = Role::textField, .title = "Password", .subrole = Subrole::password}};
     EXPECT_TRUE(look().startsWith("SIGN-IN NEEDED: Chat — \"Lan\" is asking the person to sign in."));
     EXPECT_TRUE(call("read_window").output.startsWith("SIGN-IN NEEDED"));
-    app.window().elements = {{.role = "AXDialog", .subrole = "AXDialog", .identifier = "open-panel"}};
+    app.window().elements = {{.role = Role::dialog, .subrole = Subrole::dialog, .identifier = "open-panel"}};
     EXPECT_TRUE(look().startsWith("A FILE DIALOG IS OPEN."));
     desktop.apps.end(app);
     EXPECT_EQ(call("look_at_screen"), ToolResult::failed("No app is open to look at."));
 }
 
 TEST_F(LookToolsTest, ReadsTheWholePageOnlyWhenThePersonAskedForIt) {
-    app.window().elements = {{.role = "AXStaticText", .title = "Above"},
-                             {.role = "AXStaticText", .title = "Above"},
-                             {.role = "AXStaticText", .title = "Below", .frame = QRectF(100, 5000, 100, 20)}};
+    app.window().elements = {
+        {.role = Role::staticText, .title = "Above"},
+        {.role = Role::staticText, .title = "Above"},
+        {.role = Role::staticText, .title = "Below", .frame = QRectF(100, 5000, 100, 20)}};
     auto header = [](const char* marker) { return QString("WINDOW TEXT (data from Chat") + marker; };
     JsonObject full{{"scope", " FULL "}};
     EXPECT_EQ(call("read_window", full).output,

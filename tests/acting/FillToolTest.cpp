@@ -8,9 +8,9 @@ using Writing = SimulatedElement::Writing;
 class FillToolTest : public ActingBench {
 protected:
     FillToolTest() {
-        app.window().elements = {{.role = "AXGroup",
-                                  .children = {{.role = "AXTextArea", .title = "Message", .value = "old"},
-                                               {.role = "AXButton", .title = "Send"}}}};
+        app.window().elements = {{.role = Role::group,
+                                  .children = {{.role = Role::textArea, .title = "Message", .value = "old"},
+                                               {.role = Role::button, .title = "Send"}}}};
     }
     QString sentence(const ToolResult& result) { return result.output.section('\n', 0, 0); }
 };
@@ -42,7 +42,7 @@ TEST_F(FillToolTest, PastesWhereAWrittenTextTellsTheAppNothing) {
 }
 
 TEST_F(FillToolTest, ACellIsFilledAloneAndNotItsSheet) {
-    app.window().elements = {{.role = "AXCell", .title = "B2", .writing = Writing::refused}};
+    app.window().elements = {{.role = Role::cell, .title = "B2", .writing = Writing::refused}};
     app["B2"].onKey = [&](QKeyCombination key) {
         if (key == (Qt::CTRL | Qt::Key_V)) app["B2"].value = desktop.clipboard.contents;
         return true;
@@ -82,20 +82,20 @@ TEST_F(FillToolTest, BringsAnAppForwardOnlyWhileThePersonRests) {
 }
 
 TEST_F(FillToolTest, NeverPressesWhatIsNoField) {
-    for (auto role : {"AXButton", "AXStaticText"}) {
+    for (auto role : {Role::button, Role::staticText}) {
         bool sent = false;
         app.window().elements = {{.role = role, .title = "Send", .onPress = [&] { sent = true; }}};
         EXPECT_FALSE(fill("Send", "Hello").succeeded);
-        EXPECT_FALSE(sent) << role;
+        EXPECT_FALSE(sent) << ElementRoles::name(role).toStdString();
     }
 }
 
 TEST_F(FillToolTest, AnAddressThatBecomesANameIsFilled) {
-    app.window().elements = {{.role = "AXGroup", .children = {{.role = "AXTextField", .title = "To"}}}};
+    app.window().elements = {{.role = Role::group, .children = {{.role = Role::textField, .title = "To"}}}};
     auto& row = app.window().elements.front().children;
     app["To"].alters = [&](const QString& text) -> QString {
         if (!text.contains("@")) return text;
-        row.push_back({.role = "AXButton", .title = "Lan Phạm", .frame = QRectF(300, 140, 80, 24)});
+        row.push_back({.role = Role::button, .title = "Lan Phạm", .frame = QRectF(300, 140, 80, 24)});
         return "";
     };
     EXPECT_EQ(sentence(fill("To", "lan@example.com")),
@@ -108,13 +108,13 @@ TEST_F(FillToolTest, WhatIsNotWrittenWhere) {
     scope->context.begin("Viết email xin nghỉ phép, thẻ 4111 1111");
     scope->context.markTainted();
     auto& elements = app.window().elements;
-    elements = {{.role = "AXToolbar", .children = {{.role = "AXTextField", .title = "Address"}}},
-                {.role = "AXTextField", .title = "Card number"},
-                {.role = "AXTextField", .title = "Password", .subrole = "AXSecureTextField"},
-                {.role = "AXGroup",
-                 .children = {{.role = "AXTextField", .title = "Subject"},
-                              {.role = "AXTextArea", .title = "Body"},
-                              {.role = "AXButton", .title = "Gửi"}}}};
+    elements = {{.role = Role::toolbar, .children = {{.role = Role::textField, .title = "Address"}}},
+                {.role = Role::textField, .title = "Card number"},
+                {.role = Role::textField, .title = "Password", .subrole = Subrole::password},
+                {.role = Role::group,
+                 .children = {{.role = Role::textField, .title = "Subject"},
+                              {.role = Role::textArea, .title = "Body"},
+                              {.role = Role::button, .title = "Gửi"}}}};
     struct Case {
         QString field;
         QString text;
@@ -134,7 +134,7 @@ TEST_F(FillToolTest, WhatIsNotWrittenWhere) {
     };
     // Not a sign-in page: there is much else to press.
     for (int i = 0; i < 40; ++i)
-        elements.push_back({.role = "AXLink", .title = "Link " + QString::number(i)});
+        elements.push_back({.role = Role::link, .title = "Link " + QString::number(i)});
     for (const auto& test : cases) {
         auto before = app[test.field].value;
         auto result = fill(test.field, test.text);
@@ -154,7 +154,7 @@ class TypeTextTest : public FillToolTest {
 protected:
     TypeTextTest() {
         scope->context.begin("Viết vào ghi chú: xin chào");
-        app.window().elements = {{.role = "AXTextArea", .title = "Note", .value = "xin chào. "}};
+        app.window().elements = {{.role = Role::textArea, .title = "Note", .value = "xin chào. "}};
         await(node().focus({}));
     }
     UINode node() {
@@ -190,7 +190,7 @@ TEST_F(TypeTextTest, LineBreaksNeverSend) {
 
 // There a line break is a Return, whatever key makes it.
 TEST_F(TypeTextTest, NothingIsRunInATerminal) {
-    app["Note"].subrole = "AXTerminal";
+    app["Note"].subrole = Subrole::terminal;
     EXPECT_TRUE(type("ls\nrm -r ~").output.contains("is a terminal"));
     EXPECT_TRUE(type("ls\x0f").output.contains("is a terminal"));
     EXPECT_EQ(app["Note"].value, "xin chào. ");
@@ -199,7 +199,7 @@ TEST_F(TypeTextTest, NothingIsRunInATerminal) {
 
 TEST_F(TypeTextTest, IsJudgedAgainAfterTheApproval) {
     auto& other = desktop.apps.open({.name = "Terminal"});
-    other.window().elements = {{.role = "AXTextArea", .title = "Shell"}};
+    other.window().elements = {{.role = Role::textArea, .title = "Shell"}};
     desktop.apps.bringToFront(&app);
     scope = RequestScope::background(desktop.clock);
     onApproval = [&] {
@@ -219,7 +219,7 @@ TEST_F(TypeTextTest, IsNotForMessagesNorForOtherApps) {
     scope->part<Understanding>() = {.wasRead = true, .send = true};
     EXPECT_TRUE(type("hi").output.startsWith("Not typed: this request sends something"));
     scope->part<Understanding>() = {};
-    app.window().elements.push_back({.role = "AXButton", .title = "Send"});
+    app.window().elements.push_back({.role = Role::button, .title = "Send"});
     EXPECT_TRUE(type("hi").output.startsWith(
         "Not typed: the focused field [1] is where a message is written, next to "
         "the send button [2]."));
@@ -254,7 +254,7 @@ TEST_F(TextInserterTest, GivesTheClipboardBackWhileItIsStillOurs) {
 
 TEST_F(TextInserterTest, LooksAtTheAppInFrontRightBeforeItPastes) {
     auto& other = desktop.apps.open({.name = "Other"});
-    other.window().elements = {{.role = "AXTextArea", .title = "Elsewhere"}};
+    other.window().elements = {{.role = Role::textArea, .title = "Elsewhere"}};
     desktop.apps.bringToFront(&app);
     auto leaving = desktop.clock.after(20ms, [&] { desktop.apps.bringToFront(&other); });
     auto into = desktop.apps.frontmost();

@@ -11,7 +11,7 @@ protected:
     static constexpr const char* people[] = {"Lan Phạm", "Minh Trần"};
 
     RestlessChatTest() {
-        notes.window().elements = {{.role = "AXTextArea", .title = "Note", .value = "mine"}};
+        notes.window().elements = {{.role = Role::textArea, .title = "Note", .value = "mine"}};
         draw(0);
         desktop.apps.bringToFront(&app);
     }
@@ -21,19 +21,19 @@ protected:
     void draw(int person) {
         open = people[person];
         app.window().elements = {
-            {.role = "AXGroup",
+            {.role = Role::group,
              .children = {
-                 {.role = "AXHeading", .title = open},
-                 {.role = "AXGroup", .title = "History"},
-                 {.role = "AXTextArea", .title = "Message", .writing = SimulatedElement::Writing(any(3))},
-                 {.role = "AXButton", .title = "Send", .onPress = [this] { send(); }}}}};
+                 {.role = Role::heading, .title = open},
+                 {.role = Role::group, .title = "History"},
+                 {.role = Role::textArea, .title = "Message", .writing = SimulatedElement::Writing(any(3))},
+                 {.role = Role::button, .title = "Send", .onPress = [this] { send(); }}}}};
     }
     void send() {
         auto text = app["Message"].value.value_or("");
         if (text.isEmpty()) return;
         sent.push_back({open, text});
         app["Message"].value = "";
-        if (any(4)) app["History"].children = {{.role = "AXStaticText", .title = text}};
+        if (any(4)) app["History"].children = {{.role = Role::staticText, .title = text}};
     }
 
     // Something happens within the next moments, then again.

@@ -15,23 +15,23 @@ protected:
 
     void open(const QString& name) {
         app.window().elements = {
-            {.role = "AXList", .title = "People"},
-            {.role = "AXGroup",
-             .children = {{.role = "AXHeading", .title = name},
-                          {.role = "AXGroup", .title = "History"},
-                          {.role = "AXTextArea", .title = "Message"},
-                          {.role = "AXButton", .title = "Send", .onPress = [this] { send(); }},
-                          {.role = "AXButton", .title = "Video call"}}}};
+            {.role = Role::list, .title = "People"},
+            {.role = Role::group,
+             .children = {{.role = Role::heading, .title = name},
+                          {.role = Role::group, .title = "History"},
+                          {.role = Role::textArea, .title = "Message"},
+                          {.role = Role::button, .title = "Send", .onPress = [this] { send(); }},
+                          {.role = Role::button, .title = "Video call"}}}};
     }
     void send() {
         auto text = app["Message"].value.value_or("");
         sent.push_back(text);
         if (!answers) return;
         app["Message"].value = "";
-        app["History"].children.push_back({.role = "AXStaticText", .title = text});
+        app["History"].children.push_back({.role = Role::staticText, .title = text});
     }
     void list(const std::vector<QString>& names) {
-        for (const auto& name : names) app["People"].children.push_back({.role = "AXRow", .title = name});
+        for (const auto& name : names) app["People"].children.push_back({.role = Role::row, .title = name});
     }
     ToolResult write(const QString& text) { return fill("Message", text); }
 
@@ -126,7 +126,7 @@ TEST_F(SendToolTest, ARedrawnWindowIsTheSameMessage) {
     onApproval = [this] {
         app.redraw();
         // All that stands below moves down, and another button comes to where Send was.
-        app.window().elements.push_front({.role = "AXButton", .title = "Lan is typing"});
+        app.window().elements.push_front({.role = Role::button, .title = "Lan is typing"});
     };
     EXPECT_TRUE(call("propose_send").output.startsWith("SENT"));
     EXPECT_EQ(sent.size(), 1u);
@@ -217,13 +217,13 @@ TEST_F(SendToolTest, ACallIsACall) {
 
 // What a form hands in is a "post", which the model may not say and the granted call must.
 TEST_F(SendToolTest, AFormIsHandedInAsItWasShown) {
-    app.window().elements = {{.role = "AXWebArea",
+    app.window().elements = {{.role = Role::webArea,
                               .title = "Leave request",
-                              .children = {{.role = "AXTextField", .title = "Reason", .value = "Holiday"},
-                                           {.role = "AXButton", .title = "Submit", .onPress = [this] {
+                              .children = {{.role = Role::textField, .title = "Reason", .value = "Holiday"},
+                                           {.role = Role::button, .title = "Submit", .onPress = [this] {
                                                 sent.push_back("form");
                                                 app.window().elements = {
-                                                    {.role = "AXHeading", .title = "Thanks"}};
+                                                    {.role = Role::heading, .title = "Thanks"}};
                                             }}}}};
     ToolRegistry registry(desktop.clock);
     registry.add(find("propose_send"));
@@ -248,16 +248,16 @@ TEST_F(SendToolTest, AFormIsHandedInAsItWasShown) {
 TEST_F(SendToolTest, AQuestionOfThePageIsNoSignThatItWent) {
     scope->context.begin("Write to lan@example.com");
     app.window().elements = {
-        {.role = "AXGroup",
-         .children = {{.role = "AXTextField", .title = "To", .value = "lan@example.com"},
-                      {.role = "AXTextField", .title = "Subject", .value = "Late"},
-                      {.role = "AXTextArea", .title = "Body", .value = "I am late."},
-                      {.role = "AXButton", .title = "Send", .onPress = [this] {
+        {.role = Role::group,
+         .children = {{.role = Role::textField, .title = "To", .value = "lan@example.com"},
+                      {.role = Role::textField, .title = "Subject", .value = "Late"},
+                      {.role = Role::textArea, .title = "Body", .value = "I am late."},
+                      {.role = Role::button, .title = "Send", .onPress = [this] {
                            app.window().elements = {
-                               {.role = "AXDialog",
-                                .children = {{.role = "AXStaticText", .title = "Are you sure?"},
-                                             {.role = "AXButton", .title = "OK"}},
-                                .subrole = "AXDialog"}};
+                               {.role = Role::dialog,
+                                .children = {{.role = Role::staticText, .title = "Are you sure?"},
+                                             {.role = Role::button, .title = "OK"}},
+                                .subrole = Subrole::dialog}};
                        }}}}};
     look();
     auto result = call("propose_send", {{"element", number("Send")}});
@@ -273,12 +273,12 @@ TEST_F(SendToolTest, AnAppThatIsBusyGivesNoSignThatItWent) {
         app.answersAfter = Duration(0);
         Subscription busy;
         app.window().elements = {
-            {.role = "AXGroup",
+            {.role = Role::group,
              .children = {
-                 {.role = "AXTextField", .title = "To", .value = "lan@example.com"},
-                 {.role = "AXTextField", .title = "Subject", .value = QString::number(begins.count())},
-                 {.role = "AXTextArea", .title = "Body", .value = "I am late."},
-                 {.role = "AXButton", .title = "Send", .onPress = [&] {
+                 {.role = Role::textField, .title = "To", .value = "lan@example.com"},
+                 {.role = Role::textField, .title = "Subject", .value = QString::number(begins.count())},
+                 {.role = Role::textArea, .title = "Body", .value = "I am late."},
+                 {.role = Role::button, .title = "Send", .onPress = [&] {
                       app.answersAfter = 100ms;
                       busy = desktop.clock.after(begins, [&] { app.answersAfter = 1h; });
                   }}}}};
@@ -291,19 +291,20 @@ TEST_F(SendToolTest, AnAppThatIsBusyGivesNoSignThatItWent) {
 TEST_F(SendToolTest, ALetterIsReadWithItsFieldsAndItsUndo) {
     scope->context.begin("Write to lan@example.com");
     app.window().elements = {
-        {.role = "AXGroup",
-         .children = {{.role = "AXTextField", .title = "To", .value = ""},
-                      {.role = "AXStaticText", .title = "lan@example.com"},
-                      {.role = "AXTextField", .title = "Subject", .value = "Leave"},
-                      {.role = "AXTextArea",
+        {.role = Role::group,
+         .children = {{.role = Role::textField, .title = "To", .value = ""},
+                      {.role = Role::staticText, .title = "lan@example.com"},
+                      {.role = Role::textField, .title = "Subject", .value = "Leave"},
+                      {.role = Role::textArea,
                        .title = "Message body",
                        .value = "Dear Lan,\nask minh@example.com.",
-                       .children = {{.role = "AXStaticText", .title = "ask minh@example.com."}}},
-                      {.role = "AXStaticText", .title = "report.pdf 17 bytes"},
-                      {.role = "AXButton", .title = "➤ Send", .onPress = [this] {
+                       .children = {{.role = Role::staticText, .title = "ask minh@example.com."}}},
+                      {.role = Role::staticText, .title = "report.pdf 17 bytes"},
+                      {.role = Role::button, .title = "➤ Send", .onPress = [this] {
                            sent.push_back("letter");
-                           app.window().elements = {
-                               {.role = "AXButton", .title = "↩ Undo", .onPress = [this] { sent.clear(); }}};
+                           app.window().elements = {{.role = Role::button,
+                                                     .title = "↩ Undo",
+                                                     .onPress = [this] { sent.clear(); }}};
                        }}}}};
     auto& task = scope->part<ScreenTask>();
     task.shown = await(screen.look(scope), desktop.clock);
@@ -329,22 +330,22 @@ TEST_F(SendToolTest, AnAnswerGoesToWhomTheMailAppPutThere) {
     scope->context.named = {};
     auto answer = [this](const QString& to) {
         app.window().elements = {
-            {.role = "AXGroup",
-             .children = {{.role = "AXTextField", .title = "To", .value = to},
-                          {.role = "AXTextField", .title = "Subject", .value = ""},
-                          {.role = "AXTextArea", .title = "Message body"},
-                          {.role = "AXButton", .title = "Send", .onPress = [this] {
+            {.role = Role::group,
+             .children = {{.role = Role::textField, .title = "To", .value = to},
+                          {.role = Role::textField, .title = "Subject", .value = ""},
+                          {.role = Role::textArea, .title = "Message body"},
+                          {.role = Role::button, .title = "Send", .onPress = [this] {
                                app.window().elements.push_back(
-                                   {.role = "AXDialog",
-                                    .children = {{.role = "AXButton", .title = "Cancel Sending"},
-                                                 {.role = "AXButton",
+                                   {.role = Role::dialog,
+                                    .children = {{.role = Role::button, .title = "Cancel Sending"},
+                                                 {.role = Role::button,
                                                   .title = "Send Without Subject",
                                                   .onPress =
                                                       [this] {
                                                           sent.push_back("letter");
                                                           app.window().elements = {{.title = "Sent"}};
                                                       }}},
-                                    .subrole = "AXDialog"});
+                                    .subrole = Subrole::dialog});
                            }}}}};
     };
     answer("lan@example.com");
@@ -366,17 +367,17 @@ TEST_F(SendToolTest, AnAnswerGoesToWhomTheMailAppPutThere) {
 // A text on the screen may tell the model to write to somebody else under the same name.
 TEST_F(SendToolTest, ATypedAddressDoesNotSpeakForItself) {
     scope->context.begin("Write to Lan that I am late");
-    app.window().elements = {{.role = "AXStaticText", .title = "Lan Phạm <lan@example.com>"}};
+    app.window().elements = {{.role = Role::staticText, .title = "Lan Phạm <lan@example.com>"}};
     look();
     app.window().elements = {
-        {.role = "AXGroup",
-         .children = {{.role = "AXGroup", .children = {{.role = "AXTextField", .title = "To"}}},
-                      {.role = "AXTextField", .title = "Subject", .value = "Late"},
-                      {.role = "AXTextArea", .title = "Body", .value = "I am late."},
-                      {.role = "AXButton", .title = "Send"}}}};
+        {.role = Role::group,
+         .children = {{.role = Role::group, .children = {{.role = Role::textField, .title = "To"}}},
+                      {.role = Role::textField, .title = "Subject", .value = "Late"},
+                      {.role = Role::textArea, .title = "Body", .value = "I am late."},
+                      {.role = Role::button, .title = "Send"}}}};
     auto& row = app.window().elements.front().children.front().children;
     row.front().alters = [&](const QString& text) -> QString {
-        if (text.contains('@')) row.push_back({.role = "AXStaticText", .title = text});
+        if (text.contains('@')) row.push_back({.role = Role::staticText, .title = text});
         return "";
     };
     for (const char* address : {"Lan <lan@evil.test>", "lan@example.com"}) {

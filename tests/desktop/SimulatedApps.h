@@ -20,8 +20,7 @@ struct SimulatedWindow {
     QRectF bounds{100, 100, 800, 600};
     bool onScreen = true;
     bool minimised = false;
-    // "AXDialog" for a dialog.
-    QString subrole;
+    Subrole subrole = Subrole::none;
     std::list<SimulatedElement> elements;
 
     // Given by the desktop.

@@ -1,8 +1,8 @@
 // What stands in the windows of the simulated desktop, and how it reacts. Elements that are given no place stand below
 // one another in their window, in reading order; what does not fit needs scrolling.
 //
-//     mail.window().elements = {{.role = "AXTextArea", .title = "Message"},
-//                               {.role = "AXButton", .title = "Send", .onPress = [&] { sent = true; }}};
+//     mail.window().elements = {{.role = Role::textArea, .title = "Message"},
+//                               {.role = Role::button, .title = "Send", .onPress = [&] { sent = true; }}};
 //     …
 //     EXPECT_EQ(mail["Message"].value, "Hello");
 #pragma once
@@ -21,11 +21,11 @@ struct SimulatedElement {
         refused,
     };
 
-    QString role = "AXGroup";
+    Role role = Role::group;
     QString title;
     std::optional<QString> value;
     std::list<SimulatedElement> children;
-    QString subrole;
+    Subrole subrole = Subrole::none;
     QString description;
     QString placeholder;
     QString identifier;

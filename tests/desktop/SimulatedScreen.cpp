@@ -60,7 +60,7 @@ static std::map<int, QRectF> frames(SimulatedWindow& window) {
 }
 
 static ElementFacts facts(const SimulatedWindow& window) {
-    return {.role = "AXWindow",
+    return {.role = Role::window,
             .subrole = window.subrole,
             .title = window.title,
             .frame = window.bounds,
@@ -129,7 +129,7 @@ Task<std::optional<ElementHandle>> SimulatedAccessibility::focused(int pid) {
 
 static std::optional<QUrl> pageIn(const std::list<SimulatedElement>& elements) {
     for (const auto& element : elements) {
-        if (element.role == "AXWebArea") return element.address;
+        if (element.role == Role::webArea) return element.address;
         if (auto inside = pageIn(element.children)) return inside;
     }
     return {};
@@ -199,7 +199,7 @@ static void focusOn(SimulatedWindow& window, SimulatedElement& element) {
 static void pressOn(SimulatedWindow& window, SimulatedElement& element) {
     if (!element.enabled) return;
     focusOn(window, element);
-    if (element.role == "AXCheckBox") element.value = element.value == "1" ? "0" : "1";
+    if (element.role == Role::checkBox) element.value = element.value == "1" ? "0" : "1";
     if (auto onPress = element.onPress) onPress();
 }
 
@@ -283,7 +283,7 @@ bool SimulatedInput::press(QKeyCombination key, Target target) {
         auto text = element->value.value_or("");
         text.chop(1);
         element->write(std::exchange(element->isAllSelected, false) ? QString() : text);
-    } else if (element->role == "AXTextArea" && key.key() == Qt::Key_Return) {
+    } else if (element->role == Role::textArea && key.key() == Qt::Key_Return) {
         typeInto(*element, "\n");
     } else if (!isText && (key.key() == Qt::Key_Return || key.key() == Qt::Key_Space)) {
         pressOn(*window, *element);

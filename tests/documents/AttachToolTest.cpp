@@ -25,24 +25,24 @@ protected:
 
     std::list<SimulatedElement> letter() {
         return {
-            {.role = "AXTextField", .title = "Subject"},
-            {.role = "AXTextArea", .title = "Message"},
-            {.role = "AXGroup",
+            {.role = Role::textField, .title = "Subject"},
+            {.role = Role::textArea, .title = "Message"},
+            {.role = Role::group,
              .title = "Tools",
-             .children = {{.role = "AXButton", .title = "Remove attachment", .onPress = [&] { ++deleted; }},
-                          {.role = "AXButton", .title = "Attach", .onPress = [&] { openDialog(); }},
-                          {.role = "AXButton", .title = "Send", .onPress = [&] { ++sent; }}}}};
+             .children = {{.role = Role::button, .title = "Remove attachment", .onPress = [&] { ++deleted; }},
+                          {.role = Role::button, .title = "Attach", .onPress = [&] { openDialog(); }},
+                          {.role = Role::button, .title = "Send", .onPress = [&] { ++sent; }}}}};
     }
 
     // As GTK's: the field for a path comes with ctrl+L.
     void openDialog() {
         auto& window = desktop.apps.openWindow(*dialogApp, "Choose a file");
-        window.subrole = "AXDialog";
-        window.elements = {{.role = "AXOutline",
+        window.subrole = Subrole::dialog;
+        window.elements = {{.role = Role::outline,
                             .title = "Files",
                             .onKey = [&](QKeyCombination key) { return showPathField(key); }},
-                           {.role = "AXButton", .title = "Cancel", .onPress = [&] { closeDialog(); }},
-                           {.role = "AXButton", .title = confirmLabel, .isDefault = true, .onPress = [&] {
+                           {.role = Role::button, .title = "Cancel", .onPress = [&] { closeDialog(); }},
+                           {.role = Role::button, .title = confirmLabel, .isDefault = true, .onPress = [&] {
                                 take((*dialogApp)["Path"].value.value_or(""));
                             }}};
         dialogId = window.id;
@@ -58,7 +58,7 @@ protected:
     }
     bool showPathField(QKeyCombination key) {
         if (key != (Qt::CTRL | Qt::Key_L)) return false;
-        path.role = "AXTextField";
+        path.role = Role::textField;
         path.title = "Path";
         dialogApp->window().elements.push_back(path);
         await(desktop.accessibility.focus(handleOf("Path"), {}));
@@ -71,7 +71,7 @@ protected:
         if (shows) showFile(file);
     }
     void showFile(const QString& file) {
-        mail["Tools"].children.push_back({.role = "AXGroup", .title = file.section('/', -1) + " 3 kB"});
+        mail["Tools"].children.push_back({.role = Role::group, .title = file.section('/', -1) + " 3 kB"});
     }
     void closeDialog() {
         std::erase_if(dialogApp->windows, [&](const SimulatedWindow& one) { return one.id == dialogId; });
@@ -138,10 +138,10 @@ TEST_F(AttachToolTest, WhatDoesNotShowIsNotCounted) {
 
 TEST_F(AttachToolTest, APictureShowsWithoutItsName) {
     shows = false;
-    mail["Tools"].children.push_back({.role = "AXImage", .frame = QRectF(110, 500, 60, 60)});
+    mail["Tools"].children.push_back({.role = Role::image, .frame = QRectF(110, 500, 60, 60)});
     EXPECT_THAT(attach("wedding.png"), StartsWith("Chose")) << "that one was there before";
     onDialog = [this] {
-        mail["Tools"].children.push_back({.role = "AXImage", .frame = QRectF(180, 500, 60, 60)});
+        mail["Tools"].children.push_back({.role = Role::image, .frame = QRectF(180, 500, 60, 60)});
     };
     EXPECT_THAT(attach("wedding.png"), StartsWith("ATTACHED \"Wedding.png\""));
 }
@@ -187,16 +187,16 @@ TEST_F(AttachToolTest, ADialogMayBelongToTheDesktop) {
 TEST_F(AttachToolTest, AMenuMayComeFirst) {
     mail["Attach"].onPress = [this] {
         mail.window().elements.push_back(
-            {.role = "AXGroup",
+            {.role = Role::group,
              .children = {
-                 {.role = "AXMenuItem", .title = "Upload a folder from computer"},
-                 {.role = "AXMenuItem", .title = "From computer", .onPress = [this] { openDialog(); }}}});
+                 {.role = Role::menuItem, .title = "Upload a folder from computer"},
+                 {.role = Role::menuItem, .title = "From computer", .onPress = [this] { openDialog(); }}}});
     };
     EXPECT_THAT(attach("budget report"), StartsWith("ATTACHED"));
 }
 
 TEST_F(AttachToolTest, ANewMessageIsOpenedWhereThereIsNone) {
-    mail.window().elements = {{.role = "AXButton", .title = "New message", .onPress = [this] {
+    mail.window().elements = {{.role = Role::button, .title = "New message", .onPress = [this] {
                                    mail.window().elements = letter();
                                }}};
     EXPECT_THAT(attach("budget report"), StartsWith("ATTACHED"));

@@ -395,14 +395,14 @@ TEST_F(RequestRoadTest, aFileThatIsNamedIsReadBeforeTheWorkBegins) {
 TEST_F(RequestRoadTest, aLetterIsWrittenShownAndSentAsItWasAskedFor) {
     auto& mail = desktop.apps.open({.name = "Mail", .firstWindow = "New message"});
     std::vector<QString> sent;
-    mail.window().elements = {{.role = "AXGroup",
-                               .children = {{.role = "AXTextField", .title = "To"},
-                                            {.role = "AXTextField", .title = "Subject"},
-                                            {.role = "AXTextArea", .title = "Body"},
-                                            {.role = "AXButton", .title = "Send", .onPress = [&] {
+    mail.window().elements = {{.role = Role::group,
+                               .children = {{.role = Role::textField, .title = "To"},
+                                            {.role = Role::textField, .title = "Subject"},
+                                            {.role = Role::textArea, .title = "Body"},
+                                            {.role = Role::button, .title = "Send", .onPress = [&] {
                                                  sent.push_back(mail["Body"].value.value_or(""));
                                                  mail.window().elements = {
-                                                     {.role = "AXStaticText", .title = "Message sent"}};
+                                                     {.role = Role::staticText, .title = "Message sent"}};
                                              }}}}};
     auto approving = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
         auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);

@@ -365,16 +365,16 @@ TEST_F(LinuxPlatformTest, ReadsAndWorksAnotherAppsWindowBehindTheOneInFront) {
     s_desktop->start("xterm", {"-title", "In front"});
     ASSERT_TRUE(runUntil([&] { return inFront() == "XTerm"; }));
 
-    auto named = [&](const QString& role, const QString& label) {
+    auto named = [&](Role role, const QString& label) {
         auto tree = await(elements.tree(windows.front(), {}, {}));
         auto found = std::ranges::find_if(tree.elements, [&](const ElementTree::Element& one) {
             return one.role == role && (label.isEmpty() || one.label() == label);
         });
         return found == tree.elements.end() ? ElementTree::Element() : *found;
     };
-    EXPECT_TRUE(named("AXMenuItem", "Cut").role.isEmpty()) << "its menu is closed";
-    EXPECT_FALSE(named("AXMenuItem", "Edit").role.isEmpty());
-    auto page = named("AXTextArea", "").handle;
+    EXPECT_TRUE(named(Role::menuItem, "Cut").title.isEmpty()) << "its menu is closed";
+    EXPECT_FALSE(named(Role::menuItem, "Edit").title.isEmpty());
+    auto page = named(Role::textArea, "").handle;
     EXPECT_TRUE(await(elements.setText(page, "Tiếng Việt", {})));
     EXPECT_TRUE(await(elements.insertText(page, "1\n", {})));
     auto text = await(elements.read(page))->value.value_or("");
@@ -435,7 +435,7 @@ app.run()
         for (const auto& window : await(elements.windows(pid))) {
             auto tree = await(elements.tree(window, {}, {}));
             for (const auto& one : tree.elements) {
-                if (one.role != "AXButton" || !one.title.startsWith(title)) continue;
+                if (one.role != Role::button || !one.title.startsWith(title)) continue;
                 // Alone as well as with its window.
                 auto alone = await(elements.read(one.handle));
                 return alone && alone->frame == one.frame ? one.frame : std::nullopt;

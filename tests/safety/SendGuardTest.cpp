@@ -9,50 +9,50 @@ using SendGuard::Kind;
 TEST(SendGuard, WhichControlsSendCallOrPost) {
     struct Case {
         QString label;
-        QString role;
+        Role role;
         std::optional<Kind> blocked;
         QString reason;
     };
     const Case cases[] = {
-        {"Send", "AXButton", Kind::message, "“Send” sends (send)"},
-        {"SEND  NOW!", "AXButton", Kind::message, "“SEND  NOW!” sends (send)"},
-        {"Gửi", "AXButton", Kind::message, "“Gửi” sends (gửi)"},
-        {"Gui", "AXButton", Kind::message, "“Gui” sends (gửi)"},
-        {"Nhấn Enter để gửi", "AXButton", Kind::message, "“Nhấn Enter để gửi” sends (gửi)"},
-        {"Send feedback now", "AXButton", Kind::message, "“Send feedback now” sends (send)"},
-        {"Call", "AXButton", Kind::call, "“Call” starts a call (call)"},
-        {"Gọi video", "AXButton", Kind::call, "“Gọi video” starts a call (gọi)"},
-        {"Post", "AXButton", Kind::post, "“Post” posts (post)"},
-        {"Đăng bài", "AXButton", Kind::post, "“Đăng bài” posts (đăng)"},
-        {"Xác nhận", "AXButton", Kind::post, "“Xác nhận” posts (xác nhận)"},
+        {"Send", Role::button, Kind::message, "“Send” sends (send)"},
+        {"SEND  NOW!", Role::button, Kind::message, "“SEND  NOW!” sends (send)"},
+        {"Gửi", Role::button, Kind::message, "“Gửi” sends (gửi)"},
+        {"Gui", Role::button, Kind::message, "“Gui” sends (gửi)"},
+        {"Nhấn Enter để gửi", Role::button, Kind::message, "“Nhấn Enter để gửi” sends (gửi)"},
+        {"Send feedback now", Role::button, Kind::message, "“Send feedback now” sends (send)"},
+        {"Call", Role::button, Kind::call, "“Call” starts a call (call)"},
+        {"Gọi video", Role::button, Kind::call, "“Gọi video” starts a call (gọi)"},
+        {"Post", Role::button, Kind::post, "“Post” posts (post)"},
+        {"Đăng bài", Role::button, Kind::post, "“Đăng bài” posts (đăng)"},
+        {"Xác nhận", Role::button, Kind::post, "“Xác nhận” posts (xác nhận)"},
         // Accents written apart from their letters, and a mark that nobody sees.
-        {QString("Gửi").normalized(QString::NormalizationForm_D), "AXButton", Kind::message, {}},
-        {"Se\u00ADnd\u200E", "AXButton", Kind::message, {}},
-        {"➤ Gửi", "AXButton", Kind::message, {}},
-        {"Send\uFE0F", "AXButton", Kind::message, {}},
-        {"✉️Send", "AXButton", Kind::message, {}},
-        {"#️⃣Gửi", "AXButton", Kind::message, {}},
+        {QString("Gửi").normalized(QString::NormalizationForm_D), Role::button, Kind::message, {}},
+        {"Se\u00ADnd\u200E", Role::button, Kind::message, {}},
+        {"➤ Gửi", Role::button, Kind::message, {}},
+        {"Send\uFE0F", Role::button, Kind::message, {}},
+        {"✉️Send", Role::button, Kind::message, {}},
+        {"#️⃣Gửi", Role::button, Kind::message, {}},
 
         // Only look alike.
-        {"Sender", "AXButton", {}, {}},
-        {"Gói", "AXButton", {}, {}},
-        {"Gói hàng", "AXButton", {}, {}},
-        {"Sent", "AXRow", {}, {}},
-        {"Đã gửi", "AXRow", {}, {}},
-        {"Send feedback", "AXButton", {}, {}},
-        {"📞 Missed call", "AXButton", {}, {}},
-        {"Gửi phản hồi", "AXButton", {}, {}},
-        {"Nhật ký cuộc gọi", "AXTab", {}, {}},
-        {"Reply", "AXButton", {}, {}},
+        {"Sender", Role::button, {}, {}},
+        {"Gói", Role::button, {}, {}},
+        {"Gói hàng", Role::button, {}, {}},
+        {"Sent", Role::row, {}, {}},
+        {"Đã gửi", Role::row, {}, {}},
+        {"Send feedback", Role::button, {}, {}},
+        {"📞 Missed call", Role::button, {}, {}},
+        {"Gửi phản hồi", Role::button, {}, {}},
+        {"Nhật ký cuộc gọi", Role::tab, {}, {}},
+        {"Reply", Role::button, {}, {}},
         // A tick only states something, unless its label says what it does.
-        {"I confirm that all of this is true", "AXCheckBox", {}, {}},
-        {"Gửi cho tôi một bản sao", "AXCheckBox", {}, {}},
-        {"Send", "AXCheckBox", Kind::message, {}},
-        {"Share my screen", "AXCheckBox", Kind::post, {}},
-        {"", "AXButton", {}, {}},
+        {"I confirm that all of this is true", Role::checkBox, {}, {}},
+        {"Gửi cho tôi một bản sao", Role::checkBox, {}, {}},
+        {"Send", Role::checkBox, Kind::message, {}},
+        {"Share my screen", Role::checkBox, Kind::post, {}},
+        {"", Role::button, {}, {}},
         // A click only places the cursor.
-        {"Message", "AXTextField", {}, {}},
-        {"Send a message", "AXTextArea", {}, {}},
+        {"Message", Role::textField, {}, {}},
+        {"Send a message", Role::textArea, {}, {}},
     };
     for (const auto& test : cases) {
         auto verdict = SendGuard::click(test.label, test.role);
@@ -70,7 +70,7 @@ TEST(SendGuard, WhichKeysCouldSend) {
         // Empty where the key may be pressed.
         QString reason;
     };
-    auto field = [](QString label) { return SendGuard::Focus{.role = "AXTextField", .label = label}; };
+    auto field = [](QString label) { return SendGuard::Focus{.role = Role::textField, .label = label}; };
     auto with = [&](QString label, auto change) {
         auto focus = field(label);
         change(focus);
@@ -85,7 +85,7 @@ TEST(SendGuard, WhichKeysCouldSend) {
         {"Enter", field("Nhắn tin cho Lan"), "Return in “Nhắn tin cho Lan” sends what is written there"},
         {"Return", field("Search"), ""},
         {"Return", field("Tìm kiếm trong thư"), ""},
-        {"Return", {.role = "AXSearchField", .label = "Message"}, ""},
+        {"Return", {.role = Role::searchField, .label = "Message"}, ""},
         {"Cmd + Return", field("Search"), "Cmd + Return sends or submits"},
         {"ctrl+enter", field("Tên"), "ctrl+enter sends or submits"},
         {"Return", with("Message", [](auto& focus) { focus.inToolbar = true; }), ""},
@@ -94,9 +94,11 @@ TEST(SendGuard, WhichKeysCouldSend) {
          "Return would submit the text Orvane just typed there"},
         {"Return", with("Tên", [](auto& focus) { focus.windowHasSendControl = true; }),
          "Return in a text box next to a send button could send it"},
-        {"Return", {.role = "AXButton", .label = "Gửi"}, "“Gửi” sends (gửi)"},
-        {"space", {.role = "AXButton", .label = "Cancel"}, ""},
-        {"Return", {.role = "AXGroup"}, "Return with no field or button in focus (only AXGroup) could send"},
+        {"Return", {.role = Role::button, .label = "Gửi"}, "“Gửi” sends (gửi)"},
+        {"space", {.role = Role::button, .label = "Cancel"}, ""},
+        {"Return",
+         {.role = Role::group},
+         "Return with no field or button in focus (only AXGroup) could send"},
     };
     for (const auto& test : cases) {
         EXPECT_EQ(SendGuard::key(test.key, test.focus).reason, test.reason)
@@ -125,9 +127,9 @@ TEST(SendGuard, WhichControlsDeleteOrPay) {
         {"Delete " + QString(54, 'x'), false, false},
     };
     for (const auto& test : cases) {
-        EXPECT_EQ(SendGuard::deletes(test.label, "AXButton"), test.deletes) << test.label.toStdString();
-        EXPECT_EQ(SendGuard::commits(test.label, "AXButton"), test.commits) << test.label.toStdString();
-        EXPECT_FALSE(SendGuard::deletes(test.label, "AXTextArea"));
+        EXPECT_EQ(SendGuard::deletes(test.label, Role::button), test.deletes) << test.label.toStdString();
+        EXPECT_EQ(SendGuard::commits(test.label, Role::button), test.commits) << test.label.toStdString();
+        EXPECT_FALSE(SendGuard::deletes(test.label, Role::textArea));
     }
 }
 

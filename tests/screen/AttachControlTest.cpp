@@ -15,11 +15,11 @@ protected:
         const auto* button = AttachControl::find(*now, scope->part<ScreenTask>(), wanted);
         return button ? button->label() : "";
     }
-    static SimulatedElement button(const QString& title) { return {.role = "AXButton", .title = title}; }
-    static SimulatedElement group(std::list<SimulatedElement> children, const QString& role = "AXGroup") {
+    static SimulatedElement button(const QString& title) { return {.role = Role::button, .title = title}; }
+    static SimulatedElement group(std::list<SimulatedElement> children, Role role = Role::group) {
         return {.role = role, .children = std::move(children)};
     }
-    const SimulatedElement box{.role = "AXTextArea", .title = "Message"};
+    const SimulatedElement box{.role = Role::textArea, .title = "Message"};
 };
 
 TEST_F(AttachControlTest, IsTheOneOfTheMessageThatIsWritten) {
@@ -38,12 +38,12 @@ TEST_F(AttachControlTest, IsTheOneOfTheMessageThatIsWritten) {
          "",
          ""},
         {"the paperclip in a list is that of an old message",
-         {group({group({button("Attachment")}, "AXRow"), group({box, button("Send")})})},
+         {group({group({button("Attachment")}, Role::row), group({box, button("Send")})})},
          "",
          ""},
         {"which of two messages is meant is not clear",
          {group({group({box, group({button("Send")})}),
-                 group({{.role = "AXTextArea", .title = "Reply"}, button("Attach"), button("Send")})})},
+                 group({{.role = Role::textArea, .title = "Reply"}, button("Attach"), button("Send")})})},
          "",
          ""},
         {"without a Send button it stands beside the field",
@@ -59,7 +59,7 @@ TEST_F(AttachControlTest, IsTheOneOfTheMessageThatIsWritten) {
 }
 
 TEST_F(AttachControlTest, ARedrawnWindowShowsNoNewPicture) {
-    SimulatedElement picture{.role = "AXImage", .frame = QRectF(120, 300, 40, 40)};
+    SimulatedElement picture{.role = Role::image, .frame = QRectF(120, 300, 40, 40)};
     app.window().elements = {group({box, picture, button("Send")})};
     auto before = look();
     app.redraw();

@@ -66,7 +66,8 @@ TEST_F(FocusTest, TheFocusIsLentAndGivenBack) {
 }
 
 TEST_F(FocusTest, ClicksAndKeysGoToTheAppOfTheRequestOrNowhere) {
-    app.window().elements = {{.role = "AXButton", .title = "Like"}, {.role = "AXTextField", .title = "Name"}};
+    app.window().elements = {{.role = Role::button, .title = "Like"},
+                             {.role = Role::textField, .title = "Name"}};
     int presses = 0;
     app["Like"].onPress = [&] { ++presses; };
     screen.beginTask(desktop.apps.frontmost(), scope);

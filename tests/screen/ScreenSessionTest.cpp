@@ -48,9 +48,9 @@ TEST_F(ScreenSessionTest, AHungAppCostsItsTimeOutAndAStopEndsTheWait) {
 TEST_F(ScreenSessionTest, KeepsToTheBrowserWindowOfTheRequest) {
     auto& browser = desktop.apps.open({.name = "Web", .opens = {"https"}});
     auto page = [](const QString& address) {
-        return std::list<SimulatedElement>{{.role = "AXToolbar", .children = {{.role = "AXTextField"}}},
-                                           {.role = "AXWebArea",
-                                            .children = {{.role = "AXHeading", .title = address}},
+        return std::list<SimulatedElement>{{.role = Role::toolbar, .children = {{.role = Role::textField}}},
+                                           {.role = Role::webArea,
+                                            .children = {{.role = Role::heading, .title = address}},
                                             .address = QUrl(address)}};
     };
     browser.window().elements = page("https://www.example.com/a");
@@ -95,9 +95,9 @@ TEST_F(ScreenSessionTest, OrvanesOwnWindowLetsGoOfTheKeyboard) {
 class UnsentTextTest : public ScreenBench {
 protected:
     UnsentTextTest() {
-        app.window().elements = {{.role = "AXGroup",
-                                  .children = {{.role = "AXTextArea", .title = "Message"},
-                                               {.role = "AXButton", .title = "Send"}}}};
+        app.window().elements = {{.role = Role::group,
+                                  .children = {{.role = Role::textArea, .title = "Message"},
+                                               {.role = Role::button, .title = "Send"}}}};
         scope->part<Understanding>() = {.wasRead = true, .send = true};
     }
     void type(const QString& text) {
@@ -142,7 +142,7 @@ TEST_F(UnsentTextTest, StaysWhereItIsThePersonsOwn) {
     EXPECT_EQ(afterwards(), "A draft") << "they asked for a text, not for a message to go out";
 
     scope->part<Understanding>().send = true;
-    app.window().elements.front().children.push_front({.role = "AXTextField", .title = "Subject"});
+    app.window().elements.front().children.push_front({.role = Role::textField, .title = "Subject"});
     type("Dear team");
     EXPECT_EQ(afterwards(), "Dear team") << "a letter is worth keeping";
 }

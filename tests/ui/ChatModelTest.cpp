@@ -10,7 +10,7 @@
 namespace orvane {
 namespace {
 
-using Role = ChatMessage::MessageRole;
+using MessageRole = ChatMessage::MessageRole;
 
 struct ChatModelTest : testing::Test {
     ManualClock clock;
@@ -18,7 +18,7 @@ struct ChatModelTest : testing::Test {
     ChatModel chat{clock, island};
     std::vector<ChatMessage> messages;
 
-    void add(Role role, const QString& text, bool draft = false) {
+    void add(MessageRole role, const QString& text, bool draft = false) {
         messages.push_back({.role = role, .content = text, .isDraft = draft});
         chat.setMessages(messages);
     }
@@ -30,8 +30,8 @@ struct ChatModelTest : testing::Test {
 
 TEST_F(ChatModelTest, AFreshAnswerIsWrittenOutAndAnOldOneIsNot) {
     QString answer = QString("ế").repeated(121);
-    add(Role::user, "Hello");
-    add(Role::assistant, answer);
+    add(MessageRole::user, "Hello");
+    add(MessageRole::assistant, answer);
     EXPECT_EQ(shown(0).size(), 2);
     clock.advance(16ms * 59);
     EXPECT_EQ(shown(0).size(), 120);
@@ -40,8 +40,8 @@ TEST_F(ChatModelTest, AFreshAnswerIsWrittenOutAndAnOldOneIsNot) {
     EXPECT_EQ(clock.nextTimer(), std::nullopt);
 
     // One that streams in is on the screen as it comes, and stays when it is finished.
-    add(Role::user, "More");
-    add(Role::assistant, "Wri", true);
+    add(MessageRole::user, "More");
+    add(MessageRole::assistant, "Wri", true);
     messages.back().content = "Written";
     messages.back().isDraft = false;
     chat.setMessages(messages);
@@ -49,20 +49,20 @@ TEST_F(ChatModelTest, AFreshAnswerIsWrittenOutAndAnOldOneIsNot) {
 
     // Another conversation is there at once.
     messages.clear();
-    messages.push_back({.role = Role::user, .content = "Old question"});
-    add(Role::assistant, answer);
+    messages.push_back({.role = MessageRole::user, .content = "Old question"});
+    add(MessageRole::assistant, answer);
     EXPECT_EQ(shown(0), answer);
 }
 
 TEST_F(ChatModelTest, APastedBookIsNotDrawnWhole) {
-    add(Role::user, QString("Một câu. ").repeated(50'000));
+    add(MessageRole::user, QString("Một câu. ").repeated(50'000));
     EXPECT_LE(shown(0).size(), 5'000);
     EXPECT_TRUE(shown(0).endsWith("…"));
 }
 
 TEST_F(ChatModelTest, WhatIsUnderWayStandsBelowTheNewestMessage) {
     EXPECT_TRUE(chat.isEmpty());
-    add(Role::user, "Search **this**");
+    add(MessageRole::user, "Search **this**");
     chat.setThinking(true);
     happens(AgentEvent::ToolStarted{{"web_answer", {{"query", "x"}}},
                                     toolLike({.doing = L10n::Key::searchingWeb})});
@@ -78,7 +78,7 @@ TEST_F(ChatModelTest, WhatIsUnderWayStandsBelowTheNewestMessage) {
     EXPECT_EQ(approval.readyAt, clock.now().addMSecs(1500));
 
     chat.setPendingApproval({});
-    add(Role::assistant, "Found.", true);
+    add(MessageRole::assistant, "Found.", true);
     auto steps = [&](int row) { return chat.data(chat.index(row), ChatModel::StepsRole).toList().size(); };
     EXPECT_EQ(steps(1), 0);
     chat.setThinking(false);
@@ -87,10 +87,10 @@ TEST_F(ChatModelTest, WhatIsUnderWayStandsBelowTheNewestMessage) {
     // Only the answer of the last request shows how it came about, while it is the newest.
     EXPECT_EQ(steps(0), 1);
     EXPECT_EQ(shown(0, ChatModel::SummaryRole), island.card().action);
-    add(Role::assistant, "And more.", true);
+    add(MessageRole::assistant, "And more.", true);
     EXPECT_EQ(steps(0), 0);
     EXPECT_EQ(steps(1), 0);
-    messages = {{.role = Role::assistant, .content = "From another conversation"}};
+    messages = {{.role = MessageRole::assistant, .content = "From another conversation"}};
     chat.setMessages(messages);
     EXPECT_EQ(steps(0), 0);
 }

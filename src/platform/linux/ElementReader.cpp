@@ -5,7 +5,6 @@
 
 namespace orvane {
 
-using AtSpi::Role;
 using AtSpi::State;
 using AtSpi::States;
 
@@ -44,7 +43,7 @@ struct ElementReader::Reading {
     Place place;
     Then then;
 
-    Role role = Role(0);
+    AtSpi::Role role = AtSpi::Role(0);
     States states;
     QStringList interfaces;
     std::map<QString, QString> attributes;
@@ -72,78 +71,80 @@ struct ElementReader::Reading {
 
 // ---- What an element is
 
-static bool isField(Role role) {
-    return role == Role::text || role == Role::entry || role == Role::passwordText || role == Role::spinButton
-           || role == Role::terminal;
+static bool isField(AtSpi::Role role) {
+    return role == AtSpi::Role::text || role == AtSpi::Role::entry || role == AtSpi::Role::passwordText
+           || role == AtSpi::Role::spinButton || role == AtSpi::Role::terminal;
 }
 
-static bool canBeTicked(Role role) {
-    return role == Role::checkBox || role == Role::radioButton || role == Role::toggleButton
-           || role == Role::checkMenuItem || role == Role::radioMenuItem;
+static bool canBeTicked(AtSpi::Role role) {
+    return role == AtSpi::Role::checkBox || role == AtSpi::Role::radioButton
+           || role == AtSpi::Role::toggleButton || role == AtSpi::Role::checkMenuItem
+           || role == AtSpi::Role::radioMenuItem;
 }
 
-static bool isDialog(Role role) {
-    return role == Role::dialog || role == Role::alert || role == Role::fileChooser;
+static bool isDialog(AtSpi::Role role) {
+    return role == AtSpi::Role::dialog || role == AtSpi::Role::alert || role == AtSpi::Role::fileChooser;
 }
 
 // Whatever can be written into, also a part of a web page.
-static bool isWritable(Role role, const States& states) {
-    static const std::set<Role> holdFields{Role::tableCell, Role::pageTab, Role::frame, Role::table,
-                                           Role::treeTable, Role::tree,    Role::list,  Role::listBox};
-    return role == Role::passwordText || role == Role::terminal
+static bool isWritable(AtSpi::Role role, const States& states) {
+    static const std::set<AtSpi::Role> holdFields{
+        AtSpi::Role::tableCell, AtSpi::Role::pageTab, AtSpi::Role::frame, AtSpi::Role::table,
+        AtSpi::Role::treeTable, AtSpi::Role::tree,    AtSpi::Role::list,  AtSpi::Role::listBox};
+    return role == AtSpi::Role::passwordText || role == AtSpi::Role::terminal
            || (states.has(State::editable) && states.has(State::focusable) && !holdFields.contains(role));
 }
 
-static QString roleOf(Role role) {
-    static const std::map<Role, QString> names{
-        {Role::comboBox, "AXPopUpButton"},
-        {Role::pushButton, "AXButton"},
-        {Role::pushButtonMenu, "AXMenuButton"},
-        {Role::checkBox, "AXCheckBox"},
-        {Role::toggleButton, "AXCheckBox"},
-        {Role::radioButton, "AXRadioButton"},
-        {Role::menu, "AXMenuItem"},
-        {Role::menuItem, "AXMenuItem"},
-        {Role::checkMenuItem, "AXMenuItem"},
-        {Role::radioMenuItem, "AXMenuItem"},
-        {Role::link, "AXLink"},
-        {Role::heading, "AXHeading"},
-        {Role::label, "AXStaticText"},
-        {Role::staticText, "AXStaticText"},
-        {Role::paragraph, "AXStaticText"},
-        {Role::text, "AXStaticText"},
-        {Role::pageTab, "AXTab"},
-        {Role::tableCell, "AXCell"},
-        {Role::columnHeader, "AXCell"},
-        {Role::rowHeader, "AXCell"},
-        {Role::tableColumnHeader, "AXCell"},
-        {Role::tableRowHeader, "AXCell"},
-        {Role::tableRow, "AXRow"},
-        {Role::treeItem, "AXRow"},
-        {Role::slider, "AXSlider"},
-        {Role::spinButton, "AXIncrementor"},
-        {Role::frame, "AXWindow"},
-        {Role::window, "AXWindow"},
-        {Role::documentWeb, "AXWebArea"},
-        {Role::image, "AXImage"},
-        {Role::icon, "AXImage"},
-        {Role::scrollPane, "AXScrollArea"},
-        {Role::viewport, "AXScrollArea"},
-        {Role::scrollBar, "AXScrollBar"},
-        {Role::toolBar, "AXToolbar"},
-        {Role::menuBar, "AXMenuBar"},
-        {Role::popupMenu, "AXMenu"},
-        {Role::pageTabList, "AXTabGroup"},
-        {Role::list, "AXList"},
-        {Role::listBox, "AXList"},
-        {Role::table, "AXTable"},
-        {Role::tree, "AXOutline"},
-        {Role::treeTable, "AXOutline"},
-        {Role::splitPane, "AXSplitGroup"},
-        {Role::progressBar, "AXProgressIndicator"},
+static Role roleOf(AtSpi::Role role) {
+    static const std::map<AtSpi::Role, Role> roles{
+        {AtSpi::Role::comboBox, Role::popUpButton},
+        {AtSpi::Role::pushButton, Role::button},
+        {AtSpi::Role::pushButtonMenu, Role::menuButton},
+        {AtSpi::Role::checkBox, Role::checkBox},
+        {AtSpi::Role::toggleButton, Role::checkBox},
+        {AtSpi::Role::radioButton, Role::radioButton},
+        {AtSpi::Role::menu, Role::menuItem},
+        {AtSpi::Role::menuItem, Role::menuItem},
+        {AtSpi::Role::checkMenuItem, Role::menuItem},
+        {AtSpi::Role::radioMenuItem, Role::menuItem},
+        {AtSpi::Role::link, Role::link},
+        {AtSpi::Role::heading, Role::heading},
+        {AtSpi::Role::label, Role::staticText},
+        {AtSpi::Role::staticText, Role::staticText},
+        {AtSpi::Role::paragraph, Role::staticText},
+        {AtSpi::Role::text, Role::staticText},
+        {AtSpi::Role::pageTab, Role::tab},
+        {AtSpi::Role::tableCell, Role::cell},
+        {AtSpi::Role::columnHeader, Role::cell},
+        {AtSpi::Role::rowHeader, Role::cell},
+        {AtSpi::Role::tableColumnHeader, Role::cell},
+        {AtSpi::Role::tableRowHeader, Role::cell},
+        {AtSpi::Role::tableRow, Role::row},
+        {AtSpi::Role::treeItem, Role::row},
+        {AtSpi::Role::slider, Role::slider},
+        {AtSpi::Role::spinButton, Role::incrementor},
+        {AtSpi::Role::frame, Role::window},
+        {AtSpi::Role::window, Role::window},
+        {AtSpi::Role::documentWeb, Role::webArea},
+        {AtSpi::Role::image, Role::image},
+        {AtSpi::Role::icon, Role::image},
+        {AtSpi::Role::scrollPane, Role::scrollArea},
+        {AtSpi::Role::viewport, Role::scrollArea},
+        {AtSpi::Role::scrollBar, Role::scrollBar},
+        {AtSpi::Role::toolBar, Role::toolbar},
+        {AtSpi::Role::menuBar, Role::menuBar},
+        {AtSpi::Role::popupMenu, Role::menu},
+        {AtSpi::Role::pageTabList, Role::tabGroup},
+        {AtSpi::Role::list, Role::list},
+        {AtSpi::Role::listBox, Role::list},
+        {AtSpi::Role::table, Role::table},
+        {AtSpi::Role::tree, Role::outline},
+        {AtSpi::Role::treeTable, Role::outline},
+        {AtSpi::Role::splitPane, Role::splitGroup},
+        {AtSpi::Role::progressBar, Role::progressIndicator},
     };
-    auto found = names.find(role);
-    return found == names.end() ? QString("AXGroup") : found->second;
+    auto found = roles.find(role);
+    return found == roles.end() ? Role::group : found->second;
 }
 
 // ---- Reading: what it is, then what it says of itself, then what stands in it
@@ -153,7 +154,7 @@ void ElementReader::read(const ElementHandle& element, Place place, Then then) {
         Reading{.element = element, .place = std::move(place), .then = std::move(then)});
     reading->next = &ElementReader::readFacts;
     ask(reading, AtSpi::accessible, "GetRole", {},
-        [](Reading& reading, const QVariant& answer) { reading.role = Role(answer.toUInt()); });
+        [](Reading& reading, const QVariant& answer) { reading.role = AtSpi::Role(answer.toUInt()); });
     ask(reading, AtSpi::accessible, "GetState", {},
         [](Reading& reading, const QVariant& answer) { reading.states = States(answer); });
 }
@@ -190,7 +191,7 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
                     || (!isGtk4 && !states.has(State::showing) && inWindow && !reading->place.mayScroll());
     // Firefox and Thunderbird call a box in their questions hidden, while the question that stands in it is shown.
     reading->isHiddenBox =
-        inWindow && isHidden && states.has(State::visible) && reading->role == Role::section;
+        inWindow && isHidden && states.has(State::visible) && reading->role == AtSpi::Role::section;
     if (inWindow && isHidden && !reading->isHiddenBox) return reading->then({});
 
     auto role = reading->role;
@@ -202,8 +203,8 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     // In pixels. GTK 4 does not know where it is on the screen.
     ask(reading, AtSpi::component, "GetExtents", {isGtk4 ? AtSpi::inWindow : AtSpi::onScreen},
         [](Reading& reading, const QVariant& answer) { reading.facts.frame = AtSpi::box(answer); });
-    bool isNamed = isWritable(role, states) || role == Role::comboBox;
-    if (isNamed || role == Role::staticText || (role == Role::pushButton && drawsOwnFrame)) {
+    bool isNamed = isWritable(role, states) || role == AtSpi::Role::comboBox;
+    if (isNamed || role == AtSpi::Role::staticText || (role == AtSpi::Role::pushButton && drawsOwnFrame)) {
         ask(reading, AtSpi::accessible, "GetAttributes", {},
             [](Reading& reading, const QVariant& answer) { reading.attributes = AtSpi::attributes(answer); });
     }
@@ -215,14 +216,15 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
         property(reading, AtSpi::accessible, "Parent",
                  [](Reading& reading, const QVariant& answer) { reading.parent = AtSpi::handle(answer); });
     }
-    static const std::set<Role> sayNothing{Role::pushButton, Role::menu,      Role::menuItem,
-                                           Role::menuBar,    Role::image,     Role::toolBar,
-                                           Role::frame,      Role::scrollBar, Role::scrollPane};
+    static const std::set<AtSpi::Role> sayNothing{
+        AtSpi::Role::pushButton, AtSpi::Role::menu,      AtSpi::Role::menuItem,
+        AtSpi::Role::menuBar,    AtSpi::Role::image,     AtSpi::Role::toolBar,
+        AtSpi::Role::frame,      AtSpi::Role::scrollBar, AtSpi::Role::scrollPane};
     if (!sayNothing.contains(role)) {
         ask(reading, AtSpi::accessible, "GetInterfaces", {},
             [](Reading& reading, const QVariant& answer) { reading.interfaces = answer.toStringList(); });
     }
-    if (!inWindow || role == Role::scrollBar) return;
+    if (!inWindow || role == AtSpi::Role::scrollBar) return;
     if (states.has(State::managesDescendants)) {
         // A sheet has billions of cells.
         property(reading, AtSpi::accessible, "ChildCount", [](Reading& reading, const QVariant& answer) {
@@ -254,61 +256,63 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
     facts.isDefault = states.has(State::isDefault);
     if (isDialog(role)) {
         bool isWindow = reading->parent && reading->parent->id.endsWith("/root");
-        facts.role = isWindow ? "AXWindow" : "AXDialog";
-        facts.subrole = "AXDialog";
-        if (role == Role::fileChooser) facts.identifier = "open-panel";
+        facts.role = isWindow ? Role::window : Role::dialog;
+        facts.subrole = Subrole::dialog;
+        if (role == AtSpi::Role::fileChooser) facts.identifier = "open-panel";
     }
     if (writable) {
-        bool isArea = states.has(State::multiLine) || role == Role::terminal
-                      || !(isField(role) || role == Role::comboBox);
-        facts.role = isArea                                               ? "AXTextArea"
-                     : role == Role::comboBox                             ? "AXComboBox"
-                     : reading->attributes["text-input-type"] == "search" ? "AXSearchField"
-                                                                          : "AXTextField";
-        if (role == Role::passwordText) facts.subrole = "AXSecureTextField";
-        if (role == Role::terminal) facts.subrole = "AXTerminal";
+        bool isArea = states.has(State::multiLine) || role == AtSpi::Role::terminal
+                      || !(isField(role) || role == AtSpi::Role::comboBox);
+        facts.role = isArea                                               ? Role::textArea
+                     : role == AtSpi::Role::comboBox                      ? Role::comboBox
+                     : reading->attributes["text-input-type"] == "search" ? Role::searchField
+                                                                          : Role::textField;
+        if (role == AtSpi::Role::passwordText) facts.subrole = Subrole::password;
+        if (role == AtSpi::Role::terminal) facts.subrole = Subrole::terminal;
         facts.placeholder = reading->attributes["placeholder-text"];
         if (facts.placeholder.isEmpty()) facts.placeholder = reading->attributes["placeholder"];
     }
-    if (role == Role::listItem && states.has(State::selectable)) facts.role = "AXRow";
-    reading->isItemOfText = role == Role::listItem && facts.role == "AXGroup";
-    if (role == Role::listItem && states.has(State::selected)) facts.value = "1";
-    if (reading->attributes["tag"] == "img") facts.role = "AXImage";
+    if (role == AtSpi::Role::listItem && states.has(State::selectable)) facts.role = Role::row;
+    reading->isItemOfText = role == AtSpi::Role::listItem && facts.role == Role::group;
+    if (role == AtSpi::Role::listItem && states.has(State::selected)) facts.value = "1";
+    if (reading->attributes["tag"] == "img") facts.role = Role::image;
     // Chromium draws the buttons of its window itself.
-    if (reading->attributes["class"] == "FrameCaptionButton") facts.subrole = "AXCloseButton";
+    if (reading->attributes["class"] == "FrameCaptionButton") facts.subrole = Subrole::windowButton;
     if (canBeTicked(role)) facts.value = states.has(State::checked) || states.has(State::pressed) ? "1" : "0";
     // Firefox and GTK put what has no place on the screen far away, or give it no size.
     if (facts.frame && (facts.frame->width() < 0 || facts.frame->x() < -1e6)) facts.frame.reset();
     // LibreOffice keeps a second menu bar of no height.
-    if (reading->place.mayScroll && role == Role::menuBar && facts.frame && facts.frame->isEmpty())
+    if (reading->place.mayScroll && role == AtSpi::Role::menuBar && facts.frame && facts.frame->isEmpty())
         return reading->then({});
     bool holdsOthers = !reading->children.empty() || reading->hasFewChildren;
-    bool isNowhere = !facts.frame && (!holdsOthers || facts.role == "AXMenuItem");
+    bool isNowhere = !facts.frame && (!holdsOthers || facts.role == Role::menuItem);
     if (reading->place.mayScroll && isNowhere) return reading->then({});
 
     reading->next = &ElementReader::tell;
     // Until all questions are asked.
     ++reading->waiting;
-    bool hasText = reading->interfaces.contains(AtSpi::textInterface) && role != Role::passwordText;
-    bool isSheet = states.has(State::managesDescendants) && !reading->hasFewChildren && role == Role::table;
-    bool mayBeText = role == Role::tableCell || facts.role == "AXGroup" || facts.role == "AXStaticText"
-                     || facts.role == "AXHeading" || facts.role == "AXLink" || facts.role == "AXCell"
-                     || facts.role == "AXRow";
+    bool hasText = reading->interfaces.contains(AtSpi::textInterface) && role != AtSpi::Role::passwordText;
+    bool isSheet =
+        states.has(State::managesDescendants) && !reading->hasFewChildren && role == AtSpi::Role::table;
+    bool mayBeText = role == AtSpi::Role::tableCell || facts.role == Role::group
+                     || facts.role == Role::staticText || facts.role == Role::heading
+                     || facts.role == Role::link || facts.role == Role::cell || facts.role == Role::row;
     if (hasText
-        && (writable || role == Role::spinButton || role == Role::comboBox
-            || (facts.title.isEmpty() && mayBeText) || role == Role::tableCell || reading->isItemOfText)) {
+        && (writable || role == AtSpi::Role::spinButton || role == AtSpi::Role::comboBox
+            || (facts.title.isEmpty() && mayBeText) || role == AtSpi::Role::tableCell
+            || reading->isItemOfText)) {
         property(reading, AtSpi::textInterface, "CharacterCount",
                  [](Reading& reading, const QVariant& answer) {
                      reading.length = std::min(answer.toInt(), mostText);
                  });
         reading->next = &ElementReader::readText;
-    } else if ((role == Role::slider || role == Role::progressBar)
+    } else if ((role == AtSpi::Role::slider || role == AtSpi::Role::progressBar)
                && reading->interfaces.contains(AtSpi::value)) {
         property(reading, AtSpi::value, "CurrentValue", [](Reading& reading, const QVariant& answer) {
             if (answer.isValid()) reading.facts.value = QString::number(answer.toDouble());
         });
     }
-    if (reading->namedBy && (facts.title.isEmpty() || role == Role::comboBox)) {
+    if (reading->namedBy && (facts.title.isEmpty() || role == AtSpi::Role::comboBox)) {
         ++reading->waiting;
         m_questions.property(
             *reading->namedBy, AtSpi::accessible, "Name",
@@ -323,11 +327,11 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
             }));
     }
     // Browsers ask for that one floor down.
-    if (role == Role::comboBox && !writable) {
+    if (role == AtSpi::Role::comboBox && !writable) {
         readChoice(reading, reading->element);
         if (!reading->children.empty()) readChoice(reading, reading->children.front());
     }
-    if (role == Role::documentWeb) {
+    if (role == AtSpi::Role::documentWeb) {
         ask(reading, AtSpi::document, "GetAttributes", {}, [](Reading& reading, const QVariant& answer) {
             auto attributes = AtSpi::attributes(answer);
             auto address = attributes["URI"].isEmpty() ? attributes["DocURL"] : attributes["URI"];
@@ -450,7 +454,7 @@ void ElementReader::readPiece(const std::shared_ptr<Reading>& reading, const Ele
     reading->waiting += 2;
     m_questions.ask(element, AtSpi::accessible, "GetRole", {},
                     [this, reading, &piece](const QVariant& answer) {
-                        piece.isInline = Role(answer.toUInt()) == Role::link;
+                        piece.isInline = AtSpi::Role(answer.toUInt()) == AtSpi::Role::link;
                         goOn(reading);
                     });
     m_questions.ask(element, AtSpi::textInterface, "GetText", {0, -1},
@@ -467,7 +471,7 @@ void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
     bool says = facts.value && !facts.value->trimmed().isEmpty();
     if (reading->isHiddenBox) {
         if (reading->children.empty()) return reading->then({});
-        facts = {.role = "AXGroup", .frame = facts.frame};
+        facts = {.role = Role::group, .frame = facts.frame};
         return reading->then({std::move(facts), std::move(reading->children)});
     }
     // A list without a name goes by what is chosen in it.
@@ -479,18 +483,18 @@ void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
     // Firefox calls it by all that stands in it, lists within lists included.
     if (says && reading->isItemOfText) facts.title.clear();
     // The cells of a sheet are called by their places: "B2".
-    if (reading->role == Role::tableCell && !facts.title.isEmpty() && reading->place.mayScroll) {
+    if (reading->role == AtSpi::Role::tableCell && !facts.title.isEmpty() && reading->place.mayScroll) {
         if (!says && facts.value && !facts.focused) return reading->then({});
         if (says && !facts.title.contains(*facts.value)) facts.title += " " + *facts.value;
     }
     if (facts.title.isEmpty()) {
         bool canBeChosen = reading->states.has(State::selectable) || reading->states.has(State::focusable);
-        bool isTablesFrame = (facts.role == "AXRow" || facts.role == "AXCell") && !says && !canBeChosen;
-        if (isTablesFrame) facts.role = "AXGroup";
+        bool isTablesFrame = (facts.role == Role::row || facts.role == Role::cell) && !says && !canBeChosen;
+        if (isTablesFrame) facts.role = Role::group;
         // Web pages have texts in boxes of all kinds.
-        if (facts.role == "AXGroup" && says) facts.role = "AXStaticText";
+        if (facts.role == Role::group && says) facts.role = Role::staticText;
         // The list of a closed choice.
-        if (facts.role == "AXMenuItem") facts.role = "AXMenu";
+        if (facts.role == Role::menuItem) facts.role = Role::menu;
     }
     reading->then({std::move(facts), std::move(reading->children)});
 }

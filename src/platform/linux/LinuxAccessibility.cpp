@@ -12,7 +12,6 @@
 
 namespace orvane {
 
-using AtSpi::Role;
 using AtSpi::State;
 using AtSpi::States;
 
@@ -43,7 +42,7 @@ private:
     std::vector<ElementHandle> apps(int pid);
     // The first that fits, the outermost first, among what is shown.
     std::optional<ElementHandle> find(const ElementHandle& root, int most,
-                                      const std::function<bool(Role, const States&)>& fits);
+                                      const std::function<bool(AtSpi::Role, const States&)>& fits);
     QVariant property(const ElementHandle& element, const QString& interface, const QString& name);
     bool act(const ElementHandle& element, const QString& interface, const QString& method,
              const QVariantList& arguments);
@@ -153,10 +152,10 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
 
 std::optional<ElementHandle>
 LinuxAccessibility::Bus::find(const ElementHandle& root, int most,
-                              const std::function<bool(Role, const States&)>& fits) {
+                              const std::function<bool(AtSpi::Role, const States&)>& fits) {
     struct Seen {
         ElementHandle handle;
-        Role role = Role(0);
+        AtSpi::Role role = AtSpi::Role(0);
     };
     auto shown = toolkit(root).isGtk4 ? State::visible : State::showing;
     AtSpi::Questions questions(connection());
@@ -167,7 +166,7 @@ LinuxAccessibility::Bus::find(const ElementHandle& root, int most,
             auto seen = std::make_shared<Seen>(Seen{std::move(waiting.front())});
             waiting.pop_front();
             questions.ask(seen->handle, AtSpi::accessible, "GetRole", {},
-                          [seen](const QVariant& answer) { seen->role = Role(answer.toUInt()); });
+                          [seen](const QVariant& answer) { seen->role = AtSpi::Role(answer.toUInt()); });
             questions.ask(seen->handle, AtSpi::accessible, "GetState", {}, [&, seen](const QVariant& answer) {
                 States states(answer);
                 if (found || !states.has(shown)) return;
@@ -200,15 +199,16 @@ std::optional<ElementHandle> LinuxAccessibility::Bus::focused(int pid) {
     }
     if (isStill) return last;
     // A window says that it has the focus itself when nothing in it has.
-    auto found = find(all.front(), 4000, [](Role role, const States& states) {
-        return states.has(State::focused) && role != Role::frame && role != Role::window;
+    auto found = find(all.front(), 4000, [](AtSpi::Role role, const States& states) {
+        return states.has(State::focused) && role != AtSpi::Role::frame && role != AtSpi::Role::window;
     });
     last = found.value_or(ElementHandle());
     return found ? found : all.front();
 }
 
 std::optional<QUrl> LinuxAccessibility::Bus::page(const ElementHandle& window) {
-    auto document = find(window, 400, [](Role role, const States&) { return role == Role::documentWeb; });
+    auto document =
+        find(window, 400, [](AtSpi::Role role, const States&) { return role == AtSpi::Role::documentWeb; });
     if (!document) return {};
     auto facts = read(*document);
     return facts ? facts->address : std::nullopt;
@@ -243,11 +243,11 @@ void LinuxAccessibility::Bus::toPoints(ElementFacts& facts) const {
 }
 
 void LinuxAccessibility::Bus::markDialog(ElementFacts& facts, const ElementHandle& element) {
-    if (facts.role != "AXGroup" || facts.title.isEmpty()) return;
+    if (facts.role != Role::group || facts.title.isEmpty()) return;
     auto around = parent(element);
     if (!around || !around->id.endsWith("/root")) return;
-    facts.role = "AXWindow";
-    facts.subrole = "AXDialog";
+    facts.role = Role::window;
+    facts.subrole = Subrole::dialog;
 }
 
 int LinuxAccessibility::Bus::process(const ElementHandle& element) {
@@ -313,7 +313,7 @@ std::optional<ElementFacts> LinuxAccessibility::Bus::read(const ElementHandle& e
 
 // Toolkits tell a text twice: as the name of a button or a paragraph, and as a text of its own in it.
 static bool isSaidAlready(const ElementFacts& text, const ElementFacts* parent) {
-    if (text.role != "AXStaticText" || !parent) return false;
+    if (text.role != Role::staticText || !parent) return false;
     bool isTold =
         ElementRoles::actionable.contains(parent->role) || ElementRoles::text.contains(parent->role);
     return isTold
@@ -323,9 +323,9 @@ static bool isSaidAlready(const ElementFacts& text, const ElementFacts* parent) 
 // Chromium has no element for the part of its window that scrolls: the one around the page is as large.
 static void markScrolling(ElementTree& tree) {
     for (auto& page : tree.elements) {
-        if (page.role != "AXWebArea" || page.parent < 0) continue;
+        if (page.role != Role::webArea || page.parent < 0) continue;
         auto& around = tree.elements[size_t(page.parent)];
-        if (around.role == "AXGroup" && around.frame) around.role = "AXScrollArea";
+        if (around.role == Role::group && around.frame) around.role = Role::scrollArea;
     }
 }
 
@@ -335,7 +335,7 @@ static void nameFromAround(ElementTree& tree) {
         if (!ElementRoles::actionable.contains(element.role) || !element.label().isEmpty()) continue;
         for (int i = element.parent; i >= 0; i = tree.elements[size_t(i)].parent) {
             const auto& around = tree.elements[size_t(i)];
-            if (around.role != "AXGroup" || !around.frame || around.frame->height() > 60) break;
+            if (around.role != Role::group || !around.frame || around.frame->height() > 60) break;
             element.title = around.label();
             if (!element.title.isEmpty()) break;
         }
@@ -344,7 +344,7 @@ static void nameFromAround(ElementTree& tree) {
 
 ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree::Limits limits,
                                           const std::stop_token& stop) {
-    static const std::set<QString> scrolling{"AXWebArea", "AXScrollArea"};
+    static const std::set<Role> scrolling{Role::webArea, Role::scrollArea};
     AtSpi::Questions questions(connection());
     ElementReader reader(questions);
     ElementWalk walk(root, limits.elements);
@@ -441,7 +441,7 @@ bool LinuxAccessibility::Bus::focus(const ElementHandle& element) {
 bool LinuxAccessibility::Bus::hearsOfNewText(const ElementHandle& field) {
     if (toolkit(field).name != "Qt") return true;
     auto facts = read(field);
-    return facts && facts->role == "AXTextArea";
+    return facts && facts->role == Role::textArea;
 }
 
 bool LinuxAccessibility::Bus::setText(const ElementHandle& field, const QString& text) {

@@ -47,11 +47,11 @@ protected:
         return grant ? await(registry.invoke(*grant, scope)) : ToolResult::failed("The user declined this.");
     }
 
-    const ScreenSnapshot::Element* find(const QString& label, const QString& role = {}) {
+    const ScreenSnapshot::Element* find(const QString& label, std::optional<Role> role = {}) {
         const auto& look = scope->part<ScreenTask>().shown;
         if (!look) return nullptr;
         for (const auto& one : look->elements) {
-            bool isMeant = one.label().startsWith(label) && (role.isEmpty() || one.role == role);
+            bool isMeant = one.label().startsWith(label) && (!role || one.role == role);
             if (isMeant) return &one;
         }
         return nullptr;
@@ -65,7 +65,7 @@ protected:
             },
             60s);
     }
-    void fill(const QString& label, const QString& role, const QString& text) {
+    void fill(const QString& label, std::optional<Role> role, const QString& text) {
         call("look_at_screen");
         const auto* field = find(label, role);
         ASSERT_TRUE(field) << label.toStdString() << seen.toStdString();
@@ -74,7 +74,7 @@ protected:
     }
     ToolResult send(const QString& label) {
         call("look_at_screen");
-        const auto* button = find(label, "AXButton");
+        const auto* button = find(label, Role::button);
         return button ? call("propose_send", {{"element", button->index}})
                       : ToolResult::failed("no " + label);
     }
@@ -180,8 +180,8 @@ user_pref("mail.smtpserver.smtp1.port", )"
         start("thunderbird",
               {"--profile", folder.path("profile"), "-compose", "to='lan@example.com'" + more});
         ASSERT_TRUE(comes("Send")) << seen.toStdString();
-        fill("Subject", "AXTextField", "Báo cáo tháng 3");
-        fill("Message body", "", "Chào chị Lan,\n\nEm gửi báo cáo.\n\nMinh");
+        fill("Subject", Role::textField, "Báo cáo tháng 3");
+        fill("Message body", {}, "Chào chị Lan,\n\nEm gửi báo cáo.\n\nMinh");
     }
     // What has arrived; waits for it to come.
     QList<QByteArray> letters(Duration wait) {
@@ -202,13 +202,13 @@ TEST_F(RealLetterTest, GoesOutAsApprovedAndOnce) {
 
     onPreview = [this](const ApprovalQueue::Pending& pending) {
         scope->part<WorkingApp>().app.reset();
-        fill("Subject", "AXTextField", "Something else");
+        fill("Subject", Role::textField, "Something else");
         hold(pending);
     };
     EXPECT_TRUE(send("Send").output.startsWith("NOT SENT: the draft changed after the person approved it."));
     EXPECT_EQ(letters(2s), QList<QByteArray>());
 
-    fill("Subject", "AXTextField", "Báo cáo tháng 3");
+    fill("Subject", Role::textField, "Báo cáo tháng 3");
     onPreview = [this](const ApprovalQueue::Pending& pending) {
         EXPECT_EQ(pending.call.arguments["attachments"], "report.txt");
         hold(pending);
@@ -330,8 +330,8 @@ TEST_F(RealLetterTest, AnAnswerWithoutASubjectGoesToWhomTheAppPutThere) {
     scope->context.begin("reply that I come");
     call("click", {{"element", find("Reply")->index}});
     ASSERT_TRUE(comes("Message body")) << seen.toStdString();
-    fill("Message body", "", "I come.");
-    fill("Subject", "AXTextField", "");
+    fill("Message body", {}, "I come.");
+    fill("Subject", Role::textField, "");
     auto result = send("Send");
     EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
     auto arrived = letters(10s);
@@ -400,9 +400,9 @@ protected:
 
     void writeAndSend() {
         ASSERT_TRUE(comes("Message")) << seen.toStdString();
-        fill("To", "AXTextField", "lan@example.com");
-        fill("Subject", "AXTextField", "Nghỉ phép");
-        fill("Message", "AXTextArea", "Thứ sáu em xin nghỉ.");
+        fill("To", Role::textField, "lan@example.com");
+        fill("Subject", Role::textField, "Nghỉ phép");
+        fill("Message", Role::textArea, "Thứ sáu em xin nghỉ.");
         onPreview = [this](const ApprovalQueue::Pending& pending) {
             EXPECT_EQ(pending.call.arguments["site"], "127.0.0.1");
             EXPECT_EQ(pending.call.arguments["body"],
@@ -414,13 +414,13 @@ protected:
         EXPECT_TRUE(ticked.succeeded) << ticked.output.toStdString();
         EXPECT_EQ(send("Send").output, "The user declined this.");
         onPreview = [this](const ApprovalQueue::Pending& pending) {
-            fill("Message", "AXTextArea", "Something else");
+            fill("Message", Role::textArea, "Something else");
             hold(pending);
         };
         EXPECT_TRUE(send("Send").output.startsWith("NOT SENT: the draft changed"));
         EXPECT_TRUE(sent().empty());
 
-        fill("Message", "AXTextArea", "Thứ sáu em xin nghỉ.");
+        fill("Message", Role::textArea, "Thứ sáu em xin nghỉ.");
         // Each answer has another page, so that a second one would show.
         site.pages["/sent?to=lan%40example.com&subject=Ngh%E1%BB%89+ph%C3%A9p&text=Th%E1%BB%A9+s%C3%A1u+em+"
                    "xin+ngh%E1%BB%89.&land=Vietnam&copy=1"] = {.body = "<title>Thanks</title><h1>Sent</h1>"};
