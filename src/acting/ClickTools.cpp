@@ -118,9 +118,8 @@ public:
     Click(Services services, Element target, RequestScope scope)
         : m_services(services), m_target(std::move(target)), m_scope(std::move(scope)) {}
 
-    // Why it could not be done; nothing once it was.
+    // Presses it and watches what comes of it. Why it could not be done; nothing once it was.
     Task<std::optional<QString>> perform(int number, SnapshotPointer look);
-    Task<> watch(Duration limit);
     // A switch that took the press and did nothing gets a click.
     Task<> clickAgainWhereNothingChanged();
 
@@ -128,8 +127,10 @@ public:
     SnapshotPointer latest() const { return m_latest; }
 
 private:
+    Task<std::optional<QString>> pressAndWatch(QString name);
+    Task<> watch(Duration limit);
     bool click() { return m_services.screen.pointer.click(m_frame->center(), m_scope); }
-    Task<bool> clickWhereItIsNow();
+    Task<bool> clickInFront();
     Task<QString> changeLine();
 
     Services m_services;
@@ -147,19 +148,38 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
     m_start = look;
     m_before = co_await reading(m_target.node);
     m_frame = m_target.frame;
+    auto app = m_services.screen.targetApp(m_scope);
+    if (!app || !look->mayOpen(m_target)) co_return co_await pressAndWatch(name);
+    // A menu would have the person's next keys: it is open while it is read, and its entries can be pressed afterwards.
+    FocusArbitrator::Borrow borrow{.app = *app, .reason = "click", .staysBehind = true};
+    std::function<Task<std::optional<QString>>()> work = [this, name] { return pressAndWatch(name); };
+    try {
+        co_return co_await m_services.screen.arbitrator.withTemporaryFocus<std::optional<QString>>(
+            borrow, work, m_scope);
+    } catch (const FocusError& busy) {
+        co_return "Not clicked: " + name + " may open a menu or a window. " + busy.description;
+    }
+}
+
+Task<std::optional<QString>> Click::pressAndWatch(QString name) {
     bool hasPlace = m_frame && !m_frame->isEmpty();
     bool isDrawnOnly = !ElementRoles::actionable.contains(m_target.role)
-                       && (ElementRoles::text.contains(m_target.role) || look->isLabelledBox(m_target));
+                       && (ElementRoles::text.contains(m_target.role) || m_start->isLabelledBox(m_target));
     if (!isDrawnOnly) m_wasPressed = co_await m_target.node.press(m_scope.stop);
-    if (m_wasPressed) co_return std::nullopt;
+    if (m_wasPressed) {
+        co_await watch(700ms);
+        co_return std::nullopt;
+    }
     if (!hasPlace) co_return "E" + name.mid(1) + " cannot be clicked.";
     bool clicked = click();
     // Some desktops keep the pointer from programs.
     auto reason = m_services.computer.permissions.reason(SystemPermission::inputMonitoring);
     if (!clicked && !reason.isEmpty())
         co_return "Not clicked: " + name + " takes nothing but the pointer. " + reason;
-    if (!clicked) {
-        std::function<Task<bool>()> work = [this] { return clickWhereItIsNow(); };
+    if (clicked) {
+        co_await watch(700ms);
+    } else {
+        std::function<Task<bool>()> work = [this] { return clickInFront(); };
         clicked = co_await m_services.screen.inFront("click", m_frame->center(), work, m_scope);
     }
     if (!clicked) {
@@ -170,11 +190,13 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
 }
 
 // A window that comes forward may have to move for it.
-Task<bool> Click::clickWhereItIsNow() {
+Task<bool> Click::clickInFront() {
     auto now = co_await m_target.node.read();
     if (!now || !now->frame || now->frame->isEmpty()) co_return false;
     m_frame = now->frame;
-    co_return click();
+    if (!click()) co_return false;
+    co_await watch(700ms);
+    co_return true;
 }
 
 Task<QString> Click::changeLine() {
@@ -198,6 +220,9 @@ Task<> Click::watch(Duration limit) {
         }
         m_changes = co_await changeLine();
         if (!m_changes.isEmpty() || (m_latest && m_latest->windowTitle != m_start->windowTitle)) co_return;
+        bool showsMenu = m_latest && m_services.computer.input.menuHasKeyboard()
+                         && m_latest->elements.size() > m_start->elements.size();
+        if (showsMenu) co_return;
         co_await m_services.clock.sleep(70ms, m_scope.stop);
     } while (m_services.clock.steady() < deadline);
 }
@@ -264,7 +289,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
             co_return ToolResult::failed("Element " + QString::number(number)
                                          + " is gone from the window. Call look_at_screen again.");
         }
-        static_cast<ElementFacts&>(target) = *now;
+        target.update(*now);
         if (auto reason = refusal(target, number, *look, isConfirmed)) co_return ToolResult::failed(*reason);
         if (isPicked) break;
         auto picked = co_await LookAlikes::inList(target, look, services, scope);
@@ -277,7 +302,6 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     Click click(services, target, scope);
     auto problem = co_await click.perform(number, look);
     if (problem) co_return ToolResult::failed(*problem);
-    co_await click.watch(700ms);
     if (!isConfirmed) co_await click.clickAgainWhereNothingChanged();
     auto text =
         "Clicked [" + QString::number(number) + "] " + quoted(target.name(), 60) + "." + click.changes();
@@ -311,7 +335,7 @@ static Task<Tool::Preparation> prepareConfirmedClick(JsonObject arguments, Reque
     if (element) now = co_await element->node.read();
     if (!now) co_return Tool::Preparation::refused(noElement(*number));
     auto target = *element;
-    static_cast<ElementFacts&>(target) = *now;
+    target.update(*now);
     if (auto reason = refusal(target, *number, *look, true)) co_return Tool::Preparation::refused(*reason);
     auto site = look->siteOf(*number);
     std::vector<QString> places{site, look->appName, look->windowTitle};

@@ -102,7 +102,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
         co_return ToolResult::failed(
             "That is a password field. The person signs in themselves; Orvane does not type passwords.");
     }
-    static_cast<ElementFacts&>(field) = *now;
+    field.update(*now);
     while (text.startsWith('\n')) text.remove(0, 1);
     while (text.endsWith('\n')) text.chop(1);
 

@@ -29,6 +29,9 @@ public:
     // Since the person last touched keyboard or pointer. What Orvane presses does not count.
     virtual Duration sinceLastInput() const = 0;
 
+    // An open menu has the keyboard: keys go to it, whatever is in front.
+    virtual bool menuHasKeyboard() const = 0;
+
     // Each of these says whether the event went out, in the order of the calls. Not every app takes events while it is in
     // the background: some are known to and say no here, of others look at what became of it.
     virtual bool press(QKeyCombination key, Target window = {}) = 0;

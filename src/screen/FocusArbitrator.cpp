@@ -12,7 +12,10 @@ static constexpr Duration restBeforeInput = 1500ms;
 static constexpr Duration longestWait = 20s;
 
 Task<bool> FocusArbitrator::awaitUserYield(QString targetAppName, QString reason, RequestScope scope) {
-    auto rests = [this] { return m_computer.input.sinceLastInput() >= restBeforeFocus; };
+    // Who reads a menu that they opened is at work too.
+    auto rests = [&input = m_computer.input] {
+        return input.sinceLastInput() >= restBeforeFocus && !input.menuHasKeyboard();
+    };
     if (rests()) co_return true;
 
     OrvaneLog::automation.info("[Focus] Yielding screen to user before \"" + reason + "\" (" + targetAppName
@@ -46,10 +49,15 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
     auto& apps = m_computer.apps;
     auto isInFront = [&apps, app = borrow.app] { return apps.frontmost() == app; };
     Held held;
-    if (!isInFront()) {
+    bool comesForward = !borrow.staysBehind && !isInFront();
+    if (comesForward || borrow.staysBehind) {
         auto name = borrow.app.name.isEmpty() ? "App" : borrow.app.name;
         bool yielded = co_await awaitUserYield(name, borrow.reason, scope);
         if (!yielded) throw FocusError(name);
+    }
+    if (borrow.staysBehind && !isInFront()) apps.keepBehind(borrow.app);
+    if (comesForward) {
+        auto name = borrow.app.name.isEmpty() ? "App" : borrow.app.name;
         OrvaneLog::automation.info("[Focus] Borrowing focus briefly for " + name + ": " + borrow.reason
                                    + ".");
         held.previous = apps.frontmost();
@@ -67,8 +75,18 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
     co_return held;
 }
 
+// A menu that stays open takes what the person types next, and has Save and Quit in it.
+Task<> FocusArbitrator::closeMenus() {
+    constexpr int deepest = 5;
+    for (int level = 0; level < deepest && m_computer.input.menuHasKeyboard(); ++level) {
+        m_computer.input.press(Qt::Key_Escape);
+        co_await m_clock.sleep(50ms);
+    }
+}
+
 Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     held.depth.end();
+    co_await closeMenus();
     if (borrow.putBack) co_await borrow.putBack();
     auto& apps = m_computer.apps;
     // The person may have gone elsewhere by themselves.

@@ -37,6 +37,9 @@ public:
         QString reason;
         // Which of the app's windows (Window::id) to bring forward.
         std::optional<quint64> window;
+        // For work that may take the keyboard all the same, as a press that opens a menu or a window does: the person
+        // pauses for it.
+        bool staysBehind = false;
         // Puts back what the work changed in the app, before the focus goes back: the tab that the person had open.
         std::function<Task<>()> putBack;
     };
@@ -71,6 +74,7 @@ private:
     };
     Task<Held> take(Borrow borrow, RequestScope scope);
     Task<> giveBack(Borrow borrow, Held held);
+    Task<> closeMenus();
     void answer(bool allow);
 
     Platform m_computer;

@@ -78,6 +78,12 @@ QString ScreenSnapshot::Element::name() const {
     return text.isEmpty() ? value.value_or("") : text;
 }
 
+void ScreenSnapshot::Element::update(ElementFacts now) {
+    bool isOfWindow = subrole == Subrole::windowButton;
+    static_cast<ElementFacts&>(*this) = std::move(now);
+    if (isOfWindow) subrole = Subrole::windowButton;
+}
+
 // ---- Finding one's way
 
 const Element* ScreenSnapshot::element(int index) const {
@@ -192,6 +198,14 @@ bool ScreenSnapshot::isVisibleIn(const std::optional<QRectF>& viewport, const El
     auto seen = frame.intersected(*viewport);
     return !seen.isEmpty() && seen.width() >= std::min(frame.width() / 4, 8.0)
            && seen.height() >= std::min(frame.height() / 4, 8.0);
+}
+
+bool ScreenSnapshot::mayOpen(const Element& element) const {
+    static const std::set<Role> menus{Role::menuItem, Role::menuButton, Role::popUpButton};
+    // A page opens its menus within itself. Some toolkits call a button with a menu a switch.
+    static const std::set<Role> buttons{Role::button, Role::checkBox};
+    return menus.contains(element.role)
+           || (buttons.contains(element.role) && !hasAncestor(element.index, Role::webArea));
 }
 
 // ---- As text

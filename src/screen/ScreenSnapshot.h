@@ -27,6 +27,8 @@ public:
 
         // What people and models call it: its label, else what stands in it.
         QString name() const;
+        // Takes over what it is now. Which buttons are the window's own only a whole look tells.
+        void update(ElementFacts now);
     };
 
     ScreenSnapshot(QString appName, QString appId, ElementTree tree, Accessibility& port);
@@ -54,6 +56,9 @@ public:
     bool isInsideControl(const Element& element) const;
     // A small named box without anything of its own to press or read, as pages draw buttons.
     bool isLabelledBox(const Element& element) const;
+
+    // Pressing it may open a menu or a window, which would have the keyboard.
+    bool mayOpen(const Element& element) const;
 
     // The window asks the person to sign in: Orvane reads and types nothing there.
     bool isLoginWall() const;

@@ -55,6 +55,34 @@ TEST_F(ClickToolsTest, AnAppThatTakesNoClicksBehindOthersComesForwardForOne) {
     EXPECT_TRUE(result.output.endsWith("The person said no.")) << result.output.toStdString();
 }
 
+TEST_F(ClickToolsTest, AMenuNeverHasTheKeysOfWhoeverWorksBesideIt) {
+    auto& elements = app.window().elements;
+    int saved = 0;
+    elements.push_back({.role = Role::menuItem, .title = "File", .onPress = [&] {
+                            desktop.input.isMenuOpen = true;
+                            elements.push_back(
+                                {.role = Role::menuItem, .title = "Save", .onPress = [&] { ++saved; }});
+                        }});
+    look();
+    desktop.apps.open({.name = "Notes"});
+    int file = number("File");
+    desktop.input.idle = 200ms;
+    auto result = clickNumber(file);
+    EXPECT_FALSE(result.succeeded) << "the person types on";
+    EXPECT_TRUE(result.output.contains("because you are actively using the screen"))
+        << result.output.toStdString();
+    EXPECT_EQ(elements.back().title, "File");
+
+    desktop.input.idle = 5s;
+    result = clickNumber(file);
+    EXPECT_TRUE(result.output.contains("\"Save\"")) << result.output.toStdString();
+    EXPECT_FALSE(desktop.input.menuHasKeyboard());
+    EXPECT_EQ(desktop.input.keysInMenu, std::vector<QKeyCombination>{Qt::Key_Escape});
+    EXPECT_TRUE(clickNumber(number("Save")).succeeded);
+    EXPECT_EQ(saved, 1) << "it can be chosen all the same";
+    EXPECT_EQ(desktop.apps.frontmost()->name, "Notes");
+}
+
 TEST_F(ClickToolsTest, WhatSendsDeletesOrPaysIsApprovedFirst) {
     struct Case {
         QString label;

@@ -112,6 +112,7 @@ public:
     Task<App> launch(InstalledApp app) override;
     Task<> open(QUrl url) override;
     Task<> openBehind(QUrl url, InstalledApp app) override;
+    void keepBehind(const App&) override {}
     void activate(const App& app) override;
     void requestQuit(const App& app) override;
     void terminate(const App& app) override;

@@ -269,6 +269,11 @@ static void typeInto(SimulatedElement& element, const QString& text) {
 
 bool SimulatedInput::press(QKeyCombination key, Target target) {
     keys.push_back(key);
+    if (isMenuOpen && !target) {
+        keysInMenu.push_back(key);
+        isMenuOpen = key.key() != Qt::Key_Escape;
+        return true;
+    }
     auto* window = reached(target);
     auto* element = withKeyboard(window);
     if (!element || (element->onKey && element->onKey(key))) return true;

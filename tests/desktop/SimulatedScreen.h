@@ -50,6 +50,9 @@ public:
     // Apps behind others may take no clicks that are sent to them.
     bool takesSentClicks = true;
     Duration idle = 1h;
+    // A menu that is open takes every key, and Escape closes it.
+    bool isMenuOpen = false;
+    std::vector<QKeyCombination> keysInMenu;
 
     // What went out, in order.
     std::vector<QKeyCombination> keys;
@@ -64,6 +67,7 @@ public:
         co_return playerRuns;
     }
     Duration sinceLastInput() const override { return idle; }
+    bool menuHasKeyboard() const override { return isMenuOpen; }
     bool press(QKeyCombination key, Target window = {}) override;
     Task<bool> type(QString text, Target window, std::stop_token stop) override;
     bool button(bool down, QPointF at, Target window = {}) override;

@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <mutex>
 
+#include <libintl.h>
+
 namespace orvane {
 
 using AtSpi::State;
@@ -329,6 +331,28 @@ static void markScrolling(ElementTree& tree) {
     }
 }
 
+// Apps that draw the frame of their window themselves name its buttons in GTK's words, and have them at the top.
+static void markWindowButtons(ElementTree& tree) {
+    constexpr int tallestFrame = 60;
+    static const auto names = [] {
+        std::set<QString> names;
+        for (auto name : {"Close", "Minimize", "Maximize", "Restore"}) {
+            for (auto words : {name, ::dgettext("gtk30", name), ::dgettext("gtk40", name)})
+                names.insert(QString::fromUtf8(words));
+        }
+        return names;
+    }();
+    if (tree.elements.empty() || !tree.elements.front().frame) return;
+    double top = tree.elements.front().frame->top();
+    for (size_t i = 0; i < tree.elements.size(); ++i) {
+        auto& one = tree.elements[i];
+        if (one.role == Role::webArea) i = size_t(one.end) - 1;
+        bool isAtTop = one.frame && one.frame->bottom() <= top + tallestFrame;
+        if (one.role == Role::button && isAtTop && names.contains(one.label()))
+            one.subrole = Subrole::windowButton;
+    }
+}
+
 // LibreOffice names the small box around a control in place of the control.
 static void nameFromAround(ElementTree& tree) {
     for (auto& element : tree.elements) {
@@ -387,6 +411,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
             window.identifier = "open-panel";
     }
     markScrolling(tree);
+    markWindowButtons(tree);
     nameFromAround(tree);
     return tree;
 }

@@ -35,14 +35,36 @@ LinuxApps::LinuxApps(const XServer& server, XEvents& events) : m_server(server) 
 }
 
 void LinuxApps::activeWindowChanged() {
-    if (!m_launch && !activated.hasListeners()) return;
+    if (!m_behind && !activated.hasListeners()) return;
     auto app = frontmost();
-    if (!app) return;
-    if (m_launch && m_launch->id == app->id) {
-        auto launch = *std::exchange(m_launch, std::nullopt);
-        if (!launch.recent.hasExpired()) return m_server.request("_NET_ACTIVE_WINDOW", launch.inFront);
+    if (app && !putBehind(*app)) activated.send(*app);
+}
+
+void LinuxApps::keepBehind(int pid, const QString& id) {
+    auto inFront = m_server.activeWindow();
+    if (inFront == 0) return;
+    m_behind = Behind{.pid = pid, .id = id, .inFront = inFront, .pointer = m_server.pointer()};
+    for (const auto& window : m_server.windows()) m_behind->known.push_back(window.id);
+}
+
+void LinuxApps::keepBehind(const App& app) { keepBehind(app.pid, app.id); }
+
+bool LinuxApps::putBehind(const App& app) {
+    bool isMeant = m_behind && (m_behind->pid == app.pid || (!app.id.isEmpty() && m_behind->id == app.id));
+    if (!isMeant) return false;
+    auto window = m_server.activeWindow();
+    auto windows = m_server.describe({window});
+    auto pointer = m_server.pointer();
+    // Who clicks a window has moved there.
+    bool isClicked =
+        pointer != m_behind->pointer && !windows.empty() && windows.front().pixels.contains(pointer);
+    if (m_behind->recent.hasExpired() || isClicked) {
+        m_behind.reset();
+        return false;
     }
-    activated.send(*app);
+    m_server.request("_NET_ACTIVE_WINDOW", m_behind->inFront);
+    if (std::ranges::count(m_behind->known, window)) m_behind.reset();
+    return true;
 }
 
 const DesktopEntry* LinuxApps::entryOf(const XWindow& window, const ProcessInfo& process) const {
@@ -175,7 +197,7 @@ static int start(const DesktopEntry& entry, const QUrl& address, bool behind) {
 int LinuxApps::startBehind(const InstalledApp& wanted, const QUrl& address) {
     const auto* entry = m_entries.withId(wanted.id);
     if (!entry) throw Error("It is no longer installed.");
-    if (auto inFront = m_server.activeWindow()) m_launch = Launch{.id = wanted.id, .inFront = inFront};
+    keepBehind(0, wanted.id);
     return start(*entry, address, true);
 }
 
@@ -207,7 +229,7 @@ Task<> LinuxApps::open(QUrl url) {
 }
 
 void LinuxApps::activate(const App& app) {
-    m_launch.reset();
+    m_behind.reset();
     auto windows = m_server.windows();
     auto first = std::ranges::find(windows, app.pid, &XWindow::pid);
     if (first != windows.end()) m_server.request("_NET_ACTIVE_WINDOW", first->id);

@@ -24,12 +24,16 @@ public:
     Task<App> launch(InstalledApp app) override;
     Task<> open(QUrl url) override;
     Task<> openBehind(QUrl url, InstalledApp app) override;
+    void keepBehind(const App& app) override;
     void activate(const App& app) override;
     void requestQuit(const App& app) override;
     void terminate(const App& app) override;
 
 private:
     void activeWindowChanged();
+    void keepBehind(int pid, const QString& id);
+    // When the app in front came there by itself, puts back what was there.
+    bool putBehind(const App& app);
     // Gives the process.
     int startBehind(const InstalledApp& wanted, const QUrl& address);
     std::optional<App> appOf(const XWindow& window) const;
@@ -39,14 +43,18 @@ private:
 
     const XServer& m_server;
     mutable DesktopEntries m_entries;
-    // An app that was started behind a window. Where the window manager puts its first window in front all
-    // the same, the other one gets its place back.
-    struct Launch {
+    // An app that works behind a window. What it puts in front all the same, some toolkits twice for one window, gives
+    // that one its place back.
+    struct Behind {
+        int pid = 0;
         QString id;
         xcb_window_t inFront = 0;
+        QPoint pointer;
+        // Its windows that were there before: one of them may be what the person wants next.
+        std::vector<xcb_window_t> known;
         QDeadlineTimer recent{10s};
     };
-    std::optional<Launch> m_launch;
+    std::optional<Behind> m_behind;
     ActiveProcess m_active;
     Subscription m_watching, m_watchingActive;
 };

@@ -76,10 +76,7 @@ std::vector<Display> LinuxDisplays::all() const {
 QPointF LinuxDisplays::pointer() const {
     // Qt answers on the main thread alone.
     if (!m_server.isConnected()) return QCursor::pos();
-    auto* connection = m_server.connection();
-    XReply<xcb_query_pointer_reply_t> reply(
-        xcb_query_pointer_reply(connection, xcb_query_pointer(connection, m_server.root()), nullptr));
-    return reply ? toPoints(QRect(reply->root_x, reply->root_y, 1, 1)).topLeft() : QPointF();
+    return toPoints(QRect(m_server.pointer(), QSize(1, 1))).topLeft();
 }
 
 QRectF LinuxDisplays::toPoints(const QRect& pixels) const {

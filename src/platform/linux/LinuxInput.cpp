@@ -65,6 +65,22 @@ Duration LinuxInput::sinceLastInput() const {
     return wasOurs ? now - m_personsInput : idle;
 }
 
+// Nobody else can take the keyboard from a menu. Where that succeeds, keys wait for the moment, and none is lost.
+bool LinuxInput::menuHasKeyboard() const {
+    if (!m_server.isConnected() || !canFake()) return false;
+    auto* connection = m_server.connection();
+    XReply<xcb_grab_keyboard_reply_t> taken(
+        xcb_grab_keyboard_reply(connection,
+                                xcb_grab_keyboard(connection, true, m_server.root(), XCB_CURRENT_TIME,
+                                                  XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_SYNC),
+                                nullptr));
+    if (taken && taken->status == XCB_GRAB_STATUS_SUCCESS) {
+        xcb_ungrab_keyboard(connection, XCB_CURRENT_TIME);
+        xcb_flush(connection);
+    }
+    return taken && taken->status == XCB_GRAB_STATUS_ALREADY_GRABBED;
+}
+
 // ---- What Orvane does
 
 // A Wayland session lets nobody press keys for others; its X server reaches old apps alone, and would say that it did.

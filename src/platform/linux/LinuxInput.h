@@ -18,6 +18,7 @@ public:
 
     Task<bool> press(MediaKey key) override;
     Duration sinceLastInput() const override;
+    bool menuHasKeyboard() const override;
 
     bool press(QKeyCombination key, Target window) override;
     Task<bool> type(QString text, Target window, std::stop_token stop) override;

@@ -70,6 +70,13 @@ xcb_window_t XServer::activeWindow() const {
     return active.empty() ? 0 : active.front();
 }
 
+QPoint XServer::pointer() const {
+    if (!isConnected()) return {};
+    XReply<xcb_query_pointer_reply_t> reply(
+        xcb_query_pointer_reply(m_connection, xcb_query_pointer(m_connection, m_root), nullptr));
+    return reply ? QPoint(reply->root_x, reply->root_y) : QPoint();
+}
+
 // The process behind a window, as the server sees it; 0 when it does not know.
 static int processOf(xcb_connection_t* connection, xcb_res_query_client_ids_cookie_t cookie) {
     XReply<xcb_res_query_client_ids_reply_t> reply(

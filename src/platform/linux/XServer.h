@@ -56,6 +56,8 @@ public:
     std::vector<XWindow> popups() const;
     // The one that has the keyboard; 0 when none has.
     xcb_window_t activeWindow() const;
+    // Where the pointer is, in pixels.
+    QPoint pointer() const;
     // Without those that are gone.
     std::vector<XWindow> describe(const std::vector<xcb_window_t>& ids) const;
     // Asks the window manager to do something with a window: "_NET_CLOSE_WINDOW", "WM_CHANGE_STATE" to minimise
