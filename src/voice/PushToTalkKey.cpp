@@ -5,21 +5,12 @@
 namespace orvane {
 
 std::optional<QKeyCombination> PushToTalkKey::start() {
-    m_taken.clear();
-    std::optional<QKeyCombination> named;
-    constexpr std::pair<QKeyCombination, const char*> keys[] = {
-        {QKeyCombination(Qt::ControlModifier | Qt::AltModifier, Qt::Key_M), "Ctrl+Alt+M"},
-        {QKeyCombination(Qt::Key_MicMute), "the microphone key"}};
-    for (const auto& [key, name] : keys) {
-        auto taken = m_keys.grab(
-            key, [this] { pressed(); }, [this] { released(); });
-        if (!taken) continue;
-        m_taken.push_back(std::move(taken));
-        if (!named) named = key;
-        OrvaneLog::voice.info("[PushToTalk] Hold " + QString(name) + " to talk.");
-    }
-    if (!named) OrvaneLog::voice.info("[PushToTalk] Every key to talk with is taken.");
-    return named;
+    constexpr QKeyCombination key(Qt::ControlModifier | Qt::AltModifier, Qt::Key_M);
+    m_taken = m_keys.grab(
+        key, [this] { pressed(); }, [this] { released(); });
+    OrvaneLog::voice.info(m_taken ? "[PushToTalk] Hold Ctrl+Alt+M to talk."
+                                  : "[PushToTalk] The key to talk with is taken.");
+    return m_taken ? std::optional(key) : std::nullopt;
 }
 
 void PushToTalkKey::pressed() {
@@ -35,7 +26,7 @@ void PushToTalkKey::released() {
 }
 
 void PushToTalkKey::stop() {
-    m_taken.clear();
+    m_taken.end();
     released();
 }
 

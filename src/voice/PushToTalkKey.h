@@ -1,4 +1,5 @@
-// The keys that the person holds to talk: Ctrl+Alt+M, and the microphone key of keyboards that have one. Main thread.
+// The keys that the person holds to talk: Ctrl+Alt+M. The microphone key of their keyboard mutes it, and stays theirs.
+// Main thread.
 #pragma once
 
 #include "base/Clock.h"
@@ -13,8 +14,7 @@ public:
     // Once the key was held for a moment, and when it comes up after that. A short press does nothing.
     std::function<void()> onBegin, onEnd;
 
-    // Takes the keys that nobody else uses, and gives the one to name: nobody can tell whether a keyboard has the
-    // other. Nothing where both are taken. The desktop has them back after `stop`.
+    // Gives the keys to name; nothing where another program has them. The desktop has them back after `stop`.
     std::optional<QKeyCombination> start();
     // A hold ends.
     void stop();
@@ -25,7 +25,7 @@ private:
 
     HotKeys& m_keys;
     Clock& m_clock;
-    std::vector<Subscription> m_taken;
+    Subscription m_taken;
     Subscription m_pending;
     bool m_isHolding = false;
 };

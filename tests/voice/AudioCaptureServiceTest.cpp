@@ -145,16 +145,16 @@ TEST(PushToTalkKey, isHeldAndNotPressed) {
         desktop.hotKeys.release(keys);
         return std::exchange(events, {});
     };
-    EXPECT_EQ(press(Qt::Key_MicMute, 300ms), "");
-    EXPECT_EQ(press(Qt::Key_MicMute, 1s), "begin end ");
+    EXPECT_EQ(press(onEveryKeyboard, 300ms), "");
     EXPECT_EQ(press(onEveryKeyboard, 1s), "begin end ");
-    desktop.hotKeys.press(Qt::Key_MicMute);
+    EXPECT_EQ(press(Qt::Key_MicMute, 1s), "") << "it mutes the microphone, as ever";
+    desktop.hotKeys.press(onEveryKeyboard);
     desktop.clock.advance(1s);
     key.stop();
     EXPECT_EQ(events, "begin end ");
 
     desktop.hotKeys.taken = {onEveryKeyboard};
-    EXPECT_EQ(key.start(), QKeyCombination(Qt::Key_MicMute));
+    EXPECT_FALSE(key.start());
 }
 
 TEST(VoiceCatalog, prefersWhatSoundsBestButForThePersonsChoice) {
