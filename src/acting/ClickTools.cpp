@@ -211,7 +211,13 @@ Task<QString> Click::changeLine() {
 }
 
 Task<> Click::watch(Duration limit) {
-    auto deadline = m_services.clock.steady() + limit;
+    auto start = m_services.clock.steady();
+    // An app that draws its first menu takes its time.
+    auto longest = m_start->mayOpen(m_target) ? limit + 800ms : limit;
+    auto goesOn = [&] {
+        auto passed = m_services.clock.steady() - start;
+        return passed < limit || (passed < longest && m_latest && showsTheSame(*m_latest, *m_start));
+    };
     do {
         try {
             m_latest = co_await m_services.screen.look(m_scope);
@@ -224,7 +230,7 @@ Task<> Click::watch(Duration limit) {
                          && m_latest->elements.size() > m_start->elements.size();
         if (showsMenu) co_return;
         co_await m_services.clock.sleep(70ms, m_scope.stop);
-    } while (m_services.clock.steady() < deadline);
+    } while (goesOn());
 }
 
 Task<> Click::clickAgainWhereNothingChanged() {
@@ -263,7 +269,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     if (!given) co_return ToolResult::failed("element is required.");
     int number = *given;
     auto look = scope->part<ScreenTask>().shown;
-    const auto* shown = look ? look->element(number) : nullptr;
+    const auto* shown = scope->part<ScreenTask>().element(number);
     if (!shown) co_return ToolResult::failed(noElement(number));
     auto target = *shown;
     if (isConfirmed) {
@@ -330,7 +336,7 @@ static Task<Tool::Preparation> prepareConfirmedClick(JsonObject arguments, Reque
     auto number = elementNumber(arguments);
     if (!number) co_return Tool::Preparation::refused("element is required.");
     const auto& look = scope->part<ScreenTask>().shown;
-    const auto* element = look ? look->element(*number) : nullptr;
+    const auto* element = scope->part<ScreenTask>().element(*number);
     std::optional<ElementFacts> now;
     if (element) now = co_await element->node.read();
     if (!now) co_return Tool::Preparation::refused(noElement(*number));

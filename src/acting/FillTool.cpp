@@ -89,7 +89,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     int number = *given;
     auto text = *arguments["text"].stringValue();
     auto look = scope->part<ScreenTask>().shown;
-    const auto* element = look ? look->element(number) : nullptr;
+    const auto* element = scope->part<ScreenTask>().element(number);
     if (!element) co_return ToolResult::failed(noElement(number));
     // What is checked is the field that the text will really go to.
     auto field = FieldWriter::fieldFor(*element, *look);

@@ -179,6 +179,7 @@ static Task<std::optional<ToolCall>> sendInstead(Services services, QString key,
     if (!area || !area->send) co_return std::nullopt;
     // The number is one of this look.
     scope->part<ScreenTask>().shown = look;
+    scope->part<ScreenTask>().numbers.reset();
     co_return ToolCall{"propose_send", {{"element", *area->send}}};
 }
 

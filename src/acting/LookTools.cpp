@@ -2,6 +2,7 @@
 
 #include "acting/ElementNumber.h"
 #include "acting/ScreenAgentTools.h"
+#include "platform/Windows.h"
 #include "screen/WindowText.h"
 #include "tools/StepTexts.h"
 
@@ -88,15 +89,26 @@ Tool ScreenAgentTools::readWindow(Services services) {
 
 // ---- scroll
 
-// Where the wheel turns: over the element, else over the middle of the window.
-static std::optional<QPointF> scrollPoint(std::optional<int> element, const ScreenTask& task) {
-    if (element) {
-        const auto* pane = task.element(*element);
-        if (pane && pane->frame) return pane->frame->center();
+// Where the wheel turns: over the element, else over the middle of the window. Without a place it would turn wherever the
+// pointer is, which may be the desktop.
+static Task<std::optional<QPointF>> scrollPoint(Services services, std::optional<int> element,
+                                                RequestScope scope) {
+    auto& task = scope->part<ScreenTask>();
+    try {
+        if (!task.last) co_await services.screen.look(scope);
+    } catch (const ScreenFailure&) {
+        // An app that tells nothing of its window scrolls like any other.
     }
+    const auto* pane = element ? task.element(*element) : nullptr;
+    if (pane && pane->frame) co_return pane->frame->center();
     const auto& look = task.last;
-    if (!look || look->elements.empty() || !look->elements.front().frame) return {};
-    return look->elements.front().frame->center();
+    if (look && !look->elements.empty() && look->elements.front().frame)
+        co_return look->elements.front().frame->center();
+    auto app = services.screen.targetApp(scope);
+    for (const auto& window : services.computer.windows.all()) {
+        if (app && window.pid == app->pid && window.onScreen) co_return window.bounds.center();
+    }
+    co_return std::nullopt;
 }
 
 static Task<bool> turnWheel(Services services, int lines, std::optional<QPointF> at, RequestScope scope) {
@@ -106,7 +118,8 @@ static Task<bool> turnWheel(Services services, int lines, std::optional<QPointF>
 static Task<ToolResult> performScroll(Services services, bool down, std::optional<int> element,
                                       RequestScope scope) {
     co_await services.screen.activateTarget(scope);
-    auto at = scrollPoint(element, scope->part<ScreenTask>());
+    auto at = co_await scrollPoint(services, element, scope);
+    if (!at) co_return ToolResult::failed("Not scrolled: there is no window to scroll.");
     std::function<Task<bool>()> turn = [=] { return turnWheel(services, down ? -8 : 8, at, scope); };
     bool scrolled = co_await turn();
     if (!scrolled) scrolled = co_await services.screen.inFront("scroll", at, turn, scope);

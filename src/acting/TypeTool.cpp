@@ -169,6 +169,11 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
     } catch (const TextInserter::Failure& failure) {
         co_return ToolResult::failed(failure.description);
     }
+    if (outcome.isMissing) {
+        co_return ToolResult::failed("Not typed: the field in " + outcome.appName
+                                     + " shows nothing of the text. Call look_at_screen, then write into a "
+                                       "field with fill.");
+    }
     auto field = co_await services.screen.focusedElement(scope);
     if (field) services.screen.noteTyped(*field, text, scope);
     co_return ToolResult::ok(

@@ -125,8 +125,8 @@ void OrvaneRuntime::connectKernel() {
 static Task<bool> answered(bool value) { co_return value; }
 
 static Task<bool> put(TextInserter& inserter, QString text, App app, RequestScope scope) {
-    co_await inserter.insert(text, app, {}, scope);
-    co_return true;
+    auto outcome = co_await inserter.insert(text, app, {}, scope);
+    co_return !outcome.isMissing;
 }
 
 // The person put it there with a click, so their app gets the keyboard at once.

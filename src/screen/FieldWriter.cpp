@@ -66,6 +66,10 @@ private:
     Task<std::optional<ToolResult>> outcome();
     Task<ToolResult> typeInFront();
     Task<std::optional<ToolResult>> inFront();
+    ToolResult isPaused() const {
+        return ToolResult::failed("Paused filling " + m_name + " in " + appName()
+                                  + " because you are actively using the screen.");
+    }
     QString appName() const { return m_app.name.isEmpty() ? "The app" : m_app.name; }
     void note() { m_screen.noteTyped(m_field.node, m_text, m_scope); }
 
@@ -265,6 +269,11 @@ Task<ToolResult> FieldWriter::Filling::run() {
     if (done) co_return *done;
 
     bool isBehind = m_screen.pointer.backgroundApp(m_scope).has_value();
+    // In front the keys go out as the person's own do.
+    bool isFree = isBehind || m_screen.arbitrator.canPostGlobalInput();
+    if (!isFree)
+        isFree = co_await m_screen.arbitrator.awaitUserYield(appName(), "type into " + appName(), m_scope);
+    if (!isFree) co_return isPaused();
     for (auto way : {isBehind ? Way::press : Way::focus, Way::clickCentre, Way::clickRow}) {
         bool hasCaret = co_await getCaret(way);
         if (!hasCaret) {
@@ -310,8 +319,7 @@ Task<ToolResult> FieldWriter::Filling::typeInFront() {
             co_await m_screen.arbitrator.withTemporaryFocus<std::optional<ToolResult>>(borrow, work, m_scope);
         if (done) co_return *done;
     } catch (const FocusError&) {
-        co_return ToolResult::failed("Paused filling " + m_name + " in " + appName()
-                                     + " because you are actively using the screen.");
+        co_return isPaused();
     }
     co_return ToolResult::failed("Not typed: " + appName() + " took nothing in " + m_name
                                  + ", even brought to the front. Do not fill it again; tell the person what "

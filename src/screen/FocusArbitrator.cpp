@@ -78,15 +78,29 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
 // A menu that stays open takes what the person types next, and has Save and Quit in it.
 Task<> FocusArbitrator::closeMenus() {
     constexpr int deepest = 5;
-    for (int level = 0; level < deepest && m_computer.input.menuHasKeyboard(); ++level) {
-        m_computer.input.press(Qt::Key_Escape);
-        co_await m_clock.sleep(50ms);
+    auto computer = m_computer;
+    auto& clock = m_clock;
+    for (int level = 0; level < deepest && computer.input.menuHasKeyboard(); ++level) {
+        computer.input.press(Qt::Key_Escape);
+        co_await clock.sleep(50ms);
+    }
+}
+
+// A busy app opens its menu long after the press. Behind others nobody but Orvane can have asked for it.
+Task<> FocusArbitrator::closeLateMenus(App app) {
+    auto life = m_life.stop();
+    auto end = m_clock.steady() + 3s;
+    while (m_clock.steady() < end) {
+        if (m_computer.apps.frontmost() != app) co_await closeMenus();
+        throwIfStopped(life);
+        co_await m_clock.sleep(50ms, life);
     }
 }
 
 Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     held.depth.end();
     co_await closeMenus();
+    if (borrow.staysBehind) spawn(closeLateMenus(borrow.app), "Closing a late menu");
     if (borrow.putBack) co_await borrow.putBack();
     auto& apps = m_computer.apps;
     // The person may have gone elsewhere by themselves.

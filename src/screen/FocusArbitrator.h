@@ -7,6 +7,7 @@
 #pragma once
 
 #include "base/Activity.h"
+#include "base/Lifetime.h"
 #include "base/Observable.h"
 #include "platform/Apps.h"
 #include "platform/Platform.h"
@@ -75,6 +76,7 @@ private:
     Task<Held> take(Borrow borrow, RequestScope scope);
     Task<> giveBack(Borrow borrow, Held held);
     Task<> closeMenus();
+    Task<> closeLateMenus(App app);
     void answer(bool allow);
 
     Platform m_computer;
@@ -84,6 +86,7 @@ private:
     // Shared with the borrows, which may outlive their arbitrator.
     std::shared_ptr<int> m_borrows = std::make_shared<int>(0);
     Activity m_work;
+    Lifetime m_life;
 };
 
 template <class T>

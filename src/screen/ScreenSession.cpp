@@ -37,6 +37,11 @@ static QString sentence(ScreenFailure::Kind kind, const QString& name) {
         return "No app is open to look at.";
     case Kind::noWindow:
         return "That app has no window open.";
+    case Kind::notTold:
+        return name
+               + " does not tell what stands in its window, so it cannot be read or clicked element by "
+                 "element. "
+                 "look_closely reads it from a picture of the screen.";
     case Kind::screenLocked:
         return "The Mac's screen is locked, so nothing on it can be seen or used. Nothing was done; tell the "
                "person.";
@@ -197,8 +202,13 @@ Task<SnapshotPointer> ScreenSession::firstCapture(App app, RequestScope scope) {
             co_return co_await capture(app, scope);
         } catch (const ScreenFailure& failure) {
             using Kind = ScreenFailure::Kind;
-            bool mayCome = (failure.kind == Kind::noWindow && attempt <= 5)
+            auto& silent = scope->part<ScreenTask>().silent;
+            bool mayCome = (failure.kind == Kind::noWindow && attempt <= 5 && !silent.contains(app.pid))
                            || (failure.kind == Kind::pageNotShown && attempt <= 9);
+            if (!mayCome && failure.kind == Kind::noWindow && isOnThisDesktop(app)) {
+                silent.insert(app.pid);
+                throw ScreenFailure(Kind::notTold, app.name.isEmpty() ? "The app" : app.name);
+            }
             if (!mayCome) throw;
         }
         co_await m_clock.sleep(500ms, scope.stop);

@@ -14,7 +14,7 @@ namespace orvane {
 // Why a window could not be looked at; the model reads the description.
 class ScreenFailure : public Error {
 public:
-    enum class Kind { pageNotShown, pageNotReadable, notTrusted, noApp, noWindow, screenLocked };
+    enum class Kind { pageNotShown, pageNotReadable, notTrusted, noApp, noWindow, notTold, screenLocked };
 
     // `name` is the host of a page that is not shown, or the app that shows none.
     explicit ScreenFailure(Kind kind, const QString& name = {});

@@ -252,7 +252,11 @@ struct ScreenSnapshot::Lines {
 
     const ScreenSnapshot& look;
     const qsizetype mostCharacters;
-    std::vector<QString> body{}, landmarks{};
+    struct Line {
+        QString text;
+        int element;
+    };
+    std::vector<Line> body{}, landmarks{};
     qsizetype length = 0;
     // Apps often name a text twice, in an element and in the one around it.
     QString last{};
@@ -291,14 +295,14 @@ struct ScreenSnapshot::Lines {
         } else {
             return;
         }
-        if (isLandmark && landmarks.size() < mostLandmarks) landmarks.push_back(line);
+        if (isLandmark && landmarks.size() < mostLandmarks) landmarks.push_back({line, element.index});
         if (isFull) return;
         length += Text::length(line) + 1;
-        body.push_back(std::move(line));
+        body.push_back({std::move(line), element.index});
     }
 };
 
-QString ScreenSnapshot::rendered(int mostCharacters, Part part) const {
+QString ScreenSnapshot::rendered(int mostCharacters, Part part, std::set<int>* numbers) const {
     auto viewport = part == Part::visible ? visibleViewport() : std::nullopt;
     Lines lines(*this, mostCharacters);
     int outside = 0, images = 0;
@@ -326,17 +330,25 @@ QString ScreenSnapshot::rendered(int mostCharacters, Part part) const {
         text += "\n" + line;
         length += Text::length(line) + 1;
     };
+    std::set<int> shown;
     if (!lines.landmarks.empty()) {
-        auto line = "LANDMARKS: " + Text::joined(lines.landmarks, " | ");
-        if (length + Text::length(line) < mostCharacters) add(line);
+        std::vector<QString> texts;
+        for (const auto& line : lines.landmarks) texts.push_back(line.text);
+        auto line = "LANDMARKS: " + Text::joined(texts, " | ");
+        if (length + Text::length(line) < mostCharacters) {
+            add(line);
+            for (const auto& landmark : lines.landmarks) shown.insert(landmark.element);
+        }
     }
-    for (const auto& line : lines.body) {
+    for (const auto& [line, element] : lines.body) {
         if (length + Text::length(line) > mostCharacters) {
             text += "\n… (more on screen; scroll or look again)";
             break;
         }
         add(line);
+        shown.insert(element);
     }
+    if (numbers) *numbers = std::move(shown);
     if (omits) {
         text += "\n(" + QString::number(outside)
                 + " off-screen elements omitted; scroll to view content outside the viewport.)";

@@ -74,7 +74,9 @@ public:
     // What the model reads. Everything that another app wrote stands in one line each, so that no app can write
     // lines of this text itself.
     enum class Part { all, visible };
-    QString rendered(int mostCharacters = 6000, Part part = Part::visible) const;
+    // `numbers` takes the elements that have one there.
+    QString rendered(int mostCharacters = 6000, Part part = Part::visible,
+                     std::set<int>* numbers = nullptr) const;
 
     // Whether a text holds a letter or a digit.
     static bool says(const QString& text);

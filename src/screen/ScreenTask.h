@@ -18,8 +18,11 @@ struct ScreenTask {
     // The look whose text the model was last given: what it calls "element 12" is that one's. Whoever gives it a text
     // sets this.
     SnapshotPointer shown;
+    // The numbers that stood in that text. Absent where code chose the element, and no model.
+    std::optional<std::set<int>> numbers;
+    // Nothing for a number that the model was not shown: it made that up.
     const ScreenSnapshot::Element* element(int number) const {
-        return shown ? shown->element(number) : nullptr;
+        return shown && (!numbers || numbers->contains(number)) ? shown->element(number) : nullptr;
     }
 
     // The site of the page that was opened for this request: looks keep to the browser window that shows it.
@@ -59,6 +62,9 @@ struct ScreenTask {
         std::map<QString, QString> files;
     };
     std::optional<PreparedSend> prepared;
+
+    // Apps that show a window and tell nothing of it: nobody waits for that twice.
+    std::set<int> silent;
 
     // Windows that were minimised before they were looked at.
     std::set<quint64> restored;

@@ -165,11 +165,17 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
     // A line break, and other control characters, are keys there.
     bool holdsKeys =
         std::ranges::any_of(text, [](QChar one) { return one.category() == QChar::Other_Control; });
-    if (holdsKeys && isTerminal(*app)) throw Failure(Failure::Kind::wouldRun, name);
+    bool intoTerminal = isTerminal(*app);
+    if (holdsKeys && intoTerminal) throw Failure(Failure::Kind::wouldRun, name);
     if (!options.background) co_await bringForward(*app, name, scope);
 
     auto field = co_await focusedField(*app);
     if (holdsKeys && field.isTerminal) throw Failure(Failure::Kind::wouldRun, name);
+    // The keys that paste elsewhere mean something else there.
+    if (intoTerminal || field.isTerminal) {
+        if (options.background) co_return Outcome{.route = Route::keys, .appName = name};
+        co_return co_await typed(text, *app, field, scope);
+    }
     if (field.handle && !options.forcePaste) {
         bool taken = co_await m_computer.accessibility.insertText(*field.handle, text, scope.stop);
         auto landed = Landed::no;
@@ -183,9 +189,14 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
     // A busy app may still be about to paste: what is typed must not follow that.
     if (options.replacesAll && (!isInFront(*app) || !m_screen.pointer.key(Qt::CTRL | Qt::Key_A, scope, app)))
         throw Failure(Failure::Kind::disturbed, name);
-    co_await type(text, *app, scope);
-    landed = co_await look(field, text, 300ms);
-    co_return Outcome{Route::keys, name, landed == Landed::yes};
+    co_return co_await typed(text, *app, field, scope);
+}
+
+Task<TextInserter::Outcome> TextInserter::typed(QString text, App app, Field field, RequestScope scope) {
+    co_await type(text, app, scope);
+    auto landed = co_await look(field, text, 300ms);
+    auto name = app.name.isEmpty() ? "the app" : app.name;
+    co_return Outcome{Route::keys, name, landed == Landed::yes, landed == Landed::no};
 }
 
 Task<TextInserter::Landed> TextInserter::paste(QString text, App app, Field field, bool inFront,

@@ -18,6 +18,8 @@ public:
         QString appName;
         // The field shows the text now, and did not before.
         bool isConfirmed = false;
+        // The field can be read, and shows that nothing came.
+        bool isMissing = false;
         bool operator==(const Outcome&) const = default;
     };
     struct Options {
@@ -76,6 +78,7 @@ private:
 
     Task<Landed> paste(QString text, App app, Field field, bool inFront, RequestScope scope);
     Task<> type(QString text, App app, RequestScope scope);
+    Task<Outcome> typed(QString text, App app, Field field, RequestScope scope);
 
     Platform m_computer;
     Clock& m_clock;

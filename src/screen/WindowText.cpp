@@ -21,6 +21,7 @@ static bool isFileDialog(const ScreenSnapshot& look) {
 QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
     auto& task = scope->part<ScreenTask>();
     task.shown = look;
+    auto& numbers = task.numbers.emplace();
     // Also where a refusal shows the window.
     scope->context.markTainted();
     if (isFileDialog(*look)) {
@@ -32,7 +33,13 @@ QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
                + "\" is asking the person to sign in. Orvane does not read or type into sign-in pages. Stop "
                  "here and tell the person to sign in in that window themselves, then ask again.";
     }
-    auto text = look->rendered();
+    auto text = look->rendered(6000, ScreenSnapshot::Part::visible, &numbers);
+    for (const auto& area : ComposeReader::areas(*look)) {
+        numbers.insert(area.fields.begin(), area.fields.end());
+        for (auto button : {area.send, area.call}) {
+            if (button) numbers.insert(*button);
+        }
+    }
     auto hint = composeHint(*look, task);
     return hint ? text + "\n" + *hint : text;
 }

@@ -322,6 +322,19 @@ TEST_F(LookToolsTest, AScrollThatDidNotHappenIsAFailure) {
     EXPECT_FALSE(call("scroll", {{"direction", "up"}}).succeeded);
 }
 
+TEST_F(LookToolsTest, TheWheelTurnsOverTheWindowWhateverWasSeenOfIt) {
+    EXPECT_TRUE(call("scroll", {{"direction", "down"}}).succeeded);
+    EXPECT_TRUE(app.window().bounds.contains(desktop.input.pointerAt));
+
+    auto& terminal = desktop.apps.open({.name = "Terminal"});
+    terminal.answersAfter = 1h;
+    terminal.window().bounds.moveTo(2000, 100);
+    scope = RequestScope::background(desktop.clock);
+    EXPECT_TRUE(call("look_at_screen").output.contains("look_closely reads it")) << "it tells nothing";
+    EXPECT_TRUE(call("scroll", {{"direction", "down"}}).succeeded);
+    EXPECT_TRUE(terminal.window().bounds.contains(desktop.input.pointerAt));
+}
+
 TEST_F(LookToolsTest, AnAppThatScrollsOnlyInFrontComesForwardForIt) {
     look();
     auto& notes = desktop.apps.open({.name = "Notes"});

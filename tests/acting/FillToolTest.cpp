@@ -148,6 +148,24 @@ TEST_F(FillToolTest, WhatIsNotWrittenWhere) {
               "There is no element 9999 on the last look. Call look_at_screen first.");
 }
 
+TEST_F(FillToolTest, ANumberThatNoLookShowedIsNoField) {
+    app.window().elements = {{.role = Role::textField, .title = "User"},
+                             {.role = Role::textField, .title = "Password", .subrole = Subrole::password}};
+    EXPECT_TRUE(look().startsWith("SIGN-IN NEEDED"));
+    auto result = call("fill", {{"element", number("User")}, {"text", "lan"}});
+    EXPECT_TRUE(result.output.startsWith("There is no element")) << result.output.toStdString();
+    EXPECT_FALSE(app["User"].value);
+}
+
+TEST_F(FillToolTest, WaitsUntilThePersonHasTypedTheirOwn) {
+    app.window().elements = {
+        {.role = Role::textField, .title = "Name", .writing = SimulatedElement::Writing::refused}};
+    desktop.input.idle = 100ms;
+    auto pausing = desktop.clock.after(2s, [this] { desktop.input.idle = 4s; });
+    auto result = fill("Name", "Lan");
+    EXPECT_TRUE(result.output.startsWith("Filled [1].")) << result.output.toStdString();
+}
+
 // ---- type_text
 
 class TypeTextTest : public FillToolTest {

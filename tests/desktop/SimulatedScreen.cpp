@@ -329,8 +329,9 @@ bool SimulatedInput::movePointer(QPointF to) {
     return true;
 }
 
-bool SimulatedInput::scroll(int lines, std::optional<QPointF>, Target target) {
+bool SimulatedInput::scroll(int lines, std::optional<QPointF> at, Target target) {
     if (target && !takesSentClicks) return false;
+    if (at) pointerAt = *at;
     scrolled.push_back(lines);
     return true;
 }

@@ -35,7 +35,7 @@ TEST_F(ScreenSessionTest, AWindowThatClosesMeanwhileIsNotTheOneSeen) {
 TEST_F(ScreenSessionTest, AHungAppCostsItsTimeOutAndAStopEndsTheWait) {
     app.answersAfter = 1h;
     auto before = desktop.clock.steady();
-    EXPECT_EQ(seen(), "That app has no window open.");
+    EXPECT_TRUE(seen().startsWith("Chat does not tell what stands in its window"));
     EXPECT_LT(desktop.clock.steady() - before, 8s);
 
     std::stop_source stop;

@@ -336,9 +336,10 @@ static void markWindowButtons(ElementTree& tree) {
     constexpr int tallestFrame = 60;
     static const auto names = [] {
         std::set<QString> names;
-        for (auto name : {"Close", "Minimize", "Maximize", "Restore"}) {
-            for (auto words : {name, ::dgettext("gtk30", name), ::dgettext("gtk40", name)})
-                names.insert(QString::fromUtf8(words));
+        for (const char* name : {"Close", "Minimize", "Maximize", "Restore"}) {
+            for (const char* catalogue : {"gtk30", "gtk40"})
+                names.insert(QString::fromUtf8(::dgettext(catalogue, name)));
+            names.insert(name);
         }
         return names;
     }();
