@@ -38,6 +38,8 @@ Tool proposeSend(Services services);
 Tool confirmClick(Services services);
 // Writes where the caret stands, once the person has agreed: in a document, never in a message.
 Tool typeText(Services services);
+// Whether the person has agreed to that for good.
+inline constexpr auto typesWithoutAskingSetting = "orvane.type.autoApprove";
 
 // In which ways a send, a deletion or a payment is approved.
 const std::set<QString>& previewChannels();

@@ -200,7 +200,7 @@ Tool ScreenAgentTools::typeText(Services services) {
             .parameters = {{"text", JsonSchema::string("Exactly the text to type")}},
             .tierProvider =
                 [&settings = services.settings](const RequestScope&) {
-                    bool isAllowed = settings.boolean("orvane.type.autoApprove").value_or(false);
+                    bool isAllowed = settings.boolean(typesWithoutAskingSetting).value_or(false);
                     return isAllowed ? SecurityTier::safe : SecurityTier::sensitive;
                 },
             .timeout = 60s,

@@ -11,8 +11,6 @@
 
 namespace orvane {
 
-static constexpr auto enabledKey = "orvane.phantom.enabled";
-
 Gestures::Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
     : m_core(core),
       m_engine(engine),
@@ -26,7 +24,7 @@ Gestures::Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
               .settings = core.settings,
               .paths = core.paths}),
       m_card(core.clock),
-      m_isOn(core.settings.boolean(enabledKey).value_or(false)) {
+      m_isOn(core.settings.boolean(PhantomConfig::enabledSetting).value_or(false)) {
     m_hand.setConfig(PhantomConfig::configured(core.settings));
     connectEngine();
     connectAnnouncements();
@@ -44,7 +42,7 @@ std::optional<bool> Gestures::turn(GestureCommand command) {
         return {};
     }
     m_island.apply(IslandState::Clear{IslandState::Notice::camera});
-    m_core.settings.set(enabledKey, on);
+    m_core.settings.set(PhantomConfig::enabledSetting, on);
     m_isOn.set(on);
     follow();
     OrvaneLog::phantom.info(QString("[Phantom] Hand gestures ") + (on ? "on" : "off"));

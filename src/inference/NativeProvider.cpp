@@ -183,7 +183,7 @@ Task<> NativeProvider::stream(GenerateRequest request, RequestScope scope, Event
         Loaded model = co_await loaded(textModel(), use.stop());
         Generation::Options options{
             .guided = m_services.settings.boolean("orvane.model.guidedDecoding").value_or(true),
-            .reusePrefix = m_services.settings.boolean("orvane.model.reusePrefix").value_or(true),
+            .reusePrefix = m_services.settings.boolean(reusePrefixSetting).value_or(true),
         };
         auto generation = std::make_shared<Generation>(*model, std::move(request), options, scope.request,
                                                        sink, use.stop());
@@ -302,7 +302,7 @@ Task<> NativeProvider::handleMemoryPressure(bool critical) {
     });
     if (!critical) co_return;
     for (auto& [id, load] : m_loading) load.outOfMemory.request_stop();
-    m_services.settings.remove("orvane.model.preferStrongest");
+    m_services.settings.remove(ModelCatalogue::preferStrongestSetting);
     m_services.catalogue.clearResolvedAutomatic();
     co_await unload();
 }
@@ -327,7 +327,7 @@ void NativeProvider::expect(std::function<std::vector<GenerateRequest>()> usual)
 void NativeProvider::readAhead() {
     if (!m_usual || m_hasReadAhead || m_readingAhead || m_uses > 0) return;
     auto model = m_loaded.find(textModel());
-    bool isUseful = m_services.settings.boolean("orvane.model.reusePrefix").value_or(true);
+    bool isUseful = m_services.settings.boolean(reusePrefixSetting).value_or(true);
     if (model == m_loaded.end() || !isUseful) return;
     auto calm = m_lastUsed ? m_services.clock.steady() - *m_lastUsed : betweenSteps;
     if (calm < betweenSteps) {

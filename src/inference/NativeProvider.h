@@ -31,6 +31,9 @@ public:
         std::optional<QString> vision;
     };
 
+    // Whether a model goes on from what it has read before.
+    static constexpr auto reusePrefixSetting = "orvane.model.reusePrefix";
+
     explicit NativeProvider(Services services, Models models = {});
     // Ends the work in progress. Only after the event loop, or when idle.
     ~NativeProvider() override;

@@ -68,7 +68,7 @@ Conversations::Conversations(ThreadStore& threads, MemoryStore& memory, MemoryCo
       m_settings(settings),
       m_clock(clock) {}
 
-bool Conversations::learns() const { return m_settings.boolean("orvane.memory.autoLearn").value_or(true); }
+bool Conversations::learns() const { return m_settings.boolean(learnsSetting).value_or(true); }
 
 void Conversations::reset() {
     m_active.set({});

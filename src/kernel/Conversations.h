@@ -16,6 +16,9 @@ class Conversations {
 public:
     using StoredMessages = std::vector<ThreadStore::StoredMessage>;
 
+    // Whether Orvane learns from them.
+    static constexpr auto learnsSetting = "orvane.memory.autoLearn";
+
     Conversations(ThreadStore& threads, MemoryStore& memory, MemoryConsolidator& consolidator,
                   Settings& settings, Clock& clock);
 

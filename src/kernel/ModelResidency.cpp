@@ -16,7 +16,7 @@ ModelResidency::ModelResidency(const KernelServices& services, Hooks hooks)
           [this](Memory::Pressure pressure) { pressed(pressure == Memory::Pressure::critical); })) {}
 
 qint64 ModelResidency::effectiveUnloadAfterMinutes(const Settings& settings) {
-    return settings.integer("orvane.model.unloadAfterMinutes").value_or(15);
+    return settings.integer(unloadAfterSetting).value_or(15);
 }
 
 void ModelResidency::stop() { m_timer.end(); }

@@ -23,6 +23,7 @@ public:
     void stop();
 
     // Minutes; zero or less: the model stays.
+    static constexpr auto unloadAfterSetting = "orvane.model.unloadAfterMinutes";
     static qint64 effectiveUnloadAfterMinutes(const Settings& settings);
 
 private:

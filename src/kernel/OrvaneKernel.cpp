@@ -12,6 +12,7 @@
 #include "platform/BrowserTabs.h"
 #include "platform/Power.h"
 #include "screen/WorkingApp.h"
+#include "system/ShellPolicy.h"
 
 namespace orvane {
 
@@ -86,7 +87,7 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
 
     // These change what the model reads about its tools.
     m_settingsChanges = m_services.settings.observe([this](const QString& key) {
-        if (key == "orvane.shell.developer" || key == "orvane.type.autoApprove")
+        if (key == ShellPolicy::developerSetting || key == ScreenAgentTools::typesWithoutAskingSetting)
             m_services.provider.forgetPrefix();
     });
     m_languageChanges = m_languageMode.observe([this](AppLanguage language) {

@@ -208,7 +208,7 @@ std::optional<QString> gapRefusal(const QString& text) {
 Task<Sender> storedSender(const Settings& settings,
                           std::function<Task<std::optional<ContactCard>>()> ownCard) {
     auto stored = [&](const char* key) { return settings.text(key).value_or("").trimmed(); };
-    auto name = stored("orvane.letter.name"), phone = stored("orvane.letter.phone");
+    auto name = stored(Sender::nameSetting), phone = stored(Sender::phoneSetting);
     if (name.isEmpty()) {
         auto card = co_await ownCard();
         if (card) name = card->name;

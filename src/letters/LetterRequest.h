@@ -54,6 +54,8 @@ std::optional<QString> gapRefusal(const QString& text);
 
 // In whose name letters are written: as set by the person, else as on their own card.
 struct Sender {
+    static constexpr auto nameSetting = "orvane.letter.name", phoneSetting = "orvane.letter.phone";
+
     QString name;
     std::optional<QString> phone;
     bool operator==(const Sender&) const = default;

@@ -10,9 +10,6 @@ using Choice = ModelCatalogue::Choice;
 
 static constexpr double bytesPerGiB = 1 << 30;
 
-static const QString chosenKey = "orvane.model.chosen";
-static const QString preferLightKey = "orvane.model.preferLight";
-static const QString preferStrongestKey = "orvane.model.preferStrongest";
 static const QString resolvedKey = "orvane.model.auto.resolved";
 static const QString resolvedForKey = "orvane.model.auto.physicalGiB";
 
@@ -154,15 +151,15 @@ double ModelCatalogue::availableGiB() const {
 
 Choice ModelCatalogue::resolveAutomatic(bool persist) const {
     double physical = physicalGiB();
-    if (auto choice = chosen(m_settings.text(chosenKey).value_or(""), physical)) return *choice;
+    if (auto choice = chosen(m_settings.text(chosenSetting).value_or(""), physical)) return *choice;
 
     auto kept = keptAutomatic(physical);
-    if (m_settings.boolean(preferLightKey).value_or(false)) {
+    if (m_settings.boolean(preferLightSetting).value_or(false)) {
         const auto& preferred = lightAutomatic(physical);
         // Something smaller was kept because memory ran short.
         return kept && kept->gigabytes < preferred.gigabytes ? *kept : preferred;
     }
-    if (m_settings.boolean(preferStrongestKey).value_or(false)) {
+    if (m_settings.boolean(preferStrongestSetting).value_or(false)) {
         return defaultText(physical, std::numeric_limits<double>::infinity());
     }
     if (kept) return *kept;
@@ -180,7 +177,7 @@ bool ModelCatalogue::preferencesMatter() const {
 
 std::optional<Choice> ModelCatalogue::downgradeAutomaticIfNeeded() const {
     double physical = physicalGiB();
-    if (chosen(m_settings.text(chosenKey).value_or(""), physical)) return {};
+    if (chosen(m_settings.text(chosenSetting).value_or(""), physical)) return {};
     auto current = resolveAutomatic(false).id;
     std::optional<Choice> next;
     if (current == moeText().id) {

@@ -24,6 +24,11 @@ public:
     };
     enum class HardwareTier { light, standard, strong };
 
+    // What the person wishes for: one model by its id, or what to prefer when Orvane chooses.
+    static constexpr auto chosenSetting = "orvane.model.chosen",
+                          preferLightSetting = "orvane.model.preferLight",
+                          preferStrongestSetting = "orvane.model.preferStrongest";
+
     static const Choice& compactText();
     static const Choice& moeText();
     static const Choice& lightText();

@@ -10,7 +10,7 @@ static int rank(const PhantomCameraDevice& device) {
 }
 
 QString PhantomCameraSelection::preferredID(const Settings& settings) {
-    return settings.text("orvane.phantom.cameraID").value_or(QString());
+    return settings.text(setting).value_or(QString());
 }
 
 std::vector<PhantomCameraDevice> PhantomCameraSelection::availableDevices(const Cameras& cameras) {

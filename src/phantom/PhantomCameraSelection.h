@@ -6,6 +6,7 @@
 
 namespace orvane::PhantomCameraSelection {
 
+inline constexpr auto setting = "orvane.phantom.cameraID";
 // The id that the person has chosen; empty when they have not.
 QString preferredID(const Settings& settings);
 

@@ -17,7 +17,7 @@ QString rawValue(PhantomFeel feel) {
 }
 
 PhantomFeel storedPhantomFeel(const Settings& settings) {
-    auto stored = settings.text("orvane.phantom.feel");
+    auto stored = settings.text(PhantomConfig::feelSetting);
     for (auto feel : allFeels) {
         if (stored == rawValue(feel)) return feel;
     }

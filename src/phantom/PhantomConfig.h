@@ -8,6 +8,9 @@
 namespace orvane {
 
 struct PhantomConfig {
+    // Whether the hand is followed at all, and how the pointer feels.
+    static constexpr auto enabledSetting = "orvane.phantom.enabled", feelSetting = "orvane.phantom.feel";
+
     // Beyond the active zone, which is the part of the picture (from its top left) that reaches the whole screen.
     double sensitivity = 1.35;
     QRectF activeZone{0.14, 0.14, 0.72, 0.72};

@@ -2,8 +2,6 @@
 
 namespace orvane {
 
-static constexpr auto setting = "orvane.notify.badges";
-
 BadgeWatch::BadgeWatch(Badges& badges, Settings& settings) : m_badges(badges), m_settings(settings) {
     m_settingsChanges = settings.observe([this](const QString& key) {
         if (key == setting) follow();

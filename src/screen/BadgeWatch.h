@@ -11,6 +11,8 @@ namespace orvane {
 
 class BadgeWatch {
 public:
+    static constexpr auto setting = "orvane.notify.badges";
+
     BadgeWatch(Badges& badges, Settings& settings);
 
     // The app, and its new number. Several at once come in the order of their names.

@@ -11,7 +11,7 @@ using MessageRole = ChatMessage::MessageRole;
 
 KernelClient::KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& settings,
                            NotificationCenter& notifications)
-    : isMuted(settings.boolean("orvane.voice.muted").value_or(false)),
+    : isMuted(settings.boolean(mutedSetting).value_or(false)),
       m_kernel(kernel),
       m_clock(clock),
       m_notifications(notifications),
@@ -19,8 +19,7 @@ KernelClient::KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& setting
           if (state == OrvaneKernel::State::idle) startNextWaiting();
       })),
       m_storeFailures(kernel.conversations().storeFails.connect([this] { sayThatNothingIsKept(); })),
-      m_muting(
-          isMuted.observe([&settings](const bool& muted) { settings.set("orvane.voice.muted", muted); })) {}
+      m_muting(isMuted.observe([&settings](const bool& muted) { settings.set(mutedSetting, muted); })) {}
 
 void KernelClient::add(MessageRole role, const QString& text) {
     messages.update(

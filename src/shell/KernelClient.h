@@ -28,6 +28,7 @@ public:
     Observable<std::optional<AgentEvent::AwaitingApproval>> pendingApproval;
     Observable<bool> isSleeping;
     // Kept among the settings.
+    static constexpr auto mutedSetting = "orvane.voice.muted";
     Observable<bool> isMuted;
 
     // Adds a line of Orvane's own.

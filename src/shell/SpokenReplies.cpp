@@ -99,7 +99,7 @@ Task<> SpokenReplies::readAloud(std::stop_token stop) {
             auto voice = VoiceCatalog::best(voices, sentence.language, m_settings);
             auto sound = SpeechVoice::of(sentence.language,
                                          voice ? VoiceCatalog::quality(*voice) : VoiceQuality::compact);
-            double speed = m_settings.number("orvane.voice.rate").value_or(1);
+            double speed = m_settings.number(rateSetting).value_or(1);
             const SpeechOutput::Utterance utterance{.text = sentence.text,
                                                     .voice = voice ? voice->id : sound.languageCode,
                                                     .rate = std::clamp(float(sound.rate * speed), 0.0f, 1.0f),

@@ -15,6 +15,9 @@ namespace orvane {
 
 class SpokenReplies {
 public:
+    // How fast: 1 is the voice's own pace.
+    static constexpr auto rateSetting = "orvane.voice.rate";
+
     SpokenReplies(SpeechOutput& output, Settings& settings, Clock& clock);
     ~SpokenReplies() { m_speech.request_stop(); }
 

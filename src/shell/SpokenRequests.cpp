@@ -10,7 +10,7 @@ namespace orvane {
 
 using State = AudioCaptureService::State;
 
-static constexpr auto pushToTalkOnly = "orvane.voice.pushToTalkOnly", microphoneOff = "orvane.voice.micMuted";
+static constexpr auto microphoneOff = "orvane.voice.micMuted";
 
 SpokenRequests::SpokenRequests(Services services)
     : m_services(services),
@@ -38,7 +38,7 @@ SpokenRequests::SpokenRequests(Services services)
 
     watch(services.language.observe([this](AppLanguage language) { m_voice.setLanguage(language); }));
     watch(services.settings.observe([this](const QString& key) {
-        if (key == pushToTalkOnly) updateCapture();
+        if (key == pushToTalkOnlySetting) updateCapture();
     }));
     watch(services.computer.memory.pressed.connect([this](Memory::Pressure pressure) {
         if (pressure != Memory::Pressure::critical) return;
@@ -102,7 +102,7 @@ void SpokenRequests::refreshModels() {
 }
 
 bool SpokenRequests::isPushToTalkOnly() const {
-    return m_services.settings.boolean(pushToTalkOnly).value_or(false);
+    return m_services.settings.boolean(pushToTalkOnlySetting).value_or(false);
 }
 
 void SpokenRequests::updateCapture() {

@@ -29,6 +29,9 @@ public:
         SpokenReplies& replies;
     };
 
+    // They listen only while the key is held.
+    static constexpr auto pushToTalkOnlySetting = "orvane.voice.pushToTalkOnly";
+
     explicit SpokenRequests(Services services);
     ~SpokenRequests();
 

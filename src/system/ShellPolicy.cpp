@@ -36,7 +36,7 @@ const ShellPolicy& ShellPolicy::developer() {
 
 ShellPolicy ShellPolicy::configured(const Settings& settings) {
     if (AirGap::storedModeIsSealed(settings)) return standard();
-    return settings.boolean("orvane.shell.developer").value_or(false) ? developer() : standard();
+    return settings.boolean(developerSetting).value_or(false) ? developer() : standard();
 }
 
 std::vector<QString> ShellPolicy::split(const QString& line) {

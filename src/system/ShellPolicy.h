@@ -17,6 +17,8 @@ struct ShellPolicy {
         explicit Refusal(const QString& reason) : Error("shell", 0, reason) {}
     };
 
+    static constexpr auto developerSetting = "orvane.shell.developer";
+
     std::set<QString> allowedExecutables;
     Duration timeout;
     // Characters of output that are given back.

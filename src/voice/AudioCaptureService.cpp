@@ -8,9 +8,6 @@
 
 namespace orvane {
 
-static constexpr auto processing = "OrvaneVoiceProcessing",
-                      processingUnsupported = "orvane.voice.processingUnsupported";
-
 // What one run of the microphone has brought. The sound service's thread writes it.
 struct AudioCaptureService::Meter {
     std::atomic<int> delivered = 0;
@@ -38,7 +35,7 @@ AudioCaptureService::AudioCaptureService(Platform computer, Settings& settings, 
           [this] { beginAfter(200ms, "Audio device configuration changed"); })),
       m_waking(computer.power.woke.connect([this] { beginAfter(300ms, "System woke"); })),
       m_settingsChanges(settings.observe([this](const QString& key) {
-          if (key == processing || key == processingUnsupported) followSettings();
+          if (key == processingSetting || key == unsupportedSetting) followSettings();
       })) {}
 
 void AudioCaptureService::start() {
@@ -81,8 +78,8 @@ Task<bool> AudioCaptureService::isAllowed() {
 }
 
 bool AudioCaptureService::wantsProcessing() const {
-    return m_settings.boolean(processing).value_or(true)
-           && !m_settings.boolean(processingUnsupported).value_or(false);
+    return m_settings.boolean(processingSetting).value_or(true)
+           && !m_settings.boolean(unsupportedSetting).value_or(false);
 }
 
 // Who turns it on or off hears the difference now, not after the next start.
@@ -121,7 +118,7 @@ Task<> AudioCaptureService::run(bool mayProcess, std::stop_token stop) {
         }
         throwIfStopped(stop);
         // Only now it is known that there is a microphone, and that it was not the one to blame.
-        if (failedWithProcessing) m_settings.set(processingUnsupported, true);
+        if (failedWithProcessing) m_settings.set(unsupportedSetting, true);
         OrvaneLog::voice.info(processes ? "[AudioCapture] Listening, without echo and noise."
                                         : "[AudioCapture] Listening to the raw microphone.");
         m_state.set(State::running);

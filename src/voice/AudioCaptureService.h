@@ -12,6 +12,10 @@ namespace orvane {
 
 class AudioCaptureService {
 public:
+    // Whether the computer is to take away echo and noise, and whether it turned out that it cannot.
+    static constexpr auto processingSetting = "OrvaneVoiceProcessing",
+                          unsupportedSetting = "orvane.voice.processingUnsupported";
+
     // `failed`: it is wanted, and there is no microphone that may be used. Another one is tried as it comes.
     enum class State { stopped, starting, running, failed };
 

@@ -17,7 +17,7 @@ struct SpeechEngine::Load {
 };
 
 QString SpeechEngine::chosenModel(const Settings& settings) {
-    auto chosen = settings.text("orvane.speech.model").value_or("");
+    auto chosen = settings.text(modelSetting).value_or("");
     return chosen.isEmpty() ? forRequests[0] : chosen;
 }
 

@@ -19,6 +19,7 @@ public:
     static constexpr auto wakeModel = "openai_whisper-tiny";
     static constexpr std::array forRequests{"openai_whisper-small",
                                             "openai_whisper-large-v3-v20240930_turbo"};
+    static constexpr auto modelSetting = "orvane.speech.model";
     static QString chosenModel(const Settings& settings);
 
     SpeechEngine(QString model, GatedHubDownloader& downloader, SpeechRecogniser& recogniser);

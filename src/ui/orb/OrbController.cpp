@@ -7,8 +7,6 @@
 
 namespace orvane {
 
-static constexpr auto centreSetting = "orvane.orb.centre";
-
 OrbController::OrbController(Surroundings surroundings)
     : m_around(surroundings),
       m_panel(surroundings.engine, surroundings.displays,
@@ -170,7 +168,7 @@ void OrbController::moveTo(QPointF centre) {
 
 QPointF OrbController::restoredCentre() const {
     auto displays = m_around.displays.all();
-    auto stored = m_around.settings.value(centreSetting);
+    auto stored = m_around.settings.value(OrbSetting::centre);
     const auto* numbers = stored ? stored->array() : nullptr;
     auto x = numbers && numbers->size() == 2 ? numbers->front().doubleValue() : std::nullopt;
     auto y = x ? numbers->back().doubleValue() : std::nullopt;
@@ -207,7 +205,7 @@ void OrbController::drag(QPointF way) {
 void OrbController::dragEnded() {
     m_dragging = false;
     keepOnScreen();
-    m_around.settings.set(centreSetting, JsonArray{m_centre.x(), m_centre.y()});
+    m_around.settings.set(OrbSetting::centre, JsonArray{m_centre.x(), m_centre.y()});
 }
 
 } // namespace orvane

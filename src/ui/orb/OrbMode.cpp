@@ -15,7 +15,7 @@ QString rawValue(OrbMode mode) {
 }
 
 OrbMode storedOrbMode(const Settings& settings) {
-    auto stored = settings.text("orvane.orb.mode");
+    auto stored = settings.text(OrbSetting::mode);
     for (auto mode : {OrbMode::always, OrbMode::autoHide, OrbMode::never}) {
         if (stored == rawValue(mode)) return mode;
     }
@@ -24,7 +24,7 @@ OrbMode storedOrbMode(const Settings& settings) {
 }
 
 double orbIdleSeconds(const Settings& settings) {
-    double stored = settings.number("orvane.orb.idleSeconds").value_or(0);
+    double stored = settings.number(OrbSetting::idleSeconds).value_or(0);
     // No more than a day: a settings file can hold anything.
     return stored >= 3 && stored <= 86'400 ? stored : 20;
 }

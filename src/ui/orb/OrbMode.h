@@ -5,6 +5,12 @@
 
 namespace orvane {
 
+// Where the settings keep when it shows, how long it stays, and its place.
+namespace OrbSetting {
+inline constexpr auto mode = "orvane.orb.mode", idleSeconds = "orvane.orb.idleSeconds",
+                      centre = "orvane.orb.centre";
+}
+
 enum class OrbMode { always, autoHide, never };
 
 QString rawValue(OrbMode mode);

@@ -5,8 +5,10 @@
 #include "platform/Appearance.h"
 #include "platform/Cameras.h"
 #include "platform/Displays.h"
+#include "shell/KernelClient.h"
 #include "ui/orb/OrbMode.h"
 #include "ui/settings/KeyNames.h"
+#include "voice/AudioCaptureService.h"
 
 #include <QRegularExpression>
 #include <QSysInfo>
@@ -107,16 +109,16 @@ std::vector<QString> report(OrvaneCore& core, const std::vector<RequestTrace::Re
         "language " + rawValue(kernel.languageMode().language()) + ", network "
             + rawValue(kernel.airGap().mode()),
         "displays " + QString::number(displays.size()) + ": " + displays.join(", "),
-        "orb " + rawValue(storedOrbMode(settings)) + ", gestures " + flag("orvane.phantom.enabled") + " feel "
-            + rawValue(storedPhantomFeel(settings)) + " cameras " + QString::number(cameras.size())
+        "orb " + rawValue(storedOrbMode(settings)) + ", gestures " + flag(PhantomConfig::enabledSetting)
+            + " feel " + rawValue(storedPhantomFeel(settings)) + " cameras " + QString::number(cameras.size())
             + " (external " + QString::number(std::ranges::count_if(cameras, isExternal)) + ") ("
             + (gestureShortcut.isEmpty() ? "no shortcut" : KeyNames::ofStored(gestureShortcut)) + ")",
         "accessibility voiceOverReduceMotion " + yes(appearance.reducesMotion.get()) + ", reduceTransparency "
             + yes(appearance.reducesTransparency.get()) + ", axTrusted "
             + yes(core.computer.permissions.status(SystemPermission::accessibility)
                   == Permissions::Status::granted),
-        "voice muted " + flag("orvane.voice.muted") + ", echo cancellation unsupported "
-            + flag("orvane.voice.processingUnsupported"),
+        "voice muted " + flag(KernelClient::mutedSetting) + ", echo cancellation unsupported "
+            + flag(AudioCaptureService::unsupportedSetting),
         "keychain " + name(core.vault.status().state),
     };
     for (auto permission : allSystemPermissions) {

@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "foundation/LocalTime.h"
+#include "screen/BadgeWatch.h"
 
 #include <set>
 
@@ -9,9 +10,6 @@ namespace orvane {
 
 using Key = L10n::Key;
 using Option = Form::Choice::Option;
-
-static constexpr auto badges = "orvane.notify.badges", orbMode = "orvane.orb.mode",
-                      orbIdle = "orvane.orb.idleSeconds", orbCentre = "orvane.orb.centre";
 
 namespace {
 
@@ -130,7 +128,7 @@ Form GeneralSettingsPane::form() const {
               .routines = m_kernel.routines().routines().get(),
               .alarms = m_kernel.alarms().alarms().get(),
               .localNow = m_services.core.clock.localNow(),
-              .tellsOfMessages = m_settings.boolean(badges).value_or(false),
+              .tellsOfMessages = m_settings.boolean(BadgeWatch::setting).value_or(false),
               .login = m_services.core.computer.loginItem.status(),
               .loginError = m_loginError,
               .orb = {}};
@@ -158,15 +156,15 @@ void GeneralSettingsPane::act(const Act& act) {
         return alarms.cancel(alarms.matching({.id = act.item, .at = {}, .label = {}}));
     }
     case Key::stNotifyBadges:
-        return m_settings.set(badges, act.on());
+        return m_settings.set(BadgeWatch::setting, act.on());
     case Key::stOpenAtLogin:
         return setOpenAtLogin(act.on());
     case Key::stOrb:
-        return setOrb(orbMode, act.text());
+        return setOrb(OrbSetting::mode, act.text());
     case Key::stOrbHideAfter:
-        return setOrb(orbIdle, act.text().toDouble());
+        return setOrb(OrbSetting::idleSeconds, act.text().toDouble());
     case Key::stOrbResetPosition:
-        return setOrb(orbCentre, {});
+        return setOrb(OrbSetting::centre, {});
     default:
         return;
     }

@@ -11,9 +11,6 @@ namespace orvane {
 
 using Key = L10n::Key;
 
-static constexpr auto enabled = "orvane.phantom.enabled", cameraSetting = "orvane.phantom.cameraID",
-                      feelSetting = "orvane.phantom.feel";
-
 namespace {
 
 using State = GesturesSettingsPane::State;
@@ -79,7 +76,7 @@ GesturesSettingsPane::GesturesSettingsPane(SettingsServices services)
 
 Form GesturesSettingsPane::form() const {
     const auto& settings = m_core.settings;
-    State now{.isOn = settings.boolean(enabled).value_or(false),
+    State now{.isOn = settings.boolean(PhantomConfig::enabledSetting).value_or(false),
               .camera = m_core.computer.permissions.status(SystemPermission::camera),
               .chosenCamera = PhantomCameraSelection::preferredID(settings),
               .feel = rawValue(storedPhantomFeel(settings)),
@@ -105,9 +102,9 @@ void GesturesSettingsPane::act(const Act& act) {
         // Whether it may, those decide who do it.
         return notifications.post(Announcement::orvaneSetGestures, {{"on", act.on()}});
     case Key::stCamera:
-        return choose(cameraSetting, act.text(), Announcement::orvanePhantomCameraChanged);
+        return choose(PhantomCameraSelection::setting, act.text(), Announcement::orvanePhantomCameraChanged);
     case Key::stPointerFeel:
-        return choose(feelSetting, act.text(), Announcement::orvanePhantomConfigChanged);
+        return choose(PhantomConfig::feelSetting, act.text(), Announcement::orvanePhantomConfigChanged);
     case Key::stShortcut:
         return choose(GestureShortcut::setting, act.text(), Announcement::orvaneGestureShortcutSetting);
     case Key::stCameraPreview:

@@ -1,5 +1,7 @@
 #include "ui/settings/ModelSettingsPane.h"
 
+#include "kernel/ModelResidency.h"
+
 #include <QLocale>
 
 namespace orvane {
@@ -7,9 +9,9 @@ namespace orvane {
 using Key = L10n::Key;
 using Kind = ModelStatus::Phase::Kind;
 
-static constexpr auto chosenModel = "orvane.model.chosen", strongest = "orvane.model.preferStrongest",
-                      light = "orvane.model.preferLight", unloadAfter = "orvane.model.unloadAfterMinutes",
-                      reusePrefix = "orvane.model.reusePrefix";
+static constexpr auto chosenModel = ModelCatalogue::chosenSetting,
+                      strongest = ModelCatalogue::preferStrongestSetting,
+                      light = ModelCatalogue::preferLightSetting;
 
 namespace {
 
@@ -155,8 +157,8 @@ Form ModelSettingsPane::form() const {
               .preferencesMatter = catalogue.preferencesMatter(),
               .wanted = catalogue.resolveAutomatic(false).id,
               .canReopen = bool(m_services.onReopen),
-              .unloadAfter = settings.integer(unloadAfter).value_or(15),
-              .reusesPrefix = settings.boolean(reusePrefix).value_or(true),
+              .unloadAfter = ModelResidency::effectiveUnloadAfterMinutes(settings),
+              .reusesPrefix = settings.boolean(NativeProvider::reusePrefixSetting).value_or(true),
               .freeSpace = m_freeSpace,
               .isSealed = m_core.kernel->airGap().isSealed(),
               .storage = m_storage};
@@ -185,9 +187,9 @@ void ModelSettingsPane::act(const Act& act) {
         if (!m_services.onReopen()) throw Error("Orvane could not be started again.");
         return;
     case Key::stModelUnload:
-        return settings.set(unloadAfter, act.text().toLongLong());
+        return settings.set(ModelResidency::unloadAfterSetting, act.text().toLongLong());
     case Key::stModelReusePrefix:
-        return settings.set(reusePrefix, act.on());
+        return settings.set(NativeProvider::reusePrefixSetting, act.on());
     case Key::stStorageDelete:
         return spawn(remove(act.item, life()), "Deleting a model");
     default:

@@ -9,8 +9,6 @@ namespace orvane {
 using Key = L10n::Key;
 using Entry = MemoryStore::Entry;
 
-static constexpr auto autoLearn = "orvane.memory.autoLearn";
-
 namespace {
 
 Key categoryLabel(MemoryStore::ProfileCategory category) {
@@ -183,7 +181,7 @@ void PrivacySettingsPane::act(const Act& act) {
     case Key::stMusicAddress:
         return m_core.settings.set(MusicSite::setting, act.text());
     case Key::stAutoLearnMemory:
-        m_core.settings.set(autoLearn, act.on());
+        m_core.settings.set(Conversations::learnsSetting, act.on());
         // The last conversation may be waiting for its turn.
         if (!act.on()) m_core.kernel->conversations().cancelLearning();
         return;

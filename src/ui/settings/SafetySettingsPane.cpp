@@ -1,7 +1,9 @@
 #include "ui/settings/SafetySettingsPane.h"
 
+#include "acting/ScreenAgentTools.h"
 #include "base/Files.h"
 #include "safety/AuditExport.h"
+#include "system/ShellPolicy.h"
 #include "ui/settings/SavedFile.h"
 
 #include <QFileInfo>
@@ -22,7 +24,8 @@ static QString failure(AppLanguage language) {
     }
 }
 
-static constexpr auto autoApprove = "orvane.type.autoApprove", developerTools = "orvane.shell.developer";
+static constexpr auto autoApprove = ScreenAgentTools::typesWithoutAskingSetting,
+                      developerTools = ShellPolicy::developerSetting;
 
 namespace {
 

@@ -1,10 +1,13 @@
 #include "ui/settings/Signature.h"
 
+#include "letters/LetterRequest.h"
+
 namespace orvane {
 
 using Key = L10n::Key;
 
-static constexpr auto nameSetting = "orvane.letter.name", phoneSetting = "orvane.letter.phone";
+static constexpr auto nameSetting = LetterRequest::Sender::nameSetting,
+                      phoneSetting = LetterRequest::Sender::phoneSetting;
 
 Signature Signature::stored(const Settings& settings) {
     return {settings.text(nameSetting).value_or(""), settings.text(phoneSetting).value_or("")};

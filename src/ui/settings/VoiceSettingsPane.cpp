@@ -7,11 +7,6 @@ namespace orvane {
 
 using Key = L10n::Key;
 
-static constexpr auto rate = "orvane.voice.rate", onlyWhileHeld = "orvane.voice.pushToTalkOnly",
-                      processing = "OrvaneVoiceProcessing",
-                      processingUnsupported = "orvane.voice.processingUnsupported",
-                      speechModel = "orvane.speech.model";
-
 namespace {
 
 using State = VoiceSettingsPane::State;
@@ -121,16 +116,16 @@ Form VoiceSettingsPane::form() const {
     const auto& models = m_core.models.state();
     State now{
         .readsAnswers = !m_services.client.isMuted.get(),
-        .rate = settings.number(rate).value_or(1),
+        .rate = settings.number(SpokenReplies::rateSetting).value_or(1),
         .voices = VoiceCatalog::voices(m_installed, language()),
         .voice = {},
         .hasNaturalVoice = !m_hasVoices || VoiceCatalog::hasNaturalVoice(m_installed, language()),
         .isMicOn = !requests.isMicMuted.get(),
         .hearsNothing = requests.microphone().get() == AudioCaptureService::State::failed,
-        .onlyWhileHeld = settings.boolean(onlyWhileHeld).value_or(false),
+        .onlyWhileHeld = settings.boolean(SpokenRequests::pushToTalkOnlySetting).value_or(false),
         .talkKey = {},
-        .processesVoice = settings.boolean(processing).value_or(true),
-        .cannotProcess = settings.boolean(processingUnsupported).value_or(false),
+        .processesVoice = settings.boolean(AudioCaptureService::processingSetting).value_or(true),
+        .cannotProcess = settings.boolean(AudioCaptureService::unsupportedSetting).value_or(false),
         .speechModel = SpeechEngine::chosenModel(settings),
         .isSpeechModelThere = m_core.speech.isInstalled(),
         .speechFailure = {},
@@ -151,7 +146,7 @@ void VoiceSettingsPane::act(const Act& act) {
     case Key::stReadAnswers:
         return m_services.client.isMuted.set(!act.on());
     case Key::stSpeechRate:
-        return settings.set(rate, act.number());
+        return settings.set(SpokenReplies::rateSetting, act.number());
     case Key::stVoiceFor:
         return settings.set(VoiceCatalog::key(language()), act.text());
     case Key::stVoicePreview:
@@ -159,13 +154,13 @@ void VoiceSettingsPane::act(const Act& act) {
     case Key::stMicOn:
         return m_services.requests->setMicMuted(!act.on());
     case Key::stPushToTalkOnly:
-        return settings.set(onlyWhileHeld, act.on());
+        return settings.set(SpokenRequests::pushToTalkOnlySetting, act.on());
     case Key::stVoiceProcessing:
-        return settings.set(processing, act.on());
+        return settings.set(AudioCaptureService::processingSetting, act.on());
     case Key::stTryAgain:
-        return settings.remove(processingUnsupported);
+        return settings.remove(AudioCaptureService::unsupportedSetting);
     case Key::stHearing:
-        settings.set(speechModel, act.text());
+        settings.set(SpeechEngine::modelSetting, act.text());
         // Until another one is there, the one before it works on.
         m_core.speech.switchModel(act.text());
         return m_core.models.refreshSpeechStatus();
