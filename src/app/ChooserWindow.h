@@ -4,7 +4,6 @@
 //                          "choosers/PersonChooserView", core, engine);
 #pragma once
 
-#include "foundation/Announcements.h"
 #include "request/Choice.h"
 #include "shell/OrvaneCore.h"
 #include "ui/choosers/ChooserModel.h"
@@ -28,8 +27,6 @@ public:
         choice.dismiss = [this](const QUuid& id) { dismiss(id); };
         // Without a window there is nobody to ask.
         m_asking = Subscription([&choice] { choice.present = nullptr, choice.dismiss = nullptr; });
-        m_stopping = core.notifications.observe(Announcement::orvaneStopped,
-                                                [&choice](const JsonObject&) { choice.declineAll(); });
     }
 
 private:
@@ -41,7 +38,7 @@ private:
     OrvaneCore& m_core;
     QQmlEngine& m_engine;
     std::unique_ptr<KeyablePanel> m_panel;
-    Subscription m_asking, m_stopping;
+    Subscription m_asking;
 };
 
 } // namespace orvane

@@ -1,6 +1,5 @@
 #include "app/Gestures.h"
 
-#include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
 #include "phantom/GestureShortcut.h"
 #include "phantom/PhantomCameraSelection.h"
@@ -27,7 +26,7 @@ Gestures::Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
       m_isOn(core.settings.boolean(PhantomConfig::enabledSetting).value_or(false)) {
     m_hand.setConfig(PhantomConfig::configured(core.settings));
     connectEngine();
-    connectAnnouncements();
+    followSettings();
     registerShortcut();
     follow();
 }
@@ -144,25 +143,29 @@ void Gestures::updateOverlay() {
     shows ? m_overlay->show() : m_overlay->hide();
 }
 
-void Gestures::connectAnnouncements() {
-    auto on = [this](const char* name, std::function<void(const JsonObject&)> act) {
-        m_subscriptions.push_back(m_core.notifications.observe(name, std::move(act)));
-    };
-    on(Announcement::orvaneSetGestures, [this](const JsonObject& details) {
-        if (auto wish = details["on"].boolValue()) turn(*wish ? GestureCommand::on : GestureCommand::off);
-    });
-    on(Announcement::orvaneGestureShortcutSetting, [this](auto&) { registerShortcut(); });
-    on(Announcement::orvanePhantomCameraChanged, [this](auto&) { m_hand.reloadCamera(); });
-    on(Announcement::orvanePhantomConfigChanged,
-       [this](auto&) { m_hand.setConfig(PhantomConfig::configured(m_core.settings)); });
-    on(Announcement::orvaneShowCameraPreview, [this](auto&) {
-        if (m_overlay) m_overlay->setShowsPicture(!m_overlay->showsPicture());
-    });
-    on(Announcement::orvaneShowHandWindow, [this](auto&) {
-        if (!m_hand.isActive.get()) return;
-        m_wantsOverlay = !m_wantsOverlay;
-        updateOverlay();
-    });
+void Gestures::togglePicture() {
+    if (m_overlay) m_overlay->setShowsPicture(!m_overlay->showsPicture());
+}
+
+void Gestures::toggleWindow() {
+    if (!m_hand.isActive.get()) return;
+    m_wantsOverlay = !m_wantsOverlay;
+    updateOverlay();
+}
+
+GesturesSettingsPane::Controls Gestures::controls() {
+    return {.shortcut = &m_shortcut,
+            .turn = [this](bool on) { turn(on ? GestureCommand::on : GestureCommand::off); },
+            .takeShortcut = [this] { registerShortcut(); },
+            .togglePicture = [this] { togglePicture(); },
+            .toggleWindow = [this] { toggleWindow(); }};
+}
+
+void Gestures::followSettings() {
+    m_subscriptions.push_back(m_core.settings.observe([this](const QString& key) {
+        if (key == PhantomCameraSelection::setting) m_hand.reloadCamera();
+        if (key == PhantomConfig::feelSetting) m_hand.setConfig(PhantomConfig::configured(m_core.settings));
+    }));
 }
 
 // ---- A question about a region

@@ -8,6 +8,7 @@
 #include "ui/phantom/PhantomCardWindow.h"
 #include "ui/phantom/PhantomOverlayWindow.h"
 #include "ui/phantom/PhantomSelectionWindow.h"
+#include "ui/settings/GesturesSettingsPane.h"
 #include "voice/LifecycleCommand.h"
 
 namespace orvane {
@@ -36,6 +37,12 @@ public:
     // The events of a question about a region.
     void show(const AgentEvent::Event& event);
 
+    // The picture in the camera's card, and that card itself: shown, or hidden again.
+    void togglePicture();
+    void toggleWindow();
+    // All of that for the settings.
+    GesturesSettingsPane::Controls controls();
+
     // For reports of problems; empty while no picture was seen.
     QString report() {
         return m_hand.telemetry().observedCameraFPS() ? m_hand.telemetry().summary() : QString();
@@ -52,7 +59,7 @@ private:
     bool canSee() const;
     void updateOverlay();
     void connectEngine();
-    void connectAnnouncements();
+    void followSettings();
     void registerShortcut();
     void askAbout(const PhantomSelection& region);
     AppLanguage language() const { return m_core.kernel->languageMode().language(); }

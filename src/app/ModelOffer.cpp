@@ -1,6 +1,5 @@
 #include "app/ModelOffer.h"
 
-#include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
 
 namespace orvane {
@@ -8,7 +7,6 @@ namespace orvane {
 ModelOffer::ModelOffer(OrvaneCore& core, IslandModel& island)
     : m_core(core),
       m_island(island),
-      m_wanted(core.notifications.observe(Announcement::orvaneLoadModel, [this](auto&) { accept(); })),
       m_wantedForPictures(core.models.pictureModelMissing.connect([this] {
           if (!m_core.models.state().isOperationActive)
               m_island.apply(IslandState::Raise{IslandState::Notice::pictureModel});

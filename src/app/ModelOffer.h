@@ -33,7 +33,7 @@ private:
     IslandModel& m_island;
     // It stands there for want of a language model.
     bool m_isOffered = false;
-    Subscription m_wanted, m_wantedForPictures, m_chosen;
+    Subscription m_wantedForPictures, m_chosen;
     Lifetime m_life;
 };
 

@@ -25,6 +25,7 @@ void OnboardingCoordinator::show(OrvaneRuntime* running) {
     m_isFinished = false;
     m_setup = std::make_unique<SetupModel>(core);
     m_setup->onNeedsRuntime = [this] { connect(m_services.startRuntime()); };
+    m_setup->onLoadModels = [this] { m_services.models.accept(); };
     m_setup->onRefocus = [this] { m_window->bringToFront(); };
     // Later: the button that finishes is still at work.
     m_setup->onFinish = [this] {

@@ -14,6 +14,7 @@ public:
         OrvaneCore& core;
         QQmlEngine& engine;
         IslandModel& island;
+        ModelOffer& models;
         // Starts what the person works with, if it does not run yet.
         std::function<OrvaneRuntime&()> startRuntime;
         // The window has gone, and the runtime runs. The person has reached the end, or will come back.

@@ -1,6 +1,5 @@
 #include "app/OrvaneApp.h"
 
-#include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Appearance.h"
 #include "ui/QmlModule.h"
@@ -20,7 +19,7 @@ namespace orvane {
 
 OrvaneApp::OrvaneApp(OrvaneCore& core)
     : m_core(core),
-      m_client(*core.kernel, core.clock, core.settings, core.notifications),
+      m_client(*core.kernel, core.clock, core.settings),
       m_island(core.clock, core.kernel->languageMode().language()),
       m_events(
           *core.kernel,
@@ -37,7 +36,7 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
                 {.onOpenChat =
                      [this] {
                          if (!m_runtime) return void(openChat());
-                         m_core.notifications.post(Announcement::orvaneOpenChat);
+                         m_runtime->controller().toggleChat();
                      },
                  .onOpenSettings = [this] { openSettings(); },
                  .onQuit = [this] { quit(); }}) {
@@ -50,15 +49,12 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
         if (!m_onboarding.isOpen()) m_island.setNoticesWait(active);
     };
     m_models.onReady = [this] { tellKey(); };
-    m_subscriptions.push_back(
-        core.notifications.observe(Announcement::orvaneShutdown, [this](auto&) { quit(); }));
+    m_client.onShutDown = [this] { quit(); };
     m_subscriptions.push_back(m_badges.risen.connect([this](const QString& app, int count) {
         if (m_core.kernel->isBusy()) return;
         auto language = m_core.kernel->languageMode().language();
         m_island.apply(IslandState::Tell{L10n::format(L10n::Key::newMessages, language, {app, count})});
     }));
-    m_subscriptions.push_back(
-        core.notifications.observe(Announcement::orvaneShowOnboarding, [this](auto&) { showSetup(); }));
     if (m_onboarding.isCompleted()) startRuntime();
     spawn(begin(), "Starting");
 }
@@ -98,15 +94,13 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
     orb.onDoubleTap = [this] { openSettings(); };
     m_menuBar.offer(L10n::Key::menuShowOrb, [&orb] { orb.wake(); });
     m_menuBar.offer(L10n::Key::menuSleepOrb, [&orb] { orb.sleep(); });
-    m_menuBar.offer(L10n::Key::menuCameraPreview,
-                    [this] { m_core.notifications.post(Announcement::orvaneShowCameraPreview); });
-    m_menuBar.offer(L10n::Key::menuHandWindow,
-                    [this] { m_core.notifications.post(Announcement::orvaneShowHandWindow); });
+    m_menuBar.offer(L10n::Key::menuCameraPreview, [&gestures] { gestures.togglePicture(); });
+    m_menuBar.offer(L10n::Key::menuHandWindow, [&gestures] { gestures.toggleWindow(); });
     auto& services = m_settings.services();
     services.onOrbChanged = [&orb] { orb.reload(); };
     services.replies = &m_runtime->replies();
     services.requests = &requests;
-    services.gestureShortcut = &gestures.shortcut();
+    services.gestures = gestures.controls();
     services.handReport = [&gestures] { return gestures.report(); };
     m_models.show();
     spawn(openVault(), "Opening the vault");
@@ -222,7 +216,12 @@ SettingsServices OrvaneApp::settingsServices() {
                 },
             .onQuit = [this] { quit(); },
             .onReopen = [this] { return reopen(); },
-            .onOpenSetup = [this] { showSetup(); }};
+            .onOpenSetup = [this] { showSetup(); },
+            .onLoadModels = [this] { m_models.accept(); },
+            .onAllowVault =
+                [this] {
+                    if (m_runtime) m_runtime->vault().allow();
+                }};
 }
 
 bool OrvaneApp::reopen() {

@@ -27,6 +27,8 @@ public:
     bool openChat();
     // The same for its settings.
     bool openSettings();
+    // What the person works with, once they have been through the setup.
+    OrvaneRuntime* runtime() { return m_runtime ? &*m_runtime : nullptr; }
     // Ends the application once nothing runs any more, at the latest after a few seconds.
     void quit();
 
@@ -37,7 +39,7 @@ private:
     OrvaneRuntime& startRuntime();
     Task<> openVault();
     void setupClosed(bool isFinished);
-    void showSetup() { m_onboarding.show(m_runtime ? &*m_runtime : nullptr); }
+    void showSetup() { m_onboarding.show(runtime()); }
     void followDesktop();
     void tellOfDamagedSettings();
     void tellKey();
@@ -65,6 +67,7 @@ private:
     OnboardingCoordinator m_onboarding{{.core = m_core,
                                         .engine = m_engine,
                                         .island = m_island,
+                                        .models = m_models,
                                         .startRuntime = [this]() -> OrvaneRuntime& { return startRuntime(); },
                                         .onClosed = [this](bool isFinished) { setupClosed(isFinished); }}};
     MenuBarExtraController m_menuBar;

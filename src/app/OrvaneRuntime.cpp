@@ -1,6 +1,5 @@
 #include "app/OrvaneRuntime.h"
 
-#include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Accessibility.h"
 #include "platform/AlertSounds.h"
@@ -56,7 +55,6 @@ OrvaneRuntime::OrvaneRuntime(Services services)
       m_requests({.computer = m_core.computer,
                   .clock = m_core.clock,
                   .settings = m_core.settings,
-                  .notifications = m_core.notifications,
                   .language = m_core.kernel->languageMode(),
                   .speech = m_core.speech,
                   .wakeSpeech = m_core.wakeSpeech,
@@ -116,10 +114,7 @@ void OrvaneRuntime::connectKernel() {
         // A request that ended without a word leaves no card behind.
         if (idle && m_island.state().isBusy()) m_island.apply(IslandState::Stop{});
     }));
-    watch(m_core.notifications.observe(Announcement::orvaneStopped,
-                                       [this](auto&) { m_island.apply(IslandState::Stop{}); }));
-    watch(m_core.notifications.observe(Announcement::orvaneOpenChat,
-                                       [this](auto&) { m_controller.toggleChat(); }));
+    watch(m_client.stopped.connect([this] { m_island.apply(IslandState::Stop{}); }));
 }
 
 static Task<bool> answered(bool value) { co_return value; }
@@ -224,15 +219,13 @@ Task<> OrvaneRuntime::bringToSignIn(App app) {
 
 // Who sends Orvane to sleep wants it out of sight.
 void OrvaneRuntime::connectSleep() {
-    auto sleep = [this](auto&) {
+    watch(m_client.fellAsleep.connect([this] {
         m_orb.sleep();
         m_controller.closeChat();
         m_island.apply(IslandState::Dismiss{});
         m_island.show(L10n::text(L10n::Key::sleeping, language()));
-    };
-    watch(m_core.notifications.observe(Announcement::orvaneSleep, sleep));
-    watch(m_core.notifications.observe(Announcement::orvaneSleepImmediate, sleep));
-    watch(m_core.notifications.observe(Announcement::orvaneWake, [this](auto&) {
+    }));
+    watch(m_client.woke.connect([this] {
         m_orb.wake();
         m_controller.openChat();
     }));
@@ -270,6 +263,9 @@ void OrvaneRuntime::connectVoice() {
 
     m_chat.onStartListening = [this] { m_requests.startListening(); };
     m_requests.onModelMissing = [this] { m_models.showForVoice(); };
+    m_requests.onMicrophoneMissing = [this] {
+        m_island.apply(IslandState::Raise{IslandState::Notice::microphone});
+    };
     m_requests.onCue = [this](const char* sound) { m_core.computer.alertSounds.play(sound); };
     m_requests.onRequest = [this](const QString& text) {
         m_island.apply(IslandState::Heard{true});

@@ -1,20 +1,12 @@
 #include "app/VaultNotice.h"
 
-#include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
 
 namespace orvane {
 
-static Task<> useLocalFile(SecretVault& vault) { co_await vault.useLocalFileVaultFallback(); }
 static Task<> signHeldEntries(AuditLedger& ledger) { co_await ledger.signHeldEntries(); }
 
-VaultNotice::VaultNotice(OrvaneCore& core, IslandModel& island)
-    : m_core(core),
-      m_island(island),
-      m_allowed(core.notifications.observe(Announcement::orvaneAllowVault, [this](auto&) { allow(); })),
-      m_localWanted(core.notifications.observe(Announcement::orvaneUseLocalVault, [this](auto&) {
-          spawn(useLocalFile(m_core.vault), "Moving the secrets");
-      })) {}
+VaultNotice::VaultNotice(OrvaneCore& core, IslandModel& island) : m_core(core), m_island(island) {}
 
 void VaultNotice::follow() {
     m_status = m_core.vault.observe([this](const SecretVault::Status& status) { show(status); });

@@ -26,7 +26,7 @@ private:
 
     OrvaneCore& m_core;
     IslandModel& m_island;
-    Subscription m_status, m_allowed, m_localWanted;
+    Subscription m_status;
     Lifetime m_life;
 };
 

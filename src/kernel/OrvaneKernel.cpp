@@ -2,7 +2,6 @@
 
 #include "base/Files.h"
 #include "base/Text.h"
-#include "foundation/Announcements.h"
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
 #include "foundation/PathCanonicalizer.h"
@@ -230,7 +229,6 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString request, RequestChannel 
                                           RequestTrace::Memory::now(m_services.computer.memory));
     if (record) OrvaneLog::kernel.info("[Trace] " + inShort(*record));
     m_state.set(State::idle);
-    m_services.notifications.post(Announcement::orvaneKernelDidBecomeIdle);
 }
 
 // While a request is being stopped, only what it still did and how it ended is worth telling.

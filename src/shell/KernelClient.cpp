@@ -1,6 +1,5 @@
 #include "shell/KernelClient.h"
 
-#include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
 #include "safety/SendBook.h"
 #include "voice/SpokenText.h"
@@ -9,12 +8,10 @@ namespace orvane {
 
 using MessageRole = ChatMessage::MessageRole;
 
-KernelClient::KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& settings,
-                           NotificationCenter& notifications)
+KernelClient::KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& settings)
     : isMuted(settings.boolean(mutedSetting).value_or(false)),
       m_kernel(kernel),
       m_clock(clock),
-      m_notifications(notifications),
       m_states(kernel.state().observe([this](const OrvaneKernel::State& state) {
           if (state == OrvaneKernel::State::idle) startNextWaiting();
       })),
@@ -126,8 +123,10 @@ void KernelClient::stopAll() {
     clearQueue();
     m_awaitsReply = false;
     endDraft();
-    m_notifications.post(Announcement::orvaneStopped);
+    stopped.send();
     m_kernel.alarms().stop();
+    m_kernel.personChoice().declineAll();
+    m_kernel.documents().choice.declineAll();
     m_kernel.cancel();
     isThinking.set(false);
     pendingApproval.set({});
@@ -159,7 +158,7 @@ void KernelClient::wake() {
     m_fallingAsleep.end();
     if (!isSleeping.get()) return;
     isSleeping.set(false);
-    m_notifications.post(Announcement::orvaneWake);
+    woke.send();
 }
 
 void KernelClient::perform(const LifecycleCommand::Command& command) {
@@ -180,26 +179,27 @@ void KernelClient::perform(const LifecycleCommand::Command& command) {
     if (isSilent) add(MessageRole::assistant, text);
     if (!isSilent) replyAloud(text);
 
-    auto fallAsleep = [this](const char* how) {
+    auto fallAsleep = [this] {
         isSleeping.set(true);
-        m_notifications.post(how);
+        fellAsleep.send();
     };
     // Who is woken meanwhile stays awake.
     m_fallingAsleep.end();
     switch (std::get<Simple>(command)) {
     case Simple::goodbye:
-        m_fallingAsleep = m_clock.after(3s, [fallAsleep] { fallAsleep(Announcement::orvaneSleep); });
+        m_fallingAsleep = m_clock.after(3s, fallAsleep);
         break;
     case Simple::sleep:
-        fallAsleep(Announcement::orvaneSleepImmediate);
+        fallAsleep();
         break;
     case Simple::wake:
         isSleeping.set(false);
-        m_notifications.post(Announcement::orvaneWake);
+        woke.send();
         break;
     case Simple::shutdown:
-        m_fallingAsleep =
-            m_clock.after(2500ms, [this] { m_notifications.post(Announcement::orvaneShutdown); });
+        m_fallingAsleep = m_clock.after(2500ms, [this] {
+            if (onShutDown) onShutDown();
+        });
         break;
     }
 }

@@ -20,7 +20,7 @@ public:
         bool operator==(const CurrentRequest&) const = default;
     };
 
-    KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& settings, NotificationCenter& notifications);
+    KernelClient(OrvaneKernel& kernel, Clock& clock, Settings& settings);
 
     // Oldest first. The last one may still be growing.
     Observable<std::vector<ChatMessage>> messages;
@@ -38,8 +38,13 @@ public:
     bool send(const QString& text, RequestChannel channel);
     // Everything: the request, those that wait, speech.
     void stopAll();
+    Signal<> stopped;
     // The person talks to it: whatever sleep it was in or on its way to, it is awake.
     void wake();
+    // The person has sent it to sleep, or is calling it, whether it sleeps or not.
+    Signal<> fellAsleep, woke;
+    // They want Orvane to quit.
+    std::function<void()> onShutDown;
     // How the request that runs, or ran last, reached it.
     RequestChannel channel() const { return m_channel; }
     // The last answers, oldest first.
@@ -93,7 +98,6 @@ private:
 
     OrvaneKernel& m_kernel;
     Clock& m_clock;
-    NotificationCenter& m_notifications;
     ConversationStore m_store;
     std::optional<CurrentRequest> m_current;
     RequestChannel m_channel = RequestChannel::typed;

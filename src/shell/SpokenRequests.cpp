@@ -1,6 +1,5 @@
 #include "shell/SpokenRequests.h"
 
-#include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Memory.h"
 #include "voice/LifecycleCommand.h"
@@ -45,15 +44,16 @@ SpokenRequests::SpokenRequests(Services services)
         m_services.speech.unload();
         m_services.wakeSpeech.unload();
     }));
-    watch(services.notifications.observe(Announcement::orvaneStopped,
-                                         [this](auto&) { m_services.replies.stop(); }));
-    for (auto* over :
-         {Announcement::orvaneStopped, Announcement::orvaneSleep, Announcement::orvaneSleepImmediate})
-        watch(services.notifications.observe(over, [this](auto&) {
-            m_followUpAfterSpeech = false;
-            m_voice.sleep();
-        }));
-    watch(services.notifications.observe(Announcement::orvaneWake, [this](auto&) {
+    auto sleep = [this] {
+        m_followUpAfterSpeech = false;
+        m_voice.sleep();
+    };
+    watch(services.client.stopped.connect([this, sleep] {
+        m_services.replies.stop();
+        sleep();
+    }));
+    watch(services.client.fellAsleep.connect(sleep));
+    watch(services.client.woke.connect([this] {
         // Somebody typed "wake up". Whoever called is being listened to already.
         if (m_voice.mode() == VoiceInput::Mode::dormant && m_capture.state().get() == State::running)
             m_voice.wakeUp();
@@ -159,8 +159,7 @@ bool SpokenRequests::isReady() {
     if (canHear() && !isMicMuted.get() && hasMicrophone) return true;
     cue("dialog-error");
     if (!canHear() && onModelMissing) onModelMissing();
-    if (!hasMicrophone)
-        m_services.notifications.post(Announcement::orvaneNeedsPermission, {{"notice", "microphone"}});
+    if (!hasMicrophone && onMicrophoneMissing) onMicrophoneMissing();
     return false;
 }
 

@@ -21,7 +21,6 @@ public:
         Platform computer;
         Clock& clock;
         Settings& settings;
-        NotificationCenter& notifications;
         LanguageMode& language;
         SpeechEngine& speech;
         SpeechEngine& wakeSpeech;
@@ -39,6 +38,8 @@ public:
     std::function<void(const QString& text)> onRequest;
     // They would like to ask, and there is no speech model yet.
     std::function<void()> onModelMissing;
+    // The same, and no microphone may be used.
+    std::function<void()> onMicrophoneMissing;
     // One of the desktop's sounds is to be heard.
     std::function<void(const char* sound)> onCue;
 

@@ -6,6 +6,7 @@
 #include "platform/MemorySecrets.h"
 #include "platform/linux/LinuxPlatform.h"
 #include "safety/OutboundDraft.h"
+#include "shell/KernelClient.h"
 #include "support/TemporaryFolder.h"
 #include "ui/QmlModule.h"
 #include "ui/choosers/PersonChooserModel.h"
@@ -154,6 +155,7 @@ TEST_F(DecisionWindowsTest, WithoutACameraAClickConfirmsAndEscapeCancels) {
 }
 
 TEST_F(DecisionWindowsTest, APersonIsChosenWithTwoClicksOrNobody) {
+    KernelClient client(*core->kernel, clock, core->settings);
     auto& choice = core->kernel->personChoice();
     ChooserWindow chooser(choice, std::make_unique<PersonChooserModel>(clock), "choosers/PersonChooserView",
                           *core, engine);
@@ -167,7 +169,7 @@ TEST_F(DecisionWindowsTest, APersonIsChosenWithTwoClicksOrNobody) {
     });
     EXPECT_EQ(answer.chosen, (PersonCandidate{"Lan Anh"}));
     EXPECT_TRUE(isGone("Choose"));
-    EXPECT_FALSE(whileAsked(ask(), [this] { core->notifications.post(Announcement::orvaneStopped); }).chosen);
+    EXPECT_FALSE(whileAsked(ask(), [&] { client.stopAll(); }).chosen);
     EXPECT_TRUE(isGone("Cancel"));
 }
 

@@ -125,9 +125,9 @@ TEST_F(OrvaneAppTest, ItsMenuKeepsItsOrder) {
 
 TEST_F(OrvaneAppTest, SaysWhatHappenedLast) {
     // One right after the other.
-    core->notifications.post(Announcement::orvaneSetGestures, {{"on", true}});
+    app->runtime()->gestures().turn(GestureCommand::on);
     EXPECT_TRUE(sees("Hand gestures need a camera."));
-    core->notifications.post(Announcement::orvaneSetGestures, {{"on", false}});
+    app->runtime()->gestures().turn(GestureCommand::off);
     EXPECT_TRUE(sees("Hand gestures are off."));
     // Who wants none needs no camera either.
     EXPECT_TRUE(runUntil([] { return !button("Open settings"); }));
@@ -209,17 +209,13 @@ TEST_F(OrvaneAppTest, ItsOrbOpensTheChatStopsWorkAndObeysTheSettings) {
     EXPECT_TRUE(runUntil([] { return !button("Chat with Orvane"); }));
 }
 
-TEST_F(OrvaneAppTest, SleepsAndMovesItsSecretsWhenTold) {
+TEST_F(OrvaneAppTest, SleepsWhenTold) {
     tool({"key", "ctrl+alt+space"});
     ASSERT_TRUE(sees("Search the web"));
     ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
     type("go to sleep");
     click("Send");
     EXPECT_TRUE(runUntil([] { return !button("New chat"); }));
-
-    core->notifications.post(Announcement::orvaneUseLocalVault);
-    EXPECT_TRUE(runUntil(
-        [&] { return core->vault.status().backend == SecretVault::StorageBackend::localFileVault; }));
 }
 
 TEST_F(OrvaneAppTest, WhoLogsOutAnswersNothingByThat) {

@@ -68,8 +68,8 @@ TEST_F(ThumbTryOutTest, WhatThePersonChoosesInTheSettingsHoldsAtOnce) {
     QmlModule::add(engine);
     desktop.cameras.plugIn({.id = "usb", .name = "USB camera"});
     Gestures gestures(core, engine, island);
-    KernelClient client(*core.kernel, core.clock, core.settings, core.notifications);
-    SettingsModel settings({.core = core, .client = client, .gestureShortcut = &gestures.shortcut()},
+    KernelClient client(*core.kernel, core.clock, core.settings);
+    SettingsModel settings({.core = core, .client = client, .gestures = gestures.controls()},
                            SettingsPane::gestures);
     auto sees = [&](const char* camera) {
         return runUntil([&] { return desktop.cameras.isOn() && desktop.cameras.openCamera() == camera; });

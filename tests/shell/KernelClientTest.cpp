@@ -9,7 +9,7 @@
 namespace orvane {
 
 struct KernelClientTest : testing::Test, KernelHouse {
-    KernelClient client{*kernel, clock, settings, notifications};
+    KernelClient client{*kernel, clock, settings};
     KernelEventBridge bridge{
         *kernel, {.chat = [this](const AgentEvent::Event& event) { client.handleKernelEvent(event); }}};
 
@@ -209,7 +209,7 @@ TEST_F(KernelClientTest, requestsThatHaveNoAnswerSayWhyWhenTheChatOpensAgain) {
     await(kernel->conversations().forRequest("write to Lan", "Mail"));
     quit();
     launch();
-    KernelClient next(*kernel, clock, settings, notifications);
+    KernelClient next(*kernel, clock, settings);
     await(next.loadThreadHistory());
     QStringList lines;
     for (const auto& line : next.messages.get()) lines += line.content;
@@ -237,7 +237,7 @@ struct KernelClientWithoutStoreTest : testing::Test {
 };
 
 TEST_F(KernelClientWithoutStoreTest, saysOnceThatNothingIsKeptAndStillAnswers) {
-    KernelClient client(*house.kernel, house.clock, house.settings, house.notifications);
+    KernelClient client(*house.kernel, house.clock, house.settings);
     KernelEventBridge bridge(
         *house.kernel, {.chat = [&](const AgentEvent::Event& event) { client.handleKernelEvent(event); }});
     await(client.loadThreadHistory());

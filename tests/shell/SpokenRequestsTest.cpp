@@ -8,7 +8,7 @@ namespace orvane {
 
 struct SpokenRequestsTest : testing::Test, KernelHouse {
     SpeechModels models{home.path("hub"), clock};
-    KernelClient client{*kernel, clock, settings, notifications};
+    KernelClient client{*kernel, clock, settings};
     SpokenReplies replies{desktop.speechOutput, settings, clock};
     std::optional<SpokenRequests> requests;
     std::vector<QString> asked, cues;
@@ -22,7 +22,6 @@ struct SpokenRequestsTest : testing::Test, KernelHouse {
         requests.emplace(SpokenRequests::Services{.computer = desktop.ports(),
                                                   .clock = clock,
                                                   .settings = settings,
-                                                  .notifications = notifications,
                                                   .language = kernel->languageMode(),
                                                   .speech = models.speech,
                                                   .wakeSpeech = models.wakeSpeech,

@@ -19,12 +19,11 @@ struct PersonsOrvane {
     ScriptedRecogniser recogniser;
     HubCache cache{folder.path("hub")};
     OrvaneCore core{desktop.clock, desktop.ports(), localFile, options()};
-    KernelClient client{*core.kernel, core.clock, core.settings, core.notifications};
+    KernelClient client{*core.kernel, core.clock, core.settings};
     SpokenReplies replies{desktop.speechOutput, core.settings, core.clock};
     SpokenRequests requests{{.computer = desktop.ports(),
                              .clock = core.clock,
                              .settings = core.settings,
-                             .notifications = core.notifications,
                              .language = core.kernel->languageMode(),
                              .speech = core.speech,
                              .wakeSpeech = core.wakeSpeech,

@@ -1,7 +1,6 @@
 #include "FormText.h"
 #include "PersonsOrvane.h"
 #include "base/Files.h"
-#include "foundation/Announcements.h"
 #include "foundation/MusicSite.h"
 #include "screen/BadgeWatch.h"
 #include "support/Print.h"
@@ -22,7 +21,7 @@ using Key = L10n::Key;
 
 // Every switch is pressed as a person does, and must change what it says it changes.
 struct SettingsPanesTest : testing::Test, PersonsOrvane {
-    int quits = 0, orbChanges = 0, timesAsked = 0;
+    int quits = 0, orbChanges = 0, loads = 0, timesAsked = 0;
     // Until then they are still choosing where to save.
     std::optional<Completion<>> decision;
     std::optional<SettingsModel> settings;
@@ -34,7 +33,8 @@ struct SettingsPanesTest : testing::Test, PersonsOrvane {
                                           .requests = &requests,
                                           .askWhereToSave = [this](QString name) { return saveTo(name); },
                                           .onQuit = [this] { ++quits; },
-                                          .onOrbChanged = [this] { ++orbChanges; }},
+                                          .onOrbChanged = [this] { ++orbChanges; },
+                                          .onLoadModels = [this] { ++loads; }},
                          pane);
         settle();
     }
@@ -151,13 +151,11 @@ TEST_F(SettingsPanesTest, Voice) {
     EXPECT_TRUE(client.isMuted.get());
 
     // It is not there yet: what listens goes on, and it can be fetched.
-    bool isWanted = false;
-    auto wanted = core.notifications.observe(Announcement::orvaneLoadModel, [&](auto&) { isWanted = true; });
     act(Key::stHearing, QString("openai_whisper-large-v3-v20240930_turbo"));
     EXPECT_FALSE(core.speech.isInstalled());
     EXPECT_TRUE(shows("State"));
     act(Key::stModelDownload);
-    EXPECT_TRUE(isWanted);
+    EXPECT_EQ(loads, 1);
 }
 
 TEST_F(SettingsPanesTest, Safety) {
@@ -231,6 +229,10 @@ TEST_F(SettingsPanesTest, Permissions) {
     desktop.permissions.statuses[SystemPermission::microphone] = Status::denied;
     desktop.clock.advance(1s);
     EXPECT_TRUE(shows("Connect a microphone"));
+
+    act(Key::stKeychainUseLocal);
+    EXPECT_TRUE(
+        runUntil([&] { return core.vault.status().backend == SecretVault::StorageBackend::localFileVault; }));
 }
 
 TEST_F(SettingsPanesTest, Model) {

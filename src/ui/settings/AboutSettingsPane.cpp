@@ -194,7 +194,7 @@ static Task<QString> save(QString file, std::function<QByteArray()> content, App
 }
 
 QString AboutSettingsPane::gestureShortcut() const {
-    return m_services.gestureShortcut ? m_services.gestureShortcut->get() : QString();
+    return m_services.gestures ? m_services.gestures->shortcut->get() : QString();
 }
 
 // Both reports are written to their end, also when the person has gone on to another pane.

@@ -1,6 +1,5 @@
 #include "ui/settings/GesturesSettingsPane.h"
 
-#include "foundation/Announcements.h"
 #include "phantom/GestureShortcut.h"
 #include "phantom/PhantomCameraSelection.h"
 #include "phantom/PhantomConfig.h"
@@ -67,26 +66,25 @@ Form GesturesSettingsPane::draw(const State& now, AppLanguage language) {
                 {.rows = {words.buttons({preview, window})}}}};
 }
 
-GesturesSettingsPane::GesturesSettingsPane(SettingsServices services)
-    : m_services(std::move(services)), m_core(m_services.core) {
-    follow(m_core.settings);
-    follow(*m_services.gestureShortcut);
-    watch(m_core.computer.cameras.changed.connect([this] { changed.send(); }));
+GesturesSettingsPane::GesturesSettingsPane(Services services) : m_services(std::move(services)) {
+    follow(m_services.settings);
+    follow(*m_services.controls.shortcut);
+    watch(m_services.cameras.changed.connect([this] { changed.send(); }));
 }
 
 Form GesturesSettingsPane::form() const {
-    const auto& settings = m_core.settings;
+    const auto& settings = m_services.settings;
     State now{.isOn = settings.boolean(PhantomConfig::enabledSetting).value_or(false),
-              .camera = m_core.computer.permissions.status(SystemPermission::camera),
+              .camera = m_services.permissions.status(SystemPermission::camera),
               .chosenCamera = PhantomCameraSelection::preferredID(settings),
               .feel = rawValue(storedPhantomFeel(settings)),
               .shortcut = GestureShortcut::stored(settings),
-              .shortcutInForce = m_services.gestureShortcut->get()};
-    for (const auto& camera : PhantomCameraSelection::availableDevices(m_core.computer.cameras))
+              .shortcutInForce = m_services.controls.shortcut->get()};
+    for (const auto& camera : PhantomCameraSelection::availableDevices(m_services.cameras))
         now.cameras.push_back({camera.id, camera.name, camera.isContinuity});
     if (now.cameras.empty() && now.camera == Permissions::Status::granted)
         now.camera = Permissions::Status::denied;
-    return draw(now, m_core.kernel->languageMode().language());
+    return draw(now, m_services.language.language());
 }
 
 static Task<> request(SystemPermission permission, Permissions& permissions) {
@@ -94,31 +92,28 @@ static Task<> request(SystemPermission permission, Permissions& permissions) {
 }
 
 void GesturesSettingsPane::act(const Act& act) {
-    auto& notifications = m_core.notifications;
+    auto& settings = m_services.settings;
+    const auto& controls = m_services.controls;
     if (auto wanted = permission(act))
-        return spawn(request(*wanted, m_core.computer.permissions), "Asking for the camera");
+        return spawn(request(*wanted, m_services.permissions), "Asking for the camera");
     switch (act.key) {
     case Key::stGesturesToggle:
         // Whether it may, those decide who do it.
-        return notifications.post(Announcement::orvaneSetGestures, {{"on", act.on()}});
+        return controls.turn(act.on());
     case Key::stCamera:
-        return choose(PhantomCameraSelection::setting, act.text(), Announcement::orvanePhantomCameraChanged);
+        return settings.set(PhantomCameraSelection::setting, act.text());
     case Key::stPointerFeel:
-        return choose(PhantomConfig::feelSetting, act.text(), Announcement::orvanePhantomConfigChanged);
+        return settings.set(PhantomConfig::feelSetting, act.text());
     case Key::stShortcut:
-        return choose(GestureShortcut::setting, act.text(), Announcement::orvaneGestureShortcutSetting);
+        settings.set(GestureShortcut::setting, act.text());
+        return controls.takeShortcut();
     case Key::stCameraPreview:
-        return notifications.post(Announcement::orvaneShowCameraPreview);
+        return controls.togglePicture();
     case Key::stHandWindow:
-        return notifications.post(Announcement::orvaneShowHandWindow);
+        return controls.toggleWindow();
     default:
         return;
     }
-}
-
-void GesturesSettingsPane::choose(const char* key, const QString& value, const char* announcement) {
-    m_core.settings.set(key, value);
-    m_core.notifications.post(announcement);
 }
 
 } // namespace orvane

@@ -1,8 +1,12 @@
 // The hand in front of the camera: on or off, which camera, how the pointer feels, and the key for it.
 #pragma once
 
+#include "base/Observable.h"
+#include "base/Settings.h"
+#include "foundation/LanguageMode.h"
+#include "platform/Cameras.h"
+#include "platform/Permissions.h"
 #include "ui/settings/Pane.h"
-#include "ui/settings/SettingsServices.h"
 
 namespace orvane {
 
@@ -25,16 +29,28 @@ public:
     };
     static Form draw(const State& now, AppLanguage language);
 
-    explicit GesturesSettingsPane(SettingsServices services);
+    // What the application does about them.
+    struct Controls {
+        // The key that turns them on and off; its name is empty where none is free.
+        const Observable<QString>* shortcut = nullptr;
+        std::function<void(bool on)> turn;
+        // The person has chosen a key, perhaps the same once more.
+        std::function<void()> takeShortcut;
+        std::function<void()> togglePicture, toggleWindow;
+    };
+    struct Services {
+        Settings& settings;
+        const LanguageMode& language;
+        Cameras& cameras;
+        Permissions& permissions;
+        Controls controls;
+    };
+    explicit GesturesSettingsPane(Services services);
     Form form() const override;
     void act(const Act& act) override;
 
 private:
-    // Stores a choice, then tells those who go by it.
-    void choose(const char* key, const QString& value, const char* announcement);
-
-    SettingsServices m_services;
-    OrvaneCore& m_core;
+    const Services m_services;
 };
 
 } // namespace orvane

@@ -173,7 +173,7 @@ Form ModelSettingsPane::form() const {
 
 void ModelSettingsPane::act(const Act& act) {
     auto& settings = m_core.settings;
-    if (ModelStateRow::act(act, m_core.models, m_core.notifications)) return;
+    if (ModelStateRow::act(act, m_core.models, m_services.onLoadModels)) return;
     switch (act.key) {
     case Key::stModelChoose:
         return choose(chosenModel, act.text());

@@ -1,8 +1,6 @@
 #include "ui/settings/ModelStateRow.h"
 
-#include "base/NotificationCenter.h"
 #include "base/Text.h"
-#include "foundation/Announcements.h"
 #include "ui/island/IslandController.h"
 
 namespace orvane {
@@ -93,7 +91,7 @@ Form::Row ModelStateRow::draw(const Words& words, bool canDownload) const {
     return row;
 }
 
-bool ModelStateRow::act(const Act& act, ModelStatus& models, NotificationCenter& notifications) {
+bool ModelStateRow::act(const Act& act, ModelStatus& models, const std::function<void()>& load) {
     switch (act.key) {
     case Key::stDownloadPause:
         spawn(models.pauseActiveDownload(), "Pausing a download");
@@ -106,7 +104,7 @@ bool ModelStateRow::act(const Act& act, ModelStatus& models, NotificationCenter&
         [[fallthrough]];
     case Key::stModelDownload:
     case Key::stTryAgain:
-        notifications.post(Announcement::orvaneLoadModel);
+        load();
         return true;
     default:
         return false;

@@ -6,8 +6,6 @@
 
 namespace orvane {
 
-class NotificationCenter;
-
 struct ModelStateRow {
     ModelStatus::State models;
     std::optional<double> secondsLeft;
@@ -20,8 +18,8 @@ struct ModelStateRow {
     static QString percentage(double fraction);
 
     Form::Row draw(const Words& words, bool canDownload) const;
-    // Carries out what was pressed in it; false when that was something else.
-    static bool act(const Act& act, ModelStatus& models, NotificationCenter& notifications);
+    // Carries out what was pressed in it, `load` included; false when that was something else.
+    static bool act(const Act& act, ModelStatus& models, const std::function<void()>& load);
 };
 
 } // namespace orvane

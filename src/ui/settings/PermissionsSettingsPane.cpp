@@ -1,7 +1,5 @@
 #include "ui/settings/PermissionsSettingsPane.h"
 
-#include "foundation/Announcements.h"
-
 namespace orvane {
 
 using Key = L10n::Key;
@@ -119,35 +117,36 @@ Form PermissionsSettingsPane::draw(const State& now, AppLanguage language) {
     return {.sections = {section}};
 }
 
-PermissionsSettingsPane::PermissionsSettingsPane(SettingsServices services)
-    : m_core(services.core), m_permissions(services.core) {
-    if (services.requests) m_permissions.follow(*services.requests);
-    follow(m_core.vault);
+static Task<> useLocalFile(SecretVault& vault) { co_await vault.useLocalFileVaultFallback(); }
+
+PermissionsSettingsPane::PermissionsSettingsPane(Services services)
+    : m_services(std::move(services)), m_permissions(m_services.computer, m_services.clock) {
+    if (m_services.requests) m_permissions.follow(*m_services.requests);
+    follow(m_services.vault);
     follow(m_permissions.statuses());
     lookAgain();
 }
 
 void PermissionsSettingsPane::findBrowser() {
-    auto browsers = m_core.computer.apps.appsFor(QUrl("https://example.org"));
+    auto browsers = m_services.computer.apps.appsFor(QUrl("https://example.org"));
     m_browser.reset();
     if (browsers.empty()) return;
     App browser{.name = browsers.front().name, .id = browsers.front().id};
-    for (const auto& app : m_core.computer.apps.running()) {
+    for (const auto& app : m_services.computer.apps.running()) {
         if (app.id == browser.id) browser = app;
     }
-    if (m_core.computer.browserTabs.knows(browser)) m_browser = browser;
+    if (m_services.computer.browserTabs.knows(browser)) m_browser = browser;
 }
 
 Task<> PermissionsSettingsPane::look(std::stop_token life) {
-    auto access = co_await m_core.computer.browserTabs.access(*m_browser);
+    auto access = co_await m_services.computer.browserTabs.access(*m_browser);
     if (life.stop_requested()) co_return;
     m_tabs = access;
     changed.send();
 }
 
 Task<> PermissionsSettingsPane::requestTabs(std::stop_token life) {
-    auto& core = m_core;
-    auto access = co_await core.computer.browserTabs.request(*m_browser);
+    auto access = co_await m_services.computer.browserTabs.request(*m_browser);
     if (life.stop_requested()) co_return;
     m_tabs = access;
     changed.send();
@@ -156,15 +155,15 @@ Task<> PermissionsSettingsPane::requestTabs(std::stop_token life) {
 void PermissionsSettingsPane::lookAgain() {
     findBrowser();
     if (m_browser) spawn(look(life()), "Asking for the browser's tabs");
-    m_timer = m_core.clock.after(1s, [this] { lookAgain(); });
+    m_timer = m_services.clock.after(1s, [this] { lookAgain(); });
 }
 
 Form PermissionsSettingsPane::form() const {
     return draw({.permissions = m_permissions.statuses().get(),
                  .browser = m_browser ? m_browser->name : QString(),
                  .tabs = m_tabs,
-                 .vault = m_core.vault.status()},
-                m_core.kernel->languageMode().language());
+                 .vault = m_services.vault.status()},
+                m_services.language.language());
 }
 
 void PermissionsSettingsPane::act(const Act& act) {
@@ -173,9 +172,9 @@ void PermissionsSettingsPane::act(const Act& act) {
     } else if (act.key == Key::stPermAutomation && m_browser) {
         spawn(requestTabs(life()), "Asking for the browser's tabs");
     } else if (act.key == Key::stAllow) {
-        m_core.notifications.post(Announcement::orvaneAllowVault);
+        if (m_services.onAllowVault) m_services.onAllowVault();
     } else if (act.key == Key::stKeychainUseLocal) {
-        m_core.notifications.post(Announcement::orvaneUseLocalVault);
+        spawn(useLocalFile(m_services.vault), "Moving the secrets");
     }
 }
 

@@ -3,7 +3,6 @@
 
 #include "platform/BrowserTabs.h"
 #include "ui/settings/Pane.h"
-#include "ui/settings/SettingsServices.h"
 #include "ui/settings/WorkingPermissions.h"
 
 namespace orvane {
@@ -24,7 +23,17 @@ public:
     };
     static Form draw(const State& now, AppLanguage language);
 
-    explicit PermissionsSettingsPane(SettingsServices services);
+    struct Services {
+        Platform computer;
+        Clock& clock;
+        SecretVault& vault;
+        const LanguageMode& language;
+        // Once the person can talk with Orvane.
+        const SpokenRequests* requests = nullptr;
+        // The person allows the vault its keychain.
+        std::function<void()> onAllowVault = {};
+    };
+    explicit PermissionsSettingsPane(Services services);
     Form form() const override;
     void act(const Act& act) override;
 
@@ -34,7 +43,7 @@ private:
     Task<> look(std::stop_token life);
     Task<> requestTabs(std::stop_token life);
 
-    OrvaneCore& m_core;
+    const Services m_services;
     WorkingPermissions m_permissions;
     std::optional<App> m_browser;
     BrowserTabs::Access m_tabs = BrowserTabs::Access::notDetermined;

@@ -2,6 +2,7 @@
 
 #include "foundation/LocalTime.h"
 #include "foundation/MusicSite.h"
+#include "foundation/UserFacingError.h"
 #include "web/SearchProvider.h"
 
 namespace orvane {
@@ -133,14 +134,14 @@ Form PrivacySettingsPane::draw(const State& now, AppLanguage language) {
     return form;
 }
 
-PrivacySettingsPane::PrivacySettingsPane(SettingsServices services)
-    : m_services(std::move(services)), m_core(m_services.core), m_memory(m_core.kernel->memory()) {
-    auto& kernel = *m_core.kernel;
-    follow(m_core.settings);
+PrivacySettingsPane::PrivacySettingsPane(Services services)
+    : m_services(std::move(services)), m_memory(m_services.kernel.memory()) {
+    auto& kernel = m_services.kernel;
+    follow(m_services.settings);
     follow(kernel.airGap());
     follow(kernel.state());
     follow(kernel.conversations().activeThread());
-    watch(m_core.models.observe([this](auto&) {
+    watch(m_services.models.observe([this](auto&) {
         lookForModels();
         changed.send();
     }));
@@ -149,16 +150,16 @@ PrivacySettingsPane::PrivacySettingsPane(SettingsServices services)
 }
 
 void PrivacySettingsPane::lookForModels() {
-    m_hasModels = AirGap::modelsArePresent(m_core.catalogue, m_core.downloader,
-                                           [this] { return m_core.models.state().speechModelsReady; });
+    m_hasModels = AirGap::modelsArePresent(m_services.catalogue, m_services.downloader,
+                                           [this] { return m_services.models.state().speechModelsReady; });
 }
 
 Form PrivacySettingsPane::form() const {
-    auto& kernel = *m_core.kernel;
+    auto& kernel = m_services.kernel;
     State now{.network = kernel.airGap().networkState(),
               .hasModels = m_hasModels,
-              .searchAddress = m_core.settings.text(SearchProvider::setting).value_or(""),
-              .musicAddress = m_core.settings.text(MusicSite::setting).value_or(""),
+              .searchAddress = m_services.settings.text(SearchProvider::setting).value_or(""),
+              .musicAddress = m_services.settings.text(MusicSite::setting).value_or(""),
               .memories = m_memories};
     now.memories.learns = kernel.conversations().learns();
     now.memories.hasConversation = !kernel.conversations().activeThread().get().isEmpty();
@@ -175,15 +176,15 @@ void PrivacySettingsPane::act(const Act& act) {
     qint64 id = act.item.toLongLong();
     switch (act.key) {
     case Key::stSealed:
-        return m_core.kernel->airGap().set(act.on() ? AirGap::Mode::sealed : AirGap::Mode::open);
+        return m_services.kernel.airGap().set(act.on() ? AirGap::Mode::sealed : AirGap::Mode::open);
     case Key::stSearchAddress:
-        return m_core.settings.set(SearchProvider::setting, act.text());
+        return m_services.settings.set(SearchProvider::setting, act.text());
     case Key::stMusicAddress:
-        return m_core.settings.set(MusicSite::setting, act.text());
+        return m_services.settings.set(MusicSite::setting, act.text());
     case Key::stAutoLearnMemory:
-        m_core.settings.set(Conversations::learnsSetting, act.on());
+        m_services.settings.set(Conversations::learnsSetting, act.on());
         // The last conversation may be waiting for its turn.
-        if (!act.on()) m_core.kernel->conversations().cancelLearning();
+        if (!act.on()) m_services.kernel.conversations().cancelLearning();
         return;
     case Key::stConsolidateNow:
         return spawn(learnNow(life()), "Learning from this conversation");
@@ -266,7 +267,7 @@ Task<> PrivacySettingsPane::storeEdit(std::stop_token life) {
 
 Task<> PrivacySettingsPane::learnNow(std::stop_token life) {
     if (std::exchange(m_memories.isLearning, true)) co_return;
-    auto& kernel = *m_core.kernel;
+    auto& kernel = m_services.kernel;
     co_await kernel.conversations().consolidateNow();
     // It may have loaded the model.
     kernel.scheduleUnload();
@@ -278,13 +279,13 @@ Task<> PrivacySettingsPane::learnNow(std::stop_token life) {
 }
 
 Task<> PrivacySettingsPane::clear(std::stop_token life) {
-    auto& conversations = m_core.kernel->conversations();
+    auto& conversations = m_services.kernel.conversations();
     auto& memory = m_memory;
     auto spoken = language();
     // Nothing that is being learnt now comes back afterwards.
     conversations.cancelLearning();
     // Its lines go too, and those of a request that still runs.
-    m_services.client.clearAllThreads();
+    m_services.onClearThreads();
     QString failure;
     try {
         co_await conversations.removeAll();

@@ -1,8 +1,9 @@
 // What Orvane may do with the network, and what it remembers about the person: seen, corrected and erased here.
 #pragma once
 
+#include "kernel/OrvaneKernel.h"
+#include "models/ModelStatus.h"
 #include "ui/settings/Pane.h"
-#include "ui/settings/SettingsServices.h"
 
 namespace orvane {
 
@@ -32,7 +33,16 @@ public:
     };
     static Form draw(const State& now, AppLanguage language);
 
-    explicit PrivacySettingsPane(SettingsServices services);
+    struct Services {
+        OrvaneKernel& kernel;
+        Settings& settings;
+        const ModelStatus& models;
+        const ModelCatalogue& catalogue;
+        const GatedHubDownloader& downloader;
+        // Deletes the conversations that the chat shows, and what still runs in them.
+        std::function<void()> onClearThreads;
+    };
+    explicit PrivacySettingsPane(Services services);
     Form form() const override;
     void act(const Act& act) override;
 
@@ -45,10 +55,9 @@ private:
     Task<> clear(std::stop_token life);
     const MemoryStore::Entry* entry(const QString& item) const;
     void lookForModels();
-    AppLanguage language() const { return m_core.kernel->languageMode().language(); }
+    AppLanguage language() const { return m_services.kernel.languageMode().language(); }
 
-    SettingsServices m_services;
-    OrvaneCore& m_core;
+    const Services m_services;
     MemoryStore& m_memory;
     bool m_hasModels = false;
     // The rest of it is asked anew for each form.

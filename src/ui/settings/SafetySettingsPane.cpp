@@ -2,6 +2,7 @@
 
 #include "acting/ScreenAgentTools.h"
 #include "base/Files.h"
+#include "foundation/UserFacingError.h"
 #include "safety/AuditExport.h"
 #include "system/ShellPolicy.h"
 #include "ui/settings/SavedFile.h"
@@ -102,11 +103,10 @@ Form SafetySettingsPane::draw(const State& now, AppLanguage language) {
     return form;
 }
 
-SafetySettingsPane::SafetySettingsPane(SettingsServices services)
-    : m_services(std::move(services)), m_core(m_services.core) {
-    follow(m_core.settings);
+SafetySettingsPane::SafetySettingsPane(Services services) : m_services(std::move(services)) {
+    follow(m_services.settings);
     // With the keyring comes the key of the log.
-    watch(m_core.vault.observe([this](const SecretVault::Status& now) {
+    watch(m_services.vault.observe([this](const SecretVault::Status& now) {
         if (now.state == SecretVault::State::open) spawn(check(life()), "Checking the activity log");
         changed.send();
     }));
@@ -115,25 +115,25 @@ SafetySettingsPane::SafetySettingsPane(SettingsServices services)
 
 Form SafetySettingsPane::form() const {
     State now = m_now;
-    now.canType = bool(m_core.kernel->tools().tool("type_text"));
-    now.typesWithoutAsking = m_core.settings.boolean(autoApprove).value_or(false);
-    now.hasDeveloperTools = m_core.settings.boolean(developerTools).value_or(false);
-    now.hasLedger = m_core.kernel->ledger();
-    now.vault = m_core.vault.status().backend;
+    now.canType = bool(m_services.kernel.tools().tool("type_text"));
+    now.typesWithoutAsking = m_services.settings.boolean(autoApprove).value_or(false);
+    now.hasDeveloperTools = m_services.settings.boolean(developerTools).value_or(false);
+    now.hasLedger = m_services.kernel.ledger();
+    now.vault = m_services.vault.status().backend;
     return draw(now, language());
 }
 
 void SafetySettingsPane::act(const Act& act) {
     switch (act.key) {
     case Key::stTypeWithoutAsking:
-        return m_core.settings.set(autoApprove, act.on());
+        return m_services.settings.set(autoApprove, act.on());
     case Key::stDeveloperTools:
         // On only once the person has read what that means.
         m_now.confirmsDeveloperTools = act.on();
-        if (!act.on()) m_core.settings.set(developerTools, false);
+        if (!act.on()) m_services.settings.set(developerTools, false);
         return;
     case Key::stTurnOn:
-        m_core.settings.set(developerTools, true);
+        m_services.settings.set(developerTools, true);
         [[fallthrough]];
     case Key::stCancel:
         m_now.confirmsDeveloperTools = false;
@@ -150,7 +150,7 @@ void SafetySettingsPane::act(const Act& act) {
 }
 
 Task<> SafetySettingsPane::check(std::stop_token life) {
-    auto* ledger = m_core.kernel->ledger();
+    auto* ledger = m_services.kernel.ledger();
     if (!ledger) co_return;
     m_now.log = {};
     auto spoken = language();
@@ -174,24 +174,24 @@ Task<> SafetySettingsPane::check(std::stop_token life) {
 }
 
 Task<> SafetySettingsPane::exportLog(std::stop_token life) {
-    auto* ledger = m_core.kernel->ledger();
+    auto* ledger = m_services.kernel.ledger();
     if (!ledger || std::exchange(m_now.isExporting, true)) co_return;
     m_now.exported.clear();
     m_now.exportError.clear();
-    auto& core = m_core;
+    auto& clock = m_services.clock;
+    auto& apps = m_services.apps;
     auto spoken = language();
-    auto file =
-        co_await m_services.askWhereToSave("orvane-audit-" + SavedFile::stamp(core.clock) + ".markdown");
+    auto file = co_await m_services.askWhereToSave("orvane-audit-" + SavedFile::stamp(clock) + ".markdown");
     QString error;
     try {
         if (file) {
-            auto report = co_await AuditExport::report(*ledger, core.clock);
+            auto report = co_await AuditExport::report(*ledger, clock);
             auto write = [report, file] {
                 Files::write(*file, AuditExport::render(report, AuditExport::Format::markdown).toUtf8());
             };
             Worker worker("audit export");
             co_await worker.run(write);
-            SavedFile::reveal(*file, core.computer.apps);
+            SavedFile::reveal(*file, apps);
         }
     } catch (const Error&) {
         error = failure(spoken);
@@ -205,7 +205,7 @@ Task<> SafetySettingsPane::exportLog(std::stop_token life) {
 
 Task<> SafetySettingsPane::moveVault(std::stop_token life) {
     m_now.movesVault = true;
-    co_await m_core.vault.useKeychainPrimary();
+    co_await m_services.vault.useKeychainPrimary();
     if (life.stop_requested()) co_return;
     m_now.movesVault = false;
     changed.send();

@@ -1,8 +1,8 @@
 // What Orvane may do without asking, and the log of all that it did.
 #pragma once
 
+#include "kernel/OrvaneKernel.h"
 #include "ui/settings/Pane.h"
-#include "ui/settings/SettingsServices.h"
 
 namespace orvane {
 
@@ -37,7 +37,16 @@ public:
     };
     static Form draw(const State& now, AppLanguage language);
 
-    explicit SafetySettingsPane(SettingsServices services);
+    struct Services {
+        OrvaneKernel& kernel;
+        Settings& settings;
+        SecretVault& vault;
+        Apps& apps;
+        Clock& clock;
+        // Where to save a file of that name; nothing when the person changed their mind.
+        std::function<Task<std::optional<QString>>(QString name)> askWhereToSave;
+    };
+    explicit SafetySettingsPane(Services services);
     Form form() const override;
     void act(const Act& act) override;
 
@@ -45,10 +54,9 @@ private:
     Task<> check(std::stop_token life);
     Task<> exportLog(std::stop_token life);
     Task<> moveVault(std::stop_token life);
-    AppLanguage language() const { return m_core.kernel->languageMode().language(); }
+    AppLanguage language() const { return m_services.kernel.languageMode().language(); }
 
-    SettingsServices m_services;
-    OrvaneCore& m_core;
+    const Services m_services;
     // The settings and the vault are asked anew for each form.
     State m_now;
 };

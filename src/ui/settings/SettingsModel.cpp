@@ -23,22 +23,60 @@ SettingsModel::SettingsModel(SettingsServices services, SettingsPane pane)
 std::vector<SettingsPane> SettingsModel::available(const SettingsServices& services) {
     std::vector<SettingsPane> panes(allSettingsPanes.begin(), allSettingsPanes.end());
     if (!services.replies || !services.requests) std::erase(panes, SettingsPane::voice);
-    if (!services.gestureShortcut) std::erase(panes, SettingsPane::gestures);
+    if (!services.gestures) std::erase(panes, SettingsPane::gestures);
     return panes;
 }
 
 std::unique_ptr<Pane> SettingsModel::make(SettingsPane pane) const {
+    auto& core = m_services.core;
+    auto& client = m_services.client;
+    auto& kernel = *core.kernel;
+    const auto& computer = core.computer;
+    const auto& language = kernel.languageMode();
     switch (pane) {
     case SettingsPane::voice:
-        return std::make_unique<VoiceSettingsPane>(m_services);
+        return std::make_unique<VoiceSettingsPane>(
+            VoiceSettingsPane::Services{.settings = core.settings,
+                                        .language = language,
+                                        .airGap = kernel.airGap(),
+                                        .models = core.models,
+                                        .speech = core.speech,
+                                        .output = computer.speechOutput,
+                                        .isMuted = client.isMuted,
+                                        .replies = *m_services.replies,
+                                        .requests = *m_services.requests,
+                                        .onLoadModels = m_services.onLoadModels});
     case SettingsPane::gestures:
-        return std::make_unique<GesturesSettingsPane>(m_services);
+        return std::make_unique<GesturesSettingsPane>(
+            GesturesSettingsPane::Services{.settings = core.settings,
+                                           .language = language,
+                                           .cameras = computer.cameras,
+                                           .permissions = computer.permissions,
+                                           .controls = *m_services.gestures});
     case SettingsPane::safety:
-        return std::make_unique<SafetySettingsPane>(m_services);
+        return std::make_unique<SafetySettingsPane>(
+            SafetySettingsPane::Services{.kernel = kernel,
+                                         .settings = core.settings,
+                                         .vault = core.vault,
+                                         .apps = computer.apps,
+                                         .clock = core.clock,
+                                         .askWhereToSave = m_services.askWhereToSave});
     case SettingsPane::privacy:
-        return std::make_unique<PrivacySettingsPane>(m_services);
+        return std::make_unique<PrivacySettingsPane>(
+            PrivacySettingsPane::Services{.kernel = kernel,
+                                          .settings = core.settings,
+                                          .models = core.models,
+                                          .catalogue = core.catalogue,
+                                          .downloader = core.downloader,
+                                          .onClearThreads = [&client] { client.clearAllThreads(); }});
     case SettingsPane::permissions:
-        return std::make_unique<PermissionsSettingsPane>(m_services);
+        return std::make_unique<PermissionsSettingsPane>(
+            PermissionsSettingsPane::Services{.computer = computer,
+                                              .clock = core.clock,
+                                              .vault = core.vault,
+                                              .language = language,
+                                              .requests = m_services.requests,
+                                              .onAllowVault = m_services.onAllowVault});
     case SettingsPane::model:
         return std::make_unique<ModelSettingsPane>(m_services);
     case SettingsPane::about:

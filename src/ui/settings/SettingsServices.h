@@ -6,6 +6,7 @@
 #include "shell/OrvaneCore.h"
 #include "shell/SpokenReplies.h"
 #include "shell/SpokenRequests.h"
+#include "ui/settings/GesturesSettingsPane.h"
 #include "updates/UpdateChecker.h"
 
 namespace orvane {
@@ -16,8 +17,7 @@ struct SettingsServices {
     // Both once the person can talk with Orvane.
     SpokenReplies* replies = nullptr;
     SpokenRequests* requests = nullptr;
-    // The key that turns hand gestures on and off; its name is empty where none is free.
-    const Observable<QString>* gestureShortcut = nullptr;
+    std::optional<GesturesSettingsPane::Controls> gestures = {};
     // How the camera and the hand before it did, for reports; empty while no picture was seen.
     std::function<QString()> handReport = {};
     UpdateChecker* updates = nullptr;
@@ -28,8 +28,12 @@ struct SettingsServices {
     // Quits, and starts again. False: it cannot start again, and stays.
     std::function<bool()> onReopen = {};
     std::function<void()> onOpenSetup = {};
-    // The settings of the orb, below "orvane.orb.", have changed.
+    // The settings of the orb have changed.
     std::function<void()> onOrbChanged = {};
+    // Fetches what is missing of the models, and loads them.
+    std::function<void()> onLoadModels = {};
+    // The person allows the vault its keychain.
+    std::function<void()> onAllowVault = {};
 };
 
 } // namespace orvane

@@ -1,6 +1,6 @@
 #include "ui/settings/VoiceSettingsPane.h"
 
-#include "foundation/Announcements.h"
+#include "foundation/UserFacingError.h"
 #include "ui/settings/KeyNames.h"
 
 namespace orvane {
@@ -89,21 +89,20 @@ Form VoiceSettingsPane::draw(const State& now, AppLanguage language) {
                          hearing(now, words)}};
 }
 
-VoiceSettingsPane::VoiceSettingsPane(SettingsServices services)
-    : m_services(std::move(services)), m_core(m_services.core) {
-    follow(m_core.settings);
-    follow(m_core.models);
-    follow(m_core.kernel->airGap());
-    follow(m_services.client.isMuted);
-    follow(m_services.requests->isMicMuted);
-    follow(m_services.requests->microphone());
+VoiceSettingsPane::VoiceSettingsPane(Services services) : m_services(std::move(services)) {
+    follow(m_services.settings);
+    follow(m_services.models);
+    follow(m_services.airGap);
+    follow(m_services.isMuted);
+    follow(m_services.requests.isMicMuted);
+    follow(m_services.requests.microphone());
     personReturned();
 }
 
 void VoiceSettingsPane::personReturned() { spawn(loadVoices(life()), "Looking for voices"); }
 
 Task<> VoiceSettingsPane::loadVoices(std::stop_token life) {
-    auto installed = co_await m_core.computer.speechOutput.voices();
+    auto installed = co_await m_services.output.voices();
     if (life.stop_requested()) co_return;
     m_installed = std::move(installed);
     m_hasVoices = true;
@@ -111,11 +110,11 @@ Task<> VoiceSettingsPane::loadVoices(std::stop_token life) {
 }
 
 Form VoiceSettingsPane::form() const {
-    auto& settings = m_core.settings;
-    const auto& requests = *m_services.requests;
-    const auto& models = m_core.models.state();
+    auto& settings = m_services.settings;
+    const auto& requests = m_services.requests;
+    const auto& models = m_services.models.state();
     State now{
-        .readsAnswers = !m_services.client.isMuted.get(),
+        .readsAnswers = !m_services.isMuted.get(),
         .rate = settings.number(SpokenReplies::rateSetting).value_or(1),
         .voices = VoiceCatalog::voices(m_installed, language()),
         .voice = {},
@@ -127,10 +126,10 @@ Form VoiceSettingsPane::form() const {
         .processesVoice = settings.boolean(AudioCaptureService::processingSetting).value_or(true),
         .cannotProcess = settings.boolean(AudioCaptureService::unsupportedSetting).value_or(false),
         .speechModel = SpeechEngine::chosenModel(settings),
-        .isSpeechModelThere = m_core.speech.isInstalled(),
+        .isSpeechModelThere = m_services.speech.isInstalled(),
         .speechFailure = {},
         .progress = {},
-        .isSealed = m_core.kernel->airGap().isSealed(),
+        .isSealed = m_services.airGap.isSealed(),
     };
     if (models.speechError)
         now.speechFailure = UserFacingError::localizedMessage(*models.speechError, language());
@@ -141,18 +140,18 @@ Form VoiceSettingsPane::form() const {
 }
 
 void VoiceSettingsPane::act(const Act& act) {
-    auto& settings = m_core.settings;
+    auto& settings = m_services.settings;
     switch (act.key) {
     case Key::stReadAnswers:
-        return m_services.client.isMuted.set(!act.on());
+        return m_services.isMuted.set(!act.on());
     case Key::stSpeechRate:
         return settings.set(SpokenReplies::rateSetting, act.number());
     case Key::stVoiceFor:
         return settings.set(VoiceCatalog::key(language()), act.text());
     case Key::stVoicePreview:
-        return m_services.replies->preview(language());
+        return m_services.replies.preview(language());
     case Key::stMicOn:
-        return m_services.requests->setMicMuted(!act.on());
+        return m_services.requests.setMicMuted(!act.on());
     case Key::stPushToTalkOnly:
         return settings.set(SpokenRequests::pushToTalkOnlySetting, act.on());
     case Key::stVoiceProcessing:
@@ -162,10 +161,10 @@ void VoiceSettingsPane::act(const Act& act) {
     case Key::stHearing:
         settings.set(SpeechEngine::modelSetting, act.text());
         // Until another one is there, the one before it works on.
-        m_core.speech.switchModel(act.text());
-        return m_core.models.refreshSpeechStatus();
+        m_services.speech.switchModel(act.text());
+        return m_services.models.refreshSpeechStatus();
     case Key::stModelDownload:
-        return m_core.notifications.post(Announcement::orvaneLoadModel);
+        return m_services.onLoadModels();
     default:
         return;
     }

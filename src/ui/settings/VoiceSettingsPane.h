@@ -1,8 +1,9 @@
 // How Orvane speaks and listens.
 #pragma once
 
+#include "models/ModelStatus.h"
+#include "shell/SpokenRequests.h"
 #include "ui/settings/Pane.h"
-#include "ui/settings/SettingsServices.h"
 #include "voice/VoiceCatalog.h"
 
 namespace orvane {
@@ -35,17 +36,29 @@ public:
     };
     static Form draw(const State& now, AppLanguage language);
 
-    explicit VoiceSettingsPane(SettingsServices services);
+    struct Services {
+        Settings& settings;
+        const LanguageMode& language;
+        const AirGap& airGap;
+        ModelStatus& models;
+        SpeechEngine& speech;
+        SpeechOutput& output;
+        Observable<bool>& isMuted;
+        SpokenReplies& replies;
+        SpokenRequests& requests;
+        // Fetches what is missing of the models, and loads them.
+        std::function<void()> onLoadModels;
+    };
+    explicit VoiceSettingsPane(Services services);
     Form form() const override;
     void act(const Act& act) override;
     void personReturned() override;
 
 private:
     Task<> loadVoices(std::stop_token life);
-    AppLanguage language() const { return m_core.kernel->languageMode().language(); }
+    AppLanguage language() const { return m_services.language.language(); }
 
-    SettingsServices m_services;
-    OrvaneCore& m_core;
+    const Services m_services;
     std::vector<VoiceCatalog::Voice> m_installed;
     bool m_hasVoices = false;
 };

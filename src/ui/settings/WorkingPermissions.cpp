@@ -6,8 +6,9 @@ namespace orvane {
 
 using Status = Permissions::Status;
 
-WorkingPermissions::WorkingPermissions(OrvaneCore& core) : m_core(core) {
-    auto& cameras = core.computer.cameras;
+WorkingPermissions::WorkingPermissions(Platform computer, Clock& clock)
+    : m_computer(computer), m_clock(clock) {
+    auto& cameras = m_computer.cameras;
     auto lookForCamera = [this, &cameras] {
         m_hasCamera = !cameras.all().empty();
         look();
@@ -23,14 +24,13 @@ void WorkingPermissions::follow(const SpokenRequests& requests) {
 }
 
 Task<> WorkingPermissions::request(SystemPermission permission, std::stop_token life) {
-    co_await m_core.computer.permissions.request(permission);
+    co_await m_computer.permissions.request(permission);
     if (!life.stop_requested()) look();
 }
 
 void WorkingPermissions::look() {
     Statuses now;
-    for (auto permission : allSystemPermissions)
-        now[permission] = m_core.computer.permissions.status(permission);
+    for (auto permission : allSystemPermissions) now[permission] = m_computer.permissions.status(permission);
     auto& camera = now[SystemPermission::camera];
     if (!m_hasCamera && camera == Status::granted) camera = Status::denied;
     if (m_requests && m_requests->microphone().get() == AudioCaptureService::State::failed)
@@ -40,7 +40,7 @@ void WorkingPermissions::look() {
 
 void WorkingPermissions::lookAgain() {
     look();
-    m_timer = m_core.clock.after(1s, [this] { lookAgain(); });
+    m_timer = m_clock.after(1s, [this] { lookAgain(); });
 }
 
 } // namespace orvane

@@ -3,7 +3,6 @@
 #pragma once
 
 #include "base/Lifetime.h"
-#include "shell/OrvaneCore.h"
 #include "shell/SpokenRequests.h"
 
 namespace orvane {
@@ -12,7 +11,7 @@ class WorkingPermissions {
 public:
     using Statuses = std::map<SystemPermission, Permissions::Status>;
 
-    explicit WorkingPermissions(OrvaneCore& core);
+    WorkingPermissions(Platform computer, Clock& clock);
 
     // A microphone that is wanted and does not record counts as missing. Known once somebody listens.
     void follow(const SpokenRequests& requests);
@@ -31,7 +30,8 @@ private:
     void look();
     void lookAgain();
 
-    OrvaneCore& m_core;
+    Platform m_computer;
+    Clock& m_clock;
     const SpokenRequests* m_requests = nullptr;
     bool m_hasCamera = false;
     Observable<Statuses> m_statuses;

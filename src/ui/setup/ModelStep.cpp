@@ -120,7 +120,7 @@ Form ModelStep::draw(const State& now, AppLanguage language) {
     return form;
 }
 
-ModelStep::ModelStep(OrvaneCore& core) : m_core(core) {
+ModelStep::ModelStep(OrvaneCore& core, std::function<void()> load) : m_core(core), m_load(std::move(load)) {
     follow(core.models);
     follow(core.kernel->airGap());
     core.models.refreshFromDisk();
@@ -165,6 +165,6 @@ Form ModelStep::form() const {
     return draw(now, language);
 }
 
-void ModelStep::act(const Act& act) { ModelStateRow::act(act, m_core.models, m_core.notifications); }
+void ModelStep::act(const Act& act) { ModelStateRow::act(act, m_core.models, m_load); }
 
 } // namespace orvane

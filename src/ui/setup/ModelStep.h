@@ -21,7 +21,7 @@ public:
     };
     static Form draw(const State& now, AppLanguage language);
 
-    explicit ModelStep(OrvaneCore& core);
+    ModelStep(OrvaneCore& core, std::function<void()> load);
     Form form() const override;
     void act(const Act& act) override;
 
@@ -30,6 +30,7 @@ private:
     double missingGigabytes() const;
 
     OrvaneCore& m_core;
+    const std::function<void()> m_load;
     std::optional<qint64> m_freeSpace;
 };
 

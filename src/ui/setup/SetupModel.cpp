@@ -28,7 +28,7 @@ SetupModel::SetupModel(OrvaneCore& core, std::optional<SetupStep> step)
     : m_core(core),
       m_language(core.kernel->languageMode()),
       m_step(step.value_or(keptStep(core.settings))),
-      m_allowed(core) {
+      m_allowed(core.computer, core.clock) {
     m_subscriptions.push_back(m_language.observe([this](auto&) { Q_EMIT changed(); }));
     auto follow = [this, before = m_allowed.statuses().get()](const auto& now) mutable {
         bool hasNews = isMore(now, std::exchange(before, now));
@@ -47,7 +47,9 @@ void SetupModel::enter() {
     } else if (m_step == Step::you) {
         m_you.show(std::make_unique<YouStep>(m_core));
     } else if (m_step == Step::model) {
-        m_model.show(std::make_unique<ModelStep>(m_core));
+        m_model.show(std::make_unique<ModelStep>(m_core, [this] {
+            if (onLoadModels) onLoadModels();
+        }));
     }
     m_tryOut.setShown(m_step == Step::tryIt);
 }

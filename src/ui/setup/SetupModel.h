@@ -35,6 +35,8 @@ public:
     // The person may just have allowed something elsewhere, and has the setup before them again.
     std::function<void()> onRefocus;
     std::function<void()> onFinish;
+    // Fetches what is missing of the models, and loads them.
+    std::function<void()> onLoadModels;
 
     SetupStep step() const { return m_step; }
     void go(SetupStep step);

@@ -2,6 +2,7 @@
 // Main thread.
 #pragma once
 
+#include "shell/OrvaneCore.h"
 #include "ui/settings/WorkingPermissions.h"
 
 #include <QtQml/qqmlregistration.h>

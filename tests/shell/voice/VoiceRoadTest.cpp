@@ -68,12 +68,11 @@ struct VoiceRoadTest : testing::Test {
                                     .provider = &model,
                                     .recogniser = &*ear};
         core.emplace(clock, platform.ports(), secrets, std::move(options));
-        client.emplace(*core->kernel, clock, core->settings, core->notifications);
+        client.emplace(*core->kernel, clock, core->settings);
         replies.emplace(core->computer.speechOutput, core->settings, clock);
         requests.emplace(SpokenRequests::Services{.computer = core->computer,
                                                   .clock = clock,
                                                   .settings = core->settings,
-                                                  .notifications = core->notifications,
                                                   .language = core->kernel->languageMode(),
                                                   .speech = core->speech,
                                                   .wakeSpeech = core->wakeSpeech,
