@@ -178,7 +178,7 @@ TEST_F(IslandModelTest, TheIslandIsAsLargeAsWhatItShows) {
     }
     double narrower = 0;
     for (double screen : {350, 1000, 1512, 1700}) {
-        auto width = IslandModel::responsiveChatWidth(screen);
+        auto width = IslandSizes::responsiveChatWidth(screen);
         EXPECT_LT(width, screen);
         EXPECT_GE(width, narrower);
         narrower = width;

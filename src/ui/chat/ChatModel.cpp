@@ -200,7 +200,7 @@ void ChatModel::revealMore() {
 // ---- What the person does
 
 double ChatModel::bodyMaxHeight() const {
-    return IslandModel::responsiveChatMaxContent(m_island.screenSize().height());
+    return IslandSizes::responsiveChatMaxContent(m_island.screenSize().height());
 }
 
 bool ChatModel::canSend() const { return !m_thinking && !m_input.trimmed().isEmpty(); }

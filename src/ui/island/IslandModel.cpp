@@ -60,7 +60,7 @@ void IslandModel::apply(const IslandState::Input& input) {
     QString card = cardKey();
     m_state.apply(input, m_clock.now());
     // Another card measures itself anew.
-    if (cardKey() != card) m_cardContentHeight = 0;
+    if (cardKey() != card) m_sizes.forgetCardHeight();
     if (m_state.nowPlaying && m_state.nowPlaying != before.nowPlaying) flashTrackBanner();
     if (m_state.phase != before.phase) {
         m_explanation.clear();
@@ -121,14 +121,11 @@ void IslandModel::show(const QString& feedback) {
 }
 
 void IslandModel::updateNotch(QSizeF size, bool hasNotch) {
-    if (m_notchSize == size && m_hasNotch == hasNotch) return;
-    m_notchSize = size;
-    m_hasNotch = hasNotch;
-    refresh();
+    if (m_sizes.setNotch(size, hasNotch)) refresh();
 }
 
 void IslandModel::updateScreenSize(QSizeF size) {
-    if (size.width() > 100 && size.height() > 100) set(m_screenSize, size);
+    if (m_sizes.setScreen(size)) refresh();
 }
 
 void IslandModel::setModelDownload(std::optional<ModelDownloadProgress> progress) {
@@ -140,14 +137,14 @@ void IslandModel::setModelSize(double gigabytes) { set(m_modelGigabytes, gigabyt
 void IslandModel::offerSpeechModels(std::optional<double> gigabytes) { set(m_speechGigabytes, gigabytes); }
 
 void IslandModel::setPendingFocusRequest(std::optional<FocusRequest> request) {
-    if (m_focusRequest != request) m_cardContentHeight = 0;
+    if (m_focusRequest != request) m_sizes.forgetCardHeight();
     set(m_focusRequest, std::move(request));
 }
 
 void IslandModel::setChatOpen(bool open) {
     if (m_chatOpen == open) return;
     m_chatOpen = open;
-    m_cardContentHeight = 0;
+    m_sizes.forgetCardHeight();
     if (open) m_peeking = false;
     // The chat shows the answer itself, so no card says it again afterwards. What goes on is still to be seen then.
     auto goesOn = [this] { return m_state.isBusy() || m_state.phaseAs<IslandState::Listening>(); };
@@ -180,17 +177,11 @@ void IslandModel::setListeningLevel(double level) {
 }
 
 void IslandModel::setCardContentHeight(double height) {
-    double rounded = std::clamp(std::ceil(height / 2) * 2, 0.0, 340.0);
-    if (height <= 0 || std::abs(rounded - m_cardContentHeight) < 2) return;
-    m_cardContentHeight = rounded;
-    Q_EMIT sizeChanged();
+    if (m_sizes.setCardHeight(height)) Q_EMIT sizeChanged();
 }
 
 void IslandModel::setChatContentHeight(double height) {
-    double rounded = std::ceil(height / 8) * 8;
-    if (std::abs(rounded - m_chatContentHeight) < 1) return;
-    m_chatContentHeight = rounded;
-    Q_EMIT sizeChanged();
+    if (m_sizes.setChatHeight(height)) Q_EMIT sizeChanged();
 }
 
 // ---- What is shown
@@ -373,77 +364,6 @@ void IslandModel::describeDownload(IslandCard& card) const {
 
 void IslandModel::explain() {
     if (onExplain) set(m_explanation, onExplain(m_language).value_or(QString()));
-}
-
-// ---- Sizes
-
-// How many lines a text will take, about.
-static double lines(const QString& text, int perLine, int most) {
-    int lines = 0;
-    for (const QString& line : text.split('\n')) {
-        lines += std::max(1, int(std::ceil(double(Text::length(line)) / perLine)));
-        if (lines >= most) return most;
-    }
-    return lines;
-}
-
-double IslandModel::responsiveChatMaxContent(double screenHeight) {
-    return std::clamp(std::round(screenHeight * 0.28), 240.0, 320.0);
-}
-
-double IslandModel::responsiveChatWidth(double screenWidth) {
-    return std::min(std::max(screenWidth - 24, 340.0),
-                    std::clamp(std::round(screenWidth * 0.3), 436.0, 480.0));
-}
-
-QSizeF IslandModel::size() const {
-    double notch = m_notchSize.width();
-    // A card is as high as what it shows; until that is known, about as high.
-    auto card = [this](double width, double estimate) {
-        return QSizeF(width, topInset() + (m_cardContentHeight > 0 ? m_cardContentHeight : estimate));
-    };
-    switch (kind()) {
-    case IslandCard::Chat: {
-        double content =
-            std::clamp(m_chatContentHeight, 48.0, responsiveChatMaxContent(m_screenSize.height()));
-        return QSizeF(responsiveChatWidth(m_screenSize.width()), topInset() + 97 + content);
-    }
-    case IslandCard::Working:
-        if (m_focusRequest) return card(std::max(430.0, notch + 260), 82);
-        return QSizeF(std::max(360.0, notch + 200), topInset() + 38);
-    case IslandCard::Result:
-        return card(450, 112 + (m_state.lastSteps.empty() ? 0 : 22) + 21 * lines(text(), 48, 4));
-    case IslandCard::Question:
-        return card(450, 112 + 21 * lines(text(), 48, 4));
-    case IslandCard::Approval: {
-        const auto& approval = *m_state.phaseAs<IslandState::Approval>();
-        QString preview = StepTexts::preview(approval.call, natureOf(approval.tool), m_language);
-        return card(450, 144 + 21 * lines(preview, 46, 3));
-    }
-    case IslandCard::Error:
-        return card(std::max(380.0, notch + 220), 48);
-    case IslandCard::Notice:
-        return card(450, 148);
-    case IslandCard::TrackBanner:
-        return QSizeF(std::max(380.0, notch + 220), topInset() + 36);
-    case IslandCard::Peek:
-        return QSizeF(std::max(400.0, notch + 230), topInset() + 36);
-    case IslandCard::ModelDownload:
-        return QSizeF(std::max(370.0, notch + 210), topInset() + 38);
-    case IslandCard::Track:
-        return m_hasNotch ? QSizeF(notch + 70, m_notchSize.height()) : QSizeF(140, 32);
-    case IslandCard::Listening:
-        return QSizeF(notch + 150, m_hasNotch ? topInset() + 2 : 38);
-    case IslandCard::Nothing:
-        break;
-    }
-    return QSizeF(0, 0);
-}
-
-QSizeF IslandModel::maxSize() const {
-    double content = std::min(responsiveChatMaxContent(m_screenSize.height()), 280.0);
-    return QSizeF(std::max(responsiveChatWidth(m_screenSize.width()), 450.0) + 50,
-                  topInset() + 97 + content + 64);
 }
 
 // ---- What the person does

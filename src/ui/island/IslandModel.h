@@ -1,4 +1,4 @@
-// What the island shows and how large it is, decided from its state; what the person does there goes to the
+// What the island shows, decided from its state; what the person does there goes to the
 // functions that its owner sets. Main thread.
 //
 //     IslandModel island(clock, AppLanguage::vi);
@@ -8,7 +8,7 @@
 
 #include "foundation/L10n.h"
 #include "foundation/NetworkGate.h"
-#include "ui/island/IslandCard.h"
+#include "ui/island/IslandSizes.h"
 #include "ui/window/AccessibilityAnnouncer.h"
 
 #include <QColor>
@@ -124,24 +124,19 @@ public:
     bool chatOpen() const { return m_chatOpen; }
     bool isPeeking() const { return m_peeking; }
     bool isVisible() const { return !size().isNull(); }
-    QSizeF screenSize() const { return m_screenSize; }
+    QSizeF screenSize() const { return m_sizes.screen(); }
     // The largest that the island can become on this screen.
-    QSizeF maxSize() const;
-
-    // How high the middle of the chat may grow on a screen of this height, and how wide the chat is.
-    static double responsiveChatMaxContent(double screenHeight);
-    static double responsiveChatWidth(double screenWidth);
+    QSizeF maxSize() const { return m_sizes.most(); }
 
     // For the views.
     const IslandCard& card() const { return m_card; }
     // A function, since a view that reads a property of this kind goes on seeing its present value: a card that
     // leaves must keep its own.
     Q_INVOKABLE QVariant currentCard() const { return QVariant::fromValue(m_card); }
-    QSizeF size() const;
-    bool hasNotch() const { return m_hasNotch; }
-    QSizeF notchSize() const { return m_notchSize; }
-    // Where the content begins: below the camera housing.
-    double topInset() const { return m_hasNotch ? m_notchSize.height() : 0; }
+    QSizeF size() const { return m_sizes.of(m_card); }
+    bool hasNotch() const { return m_sizes.hasNotch(); }
+    QSizeF notchSize() const { return m_sizes.notch(); }
+    double topInset() const { return m_sizes.topInset(); }
     IslandMood::Mood mood() const;
     QList<QColor> moodColors() const { return IslandMood::colors(mood()); }
     double moodPeriod() const { return IslandMood::period(mood()); }
@@ -211,9 +206,7 @@ private:
     IslandCard m_card;
     AppLanguage m_language;
     NetworkState m_network = NetworkState::online;
-    QSizeF m_notchSize{190, 32};
-    bool m_hasNotch = false;
-    QSizeF m_screenSize{1440, 900};
+    IslandSizes m_sizes;
     bool m_canListen = false;
     bool m_handTracked = false;
     bool m_hovering = false;
@@ -223,8 +216,6 @@ private:
     bool m_noticesWait = false;
     bool m_showsTrackBanner = false;
     double m_listeningLevel = 0;
-    double m_cardContentHeight = 0;
-    double m_chatContentHeight = 0;
     QString m_chatKey;
     QString m_feedback;
     QString m_explanation;
