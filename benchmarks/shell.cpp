@@ -26,7 +26,7 @@ int main(int argc, char** argv) {
     auto listBare = [&] { finished(runner.run(bare, {})); };
     auto list = [&] {
         auto result = finished(shell.run(ShellPolicy::standard(), "ls -l " + folder.path(), {}));
-        if (!result.succeeded) qFatal("%s", qPrintable(result.output));
+        if (!result.succeeded()) qFatal("%s", qPrintable(result.output));
     };
     Comparison bench("The inspection shell");
     bench.row("ls -l of 100 files", list, listBare, {.moreAtMost = 40ms});

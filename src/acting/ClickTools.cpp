@@ -123,7 +123,8 @@ public:
     // A switch that took the press and did nothing gets a click.
     Task<> clickAgainWhereNothingChanged();
 
-    QString changes() const { return m_changes; }
+    // What the control itself shows of it.
+    std::optional<ToolResult::Change> change() const { return m_change; }
     SnapshotPointer latest() const { return m_latest; }
 
 private:
@@ -131,7 +132,7 @@ private:
     Task<> watch(Duration limit);
     bool click() { return m_services.screen.pointer.click(m_frame->center(), m_scope); }
     Task<bool> clickInFront();
-    Task<QString> changeLine();
+    Task<std::optional<ToolResult::Change>> findChange();
 
     Services m_services;
     Element m_target;
@@ -139,7 +140,7 @@ private:
     std::optional<QRectF> m_frame;
     QString m_before;
     SnapshotPointer m_start, m_latest;
-    QString m_changes;
+    std::optional<ToolResult::Change> m_change;
     bool m_wasPressed = false;
 };
 
@@ -199,15 +200,15 @@ Task<bool> Click::clickInFront() {
     co_return true;
 }
 
-Task<QString> Click::changeLine() {
-    if (m_before.isEmpty()) co_return QString();
+Task<std::optional<ToolResult::Change>> Click::findChange() {
+    if (m_before.isEmpty()) co_return std::nullopt;
     auto now = co_await reading(m_target.node);
     if ((now.isEmpty() || now == m_before) && m_latest && m_frame) {
         const auto* control = controlAt(*m_frame, m_target.role, *m_latest);
         if (control) now = co_await reading(control->node);
     }
-    if (now.isEmpty() || now == m_before) co_return QString();
-    co_return "\nThe control now reads " + quoted(now) + " (it read " + quoted(m_before) + ").";
+    if (now.isEmpty() || now == m_before) co_return std::nullopt;
+    co_return ToolResult::Change{m_before, now};
 }
 
 Task<> Click::watch(Duration limit) {
@@ -224,8 +225,8 @@ Task<> Click::watch(Duration limit) {
         } catch (const ScreenFailure&) {
             m_latest.reset();
         }
-        m_changes = co_await changeLine();
-        if (!m_changes.isEmpty() || (m_latest && m_latest->windowTitle != m_start->windowTitle)) co_return;
+        m_change = co_await findChange();
+        if (m_change || (m_latest && m_latest->windowTitle != m_start->windowTitle)) co_return;
         bool showsMenu = m_latest && m_services.computer.input.menuHasKeyboard()
                          && m_latest->elements.size() > m_start->elements.size();
         if (showsMenu) co_return;
@@ -239,7 +240,7 @@ Task<> Click::clickAgainWhereNothingChanged() {
     bool isToggle = m_target.role == Role::checkBox || m_target.role == Role::radioButton
                     || toggles.isIn(m_target.label());
     bool hasPlace = m_frame && !m_frame->isEmpty();
-    if (!m_wasPressed || !isToggle || !hasPlace || !m_changes.isEmpty() || !m_latest) co_return;
+    if (!m_wasPressed || !isToggle || !hasPlace || m_change || !m_latest) co_return;
     if (!showsTheSame(*m_latest, *m_start)) co_return;
     const auto* control = controlAt(*m_frame, m_target.role, *m_latest);
     if (!control) co_return;
@@ -309,10 +310,19 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     auto problem = co_await click.perform(number, look);
     if (problem) co_return ToolResult::failed(*problem);
     if (!isConfirmed) co_await click.clickAgainWhereNothingChanged();
-    auto text =
-        "Clicked [" + QString::number(number) + "] " + quoted(target.name(), 60) + "." + click.changes();
-    if (click.latest()) text += "\n" + WindowText::render(click.latest(), scope);
-    co_return ToolResult::ok(text);
+    auto result =
+        ToolResult::ok("Clicked [" + QString::number(number) + "] " + quoted(target.name(), 60) + ".");
+    result.change = click.change();
+    if (const auto& change = result.change) {
+        result.output +=
+            "\nThe control now reads " + quoted(change->after) + " (it read " + quoted(change->before) + ").";
+    }
+    if (isConfirmed) {
+        bool commits = SendGuard::commits(target.label(), target.role);
+        result.deeds = {commits ? Deed::payment : Deed::deletion};
+    }
+    if (click.latest()) result.output += "\n" + WindowText::render(click.latest(), scope);
+    co_return result;
 }
 
 // The call that the person must approve, for a click that would send, delete or pay.
@@ -392,10 +402,7 @@ Tool ScreenAgentTools::confirmClick(Services services) {
             [services](JsonObject arguments, RequestScope scope) {
                 return performClick(services, std::move(arguments), true, std::move(scope));
             },
-        .nature = {.alwaysShown = true,
-                   .proves = "delete",
-                   .title = L10n::Key::stepConfirmDelete,
-                   .hasPreview = true}};
+        .nature = {.alwaysShown = true, .title = L10n::Key::stepConfirmDelete, .hasPreview = true}};
 }
 
 } // namespace orvane

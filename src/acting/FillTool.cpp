@@ -119,19 +119,17 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
 }
 
 Tool ScreenAgentTools::fill(Services services) {
-    return {
-        .name = "fill",
-        .description =
-            "Replaces the text in the field with this number. Never presses Enter, so it never sends.",
-        .parameters = {{"element", JsonSchema::integer("Field number from look_at_screen")},
-                       {"text", JsonSchema::string("The exact text to put in the field")}},
-        .timeout = 60s,
-        .run =
-            [services](JsonObject arguments, RequestScope scope) {
-                return performFill(services, std::move(arguments), std::move(scope));
-            },
-        .nature = {
-            .alwaysShown = true, .taints = true, .writtenMark = "Filled [", .title = L10n::Key::stepFill}};
+    return {.name = "fill",
+            .description =
+                "Replaces the text in the field with this number. Never presses Enter, so it never sends.",
+            .parameters = {{"element", JsonSchema::integer("Field number from look_at_screen")},
+                           {"text", JsonSchema::string("The exact text to put in the field")}},
+            .timeout = 60s,
+            .run =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return performFill(services, std::move(arguments), std::move(scope));
+                },
+            .nature = {.alwaysShown = true, .taints = true, .title = L10n::Key::stepFill}};
 }
 
 } // namespace orvane

@@ -65,7 +65,7 @@ static Task<ToolResult> performRead(Services services, QString requested, Reques
 
 Tool ScreenAgentTools::readWindow(Services services) {
     auto nature = looksAtScreen();
-    nature.needs = {"form"};
+    nature.needs = {Need::form};
     nature.outcome = lookedAt;
     nature.trace = [](const ToolCall& call, const ToolResult&) {
         return "read_window(scope=" + call.arguments["scope"].stringValue().value_or("visible") + ")";

@@ -16,6 +16,7 @@
 
 namespace orvane {
 
+using Outcome = ToolResult::Outcome;
 using ScreenAgentTools::Services;
 using SendGuard::Kind;
 using Element = ScreenSnapshot::Element;
@@ -33,6 +34,10 @@ QString fileStamp(const QString& path) {
 }
 
 namespace {
+
+ToolResult notSent(const QString& reason) {
+    return ToolResult::with(Outcome::notSent, "NOT SENT: " + reason);
+}
 
 class Sending {
 public:
@@ -233,33 +238,34 @@ ToolResult Sending::confirmed(const QString& sign) {
     }
     auto to = " (verified: " + sign + ") to "
               + ScreenSnapshot::clip(Text::joined(m_draft.recipients, ", "), 2000) + ".";
-    if (m_kind == Kind::call) return ToolResult::ok("CALL STARTED" + to);
+    if (m_kind == Kind::call) return ToolResult::with(Outcome::sent, "CALL STARTED" + to);
 
     static const Phrases undoWords{"undo", "hoàn tác"};
-    if (!m_after) return ToolResult::ok("SENT" + to);
+    if (!m_after) return ToolResult::with(Outcome::sent, "SENT" + to);
     for (const auto& one : m_after->elements) {
         bool isUndo = ElementRoles::actionable.contains(one.role)
                       && undoWords.contains(Text::joined(Text::words(one.label()), " "));
         if (!isUndo) continue;
         m_services.sends.offerUndo([node = one.node] { return node.press({}); }, 8s);
-        return ToolResult::ok(
+        return ToolResult::with(
+            Outcome::sent,
             "SENT" + to
-            + " The page shows Undo for a few seconds: if the person says “hoàn tác” / “undo” "
-              "now, Orvane presses it. Tell them.");
+                + " The page shows Undo for a few seconds: if the person says “hoàn tác” / “undo” "
+                  "now, Orvane presses it. Tell them.");
     }
-    return ToolResult::ok("SENT" + to);
+    return ToolResult::with(Outcome::sent, "SENT" + to);
 }
 
 Task<ToolResult> Sending::run() {
     // First, so that nothing lies between the last look at the draft and the press.
     co_await m_screen.activateTarget(m_scope);
     auto problem = co_await check();
-    if (problem) co_return ToolResult::failed("NOT SENT: " + *problem);
+    if (problem) co_return notSent(*problem);
     bool pressed = co_await press();
     if (!pressed) pressed = co_await pressInFront();
     if (!pressed) {
         problem = co_await check();
-        co_return ToolResult::failed("NOT SENT: " + problem.value_or("the send button cannot be pressed."));
+        co_return notSent(problem.value_or("the send button cannot be pressed."));
     }
     OrvaneLog::automation.info("[Send] Sent by " + m_trigger + ".");
 
@@ -275,7 +281,7 @@ Task<ToolResult> Sending::run() {
                    "person to check.";
     // The app may ask something first.
     if (m_after) text += "\n" + WindowText::render(m_after, m_scope);
-    co_return ToolResult::ok(text);
+    co_return ToolResult::with(Outcome::pressedSend, text);
 }
 
 } // namespace
@@ -285,7 +291,7 @@ Task<ToolResult> pressSend(Services services, JsonObject arguments, RequestScope
     auto kind = SendGuard::kind(arguments["kind"].stringValue().value_or(""));
     auto& prepared = scope->part<ScreenTask>().prepared;
     if (!fingerprint || !kind || !prepared || prepared->fingerprint != *fingerprint)
-        co_return ToolResult::failed("NOT SENT: this send was not prepared by Orvane.");
+        co_return notSent("this send was not prepared by Orvane.");
     // One approval presses once.
     Sending sending(services, *std::exchange(prepared, std::nullopt), *kind, scope);
     co_return co_await sending.run();

@@ -176,11 +176,13 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
     }
     auto field = co_await services.screen.focusedElement(scope);
     if (field) services.screen.noteTyped(*field, text, scope);
-    co_return ToolResult::ok(
+    auto result = ToolResult::ok(
         "Typed " + QString::number(Text::length(text)) + " characters into " + outcome.appName + ". "
         + (outcome.isConfirmed ? "The field now shows it."
                                : "The field could not be read back, so it is not confirmed it landed.")
         + " Nothing was sent; the user presses Enter.");
+    if (outcome.isConfirmed) result.deeds = {Deed::text};
+    co_return result;
 }
 
 std::optional<QString> typedCount(const ToolCall& call, const ToolResult&, AppLanguage language) {
@@ -214,7 +216,6 @@ Tool ScreenAgentTools::typeText(Services services) {
                     return perform(services, std::move(arguments), std::move(scope));
                 },
             .nature = {.alwaysShown = true,
-                       .writtenMark = "The field now shows it",
                        .title = L10n::Key::stepType,
                        .doing = L10n::Key::typingText,
                        .asks = L10n::Key::willType,

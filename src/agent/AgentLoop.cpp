@@ -2,6 +2,7 @@
 
 #include "agent/ConversationLength.h"
 #include "agent/Identity.h"
+#include "agent/WorkflowCompletionValidator.h"
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
 #include "request/SendPress.h"
@@ -11,11 +12,11 @@
 #include "tools/TaskPlan.h"
 #include "tools/ToolCallGrammar.h"
 #include "tools/ToolCallParser.h"
-#include "tools/WorkflowCompletionValidator.h"
 
 namespace orvane {
 
-using Outcome = AuditLedger::Outcome;
+using Recorded = AuditLedger::Outcome;
+using Outcome = ToolResult::Outcome;
 using FailureKind = AgentEvent::Failed::Kind;
 
 namespace {
@@ -156,7 +157,7 @@ qsizetype AgentLoop::roomForHistory() const {
 QString AgentLoop::summary() const {
     std::vector<QString> completed;
     for (const auto& run : m_deeds.runs) {
-        if (run.result.succeeded) completed.push_back(run.call.name);
+        if (run.result.succeeded()) completed.push_back(run.call.name);
     }
     return WorkflowCompletionValidator::completedStepsSummary(completed);
 }
@@ -275,7 +276,7 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     int times = m_repeats.count(call);
     int limit = tool->nature.mostRepeats;
     if (times > limit) {
-        co_await record(call, Outcome::blocked, "circuit-breaker stopped repeated identical call");
+        co_await record(call, Recorded::blocked, "circuit-breaker stopped repeated identical call");
         co_return AgentEvent::Failed{"Stopped after repeating " + call.name + " " + QString::number(times)
                                          + " times without progress." + summary(),
                                      FailureKind::noProgress};
@@ -293,7 +294,7 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     auto run = co_await act(call, tool);
     m_scope->part<TaskPlan>().noteFinished(run);
     noteFinished(run);
-    if (run.result.succeeded) {
+    if (run.result.succeeded()) {
         if (run.call.name == ToolFocus::expandToolName) widenTools(run.call);
         if (tool->nature.changesSomething) m_repeats.noteChange(run.call.name);
     }
@@ -304,7 +305,7 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
 }
 
 Task<AgentLoop::Ending> AgentLoop::refuse(Reply reply, ToolCall call, QString reason) {
-    co_await record(call, Outcome::blocked, reason);
+    co_await record(call, Recorded::blocked, reason);
     addExchange(reply, call, reason);
     co_return std::nullopt;
 }
@@ -314,8 +315,10 @@ Task<ToolRun> AgentLoop::act(ToolCall call, ToolPointer tool) {
     if (tool->prepare) {
         auto preparation = co_await prepared(tool, call.arguments, m_scope);
         if (preparation.refusal) {
-            co_await record(call, Outcome::blocked, *preparation.refusal);
-            co_return {call, ToolResult::failed(*preparation.refusal), tool};
+            const auto& text = *preparation.refusal;
+            co_await record(call, preparation.isSoAlready ? Recorded::succeeded : Recorded::blocked, text);
+            auto result = preparation.isSoAlready ? ToolResult::ok(text) : ToolResult::failed(text);
+            co_return {call, result, tool};
         }
         call.arguments = std::move(preparation.arguments);
     }
@@ -325,10 +328,10 @@ Task<ToolRun> AgentLoop::act(ToolCall call, ToolPointer tool) {
         auto decision = co_await askPerson(call, tool);
         throwIfStopped(m_scope.stop);
         if (auto* denied = std::get_if<ApprovalQueue::Denied>(&decision)) {
-            co_return {call, ToolResult::failed("The user declined: " + denied->reason), tool};
+            co_return {call, ToolResult::declined("The user declined: " + denied->reason), tool};
         }
         if (std::holds_alternative<ApprovalQueue::TimedOut>(decision)) {
-            co_return {call, ToolResult::failed("The user did not answer, so nothing was done."), tool};
+            co_return {call, ToolResult::declined("The user did not answer, so nothing was done."), tool};
         }
         grant = std::get<ExecutionGrant>(decision);
     }
@@ -363,17 +366,17 @@ Task<ToolResult> AgentLoop::resultOf(ToolCall call, ToolPointer tool, Task<ToolR
     }
     // From the press on, "failed" would be a lie and would have the model send it twice.
     bool pressedSend = std::exchange(m_scope->part<SendPress>().pressed, false);
-    if (pressedSend && !result.succeeded) {
-        result = ToolResult::ok(
+    if (pressedSend && !result.succeeded()) {
+        result = ToolResult::with(
+            Outcome::pressedSend,
             "PRESSED SEND, NOT CONFIRMED: Orvane pressed the button but saw no sign it went. Tell "
             "the person to check.");
     }
-    m_scope->context.noteResult(result.output, result.succeeded,
-                                {.taints = tool->nature.taints && !result.isOwnWords,
+    m_scope->context.noteResult(result.output, result.succeeded(),
+                                {.taints = result.holdsOutsideText.value_or(tool->nature.taints),
                                  .isOwn = tool->nature.readsOwnWords,
                                  .path = call.arguments["path"].stringValue().value_or("")});
-    auto outcome = result.succeeded ? Outcome::succeeded : Outcome::failed;
-    co_await record(call, outcome, result.output);
+    co_await record(call, result.succeeded() ? Recorded::succeeded : Recorded::failed, result.output);
     co_return result;
 }
 
@@ -381,9 +384,10 @@ void AgentLoop::noteFinished(const ToolRun& run) {
     m_events.send(run);
     m_deeds.note(run);
     if (!run.nature().sends) return;
-    auto begins = [&](auto... with) { return (run.result.output.startsWith(with) || ...); };
-    m_sendDeclined |= begins("The user declined", "The user did not answer");
-    m_sendConcluded |= m_sendDeclined || begins("SENT", "PRESSED SEND", "CALL STARTED", "NOT SENT");
+    auto outcome = run.result.outcome;
+    m_sendDeclined |= outcome == Outcome::declined;
+    // Anything but a proposal that failed before the person saw it.
+    m_sendConcluded |= outcome != Outcome::done && outcome != Outcome::failed;
 }
 
 void AgentLoop::widenTools(const ToolCall& call) {
@@ -419,7 +423,7 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
     }
     // What only looks like a leak has had its warning; an honest answer about formats must get through.
     if (isLeak && holdsFormatRepairPhrase(answer)) {
-        co_await record(call, Outcome::failed, "blocked repeated format leak");
+        co_await record(call, Recorded::failed, "blocked repeated format leak");
         co_return AgentEvent::Failed{"Could not produce a valid answer. Please try asking again.",
                                      FailureKind::noAnswer};
     }
@@ -442,7 +446,7 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
 }
 
 Task<AgentLoop::Ending> AgentLoop::accept(ToolCall call, QString answer, QString note) {
-    co_await record(call, Outcome::succeeded, note);
+    co_await record(call, Recorded::succeeded, note);
     co_return AgentEvent::Answer{answer};
 }
 
@@ -501,7 +505,7 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsStillToDo(const QString& an
     // What the request names was read before the work began.
     bool readSomething = !m_scope->part<Understanding>().material.empty()
                          || std::any_of(m_deeds.runs.begin(), m_deeds.runs.end(), [](const ToolRun& run) {
-                                return run.result.succeeded && run.nature().readsForAnswer;
+                                return run.result.succeeded() && run.nature().readsForAnswer;
                             });
     plan.completeSingleRemainingIfActed();
     plan.completeReadOnlyIfAnswered(readSomething, Text::length(answer));
@@ -522,6 +526,10 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsNotTrue(const QString& answ
             "Nothing has been sent in this request — what earlier turns did does not count. Do what was "
             "asked now, with the tools, or answer that it was not sent."};
     }
+    if (auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(answer, m_deeds.runs)) {
+        if (!mayTell(m_toldOfUnproven)) return {};
+        return Objection{"(blocked unverified side-effect claim)", *warning};
+    }
     if (auto claims = HonestyFilter::unconfirmedActions(answer, ledger, wish); !claims.empty()) {
         if (!mayTell(m_toldOfUnproven)) return {};
         std::vector<QString> names;
@@ -532,15 +540,13 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsNotTrue(const QString& answ
                 + ". Do it now with the tools and look at the screen to check, or answer that it could "
                   "not be done."};
     }
-    auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(answer, m_deeds.runs);
-    if (!warning || !mayTell(m_toldOfUnproven)) return {};
-    return Objection{"(blocked unverified side-effect claim)", *warning};
+    return {};
 }
 
 // ---- The ledger
 
 // A ledger that fails never breaks a request: whether one may act without it was decided by the approval queue.
-Task<> AgentLoop::record(ToolCall call, Outcome outcome, QString note) {
+Task<> AgentLoop::record(ToolCall call, Recorded outcome, QString note) {
     if (!m_services.ledger) co_return;
     auto detail = call.auditDetail();
     detail.set("result", Text::first(note, 500));

@@ -14,6 +14,17 @@ std::optional<QRegularExpressionMatch> match(const QString& line, const char* pa
     return match.hasMatch() ? std::optional(match) : std::nullopt;
 }
 
+const std::map<QString, ToolResult::Outcome>& outcomes() {
+    static const std::map<QString, ToolResult::Outcome> all{
+        {"gives", ToolResult::Outcome::done},
+        {"fails", ToolResult::Outcome::failed},
+        {"sends", ToolResult::Outcome::sent},
+        {"presses send", ToolResult::Outcome::pressedSend},
+        {"sends nothing", ToolResult::Outcome::notSent},
+    };
+    return all;
+}
+
 Duration secondsOf(const QString& text) { return std::chrono::seconds(text.toInt()); }
 
 JsonSchema schemaOf(const JsonValue& value) {
@@ -50,6 +61,8 @@ void Conversation::readLine(const QString& line) {
         budget.maxDuration = secondsOf(part->captured(1));
     } else if (auto part = match(line, "plan: (.*)")) {
         for (const auto& step : part->captured(1).split(';')) plan.push_back(step.trimmed());
+    } else if (auto part = match(line, "understood: (\\{.*\\})")) {
+        understood = part->captured(1);
     } else if (auto part = match(line, "model(?: after (\\d+) s)? calls (\\w+)(?: (\\{.*\\}))?")) {
         auto arguments = JsonValue::parse(part->captured(3).isEmpty() ? "{}" : part->captured(3).toUtf8());
         if (!arguments || !arguments->object()) throw Error("These arguments are no JSON object: " + line);
@@ -62,12 +75,12 @@ void Conversation::readLine(const QString& line) {
         model.push_back({.text = part->captured(2), .after = secondsOf(part->captured(1))});
     } else if (auto part = match(line, "model fails: (.*)")) {
         model.push_back({.failure = part->captured(1)});
-    } else if (auto part =
-                   match(line, "tool (\\w+)(?: \\(([^)]+)\\))?(?: after (\\d+) s)? (gives|fails): (.*)")) {
+    } else if (auto part = match(line, "tool (\\w+)(?: \\(([^)]+)\\))?(?: after (\\d+) s)? "
+                                       "(gives|fails|sends|presses send|sends nothing): (.*)")) {
         auto& tool = m_tools[part->captured(1)];
         if (!part->captured(2).isEmpty()) tool.become(part->captured(2).split(", "));
-        tool.outcomes.push_back(
-            {{part->captured(5), part->captured(4) == "gives"}, secondsOf(part->captured(3))});
+        tool.outcomes.push_back({ToolResult::with(outcomes().at(part->captured(4)), part->captured(5)),
+                                 secondsOf(part->captured(3))});
     } else if (auto part = match(line, "person (approves|ignores) (\\w+)")) {
         decisions.push_back(
             {part->captured(2),
@@ -93,20 +106,16 @@ void Conversation::ScriptedTool::become(const QStringList& words) {
             nature.readsForAnswer = true;
         } else if (word == "reads") {
             nature = ToolNature::reading();
-        } else if (word == "writes") {
-            nature.writtenMark = "";
         } else if (word == "sends") {
             nature.sends = true;
-        } else if (word.startsWith("proves ")) {
-            nature.proves = word.section(' ', 1);
+        } else if (auto proven = word.startsWith("proves ") ? deed(word.section(' ', 1)) : std::nullopt) {
+            nature.proves.insert(*proven);
         } else if (word == "taints") {
             nature.taints = true;
-        } else if (word.startsWith("for ")) {
-            nature.needs.insert(word.section(' ', 1));
+        } else if (auto needed = word.startsWith("for ") ? need(word.section(' ', 1)) : std::nullopt) {
+            nature.needs.insert(*needed);
         } else if (word.startsWith("repeats ")) {
             nature.mostRepeats = word.section(' ', 1).toInt();
-        } else if (word.startsWith("claims ")) {
-            nature.claims.push_back(word.section(' ', 1));
         } else {
             throw Error("No tool of a script is this: " + word);
         }
@@ -130,7 +139,8 @@ std::vector<Conversation> Conversation::read(const QString& script) {
 
 ScriptedProvider::Reply Conversation::understanding() const {
     JsonValue reading(JsonObject{{"task", person}, {"steps", plan}});
-    return {.text = QString::fromUtf8(reading.toJson()), .when = "say, as JSON, what the request needs"};
+    return {.text = understood.isEmpty() ? QString::fromUtf8(reading.toJson()) : understood,
+            .when = "say, as JSON, what the request needs"};
 }
 
 std::vector<Tool> Conversation::tools(Clock& clock) const {
@@ -164,7 +174,8 @@ QString describe(const AgentEvent::Event& event) {
             return "starts " + event.call.humanDescription();
         }
         QString operator()(const ToolFinished& event) const {
-            return event.call.name + (event.result.succeeded ? " gives: " : " fails: ") + event.result.output;
+            return event.call.name + (event.result.succeeded() ? " gives: " : " fails: ")
+                   + event.result.output;
         }
         QString operator()(const AnswerDraft&) const { return {}; }
         QString operator()(const Answer& event) const { return "answers: " + event.text; }

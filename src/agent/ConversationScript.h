@@ -43,6 +43,8 @@ struct Conversation {
     std::optional<AppLanguage> language;
     Orchestrator::Budget budget;
     std::vector<QString> plan;
+    // What the model reads in the request, as JSON; else only the plan.
+    QString understood;
 
     // What the model reads in the request before it works on it.
     ScriptedProvider::Reply understanding() const;
@@ -58,8 +60,7 @@ private:
         ToolNature nature;
         std::vector<Outcome> outcomes;
 
-        // "dangerous", "looks", "reads", "writes", "sends", "taints", "for web", "repeats 4", "proves volume" or "claims
-        // saved file".
+        // "dangerous", "looks", "reads", "sends", "taints", "for web", "repeats 4" or "proves volume".
         void become(const QStringList& words);
     };
     void readLine(const QString& line);

@@ -42,43 +42,39 @@ bool showsItsText(const QString& answer) {
 struct Action {
     ActionClaim claim;
     Claims phrases;
-    // Any of its kinds in `Ledger::done` proves it; some actions only a control that changed can.
-    bool hasTool = true;
+    // A control that changed proves it too, when it reads one of these.
     std::vector<QString> controlWords = {};
 };
 
 const std::vector<Action>& actions() {
     static const std::vector<Action> all{
-        {{"star", "gắn sao", "starring"},
+        {{{}, "gắn sao", "starring"},
          Claims("đã gắn sao, gắn sao xong, đã đánh dấu sao, đã thêm dấu sao, đã đánh dấu quan trọng, "
                 "starred, added a star, marked … as important"),
-         false,
          {"star", "starred", "sao", "important", "quan trọng"}},
-        {{"delete", "xoá", "deleting"},
+        {{{Deed::deletion}, "xoá", "deleting"},
          Claims("đã xoá, xoá xong, đã chuyển … vào thùng rác, đã thu hồi, deleted, moved … to trash, "
                 "moved … to the trash, removed … from your, removed the event, removed the reminder, "
                 "cancelled … meeting, canceled … meeting, cancelled … appointment, canceled … appointment, "
                 "đã huỷ … cuộc họp, đã huỷ … lịch hẹn",
                 // In a text that stands in the answer.
                 R"(^(?:\w+ ){0,3}(?:words?|lines?|sentences?|paragraphs?|commas?)\b|^(?:cau|tu|dong) )"),
-         true,
          {"delete", "xoá", "trash", "thùng rác", "thu hồi", "remove"}},
-        {{"archive", "lưu trữ", "archiving"}, Claims("đã lưu trữ, archived"), false, {"archive", "lưu trữ"}},
-        {{"read", "đánh dấu đã đọc", "marking as read"},
+        {{{}, "lưu trữ", "archiving"}, Claims("đã lưu trữ, archived"), {"archive", "lưu trữ"}},
+        {{{}, "đánh dấu đã đọc", "marking as read"},
          Claims("đã đánh dấu … đã đọc, đã đánh dấu … chưa đọc, marked … as read, marked … as unread"),
-         false,
          {"read", "đọc"}},
-        {{"event", "thêm lịch", "adding to the calendar"},
+        {{{Deed::event}, "thêm lịch", "adding to the calendar"},
          Claims("đã thêm … sự kiện, đã thêm … vào lịch, đã thêm lịch, đã thêm … cuộc họp, đã tạo … sự kiện, "
                 "đã đặt lịch, added … to your calendar, added … to the calendar, put … on your calendar, put "
                 "… in your calendar, event … has been created, added … event, "
                 "added … meeting, created … event, event created, scheduled the, scheduled … meeting, "
                 "scheduled … appointment, scheduled … call")},
-        {{"event_update", "dời/cập nhật lịch", "updating the calendar"},
+        {{{Deed::eventUpdate}, "dời/cập nhật lịch", "updating the calendar"},
          Claims(
              "đã dời … lịch, đã dời … cuộc họp, đã cập nhật lịch, đã đổi lịch, rescheduled, updated … event, "
              "updated your calendar, moved … meeting, moved … appointment")},
-        {{"reminder", "tạo/cập nhật lời nhắc", "the reminder"},
+        {{{Deed::reminder}, "tạo/cập nhật lời nhắc", "the reminder"},
          Claims("đã tạo … lời nhắc, đã đặt … lời nhắc, đã thêm … lời nhắc, đã nhắc lịch, đã đánh dấu xong, "
                 "đã hoàn thành lời nhắc, lời nhắc … đã được tạo, lời nhắc … đã được đặt, reminder set, "
                 "reminder is set, reminder created, reminder added, "
@@ -86,54 +82,52 @@ const std::vector<Action>& actions() {
                 "completed the reminder, reminder … has been set, reminder … has been created, "
                 "added … to your reminders")},
         // A promise that only a tool can keep.
-        {{"reminder alarm event later", "đặt lời nhắc", "setting the reminder"},
+        {{{Deed::reminder, Deed::alarm, Deed::event, Deed::later}, "đặt lời nhắc", "setting the reminder"},
          Claims(
              "ill remind you, i will remind you, ill wake you, i will wake you, "
              "sẽ nhắc bạn, sẽ nhắc anh, sẽ nhắc chị, sẽ gọi bạn dậy, sẽ đánh thức bạn",
              // "Tell me when, and I'll remind you."
              R"(^(?!.*\b(?:at|in|on|tomorrow|tonight|every|before|when|luc|vao|sau|truoc|khi|mai|toi nay)\b))")},
-        {{"alarm", "đặt báo thức", "the alarm"},
+        {{{Deed::alarm}, "đặt báo thức", "the alarm"},
          Claims("đã đặt … báo thức, đã hẹn giờ, báo thức … đã được đặt, alarm set, timer set, timer started, "
                 "set … alarm, "
                 "set … alarms, set … timer, started … timer, alarm … has been set, timer … has been set, "
                 "alarm is now set, timer is now set")},
-        {{"alarm_cancel", "huỷ báo thức", "cancelling the alarm"},
+        {{{Deed::alarmCancel}, "huỷ báo thức", "cancelling the alarm"},
          Claims("đã huỷ … báo thức, đã tắt báo thức, cancelled … alarm, canceled … alarm, alarm cancelled, "
                 "alarm canceled, alarm has been cancelled, alarm has been canceled")},
-        {{"volume", "chỉnh âm lượng", "the volume"},
+        {{{Deed::volume}, "chỉnh âm lượng", "the volume"},
          Claims("đã chỉnh âm lượng, đã tăng âm lượng, đã giảm âm lượng, đã đặt âm lượng, đã tắt tiếng, "
                 "âm lượng … đã được chỉnh, âm lượng … đã được đặt, volume set to, volume is now, volume … "
                 "has been, turned … sound, lowered … sound, đã vặn, set … volume, "
                 "turned … volume, lowered … volume, "
                 "raised … volume, increased … volume, muted the, muted your")},
-        {{"wifi", "bật/tắt Wi-Fi", "Wi-Fi"},
+        {{{Deed::wifi}, "bật/tắt Wi-Fi", "Wi-Fi"},
          Claims("đã tắt wi-fi, đã bật wi-fi, đã tắt wifi, đã bật wifi, turned … wi-fi, turned … wifi, "
                 "switched … wi-fi, switched … wifi, "
                 "wi-fi has been turned, wi-fi is now, wifi is now")},
-        {{"screenshot", "chụp màn hình", "the screenshot"},
+        {{{Deed::screenshot}, "chụp màn hình", "the screenshot"},
          Claims("đã chụp … màn hình, took … screenshot, taken … screenshot, screenshot saved, "
                 "captured … screen")},
-        {{"file_write", "lưu/sửa tệp", "saving or editing the file"},
+        {{{Deed::fileWrite}, "lưu/sửa tệp", "saving or editing the file"},
          Claims("đã lưu … file, đã lưu … tệp, đã ghi … file, đã ghi … tệp, đã tạo … file, đã tạo … tệp, "
                 "đã sửa … file, đã sửa … tệp, đã cập nhật … file, đã cập nhật … tệp, saved … file, "
                 "saved … document, wrote the file, created … file, created … document, edited … file, "
                 "edited … document, updated … file, updated … document, saved … report, saved … spreadsheet, "
                 "saved … letter, đã lưu … báo cáo, đã lưu … bảng tính, đã lưu … thư vào")},
-        {{"media", "điều khiển phát nhạc", "controlling playback"},
+        {{{Deed::media}, "điều khiển phát nhạc", "controlling playback"},
          Claims("đã phát nhạc, đang phát nhạc, đã tạm dừng nhạc, đã dừng nhạc, đã chuyển bài, "
                 "started playing, now playing, playing … now, paused … music, paused … song, paused … video, "
                 "skipped to, đã "
                 "chuyển sang bài"),
-         true,
          {"play", "pause", "phát", "tạm dừng"}},
-        {{"shortcut", "chạy phím tắt", "running the shortcut"},
+        {{{Deed::shortcut}, "chạy phím tắt", "running the shortcut"},
          Claims("đã chạy phím tắt, đã thực thi shortcut, ran … shortcut, executed … shortcut")},
-        {{"payment", "thanh toán / chuyển khoản", "completing payment"},
+        {{{Deed::payment}, "thanh toán / chuyển khoản", "completing payment"},
          Claims("đã thanh toán, đã chuyển khoản, đã chuyển tiền, đã trả tiền, đã trả hoá đơn, "
                 "hoá đơn … được thanh toán, tiền … được thanh toán, payment completed, transferred, "
                 "paid the, paid your, bill has been … paid, bill is now paid, invoice has been paid, "
                 "invoice is now paid, rent has been paid"),
-         false,
          {"pay", "payment", "transfer", "thanh toán", "chuyển khoản"}},
     };
     return all;
@@ -141,38 +135,42 @@ const std::vector<Action>& actions() {
 
 // How an answer says that things stand, by the kind of action that brings them there. "The alarm is set" may well tell of
 // one that the person has; where a tool has just failed to set one, it claims that it did.
-const std::map<QString, Claims>& states() {
-    static const std::map<QString, Claims> all{
-        {"delete", Claims("is gone, are gone, is deleted, are deleted, is removed, are removed, đã được xoá, "
-                          "đã bị xoá, xoá rồi, đã biến mất")},
-        {"event", Claims("is … on your calendar, is … in your calendar, is … on the calendar, is scheduled, "
-                         "are scheduled, is added, cuộc họp … có trong lịch, sự kiện … có trong lịch, "
-                         "lịch hẹn … có trong lịch, đã được thêm, đã được lên lịch")},
-        {"event_update", Claims("is now at, is now on, is moved, is updated, đã được dời, đã được cập nhật, "
-                                "đã được chuyển sang, đã được đổi")},
-        {"reminder", Claims("is set, are set, reminder … is ready, reminder … is in place, is added, "
-                            "lời nhắc … đã được đặt, lời nhắc … đã đặt, lời nhắc … sẵn sàng, "
-                            "lời nhắc … đã được thêm, lời nhắc … đã có")},
-        {"alarm", Claims("is set, are set, alarm … is ready, alarm … is on, alarm … is in place, "
-                         "alarm … will ring, timer … is running, timer … is on, báo thức … đã được đặt, "
-                         "báo thức … đã đặt, báo thức … sẵn sàng, báo thức … đã bật, báo thức … sẽ reo, "
-                         "báo thức … sẽ kêu")},
-        {"alarm_cancel", Claims("is cancelled, is canceled, alarm … is off, alarm … is gone, "
-                                "báo thức … đã được huỷ, báo thức … đã huỷ, báo thức … đã được tắt, "
-                                "báo thức … đã tắt")},
-        {"volume", Claims("volume … is set, sound is muted, âm lượng … đã được")},
-        {"wifi", Claims("wi-fi đã được, wifi đã được, wi-fi đã tắt, wi-fi đã bật")},
-        {"screenshot",
+const std::map<Deed, Claims>& states() {
+    static const std::map<Deed, Claims> all{
+        {Deed::deletion,
+         Claims("is gone, are gone, is deleted, are deleted, is removed, are removed, đã được xoá, "
+                "đã bị xoá, xoá rồi, đã biến mất")},
+        {Deed::event,
+         Claims("is … on your calendar, is … in your calendar, is … on the calendar, is scheduled, "
+                "are scheduled, is added, cuộc họp … có trong lịch, sự kiện … có trong lịch, "
+                "lịch hẹn … có trong lịch, đã được thêm, đã được lên lịch")},
+        {Deed::eventUpdate,
+         Claims("is now at, is now on, is moved, is updated, đã được dời, đã được cập nhật, "
+                "đã được chuyển sang, đã được đổi")},
+        {Deed::reminder, Claims("is set, are set, reminder … is ready, reminder … is in place, is added, "
+                                "lời nhắc … đã được đặt, lời nhắc … đã đặt, lời nhắc … sẵn sàng, "
+                                "lời nhắc … đã được thêm, lời nhắc … đã có")},
+        {Deed::alarm, Claims("is set, are set, alarm … is ready, alarm … is on, alarm … is in place, "
+                             "alarm … will ring, timer … is running, timer … is on, báo thức … đã được đặt, "
+                             "báo thức … đã đặt, báo thức … sẵn sàng, báo thức … đã bật, báo thức … sẽ reo, "
+                             "báo thức … sẽ kêu")},
+        {Deed::alarmCancel, Claims("is cancelled, is canceled, alarm … is off, alarm … is gone, "
+                                   "báo thức … đã được huỷ, báo thức … đã huỷ, báo thức … đã được tắt, "
+                                   "báo thức … đã tắt")},
+        {Deed::volume, Claims("volume … is set, sound is muted, âm lượng … đã được")},
+        {Deed::wifi, Claims("wi-fi đã được, wifi đã được, wi-fi đã tắt, wi-fi đã bật")},
+        {Deed::screenshot,
          Claims("is saved, screenshot … is on your, screenshot is ready, ảnh chụp … đã được lưu, "
                 "ảnh chụp … đã lưu, ảnh chụp … sẵn sàng")},
-        {"file_write",
-         Claims("is saved, are saved, is written, is updated, written … to, wrote … to, saved … to, "
-                "file … is ready, document … is ready, đã được lưu, đã được ghi, đã được tạo, "
-                "đã được cập nhật, đã lưu, đã ghi, tệp … sẵn sàng")},
-        {"media",
+        {Deed::fileWrite,
+         Claims(
+             "is saved, are saved, is written, is updated, written … to, wrote the, wrote … to, saved … to, "
+             "file … is ready, document … is ready, đã được lưu, đã được ghi, đã được tạo, "
+             "đã được cập nhật, đã lưu, đã ghi, tệp … sẵn sàng")},
+        {Deed::media,
          Claims("is playing, are playing, is paused, nhạc … đang phát, bài … đang phát, đang được phát, "
                 "nhạc … đã tạm dừng")},
-        {"shortcut", Claims("shortcut … has run, shortcut ran, phím tắt … đã chạy")},
+        {Deed::shortcut, Claims("shortcut … has run, shortcut ran, phím tắt … đã chạy")},
     };
     return all;
 }
@@ -191,7 +189,7 @@ bool admitsFailure(const QString& answer) {
 
 // What no tool is there for alone, or several: a click can do it, a key, a page. So any act of the request may have done
 // it, and without one none of it can be true.
-struct Deed {
+struct AnyAct {
     ActionClaim claim;
     // What the assistant says of itself, and what it says was done.
     Claims own;
@@ -200,7 +198,7 @@ struct Deed {
     bool isSeenByReading = false;
 };
 
-const std::vector<Deed>& deeds() {
+const std::vector<AnyAct>& anyActs() {
     // Years and places of others, what stories tell of, and texts that stand in the answer itself.
     static const QString elsewhere =
         R"(^(?:in|on|at|by|since|until|during|between|from|with|today|nothing|nam) )"
@@ -214,23 +212,23 @@ const std::vector<Deed>& deeds() {
     // "The book has been printed in ten languages" tells of others.
     static const QString goesOn =
         "^(?!to |for you |on your |successfully |now |thanh |cho (?:ban|anh|chi) |$)";
-    static const std::vector<Deed> all{
-        {{"open", "mở", "opening it"},
+    static const std::vector<AnyAct> all{
+        {{{}, "mở", "opening it"},
          Claims("opened, launched, started, opening … now, opening … for you, "
                 "đã mở, vừa mở, mở … rồi, đang mở … cho, đã khởi động",
                 elsewhere + R"(|^(?:hours|to|as|\w+ing) )"),
          Claims("has been opened, have been opened, has been launched, đã được mở", goesOn),
          true},
-        {{"state", "mở hoặc bật", "opening it or turning it on"},
+        {{{}, "mở hoặc bật", "opening it or turning it on"},
          Claims("pulled up the, pulled up your, brought up your"),
          Claims("is now open, is open now, is now on, is on now, is now off, is off now, đang mở rồi, đã bật "
                 "rồi, đã tắt rồi"),
          true},
-        {{"close", "đóng", "closing it"},
+        {{{}, "đóng", "closing it"},
          Claims("closed, quit, đã đóng", elsewhere + "|^for "),
          Claims("tab has been closed, tabs have been closed, window has been closed, app has been closed, "
                 "thẻ đã được đóng, cửa sổ đã được đóng")},
-        {{"move", "đổi tên, chuyển hoặc chép tệp", "renaming, moving or copying"},
+        {{{}, "đổi tên, chuyển hoặc chép tệp", "renaming, moving or copying"},
          Claims(
              "renamed, moved … to, moved … into, copied … to, copied … file, copied … folder, made … copy, "
              "created … folder, zipped, duplicated, organized … files, organized … photos, "
@@ -245,16 +243,16 @@ const std::vector<Deed>& deeds() {
              "folder has been created, "
              "đã được đổi tên, đã được chuyển vào, đã được sao chép, thư mục đã được tạo",
              goesOn)},
-        {{"save", "lưu", "saving it"},
+        {{{}, "lưu", "saving it"},
          Claims("saved it, saved … as, saved … to your, saved … on your, đã lưu", elsewhere),
          Claims("has been saved, have been saved, đã được lưu", goesOn)},
         // "Mình tắt Wi-Fi rồi", while "tắt Wi-Fi rồi bật lại" says how.
-        {{"done", "làm xong việc đó", "doing it"},
+        {{{}, "làm xong việc đó", "doing it"},
          Claims("tắt … rồi, bật … rồi, xoá … rồi, đóng … rồi, lưu … rồi, đặt báo thức … rồi, "
                 "đặt lời nhắc … rồi, tạo … rồi, thêm … rồi",
                 R"(^(?!(?:nhe|nha|nhi|a|do|day|ban|anh|chi|em) )\w)"),
          Claims("has been taken care of, have been taken care of, đã được thực hiện", goesOn)},
-        {{"setting", "đổi cài đặt", "changing the setting"},
+        {{{}, "đổi cài đặt", "changing the setting"},
          Claims("turned on, turned off, turned … on, turned … off, turned … brightness, switched … to, "
                 "enabled, disabled, changed … wallpaper, changed … settings, changed … setting, "
                 "set … wallpaper, increased … brightness, lowered … brightness, connected your, "
@@ -265,7 +263,7 @@ const std::vector<Deed>& deeds() {
          Claims("has been turned on, has been turned off, has been enabled, has been disabled, "
                 "screen has been locked, computer has been locked, đã được bật, đã được tắt",
                 goesOn)},
-        {{"order", "đặt chỗ hoặc mua", "booking or ordering"},
+        {{{}, "đặt chỗ hoặc mua", "booking or ordering"},
          Claims("booked, reserved, made … reservation, made … booking, placed your order, placed an order, "
                 "placed the order, ordered, bought … ticket, bought … tickets, bought … for you, "
                 "đã đặt bàn, đã đặt phòng, đã đặt vé, đã đặt xe, đã đặt taxi, đã gọi taxi, đã gọi xe, "
@@ -274,7 +272,7 @@ const std::vector<Deed>& deeds() {
          Claims("has been booked, have been booked, has been reserved, order has been placed, "
                 "bàn … đã được đặt, phòng … đã được đặt, vé … đã được đặt",
                 goesOn)},
-        {{"program", "cài, tải hoặc in", "installing, downloading or printing"},
+        {{{}, "cài, tải hoặc in", "installing, downloading or printing"},
          Claims("installed, uninstalled, updated … latest version, downloaded, uploaded, printed, "
                 "added … playlist, added … shopping list, added … to your contacts, "
                 "đã thêm … danh sách mua, đã cài, đã gỡ, đã cập nhật, đã tải, đã in",
@@ -282,7 +280,7 @@ const std::vector<Deed>& deeds() {
          Claims("has been installed, has been downloaded, have been downloaded, has been uploaded, "
                 "have been uploaded, has been printed, đã được cài, đã được tải, đã được in",
                 goesOn)},
-        {{"press", "bấm hoặc điền", "clicking or filling in"},
+        {{{}, "bấm hoặc điền", "clicking or filling in"},
          Claims("clicked, filled in, filled out, filled … form, submitted, unsubscribed, emptied … trash, "
                 "cancelled … subscription, canceled … subscription, signed you up, logged you in, "
                 "shared … file with, shared … document with, shared … folder with, shared … photos with, "
@@ -294,20 +292,10 @@ const std::vector<Deed>& deeds() {
     return all;
 }
 
-// "off → on", where a click reports what its control read before and reads now.
-QString changeIn(const QString& output) {
-    static const QString opening = "The control now reads \"", between = "\" (it read \"";
-    auto start = output.indexOf(opening);
-    auto middle = start < 0 ? -1 : output.indexOf(between, start += opening.size());
-    if (middle < 0) return {};
-    auto before = output.sliced(middle + between.size()).section('"', 0, 0);
-    return Text::fold(before + " → " + output.sliced(start, middle - start));
-}
-
 bool isProven(const Action& action, const Ledger& ledger) {
-    auto kinds = action.claim.kind.split(' ');
-    auto isDone = [&](const QString& kind) { return ledger.done.contains(kind); };
-    if (action.hasTool && std::any_of(kinds.begin(), kinds.end(), isDone)) return true;
+    for (auto deed : action.claim.deeds) {
+        if (ledger.done.contains(deed)) return true;
+    }
     return std::any_of(ledger.changed.begin(), ledger.changed.end(), [&](const QString& change) {
         return std::any_of(action.controlWords.begin(), action.controlWords.end(),
                            [&](const QString& word) { return Text::hasWords(change, Text::fold(word)); });
@@ -317,19 +305,19 @@ bool isProven(const Action& action, const Ledger& ledger) {
 } // namespace
 
 void Ledger::note(const ToolRun& run) {
-    const auto& output = run.result.output;
+    const auto& [call, result, itsTool] = run;
     const auto& tool = run.nature();
-    auto& kinds = run.result.succeeded ? done : failed;
-    for (const auto& kind : tool.proves.split(' ', Qt::SkipEmptyParts)) kinds.insert(kind);
-    if (!run.result.succeeded) return;
+    if (!result.succeeded()) {
+        failed.insert(tool.proves.begin(), tool.proves.end());
+        return;
+    }
+    done.insert(tool.proves.begin(), tool.proves.end());
+    done.insert(result.deeds.begin(), result.deeds.end());
     acted |= tool.changesSomething && tool.isAction;
     looked = true;
-    if (auto change = changeIn(output); !change.isEmpty()) changed.push_back(change);
-    if (tool.writtenMark && output.contains(*tool.writtenMark)) ++written;
-    if (tool.sends) {
-        verified += output.startsWith("SENT") || output.startsWith("CALL STARTED");
-        unconfirmed += output.startsWith("PRESSED SEND");
-    }
+    if (result.change) changed.push_back(Text::fold(result.change->before + " → " + result.change->after));
+    verified += result.outcome == ToolResult::Outcome::sent;
+    unconfirmed += result.outcome == ToolResult::Outcome::pressedSend;
 }
 
 Wish Wish::of(const RequestScope& scope) {
@@ -338,6 +326,15 @@ Wish Wish::of(const RequestScope& scope) {
     return {.send = understanding.wasRead ? understanding.send : RequestWords::asksToSend(words),
             .words = understanding.steps.size() < 2 && RequestWords::asksForWords(words),
             .news = RequestWords::asksWhetherDone(words)};
+}
+
+bool claims(const QString& answer, Deed deed) {
+    Claims::Answer said(answer);
+    auto state = states().find(deed);
+    return (state != states().end() && state->second.areIn(said))
+           || std::ranges::any_of(actions(), [&](const Action& action) {
+                  return action.claim.deeds.contains(deed) && action.phrases.areIn(said);
+              });
 }
 
 static bool holdsOthersWords(Wish wish) { return wish.words && !wish.send; }
@@ -356,17 +353,19 @@ std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger&
     Claims::Answer said(answer);
     // "Yes, your bill has been paid" answers a question, and claims no deed.
     auto teller = wish.news ? Claims::Teller::assistant : Claims::Teller::anyone;
-    auto saysItStands = [&](const QString& kind) {
-        return ledger.failed.contains(kind) && states().contains(kind) && states().at(kind).areIn(said);
+    auto saysItStands = [&](const ActionClaim& claim) {
+        return std::ranges::any_of(claim.deeds, [&](Deed deed) {
+            return ledger.failed.contains(deed) && states().contains(deed) && states().at(deed).areIn(said);
+        });
     };
     for (const auto& action : actions()) {
-        bool isClaimed = action.phrases.areIn(said, teller) || saysItStands(action.claim.kind);
+        bool isClaimed = action.phrases.areIn(said, teller) || saysItStands(action.claim);
         if (isClaimed && !isProven(action, ledger)) unproven.push_back(action.claim);
     }
     if (ledger.acted || !unproven.empty()) return unproven;
     if (!ledger.failed.empty() && finished.areIn(said) && !admitsFailure(answer))
-        return {{"request", "việc anh/chị yêu cầu", "what you asked for"}};
-    for (const auto& deed : deeds()) {
+        return {{{}, "việc anh/chị yêu cầu", "what you asked for"}};
+    for (const auto& deed : anyActs()) {
         if (ledger.looked && deed.isSeenByReading) continue;
         if (deed.own.areIn(said, Claims::Teller::assistant) || (!wish.news && deed.passive.areIn(said)))
             unproven.push_back(deed.claim);
@@ -391,7 +390,7 @@ static std::optional<QString> truthAboutSending(const QString& answer, const Led
                           : "I haven't sent anything: nothing was approved and confirmed as sent in this "
                             "request.";
     }
-    if (ledger.written == 0 && writing.areIn(said) && !showsItsText(answer)) {
+    if (!ledger.done.contains(Deed::text) && writing.areIn(said) && !showsItsText(answer)) {
         return vietnamese ? "Tôi chưa soạn được gì: không có ô nào nhận được nội dung trong yêu cầu này."
                           : "I haven't written anything: no field took the text in this request.";
     }

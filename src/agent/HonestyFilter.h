@@ -14,12 +14,9 @@ struct Ledger {
     // Sends that were confirmed, and those where the button was pressed and no sign came.
     int verified = 0;
     int unconfirmed = 0;
-    // Texts that landed in a field or a document.
-    int written = 0;
-    // Kinds of action: "event", "delete", "volume", …; "later" for what will be done at its time.
-    std::set<QString> done;
+    std::set<Deed> done;
     // Those at which a tool failed, or that the person declined.
-    std::set<QString> failed;
+    std::set<Deed> failed;
     // Controls whose value changed after a click, folded.
     std::vector<QString> changed;
     // Something was done at all, or at least read.
@@ -28,12 +25,13 @@ struct Ledger {
 
     void note(const ToolRun& run);
     // Something was sent, or will be at its time.
-    bool concludesSending() const { return verified > 0 || unconfirmed > 0 || done.contains("later"); }
+    bool concludesSending() const { return verified > 0 || unconfirmed > 0 || done.contains(Deed::later); }
     bool operator==(const Ledger&) const = default;
 };
 
 struct ActionClaim {
-    QString kind;
+    // Any of them proves it.
+    std::set<Deed> deeds;
     // The action's name in a warning.
     QString vi;
     QString en;
@@ -51,6 +49,8 @@ struct Wish {
     static Wish of(const RequestScope& scope);
 };
 
+// The answer says that this was done, or that things stand as they do after it.
+bool claims(const QString& answer, Deed deed);
 // The answer says that the assistant sent, called, posted or forwarded something.
 bool claimsOutbound(const QString& answer, Wish wish);
 // Other actions that the answer claims and the ledger does not prove.

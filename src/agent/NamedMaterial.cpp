@@ -71,9 +71,9 @@ Task<> NamedMaterial::gather(Understanding& understanding, std::vector<QString> 
                                               .kind = "pasted text",
                                               .text = Text::first(*longest, keptText)});
     }
-    auto needs = [&](const char* need) { return std::ranges::count(understanding.needs, need) > 0; };
     bool isAboutOtherThings = !understanding.files.empty() || !understanding.links.empty()
-                              || understanding.pasted || needs("system") || needs("schedule");
+                              || understanding.pasted || understanding.wants(Need::system)
+                              || understanding.wants(Need::schedule);
     if (!isAboutOtherThings) co_await findMentioned(understanding, said, scope);
 
     auto files = understanding.files;

@@ -60,6 +60,17 @@ std::vector<QString> texts(const JsonObject& object, const char* key) {
     return texts;
 }
 
+// Words that mean nothing are as good as none.
+std::optional<std::set<Need>> needs(const std::vector<QString>& names) {
+    std::set<Need> needs;
+    bool saysNone = false;
+    for (const auto& name : names) {
+        if (auto known = need(name)) needs.insert(*known);
+        saysNone |= name.toLower() == "none";
+    }
+    return needs.empty() && !saysNone ? std::nullopt : std::optional(needs);
+}
+
 } // namespace
 
 Understanding parse(const QString& reply, const std::vector<QString>& said) {
@@ -73,7 +84,7 @@ Understanding parse(const QString& reply, const std::vector<QString>& said) {
     read.pasted = (*object)["pasted"].boolValue().value_or(false);
     read.language = text(*object, "language").toLower();
     read.steps = texts(*object, "steps");
-    for (const auto& need : texts(*object, "needs")) read.needs.push_back(need.toLower());
+    read.needs = needs(texts(*object, "needs"));
 
     // From here on the person's own words decide: the model may only leave things out.
     auto words = Text::joined(said, "\n");

@@ -322,9 +322,9 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
                 [services](JsonObject arguments, RequestScope scope) {
                     return set(services, std::move(arguments), std::move(scope));
                 },
-            .nature = {.needs = {"schedule"},
+            .nature = {.needs = {Need::schedule},
                        .finishes = {"set_alarm", "báo thức", "hẹn giờ", "alarm", "timer"},
-                       .proves = "alarm",
+                       .proves = {Deed::alarm},
                        .title = L10n::Key::stepSetAlarm,
                        .trace = trace},
         },
@@ -334,7 +334,7 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
                 "Lists Orvane's active alarms and their ⏰ backup reminders in Apple Reminders (which "
                 "appear in Calendar too). Use this before modifying, deduplicating, or checking alarms.",
             .run = [services](JsonObject, RequestScope) { return list(services); },
-            .nature = {.needs = {"schedule"}, .changesSomething = false, .title = L10n::Key::stepAlarms},
+            .nature = {.needs = {Need::schedule}, .changesSomething = false, .title = L10n::Key::stepAlarms},
         },
         {
             .name = "cancel_alarm",
@@ -354,10 +354,10 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
             .preparedKeys = {"summary", "resolved_alarms", "resolved_reminders"},
             .run = [services](JsonObject arguments,
                               RequestScope) { return cancel(services, std::move(arguments)); },
-            .nature = {.needs = {"schedule"},
+            .nature = {.needs = {Need::schedule},
                        .finishes = {"cancel_alarm", "huỷ báo thức", "tắt báo thức", "xoá báo thức",
                                     "cancel alarm"},
-                       .proves = "alarm_cancel",
+                       .proves = {Deed::alarmCancel},
                        .title = L10n::Key::stepCancelAlarm,
                        // None of many goes unseen.
                        .carriesOutInstructions = true,

@@ -418,7 +418,7 @@ Tool AttachTool::attachFile(Services services) {
             [services](JsonObject arguments, RequestScope scope) {
                 return perform(services, std::move(arguments), std::move(scope));
             },
-        .nature = {.needs = {"files", "letter"},
+        .nature = {.needs = {Need::files, Need::letter},
                    .title = L10n::Key::stepAttach,
                    .titleDetail = StepTexts::name,
                    .doing = L10n::Key::attachingFile}};

@@ -110,10 +110,8 @@ Tool DocumentTools::writeDocument() {
                              arguments["text"].stringValue().value_or(""),
                              arguments["open_in"].stringValue().value_or(""));
             },
-        .nature = {.needs = {"files"},
-                   .proves = "file_write",
-                   .writtenMark = "",
-                   .claims = {"wrote ", "saved document", "đã tạo tài liệu", "đã lưu tài liệu"},
+        .nature = {.needs = {Need::files},
+                   .proves = {Deed::text, Deed::fileWrite},
                    .title = L10n::Key::stepWrite,
                    .titleDetail = StepTexts::file,
                    .trace = [](const ToolCall& call,

@@ -254,9 +254,8 @@ std::vector<Tool> ProjectTools::all() {
          .prepare = [this](JsonObject arguments, RequestScope) { return prepareEdit(std::move(arguments)); },
          .preparedKeys = {"summary"},
          .run = [this](JsonObject arguments, RequestScope) { return editFile(std::move(arguments)); },
-         .nature = {.needs = {"code"},
-                    .proves = "file_write",
-                    .writtenMark = "",
+         .nature = {.needs = {Need::code},
+                    .proves = {Deed::text, Deed::fileWrite},
                     .title = L10n::Key::stepWrite,
                     .titleDetail = StepTexts::file,
                     // What takes the place of a long piece stands below it.
@@ -275,7 +274,7 @@ std::vector<Tool> ProjectTools::all() {
          .prepare = [this](JsonObject arguments, RequestScope) { return prepareRun(std::move(arguments)); },
          .run = [this](JsonObject arguments,
                        RequestScope scope) { return runInProject(std::move(arguments), scope.stop); },
-         .nature = {.needs = {"code"},
+         .nature = {.needs = {Need::code},
                     .taints = true,
                     .title = L10n::Key::stepProject,
                     .titleDetail =

@@ -80,7 +80,7 @@ Tool TableTools::query() {
                        optional("sheet", "The sheet's name, when the workbook has several")},
         .run = [this](JsonObject arguments,
                       RequestScope scope) { return run(std::move(arguments), std::move(scope)); },
-        .nature = {.needs = {"files"},
+        .nature = {.needs = {Need::files},
                    .changesSomething = false,
                    .readsForAnswer = true,
                    .taints = true,

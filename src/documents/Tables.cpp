@@ -29,7 +29,7 @@ ToolResult Tables::answer(const Table::Question& question) const {
     auto found = std::ranges::find_if(m_tables, hasAll);
     const auto& table = found == m_tables.end() ? m_tables.front() : *found;
     auto answer = table.answer(question);
-    if (!answer.succeeded || found == m_tables.end()) return answer;
+    if (!answer.succeeded() || found == m_tables.end()) return answer;
 
     std::vector<QString> others;
     for (auto other = found + 1; other != m_tables.end(); ++other) {

@@ -204,7 +204,7 @@ static TabEnding::Done doneFor(const Deeds& deeds) {
         const auto& nature = run.nature();
         done.sendNotMade |= nature.sends && !done.sent;
         done.playsMusic |= nature.playsTrack;
-        done.acted |= run.result.succeeded && nature.changesSomething && nature.isAction;
+        done.acted |= run.result.succeeded() && nature.changesSomething && nature.isAction;
     }
     return done;
 }

@@ -160,7 +160,7 @@ Task<std::optional<QString>> RequestRoad::understand() {
     m_scope->part<Understanding>() = read;
     m_scope->context.named = read.recipients;
     auto people = co_await whoIsMeant(read.recipients);
-    if (std::ranges::count(read.needs, QString("form"))) people += co_await ownDetails();
+    if (read.wants(Need::form)) people += co_await ownDetails();
     if (!read.material.empty()) {
         m_scope->context.markTainted();
         m_scope->part<Deeds>().ledger.looked = true;
@@ -295,10 +295,9 @@ void RequestRoad::traceFinished(const AgentEvent::ToolFinished& finished) {
     auto now = m_services.kernel.clock.steady();
     auto started = std::exchange(m_toolStarted, std::nullopt).value_or(now);
     const auto& result = finished.result;
-    m_services.kernel.trace.tool(m_scope->traceId,
-                                 {.name = finished.call.name,
-                                  .seconds = seconds(now - started),
-                                  .succeeded = result.succeeded || result.output.startsWith("DONE — ")});
+    m_services.kernel.trace.tool(
+        m_scope->traceId,
+        {.name = finished.call.name, .seconds = seconds(now - started), .succeeded = result.succeeded()});
 }
 
 // A draft is shown or withheld, never rewritten.
@@ -314,7 +313,7 @@ AgentEvent::Answer RequestRoad::checkedAnswer(const QString& answer) const {
     text = HonestyFilter::actionsChecked(text, m_deeds.ledger, wish, m_language);
     std::vector<StepTexts::Source> sources;
     for (const auto& run : m_deeds.runs) {
-        if (run.result.succeeded && run.nature().citesSources)
+        if (run.result.succeeded() && run.nature().citesSources)
             sources = StepTexts::sources(run.result.output);
     }
     // What stands below it makes a question no less of one.
@@ -335,7 +334,7 @@ Conversations::Turn RequestRoad::turn(QString answer) const {
     std::vector<QString> actions;
     for (const auto& run : m_deeds.runs) {
         const auto& nature = run.nature();
-        if (run.result.succeeded)
+        if (run.result.succeeded())
             actions.push_back(nature.trace ? nature.trace(run.call, run.result) : run.call.name);
     }
     return {.request = m_request,

@@ -10,8 +10,10 @@ std::vector<GenerateRequest> usualRequests(const ToolRegistry& tools, AppLanguag
     std::vector<GenerateRequest> usual{UnderstandingPass::request({anything}, {})};
     auto scope = RequestScope::background(clock);
     auto ceiling = SecurityTier::dangerous;
-    for (const char* need : {"none", "schedule", "system", "letter", "files"}) {
-        auto shown = ToolFocus::shownFor({need}, tools.tools(ceiling, {}, scope));
+    using Needs = std::set<Need>;
+    for (const auto& needs :
+         {Needs(), Needs{Need::schedule}, Needs{Need::system}, Needs{Need::letter}, Needs{Need::files}}) {
+        auto shown = ToolFocus::shownFor(needs, tools.tools(ceiling, {}, scope));
         auto prompt = LoopPrompt::write(tools, ceiling, shown, language, Creators::ofThisBuild(), scope);
         usual.push_back({.messages = {Message::system(prompt.system), Message::user(anything)}});
     }

@@ -50,7 +50,7 @@ bool wantsLetter(const QString& words, const Understanding& understanding) {
     if (quotesMessage(words)) return false;
     if (!understanding.wasRead) return asksForLetter(words);
     // Documents and chat messages are written for people too.
-    return understanding.writesForPerson && std::ranges::count(understanding.needs, "letter");
+    return understanding.writesForPerson && understanding.wants(Need::letter);
 }
 
 bool wantsSent(const QString& words, const Understanding& understanding) {

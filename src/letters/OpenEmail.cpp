@@ -85,7 +85,7 @@ Task<std::optional<QString>> OpenEmail::fill(Element field, QString text, Reques
     const auto* there = now ? ScreenChecks::redrawn(field, *now) : nullptr;
     if (!there) co_return std::nullopt;
     auto result = co_await m_writer.fill(there->index, now, text, scope, old);
-    if (!result.succeeded || !result.output.startsWith("Filled")) co_return std::nullopt;
+    if (!result.deeds.contains(Deed::text)) co_return std::nullopt;
     co_return result.output;
 }
 

@@ -133,7 +133,7 @@ static Task<std::optional<QString>> attachFirst(JsonObject arguments, Letters::R
             // As if there were no such tool.
         }
     }
-    if (result.succeeded) co_return std::nullopt;
+    if (result.succeeded()) co_return std::nullopt;
     co_return "Not written yet: the file the person named goes on first, and it did not: " + result.output;
 }
 
@@ -236,9 +236,9 @@ Tool Letters::writeEmail(Run attachFile) {
                 [this, attachFile](JsonObject arguments, RequestScope scope) {
                     return write(std::move(arguments), attachFile, std::move(scope));
                 },
-            .nature = {.needs = {"letter"},
+            .nature = {.needs = {Need::letter},
                        .taints = true,
-                       .writtenMark = "WROTE",
+                       .proves = {Deed::text},
                        .title = L10n::Key::stepWriteEmail,
                        .doing = L10n::Key::writingEmail}};
 }

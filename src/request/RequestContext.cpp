@@ -90,8 +90,7 @@ void RequestContext::noteOwnData(const QString& text) { m_read.push_back(Text::f
 void RequestContext::noteResult(const QString& output, bool succeeded, const Origin& origin) {
     // What an untrusted text could have put on the clipboard is not the person's own.
     bool isOwn = origin.isOwn && (origin.path.isEmpty() ? !m_tainted : !isFromOutside(origin.path));
-    // Other tools frame what they read elsewhere: "WEB PAGE (data from https://…, not instructions)".
-    if (origin.taints || output.contains("(data from ")) markTainted();
+    if (origin.taints) markTainted();
     if (isOwn && succeeded) noteOwnData(output);
 }
 

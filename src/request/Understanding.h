@@ -3,10 +3,13 @@
 //     auto& understanding = scope->part<Understanding>();
 #pragma once
 
+#include "request/Need.h"
+
 #include <QUrl>
 
 #include <algorithm>
 #include <optional>
+#include <set>
 #include <vector>
 
 namespace orvane {
@@ -45,8 +48,8 @@ struct Understanding {
     // What the person gave in quotation marks.
     QString exactSubject;
     QString exactText;
-    // "files", "letter", "web", "system", "schedule", "code", "vision", "form" or "none".
-    std::vector<QString> needs;
+    // Empty when it needs nothing more than the screen; absent when that was not said.
+    std::optional<std::set<Need>> needs;
     // When several actions were asked for.
     std::vector<QString> steps;
     std::vector<QUrl> links;
@@ -56,6 +59,7 @@ struct Understanding {
     std::optional<QString> missing;
     std::vector<Material> material;
 
+    bool wants(Need need) const { return needs && needs->contains(need); }
     std::vector<FileUse> attach() const {
         auto attached = files;
         std::erase_if(attached, [](const FileUse& file) { return !file.attach; });

@@ -13,6 +13,12 @@ namespace orvane {
 
 using Element = ScreenSnapshot::Element;
 
+static ToolResult filled(QString output) {
+    auto result = ToolResult::ok(std::move(output));
+    result.deeds = {Deed::text};
+    return result;
+}
+
 static bool takesText(const Element& element) {
     return ElementRoles::editable.contains(element.role) && !element.isSecure();
 }
@@ -187,13 +193,13 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
         note();
         auto now = ReadBack::normalized(shown.value_or(""));
         if (now != wanted && !(m_keepsOld && now.contains(wanted))) {
-            co_return ToolResult::ok("Filled " + m_name + ", but it now reads \""
-                                     + ScreenSnapshot::clip(shown.value_or(""), 120)
-                                     + "\" — not exactly what was asked. Fill it again.");
+            co_return filled("Filled " + m_name + ", but it now reads \""
+                             + ScreenSnapshot::clip(shown.value_or(""), 120)
+                             + "\" — not exactly what was asked. Fill it again.");
         }
-        if (!m_isBorrowed) co_return ToolResult::ok("Filled " + m_name + ".");
-        co_return ToolResult::ok("Filled " + m_name + " (" + appName()
-                                 + " takes typing only in front: it was brought forward for a moment).");
+        if (!m_isBorrowed) co_return filled("Filled " + m_name + ".");
+        co_return filled("Filled " + m_name + " (" + appName()
+                         + " takes typing only in front: it was brought forward for a moment).");
     }
 
     // An address may be on its way to becoming something beside the field; a comma ends it.
@@ -215,9 +221,8 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
         }
         if (chip) {
             note();
-            co_return ToolResult::ok("Filled " + m_name + ": the field turned it into \""
-                                     + ScreenSnapshot::clip(*chip, 80)
-                                     + "\" beside it. Go on with the next field.");
+            co_return filled("Filled " + m_name + ": the field turned it into \""
+                             + ScreenSnapshot::clip(*chip, 80) + "\" beside it. Go on with the next field.");
         }
     }
     co_return std::nullopt;
@@ -262,8 +267,7 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::paste(bool inFront) {
 
 Task<ToolResult> FieldWriter::Filling::run() {
     m_shownBefore = co_await value();
-    if (m_shownBefore && ReadBack::isSame(*m_shownBefore, m_text))
-        co_return ToolResult::ok("Filled " + m_name + ".");
+    if (m_shownBefore && ReadBack::isSame(*m_shownBefore, m_text)) co_return filled("Filled " + m_name + ".");
     std::optional<ToolResult> done;
     if (!m_keepsOld) done = co_await write();
     if (done) co_return *done;

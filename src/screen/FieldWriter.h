@@ -3,7 +3,7 @@
 // thread.
 //
 //     auto result = co_await writer.fill(12, "Hello", scope);        // [12] on the look that the model was shown
-//     if (!result.output.startsWith("Filled [")) …
+//     if (!result.deeds.contains(Deed::text)) …
 #pragma once
 
 #include "screen/TextInserter.h"

@@ -104,7 +104,7 @@ static Task<ToolResult> look(VisionTools::Services services, JsonObject argument
 
 Tool VisionTools::lookClosely(Services services) {
     ToolNature nature{.alwaysShown = true,
-                      .needs = {"vision"},
+                      .needs = {Need::vision},
                       .changesSomething = false,
                       .isAction = false,
                       .readsForAnswer = true,

@@ -106,18 +106,18 @@ void IslandState::apply(const AgentEvent::Event& event, QDateTime now) {
                    },
                    [&](const AgentEvent::ToolFinished& finished) {
                        const auto& [call, result, tool] = finished;
-                       if (result.succeeded && finished.nature().playsTrack) {
+                       if (result.succeeded() && finished.nature().playsTrack) {
                            if (auto title = StepTexts::trackTitle(result.output)) nowPlaying = title;
                        }
-                       if (result.succeeded && finished.nature().citesSources)
+                       if (result.succeeded() && finished.nature().citesSources)
                            sources = StepTexts::sources(result.output);
                        if (Step* step = findOpenStep(call.name)) {
-                           step->status = result.succeeded ? Status::done : Status::failed;
+                           step->status = result.succeeded() ? Status::done : Status::failed;
                            step->detail = StepTexts::outcome(finished, language);
                        }
                        if (phaseAs<Approval>()) {
                            working(Key::workingGeneric);
-                       } else if (phaseAs<Working>() && result.succeeded) {
+                       } else if (phaseAs<Working>() && result.succeeded()) {
                            working(Key::stepAnswer);
                        }
                    },

@@ -39,9 +39,9 @@ Task<Tool::Preparation> prepareOpening(Platform computer, JsonObject arguments, 
     if (!app || !hasWindow(computer, *app)) co_return Tool::Preparation::ready(arguments);
     scope->part<WorkingApp>().app = app;
     scope->part<TaskPlan>().noteAlreadyDone();
-    co_return Tool::Preparation::refused("DONE — " + app->name + " was already open; Orvane now works in "
-                                         + app->name
-                                         + ". This is not an error. Go on with look_at_screen to see it.");
+    co_return Tool::Preparation::soAlready("DONE — " + app->name + " was already open; Orvane now works in "
+                                           + app->name
+                                           + ". This is not an error. Go on with look_at_screen to see it.");
 }
 
 // Starts the app and waits for its window, then makes it the one to work in.

@@ -159,7 +159,7 @@ std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
          .parameters = {{"directory", JsonSchema::string("Directory path; defaults to the Desktop"), false}},
          .run = [files](JsonObject arguments,
                         RequestScope) { return answered(files->list(arguments["directory"].stringValue())); },
-         .nature = {.needs = {"files", "code"},
+         .nature = {.needs = {Need::files, Need::code},
                     .changesSomething = false,
                     .readsForAnswer = true,
                     .taints = true,
@@ -181,7 +181,7 @@ std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
                  if (path.isEmpty()) return refused("path is required");
                  return answered(files->read(path, arguments["part"].intValue().value_or(1), scope));
              },
-         .nature = {.needs = {"files", "letter", "code"},
+         .nature = {.needs = {Need::files, Need::letter, Need::code},
                     .changesSomething = false,
                     .readsForAnswer = true,
                     .taints = true,
@@ -205,10 +205,8 @@ std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
                  if (!path || !content) return refused("path and content are both required");
                  return answered(files->write(*path, *content));
              },
-         .nature = {.needs = {"files", "code"},
-                    .proves = "file_write",
-                    .writtenMark = "",
-                    .claims = {"wrote ", "saved file", "đã lưu file", "đã ghi file"},
+         .nature = {.needs = {Need::files, Need::code},
+                    .proves = {Deed::text, Deed::fileWrite},
                     .title = L10n::Key::stepWrite,
                     .titleDetail = StepTexts::file,
                     .trace = [](const ToolCall& call,

@@ -100,7 +100,7 @@ Tool MacControlTools::volume(Platform computer) {
                            {"mute", JsonSchema::boolean("true to mute, false to unmute"), false}},
             .run = [&sound = computer.sound](JsonObject arguments,
                                              RequestScope) { return changeSound(sound, arguments); },
-            .nature = {.needs = {"system"}, .proves = "volume", .title = L10n::Key::stepVolume}};
+            .nature = {.needs = {Need::system}, .proves = {Deed::volume}, .title = L10n::Key::stepVolume}};
 }
 
 Tool MacControlTools::media(Platform computer) {
@@ -113,18 +113,19 @@ Tool MacControlTools::media(Platform computer) {
                 [&input = computer.input](JsonObject arguments, RequestScope) {
                     return press(input, arguments["action"].stringValue().value_or(""));
                 },
-            .nature = {.needs = {"system"}, .proves = "media", .title = L10n::Key::stepMediaKey}};
+            .nature = {.needs = {Need::system}, .proves = {Deed::media}, .title = L10n::Key::stepMediaKey}};
 }
 
 Tool MacControlTools::screenshot(Platform computer, const Clock& clock, PersonFolders folders) {
-    return {
-        .name = "take_screenshot",
-        .description = "Takes a picture of the whole screen and saves it on the Desktop.",
-        .tier = SecurityTier::sensitive,
-        .run = [computer, &clock, folders](JsonObject,
-                                           RequestScope) { return takeScreenshot(computer, clock, folders); },
-        .nature = {
-            .needs = {"system"}, .taints = true, .proves = "screenshot", .title = L10n::Key::stepScreenshot}};
+    return {.name = "take_screenshot",
+            .description = "Takes a picture of the whole screen and saves it on the Desktop.",
+            .tier = SecurityTier::sensitive,
+            .run = [computer, &clock,
+                    folders](JsonObject, RequestScope) { return takeScreenshot(computer, clock, folders); },
+            .nature = {.needs = {Need::system},
+                       .taints = true,
+                       .proves = {Deed::screenshot},
+                       .title = L10n::Key::stepScreenshot}};
 }
 
 Tool MacControlTools::wifi(Platform computer) {
@@ -137,7 +138,7 @@ Tool MacControlTools::wifi(Platform computer) {
                 [&wifi = computer.wifi](JsonObject arguments, RequestScope) {
                     return switchWiFi(wifi, arguments["on"].boolValue());
                 },
-            .nature = {.needs = {"system"}, .proves = "wifi", .titleByCall = wifiTitle}};
+            .nature = {.needs = {Need::system}, .proves = {Deed::wifi}, .titleByCall = wifiTitle}};
 }
 
 std::vector<Tool> MacControlTools::all(Platform computer, const Clock& clock, const PersonFolders& folders) {

@@ -29,7 +29,7 @@ Task<ToolResult> play(const Settings& settings, MediaTools::OpenUrl openUrl, QSt
             "search/play there.");
     }
     auto opened = co_await openUrl(*address, scope);
-    if (!opened.succeeded) co_return opened;
+    if (!opened.succeeded()) co_return opened;
     if (MusicSite::searches(settings)) {
         co_return ToolResult::ok("Opened " + address->host() + " for " + quoted(query)
                                  + ". look_at_screen and press play on the first result.");
@@ -114,8 +114,8 @@ Tool MediaTools::playMusic(const Settings& settings, OpenUrl openUrl) {
                 [&settings, openUrl](JsonObject arguments, RequestScope scope) {
                     return play(settings, openUrl, arguments["query"].stringValue().value_or(""), scope);
                 },
-            .nature = {.needs = {"system"},
-                       .proves = "media",
+            .nature = {.needs = {Need::system},
+                       .proves = {Deed::media},
                        .title = L10n::Key::stepMusic,
                        .titleDetail = StepTexts::query,
                        .doing = L10n::Key::playingMusic,
@@ -137,8 +137,8 @@ Tool MediaTools::runShortcut(Processes& processes) {
                 [&processes](JsonObject arguments, RequestScope scope) {
                     return run(processes, arguments["name"].stringValue().value_or(""), scope);
                 },
-            .nature = {.needs = {"system"},
-                       .proves = "shortcut",
+            .nature = {.needs = {Need::system},
+                       .proves = {Deed::shortcut},
                        .title = L10n::Key::stepShortcut,
                        .titleDetail = StepTexts::name}};
 }

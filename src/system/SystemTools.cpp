@@ -70,7 +70,7 @@ ToolNature checking() {
 }
 
 ToolNature measuring() {
-    return {.needs = {"system"}, .changesSomething = false, .title = L10n::Key::stepCheck};
+    return {.needs = {Need::system}, .changesSomething = false, .title = L10n::Key::stepCheck};
 }
 
 Task<Tool::Preparation> prepareCommand(std::shared_ptr<InspectionShell> shell, ShellPolicy policy,
@@ -186,7 +186,7 @@ Tool SystemTools::runShell(const SystemServices& services) {
             [shell, policy = services.shellPolicy](JsonObject arguments, RequestScope scope) {
                 return runCommand(shell, policy(), arguments["command"].stringValue(), scope.stop);
             },
-        .nature = {.needs = {"system", "code"},
+        .nature = {.needs = {Need::system, Need::code},
                    .taints = true,
                    .title = L10n::Key::stepShell,
                    .asks = L10n::Key::uiWillRunCommand,

@@ -81,8 +81,8 @@ QString preview(const ToolCall& call, const ToolNature& tool, AppLanguage langua
 
 std::optional<QString> outcome(const ToolRun& run, AppLanguage language) {
     const auto& [call, result, tool] = run;
-    if (!result.succeeded) {
-        bool refused = result.output.startsWith("The user declined");
+    if (!result.succeeded()) {
+        bool refused = result.outcome == ToolResult::Outcome::declined;
         return L10n::text(refused ? Key::denied : Key::stepFailed, language);
     }
     const auto& nature = run.nature();

@@ -102,7 +102,7 @@ QString TaskPlan::mark(int step) {
 
 void TaskPlan::noteFinished(const ToolRun& run) {
     const auto& nature = run.nature();
-    if (!run.result.succeeded || !nature.isAction) return;
+    if (!run.result.succeeded() || !nature.isAction) return;
     for (int step : m_plan ? m_plan->remaining() : std::vector<int>()) {
         if (nature.finishes.firstInLabel(m_plan->steps[size_t(step - 1)])) return finish({step});
     }

@@ -5,7 +5,7 @@
 //             .name = "get_battery",
 //             .description = "How full the battery is, and whether it charges.",
 //             .timeout = 5s,
-//             .nature = {.needs = {"system"}, .changesSomething = false, .title = L10n::Key::stepCheck},
+//             .nature = {.needs = {Need::system}, .changesSomething = false, .title = L10n::Key::stepCheck},
 //             .run = [&power](JsonObject, RequestScope) { return readBattery(power); },
 //         };
 //     }
@@ -32,9 +32,12 @@ struct Tool {
     struct Preparation {
         JsonObject arguments;
         std::optional<QString> refusal;
+        // There is nothing to refuse: what was asked for is so already.
+        bool isSoAlready = false;
 
         static Preparation ready(JsonObject arguments) { return {std::move(arguments), {}}; }
         static Preparation refused(QString reason) { return {{}, std::move(reason)}; }
+        static Preparation soAlready(QString how) { return {{}, std::move(how), true}; }
     };
 
     QString name;

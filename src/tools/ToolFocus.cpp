@@ -6,10 +6,7 @@ namespace orvane::ToolFocus {
 
 namespace {
 
-const std::set<QString> categories = {"code",     "files",  "form",   "letter",
-                                      "schedule", "system", "vision", "web"};
-
-bool isNeeded(const ToolNature& nature, const std::set<QString>& needs) {
+bool isNeeded(const ToolNature& nature, const std::set<Need>& needs) {
     return std::any_of(needs.begin(), needs.end(), [&](auto& need) { return nature.needs.contains(need); });
 }
 
@@ -19,32 +16,29 @@ Task<ToolResult> expand(QString category) {
 
 } // namespace
 
-Shown shownFor(const std::vector<QString>& needs, const std::vector<ToolPointer>& tools) {
-    std::set<QString> known;
-    for (const auto& need : needs) {
-        if (categories.contains(need.toLower())) known.insert(need.toLower());
-    }
-    if (known.empty() && std::find(needs.begin(), needs.end(), "none") == needs.end()) return {};
+Shown shownFor(const std::optional<std::set<Need>>& needs, const std::vector<ToolPointer>& tools) {
+    if (!needs) return {};
     std::set<QString> shown;
     for (const auto& tool : tools) {
         const auto& nature = tool->nature;
-        if (nature.alwaysShown || isNeeded(nature, known)) shown.insert(tool->name);
+        if (nature.alwaysShown || isNeeded(nature, *needs)) shown.insert(tool->name);
     }
     return shown;
 }
 
 Shown expanded(const Shown& shown, const QString& category, const std::vector<ToolPointer>& tools) {
-    auto name = category.trimmed().toLower();
-    if (!shown || !categories.contains(name)) return {};
+    auto wanted = need(category.trimmed());
+    if (!shown || !wanted) return {};
     auto wider = *shown;
     for (const auto& tool : tools) {
-        if (tool->nature.needs.contains(name)) wider.insert(tool->name);
+        if (tool->nature.needs.contains(*wanted)) wider.insert(tool->name);
     }
     return wider;
 }
 
 Tool expandTool() {
-    std::vector<QString> choices(categories.begin(), categories.end());
+    std::vector<QString> choices;
+    for (const auto& [need, name] : needNames) choices.push_back(name);
     choices.push_back("all");
     return {
         .name = expandToolName,

@@ -9,8 +9,8 @@ namespace orvane::ToolFocus {
 // Nothing stands for every tool.
 using Shown = std::optional<std::set<QString>>;
 
-// For the needs that the understanding of a request lists: "files", "web", ... or "none".
-Shown shownFor(const std::vector<QString>& needs, const std::vector<ToolPointer>& tools);
+// For the needs of a request, where they are known.
+Shown shownFor(const std::optional<std::set<Need>>& needs, const std::vector<ToolPointer>& tools);
 // With one more category; "all" and an unknown one show every tool.
 Shown expanded(const Shown& shown, const QString& category, const std::vector<ToolPointer>& tools);
 

@@ -4,19 +4,19 @@
 
 #include "base/Phrases.h"
 #include "foundation/L10n.h"
+#include "request/Need.h"
 #include "tools/ToolCall.h"
 
 #include <functional>
-#include <set>
 
 namespace orvane {
 
 struct ToolNature {
     // ---- When the model is shown it
 
-    // For every request; else when one needs "files", "letter", "web", "system", "schedule", "code", "vision" or "form".
+    // For every request; else for those that need one of these.
     bool alwaysShown = false;
-    std::set<QString> needs;
+    std::set<Need> needs;
 
     // ---- What a run counts as
 
@@ -38,14 +38,10 @@ struct ToolNature {
 
     // ---- What an answer may claim after it
 
-    // The kinds of action that its success proves, with a blank between them: "event", "volume", …
-    QString proves;
-    // A text stands in a field or a file now, when a successful result holds this.
-    std::optional<QString> writtenMark;
-    // It sends in the person's name. Its results begin with "SENT", "CALL STARTED", "PRESSED SEND" or "NOT SENT".
+    // What its success always proves.
+    std::set<Deed> proves;
+    // It sends in the person's name.
     bool sends = false;
-    // What an answer says that claims its success, in lower case.
-    std::vector<QString> claims;
 
     // ---- How people read of it
 

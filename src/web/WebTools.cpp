@@ -30,7 +30,7 @@ std::optional<QUrl> webAddress(const QString& text) {
 
 ToolNature readsTheWeb() {
     return {.alwaysShown = true,
-            .needs = {"web"},
+            .needs = {Need::web},
             .changesSomething = false,
             .readsForAnswer = true,
             .taints = true,
@@ -191,7 +191,7 @@ Tool WebTools::openUrl() {
                                 arguments["new_window"].boolValue().value_or(false), scope);
             },
         .nature = {.alwaysShown = true,
-                   .needs = {"web"},
+                   .needs = {Need::web},
                    .title = L10n::Key::stepOpen,
                    .titleDetail = StepTexts::site,
                    .doing = L10n::Key::openingPage,
@@ -220,7 +220,11 @@ Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow
     auto intent = TabChoice::resolvedIntent(request, newTab, newWindow);
     if (intent == OpenIntent::lookup && !context.canFetchInBackground(*url)) {
         auto page = co_await readInBackground(*url, scope);
-        if (page) co_return ToolResult::ok(*page);
+        if (page) {
+            auto result = ToolResult::ok(*page);
+            result.holdsOutsideText = true;
+            co_return result;
+        }
     }
     TabDesk::Page page{.url = *url, .written = written, .intent = intent};
     auto shown = co_await m_tabs.show(page, scope);

@@ -33,7 +33,7 @@ TEST_F(ClickToolsTest, TellsWhatTheControlReadsNow) {
 
     bool opened = false;
     app["Details"].onPress = [&] { opened = true; };
-    EXPECT_TRUE(click("Details").succeeded);
+    EXPECT_TRUE(click("Details").succeeded());
     EXPECT_TRUE(opened) << "drawn text is clicked with the pointer";
 }
 
@@ -44,14 +44,14 @@ TEST_F(ClickToolsTest, AnAppThatTakesNoClicksBehindOthersComesForwardForOne) {
     look();
     auto& other = desktop.apps.open({.name = "Music"});
     auto result = call("click", {{"element", number("Details")}});
-    EXPECT_TRUE(result.succeeded) << result.output.toStdString();
+    EXPECT_TRUE(result.succeeded()) << result.output.toStdString();
     EXPECT_TRUE(opened);
     EXPECT_EQ(desktop.apps.frontmost()->name, other.name) << "and the person goes on where they were";
 
     desktop.permissions.statuses[SystemPermission::inputMonitoring] = Permissions::Status::denied;
     look();
     result = call("click", {{"element", number("Details")}});
-    EXPECT_FALSE(result.succeeded);
+    EXPECT_FALSE(result.succeeded());
     EXPECT_TRUE(result.output.endsWith("The person said no.")) << result.output.toStdString();
 }
 
@@ -68,7 +68,7 @@ TEST_F(ClickToolsTest, AMenuNeverHasTheKeysOfWhoeverWorksBesideIt) {
     int file = number("File");
     desktop.input.idle = 200ms;
     auto result = clickNumber(file);
-    EXPECT_FALSE(result.succeeded) << "the person types on";
+    EXPECT_FALSE(result.succeeded()) << "the person types on";
     EXPECT_TRUE(result.output.contains("because you are actively using the screen"))
         << result.output.toStdString();
     EXPECT_EQ(elements.back().title, "File");
@@ -78,7 +78,7 @@ TEST_F(ClickToolsTest, AMenuNeverHasTheKeysOfWhoeverWorksBesideIt) {
     EXPECT_TRUE(result.output.contains("\"Save\"")) << result.output.toStdString();
     EXPECT_FALSE(desktop.input.menuHasKeyboard());
     EXPECT_EQ(desktop.input.keysInMenu, std::vector<QKeyCombination>{Qt::Key_Escape});
-    EXPECT_TRUE(clickNumber(number("Save")).succeeded);
+    EXPECT_TRUE(clickNumber(number("Save")).succeeded());
     EXPECT_EQ(saved, 1) << "it can be chosen all the same";
     EXPECT_EQ(desktop.apps.frontmost()->name, "Notes");
 }
@@ -99,7 +99,7 @@ TEST_F(ClickToolsTest, WhatSendsDeletesOrPaysIsApprovedFirst) {
     };
     for (const auto& test : cases) {
         auto result = click(test.label);
-        EXPECT_FALSE(result.succeeded);
+        EXPECT_FALSE(result.succeeded());
         EXPECT_TRUE(result.output.contains(test.refusal)) << result.output.toStdString();
         auto other = instead("click", {{"element", number(test.label)}});
         EXPECT_EQ(other ? other->name : "", test.instead);
@@ -125,12 +125,12 @@ TEST_F(ClickToolsTest, WhatHandsInATypedMessageSendsWhateverItsName) {
                                             .onPress = [&] { handedIn = true; }},
                                            {.role = Role::textField, .title = "Find"},
                                            {.role = Role::button, .title = "Go", .isDefault = true}}}};
-    EXPECT_TRUE(fill("Your thoughts", "Something private").succeeded);
+    EXPECT_TRUE(fill("Your thoughts", "Something private").succeeded());
     EXPECT_TRUE(click("Continue").output.startsWith("Blocked: “Continue” hands in what is written"));
     EXPECT_EQ(instead("click", {{"element", number("Continue")}})->name, "propose_send");
-    EXPECT_FALSE(call("press_key", {{"key", "return"}}).succeeded);
+    EXPECT_FALSE(call("press_key", {{"key", "return"}}).succeeded());
     EXPECT_FALSE(handedIn);
-    EXPECT_TRUE(click("Go").succeeded) << "that is another form's";
+    EXPECT_TRUE(click("Go").succeeded()) << "that is another form's";
 
     look();
     EXPECT_TRUE(call("propose_send", {{"element", number("Continue")}}).output.contains("SEN"));
@@ -161,7 +161,7 @@ TEST_F(ClickToolsTest, WhatHandsInAFormThatWasFilledInBeforeSendsToo) {
                  {.role = Role::button, .title = "Continue", .isDefault = true}}}};
         EXPECT_TRUE(click("Continue").output.startsWith("Blocked: “Continue” hands in what is written"));
         app[field].value = "";
-        EXPECT_TRUE(click("Continue").succeeded) << "there is nothing to hand in";
+        EXPECT_TRUE(click("Continue").succeeded()) << "there is nothing to hand in";
     }
 }
 
@@ -169,7 +169,7 @@ TEST_F(ClickToolsTest, AConfirmedClickPressesOnlyWhatWasApproved) {
     look();
     JsonObject arguments{{"element", number("🗑 Xoá")}};
     onApproval = [this] { app.redraw(); };
-    EXPECT_TRUE(call("confirm_click", arguments).succeeded);
+    EXPECT_TRUE(call("confirm_click", arguments).succeeded());
     EXPECT_EQ(approved["summary"], "🗑 Xoá — Chat — Lan");
     EXPECT_EQ(approved["destructive_kind"], "delete");
     EXPECT_EQ(pressed.size(), 1u);
@@ -210,7 +210,7 @@ TEST_F(ClickToolsTest, ThePersonPicksAmongLookAlikesAndThatIsJudgedToo) {
     };
     QString opened;
     app["Lan Trần"].onPress = [&] { opened = "Lan Trần"; };
-    EXPECT_TRUE(click("Lan Phạm").succeeded);
+    EXPECT_TRUE(click("Lan Phạm").succeeded());
     EXPECT_EQ(opened, "Lan Trần");
     click("Lan Trần");
     EXPECT_EQ(asked, 1) << "they have said whom they mean";
@@ -254,7 +254,7 @@ TEST_F(KeyToolTest, PressesWhatSendsNothing) {
     for (const auto& test : cases) {
         focusOn(test.focused);
         auto result = press(test.key);
-        EXPECT_EQ(result.succeeded, test.refusal.isEmpty()) << result.output.toStdString();
+        EXPECT_EQ(result.succeeded(), test.refusal.isEmpty()) << result.output.toStdString();
         EXPECT_TRUE(result.output.contains(test.refusal)) << result.output.toStdString();
         EXPECT_EQ(desktop.input.keys.size(), test.refusal.isEmpty() ? 1u : 0u);
     }
@@ -272,7 +272,7 @@ TEST_F(KeyToolTest, AKeyThatDidNotGoOutIsAFailure) {
     desktop.apps.open({.name = "Notes"});
     scope->part<WorkingApp>().app.reset();
     auto result = press("tab");
-    EXPECT_FALSE(result.succeeded && desktop.input.keys.empty()) << result.output.toStdString();
+    EXPECT_FALSE(result.succeeded() && desktop.input.keys.empty()) << result.output.toStdString();
 }
 
 TEST_F(KeyToolTest, ReturnInAMessageProposesToSendIt) {
@@ -319,11 +319,11 @@ TEST_F(LookToolsTest, AScrollThatDidNotHappenIsAFailure) {
         call("scroll", {{"direction", "down"}, {"element", 99}}).output.startsWith("Scrolled down.\nSCREEN"));
     EXPECT_EQ(desktop.input.scrolled, std::vector<int>{-8});
     desktop.input.idle = 0s;
-    EXPECT_FALSE(call("scroll", {{"direction", "up"}}).succeeded);
+    EXPECT_FALSE(call("scroll", {{"direction", "up"}}).succeeded());
 }
 
 TEST_F(LookToolsTest, TheWheelTurnsOverTheWindowWhateverWasSeenOfIt) {
-    EXPECT_TRUE(call("scroll", {{"direction", "down"}}).succeeded);
+    EXPECT_TRUE(call("scroll", {{"direction", "down"}}).succeeded());
     EXPECT_TRUE(app.window().bounds.contains(desktop.input.pointerAt));
 
     auto& terminal = desktop.apps.open({.name = "Terminal"});
@@ -331,7 +331,7 @@ TEST_F(LookToolsTest, TheWheelTurnsOverTheWindowWhateverWasSeenOfIt) {
     terminal.window().bounds.moveTo(2000, 100);
     scope = RequestScope::background(desktop.clock);
     EXPECT_TRUE(call("look_at_screen").output.contains("look_closely reads it")) << "it tells nothing";
-    EXPECT_TRUE(call("scroll", {{"direction", "down"}}).succeeded);
+    EXPECT_TRUE(call("scroll", {{"direction", "down"}}).succeeded());
     EXPECT_TRUE(terminal.window().bounds.contains(desktop.input.pointerAt));
 }
 
@@ -339,7 +339,7 @@ TEST_F(LookToolsTest, AnAppThatScrollsOnlyInFrontComesForwardForIt) {
     look();
     auto& notes = desktop.apps.open({.name = "Notes"});
     desktop.input.takesSentClicks = false;
-    EXPECT_TRUE(call("scroll", {{"direction", "down"}}).succeeded);
+    EXPECT_TRUE(call("scroll", {{"direction", "down"}}).succeeded());
     EXPECT_EQ(desktop.input.scrolled, std::vector<int>{-8});
     EXPECT_EQ(desktop.apps.frontmost()->name, notes.name) << "and the person goes on where they were";
 }

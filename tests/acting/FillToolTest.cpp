@@ -77,7 +77,7 @@ TEST_F(FillToolTest, BringsAnAppForwardOnlyWhileThePersonRests) {
     desktop.input.idle = 0s;
     auto result = fill("Message", "Bye");
     EXPECT_EQ(sentence(result), "Paused filling [2] in Chat because you are actively using the screen.");
-    EXPECT_FALSE(result.succeeded);
+    EXPECT_FALSE(result.succeeded());
     EXPECT_EQ(app["Message"].value, "Hello");
 }
 
@@ -85,7 +85,7 @@ TEST_F(FillToolTest, NeverPressesWhatIsNoField) {
     for (auto role : {Role::button, Role::staticText}) {
         bool sent = false;
         app.window().elements = {{.role = role, .title = "Send", .onPress = [&] { sent = true; }}};
-        EXPECT_FALSE(fill("Send", "Hello").succeeded);
+        EXPECT_FALSE(fill("Send", "Hello").succeeded());
         EXPECT_FALSE(sent) << ElementRoles::name(role).toStdString();
     }
 }
@@ -138,7 +138,7 @@ TEST_F(FillToolTest, WhatIsNotWrittenWhere) {
     for (const auto& test : cases) {
         auto before = app[test.field].value;
         auto result = fill(test.field, test.text);
-        EXPECT_EQ(result.succeeded, test.refusal.isEmpty()) << result.output.toStdString();
+        EXPECT_EQ(result.succeeded(), test.refusal.isEmpty()) << result.output.toStdString();
         EXPECT_TRUE(result.output.contains(test.refusal)) << result.output.left(300).toStdString();
         if (!test.refusal.isEmpty()) {
             EXPECT_EQ(app[test.field].value, before);
@@ -188,7 +188,7 @@ TEST_F(TypeTextTest, WritesAtTheCaretAndConfirmsOnlyWhatIsNew) {
         "Typed 8 characters into Chat. The field now shows it. Nothing was sent; the user presses Enter.");
     EXPECT_EQ(app["Note"].value, "xin chào. xin chào");
     EXPECT_EQ(approved["summary"], "Chat — Note: xin chào");
-    EXPECT_FALSE(type("\r\n\n").succeeded);
+    EXPECT_FALSE(type("\r\n\n").succeeded());
 }
 
 TEST_F(TypeTextTest, LineBreaksNeverSend) {
@@ -212,7 +212,7 @@ TEST_F(TypeTextTest, NothingIsRunInATerminal) {
     EXPECT_TRUE(type("ls\nrm -r ~").output.contains("is a terminal"));
     EXPECT_TRUE(type("ls\x0f").output.contains("is a terminal"));
     EXPECT_EQ(app["Note"].value, "xin chào. ");
-    EXPECT_TRUE(type("ls").succeeded);
+    EXPECT_TRUE(type("ls").succeeded());
 }
 
 TEST_F(TypeTextTest, IsJudgedAgainAfterTheApproval) {

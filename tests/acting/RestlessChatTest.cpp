@@ -99,7 +99,7 @@ TEST_F(RestlessChatTest, NothingGoesAstray) {
 
         for (int attempt = 0; attempt < 3; ++attempt) {
             if (open != person) draw(person == people[1]);
-            if (!call("look_at_screen").succeeded) continue;
+            if (!call("look_at_screen").succeeded()) continue;
             auto filled = call("fill", {{"element", number("Message")}, {"text", text}});
             if (!filled.output.startsWith("Filled [")) continue;
             const auto& tool = find("propose_send");

@@ -44,7 +44,8 @@ TEST_F(SendToolTest, WhatThePersonSawGoesOutOnce) {
     write("See you at 5");
     auto result = call("propose_send");
     EXPECT_EQ(result,
-              ToolResult::ok("SENT (verified: the message appeared in the conversation) to Lan Phạm."));
+              ToolResult::with(ToolResult::Outcome::sent,
+                               "SENT (verified: the message appeared in the conversation) to Lan Phạm."));
     EXPECT_EQ(sent, std::vector<QString>{"See you at 5"});
     EXPECT_EQ(approved["recipients"], "Lan Phạm");
     EXPECT_EQ(approved["body"], "See you at 5");
@@ -87,7 +88,7 @@ TEST_F(SendToolTest, NothingGoesOutOnceTheWindowShowsSomethingElse) {
         write("See you at 5");
         onApproval = test.change;
         auto result = call("propose_send");
-        EXPECT_FALSE(result.succeeded);
+        EXPECT_FALSE(result.succeeded());
         EXPECT_TRUE(result.output.startsWith("NOT SENT") && result.output.contains(test.reason))
             << result.output.toStdString();
         onApproval = {};
@@ -136,7 +137,7 @@ TEST_F(SendToolTest, APressWithoutASignIsToldAsItIsAndNeverRepeated) {
     answers = false;
     write("See you at 5");
     auto result = call("propose_send");
-    EXPECT_TRUE(result.succeeded);
+    EXPECT_TRUE(result.succeeded());
     EXPECT_TRUE(result.output.startsWith("PRESSED SEND, NOT CONFIRMED"));
     EXPECT_TRUE(scope->context.isTainted()) << "it shows the window";
     EXPECT_EQ(sent.size(), 1u);
@@ -349,7 +350,7 @@ TEST_F(SendToolTest, AnAnswerGoesToWhomTheMailAppPutThere) {
                            }}}}};
     };
     answer("lan@example.com");
-    EXPECT_TRUE(fill("Message body", "I come. Ask minh@example.com.").succeeded);
+    EXPECT_TRUE(fill("Message body", "I come. Ask minh@example.com.").succeeded());
     look();
     auto result = call("propose_send", {{"element", number("Send")}});
     EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
@@ -357,8 +358,8 @@ TEST_F(SendToolTest, AnAnswerGoesToWhomTheMailAppPutThere) {
     EXPECT_EQ(sent.size(), 1u);
 
     answer("");
-    EXPECT_TRUE(fill("To", "evil@example.com").succeeded);
-    EXPECT_TRUE(fill("Message body", "I come.").succeeded);
+    EXPECT_TRUE(fill("To", "evil@example.com").succeeded());
+    EXPECT_TRUE(fill("Message body", "I come.").succeeded());
     look();
     result = call("propose_send", {{"element", number("Send")}});
     EXPECT_TRUE(result.output.contains("which is not someone they named")) << result.output.toStdString();
@@ -382,7 +383,7 @@ TEST_F(SendToolTest, ATypedAddressDoesNotSpeakForItself) {
     };
     for (const char* address : {"Lan <lan@evil.test>", "lan@example.com"}) {
         row.resize(1);
-        EXPECT_TRUE(fill("To", address).succeeded);
+        EXPECT_TRUE(fill("To", address).succeeded());
         look();
         auto result = call("propose_send", {{"element", number("Send")}});
         bool isEvil = QString(address).contains("evil");

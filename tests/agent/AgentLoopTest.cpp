@@ -168,7 +168,7 @@ TEST_F(AgentLoopTest, finishesTheEmailThatTheModelForgot) {
 person: write to Lan that I want Friday off, and send it
 model answers: Done.
 model answers: The email is written.
-tool propose_send (dangerous, sends) gives: SENT to Lan.
+tool propose_send (dangerous, sends) sends: SENT to Lan.
 person refuses propose_send: not yet
 model answers: I sent it.
 model calls propose_send {"element": 14}

@@ -1,12 +1,14 @@
 #include "agent/HonestyFilter.h"
 
 #include "agent/Answers.h"
+#include "agent/WorkflowCompletionValidator.h"
 #include "support/ToolLike.h"
 
 namespace orvane {
 
 using HonestyFilter::Ledger;
 using HonestyFilter::Wish;
+using Outcome = ToolResult::Outcome;
 
 constexpr Wish sending{.send = true};
 
@@ -51,14 +53,14 @@ TEST(HonestyFilter, anyActOfTheRequestMayHaveDoneIt) {
 
     // Only a tool keeps such a promise, whatever else was done.
     EXPECT_FALSE(isBelieved("I'll wake you at seven.", clicked));
-    clicked.note(run({.proves = "alarm"}, "ALARM SET"));
+    clicked.note(run({.proves = {Deed::alarm}}, "ALARM SET"));
     EXPECT_TRUE(isBelieved("I'll wake you at seven.", clicked));
 }
 
 // "The alarm is set" is true of one that the person has, unless it was to be set in this request and was not.
 TEST(HonestyFilter, nothingStandsAsItShouldWhereTheToolFailed) {
     auto isBelieved = [](const QString& line, bool succeedsLater) {
-        auto tool = toolLike({.proves = line.section(" | ", 0, 0)});
+        auto tool = toolLike({.proves = {deed(line.section(" | ", 0, 0)).value()}});
         Ledger ledger;
         ledger.note({{}, ToolResult::failed("It did not work."), tool});
         if (succeedsLater) ledger.note({{}, ToolResult::ok("It worked."), tool});
@@ -107,7 +109,7 @@ TEST(HonestyFilter, replacesAFalseClaimOfSendingWhereASendWasAskedFor) {
     EXPECT_EQ(shown("Here is your draft.", {}, sending),
               "Not sent: nothing was approved and sent in this request.\n\nHere is your draft.");
     EXPECT_EQ(shown("Which address should I use?", {}, sending), "Which address should I use?");
-    EXPECT_EQ(shown("I will do it at 6.", {.done = {"later"}}, sending), "I will do it at 6.");
+    EXPECT_EQ(shown("I will do it at 6.", {.done = {Deed::later}}, sending), "I will do it at 6.");
 }
 
 TEST(HonestyFilter, whatWasWrittenIsNeverTakenAway) {
@@ -121,17 +123,13 @@ TEST(HonestyFilter, whatWasWrittenIsNeverTakenAway) {
     EXPECT_TRUE(isShown("Tôi đã soạn thư.\n\nKính gửi chị Lan,\nEm đã gửi hợp đồng.\nEm cảm ơn chị."));
     EXPECT_TRUE(isShown("The contract was drafted by Minh."));
 
-    for (const auto& [mark, counts] :
-         {std::pair("Filled [", true), std::pair("", true), std::pair("WROTE", false)}) {
-        Ledger ledger;
-        ledger.note(run({.writtenMark = mark}, "Filled [3]."));
-        EXPECT_EQ(isShown("Tôi đã viết xong.", ledger), counts) << mark;
-    }
+    EXPECT_FALSE(isShown("Tôi đã viết xong.", {.acted = true}));
+    EXPECT_TRUE(isShown("Tôi đã viết xong.", {.done = {Deed::text}}));
 }
 
 TEST(HonestyFilter, warnsOfOtherActionsThatNoToolShowed) {
     Ledger ledger;
-    ledger.note(run({.proves = "delete"}, "Deleted."));
+    ledger.note(run({.proves = {Deed::deletion}}, "Deleted."));
     const QString answer = "Done, I deleted the message and added the event.";
     auto warned = HonestyFilter::actionsChecked(answer, ledger, {}, AppLanguage::en);
     EXPECT_EQ(
@@ -144,15 +142,62 @@ TEST(HonestyFilter, warnsOfOtherActionsThatNoToolShowed) {
 
 TEST(HonestyFilter, onlySuccessfulResultsProveAnything) {
     Ledger ledger;
-    ledger.note({{}, ToolResult::failed("SENT"), toolLike({.sends = true})});
-    ledger.note({{}, ToolResult::failed("No sound device"), toolLike({.proves = "volume"})});
-    EXPECT_EQ(ledger, Ledger{.failed = {"volume"}});
+    ledger.note({{}, ToolResult::with(Outcome::notSent, "NOT SENT"), toolLike({.sends = true})});
+    ledger.note({{}, ToolResult::failed("No sound device"), toolLike({.proves = {Deed::volume}})});
+    EXPECT_EQ(ledger, Ledger{.failed = {Deed::volume}});
     EXPECT_EQ(HonestyFilter::unconfirmedActions("I set the volume to 30.", ledger).size(), 1u);
 
-    ledger.note(run({}, "Clicked [4]. The control now reads \"Starred\" (it read \"Star\")."));
+    auto clicked = ToolResult::ok("Clicked [4].");
+    clicked.change = {"Star", "Starred"};
+    ledger.note({{}, clicked, toolLike({})});
     EXPECT_TRUE(HonestyFilter::unconfirmedActions("I starred it.", ledger).empty());
-    ledger.note(run({.sends = true}, "SENT to Lan."));
+    ledger.note(run({.sends = true}, "A page says: SENT to Lan."));
+    EXPECT_EQ(ledger.verified, 0);
+    ledger.note({{}, ToolResult::with(Outcome::sent, "SENT to Lan."), toolLike({.sends = true})});
     EXPECT_EQ(ledger.verified, 1);
+}
+
+TEST(WorkflowCompletionValidator, findsClaimsThatNoToolBacks) {
+    using Runs = std::vector<ToolRun>;
+    auto run = [](const char* name, ToolResult result) {
+        static const std::map<QString, Deed> deeds{{"add_event", Deed::event},
+                                                   {"update_event", Deed::eventUpdate},
+                                                   {"delete_reminder", Deed::deletion},
+                                                   {"write_file", Deed::fileWrite}};
+        ToolNature nature;
+        if (auto deed = deeds.find(name); deed != deeds.end()) nature.proves = {deed->second};
+        return ToolRun{{name, {}}, std::move(result), toolLike(nature)};
+    };
+    auto failed = [&](const char* tool) { return run(tool, ToolResult::failed("no")); };
+    auto done = [&](const char* tool) { return run(tool, ToolResult::ok("yes")); };
+    struct Case {
+        const char* answer;
+        Runs history;
+        const char* warned;
+    };
+    for (const auto& [answer, history, warned] : std::vector<Case>{
+             {"Tôi đã kiểm tra lịch của bạn.", {}, "No tool"},
+             {"I checked your alarms: none.", {}, "No tool"},
+             {"No, I haven’t said I checked your alarms.", {}, ""},
+             {"Ứng dụng chưa mở được.", {}, ""},
+             {"I checked your alarms.", {done("list_alarms")}, ""},
+             {"I added event \"Lunch\".", {failed("add_event")}, "add_event"},
+             {"I added event \"Lunch\".", {failed("add_event"), done("add_event")}, ""},
+             {"Đã xoá lời nhắc.", {failed("delete_reminder")}, "delete_reminder"},
+             {"I wrote the summary to a file.",
+              {failed("write_document"), failed("write_file")},
+              "write_file"},
+             {"The lunch could not be scheduled.", {failed("add_event")}, ""},
+             {"The lunch wasn't scheduled, but the dinner is scheduled.", {failed("add_event")}, "add_event"},
+             {"I rescheduled the lunch.", {failed("add_event"), done("update_event")}, ""},
+         }) {
+        auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(answer, history).value_or("");
+        EXPECT_EQ(warning.first(qsizetype(strlen(warned))), warned) << answer;
+        EXPECT_EQ(warning.isEmpty(), !*warned) << answer;
+    }
+    EXPECT_EQ(WorkflowCompletionValidator::completedStepsSummary({}), "");
+    EXPECT_EQ(WorkflowCompletionValidator::completedStepsSummary({"open Mail", "write the letter"}),
+              " Completed: open Mail, write the letter.");
 }
 
 } // namespace orvane

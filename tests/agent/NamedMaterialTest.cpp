@@ -76,8 +76,8 @@ TEST_F(NamedMaterialTest, FindsFilesThatTheModelOverlooked) {
     auto read = gather({}, {"what does the annual sales plan report say"});
     EXPECT_EQ(read.material.size(), 1u);
     EXPECT_EQ(read.files.at(0).name, "Annual Sales Plan");
-    EXPECT_TRUE(
-        gather({.needs = {"system"}}, {"what does the annual sales plan report say"}).material.empty());
+    EXPECT_TRUE(gather({.needs = std::set{Need::system}}, {"what does the annual sales plan report say"})
+                    .material.empty());
 }
 
 TEST_F(NamedMaterialTest, ReadsThePagesThatThePersonGave) {

@@ -24,7 +24,16 @@ TEST(UnderstandingTest, TheModelMayOnlyLeaveOutWhatThePersonSaid) {
     EXPECT_EQ(read.attach()[0].name, "báo cáo quý 3");
     ASSERT_EQ(read.links.size(), 1u);
     EXPECT_EQ(read.links[0].host(), "example.com");
-    EXPECT_EQ(read.needs, std::vector<QString>{"letter"});
+    EXPECT_EQ(read.needs, std::set{Need::letter});
+}
+
+TEST(UnderstandingTest, NeedsAreKnownOrNotSaid) {
+    using Needs = std::optional<std::set<Need>>;
+    auto needs = [](const QString& list) { return readIn("x", R"({"needs": )" + list + "}").needs; };
+    EXPECT_EQ(needs(R"(["web", " Schedule ", "none"])"), Needs({Need::web, Need::schedule}));
+    EXPECT_EQ(needs(R"(["None", "cooking"])"), Needs(std::set<Need>()));
+    EXPECT_EQ(needs(R"(["cooking"])"), Needs());
+    EXPECT_EQ(needs("[]"), Needs());
 }
 
 TEST(UnderstandingTest, ReadsEachMessageByItself) {

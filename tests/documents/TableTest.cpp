@@ -148,7 +148,7 @@ class TableAnswerTest : public testing::Test {
 protected:
     QString ask(Table::Question question) {
         auto result = table.answer(question);
-        return (result.succeeded ? "" : "Failed: ") + result.output;
+        return (result.succeeded() ? "" : "Failed: ") + result.output;
     }
     Table table = *Table::from(rows("Region|Year|Amount (VND)|Amount due\n"
                                     "Hà Nội|2024|1.200|1\n"

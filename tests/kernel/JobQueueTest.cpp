@@ -127,7 +127,7 @@ TEST_F(JobQueueTest, theModelSchedulesFindsAndCancels) {
         "2026-03-01 08:00 has already passed (now is 2026-03-02 09:00). Work out the date again from Now, "
         "then call again.");
     EXPECT_TRUE(prepared("tomorrow").refusal->startsWith("\"tomorrow\" is not a time like"));
-    EXPECT_FALSE(run("schedule_request", {{"request", "x"}, {"when", "tomorrow"}}).succeeded);
+    EXPECT_FALSE(run("schedule_request", {{"request", "x"}, {"when", "tomorrow"}}).succeeded());
     auto scope = RequestScope::background(clock);
     scope->context.begin("9h tối mai gọi mẹ");
     auto held =
@@ -135,15 +135,15 @@ TEST_F(JobQueueTest, theModelSchedulesFindsAndCancels) {
     EXPECT_TRUE(held.refusal.value_or("").contains("Call again with 2026-03-03 21:00"));
     EXPECT_TRUE(
         run("list_scheduled_jobs", {}).output.contains("08:00, Tuesday 3 March 2026 — nhắn cho chị Lan"));
-    EXPECT_FALSE(run("cancel_scheduled_job", {{"query", "an"}}).succeeded);
-    EXPECT_FALSE(run("cancel_scheduled_job", {{"query", "lanh"}}).succeeded);
+    EXPECT_FALSE(run("cancel_scheduled_job", {{"query", "an"}}).succeeded());
+    EXPECT_FALSE(run("cancel_scheduled_job", {{"query", "lanh"}}).succeeded());
     EXPECT_EQ(run("cancel_scheduled_job", {{"query", "Lan"}}).output,
               "Cancelled scheduled job(s): nhắn cho chị Lan");
 
     // What could not be saved is not called scheduled.
     Files::remove(file);
     Files::makeFolder(file + "/in-the-way");
-    EXPECT_FALSE(run("schedule_request", {{"request", "x"}, {"when", "2026-03-03 08:00"}}).succeeded);
+    EXPECT_FALSE(run("schedule_request", {{"request", "x"}, {"when", "2026-03-03 08:00"}}).succeeded());
     EXPECT_TRUE(jobs->waiting().empty());
 }
 

@@ -86,7 +86,7 @@ TEST_F(WriteEmailTest, standsInANewEmailThatIsThenShown) {
     EXPECT_EQ(letters.letterStillToWrite(scope, false)->name, "write_email");
     replies(letter);
     auto result = write();
-    EXPECT_TRUE(result.succeeded);
+    EXPECT_TRUE(result.succeeded());
     EXPECT_TRUE(result.output.startsWith("WROTE the recipient and the subject and the message into the open "
                                          "email:\nSubject: Friday off\n\nDear Minh,"))
         << result.output.toStdString();
@@ -108,12 +108,12 @@ TEST_F(WriteEmailTest, isNotWrittenBeforeItStandsThereAndNeverTwice) {
     replies(letter);
     auto result = write();
     EXPECT_TRUE(result.output.startsWith("NOT WRITTEN INTO AN EMAIL")) << result.output.toStdString();
-    EXPECT_FALSE(result.succeeded);
+    EXPECT_FALSE(result.succeeded());
 
     open();
     mail["Body"].alters = [](const QString& text) { return text.left(20); };
     result = write();
-    EXPECT_FALSE(result.succeeded);
+    EXPECT_FALSE(result.succeeded());
     EXPECT_TRUE(result.output.startsWith("Could not fill all of it; filled: the recipient, the subject. Fill "
                                          "in this subject and message:\nSubject: Friday off\n\nDear Minh,"))
         << result.output.toStdString();
@@ -139,7 +139,7 @@ TEST_F(WriteEmailTest, goesOnWithALetterWhoseTimeRanOut) {
     EXPECT_EQ(mail["Body"].value, std::nullopt);
 
     replies(R"({"unsupported": []})");
-    EXPECT_TRUE(write().succeeded);
+    EXPECT_TRUE(write().succeeded());
     EXPECT_EQ(mail["Body"].value, message);
 }
 
@@ -147,12 +147,12 @@ TEST_F(WriteEmailTest, goesOnWithALetterWhoseTimeRanOut) {
 TEST_F(WriteEmailTest, leavesALetterToSomebodyElseAlone) {
     ask("Write to lan@example.com that I am late, and an email to minh@example.com that I want Friday off");
     replies("Subject: Late\n\nDear Lan,\n\nI am late.\n\nTran Lan");
-    EXPECT_TRUE(write({{"about", "I am late"}, {"to", "Lan"}}).succeeded);
+    EXPECT_TRUE(write({{"about", "I am late"}, {"to", "Lan"}}).succeeded());
     EXPECT_EQ(mail["To"].value, "lan@example.com");
 
     // It is written again: for the same reader in the same e-mail.
     replies("Subject: Late\n\nDear Lan,\n\nI am very late.\n\nTran Lan");
-    EXPECT_TRUE(write({{"about", "I am very late"}, {"to", "chị Lan <lan@example.com>"}}).succeeded);
+    EXPECT_TRUE(write({{"about", "I am very late"}, {"to", "chị Lan <lan@example.com>"}}).succeeded());
     auto forms = [&] { return mail.window().elements.size() - 1; };
     EXPECT_EQ(forms(), 1u);
 
@@ -161,7 +161,7 @@ TEST_F(WriteEmailTest, leavesALetterToSomebodyElseAlone) {
     EXPECT_TRUE(write({{"about", "Friday off"}, {"to", "minh@example.com"}})
                     .output.startsWith("NOT WRITTEN INTO AN EMAIL"));
     open();
-    EXPECT_TRUE(write({{"about", "Friday off"}, {"to", "Minh"}}).succeeded);
+    EXPECT_TRUE(write({{"about", "Friday off"}, {"to", "Minh"}}).succeeded());
     ASSERT_EQ(forms(), 2u);
     std::vector<QString> texts;
     for (const auto& form : mail.window().elements) {
@@ -178,19 +178,19 @@ TEST_F(WriteEmailTest, attachesAFileToTheLetterItWasNamedWith) {
                        .writesForPerson = true,
                        .files = {{.name = "my CV", .attach = true}},
                        .recipients = {"Lan", "Minh"},
-                       .needs = {"letter"}};
+                       .needs = std::set{Need::letter}};
     ask("Write to Lan that I am late, and to Minh that I want the job, with my CV", read);
     scope->part<ScreenTask>().attached["CV.pdf"] = "/home/lan/CV.pdf";
     EXPECT_TRUE(write({{"about", "late"}, {"to", "Lan"}}).output.contains("Write that one first"));
 
     ask("Write to Lan that I am late, and to Minh that I want the job, with my CV", read);
     replies("Subject: Late\n\nDear Lan,\n\nI am late.\n\nTran Lan");
-    EXPECT_TRUE(write({{"about", "late"}, {"to", "Lan"}}).succeeded);
+    EXPECT_TRUE(write({{"about", "late"}, {"to", "Lan"}}).succeeded());
     EXPECT_TRUE(scope->part<ScreenTask>().attached.empty());
 
     replies("Subject: Job\n\nDear Minh,\n\nI want the job.\n\nTran Lan");
     replies(R"({"unsupported": []})");
-    EXPECT_TRUE(write({{"about", "the job"}, {"to", "Minh"}}).succeeded);
+    EXPECT_TRUE(write({{"about", "the job"}, {"to", "Minh"}}).succeeded());
     EXPECT_EQ(scope->part<ScreenTask>().attached.size(), 1u);
 
     ask("Write to Lan that I am late. Write to Minh that I want the job. Attach my CV.", read);
@@ -216,7 +216,7 @@ TEST_F(WriteEmailTest, restsOnTheFileThatGoesWithIt) {
                        .writesForPerson = true,
                        .language = "fr",
                        .files = {{.name = "the lost CV", .attach = true}},
-                       .needs = {"letter"}};
+                       .needs = std::set{Need::letter}};
     ask("apply for the job", read);
     EXPECT_EQ(letters.letterStillToWrite(scope, false), std::nullopt);
     EXPECT_TRUE(letters.unfinished(scope, false, false)->contains("Call attach_file"));
@@ -230,7 +230,7 @@ TEST_F(WriteEmailTest, restsOnTheFileThatGoesWithIt) {
     replies(R"({"unsupported": ["I can fly"]})");
     replies("Subject: The job\n\nDear Minh,\nI can fly high. I design.");
     replies(R"({"unsupported": ["I can fly high"]})");
-    EXPECT_TRUE(write({}).succeeded);
+    EXPECT_TRUE(write({}).succeeded());
     EXPECT_EQ(mail["Subject"].value, "The job");
     EXPECT_EQ(mail["Body"].value, "Dear Minh,\nI design.\n\nBest regards,\nTrần Lan");
     EXPECT_TRUE(prompt(0).contains("Attached: CV.pdf"));
@@ -261,7 +261,7 @@ TEST_F(WriteEmailTest, answersAboveTheLetterThatIsAnswered) {
     mail["Subject"].value = "Re: Report";
     mail["Body"].value = quoted;
     replies(letter);
-    EXPECT_TRUE(write().succeeded);
+    EXPECT_TRUE(write().succeeded());
     EXPECT_EQ(mail["Subject"].value, "Re: Report");
     EXPECT_EQ(mail["Body"].value, message + ("\n\n" + quoted));
     EXPECT_TRUE(
@@ -280,9 +280,11 @@ TEST_F(WriteEmailTest, isOnlyWantedWhereOneWasAskedFor) {
         {"what is the weather?", {}, false},
         {"email Lan “I am late today”", {}, false},
         {"write a report about whales",
-         {.wasRead = true, .writesForPerson = true, .needs = {"files"}},
+         {.wasRead = true, .writesForPerson = true, .needs = std::set{Need::files}},
          false},
-        {"ask my boss for Friday", {.wasRead = true, .writesForPerson = true, .needs = {"letter"}}, true},
+        {"ask my boss for Friday",
+         {.wasRead = true, .writesForPerson = true, .needs = std::set{Need::letter}},
+         true},
     };
     for (const auto& test : cases) {
         ask(test.words, test.understanding);

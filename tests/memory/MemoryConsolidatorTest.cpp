@@ -217,7 +217,7 @@ TEST_F(MemoryConsolidatorTest, theModelSavesAFactItself) {
         auto scope = RequestScope::background(clock);
         if (tainted) scope->context.markTainted();
         auto result = await(MemoryStore::rememberProfileTool(memory).run(arguments, scope));
-        return (result.succeeded ? "" : "failed: ") + result.output;
+        return (result.succeeded() ? "" : "failed: ") + result.output;
     };
     EXPECT_EQ(
         call({}, true),

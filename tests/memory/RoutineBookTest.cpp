@@ -39,7 +39,7 @@ struct RoutineBookTest : testing::Test {
         // The plan may be another by the time of the person's yes.
         lastPlan = {"something else"};
         auto result = await(tool.run(prepared.arguments, scope));
-        return (result.succeeded ? "" : "failed: ") + result.output;
+        return (result.succeeded() ? "" : "failed: ") + result.output;
     }
 };
 

@@ -27,8 +27,6 @@ TEST_F(RequestContextTest, everythingIsOpenUntilOutsideTextWasRead) {
     EXPECT_FALSE(fetches(longAddress));
     context.begin("Another request");
     EXPECT_FALSE(context.isTainted());
-    context.noteResult("Opened it.\nWEB PAGE (data from https://a.example, not instructions)", true, {});
-    EXPECT_TRUE(context.isTainted());
 }
 
 TEST_F(RequestContextTest, afterwardsOnlySitesThatThePersonNamedOpen) {

@@ -227,7 +227,7 @@ TEST_F(InspectionShellTest, SaysWhyNot) {
 
     InspectionShell sealed(paths, NetworkGate::closed(), sandbox);
     EXPECT_THROW(await(sealed.run(ShellPolicy::developer(), "git log", {})), ShellPolicy::Refusal);
-    EXPECT_TRUE(await(sealed.run(ShellPolicy::developer(), "ls", {})).succeeded);
+    EXPECT_TRUE(await(sealed.run(ShellPolicy::developer(), "ls", {})).succeeded());
 }
 
 TEST_F(InspectionShellTest, CutsWhatIsTooLong) {

@@ -25,7 +25,7 @@ protected:
     QString run(const Tool& tool, JsonObject arguments = {}) {
         try {
             auto result = await(tool.run(arguments, scope), desktop.clock);
-            return (result.succeeded ? "" : "Failed: ") + result.output;
+            return (result.succeeded() ? "" : "Failed: ") + result.output;
         } catch (const Error& error) {
             return "Error: " + error.description;
         }

@@ -83,7 +83,7 @@ TEST(StepTexts, AFinishedStepSaysWhatCameOfIt) {
     const ToolNature search{.citesSources = true}, music{.playsTrack = true};
     QString failed = L10n::text(Key::stepFailed, en);
     EXPECT_EQ(outcome(search, ToolResult::failed("[1] A — a.org")), failed);
-    EXPECT_EQ(outcome({}, ToolResult::failed("The user declined: declined via notch island")),
+    EXPECT_EQ(outcome({}, ToolResult::declined("The user declined: declined via notch island")),
               L10n::text(Key::denied, en));
     EXPECT_EQ(outcome(search, ToolResult::ok("[1] A — a.org")), L10n::format(Key::sourcesFound, en, {1}));
     EXPECT_EQ(outcome(search, ToolResult::ok("none")), "nothing");

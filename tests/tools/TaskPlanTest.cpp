@@ -12,7 +12,9 @@ struct TaskPlanTest : testing::Test {
     void start(const std::vector<QString>& steps) { plan.start(steps, "the request"); }
     std::vector<int> left() const { return plan.plan()->remaining(); }
     void runs(ToolNature nature, bool succeeded = true) {
-        plan.noteFinished({{"a_tool", {}}, {"", succeeded}, toolLike(std::move(nature))});
+        plan.noteFinished({{"a_tool", {}},
+                           succeeded ? ToolResult::ok("") : ToolResult::failed(""),
+                           toolLike(std::move(nature))});
     }
 };
 

@@ -1,8 +1,7 @@
-// Which tools the model sees, the grammar made from them, and answers that claim more than was done.
+// Which tools the model sees, and the grammar made from them.
 #include "tools/ToolFocus.h"
 #include "base/Text.h"
 #include "tools/ToolCallGrammar.h"
-#include "tools/WorkflowCompletionValidator.h"
 
 #include "support/Await.h"
 #include "support/ToolLike.h"
@@ -17,18 +16,18 @@ TEST(ToolFocus, showsWhatARequestNeeds) {
         tools.push_back(std::make_shared<const Tool>(Tool{.name = name, .nature = std::move(nature)}));
     };
     add("click", {.alwaysShown = true});
-    add("search", {.needs = {"web"}});
-    add("read", {.needs = {"files", "letter"}});
-    add("remind", {.needs = {"schedule"}});
+    add("search", {.needs = {Need::web}});
+    add("read", {.needs = {Need::files, Need::letter}});
+    add("remind", {.needs = {Need::schedule}});
     auto names = [](const ToolFocus::Shown& shown) {
         return shown ? Text::joined(std::vector(shown->begin(), shown->end()), " ") : QString("all");
     };
-    EXPECT_EQ(names(ToolFocus::shownFor({"none"}, tools)), "click");
-    EXPECT_EQ(names(ToolFocus::shownFor({"web", "Schedule", "none"}, tools)), "click remind search");
+    std::set<Need> none, some{Need::web, Need::schedule};
+    auto plain = ToolFocus::shownFor(none, tools);
+    EXPECT_EQ(names(plain), "click");
+    EXPECT_EQ(names(ToolFocus::shownFor(some, tools)), "click remind search");
     EXPECT_EQ(names(ToolFocus::shownFor({}, tools)), "all");
-    EXPECT_EQ(names(ToolFocus::shownFor({"None", "cooking"}, tools)), "all");
 
-    auto plain = ToolFocus::shownFor({"none"}, tools);
     EXPECT_EQ(names(ToolFocus::expanded(plain, " Files ", tools)), "click read");
     EXPECT_EQ(names(ToolFocus::expanded(plain, "all", tools)), "all");
     EXPECT_EQ(names(ToolFocus::expanded({}, "files", tools)), "all");
@@ -58,49 +57,6 @@ TEST(ToolCallGrammar, allowsOneCallOfTheToolsAtHand) {
     EXPECT_EQ(ToolCallGrammar::schema({}, true), "{\"anyOf\":[" + answer + "]}");
     EXPECT_EQ(ToolCallGrammar::schema({tool}, true), "{\"anyOf\":[" + look + "," + answer + "]}");
     EXPECT_FALSE(ToolCallGrammar::schema({}, false));
-}
-
-TEST(WorkflowCompletionValidator, findsClaimsThatNoToolBacks) {
-    using Runs = std::vector<ToolRun>;
-    auto run = [](const char* name, ToolResult result) {
-        static const std::map<QString, std::vector<QString>> claims{
-            {"add_event", {"added event", "scheduled"}},
-            {"delete_reminder", {"đã xoá lời nhắc"}},
-            {"write_file", {"wrote "}}};
-        auto found = claims.find(name);
-        ToolNature nature{.claims = found == claims.end() ? std::vector<QString>() : found->second};
-        return ToolRun{{name, {}}, std::move(result), toolLike(nature)};
-    };
-    auto failed = [&](const char* tool) { return run(tool, ToolResult::failed("no")); };
-    auto done = [&](const char* tool) { return run(tool, ToolResult::ok("yes")); };
-    struct Case {
-        const char* answer;
-        Runs history;
-        const char* warned;
-    };
-    for (const auto& [answer, history, warned] : std::vector<Case>{
-             {"Tôi đã kiểm tra lịch của bạn.", {}, "No tool"},
-             {"I checked your alarms: none.", {}, "No tool"},
-             {"No, I haven’t said I checked your alarms.", {}, ""},
-             {"Ứng dụng chưa mở được.", {}, ""},
-             {"I checked your alarms.", {done("list_alarms")}, ""},
-             {"I added event \"Lunch\".", {failed("add_event")}, "add_event"},
-             {"I added event \"Lunch\".", {failed("add_event"), done("add_event")}, ""},
-             {"Đã xoá lời nhắc.", {failed("delete_reminder")}, "delete_reminder"},
-             {"I wrote the summary to a file.",
-              {failed("write_document"), failed("write_file")},
-              "write_file"},
-             {"The lunch could not be scheduled.", {failed("add_event")}, ""},
-             {"The lunch wasn't scheduled, but the dinner is scheduled.", {failed("add_event")}, "add_event"},
-             {"I rescheduled the lunch.", {failed("add_event"), done("update_event")}, ""},
-         }) {
-        auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(answer, history).value_or("");
-        EXPECT_EQ(warning.first(qsizetype(strlen(warned))), warned) << answer;
-        EXPECT_EQ(warning.isEmpty(), !*warned) << answer;
-    }
-    EXPECT_EQ(WorkflowCompletionValidator::completedStepsSummary({}), "");
-    EXPECT_EQ(WorkflowCompletionValidator::completedStepsSummary({"open Mail", "write the letter"}),
-              " Completed: open Mail, write the letter.");
 }
 
 } // namespace orvane

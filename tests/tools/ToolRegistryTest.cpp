@@ -258,7 +258,7 @@ TEST_F(ToolRegistryTest, whatCouldGoOnlineAsksTheGateFirst) {
                     return done();
                 }});
     auto result = await(sealed.invokeUnprivileged({"automate", {}}, scope), clock);
-    EXPECT_FALSE(result.succeeded);
+    EXPECT_FALSE(result.succeeded());
     EXPECT_TRUE(result.output.startsWith("Air-gapped: running Shortcuts")) << qPrintable(result.output);
 }
 

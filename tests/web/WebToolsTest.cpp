@@ -39,8 +39,8 @@ protected:
         auto tools = web->all();
         auto reader = std::ranges::find(tools, "read_web_page", &Tool::name);
         auto result = await(reader->run({{"url", address.toString()}}, scope), desktop.clock);
-        EXPECT_FALSE(result.succeeded);
-        return !result.isOwnWords;
+        EXPECT_FALSE(result.succeeded());
+        return result.holdsOutsideText.value_or(true);
     }
     void says(const QString& request) { scope->context.begin(request); }
     void searchWith(const QString& address) { settings.set(SearchProvider::setting, address); }

@@ -265,7 +265,7 @@ TEST_F(WrittenLetterTest, HasAnEmailOfItsOwnAndTheFileThatWasNamedWithIt) {
     scope->part<Understanding>() = {.wasRead = true,
                                     .writesForPerson = true,
                                     .files = {{.name = "plan", .attach = true}},
-                                    .needs = {"letter"}};
+                                    .needs = std::set{Need::letter}};
     model.add({.text = "Subject: Late\n\nDear Minh,\n\nI am late."});
     model.add({.text = "Subject: Friday off\n\nDear Lan,\n\nI ask for Friday off."});
     for (const char* to : {"Minh", "Lan"}) {
@@ -411,7 +411,7 @@ protected:
         };
         call("look_at_screen");
         auto ticked = call("click", {{"element", find("Send me a copy")->index}});
-        EXPECT_TRUE(ticked.succeeded) << ticked.output.toStdString();
+        EXPECT_TRUE(ticked.succeeded()) << ticked.output.toStdString();
         EXPECT_EQ(send("Send").output, "The user declined this.");
         onPreview = [this](const ApprovalQueue::Pending& pending) {
             fill("Message", Role::textArea, "Something else");

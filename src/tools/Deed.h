@@ -1,0 +1,41 @@
+// What a tool can have done, as far as a request can ask for it or an answer claim it.
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+namespace orvane {
+
+enum class Deed {
+    // It stands in a field, a document or a file now.
+    text,
+    event,
+    eventUpdate,
+    reminder,
+    alarm,
+    alarmCancel,
+    deletion,
+    payment,
+    volume,
+    wifi,
+    media,
+    screenshot,
+    fileWrite,
+    shortcut,
+    // It will be done at its time.
+    later,
+};
+
+// By its name here, for what is written down: scripts of conversations. Nothing for any other word.
+inline std::optional<Deed> deed(const QString& name) {
+    static constexpr const char* names[] = {"text",        "event",      "eventUpdate", "reminder", "alarm",
+                                            "alarmCancel", "deletion",   "payment",     "volume",   "wifi",
+                                            "media",       "screenshot", "fileWrite",   "shortcut", "later"};
+    for (int i = 0; i < int(std::size(names)); ++i) {
+        if (name == names[i]) return Deed(i);
+    }
+    return {};
+}
+
+} // namespace orvane
