@@ -17,9 +17,11 @@ FocusScope {
         // Who writes means the field, wherever the keyboard is.
         let writes = input.visible && /^[^\x00-\x20\x7f]/.test(event.text)
             && !(event.modifiers & (Qt.ControlModifier | Qt.AltModifier | Qt.MetaModifier))
+        let pastes = input.visible && event.matches(StandardKey.Paste)
         if (turnsPage) transcript.turnPage(event.key === Qt.Key_PageUp)
         if (writes) input.write(event.text)
-        event.accepted = turnsPage || writes
+        if (pastes) input.paste()
+        event.accepted = turnsPage || writes || pastes
     }
     Component.onCompleted: {
         chat.opened()

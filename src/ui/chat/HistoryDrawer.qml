@@ -54,6 +54,8 @@ FocusScope {
                 Behavior on color { ColorAnimation { duration: 120 } }
             }
             onClicked: drawer.chat.clearAllThreads()
+            // The second click of two answers no question that only the first one asked.
+            onDoubleClicked: {}
         }
     }
     Rectangle {

@@ -35,12 +35,14 @@ Item {
             id: field
             anchors { left: voice.visible ? voice.right : parent.left; right: send.left; verticalCenter: parent.verticalCenter }
             anchors { leftMargin: voice.visible ? 6 : 16; rightMargin: 6 }
-            height: Math.min(input.implicitHeight, 3 * input.contentHeight / input.lineCount)
+            // Not by the number of lines that there are, which comes later than their height.
+            height: Math.min(input.implicitHeight, 3 * Math.floor(line.height))
             contentHeight: input.implicitHeight
             boundsBehavior: Flickable.StopAtBounds
             interactive: contentHeight > height
             // Not sooner than it must: the accents of Vietnamese capitals rise above their line.
             clip: interactive
+            FontMetrics { id: line; font: input.font }
 
             TextEdit {
                 id: input
@@ -130,6 +132,10 @@ Item {
     function takeFocus() {
         input.forceActiveFocus()
         input.cursorPosition = input.length
+    }
+    function paste() {
+        takeFocus()
+        input.paste()
     }
     function write(text) {
         takeFocus()

@@ -64,6 +64,8 @@ FocusScope {
                     prominent: !dialog.question.destructive
                     destructive: dialog.question.destructive ?? false
                     onClicked: dialog.form.answer(true)
+                    // Not by the second click of the two that brought up the question.
+                    onDoubleClicked: {}
                 }
             }
         }
