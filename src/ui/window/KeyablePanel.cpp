@@ -31,6 +31,7 @@ KeyablePanel::KeyablePanel(QQmlEngine& engine, const Displays& displays, const V
     QSurfaceFormat format = requestedFormat();
     format.setAlphaBufferSize(8);
     setFormat(format);
+    m_compositor = WindowServer::compositorChanged().connect([this] { applySolidArea(); });
 }
 
 std::unique_ptr<KeyablePanel> KeyablePanel::floatingModal(QQmlEngine& engine, const Displays& displays,
@@ -110,9 +111,12 @@ bool KeyablePanel::event(QEvent* event) {
         applySolidArea();
     }
     if (event->type() == QEvent::Show && WindowServer::connection()) {
-        // Not among the windows to switch to. Qt adds to these what else it wants.
+        // On every workspace, which some window managers take from here, and not among the windows to switch to. Qt adds to
+        // these what else it wants.
         setNumbers(winId(), "_NET_WM_STATE",
-                   {atom("_NET_WM_STATE_SKIP_TASKBAR"), atom("_NET_WM_STATE_SKIP_PAGER")}, XCB_ATOM_ATOM);
+                   {atom("_NET_WM_STATE_STICKY"), atom("_NET_WM_STATE_SKIP_TASKBAR"),
+                    atom("_NET_WM_STATE_SKIP_PAGER")},
+                   XCB_ATOM_ATOM);
     }
     // Some window managers give a new window a frame that takes every click, until they hear otherwise.
     if (event->type() == QEvent::Expose && isExposed() && WindowServer::connection())
@@ -120,7 +124,8 @@ bool KeyablePanel::event(QEvent* event) {
     return ViewWindow::event(event);
 }
 
-// Window managers let people drag any window with a key held down; this one stays where it belongs.
+// Window managers let people drag any window with a key held down; this one stays where it belongs. Qt has its own idea of
+// all this, and tells it whenever a flag changes.
 void KeyablePanel::tellWhatItMayDo() {
     if (!WindowServer::connection() || !handle()) return;
     constexpr quint32 namesFunctions = 1, namesDecorations = 2, move = 4, close = 32, noDecorations = 0;
@@ -128,6 +133,12 @@ void KeyablePanel::tellWhatItMayDo() {
                {namesFunctions | namesDecorations, m_movable == Movable::yes ? move | close : close,
                 noDecorations, 0, 0},
                atom("_MOTIF_WM_HINTS"));
+    // KDE hides the tool windows of an app that is not active, and shows these above full-screen apps. Whoever does not know
+    // the first takes the next.
+    setNumbers(winId(), "_NET_WM_WINDOW_TYPE",
+               {atom("_KDE_NET_WM_WINDOW_TYPE_CRITICAL_NOTIFICATION"),
+                atom("_NET_WM_WINDOW_TYPE_NOTIFICATION"), atom("_NET_WM_WINDOW_TYPE_UTILITY")},
+               XCB_ATOM_ATOM);
 }
 
 static QRegion rounded(const QRectF& area, double radius) {
@@ -178,7 +189,11 @@ void KeyablePanel::applySolidArea() {
         // Nothing is transparent on this desktop: only the panel itself may be seen.
         QRegion seen = rounded(m_solid, m_radius) + rounded(m_badge, m_badge.height() / 2) + m_ghost;
         setMask(seen.isEmpty() ? QRegion(0, 0, 1, 1) : seen);
-    } else if (solid.isEmpty()) {
+        xcb_flush(server);
+        return;
+    }
+    setMask({});
+    if (solid.isEmpty()) {
         // An empty list would blur what lies behind all of the window.
         xcb_delete_property(server, xcb_window_t(winId()), atom("_KDE_NET_WM_BLUR_BEHIND_REGION"));
     } else if (blursBehind()) {

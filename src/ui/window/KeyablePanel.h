@@ -67,6 +67,7 @@ private:
     QRectF m_badge;
     QRegion m_ghost;
     double m_radius = 0;
+    Subscription m_compositor;
 };
 
 } // namespace orvane

@@ -1,13 +1,15 @@
 #include "ui/window/WindowServer.h"
 
+#include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
-
 #include <QRegion>
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <set>
+
+#include <xcb/xfixes.h>
 
 namespace orvane::WindowServer {
 
@@ -31,12 +33,51 @@ void setNumbers(WId window, const char* property, const std::vector<quint32>& nu
                         uint32_t(numbers.size()), numbers.data());
 }
 
+// Who puts the windows together owns this.
+static constexpr auto compositor = "_NET_WM_CM_S0";
+
 bool isComposited() {
-    auto cookie = xcb_get_selection_owner(connection(), atom("_NET_WM_CM_S0"));
+    auto cookie = xcb_get_selection_owner(connection(), atom(compositor));
     auto* reply = xcb_get_selection_owner_reply(connection(), cookie, nullptr);
     bool composited = reply && reply->owner != XCB_NONE;
     std::free(reply);
     return composited;
+}
+
+namespace {
+
+class CompositorWatch : public QAbstractNativeEventFilter {
+public:
+    Signal<> changed;
+
+    CompositorWatch() {
+        auto* server = connection();
+        auto* extension = server ? xcb_get_extension_data(server, &xcb_xfixes_id) : nullptr;
+        if (!extension || !extension->present) return;
+        m_event = extension->first_event + XCB_XFIXES_SELECTION_NOTIFY;
+        xcb_xfixes_select_selection_input(server, root(), atom(compositor),
+                                          XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER
+                                              | XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_WINDOW_DESTROY
+                                              | XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_CLIENT_CLOSE);
+        qGuiApp->installNativeEventFilter(this);
+    }
+
+    bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override {
+        const auto& event = *static_cast<xcb_xfixes_selection_notify_event_t*>(message);
+        // Qt hears of other selections, on a window of its own.
+        if ((event.response_type & 0x7F) == m_event && event.window == root()) changed.send();
+        return false;
+    }
+
+private:
+    int m_event = 0;
+};
+
+} // namespace
+
+Signal<>& compositorChanged() {
+    static CompositorWatch watch;
+    return watch.changed;
 }
 
 // In pixels of the screen; empty when the window is not on it.

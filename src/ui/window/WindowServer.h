@@ -2,6 +2,8 @@
 // and nothing else may be called.
 #pragma once
 
+#include "base/Signal.h"
+
 #include <QWindow>
 
 #include <vector>
@@ -21,6 +23,8 @@ void setNumbers(WId window, const char* property, const std::vector<quint32>& nu
 
 // Something puts the windows together, so that one can be seen through.
 bool isComposited();
+// That may be another answer now: desktops start their compositor when they like, and start it again.
+Signal<>& compositorChanged();
 
 // Windows of other apps hide this part of one of ours, in pixels of that window.
 bool isCovered(WId window, const QRect& part);

@@ -9,6 +9,8 @@
 #include <QProcess>
 #include <QQmlEngine>
 
+#include <xcb/shape.h>
+
 namespace orvane {
 namespace {
 
@@ -94,22 +96,47 @@ TEST_F(KeyablePanelWindowTest, WhatIsOnlyThereToBeSeenIsInNobodysWay) {
     }
 }
 
-TEST_F(KeyablePanelWindowTest, FadesInWhereTheDesktopIsTransparent) {
-    const XServer& server = events.server;
-    auto compositor = server.atom("_NET_WM_CM_S0");
-    auto window = xcb_generate_id(server.connection());
-    xcb_create_window(server.connection(), XCB_COPY_FROM_PARENT, window, server.root(), 0, 0, 1, 1, 0,
-                      XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
-    xcb_set_selection_owner(server.connection(), window, compositor, XCB_CURRENT_TIME);
-    xcb_flush(server.connection());
-    // Once the server has heard of it.
-    server.activeWindow();
+// Something that puts the windows together, as the server knows it.
+struct Compositor {
+    const XServer& server;
+    const xcb_window_t window = xcb_generate_id(server.connection());
 
+    explicit Compositor(const XServer& server) : server(server) {
+        xcb_create_window(server.connection(), XCB_COPY_FROM_PARENT, window, server.root(), 0, 0, 1, 1, 0,
+                          XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
+        xcb_set_selection_owner(server.connection(), window, server.atom("_NET_WM_CM_S0"), XCB_CURRENT_TIME);
+        xcb_flush(server.connection());
+        // Once the server has heard of it.
+        server.activeWindow();
+    }
+    ~Compositor() {
+        xcb_destroy_window(server.connection(), window);
+        xcb_flush(server.connection());
+    }
+};
+
+TEST_F(KeyablePanelWindowTest, FadesInWhereTheDesktopIsTransparent) {
+    Compositor compositor(events.server);
     present(KeyablePanel::Movable::yes);
     EXPECT_LT(panel->view().opacity(), 1);
     EXPECT_TRUE(runUntil([&] { return panel->view().opacity() == 1 && panel->view().y() == 0; }));
-    xcb_destroy_window(server.connection(), window);
-    xcb_flush(server.connection());
+}
+
+// A login item is often there before the desktop has its effects.
+TEST_F(KeyablePanelWindowTest, IsCutToItsOutlineOnlyWhileNothingIsTransparent) {
+    auto isCut = [&] {
+        auto* connection = events.server.connection();
+        XReply<xcb_shape_query_extents_reply_t> shape(xcb_shape_query_extents_reply(
+            connection, xcb_shape_query_extents(connection, xcb_window_t(panel->winId())), nullptr));
+        return shape && shape->bounding_shaped;
+    };
+    present(KeyablePanel::Movable::yes);
+    EXPECT_TRUE(isCut());
+    {
+        Compositor compositor(events.server);
+        EXPECT_TRUE(runUntil([&] { return !isCut(); }));
+    }
+    EXPECT_TRUE(runUntil(isCut));
 }
 
 TEST_F(KeyablePanelWindowTest, KnowsWhetherThePersonCanSeeIt) {
