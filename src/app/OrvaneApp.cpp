@@ -175,8 +175,9 @@ bool OrvaneApp::eventFilter(QObject* object, QEvent* event) {
     bool confirms = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
     // With Shift it begins a new line.
     if (!confirms || key->modifiers() & Qt::ShiftModifier) return false;
-    // On a busy computer Qt takes repetitions for presses of their own. Each comes in the moment of a release.
-    bool isRepeated = key->isAutoRepeat() || key->timestamp() == m_returnReleased;
+    // On a busy computer Qt takes repetitions for presses of their own. Each comes in the moment of a release. Input methods
+    // and screen readers hear of a key first, and send it on without its time.
+    bool isRepeated = key->isAutoRepeat() || (key->timestamp() != 0 && key->timestamp() == m_returnReleased);
     if (!isPress) m_returnReleased = key->timestamp();
     return isPress && isRepeated;
 }

@@ -11,6 +11,10 @@
 #include "support/TemporaryFolder.h"
 
 #include <QApplication>
+#include <QClipboard>
+#include <QDBusArgument>
+#include <QDBusConnection>
+#include <QDBusMessage>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QProcess>
@@ -91,6 +95,112 @@ TEST_F(OrvaneAppTest, APersonTypesApprovesRefusesReadsAndLooksBack) {
     click("Switch language");
     EXPECT_TRUE(sees("Cuộc trò chuyện mới"));
     EXPECT_FALSE(button("New chat"));
+}
+
+// From its first moment on, Qt tells it of every key before anybody else, and sends the key on by itself.
+struct ScreenReader {
+    ScreenReader() {
+        auto session = QDBusConnection::sessionBus();
+        auto address = session.call(
+            QDBusMessage::createMethodCall("org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress"));
+        auto bus = QDBusConnection::connectToBus(address.arguments().value(0).toString(), name);
+        auto listen = QDBusMessage::createMethodCall("org.a11y.atspi.Registry", "/org/a11y/atspi/registry",
+                                                     "org.a11y.atspi.Registry", "RegisterEvent");
+        for (auto* events : {"window:", "object:"}) {
+            listen.setArguments({events, QStringList(), ""});
+            EXPECT_EQ(bus.call(listen).type(), QDBusMessage::ReplyMessage);
+        }
+        // Qt hears of it once it has made itself known there.
+        auto ask =
+            QDBusMessage::createMethodCall("org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root",
+                                           "org.a11y.atspi.Accessible", "GetChildren");
+        EXPECT_TRUE(runUntil([&] {
+            auto apps = bus.call(ask).arguments().value(0).value<QDBusArgument>();
+            apps.beginArray();
+            return !apps.atEnd();
+        }));
+        runUntil([] { return false; }, 300ms);
+    }
+    ~ScreenReader() { QDBusConnection::disconnectFromBus(name); }
+    static constexpr auto name = "screen-reader";
+};
+
+// Answers are only written: what is read aloud can be stopped, which changes the head of the chat.
+struct SilentOrvaneTest : OrvaneAppTest {
+    void SetUp() override {
+        Files::write(folder.path("orvane/settings.json"), R"({"orvane.voice.muted": true})");
+        OrvaneAppTest::SetUp();
+    }
+};
+
+TEST_F(SilentOrvaneTest, WhoHasAScreenReaderSendsWithReturnAndClosesTheChat) {
+    ScreenReader reader;
+    for (const char* answer : {"Good morning.", "Good night."}) {
+        tool({"key", "ctrl+alt+space"});
+        ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
+        expectRequest({answerOf(answer)});
+        type("say something kind");
+        tool({"key", "Return"});
+        ASSERT_TRUE(sees(answer));
+        tool({"key", "Escape"});
+        ASSERT_TRUE(runUntil([] { return !button("New chat"); }));
+        settle();
+    }
+    // A list that was open once goes with its window.
+    ASSERT_TRUE(app->openSettings());
+    click("Gestures");
+    click("Keyboard shortcut");
+    ASSERT_TRUE(sees("None"));
+    tool({"key", "Escape"});
+    settle();
+    QGuiApplication::focusWindow()->close();
+    EXPECT_TRUE(runUntil([] { return !button("Gestures"); }));
+    settle();
+}
+
+TEST_F(SilentOrvaneTest, WhatIsPastedGoesIntoTheFieldAndTheConversationStaysWhereItIs) {
+    tool({"key", "ctrl+alt+space"});
+    ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
+    for (int i = 1; i <= 4; ++i) {
+        auto number = QString::number(i);
+        QString lines = "Answer " + number;
+        for (int line = 0; line < 15; ++line) lines += "\n\nIt goes on.";
+        expectRequest({answerOf(lines)});
+        type("question " + number);
+        click("Send");
+        ASSERT_TRUE(sees("Answer " + number));
+        ASSERT_TRUE(runUntil([&] { return !core->kernel->isBusy(); }));
+    }
+    click("Recent chats");
+    // Who presses twice has been asked once.
+    point("Delete all");
+    tool({"click", "--repeat", "2", "--delay", "100", "1"});
+    runUntil([] { return false; }, 500ms);
+    EXPECT_EQ(core->kernel->conversations().recent().get().size(), 1u);
+    click("question 1");
+
+    auto shown = [](const QString& text) {
+        auto* found =
+            find([&](QAccessibleInterface& one) { return one.text(QAccessible::Name).contains(text); });
+        auto* window = QGuiApplication::focusWindow();
+        return found && window && window->geometry().intersects(found->rect());
+    };
+    ASSERT_TRUE(runUntil([&] { return shown("Answer 4"); }));
+    runUntil([] { return false; }, 500ms);
+    auto* last =
+        find([](QAccessibleInterface& one) { return one.text(QAccessible::Name).contains("Answer 4"); });
+    tool({"mousemove", QString::number(last->rect().left() + 30), QString::number(last->rect().bottom() - 10),
+          "click", "1"});
+    QStringList text;
+    for (int line = 0; line < 300; ++line) text += "a line of the long text";
+    QGuiApplication::clipboard()->setText(text.join(' '));
+    tool({"key", "ctrl+v"});
+    EXPECT_TRUE(runUntil([] {
+        auto* field = control("Ask Orvane");
+        return field && field->text(QAccessible::Value).contains("long text");
+    }));
+    runUntil([] { return false; }, 500ms);
+    EXPECT_TRUE(shown("Answer 4"));
 }
 
 TEST_F(OrvaneAppTest, ItsSettingsOpenByKeyAndFollowTheLanguage) {

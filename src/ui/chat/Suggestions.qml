@@ -2,43 +2,53 @@
 import QtQuick
 import Orvane
 
-ListView {
+// Not a ListView: a screen reader that watches one being destroyed unseen takes Orvane with it.
+Flickable {
     id: suggestions
 
     required property ChatModel chat
     signal chosen()
 
     height: 48
-    orientation: ListView.Horizontal
     leftMargin: 16
     rightMargin: 16
-    spacing: 5
-    model: [
-        { icon: "magnifyingglass", title: "chatChipSearchTitle", prompt: "chatChipSearchPrompt" },
-        { icon: "music.note", title: "chatChipPlayTitle", prompt: "chatChipPlayPrompt" },
-        { icon: "keyboard", title: "chatChipTypeTitle", prompt: "chatChipTypePrompt" },
-        { icon: "doc.text", title: "chatChipReadTitle", prompt: "chatChipReadPrompt" },
-    ]
-    delegate: PressArea {
-        id: chip
-        required property var modelData
+    contentWidth: row.width
+    flickableDirection: Flickable.HorizontalFlick
 
-        y: Math.round((suggestions.height - height) / 2)
-        label: Texts[modelData.title]
-        leftPadding: 8
-        rightPadding: 8
-        topPadding: 6
-        bottomPadding: 6
-        onClicked: {
-            suggestions.chat.input = Texts[modelData.prompt]
-            suggestions.chosen()
-        }
+    Row {
+        id: row
+        height: suggestions.height
+        spacing: 5
 
-        contentItem: Row {
-            spacing: 4
-            OrvaneIcon { anchors.verticalCenter: parent.verticalCenter; name: chip.modelData.icon; size: 10; color: OrvaneTheme.listening }
-            PlainText { text: chip.label; font: OrvaneTheme.caption(11.5); Accessible.ignored: true }
+        Repeater {
+            model: [
+                { icon: "magnifyingglass", title: "chatChipSearchTitle", prompt: "chatChipSearchPrompt" },
+                { icon: "music.note", title: "chatChipPlayTitle", prompt: "chatChipPlayPrompt" },
+                { icon: "keyboard", title: "chatChipTypeTitle", prompt: "chatChipTypePrompt" },
+                { icon: "doc.text", title: "chatChipReadTitle", prompt: "chatChipReadPrompt" },
+            ]
+            delegate: PressArea {
+                id: chip
+                required property var modelData
+
+                y: Math.round((row.height - height) / 2)
+                label: Texts[modelData.title]
+                leftPadding: 8
+                rightPadding: 8
+                topPadding: 6
+                bottomPadding: 6
+                onClicked: {
+                    suggestions.chat.input = Texts[modelData.prompt]
+                    suggestions.chosen()
+                }
+
+                contentItem: Row {
+                    spacing: 4
+                    OrvaneIcon { anchors.verticalCenter: parent.verticalCenter; name: chip.modelData.icon; size: 10; color: OrvaneTheme.listening }
+                    PlainText { text: chip.label; font: OrvaneTheme.caption(11.5); Accessible.ignored: true }
+                }
+                background: Glass { lit: chip.lit }
+            }
         }
-        background: Glass { lit: chip.lit }
     }
 }
