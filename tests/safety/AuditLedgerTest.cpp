@@ -48,6 +48,61 @@ static int verifyFromOutside(SafeHouse& house) {
     return QProcess::execute("./verify-ledger", {house.path(), secrets});
 }
 
+// Whoever makes up a ledger can lay its key beside it, and cannot put it into the keychain.
+TEST(AuditLedger, ACheckTrustsTheKeychainMoreThanAFile) {
+    SafeHouse own, forged;
+    for (auto* house : {&own, &forged}) {
+        house->record("something");
+        house->quit();
+    }
+    auto secretsOf = [](SafeHouse& house) {
+        return house.keychain.read({"com.orvane.os.vault", "secrets"}).value();
+    };
+    auto ownSecrets = secretsOf(own), forgedSecrets = secretsOf(forged);
+    struct Case {
+        const char* what;
+        SafeHouse& ledger;
+        QByteArray keychain;
+        std::optional<QByteArray> file;
+        int ends;
+    };
+    const QByteArray locked = "locked", none;
+    const Case cases[] = {
+        {"the keychain alone", own, ownSecrets, {}, 0},
+        {"a file alone", own, none, ownSecrets, 0},
+        {"the same key in both", own, ownSecrets, ownSecrets, 0},
+        {"a file of no meaning", own, ownSecrets, forgedSecrets, 0},
+        {"a ledger made up with its key", forged, ownSecrets, forgedSecrets, 1},
+        {"the same while the keychain is locked", forged, locked, forgedSecrets, 2},
+        {"a locked keychain", own, locked, {}, 2},
+        {"no key at all", own, none, {}, 2},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        TemporaryFolder home;
+        // Finds what is locked, and gives only what is not.
+        Files::write(home.path("bin/secret-tool"),
+                     "#!/bin/sh\n[ -s \"$HOME/keychain\" ] || exit 0\n"
+                     "[ $1 = search ] && echo '[/1]' && exit\n"
+                     "grep -qx locked \"$HOME/keychain\" || cat \"$HOME/keychain\"\n",
+                     0700);
+        Files::write(home.path("keychain"), test.keychain);
+        if (test.file)
+            Files::write(home.path(".config/OrvaneOS/secrets/com.orvane.os.vault.secrets"), *test.file);
+        QDir().mkpath(home.path(".local/share/OrvaneOS"));
+        QFile::link(test.ledger.path(), home.path(".local/share/OrvaneOS/audit"));
+        QProcess check;
+        auto environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("HOME", home.path());
+        environment.insert("PATH", home.path("bin") + ":" + environment.value("PATH"));
+        for (auto* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME"}) environment.remove(name);
+        check.setProcessEnvironment(environment);
+        check.start("./verify-ledger", QStringList());
+        ASSERT_TRUE(check.waitForFinished());
+        EXPECT_EQ(check.exitCode(), test.ends) << check.readAll().constData();
+    }
+}
+
 // What somebody with a text editor can do to the files while Orvane does not run, and where it shows.
 TEST(AuditLedger, TamperingShowsAndGoesOnShowing) {
     using Lines = QList<QByteArray>;
