@@ -1,6 +1,7 @@
 #include "acting/PressSend.h"
 
 #include "acting/SendTarget.h"
+#include "base/Files.h"
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Windows.h"
@@ -12,26 +13,12 @@
 
 #include <algorithm>
 
-#include <sys/stat.h>
-
 namespace orvane {
 
 using Outcome = ToolResult::Outcome;
 using ScreenAgentTools::Services;
 using SendGuard::Kind;
 using Element = ScreenSnapshot::Element;
-
-QString fileStamp(const QString& path) {
-    struct stat now {};
-    if (::stat(QFile::encodeName(path), &now) != 0) return {};
-    // The time of the last change of any kind, which nobody can set back.
-    return QString("%1:%2:%3:%4.%5")
-        .arg(quint64(now.st_dev))
-        .arg(quint64(now.st_ino))
-        .arg(now.st_size)
-        .arg(now.st_ctim.tv_sec)
-        .arg(now.st_ctim.tv_nsec);
-}
 
 namespace {
 
@@ -96,7 +83,7 @@ Task<std::optional<QString>> Sending::check() {
     if (m_draft.fingerprint() != m_approved.fingerprint || m_draft.site != m_approved.site)
         co_return "the draft changed after the person approved it. Show it again with propose_send.";
     for (const auto& [path, stamp] : m_approved.files) {
-        if (fileStamp(path) == stamp) continue;
+        if (Files::stamp(path) == stamp) continue;
         co_return "the attached file \"" + QFileInfo(path).fileName()
             + "\" changed after the person approved it. Remove it from the message, attach it again with "
               "attach_file, then propose_send.";

@@ -9,7 +9,4 @@ namespace orvane {
 // With the approved arguments. The result says whether it went.
 Task<ToolResult> pressSend(ScreenAgentTools::Services services, JsonObject arguments, RequestScope scope);
 
-// Another text once anything was written to the file, or another one stands in its place, behind a link too.
-QString fileStamp(const QString& path);
-
 } // namespace orvane

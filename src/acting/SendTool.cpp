@@ -6,6 +6,7 @@
 #include "acting/LookAlikes.h"
 #include "acting/PressSend.h"
 #include "acting/SendTarget.h"
+#include "base/Files.h"
 #include "base/Text.h"
 #include "letters/LetterRequest.h"
 #include "letters/LetterState.h"
@@ -305,7 +306,7 @@ Task<Tool::Preparation> Proposal::prepare(JsonObject arguments) {
     if (refusal) co_return Tool::Preparation::refused(*refusal);
 
     ScreenTask::PreparedSend prepared{m_draft.fingerprint(), *m_look->element(m_control), m_draft.site, {}};
-    for (const auto& [name, path] : task().attached) prepared.files[path] = fileStamp(path);
+    for (const auto& [name, path] : task().attached) prepared.files[path] = Files::stamp(path);
     m_scope->part<ScreenTask>().prepared = std::move(prepared);
     for (const auto& key : OutboundDraft::preparedKeys()) arguments.remove(key);
     for (const auto& [key, value] : m_draft.arguments()) arguments.set(key, value);

@@ -9,6 +9,7 @@
 #include <QFileInfo>
 #include <QRandomGenerator>
 
+#include <cstdio>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -34,6 +35,36 @@ QByteArray temporaryName(const QString& path) {
     return QFile::encodeName(folder + name + "." + number + ".tmp");
 }
 
+Error changed() { return Error("it was changed or replaced since the person was asked, and stays as it is"); }
+
+struct stat statusOf(const QByteArray& path) {
+    struct stat status {};
+    if (::lstat(path, &status) != 0) status = {};
+    return status;
+}
+
+// Both names change places, so that nothing is lost when the file turns out to be another than the one that was seen. Some
+// file systems cannot do that.
+void replace(const QByteArray& name, const QByteArray& path, const QString& seen) {
+    auto before = statusOf(path);
+    if (stamp(QFile::decodeName(path)) != seen) throw changed();
+    unsigned how = seen.isEmpty() ? RENAME_NOREPLACE : RENAME_EXCHANGE;
+    if (::renameat2(AT_FDCWD, name, AT_FDCWD, path, how) != 0) {
+        if (errno == EEXIST || errno == ENOENT) throw changed();
+        if (errno != EINVAL || ::rename(name, path) != 0)
+            throw Error::fromErrno("Could not replace " + QFile::decodeName(path));
+        return;
+    }
+    if (seen.isEmpty()) return;
+    auto old = statusOf(name);
+    bool isSame = old.st_ino == before.st_ino && old.st_size == before.st_size
+                  && old.st_mtim.tv_sec == before.st_mtim.tv_sec
+                  && old.st_mtim.tv_nsec == before.st_mtim.tv_nsec;
+    if (!isSame) ::renameat2(AT_FDCWD, name, AT_FDCWD, path, RENAME_EXCHANGE);
+    ::unlink(name);
+    if (!isSame) throw changed();
+}
+
 // So that the disk also has the name under which the file is found.
 void flushFolder(const QString& path) {
     Descriptor folder(
@@ -57,7 +88,9 @@ std::optional<QByteArray> readOwn(const QString& path) {
     return bytes;
 }
 
-void write(const QString& path, const QByteArray& bytes, int rights) {
+// `seen`: see writeForPerson.
+static void put(const QString& path, const QByteArray& bytes, int rights,
+                const std::optional<QString>& seen) {
     auto folder = QFileInfo(path).absolutePath();
     makeFolder(folder);
     auto name = temporaryName(path);
@@ -73,8 +106,11 @@ void write(const QString& path, const QByteArray& bytes, int rights) {
             auto self = "/proc/self/fd/" + QByteArray::number(file.fd);
             if (isNameless && ::linkat(AT_FDCWD, self, AT_FDCWD, name, AT_SYMLINK_FOLLOW) != 0)
                 throw Error::fromErrno("Could not create " + path);
-            if (::rename(name, QFile::encodeName(path)) != 0)
+            if (seen) {
+                replace(name, QFile::encodeName(path), *seen);
+            } else if (::rename(name, QFile::encodeName(path)) != 0) {
                 throw Error::fromErrno("Could not replace " + path);
+            }
         } catch (...) {
             ::unlink(name);
             throw;
@@ -83,12 +119,40 @@ void write(const QString& path, const QByteArray& bytes, int rights) {
     flushFolder(path);
 }
 
-void writeForPerson(const QString& path, const QByteArray& bytes) {
-    struct stat existing {};
-    int rights = ::stat(QFile::encodeName(path), &existing) == 0 ? int(existing.st_mode & 0777) : 0666;
+void write(const QString& path, const QByteArray& bytes, int rights) { put(path, bytes, rights, {}); }
+
+QString stamp(const QString& path) {
+    auto now = statusOf(QFile::encodeName(path));
+    if (now.st_mode == 0) return {};
+    // The time of the last change of any kind, which nobody can set back.
+    auto stamp = QString("%1:%2:%3:%4.%5")
+                     .arg(quint64(now.st_dev))
+                     .arg(quint64(now.st_ino))
+                     .arg(now.st_size)
+                     .arg(now.st_ctim.tv_sec)
+                     .arg(now.st_ctim.tv_nsec);
+    bool isLink = S_ISLNK(now.st_mode) && QFileInfo::exists(path);
+    return isLink ? stamp + " " + Files::stamp(QFileInfo(path).canonicalFilePath()) : stamp;
+}
+
+Descriptor hold(const QString& path) {
+    Descriptor held(::open(QFile::encodeName(path), O_PATH | O_CLOEXEC));
+    if (held.fd >= 0 && QFile::symLinkTarget(pathOf(held)) != path)
+        throw Error(path + " leads elsewhere now than when it was asked for.");
+    return held;
+}
+
+QString pathOf(const Descriptor& held) { return "/proc/self/fd/" + QString::number(held.fd); }
+
+void writeForPerson(const QString& path, const QByteArray& bytes, const QString& seen) {
+    auto folder = path.section('/', 0, -2), name = path.section('/', -1);
+    QDir().mkpath(folder);
     try {
-        QDir().mkpath(QFileInfo(path).absolutePath());
-        write(path, bytes, rights);
+        auto held = hold(folder);
+        auto place = held.fd < 0 ? path : pathOf(held) + "/" + name;
+        auto existing = statusOf(QFile::encodeName(place));
+        if (S_ISDIR(existing.st_mode)) throw Error::fromErrno(path, EISDIR);
+        put(place, bytes, existing.st_mode == 0 ? 0666 : int(existing.st_mode & 0777), seen);
     } catch (const Error& error) {
         throw Error("Could not write " + path + ": " + error.description.section(": ", -1));
     }

@@ -1,6 +1,8 @@
 // Our own files: written whole or not at all, for the person's eyes only, and never overwritten when damaged.
 #pragma once
 
+#include "base/Descriptor.h"
+
 #include <QByteArray>
 #include <QString>
 
@@ -22,8 +24,19 @@ std::optional<QByteArray> readOwn(const QString& path);
 // untouched.
 void write(const QString& path, const QByteArray& bytes, int rights = ownerOnly);
 
-// The same for a file of the person's: it keeps its rights, and a new one gets those of any file that they make.
-void writeForPerson(const QString& path, const QByteArray& bytes);
+// Equal for as long as nobody changes the file or lays another in its place, behind a link too; empty when there is none.
+QString stamp(const QString& path);
+
+// The same as `write` for a file of the person's, who agreed to it when its stamp was `seen`: what came or changed there
+// since then stays as it is, and an Error says so. It keeps its rights, and a new one gets those of any file that they make.
+// The path is canonical.
+void writeForPerson(const QString& path, const QByteArray& bytes, const QString& seen);
+
+// Takes hold of the file or folder that lies at a canonical path, so that nothing laid in its place later is taken for it.
+// Nothing there: no descriptor. Throws an Error when a link on the way leads elsewhere by now.
+Descriptor hold(const QString& path);
+// Leads to what is held, whatever became of its name.
+QString pathOf(const Descriptor& held);
 
 // Adds the line and a line feed at the end, or nothing when it throws an Error. After a write that a crash
 // broke off, the line starts on one of its own. Creates the file. `Flush::yes` returns once the disk has it.

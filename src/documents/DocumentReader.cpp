@@ -26,7 +26,6 @@ DocumentReader::DocumentReader(Sandbox& sandbox, QString program)
 
 Task<std::optional<QByteArray>> DocumentReader::run(std::vector<QString> arguments, QString path,
                                                     std::stop_token stop) {
-    path = PathCanonicalizer::canonical(path);
     arguments.insert(arguments.begin() + 1, path);
     auto environment = plainEnvironment("/tmp");
     // Recognises the text of several pages at a time as it is.

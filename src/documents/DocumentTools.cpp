@@ -37,10 +37,14 @@ std::optional<QString> refusal(const QString& ending) {
 Task<Tool::Preparation> DocumentTools::prepare(JsonObject arguments, AppLanguage language) {
     auto asked = arguments["path"].stringValue(), text = arguments["text"].stringValue();
     if (!asked || !text) co_return Tool::Preparation::refused("path and text are required.");
-    if (auto reason = refusal(FileKind::ending(*asked))) co_return Tool::Preparation::refused(*reason);
     try {
         auto path = m_paths.check(*asked, PathPolicy::Operation::write);
+        // A link may have another ending than what it leads to.
+        for (const auto& name : {*asked, path}) {
+            if (auto reason = refusal(FileKind::ending(name))) co_return Tool::Preparation::refused(*reason);
+        }
         arguments.set("path", path);
+        arguments.set("seen", Files::stamp(path));
         arguments.set("summary", StepTexts::writing(path, *text, language));
     } catch (const PathPolicy::Refusal& refusal) {
         co_return Tool::Preparation::refused(refusal.description);
@@ -48,14 +52,13 @@ Task<Tool::Preparation> DocumentTools::prepare(JsonObject arguments, AppLanguage
     co_return Tool::Preparation::ready(arguments);
 }
 
-Task<ToolResult> DocumentTools::write(QString path, QString text, QString openIn) {
+Task<ToolResult> DocumentTools::write(JsonObject arguments) {
+    auto path = arguments.text("path"), text = arguments.text("text"), openIn = arguments.text("open_in");
     try {
-        path = m_paths.check(path, PathPolicy::Operation::write);
         auto ending = FileKind::ending(path);
-        // A link may have another ending than what it leads to.
-        if (auto reason = refusal(ending)) co_return ToolResult::failed(*reason);
         // What cannot be made replaces nothing.
-        co_await m_worker.run([&] { Files::writeForPerson(path, writers().at(ending)(text)); });
+        co_await m_worker.run(
+            [&] { Files::writeForPerson(path, writers().at(ending)(text), arguments.text("seen")); });
         auto output = "Wrote " + ending.toUpper() + " document " + path + " ("
                       + QString::number(Text::length(text)) + " characters).";
         if (!openIn.isEmpty()) output += co_await open(path, openIn);
@@ -103,13 +106,8 @@ Tool DocumentTools::writeDocument() {
             [this](JsonObject arguments, RequestScope scope) {
                 return prepare(std::move(arguments), scope->part<TaskPlan>().language);
             },
-        .preparedKeys = {"summary"},
-        .run =
-            [this](JsonObject arguments, RequestScope) {
-                return write(arguments["path"].stringValue().value_or(""),
-                             arguments["text"].stringValue().value_or(""),
-                             arguments["open_in"].stringValue().value_or(""));
-            },
+        .preparedKeys = {"summary", "seen"},
+        .run = [this](JsonObject arguments, RequestScope) { return write(std::move(arguments)); },
         .nature = {.needs = {Need::files},
                    .proves = {Deed::text, Deed::fileWrite},
                    .title = L10n::Key::stepWrite,

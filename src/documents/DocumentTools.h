@@ -17,7 +17,7 @@ public:
 
 private:
     Task<Tool::Preparation> prepare(JsonObject arguments, AppLanguage language);
-    Task<ToolResult> write(QString path, QString text, QString openIn);
+    Task<ToolResult> write(JsonObject arguments);
     // What came of it, to be added to the answer.
     Task<QString> open(QString path, QString app);
 

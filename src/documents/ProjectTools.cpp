@@ -135,8 +135,10 @@ Task<Tool::Preparation> ProjectTools::prepareEdit(JsonObject arguments) {
     if (!path || !find || !replace)
         co_return Tool::Preparation::refused("path, find and replace are required.");
     try {
+        auto seen = Files::stamp(m_paths.canonical(*path));
         auto real = co_await m_worker.run([&] { return edit(*path, *find, *replace).path; });
         arguments.set("path", real);
+        arguments.set("seen", seen);
         arguments.set("summary", real + "\n\n− " + *find + "\n\n+ " + *replace);
     } catch (const Error& error) {
         co_return Tool::Preparation::refused(error.description);
@@ -150,7 +152,8 @@ Task<ToolResult> ProjectTools::editFile(JsonObject arguments) {
     try {
         auto change = [&] {
             auto edited = edit(text("path"), find, replace);
-            Files::writeForPerson(edited.path, edited.text.toUtf8());
+            // As it was when the person agreed: what was changed since may no longer go with it.
+            Files::writeForPerson(edited.path, edited.text.toUtf8(), text("seen"));
             return edited.path;
         };
         auto path = co_await m_worker.run(change);
@@ -252,7 +255,7 @@ std::vector<Tool> ProjectTools::all() {
                         {"replace", JsonSchema::string("What to put there instead")}},
          .tier = SecurityTier::sensitive,
          .prepare = [this](JsonObject arguments, RequestScope) { return prepareEdit(std::move(arguments)); },
-         .preparedKeys = {"summary"},
+         .preparedKeys = {"summary", "seen"},
          .run = [this](JsonObject arguments, RequestScope) { return editFile(std::move(arguments)); },
          .nature = {.needs = {Need::code},
                     .proves = {Deed::text, Deed::fileWrite},

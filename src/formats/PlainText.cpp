@@ -1,6 +1,7 @@
 #include "formats/PlainText.h"
 
 #include "base/Error.h"
+#include "base/Files.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -11,9 +12,10 @@ namespace orvane {
 static constexpr qint64 mostBytes = 64 << 20;
 
 std::optional<QString> PlainText::read(const QString& path) {
-    QFile file(path);
+    auto held = Files::hold(path);
+    QFile file(Files::pathOf(held));
     // Reading a pipe would wait for somebody to write.
-    if (!QFileInfo(path).isFile() || !file.open(QFile::ReadOnly)) return {};
+    if (!QFileInfo(file).isFile() || !file.open(QFile::ReadOnly)) return {};
     if (file.size() > mostBytes) throw Error(QFileInfo(path).fileName() + " is too large to be read.");
     return decoded(file.readAll());
 }

@@ -114,10 +114,12 @@ Task<ToolResult> FileTools::readDocument(QString path, qint64 part, std::stop_to
                                  + ": it holds no text that can be read.");
 }
 
-Task<ToolResult> FileTools::write(QString asked, QString content) {
-    auto path = m_paths.check(asked, PathPolicy::Operation::write);
-    co_await m_worker.run([&] { Files::writeForPerson(path, content.toUtf8()); });
-    co_return ToolResult::ok("Wrote " + QString::number(Text::length(content)) + " characters to " + path);
+Task<ToolResult> FileTools::write(JsonObject arguments) {
+    auto path = arguments["path"].stringValue(), content = arguments["content"].stringValue();
+    if (!path || !content) co_return ToolResult::failed("path and content are both required");
+    auto seen = arguments.text("seen");
+    co_await m_worker.run([&] { Files::writeForPerson(*path, content->toUtf8(), seen); });
+    co_return ToolResult::ok("Wrote " + QString::number(Text::length(*content)) + " characters to " + *path);
 }
 
 // The person approves the file that is written, whatever links and detours the path takes, and is not asked for what
@@ -127,6 +129,7 @@ Task<Tool::Preparation> FileTools::prepareWriting(JsonObject arguments, AppLangu
         if (auto asked = arguments["path"].stringValue()) {
             auto path = m_paths.check(*asked, PathPolicy::Operation::write);
             arguments.set("path", path);
+            arguments.set("seen", Files::stamp(path));
             arguments.set("summary", StepTexts::writing(path, arguments["content"].stringValue().value_or(""),
                                                         language));
         }
@@ -198,13 +201,9 @@ std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
              [files](JsonObject arguments, RequestScope scope) {
                  return files->prepareWriting(std::move(arguments), scope->part<TaskPlan>().language);
              },
-         .preparedKeys = {"summary"},
-         .run =
-             [files](JsonObject arguments, RequestScope) {
-                 auto path = arguments["path"].stringValue(), content = arguments["content"].stringValue();
-                 if (!path || !content) return refused("path and content are both required");
-                 return answered(files->write(*path, *content));
-             },
+         .preparedKeys = {"summary", "seen"},
+         .run = [files](JsonObject arguments,
+                        RequestScope) { return answered(files->write(std::move(arguments))); },
          .nature = {.needs = {Need::files, Need::code},
                     .proves = {Deed::text, Deed::fileWrite},
                     .title = L10n::Key::stepWrite,

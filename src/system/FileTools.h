@@ -45,7 +45,7 @@ public:
     Task<ToolResult> list(std::optional<QString> folder);
     Task<ToolResult> read(QString pathOrName, qint64 part, RequestScope scope);
     Task<Tool::Preparation> prepareWriting(JsonObject arguments, AppLanguage language);
-    Task<ToolResult> write(QString path, QString content);
+    Task<ToolResult> write(JsonObject arguments);
 
 private:
     Task<ToolResult> readDocument(QString path, qint64 part, std::stop_token stop);

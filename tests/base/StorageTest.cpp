@@ -40,6 +40,59 @@ TEST(Files, replaceAFileWholeAndForTheOwnerOnly) {
     EXPECT_EQ(Files::read(folder.path("none")), std::nullopt);
 }
 
+// Between the question and the yes, other programs go on saving.
+TEST(Files, whatThePersonAgreedToReplaceNothingElse) {
+    TemporaryFolder folder;
+    auto path = folder.path("notes/report.txt");
+    auto elsewhere = folder.path("elsewhere.txt");
+    Files::write(elsewhere, "theirs");
+    struct Case {
+        const char* what;
+        std::function<void()> before, meanwhile;
+        // What reads there afterwards.
+        QByteArray left;
+    };
+    auto save = [&](const QByteArray& text) { return [=] { Files::write(path, text); }; };
+    auto nothing = [] {};
+    const Case cases[] = {
+        {"a new file", nothing, nothing, "ours"},
+        {"one that is replaced", save("old"), nothing, "ours"},
+        {"one that appeared", nothing, save("theirs"), "theirs"},
+        {"one that was saved again", save("old"), save("new"), "new"},
+        {"one that went", save("old"), [&] { Files::remove(path); }, ""},
+        {"a link that appeared", nothing, [&] { QFile::link(elsewhere, path); }, "theirs"},
+        {"a link in its place", save("old"),
+         [&] {
+             Files::remove(path);
+             QFile::link(elsewhere, path);
+         },
+         "theirs"},
+        {"a folder that became a link", save("old"),
+         [&] {
+             QFile::rename(folder.path("notes"), folder.path("other"));
+             QFile::link(folder.path("other"), folder.path("notes"));
+         },
+         "old"},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        for (auto* name : {"notes", "other"}) Files::remove(folder.path(name));
+        Files::makeFolder(folder.path("notes"));
+        test.before();
+        auto seen = Files::stamp(path);
+        test.meanwhile();
+        auto write = [&] { Files::writeForPerson(path, "ours", seen); };
+        if (test.left == "ours") {
+            EXPECT_NO_THROW(write());
+        } else {
+            EXPECT_THROW(write(), Error);
+        }
+        EXPECT_EQ(Files::read(path).value_or(""), test.left);
+        EXPECT_EQ(Files::read(elsewhere), "theirs");
+        EXPECT_LE(QDir(folder.path("notes")).entryList(QDir::Files | QDir::Hidden).size(), 1);
+    }
+}
+
 TEST(Files, aLineStartsOnItsOwnAfterATornWrite) {
     TemporaryFolder folder;
     auto path = folder.path("log");

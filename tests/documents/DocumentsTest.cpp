@@ -71,7 +71,7 @@ TEST_F(DocumentsTest, WritesDocuments) {
     QFile::link(write("Documents/run.sh", "old"), home.path("Documents/notes.txt"));
     EXPECT_EQ(
         ask("write_document", {{"path", "~/Documents/notes.txt"}, {"text", "rm -r"}}),
-        "Failed: Unsupported document format \".sh\": only .docx, .xlsx, .pdf, .md or .txt are allowed.");
+        "Refused: Unsupported document format \".sh\": only .docx, .xlsx, .pdf, .md or .txt are allowed.");
 }
 
 TEST_F(DocumentsTest, ThePersonLearnsWhatIsReplaced) {
@@ -85,6 +85,20 @@ TEST_F(DocumentsTest, ThePersonLearnsWhatIsReplaced) {
     write("Documents/a.md", "old");
     EXPECT_EQ(summary(AppLanguage::en), "~/Documents/a.md\n(replaces the file that is there)\n\nnew");
     EXPECT_EQ(summary(AppLanguage::vi), "~/Documents/a.md\n(thay tệp đang có ở đó)\n\nnew");
+}
+
+TEST_F(DocumentsTest, WhatIsSavedWhileThePersonIsAskedStays) {
+    const std::pair<const char*, JsonObject> calls[] = {
+        {"write_document", {{"path", write("Documents/notes.md", "old")}, {"text", "new"}}},
+        {"edit_file", {{"path", write("Projects/calc/a.py", "old")}, {"find", "old"}, {"replace", "new"}}}};
+    for (const auto& [name, arguments] : calls) {
+        auto prepared = await(tools.at(name).prepare(arguments, scope));
+        Files::write(arguments.text("path"), "old, and an hour of work");
+        auto result = await(tools.at(name).run(prepared.arguments, scope));
+        EXPECT_THAT(result.output.toStdString(),
+                    HasSubstr("was changed or replaced since the person was asked"));
+        EXPECT_EQ(Files::read(arguments.text("path")), "old, and an hour of work") << name;
+    }
 }
 
 TEST_F(DocumentsTest, OpensThemInAnAppButNeverInABrowser) {
