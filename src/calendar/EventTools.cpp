@@ -122,6 +122,30 @@ Task<EventRecord> meant(Services services, JsonObject arguments) {
     co_return events.front();
 }
 
+// "Place: Room 1 → (nothing)" in a line of its own, for whatever reads otherwise afterwards.
+QString changedTexts(const EventRecord& event, const JsonObject& arguments, AppLanguage language) {
+    struct Field {
+        L10n::Key name;
+        const char* argument;
+        QString before;
+    };
+    const Field fields[] = {{L10n::Key::eventTitle, "new_title", event.title},
+                            {L10n::Key::eventPlace, "location", event.location.value_or("")},
+                            {L10n::Key::eventNotes, "notes", event.notes.value_or("")}};
+    auto shown = [&](const QString& text) {
+        return text.isEmpty() ? L10n::text(L10n::Key::eventNothing, language) : text;
+    };
+    QString lines;
+    for (const auto& [name, argument, before] : fields) {
+        auto given = CalendarTools::given(arguments, argument);
+        auto after = given.value_or("").trimmed();
+        // A title is never taken away.
+        bool isKept = !given || after == before || (after.isEmpty() && name == L10n::Key::eventTitle);
+        if (!isKept) lines += "\n" + L10n::text(name, language) + ": " + shown(before) + " → " + shown(after);
+    }
+    return lines;
+}
+
 Task<Tool::Preparation> prepareUpdating(Services services, JsonObject arguments, RequestScope scope) {
     auto isGiven = [&](const char* key) { return arguments[key].isString(); };
     if (std::ranges::none_of(std::array{"new_title", "start", "end", "location", "notes"}, isGiven)) {
@@ -160,7 +184,8 @@ Task<Tool::Preparation> prepareUpdating(Services services, JsonObject arguments,
     arguments.set("summary", L10n::text(L10n::Key::eventUpdate, language) + ": "
                                  + (title.isEmpty() ? event.title : title) + " ("
                                  + LocalTime::spoken(newStart, now, language) + " → "
-                                 + LocalTime::spoken(newEnd, now, language) + ")");
+                                 + LocalTime::spoken(newEnd, now, language) + ")"
+                                 + changedTexts(event, arguments, language));
     co_return Tool::Preparation::ready(arguments);
 }
 

@@ -155,7 +155,9 @@ TEST_F(CalendarToolsTest, movesAMeetingAndKeepsItsLength) {
     EXPECT_TRUE(use("update_event", call).contains("Call again with 2026-10-23 10:00."));
     call.set("start", "2026-10-23 10:00");
     EXPECT_EQ(asked("update_event", call),
-              "Update event: Standup (10:00, Friday 23 October 2026 → 10:30, Friday 23 October 2026)");
+              "Update event: Standup (10:00, Friday 23 October 2026 → 10:30, Friday 23 October 2026)\n"
+              "Place: Room 1 → (nothing)")
+        << "what goes is shown too";
     EXPECT_TRUE(use("update_event", call).startsWith("UPDATED event \"Standup\" [id: x] on 10:00"));
     EXPECT_EQ(events[0].end, at("2026-10-23 10:30"));
     EXPECT_FALSE(events[0].location);
