@@ -45,17 +45,18 @@ struct Closing {
         return all;
     }
 
-    static JsonValue chosen(const std::vector<BrowserTab>& tabs, Scope scope, const QString& word) {
-        JsonArray ids;
+    static std::vector<BrowserTab> chosen(const std::vector<BrowserTab>& tabs, Scope scope,
+                                          const QString& word) {
+        std::vector<BrowserTab> chosen;
         for (const auto& tab : tabs) {
             bool isMeant = scope == Scope::all
                            || (scope == Scope::current && tab.isCurrent && tab.windowOrder == 1)
                            || (scope == Scope::matching
                                && (tab.url.contains(word, Qt::CaseInsensitive)
                                    || tab.title.contains(word, Qt::CaseInsensitive)));
-            if (isMeant) ids.push_back(tab.id);
+            if (isMeant) chosen.push_back(tab);
         }
-        return ids;
+        return chosen;
     }
 };
 
@@ -72,17 +73,30 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
 
     std::vector<QString> names;
     JsonObject approved;
+    // One in each line, for the person to see.
+    QString pages;
+    bool isRead = true;
     for (const auto& browser : browsers) {
         names.push_back(nameOf(browser));
         auto tabs = co_await closing.desk.tabs(browser, scope.stop);
-        approved.set(identity(browser), tabs ? Closing::chosen(*tabs, *which, word) : JsonValue());
+        isRead &= tabs.has_value();
+        JsonArray ids;
+        for (const auto& tab : Closing::chosen(tabs.value_or(std::vector<BrowserTab>()), *which, word)) {
+            ids.push_back(tab.id);
+            pages += "\n" + (tab.title.isEmpty() ? tab.url : tab.title).simplified();
+        }
+        approved.set(identity(browser), tabs ? JsonValue(ids) : JsonValue());
     }
     auto where = " in " + Text::joined(names, ", ");
     QString what = which == Scope::current ? "current tab"
                    : which == Scope::all   ? "all tabs"
                                            : "tabs matching \"" + word + "\"";
+    if (isRead && pages.isEmpty()) {
+        auto none = which == Scope::matching ? "No open tab matches \"" + word + "\"" : "No tab is open";
+        co_return Preparation::refused(none + where + "; there is nothing to close.");
+    }
     arguments.set("browsers", Text::joined(names, ", "));
-    arguments.set("summary", "Close " + what + where);
+    arguments.set("summary", "Close " + what + where + pages);
     arguments.set("tabs", approved);
     co_return Preparation::ready(arguments);
 }

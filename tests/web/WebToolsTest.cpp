@@ -303,11 +303,14 @@ TEST_F(TabToolsTest, ClosesTheTabsThatWereApproved) {
     EXPECT_EQ(close({{"scope", "matching"}, {"matching", " "}}),
               "Refused: matching needs the site or title word to match.");
     EXPECT_EQ(close({{"scope", "matching"}, {"matching", "NEWS"}}), "Closed tabs (Chromium Web Browser: 1).");
-    EXPECT_EQ(close({{"scope", "matching"}, {"matching", "news"}}), "Closed tabs (Chromium Web Browser: 0).");
+    EXPECT_EQ(close({{"scope", "matching"}, {"matching", "news"}}),
+              "Refused: No open tab matches \"news\" in Chromium Web Browser; there is nothing to close.")
+        << "and nobody is asked";
 
     auto tool = web->all().back();
     auto prepared = await(tool.prepare({{"scope", "all"}, {"browser", "tất cả"}}, scope));
-    EXPECT_EQ(prepared.arguments["summary"].stringValue(), "Close all tabs in Chromium Web Browser");
+    EXPECT_EQ(prepared.arguments["summary"].stringValue(),
+              "Close all tabs in Chromium Web Browser\nhttps://mail.example/");
     // Opened while the person read the question.
     desktop.tabs.of("chromium").push_back({.window = 1, .id = 9, .url = "https://new.example"});
     EXPECT_EQ(run(tool, prepared.arguments), "Closed tabs (Chromium Web Browser: 1).");
