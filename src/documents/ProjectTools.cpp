@@ -206,6 +206,7 @@ Task<ToolResult> ProjectTools::runInProject(JsonObject arguments, std::stop_toke
         SandboxRules rules{.readable = found.git,
                            .writable = {folder},
                            .blocked = m_paths.canonicalRoots().blocked,
+                           .replaced = found.gitSettings,
                            .scratch = {scratch},
                            .scratchSize = scratchSize};
         rules.blocked.insert(rules.blocked.end(), found.secrets.begin(), found.secrets.end());

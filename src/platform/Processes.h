@@ -7,8 +7,10 @@
 #pragma once
 
 #include "base/Clock.h"
+#include "base/Descriptor.h"
 
 #include <map>
+#include <memory>
 
 namespace orvane {
 
@@ -22,6 +24,8 @@ struct Command {
     std::optional<std::map<QString, QString>> environment;
     // Where it runs; "/" when empty.
     QString folder;
+    // Open files that it is handed, as its descriptors 3, 4 and on.
+    std::vector<std::shared_ptr<const Descriptor>> files{};
     // It is ended when this time has passed, or once it has written so many bytes.
     Duration timeLimit = 30s;
     qint64 outputLimit = 256'000;

@@ -16,6 +16,8 @@ struct SandboxRules {
     std::vector<QString> writable;
     // Closed, whatever the other rules say. Only the system's own stay open, since nothing runs without them.
     std::vector<QString> blocked;
+    // Files in these folders that hold something else for the command, and cannot be written.
+    std::map<QString, QByteArray> replaced{};
     // Folders of the command's own: empty at its start, gone with it, each with room for so many bytes.
     std::vector<QString> scratch;
     qint64 scratchSize = 64 << 20;
@@ -32,8 +34,8 @@ class Sandbox {
 public:
     virtual ~Sandbox() = default;
 
-    // As Processes::run. Throws an Error where the rules cannot be enforced, and where a path that they name has become
-    // a link since it was judged: nothing ever runs without them.
+    // As Processes::run. Throws an Error where the rules cannot be enforced, and where a path that they name leads
+    // elsewhere since it was judged: nothing ever runs without them.
     virtual Task<Ended> run(Command command, SandboxRules rules, std::stop_token stop) = 0;
 };
 

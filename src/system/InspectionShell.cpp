@@ -125,6 +125,7 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
         auto found = co_await m_worker.run(search, stop);
         rules.blocked.insert(rules.blocked.end(), found.secrets.begin(), found.secrets.end());
         if (!isDeveloperTool) rules.blocked.insert(rules.blocked.end(), found.git.begin(), found.git.end());
+        rules.replaced = found.gitSettings;
     }
 
     Command command{.program = *program,

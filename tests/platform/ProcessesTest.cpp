@@ -143,6 +143,15 @@ TEST_F(ProcessesTest, WhatACommandStartedEndsWithIt) {
     EXPECT_TRUE(ends(pid)) << "after a stop";
 }
 
+// Puts a key into the session's ring where it can, and reads it: "found", or the reason of the system.
+static const QString askForKeys = R"(
+import ctypes, platform
+calls = (248, 250) if platform.machine() == 'x86_64' else (217, 219)
+system = ctypes.CDLL(None, use_errno=True).syscall
+key = system(calls[0], b'user', b'orvane-test', b'secret', 6, -3)
+print('found' if key > 0 and system(calls[1], 11, key, None, 0) == 6 else f'none: {ctypes.get_errno()}')
+)";
+
 // What a command can do about the rules when it tries; which commands run at all is decided above.
 class SandboxTest : public ProcessesTest {
 protected:
@@ -219,6 +228,55 @@ TEST_F(SandboxTest, HoldsWhatTheRulesSay) {
         EXPECT_EQ(ended.output, one.output) << one.script;
     }
     EXPECT_FALSE(QFileInfo::exists(rules.scratch.front()));
+}
+
+// It runs with our own rights, so what it could ask the system for counts as much as what it can open.
+TEST_F(SandboxTest, ReachesNeitherTheKeysOfTheSessionNorWhatWeHoldOpen) {
+    auto key = run({.program = "/usr/bin/python3", .arguments = {"-c", askForKeys}});
+    ASSERT_EQ(key.output, "found\n") << "outside, the session's keys can be read";
+    EXPECT_EQ(runInside({.program = "/usr/bin/python3", .arguments = {"-c", askForKeys}}).output,
+              "none: 38\n");
+    EXPECT_EQ(runInside(shell("ls /proc/self/fd | wc -l")).output, "4\n");
+}
+
+TEST_F(SandboxTest, ShowsOtherContentsWhereTheRulesSaySo) {
+    write("home/Work/.git/config", "token");
+    rules.replaced = {{folder.path("home/Work/.git/config"), "no token"},
+                      {folder.path("home/Documents/Private/diary.txt"), "open"}};
+    auto config = folder.path("home/Work/.git/config");
+    EXPECT_EQ(runInside(shell("cat " + config + "; echo x >>" + config + " || printf held")).output.left(8),
+              "no token");
+    EXPECT_EQ(Files::read(config), "token");
+    EXPECT_FALSE(runInside(shell("cat " + folder.path("home/Documents/Private/diary.txt"))).succeeded());
+}
+
+// Somebody else lays a link in a file's place, over and over, while commands read it.
+TEST_F(SandboxTest, AFileThatIsSwappedWhileItIsReadGivesNothingElse) {
+    auto letter = folder.path("home/Documents/letter.txt"), key = folder.path("home/.ssh/id_ed25519");
+    QProcess swapping;
+    swapping.start("/usr/bin/python3",
+                   {"-c",
+                    "import os, sys\n"
+                    "file, key = sys.argv[1:]\n"
+                    "while True:\n"
+                    "  os.symlink(key, file + '.l'); os.rename(file + '.l', file)\n"
+                    "  open(file + '.f', 'w').write('Dear Anna'); os.rename(file + '.f', file)\n",
+                    letter, key});
+    ASSERT_TRUE(swapping.waitForStarted());
+    rules.readable = {letter};
+    int read = 0;
+    for (int i = 0; i < 60; ++i) {
+        try {
+            auto output = runInside({.program = "/usr/bin/cat", .arguments = {letter}}).output;
+            EXPECT_FALSE(output.contains("secret"));
+            read += output == "Dear Anna";
+        } catch (const Error&) {
+            // It was a link just then.
+        }
+    }
+    EXPECT_GT(read, 0);
+    swapping.kill();
+    swapping.waitForFinished();
 }
 
 TEST_F(SandboxTest, OpensNothingThatBecameALinkMeanwhile) {

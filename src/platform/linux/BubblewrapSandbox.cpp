@@ -1,10 +1,17 @@
 #include "platform/linux/BubblewrapSandbox.h"
 
+#include "base/Files.h"
+
 #include <QFileInfo>
 
 #include <algorithm>
 #include <map>
 #include <set>
+
+#include <linux/audit.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/mman.h>
 
 namespace orvane {
 
@@ -30,6 +37,34 @@ bool isOfTheSystem(const QString& path) {
     return isInsideOneOf(path, systemFolders) || isInside(path, "/dev") || isInside(path, "/proc");
 }
 
+// Which calls to the system a command may not make: those for the keys that the kernel keeps for the person's session. Their
+// numbers follow each other on every processor.
+QByteArray forbiddenCalls() {
+#if defined(__x86_64__)
+    constexpr quint32 first = 248, ownKind = AUDIT_ARCH_X86_64, firstOfOlder = 286;
+#else
+    constexpr quint32 first = 217, ownKind = AUDIT_ARCH_AARCH64, firstOfOlder = 309;
+#endif
+    constexpr quint32 kind = offsetof(seccomp_data, arch), call = offsetof(seccomp_data, nr);
+    // Some programs mark their calls with one more bit.
+    constexpr quint32 withoutMark = 0xbfffffff;
+    const sock_filter steps[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, kind),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, ownKind, 0, 5),
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, call),
+        BPF_STMT(BPF_ALU | BPF_AND | BPF_K, withoutMark),
+        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, first, 0, 5),
+        BPF_JUMP(BPF_JMP | BPF_JGT | BPF_K, first + 2, 4, 0),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | ENOSYS),
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, call),
+        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, firstOfOlder, 0, 1),
+        BPF_JUMP(BPF_JMP | BPF_JGT | BPF_K, firstOfOlder + 2, 0, 1),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | ENOSYS),
+    };
+    return {reinterpret_cast<const char*>(steps), sizeof steps};
+}
+
 // The words by which bubblewrap is told what to do. It starts with an empty disk, and later mounts lie over earlier
 // ones.
 class Arguments {
@@ -39,14 +74,26 @@ public:
         (m_all.push_back(texts), ...);
     }
 
-    // Shows what lies there. The folders above can be passed through, but not listed.
+    // Shows what lies there, and nothing when nothing does. The folders above can be passed through, but not listed.
     void show(const QString& path, const char* how) {
+        // What is open stays the same, whatever is laid in its place meanwhile.
+        auto file = std::make_shared<Descriptor>(Files::hold(path));
+        if (file->fd < 0) return;
         if (!isInsideOneOf(path, m_shown)) {
             for (qsizetype end = path.indexOf('/', 1); end > 0; end = path.indexOf('/', end + 1))
                 add("--perms", "0111", "--dir", path.first(end));
         }
-        add(how, path, path);
+        add(how, handOver(std::move(file)), path);
         m_shown.push_back(path);
+    }
+
+    // A file that holds these bytes, by the number under which bubblewrap gets it.
+    QString hold(const QByteArray& bytes) {
+        auto file = std::make_shared<Descriptor>(::memfd_create("orvane", MFD_CLOEXEC));
+        bool isHeld = ::write(file->fd, bytes.data(), size_t(bytes.size())) == bytes.size()
+                      && ::lseek(file->fd, 0, SEEK_SET) == 0;
+        if (!isHeld) throw Error::fromErrno("Could not prepare the sandbox");
+        return handOver(std::move(file));
     }
 
     // An empty folder in memory, in place of what is there. `rights` as chmod writes them.
@@ -72,36 +119,47 @@ public:
     }
 
     std::vector<QString> take() { return std::move(m_all); }
+    std::vector<std::shared_ptr<const Descriptor>> takeFiles() { return std::move(m_files); }
 
 private:
+    QString handOver(std::shared_ptr<const Descriptor> file) {
+        m_files.push_back(std::move(file));
+        return QString::number(2 + m_files.size());
+    }
+
     std::vector<QString> m_all;
+    std::vector<std::shared_ptr<const Descriptor>> m_files;
     std::vector<QString> m_shown;
 };
 
-std::vector<QString> arguments(const Command& command, const SandboxRules& rules) {
+// The command that runs the other one in the sandbox.
+Command sandboxed(Command command, const SandboxRules& rules) {
     Arguments all;
     all.add("--unshare-user", "--unshare-ipc", "--unshare-pid", "--unshare-uts", "--unshare-cgroup-try");
     if (!rules.nests) all.add("--disable-userns");
     if (!rules.network) all.add("--unshare-net");
     all.add("--cap-drop", "ALL", "--new-session", "--die-with-parent");
+    all.add("--seccomp", all.hold(forbiddenCalls()));
 
     // A folder comes before what lies in it.
     std::map<QString, const char*> open;
-    if (!isOfTheSystem(command.program)) open[command.program] = "--ro-bind";
-    for (const auto& path : rules.readable) open[path] = "--ro-bind-try";
-    for (const auto& path : rules.writable) open[path] = "--bind-try";
+    if (!isOfTheSystem(command.program)) open[command.program] = "--ro-bind-fd";
+    for (const auto& path : rules.readable) open[path] = "--ro-bind-fd";
+    for (const auto& path : rules.writable) open[path] = "--bind-fd";
     if (!open.contains("/")) {
         for (const auto& folder : systemFolders) all.add("--ro-bind-try", folder, folder);
     }
-    for (const auto& [path, how] : open) {
-        if (QFileInfo::exists(path)) all.show(path, how);
-    }
+    for (const auto& [path, how] : open) all.show(path, how);
     all.add("--dev", "/dev", "--remount-ro", "/dev", "--proc", "/proc");
     // A sandbox inside this one writes there who is who in it.
     if (!rules.nests) all.add("--remount-ro", "/proc");
 
     for (const auto& path : rules.blocked) {
         if (!isOfTheSystem(path) && all.shows(path)) all.close(path);
+    }
+    for (const auto& [path, bytes] : rules.replaced) {
+        if (all.shows(path) && !isInsideOneOf(path, rules.blocked))
+            all.add("--ro-bind-data", all.hold(bytes), path);
     }
     // One that lies in another comes after it.
     for (const auto& folder : std::set<QString>(rules.scratch.begin(), rules.scratch.end()))
@@ -113,16 +171,11 @@ std::vector<QString> arguments(const Command& command, const SandboxRules& rules
     all.add(limiter, "--data=" + QString::number(rules.memory), "--nproc=" + QString::number(rules.processes),
             "--core=0", "--", command.program);
     for (const auto& argument : command.arguments) all.add(argument);
-    return all.take();
-}
-
-// The rules were made for what lay there a moment ago.
-void checkForLinks(const std::vector<QString>& paths) {
-    for (const auto& path : paths) {
-        auto now = QFileInfo(path).canonicalFilePath();
-        if (!now.isEmpty() && now != path)
-            throw Error(path + " is another file now than the one that was asked for.");
-    }
+    command.program = bubblewrap;
+    command.arguments = all.take();
+    command.folder.clear();
+    command.files = all.takeFiles();
+    return command;
 }
 
 } // namespace
@@ -131,12 +184,8 @@ Task<Ended> BubblewrapSandbox::run(Command command, SandboxRules rules, std::sto
     if (!QFileInfo(bubblewrap).isExecutable())
         throw Error("This computer has no sandbox for commands: bubblewrap is not installed.");
     if (!QFileInfo(command.program).isExecutable()) throw Error("Could not start " + command.program);
-    checkForLinks(rules.readable);
-    checkForLinks(rules.writable);
-    command.arguments = arguments(command, rules);
-    command.program = bubblewrap;
-    command.folder.clear();
-    auto ended = co_await m_processes.run(std::move(command), stop);
+    auto inside = sandboxed(std::move(command), rules);
+    auto ended = co_await m_processes.run(std::move(inside), stop);
     // Its own complaint means that the command was never started.
     if (ended.status == 1 && ended.output.startsWith("bwrap: "))
         throw Error("The sandbox for commands does not work here: "

@@ -32,6 +32,14 @@ private:
 } // namespace
 
 int startChild(const Command& command, int output, int input) {
+    // Copies whose numbers are none that the child gives them.
+    int firstFree = 3 + int(command.files.size());
+    std::vector<Descriptor> files;
+    for (const auto& file : command.files) {
+        files.emplace_back(::fcntl(file->fd, F_DUPFD_CLOEXEC, firstFree));
+        if (files.back().fd < 0) throw Error::fromErrno("Could not start " + command.program);
+    }
+
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     if (input >= 0) {
@@ -49,7 +57,9 @@ int startChild(const Command& command, int output, int input) {
     } else {
         posix_spawn_file_actions_addopen(&actions, 2, "/dev/null", O_WRONLY, 0);
     }
-    posix_spawn_file_actions_addclosefrom_np(&actions, 3);
+    for (size_t i = 0; i < files.size(); ++i)
+        posix_spawn_file_actions_adddup2(&actions, files[i].fd, 3 + int(i));
+    posix_spawn_file_actions_addclosefrom_np(&actions, firstFree);
     auto folder = command.folder.isEmpty() ? QByteArray("/") : QFile::encodeName(command.folder);
     posix_spawn_file_actions_addchdir_np(&actions, folder);
 

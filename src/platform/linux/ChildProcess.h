@@ -7,7 +7,7 @@
 namespace orvane {
 
 // Gives its number, which is that of its group too; whoever called asks for its end. Of our open files it gets only
-// `output` and `input`; without them, what it writes is lost, and there is nothing to read. Throws an Error.
+// the command's own, `output` and `input`; without these, what it writes is lost, and there is nothing to read. Throws an Error.
 int startChild(const Command& command, int output = -1, int input = -1);
 
 } // namespace orvane
