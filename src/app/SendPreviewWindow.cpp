@@ -68,7 +68,7 @@ void SendPreviewWindow::present(const AgentEvent::AwaitingApproval& waiting) {
     if (!preview) {
         OrvaneLog::app.warning("[Preview] Could not show the send preview (request "
                                + waiting.approval.toString(QUuid::WithoutBraces) + "); declining it.");
-        return approvals.deny(waiting.approval, "declined via send preview could not be shown");
+        return approvals.refuse(waiting.approval, "The preview could not be shown to the person.");
     }
     auto language = m_core.kernel->languageMode().language();
     bool camera = onNeedsCamera && onNeedsCamera(true);

@@ -15,7 +15,7 @@ ApprovalQueue::~ApprovalQueue() {
 Task<ApprovalQueue::Decision> ApprovalQueue::request(ToolCall call, SecurityTier tier, Terms terms,
                                                      std::stop_token stop) {
     if (m_options.ledgerFailed) {
-        co_return Denied{"Security audit ledger is unavailable; sensitive actions are blocked."};
+        co_return Denied{"Security audit ledger is unavailable; sensitive actions are blocked.", false};
     }
     Pending pending{.id = QUuid::createUuid(),
                     .call = std::move(call),
@@ -65,6 +65,10 @@ bool ApprovalQueue::approve(const QUuid& id, const QString& channel) {
 }
 
 void ApprovalQueue::deny(const QUuid& id, const QString& reason) { answer(id, Denied{reason}, reason); }
+
+void ApprovalQueue::refuse(const QUuid& id, const QString& reason) {
+    answer(id, Denied{reason, false}, reason);
+}
 
 void ApprovalQueue::denyAll(const QString& reason) {
     auto all = pending();

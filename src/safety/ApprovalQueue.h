@@ -18,6 +18,8 @@ class ApprovalQueue {
 public:
     struct Denied {
         QString reason;
+        // Else nobody was asked, or could be.
+        bool byPerson = true;
         bool operator==(const Denied&) const = default;
     };
     struct TimedOut {
@@ -70,6 +72,8 @@ public:
     // it is too soon; false when nothing waits under this id.
     bool approve(const QUuid& id, const QString& channel);
     void deny(const QUuid& id, const QString& reason);
+    // The same where the person was not shown the question.
+    void refuse(const QUuid& id, const QString& reason);
     void denyAll(const QString& reason);
 
     // Oldest first.

@@ -145,8 +145,8 @@ TEST_F(ApprovalQueueTest, WithoutALedgerThatOpenedEverythingIsRefused) {
     open({.autoApproveUpTo = SecurityTier::dangerous, .ledgerFailed = true});
     auto answer = ask(SecurityTier::safe);
     ASSERT_TRUE(isDecided(answer));
-    EXPECT_EQ(**answer,
-              Decision(Denied{"Security audit ledger is unavailable; sensitive actions are blocked."}));
+    EXPECT_EQ(**answer, Decision(Denied{
+                            "Security audit ledger is unavailable; sensitive actions are blocked.", false}));
 }
 
 } // namespace orvane
