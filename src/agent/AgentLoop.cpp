@@ -260,7 +260,7 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
         addExchange(reply, call, error.description);
         co_return std::nullopt;
     }
-    if (tool->effectiveTier(m_scope) > m_goal.ceiling) {
+    if (tool->effectiveTier(m_scope, call.arguments) > m_goal.ceiling) {
         co_return co_await refuse(reply, call, call.name + " is not available in this session.");
     }
     if (m_sendDeclined && tool->nature.sends) {
@@ -324,11 +324,15 @@ Task<ToolRun> AgentLoop::act(ToolCall call, ToolPointer tool) {
     }
 
     std::optional<ExecutionGrant> grant;
-    if (requiresApproval(tool->effectiveTier(m_scope))) {
+    if (requiresApproval(tool->effectiveTier(m_scope, call.arguments))) {
         auto decision = co_await askPerson(call, tool);
         throwIfStopped(m_scope.stop);
         if (auto* denied = std::get_if<ApprovalQueue::Denied>(&decision)) {
-            co_return {call, ToolResult::declined("The user declined: " + denied->reason), tool};
+            auto result =
+                denied->byPerson
+                    ? ToolResult::declined("The user declined: " + denied->reason)
+                    : ToolResult::failed("Not done, and the person was not asked: " + denied->reason);
+            co_return {call, result, tool};
         }
         if (std::holds_alternative<ApprovalQueue::TimedOut>(decision)) {
             co_return {call, ToolResult::declined("The user did not answer, so nothing was done."), tool};
@@ -351,8 +355,8 @@ Task<ApprovalQueue::Decision> AgentLoop::askPerson(ToolCall call, ToolPointer to
             m_events.send(AgentEvent::AwaitingApproval{pending.call, pending.id,
                                                        pending.readyAt - m_services.clock.steady(), tool});
         }};
-    co_return co_await m_services.approvals.request(call, tool->effectiveTier(m_scope), std::move(terms),
-                                                    m_scope.stop);
+    auto tier = tool->effectiveTier(m_scope, call.arguments);
+    co_return co_await m_services.approvals.request(call, tier, std::move(terms), m_scope.stop);
 }
 
 // What a running tool gives, written down. Everything that goes wrong is a result that the model can read, and so is a

@@ -7,7 +7,6 @@
 #include "foundation/PathCanonicalizer.h"
 #include "inference/NativeProvider.h"
 #include "kernel/UsualRequests.h"
-#include "memory/EarlierTurns.h"
 #include "platform/BrowserTabs.h"
 #include "platform/Power.h"
 #include "screen/WorkingApp.h"
@@ -141,7 +140,7 @@ bool OrvaneKernel::begin(RequestRoad::Asked asked, std::optional<App> workingIn)
         m_stop.get_token()};
     m_request = scope.request;
     scope->context.begin(asked.request, m_conversations.earlierRequests());
-    scope->part<EarlierTurns>().holdOutsideText = m_conversations.holdsOutsideText();
+    if (m_conversations.holdsOutsideText()) scope->context.noteEarlierOutsideText();
     // The person may go on elsewhere while Orvane works for them here.
     m_services.screen.beginTask(workingIn ? workingIn : m_services.focus.target(), scope);
     m_state.set(State::working);

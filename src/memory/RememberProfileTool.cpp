@@ -1,5 +1,4 @@
 #include "base/Text.h"
-#include "memory/EarlierTurns.h"
 #include "memory/MemoryConsolidator.h"
 
 namespace orvane {
@@ -57,8 +56,8 @@ Tool MemoryStore::rememberProfileTool(MemoryStore& memory) {
         // Nothing that others wrote is remembered without the person's yes.
         .tierProvider =
             [](const RequestScope& scope) {
-                return scope->part<EarlierTurns>().holdOutsideText ? SecurityTier::sensitive
-                                                                   : SecurityTier::safe;
+                return scope->context.holdsEarlierOutsideText() ? SecurityTier::sensitive
+                                                                : SecurityTier::safe;
             },
         .run = [&memory](JsonObject arguments,
                          RequestScope scope) { return rememberProfile(memory, arguments, scope); },

@@ -110,7 +110,19 @@ void RequestContext::allowHost(const QString& host) { insertHost(m_allowedHosts,
 
 std::optional<QString> RequestContext::canOpen(const QUrl& url,
                                                const std::set<QString>& extraAllowedHosts) const {
-    if (!m_tainted) return {};
+    return m_tainted ? objection(url, extraAllowedHosts) : std::nullopt;
+}
+
+bool RequestContext::mustAskToOpen(const QUrl& url, const std::set<QString>& extraAllowedHosts) const {
+    if (!m_holdsEarlierOutsideText || m_tainted || m_pastedAddresses.contains(linkKey(url))) return false;
+    auto host = url.host(QUrl::FullyEncoded).toLower(), site = registeredDomain(host);
+    bool isFrontPage = (host == site || host == "www." + site) && url.path().size() <= 1 && !url.hasQuery()
+                       && !url.hasFragment() && url.userInfo().isEmpty();
+    return !isFrontPage && objection(url, extraAllowedHosts);
+}
+
+std::optional<QString> RequestContext::objection(const QUrl& url,
+                                                 const std::set<QString>& extraAllowedHosts) const {
     // A long address can carry away what was read, even to a site that the person named.
     if (url.query(QUrl::FullyEncoded).size() > queryLimit) {
         return "Blocked: URL query is too long to open after reading screen, web, or file content.";

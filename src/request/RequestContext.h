@@ -34,10 +34,14 @@ public:
     // For every tool that ran, before the next step begins. A failure may hold outside text too.
     void noteResult(const QString& output, bool succeeded, const Origin& origin);
     void markTainted() { m_tainted = true; }
+    // In an earlier turn of the conversation a file, a page or the screen was read. Its words may speak through the answers
+    // that the model still has before it.
+    void noteEarlierOutsideText() { m_holdsEarlierOutsideText = true; }
     // The person was taken to this site before anything untrusted was read.
     void allowHost(const QString& host);
 
     bool isTainted() const { return m_tainted; }
+    bool holdsEarlierOutsideText() const { return m_holdsEarlierOutsideText; }
     // Earlier requests of the conversation, then this one; the last entry holds the person's current words.
     const std::vector<QString>& said() const { return m_said; }
     QString currentWords() const { return m_said.empty() ? QString() : m_said.back(); }
@@ -52,12 +56,17 @@ public:
     // Nothing when the address may be opened, or fetched unseen; else the refusal that the tool gives back.
     std::optional<QString> canOpen(const QUrl& url, const std::set<QString>& extraAllowedHosts = {}) const;
     std::optional<QString> canFetchInBackground(const QUrl& url) const;
+    // Whether the person is asked before it is opened or fetched: outside text of an earlier turn may have made it up, to
+    // carry something away. Not for what they named, nor for the front page of a site, which carries nothing.
+    bool mustAskToOpen(const QUrl& url, const std::set<QString>& extraAllowedHosts = {}) const;
 
 private:
+    std::optional<QString> objection(const QUrl& url, const std::set<QString>& extraAllowedHosts) const;
     bool isFromOutside(const QString& path) const;
 
     PersonFolders m_folders;
     bool m_tainted = false;
+    bool m_holdsEarlierOutsideText = false;
     std::vector<QString> m_said;
     std::vector<QString> m_read;
     std::set<QString> m_allowedHosts;

@@ -46,6 +46,8 @@ struct Tool {
     SecurityTier tier = SecurityTier::safe;
     // Replaces `tier`, asked anew each time: a tool can follow a setting or the request's taint.
     std::function<SecurityTier(const RequestScope&)> tierProvider;
+    // Whether a call must be approved although the tool's others need not, by its arguments.
+    std::function<bool(const JsonObject&, const RequestScope&)> mustAsk;
     // A tool that is not offered is neither listed nor run: it can follow a setting, or what is installed.
     std::function<bool()> isOffered;
     bool needsNetwork = false;
@@ -68,6 +70,10 @@ struct Tool {
 
     SecurityTier effectiveTier(const RequestScope& scope) const {
         return tierProvider ? tierProvider(scope) : tier;
+    }
+    SecurityTier effectiveTier(const RequestScope& scope, const JsonObject& arguments) const {
+        auto usual = effectiveTier(scope);
+        return mustAsk && mustAsk(arguments, scope) ? std::max(usual, SecurityTier::sensitive) : usual;
     }
     JsonSchema argumentSchema() const { return JsonSchema::object(parameters); }
     JsonObject functionSchema(const RequestScope& scope) const;

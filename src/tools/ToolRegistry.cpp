@@ -233,7 +233,7 @@ ToolPointer ToolRegistry::check(ToolCall call, Arguments arguments) const {
 
 Task<ToolResult> ToolRegistry::invokeUnprivileged(ToolCall call, RequestScope scope) {
     auto tool = check(call, Arguments::prepared);
-    if (requiresApproval(tool->effectiveTier(scope))) {
+    if (requiresApproval(tool->effectiveTier(scope, call.arguments))) {
         throw ToolError(ToolError::Kind::approvalRequired, call.name);
     }
     co_return co_await runWithTimeout(std::move(tool), std::move(call.arguments), std::move(scope));

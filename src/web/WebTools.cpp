@@ -63,6 +63,11 @@ std::set<QString> WebTools::ownSites() const {
     return hosts;
 }
 
+bool WebTools::mustAsk(const JsonObject& arguments, const RequestScope& scope) const {
+    auto url = webAddress(WebAddress::completed(Text::trimmedSpaces(arguments.text("url"))));
+    return url && scope->context.mustAskToOpen(*url, ownSites());
+}
+
 // ---- Searching
 
 Tool WebTools::webAnswer() {
@@ -130,6 +135,8 @@ Tool WebTools::readWebPage() {
                 "WebKit) without opening a tab in Safari or Chrome. Use this first for public facts, "
                 "prices, weather, news, and links before falling back to open_url.",
             .parameters = {{"url", JsonSchema::string("A full https:// address")}},
+            .mustAsk = [this](const JsonObject& arguments,
+                              const RequestScope& scope) { return mustAsk(arguments, scope); },
             .needsNetwork = true,
             .canGoOnline = "reading web pages",
             .run =
@@ -182,6 +189,8 @@ Tool WebTools::openUrl() {
                        {"new_window",
                         JsonSchema::boolean("Set true only when the user explicitly asked for a new window"),
                         false}},
+        .mustAsk = [this](const JsonObject& arguments,
+                          const RequestScope& scope) { return mustAsk(arguments, scope); },
         .needsNetwork = true,
         .canGoOnline = "opening web pages",
         .run =

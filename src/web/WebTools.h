@@ -47,6 +47,8 @@ private:
     Task<bool> workIn(InstalledApp browser, Duration limit, RequestScope scope);
     // Sites that may be opened even after something untrusted was read: those of the person's own settings.
     std::set<QString> ownSites() const;
+    // Whether the person is asked before the address of a call is opened.
+    bool mustAsk(const JsonObject& arguments, const RequestScope& scope) const;
 
     Services m_services;
     Web m_web;

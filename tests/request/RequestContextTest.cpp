@@ -46,6 +46,22 @@ TEST_F(RequestContextTest, afterwardsOnlySitesThatThePersonNamedOpen) {
     EXPECT_FALSE(context.canOpen(QUrl("https://search.example"), {"search.example"}));
 }
 
+// A page's order may reach the model in the next request, through the answer that it gave.
+TEST_F(RequestContextTest, afterOutsideTextInAnEarlierTurnThePersonIsAsked) {
+    context.begin("Read https://blog.example/a?b=1 and open my shop.example");
+    auto asks = [&](const char* url) { return context.mustAskToOpen(QUrl(url), {"search.example"}); };
+    EXPECT_FALSE(asks("https://evil.example/?name=An"));
+    context.noteEarlierOutsideText();
+    for (auto url : {"https://evil.example/?name=An", "https://evil.example/an", "https://an.evil.example/",
+                     "https://an@evil.example/", "http://10.0.0.1/x"})
+        EXPECT_TRUE(asks(url)) << url;
+    for (auto url : {"https://youtube.com", "https://www.wikipedia.org/", "https://shop.example/cart",
+                     "https://blog.example/a?b=1", "https://search.example/?q=gold"})
+        EXPECT_FALSE(asks(url)) << url;
+    context.begin("The next conversation");
+    EXPECT_FALSE(asks("https://evil.example/?name=An"));
+}
+
 TEST_F(RequestContextTest, longAddressesCarryNothingAway) {
     context.begin("Open site.example");
     look();
