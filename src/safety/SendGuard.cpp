@@ -1,8 +1,9 @@
 #include "safety/SendGuard.h"
 
 #include "base/Text.h"
+#include "safety/ControlWords.h"
 
-#include <QSet>
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -20,73 +21,12 @@ const Phrases guardedFieldWords{"card number",   "credit card", "cvv",        "c
 
 namespace {
 
-const std::initializer_list<QString> callPhrases{
-    "call",        "voice call", "video call", "start a call", "start a voice call", "start a video call",
-    "dial",        "ring",       "gọi",        "gọi điện",     "gọi thoại",          "gọi video",
-    "bắt đầu gọi", "cuộc gọi"};
-
-const std::initializer_list<QString> sendPhrases{"send",
-                                                 "send now",
-                                                 "send message",
-                                                 "send email",
-                                                 "press enter to send",
-                                                 "reply all and send",
-                                                 "gửi",
-                                                 "gửi đi",
-                                                 "gửi ngay",
-                                                 "gửi tin",
-                                                 "gửi tin nhắn",
-                                                 "gửi thư",
-                                                 "nhấn enter để gửi"};
-
-const std::initializer_list<QString> postPhrases{
-    "post",     "publish",  "share",        "share now", "tweet",    "comment", "allow",        "authorize",
-    "confirm",  "merge",    "create issue", "đăng",      "đăng bài", "chia sẻ", "chia sẻ ngay", "bình luận",
-    "cho phép", "xác nhận", "submit",       "nộp",       "nộp đơn",  "nộp bài"};
-
-const Phrases callWords(callPhrases), sendWords(sendPhrases), postWords(postPhrases);
-
-// A window has thousands of labels, and nearly all of them hold none of these.
-const QSet<QString> firstWords = [] {
-    QSet<QString> words;
-    for (const auto& phrases : {callPhrases, sendPhrases, postPhrases}) {
-        for (const auto& phrase : phrases) words.insert(Phrases::wordsOf(phrase).front().folded);
-    }
-    return words;
-}();
+using ControlWords::Effect;
 
 // Whole labels that look like the above but only open a list or a setting.
 const Phrases harmlessPhrases{"send feedback", "gửi phản hồi", "call log",       "nhật ký cuộc gọi",
                               "missed call",   "cuộc gọi nhỡ", "scheduled send", "sent",
                               "đã gửi",        "outbox",       "hộp thư đi"};
-
-const Phrases deleteWords{"delete",
-                          "delete forever",
-                          "remove",
-                          "discard",
-                          "discard draft",
-                          "discard drafts",
-                          "trash",
-                          "move to trash",
-                          "empty trash",
-                          "erase",
-                          "unsend",
-                          "xoá",
-                          "xoá vĩnh viễn",
-                          "gỡ bỏ",
-                          "thu hồi",
-                          "bỏ bản nháp",
-                          "huỷ bản nháp",
-                          "thùng rác",
-                          "chuyển vào thùng rác",
-                          "dọn sạch thùng rác",
-                          "loại bỏ"};
-
-const Phrases commitWords{
-    "pay",           "pay now",         "purchase",           "buy now",  "place order",
-    "checkout",      "confirm payment", "transfer",           "wire",     "authorize",
-    "confirm order", "thanh toán",      "mua ngay",           "đặt hàng", "xác nhận thanh toán",
-    "chuyển tiền",   "chuyển khoản",    "xác nhận giao dịch", "uỷ quyền", "ủy quyền"};
 
 // Fields in which Return sends what is written there.
 const Phrases composerWords{
@@ -98,20 +38,54 @@ Verdict blocked(Kind kind, const QString& reason) { return {kind, reason}; }
 
 bool takesText(Role role) { return ElementRoles::editable.contains(role); }
 
-// Most tick boxes only state something: "I confirm that…", "Send me a copy". One that shares or allows begins with that.
-bool onlyStates(const QString& label, Role role) {
-    if (role != Role::checkBox && role != Role::radioButton) return false;
-    QString said;
-    for (const auto& word : Text::words(label)) {
-        said += said.isEmpty() ? word : " " + word;
-        if (postWords.contains(said)) return false;
-    }
-    return !callWords.contains(said) && !sendWords.contains(said);
+// What a control does by its words. The longer a kind of control's labels are in other apps, the less a single word in
+// them says: a row of a mailbox quotes whole sentences.
+std::vector<ControlWords::Found> effects(const QString& label, Role role) {
+    using enum Role;
+    // A click into a field only places the cursor, and one on a tab only shows what is there.
+    if (takesText(role) || role == tab) return {};
+    auto found = ControlWords::in(label);
+    constexpr size_t fewWords = 4;
+    bool isShort = !found.empty() && Text::words(label).size() <= fewWords;
+    std::erase_if(found, [&](const ControlWords::Found& one) {
+        switch (role) {
+        case row:
+        case cell:
+            return !(one.isWhole || (one.isFirst && isShort)) || one.isButtonOnly;
+        // Most tick boxes only state something: "I confirm that…", "Send me a copy". One that shares or allows begins
+        // with that.
+        case checkBox:
+        case radioButton:
+            return !one.isWhole && !(one.begins && one.effect == Effect::post);
+        case group:
+        case heading:
+        case image:
+        case link:
+        case staticText:
+            return !one.isFirst || one.isButtonOnly;
+        default:
+            return false;
+        }
+    });
+    return found;
 }
 
-bool isIrreversible(const QString& label, Role role, const Phrases& phrases) {
+std::optional<QString> wording(const std::vector<ControlWords::Found>& found, Effect effect) {
+    auto one = std::ranges::find(found, effect, &ControlWords::Found::effect);
+    return one == found.end() ? std::nullopt : std::optional(one->wording);
+}
+
+bool isIrreversible(const QString& label, Role role, Effect effect) {
     // A long label is running text and no control.
-    return !takesText(role) && !Text::isLongerThan(Text::fold(label), 60) && phrases.firstInLabel(label);
+    return !Text::isLongerThan(Text::fold(label), 60) && wording(effects(label, role), effect);
+}
+
+// "$4.99" on a button of an app store.
+bool isPrice(const QString& label) {
+    static const QRegularExpression price(
+        R"(^\W*(?:(?:get|rent|send|give|add|charge|chỉ|chuyển|trả|nạp|rút|tặng)\s+)?(?:[$€£¥₫]\s?\d[\d.,]*|\d[\d.,]*\s?(?:[$€£¥₫]|đ|vnd|vnđ|usd|eur))\W*$)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    return price.match(label).hasMatch();
 }
 
 } // namespace
@@ -126,21 +100,16 @@ std::optional<Kind> kind(const QString& rawValue) {
 }
 
 Verdict click(const QString& label, Role role) {
-    // A click into a field only places the cursor.
-    if (takesText(role)) return {};
-    auto words = Phrases::wordsOf(label);
-    if (std::ranges::none_of(words, [](const auto& word) { return firstWords.contains(word.folded); }))
-        return {};
-    if (harmlessPhrases.contains(Text::joined(Text::words(label), " ")) || onlyStates(label, role)) return {};
-    if (auto phrase = callWords.firstInLabel(label)) {
-        return blocked(Kind::call, "“" + label + "” starts a call (" + *phrase + ")");
-    }
-    if (auto phrase = sendWords.firstInLabel(label)) {
-        return blocked(Kind::message, "“" + label + "” sends (" + *phrase + ")");
-    }
-    if (auto phrase = postWords.firstInLabel(label)) {
-        return blocked(Kind::post, "“" + label + "” posts (" + *phrase + ")");
-    }
+    auto found = effects(label, role);
+    if (found.empty() || harmlessPhrases.contains(Text::joined(Text::words(label), " "))) return {};
+    if (auto word = wording(found, Effect::call))
+        return blocked(Kind::call, "“" + label + "” starts a call (" + *word + ")");
+    if (auto word = wording(found, Effect::send))
+        return blocked(Kind::message, "“" + label + "” sends (" + *word + ")");
+    // "Confirm and pay" is about the money.
+    bool isMore = wording(found, Effect::pay) || wording(found, Effect::remove);
+    if (auto word = wording(found, Effect::post); word && !isMore)
+        return blocked(Kind::post, "“" + label + "” posts (" + *word + ")");
     return {};
 }
 
@@ -175,7 +144,9 @@ Verdict key(const QString& key, const Focus& focus) {
                                       + ElementRoles::name(*focus.role) + ") could send");
 }
 
-bool deletes(const QString& label, Role role) { return isIrreversible(label, role, deleteWords); }
-bool commits(const QString& label, Role role) { return isIrreversible(label, role, commitWords); }
+bool deletes(const QString& label, Role role) { return isIrreversible(label, role, Effect::remove); }
+bool commits(const QString& label, Role role) {
+    return isIrreversible(label, role, Effect::pay) || (role == Role::button && isPrice(label));
+}
 
 } // namespace orvane::SendGuard
