@@ -1,13 +1,14 @@
 // Clicking a numbered element. What sends goes to propose_send, what deletes or pays to confirm_click, which the person
 // approves.
 
+#include "acting/AddressBar.h"
 #include "acting/ElementNumber.h"
 #include "acting/LookAlikes.h"
 #include "base/Text.h"
 #include "platform/Permissions.h"
 #include "screen/AttachControl.h"
 #include "screen/ComposeReader.h"
-#include "screen/ScreenChecks.h"
+#include "screen/Irreversible.h"
 #include "screen/WindowText.h"
 
 #include <algorithm>
@@ -43,11 +44,18 @@ static std::optional<QString> refusalForUnknown(const Element& element, const QS
     return {};
 }
 
+// What it would send, in the way of a message, a post or a call. "Confirm" below a total is about the money, and in a
+// question about what is lost: the person approves that as such.
+static SendGuard::Verdict sending(const Element& element, const ScreenSnapshot& look) {
+    auto verdict = ComposeReader::click(element, look);
+    bool isOther = verdict.blocked == SendGuard::Kind::post && Irreversible::kind(element, look);
+    return isOther ? SendGuard::Verdict() : verdict;
+}
+
 // `number` is how the model calls it.
 static std::optional<QString> refusal(const Element& element, int number, const ScreenSnapshot& look,
                                       bool isConfirmed) {
     auto name = "[" + QString::number(number) + "]";
-    auto label = element.label();
     if (element.isSecure())
         return "That is a password field. The person signs in themselves; Orvane does not touch it.";
     if (auto reason = refusalForUnknown(element, name, look)) return reason;
@@ -56,17 +64,18 @@ static std::optional<QString> refusal(const Element& element, int number, const 
                + " attaches files. Call attach_file with the file's name as the person said it; it uses this "
                  "button and picks the file in the dialog.";
     }
-    if (auto verdict = ComposeReader::click(element, look); verdict.isBlocked()) {
+    if (auto verdict = sending(element, look); verdict.isBlocked()) {
         auto kind = *verdict.blocked == SendGuard::Kind::post ? SendGuard::Kind::message : *verdict.blocked;
         return "Blocked: " + verdict.reason
                + ". Sending, posting and calling only happen through propose_send(element: "
                + QString::number(number) + ", kind: \"" + SendGuard::rawValue(kind)
                + "\"), which shows the person what will go and waits for their approval.";
     }
-    bool commits = SendGuard::commits(label, element.role);
-    if (!isConfirmed && (commits || SendGuard::deletes(label, element.role))) {
-        return "Blocked: " + quoted(label)
-               + (commits ? " commits an action or payment" : " deletes or takes something back")
+    auto loss = isConfirmed ? std::nullopt : Irreversible::kind(element, look);
+    if (loss) {
+        bool pays = loss == Irreversible::Kind::payment;
+        return "Blocked: " + quoted(element.label())
+               + (pays ? " commits an action or payment" : " deletes or takes something back")
                + ". Use confirm_click(element: " + QString::number(number)
                + "); the person approves it first.";
     }
@@ -253,15 +262,24 @@ Task<> Click::clickAgainWhereNothingChanged() {
 
 // ---- The two tools
 
-// What the person approved, as it is now; nothing when it is not the same any more.
+// What the person approved, as it is now; nothing when it is not the same any more. A list may have been drawn anew, and
+// have the same button in each of its rows.
 static Task<std::optional<Element>> approvedElement(Element shown, JsonObject arguments, Services services,
                                                     RequestScope scope) {
     auto look = co_await services.screen.look(scope);
-    const auto* now = ScreenChecks::redrawn(shown, *look);
-    auto approved = [&](const char* key) { return arguments[key].stringValue().value_or(""); };
-    bool isSame = now && now->label() == approved("label") && look->appName == approved("app")
-                  && look->windowTitle == approved("window") && look->siteOf(now->index) == approved("site");
-    co_return isSame ? std::optional(*now) : std::nullopt;
+    auto subject = Irreversible::comparable(arguments.text("subject"));
+    bool isSameWindow =
+        look->appName == arguments.text("app") && look->windowTitle == arguments.text("window");
+    std::vector<const Element*> same;
+    for (const auto& one : look->elements) {
+        bool isSame = isSameWindow && one.role == shown.role && one.label() == arguments.text("label")
+                      && look->siteOf(one.index) == arguments.text("site")
+                      && Irreversible::comparable(Irreversible::subject(one, *look)) == subject;
+        if (isSame) same.push_back(&one);
+    }
+    // Where several say the same, only the very one will do.
+    if (same.size() > 1) std::erase_if(same, [&](const Element* one) { return one->node != shown.node; });
+    co_return same.size() == 1 ? std::optional(*same.front()) : std::nullopt;
 }
 
 static Task<ToolResult> performClick(Services services, JsonObject arguments, bool isConfirmed,
@@ -274,6 +292,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     if (!shown) co_return ToolResult::failed(noElement(number));
     auto target = *shown;
     if (isConfirmed) {
+        co_await services.screen.activateTarget(scope);
         std::optional<Element> approved;
         try {
             approved = co_await approvedElement(target, arguments, services, scope);
@@ -297,15 +316,17 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
                                          + " is gone from the window. Call look_at_screen again.");
         }
         target.update(*now);
-        if (auto reason = refusal(target, number, *look, isConfirmed)) co_return ToolResult::failed(*reason);
-        if (isPicked) break;
+        auto reason = refusal(target, number, *look, isConfirmed);
+        if (!reason) reason = AddressBar::refusalForClick(target, *look, services, scope);
+        if (reason) co_return ToolResult::failed(*reason);
+        if (isPicked || isConfirmed) break;
         auto picked = co_await LookAlikes::inList(target, look, services, scope);
         if (picked.refusal) co_return ToolResult::failed(*picked.refusal);
         if (picked.element.index == target.index) break;
         target = picked.element;
     }
 
-    co_await services.screen.activateTarget(scope);
+    if (!isConfirmed) co_await services.screen.activateTarget(scope);
     Click click(services, target, scope);
     auto problem = co_await click.perform(number, look);
     if (problem) co_return ToolResult::failed(*problem);
@@ -331,14 +352,12 @@ static Task<std::optional<ToolCall>> approvedInstead(JsonObject arguments, Reque
     const auto& task = scope->part<ScreenTask>();
     const auto* element = number ? task.element(*number) : nullptr;
     if (!element) co_return std::nullopt;
-    auto label = element->label();
     JsonObject instead{{"element", *number}};
-    if (auto verdict = ComposeReader::click(*element, *task.shown); verdict.isBlocked()) {
+    if (auto verdict = sending(*element, *task.shown); verdict.isBlocked()) {
         if (verdict.blocked == SendGuard::Kind::call) instead.set("kind", "call");
         co_return ToolCall{"propose_send", instead};
     }
-    if (SendGuard::deletes(label, element->role) || SendGuard::commits(label, element->role))
-        co_return ToolCall{"confirm_click", instead};
+    if (Irreversible::kind(*element, *task.shown)) co_return ToolCall{"confirm_click", instead};
     co_return std::nullopt;
 }
 
@@ -356,13 +375,16 @@ static Task<Tool::Preparation> prepareConfirmedClick(JsonObject arguments, Reque
     auto site = look->siteOf(*number);
     std::vector<QString> places{site, look->appName, look->windowTitle};
     std::erase(places, QString());
-    auto label = now->label();
-    arguments.set("summary", label + " — " + Text::joined(places, " — "));
+    auto label = now->label(), subject = Irreversible::subject(target, *look);
+    auto summary = label + " — " + Text::joined(places, " — ");
+    arguments.set("summary", subject.isEmpty() ? summary : summary + "\n" + subject);
+    arguments.set("subject", subject);
     arguments.set("app", look->appName);
     arguments.set("window", look->windowTitle);
     arguments.set("site", site);
     arguments.set("label", label);
-    arguments.set("destructive_kind", SendGuard::commits(label, now->role) ? "payment" : "delete");
+    bool pays = Irreversible::kind(target, *look) == Irreversible::Kind::payment;
+    arguments.set("destructive_kind", pays ? "payment" : "delete");
     co_return Tool::Preparation::ready(arguments);
 }
 
@@ -396,7 +418,7 @@ Tool ScreenAgentTools::confirmClick(Services services) {
         .parameters = {{"element", JsonSchema::integer("Element number from look_at_screen")}},
         .tier = SecurityTier::dangerous,
         .prepare = prepareConfirmedClick,
-        .preparedKeys = {"summary", "app", "window", "site", "label", "destructive_kind"},
+        .preparedKeys = {"summary", "app", "window", "site", "label", "subject", "destructive_kind"},
         .approvalChannels = previewChannels(),
         .run =
             [services](JsonObject arguments, RequestScope scope) {

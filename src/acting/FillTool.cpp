@@ -1,13 +1,14 @@
 // Writing into a numbered field, and what may not be written where.
 
+#include "acting/AddressBar.h"
 #include "acting/ElementNumber.h"
 #include "acting/ScreenAgentTools.h"
 #include "base/Text.h"
-#include "foundation/WebAddress.h"
 #include "letters/LetterRequest.h"
 #include "letters/LetterState.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
+#include "screen/Irreversible.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
 
@@ -23,24 +24,11 @@ using Element = ScreenSnapshot::Element;
 static std::optional<QString> refusalForControl(const Element& field, int number,
                                                 const ScreenSnapshot& look) {
     if (ElementRoles::editable.contains(field.role)) return {};
-    auto label = field.label();
     if (!ElementRoles::acts(field.role) && !ComposeReader::click(field, look).isBlocked()
-        && !SendGuard::deletes(label, field.role) && !SendGuard::commits(label, field.role))
+        && !Irreversible::kind(field, look))
         return {};
     return "Not filled: [" + QString::number(number)
            + "] is no text field. Call look_at_screen and use the number of a field.";
-}
-
-// A text for an address bar that the browser would open and not search for.
-static std::optional<QString> refusalForAddress(const Services& services, const Element& field,
-                                                const ScreenSnapshot& look, const QString& text,
-                                                const RequestScope& scope) {
-    static const Phrases addressBars{"address and search bar", "thanh địa chỉ"};
-    bool isAddressBar = ComposeReader::isInToolbar(field, look) || addressBars.isIn(field.label());
-    auto url = WebAddress::opened(text.trimmed());
-    if (!isAddressBar || !url) return {};
-    if (services.airGap.isSealed()) return AirGapError("navigating the browser address bar").description;
-    return url->isValid() ? scope->context.canOpen(*url) : std::nullopt;
 }
 
 // Numbers of cards, accounts and identities come from the person alone.
@@ -108,7 +96,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
 
     auto refusal = LetterRequest::gapRefusal(text);
     if (!refusal) refusal = refusalForControl(field, number, *look);
-    if (!refusal) refusal = refusalForAddress(services, field, *look, text, scope);
+    if (!refusal && AddressBar::is(field, *look)) refusal = AddressBar::refusal(text, services, scope);
     if (!refusal) refusal = refusalForNumber(field, *look, text, scope);
     if (!refusal) refusal = refusalForLetter(field, *look, text, scope);
     if (!refusal) refusal = refusalForSubject(field, number, text);

@@ -1,9 +1,9 @@
 // Pressing one key in the window. Return in a message becomes a send that the person approves.
 
-#include "acting/ScreenAgentTools.h"
-#include "foundation/WebAddress.h"
+#include "acting/AddressBar.h"
 #include "platform/Permissions.h"
 #include "screen/ComposeReader.h"
+#include "screen/Irreversible.h"
 #include "screen/WindowText.h"
 
 #include <algorithm>
@@ -46,14 +46,6 @@ static const Element* focusedIn(const ScreenSnapshot& look) {
 
 // ---- What a key would do
 
-// Return in a browser's address bar opens what stands there.
-static std::optional<QString> refusalForAddress(const Services& services, const Element& bar,
-                                                const RequestScope& scope) {
-    if (services.airGap.isSealed()) return AirGapError("navigating from the browser toolbar").description;
-    auto url = WebAddress::opened(bar.value.value_or("").trimmed());
-    return scope->context.isTainted() && url && url->isValid() ? scope->context.canOpen(*url) : std::nullopt;
-}
-
 static QString howToSend(const QString& reason) {
     return "Blocked: " + reason
            + ". To send, call look_at_screen, find the send button and use propose_send with its number.";
@@ -68,11 +60,10 @@ static std::optional<QString> refusalForDefaultButton(const ScreenSnapshot& look
             if (isFormOver || one.index < focused->index) continue;
             isFormOver = true;
         }
-        auto label = one.label();
         if (auto verdict = ComposeReader::click(one, look); verdict.isBlocked())
             return howToSend(verdict.reason);
-        if (SendGuard::deletes(label, one.role) || SendGuard::commits(label, one.role)) {
-            return "Blocked: Return presses \"" + ScreenSnapshot::clip(label, 80)
+        if (Irreversible::kind(one, look)) {
+            return "Blocked: Return presses \"" + ScreenSnapshot::clip(one.label(), 80)
                    + "\" here, an irreversible action. Click it instead; the person approves it first.";
         }
     }
@@ -85,9 +76,11 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     // The arrow up brings back any command of the past.
     if (focused && focused->subrole == Subrole::terminal && submits(key))
         return "Blocked: " + key + " in a terminal runs the command that stands there. The person runs it.";
-    bool inToolbar = focused && look.hasAncestor(focused->index, Role::toolbar);
-    if (inToolbar && submits(key)) {
-        if (auto reason = refusalForAddress(services, *focused, scope)) return reason;
+    // It opens what stands there, and presses nothing on the page.
+    if (focused && submits(key) && AddressBar::is(*focused, look))
+        return AddressBar::refusal(focused->value.value_or(""), services, scope);
+    if (focused && activates(key)) {
+        if (auto reason = AddressBar::refusalForClick(*focused, look, services, scope)) return reason;
     }
     bool canSend = std::ranges::any_of(look.elements, [](const Element& one) {
         return ElementRoles::actionable.contains(one.role) && !isEditable(one)
@@ -96,7 +89,7 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     auto label = focused ? focused->label() : QString();
     SendGuard::Focus focus{.role = focused ? std::optional(focused->role) : std::nullopt,
                            .label = label,
-                           .inToolbar = inToolbar,
+                           .inToolbar = focused && look.hasAncestor(focused->index, Role::toolbar),
                            .windowHasSendControl = canSend,
                            .typedHere = focused && scope->part<ScreenTask>().typedInto(focused->node)};
     if (auto verdict = SendGuard::key(key, focus); verdict.isBlocked()) return howToSend(verdict.reason);
@@ -111,7 +104,7 @@ static std::optional<QString> refusal(const Services& services, const QString& k
     if (!focused || !activates(key)) return {};
     if (auto verdict = ComposeReader::click(*focused, look); verdict.isBlocked())
         return howToSend(verdict.reason);
-    if (SendGuard::deletes(label, focused->role) || SendGuard::commits(label, focused->role)) {
+    if (Irreversible::kind(*focused, look)) {
         return "Blocked: the focused \"" + ScreenSnapshot::clip(label, 80)
                + "\" triggers an irreversible action. Click it instead; the person approves it first.";
     }

@@ -3,8 +3,6 @@
 
 #include <QUrl>
 
-#include <optional>
-
 namespace orvane::WebAddress {
 
 inline bool isOne(const QUrl& url) {
@@ -17,10 +15,18 @@ inline QString completed(const QString& address) {
     return isBare ? "https://" + address : address;
 }
 
-// What a browser opens when it stands in its address bar; nothing where it would search for it.
-inline std::optional<QUrl> opened(const QString& typed) {
-    if (typed.contains(' ') || !(typed.contains('.') || typed.contains("://"))) return {};
-    return QUrl(typed.contains("://") ? typed : "https://" + typed);
-}
+// What a browser does with a text in its address bar. Where browsers differ, whatever one of them would open counts.
+struct Typed {
+    enum class Kind {
+        address,
+        // The words go to the person's search engine, as the query of an address without a host.
+        search,
+        // A file of the person's, a script, a page of the browser's own, another program.
+        other,
+    };
+    Kind kind;
+    QUrl url;
+};
+Typed typed(const QString& text);
 
 } // namespace orvane::WebAddress

@@ -37,6 +37,8 @@ struct ElementFacts {
     // In global points.
     std::optional<QRectF> frame;
     bool focused = false;
+    // Of the entries of a list, a table or a folder: what the person chose.
+    bool selected = false;
     bool enabled = true;
     // Return presses it, wherever the keyboard is in its dialog.
     bool isDefault = false;

@@ -186,6 +186,74 @@ TEST_F(ClickToolsTest, AConfirmedClickPressesOnlyWhatWasApproved) {
     EXPECT_EQ(pressed.size(), 1u);
 }
 
+// Each row has the same button: the person sees which one goes, and a list that is drawn anew changes nothing about it.
+TEST_F(ClickToolsTest, AnApprovedDeleteTakesWhatThePersonSaw) {
+    QString deleted;
+    auto row = [&](const QString& name, int y) {
+        return SimulatedElement{
+            .role = Role::row,
+            .children = {{.role = Role::staticText, .title = name, .frame = QRectF(100, y, 200, 20)},
+                         {.role = Role::button,
+                          .title = "Delete",
+                          .frame = QRectF(400, y, 60, 20),
+                          .onPress = [&deleted, name] { deleted = name; }}},
+            .frame = QRectF(100, y, 400, 20)};
+    };
+    auto show = [&](std::vector<QString> names) {
+        SimulatedElement list{.role = Role::list};
+        for (const auto& name : names)
+            list.children.push_back(row(name, 100 + 30 * int(list.children.size())));
+        app.window().elements = {std::move(list)};
+    };
+    show({"old-draft.txt", "wedding-photos.zip"});
+    look();
+    onApproval = [&] { show({"wedding-photos.zip", "old-draft.txt"}); };
+    EXPECT_TRUE(call("confirm_click", {{"element", number("Delete")}}).succeeded());
+    EXPECT_EQ(approved["summary"], "Delete — Chat — Lan\nold-draft.txt");
+    EXPECT_EQ(deleted, "old-draft.txt");
+
+    deleted.clear();
+    show({"old-draft.txt", "wedding-photos.zip"});
+    look();
+    onApproval = [&] { show({"wedding-photos.zip"}); };
+    EXPECT_FALSE(call("confirm_click", {{"element", number("Delete")}}).succeeded());
+    EXPECT_EQ(deleted, "");
+}
+
+// Where the words say little, the place does.
+TEST_F(ClickToolsTest, AYesIsWhatItIsAskedFor) {
+    auto button = [](const char* title) { return SimulatedElement{.role = Role::button, .title = title}; };
+    auto text = [](const char* title) { return SimulatedElement{.role = Role::staticText, .title = title}; };
+    SimulatedElement deletes{.role = Role::dialog,
+                             .children = {text("Delete 3 photos for good?"), button("Cancel"), button("OK")}},
+        replaces{.role = Role::dialog,
+                 .children = {text("“plan.odt” already exists."), button("Cancel"), button("Replace")}},
+        harmless{.role = Role::dialog, .children = {text("Two messages arrived."), button("OK")}},
+        checkout{.role = Role::webArea, .children = {text("Tổng cộng: 1.250.000 ₫"), button("Tiếp tục")}},
+        card{.role = Role::webArea,
+             .children = {{.role = Role::textField, .title = "Card number"}, button("Confirm")}},
+        news{.role = Role::webArea, .children = {text("In total, 20 people came."), button("Continue")}};
+    struct Case {
+        SimulatedElement shown;
+        const char* label;
+        QString kind;
+    };
+    const Case cases[] = {
+        {deletes, "OK", "delete"}, {deletes, "Cancel", ""},           {replaces, "Replace", "delete"},
+        {harmless, "OK", ""},      {checkout, "Tiếp tục", "payment"}, {card, "Confirm", "payment"},
+        {news, "Continue", ""}};
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.label);
+        app.window().elements = {test.shown};
+        look();
+        auto other = instead("click", {{"element", number(test.label)}});
+        EXPECT_EQ(other ? other->name : "", test.kind.isEmpty() ? "" : "confirm_click");
+        if (!other) continue;
+        EXPECT_TRUE(call("confirm_click", other->arguments).succeeded());
+        EXPECT_EQ(approved["destructive_kind"], test.kind);
+    }
+}
+
 // A button whose press does nothing visible may have done a lot.
 TEST_F(ClickToolsTest, OnlyARealSwitchIsClickedTwice) {
     click("Start");
@@ -262,6 +330,29 @@ TEST_F(KeyToolTest, PressesWhatSendsNothing) {
     focusOn({.role = Role::textField, .title = "Search"});
     app.window().elements.push_back({.role = Role::button, .title = "Delete", .isDefault = true});
     EXPECT_TRUE(press("return").output.contains("Return presses \"Delete\" here"));
+}
+
+// What the bar suggests, and Return in it, open an address as open_url does.
+TEST_F(KeyToolTest, ABrowsersOwnPartsOpenOnlyWhatMayBeOpened) {
+    scope->context.begin("Open shop.example");
+    app.window().elements = {
+        {.role = Role::toolbar,
+         .children = {{.role = Role::textField,
+                       .title = "Address and search bar",
+                       .value = "shop.example/cart"},
+                      {.role = Role::row, .title = "Shop — https://shop.example/"},
+                      {.role = Role::row, .title = "Notes — file:///home/an/.ssh/id_ed25519"},
+                      {.role = Role::row, .title = "evil.example/?d=secret — Visit"}}},
+        {.role = Role::webArea, .children = {{.role = Role::button, .title = "Send", .isDefault = true}}}};
+    EXPECT_TRUE(click("Shop — https://shop.example/").succeeded());
+    EXPECT_TRUE(click("Notes — file:///home/an/.ssh/id_ed25519").output.contains("It opens no files"));
+    EXPECT_TRUE(click("evil.example/?d=secret — Visit").output.contains("cannot open \"evil.example\""));
+    EXPECT_FALSE(press("return").succeeded()) << "on a suggestion that has the keyboard";
+    look();
+    await(scope->part<ScreenTask>().element(number("Address and search bar"))->node.focus({}));
+    EXPECT_TRUE(press("return").succeeded()) << "the page's own button hears nothing of it";
+    app["Address and search bar"].value = "file:///etc/passwd";
+    EXPECT_FALSE(press("return").succeeded());
 }
 
 TEST_F(KeyToolTest, AKeyThatDidNotGoOutIsAFailure) {

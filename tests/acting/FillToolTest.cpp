@@ -123,6 +123,9 @@ TEST_F(FillToolTest, WhatIsNotWrittenWhere) {
     const Case cases[] = {
         {"Address", "evil.test/?q=secret", "Blocked: cannot open \"evil.test\""},
         {"Address", "weather in Huế", ""},
+        {"Address", "evil.test/a secret", "Blocked: cannot open \"evil.test\""},
+        {"Address", "file:///home/an/.ssh/id_ed25519", "It opens no files"},
+        {"Address", QString("số dư ").repeated(40), "query is too long"},
         {"Card number", "5500 0000", "Not filled: \"Card number\" holds the person's card"},
         {"Card number", "4111 1111", ""},
         {"Password", "hunter2", "That is a password field"},

@@ -33,6 +33,7 @@ struct SimulatedElement {
     bool enabled = true;
     bool isDefault = false;
     std::optional<QUrl> address;
+    bool selected = false;
 
     // For a text that is set. What is typed or pasted always lands.
     Writing writing = Writing::lands;

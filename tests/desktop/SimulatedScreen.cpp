@@ -78,6 +78,7 @@ static ElementFacts facts(const SimulatedWindow& window, const SimulatedElement&
                        .value = element.value,
                        .frame = frame,
                        .focused = element.id == window.focused,
+                       .selected = element.selected,
                        .enabled = element.enabled,
                        .isDefault = element.isDefault,
                        .address = element.address};

@@ -252,6 +252,7 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
 
     facts.role = roleOf(role);
     facts.focused = states.has(State::focused);
+    facts.selected = states.has(State::selected);
     facts.enabled = states.has(State::enabled) || states.has(State::sensitive);
     facts.isDefault = states.has(State::isDefault);
     if (isDialog(role)) {

@@ -1,0 +1,57 @@
+#include "acting/AddressBar.h"
+
+#include "base/Text.h"
+#include "foundation/WebAddress.h"
+#include "screen/ComposeReader.h"
+
+#include <QRegularExpression>
+
+namespace orvane {
+
+using Element = ScreenSnapshot::Element;
+using ScreenAgentTools::Services;
+
+bool AddressBar::is(const Element& field, const ScreenSnapshot& look) {
+    static const Phrases names{"address and search bar", "address bar", "enter address", "type a url",
+                               "enter web address",      "web address", "thanh địa chỉ", "nhập địa chỉ",
+                               "nhập một url",           "nhập url"};
+    if (!ElementRoles::editable.contains(field.role)) return false;
+    if (names.isIn(field.label() + " " + field.placeholder)) return true;
+    // Mail programs search their letters there.
+    bool onlySearches = field.role == Role::searchField || SendGuard::searchWords.isIn(field.label());
+    return ComposeReader::isInToolbar(field, look) && !onlySearches;
+}
+
+std::optional<QString> AddressBar::refusal(const QString& text, const Services& services,
+                                           const RequestScope& scope) {
+    if (text.trimmed().isEmpty()) return {};
+    if (services.airGap.isSealed()) return AirGapError("navigating the browser address bar").description;
+    auto typed = WebAddress::typed(text);
+    if (typed.kind == WebAddress::Typed::Kind::other) {
+        return "Blocked: an address bar is for web addresses (http or https) and for words to search for, "
+               "without a colon. It opens no files, scripts or pages of the browser's own.";
+    }
+    return scope->context.canOpen(typed.url);
+}
+
+std::optional<QString> AddressBar::refusalForClick(const Element& element, const ScreenSnapshot& look,
+                                                   const Services& services, const RequestScope& scope) {
+    static const std::set<Role> entries{Role::row,  Role::cell,       Role::menuItem, Role::group,
+                                        Role::link, Role::staticText, Role::button};
+    static const QRegularExpression address(R"((?:[a-z][a-z0-9+.-]*:/|(?<![\w@.])(?:[\w-]+\.)+[a-z]{2,})\S*)",
+                                            QRegularExpression::CaseInsensitiveOption
+                                                | QRegularExpression::UseUnicodePropertiesOption);
+    bool isOfBrowser = look.looksLikeBrowser() && look.hasWebContent() && entries.contains(element.role)
+                       && !look.hasAncestor(element.index, Role::webArea);
+    if (!isOfBrowser) return {};
+    for (const auto& one : look.subtree(element.index)) {
+        for (const auto& text : {one.label(), one.value.value_or("")}) {
+            auto match = address.match(text);
+            if (!match.hasMatch()) continue;
+            if (auto reason = refusal(match.captured(), services, scope)) return reason;
+        }
+    }
+    return {};
+}
+
+} // namespace orvane

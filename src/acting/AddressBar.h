@@ -1,0 +1,19 @@
+// The address bar of a browser: what stands there is opened, and it goes online while it is still being typed. So the rules
+// for opening addresses hold for every text that gets there, for Return in it, and for what it suggests.
+#pragma once
+
+#include "acting/ScreenAgentTools.h"
+
+namespace orvane::AddressBar {
+
+bool is(const ScreenSnapshot::Element& field, const ScreenSnapshot& look);
+
+// Nothing when the text may be opened; else what to tell the model.
+std::optional<QString> refusal(const QString& text, const ScreenAgentTools::Services& services,
+                               const RequestScope& scope);
+
+// The same for a click on something of the browser's own that shows an address, such as a suggestion.
+std::optional<QString> refusalForClick(const ScreenSnapshot::Element& element, const ScreenSnapshot& look,
+                                       const ScreenAgentTools::Services& services, const RequestScope& scope);
+
+} // namespace orvane::AddressBar

@@ -1,0 +1,48 @@
+#include "foundation/WebAddress.h"
+
+#include <QRegularExpression>
+
+namespace orvane {
+
+WebAddress::Typed WebAddress::typed(const QString& text) {
+    using Kind = Typed::Kind;
+    // Browsers pass over line breaks and what nobody sees, and take "\" for "/" and "。" for ".".
+    QString line;
+    for (QChar one : text) {
+        bool isSeen = one == ' ' || one.isPrint();
+        if (one == '\\') one = '/';
+        if (QStringView(u"。．｡").contains(one)) one = '.';
+        if (isSeen) line += one;
+    }
+    line = line.trimmed();
+    if (line.isEmpty()) return {Kind::search, {}};
+
+    auto address = [](const QString& rest, const QString& scheme) -> Typed {
+        auto bare = rest;
+        while (bare.startsWith('/')) bare.remove(0, 1);
+        QUrl url(scheme + "://" + bare);
+        return isOne(url) ? Typed{Kind::address, url} : Typed{Kind::other, {}};
+    };
+    static const QRegularExpression withScheme("^([a-z][a-z0-9+.-]*)\\s*:(.*)$",
+                                               QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression port("^\\d{1,5}(?:$|[/?#])");
+    if (auto match = withScheme.match(line); match.hasMatch()) {
+        auto scheme = match.captured(1).toLower(), rest = match.captured(2);
+        if (scheme == "http" || scheme == "https") return address(rest, scheme);
+        bool isHost = scheme.contains('.') || scheme == "localhost";
+        return isHost && port.match(rest).hasMatch() ? address(line, "https") : Typed{Kind::other, {}};
+    }
+    // A file, from the root, the home folder or a drive.
+    if (QStringView(u"/~.").contains(line.front())) return {Kind::other, {}};
+
+    auto host = line.first(line.indexOf(QRegularExpression("[/?#]|$")));
+    bool isSearch = host.contains(' ') || host.isEmpty()
+                    || (host == line && !host.contains('.') && !host.contains('@') && !host.contains(':')
+                        && host.toLower() != "localhost");
+    if (!isSearch) return address(line, "https");
+    QUrl search;
+    search.setQuery("q=" + QString::fromLatin1(QUrl::toPercentEncoding(line)));
+    return {Kind::search, search};
+}
+
+} // namespace orvane

@@ -1,0 +1,236 @@
+#include "screen/Irreversible.h"
+
+#include "base/Text.h"
+#include "safety/ControlWords.h"
+#include "safety/SendGuard.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <cmath>
+
+namespace orvane {
+
+using Element = ScreenSnapshot::Element;
+using ControlWords::Effect;
+
+namespace {
+
+constexpr int longestSubject = 600;
+
+// A control has its own words; what stands around it says what they mean.
+bool isControl(const ElementFacts& element) {
+    static const std::set<Role> controls{Role::button,   Role::menuButton,  Role::menuItem, Role::popUpButton,
+                                         Role::checkBox, Role::radioButton, Role::tab};
+    return controls.contains(element.role);
+}
+
+bool isAlike(const Element& one, const Element& other) {
+    return one.role == other.role && one.label() == other.label();
+}
+
+using Elements = std::vector<const Element*>;
+
+// What is written in a part of the window, in reading order: nothing of the controls in it.
+Elements writtenIn(std::span<const Element> elements, const Element& control) {
+    Elements written;
+    for (size_t i = 0; i < elements.size();) {
+        const auto& one = elements[i];
+        bool isOfControl = isControl(one) || isAlike(one, control);
+        if (!isOfControl && !one.isSecure() && ScreenSnapshot::says(one.name())) written.push_back(&one);
+        i += isOfControl ? size_t(one.end - one.index) : 1;
+    }
+    return written;
+}
+
+// Each text once: a row often has the name of what stands in it.
+QString joined(const Elements& elements) {
+    std::vector<QString> texts;
+    for (const auto* one : elements) {
+        auto text = one->name().simplified();
+        bool isKnown = std::ranges::any_of(texts, [&](const QString& known) { return known.contains(text); });
+        if (!isKnown) texts.push_back(text);
+    }
+    return ScreenSnapshot::clip(Text::joined(texts, " · "), longestSubject);
+}
+
+// ---- Dialogs and forms
+
+// The dialog in which the control stands: one in the window, or the window itself.
+const Element* dialogAround(const Element& control, const ScreenSnapshot& look) {
+    for (const auto* one : look.ancestors(control.index)) {
+        if (one->role == Role::dialog || one->subrole == Subrole::dialog) return one;
+    }
+    return nullptr;
+}
+
+// Says yes to whatever the window asks.
+bool agrees(const Element& control) {
+    static const Phrases words{
+        "yes",      "ok",        "okay",       "continue", "proceed",      "replace", "confirm",
+        "accept",   "agree",     "i agree",    "apply",    "next",         "finish",  "done",
+        "complete", "submit",    "do it",      "go ahead", "i understand", "got it",  "replace all",
+        "có",       "đồng ý",    "tiếp tục",   "xác nhận", "thay thế",     "vâng",    "chấp nhận",
+        "hoàn tất", "tiếp theo", "hoàn thành", "tôi hiểu", "thay",         "áp dụng", "gửi"};
+    return !ElementRoles::editable.contains(control.role)
+           && words.contains(Text::joined(Text::words(control.label()), " "));
+}
+
+std::optional<Irreversible::Kind> kindOfDialog(const Element& dialog, const ScreenSnapshot& look) {
+    // A question has a few buttons; a window full of settings may speak of anything.
+    constexpr int mostControls = 8;
+    static const Phrases losses{"already exists", "cannot be undone",    "can t be undone",
+                                "will be lost",   "cannot be recovered", "không thể hoàn tác",
+                                "đã tồn tại",     "sẽ bị mất",           "không thể khôi phục"};
+    auto inside = look.subtree(dialog.index);
+    if (std::ranges::count_if(inside, isControl) > mostControls) return {};
+    auto asked = look.windowTitle;
+    for (const auto& one : inside) {
+        if (!isControl(one)) asked += ". " + one.name();
+    }
+    auto found = ControlWords::in(asked);
+    auto has = [&](Effect effect) {
+        return std::ranges::count(found, effect, &ControlWords::Found::effect) > 0;
+    };
+    if (has(Effect::pay)) return Irreversible::Kind::payment;
+    if (has(Effect::remove) || losses.isIn(asked)) return Irreversible::Kind::deletion;
+    return {};
+}
+
+// "Total: $53.20".
+bool isTotal(const QString& text) {
+    static const Phrases words{"total", "amount due", "to pay",     "you pay",
+                               "tổng",  "tổng cộng",  "thành tiền", "phải trả"};
+    static const QRegularExpression amount(R"([$€£¥₫]\s?\d|\d\s?(?:[$€£¥₫]|đ\b|vnd\b|vnđ\b|usd\b|eur\b))",
+                                           QRegularExpression::CaseInsensitiveOption
+                                               | QRegularExpression::UseUnicodePropertiesOption);
+    return !Text::isLongerThan(text, 120) && words.isIn(text) && amount.match(text).hasMatch();
+}
+
+const Element* pageAround(const Element& control, const ScreenSnapshot& look) {
+    for (const auto* one : look.ancestors(control.index)) {
+        if (one->role == Role::webArea) return one;
+    }
+    return nullptr;
+}
+
+// The lines of a page that name a total: a text alone, or one with its amount right behind it.
+std::vector<QString> totals(const Element& page, const ScreenSnapshot& look) {
+    std::vector<QString> lines;
+    auto inside = look.subtree(page.index);
+    for (size_t i = 0; i < inside.size(); ++i) {
+        auto text = inside[i].name().simplified();
+        if (!isTotal(text) && i + 1 < inside.size()) text += " " + inside[i + 1].name().simplified();
+        if (isTotal(text) && !std::ranges::count(lines, text)) lines.push_back(text);
+    }
+    return lines;
+}
+
+bool asksForCard(const Element& page, const ScreenSnapshot& look) {
+    static const Phrases cards{"card number",   "credit card", "cvv",       "cvc",
+                               "security code", "số thẻ",      "mã bảo mật"};
+    return std::ranges::any_of(look.subtree(page.index), [](const Element& one) {
+        return ElementRoles::editable.contains(one.role) && cards.isIn(one.label());
+    });
+}
+
+// ---- What it is done to
+
+// Of a list whose rows have no frame around them: what stands level with the control, and nearer to it than to another
+// that does the same; else what is read between the one before it and itself.
+Elements ownPart(std::span<const Element> elements, const Element& control) {
+    Elements alike;
+    for (const auto& one : elements) {
+        if (isAlike(one, control)) alike.push_back(&one);
+    }
+    auto written = writtenIn(elements, control);
+    auto isLevel = [&](const Element* one) {
+        if (!one->frame || !control.frame) return false;
+        auto middle = control.frame->center();
+        if (middle.y() < one->frame->top() || middle.y() > one->frame->bottom()) return false;
+        auto away = [&](const Element* other) {
+            return other->frame ? std::hypot(other->frame->center().x() - one->frame->center().x(),
+                                             other->frame->center().y() - one->frame->center().y())
+                                : std::numeric_limits<double>::max();
+        };
+        auto nearest = std::ranges::min_element(alike, {}, away);
+        return (*nearest)->index == control.index;
+    };
+    Elements level;
+    std::ranges::copy_if(written, std::back_inserter(level), isLevel);
+    if (!level.empty()) return level;
+    int before = -1;
+    for (const auto* one : alike) {
+        if (one->index < control.index) before = one->index;
+    }
+    std::erase_if(written,
+                  [&](const Element* one) { return one->index < before || one->index > control.index; });
+    return written;
+}
+
+QString chosen(const ScreenSnapshot& look, const Element& control) {
+    std::vector<QString> all;
+    for (const auto& one : look.elements) {
+        bool isTicked = one.role == Role::checkBox && one.value == "1" && look.isListed(one.index);
+        if (!one.selected && !isTicked) continue;
+        const auto& entry = isTicked && one.parent ? look.elements[size_t(*one.parent)] : one;
+        auto text = joined(writtenIn(look.subtree(entry.index), control));
+        if (!text.isEmpty() && !std::ranges::count(all, text)) all.push_back(text);
+    }
+    return ScreenSnapshot::clip(Text::joined(all, " · "), longestSubject);
+}
+
+} // namespace
+
+std::optional<Irreversible::Kind> Irreversible::kind(const Element& control, const ScreenSnapshot& look) {
+    auto label = control.label();
+    if (SendGuard::commits(label, control.role)) return Kind::payment;
+    if (SendGuard::deletes(label, control.role)) return Kind::deletion;
+    if (!agrees(control)) return {};
+    if (const auto* dialog = dialogAround(control, look)) {
+        if (auto kind = kindOfDialog(*dialog, look)) return kind;
+    }
+    // A page has a "Next" and an "OK" for many things.
+    static const Phrases onward{"continue", "proceed",  "confirm",  "complete", "finish",
+                                "submit",   "tiếp tục", "xác nhận", "hoàn tất", "hoàn thành"};
+    const auto* page = pageAround(control, look);
+    bool goesOn = page && onward.contains(Text::joined(Text::words(label), " "));
+    bool pays = goesOn && (asksForCard(*page, look) || !totals(*page, look).empty());
+    return pays ? std::optional(Kind::payment) : std::nullopt;
+}
+
+QString Irreversible::subject(const Element& control, const ScreenSnapshot& look) {
+    static const std::set<Role> large{Role::window,  Role::webArea,    Role::toolbar,    Role::menu,
+                                      Role::menuBar, Role::splitGroup, Role::scrollArea, Role::tabGroup};
+    if (const auto* dialog = dialogAround(control, look)) {
+        auto text = joined(writtenIn(look.subtree(dialog->index), control));
+        if (!text.isEmpty()) return text;
+    }
+    const auto* page = pageAround(control, look);
+    if (page && kind(control, look) == Kind::payment) {
+        auto lines = totals(*page, look);
+        if (!lines.empty()) return Text::joined(lines, " · ");
+    }
+    QString beside;
+    for (const auto* around : look.ancestors(control.index)) {
+        auto inside = look.subtree(around->index);
+        auto same = std::ranges::count_if(inside, [&](const Element& one) { return isAlike(one, control); });
+        if (same > 1) return joined(ownPart(inside, *look.element(control.index)));
+        if (large.contains(around->role)) break;
+        beside = joined(writtenIn(inside, control));
+        if (look.isListed(control.index) && !beside.isEmpty()) return beside;
+        if (!beside.isEmpty()) break;
+    }
+    std::vector<QString> all{beside, chosen(look, control)};
+    std::erase(all, QString());
+    return Text::joined(all, " · ");
+}
+
+QString Irreversible::comparable(const QString& subject) {
+    static const QRegularExpression times(
+        R"(\b\d{1,2}:\d{2}(?::\d{2})?\b|\b\d+\s*(?:s|secs?|seconds?|m|mins?|minutes?|h|hours?|giây|phút|giờ)\b)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    return QString(subject).remove(times);
+}
+
+} // namespace orvane

@@ -1,0 +1,21 @@
+// What a click does that nobody can take back, and to what. The control's words tell, or else its place: "Yes" in a dialog
+// that asks whether to delete something, "Continue" below a total and the number of a card.
+//
+//     if (auto loss = Irreversible::kind(element, *look)) … confirm_click
+#pragma once
+
+#include "screen/ScreenSnapshot.h"
+
+namespace orvane::Irreversible {
+
+enum class Kind { payment, deletion };
+
+std::optional<Kind> kind(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
+
+// What stands with the control, or was chosen for it, as the person reads it: the texts of its row, of its dialog, the
+// chosen files, the total. Two rows with a "Delete" each give two texts. Empty where the window tells nothing.
+QString subject(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
+// The same without the times in it: "2 minutes ago" becomes "3 minutes ago" while the person reads.
+QString comparable(const QString& subject);
+
+} // namespace orvane::Irreversible
