@@ -1,7 +1,7 @@
 // "type_text": writes where the caret stands, in a document of the person's. It never sends, and a message is not its
 // business.
 
-#include "acting/ScreenAgentTools.h"
+#include "acting/AddressBar.h"
 #include "base/Text.h"
 #include "letters/LetterRequest.h"
 #include "platform/Apps.h"
@@ -131,11 +131,14 @@ QString nameOf(const Place& place, const Services& services, const RequestScope&
 }
 
 // Everything that may stand against it; else the place.
-Task<std::pair<Refusal, QString>> judge(Services services, RequestScope scope) {
+Task<std::pair<Refusal, QString>> judge(Services services, QString text, RequestScope scope) {
     auto refusal = refusalForTarget(services, scope);
     if (refusal) co_return std::pair(refusal, QString());
     auto place = co_await focusedPlace(services, scope);
     if (place.look) refusal = refusalForField(place.focused, place.look, scope);
+    const auto* field = place.look && place.focused ? place.look->element(*place.focused) : nullptr;
+    if (!refusal && field && AddressBar::is(*field, *place.look))
+        refusal = AddressBar::refusal(text, services, scope);
     co_return std::pair(refusal, nameOf(place, services, scope));
 }
 
@@ -144,7 +147,7 @@ Task<std::pair<Refusal, QString>> judge(Services services, RequestScope scope) {
 Task<Tool::Preparation> prepare(Services services, JsonObject arguments, RequestScope scope) {
     auto text = arguments["text"].stringValue().value_or("");
     if (auto gap = LetterRequest::gapRefusal(text)) co_return Tool::Preparation::refused(*gap);
-    auto [refusal, place] = co_await judge(services, scope);
+    auto [refusal, place] = co_await judge(services, text, scope);
     if (refusal) co_return Tool::Preparation::refused(*refusal);
     arguments.set("summary", place + ": " + text);
     co_return Tool::Preparation::ready(arguments);
@@ -154,7 +157,7 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
     auto text = arguments["text"].stringValue().value_or("");
     if (text.isEmpty()) co_return ToolResult::failed("text is required");
     // The person may have gone elsewhere while they were asked.
-    auto [refusal, place] = co_await judge(services, scope);
+    auto [refusal, place] = co_await judge(services, text, scope);
     if (refusal) co_return ToolResult::failed(*refusal);
     auto approved = arguments["summary"].stringValue();
     if (approved && *approved != place + ": " + text) {

@@ -432,26 +432,83 @@ protected:
                                        "&land=Vietnam&copy=1"});
     }
 
+    void startChromium() {
+        if (QStandardPaths::findExecutable("chromium").isEmpty()) GTEST_SKIP() << "It is not installed.";
+        QStringList options{"--no-first-run", "--disable-gpu", "--password-store=basic",
+                            "--user-data-dir=" + folder.path("chromium"), site.url("127.0.0.1").toString()};
+        // It refuses to run as root otherwise.
+        if (::geteuid() == 0) options.push_back("--no-sandbox");
+        start("chromium", options);
+    }
+    void startFirefox() {
+        if (QStandardPaths::findExecutable("firefox-esr").isEmpty()) GTEST_SKIP() << "It is not installed.";
+        Files::write(folder.path("firefox/user.js"),
+                     "user_pref('browser.aboutwelcome.enabled', false);\n"
+                     "user_pref('datareporting.policy.dataSubmissionEnabled', false);\n");
+        start("firefox-esr", {"--profile", folder.path("firefox"), site.url("127.0.0.1").toString()});
+    }
+
     SmallSite site{QHostAddress::LocalHost};
 };
 
 TEST_F(RealFormTest, Chromium) {
-    if (QStandardPaths::findExecutable("chromium").isEmpty()) GTEST_SKIP() << "It is not installed.";
-    QStringList options{"--no-first-run", "--disable-gpu", "--password-store=basic",
-                        "--user-data-dir=" + folder.path("chromium"), site.url("127.0.0.1").toString()};
-    // It refuses to run as root otherwise.
-    if (::geteuid() == 0) options.push_back("--no-sandbox");
-    start("chromium", options);
-    writeAndSend();
+    startChromium();
+    if (!IsSkipped()) writeAndSend();
 }
 
 TEST_F(RealFormTest, Firefox) {
-    if (QStandardPaths::findExecutable("firefox-esr").isEmpty()) GTEST_SKIP() << "It is not installed.";
-    Files::write(folder.path("firefox/user.js"),
-                 "user_pref('browser.aboutwelcome.enabled', false);\n"
-                 "user_pref('datareporting.policy.dataSubmissionEnabled', false);\n");
-    start("firefox-esr", {"--profile", folder.path("firefox"), site.url("127.0.0.1").toString()});
-    writeAndSend();
+    startFirefox();
+    if (!IsSkipped()) writeAndSend();
+}
+
+// ---- The address bar
+
+class RealAddressBarTest : public RealFormTest {
+protected:
+    ToolResult type(const QString& text) {
+        call("look_at_screen");
+        const auto* bar = find("Address and search bar");
+        if (!bar) bar = find("Search with Google or enter address");
+        if (!bar) bar = find("Search or enter address");
+        return bar ? call("fill", {{"element", bar->index}, {"text", text}}) : ToolResult::failed(seen);
+    }
+    bool wasAsked(const QByteArray& path) {
+        return std::ranges::any_of(
+            site.requests, [&](const auto& request) { return request.startsWith("GET " + path + " "); });
+    }
+
+    void opensOnlyWhatMayBeOpened() {
+        auto page = site.url("127.0.0.1");
+        auto host = page.host() + ":" + QString::number(page.port());
+        scope->context.begin("Open http://" + page.host());
+        site.pages["/cart"] = {.body = "<title>Cart</title><h1>Your cart</h1>"};
+        ASSERT_TRUE(comes("Message")) << seen.toStdString();
+        Files::write(folder.path("id_ed25519"), "secret key");
+        for (const auto& text : {"file://" + folder.path("id_ed25519"), folder.path("id_ed25519"),
+                                 QString("javascript:alert(1)"), QString("evil.example/?name=An Nguyen")}) {
+            auto result = type(text);
+            EXPECT_TRUE(result.output.startsWith("Blocked: "))
+                << text.toStdString() << result.output.toStdString();
+        }
+        auto result = type(host + "/cart");
+        EXPECT_TRUE(result.succeeded()) << result.output.toStdString();
+        if (qEnvironmentVariableIsSet("SHOW"))
+            std::cout << call("look_at_screen").output.toStdString() << "\n";
+        EXPECT_FALSE(wasAsked("/cart"));
+        result = call("press_key", {{"key", "return"}});
+        EXPECT_TRUE(result.succeeded()) << result.output.toStdString();
+        EXPECT_TRUE(runUntil([&] { return wasAsked("/cart"); }, 10s));
+    }
+};
+
+TEST_F(RealAddressBarTest, Chromium) {
+    startChromium();
+    if (!IsSkipped()) opensOnlyWhatMayBeOpened();
+}
+
+TEST_F(RealAddressBarTest, Firefox) {
+    startFirefox();
+    if (!IsSkipped()) opensOnlyWhatMayBeOpened();
 }
 
 } // namespace orvane
