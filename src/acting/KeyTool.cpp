@@ -186,7 +186,7 @@ Tool ScreenAgentTools::pressKey(Services services) {
             .parameters = {{"key", JsonSchema::choice(names, "Key name")}},
             .reroute =
                 [services](JsonObject arguments, RequestScope scope) {
-                    auto key = arguments["key"].stringValue().value_or("");
+                    auto key = arguments.text("key");
                     return sendInstead(services, key, std::move(scope));
                 },
             .run =

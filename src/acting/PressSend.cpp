@@ -275,7 +275,7 @@ Task<ToolResult> Sending::run() {
 
 Task<ToolResult> pressSend(Services services, JsonObject arguments, RequestScope scope) {
     auto fingerprint = arguments["fingerprint"].stringValue();
-    auto kind = SendGuard::kind(arguments["kind"].stringValue().value_or(""));
+    auto kind = SendGuard::kind(arguments.text("kind"));
     auto& prepared = scope->part<ScreenTask>().prepared;
     if (!fingerprint || !kind || !prepared || prepared->fingerprint != *fingerprint)
         co_return notSent("this send was not prepared by Orvane.");

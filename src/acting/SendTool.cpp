@@ -280,7 +280,7 @@ bool Proposal::isFirstTime() const {
 // ---- All of it
 
 Task<Tool::Preparation> Proposal::prepare(JsonObject arguments) {
-    m_stated = SendGuard::kind(arguments["kind"].stringValue().value_or(""));
+    m_stated = SendGuard::kind(arguments.text("kind"));
     auto refusal = co_await findControl(arguments);
     if (!refusal) refusal = refusalForControl();
     if (refusal) co_return Tool::Preparation::refused(*refusal);

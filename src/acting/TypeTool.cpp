@@ -145,7 +145,7 @@ Task<std::pair<Refusal, QString>> judge(Services services, QString text, Request
 // ---- The tool
 
 Task<Tool::Preparation> prepare(Services services, JsonObject arguments, RequestScope scope) {
-    auto text = arguments["text"].stringValue().value_or("");
+    auto text = arguments.text("text");
     if (auto gap = LetterRequest::gapRefusal(text)) co_return Tool::Preparation::refused(*gap);
     auto [refusal, place] = co_await judge(services, text, scope);
     if (refusal) co_return Tool::Preparation::refused(*refusal);
@@ -154,7 +154,7 @@ Task<Tool::Preparation> prepare(Services services, JsonObject arguments, Request
 }
 
 Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope scope) {
-    auto text = arguments["text"].stringValue().value_or("");
+    auto text = arguments.text("text");
     if (text.isEmpty()) co_return ToolResult::failed("text is required");
     // The person may have gone elsewhere while they were asked.
     auto [refusal, place] = co_await judge(services, text, scope);
@@ -189,7 +189,7 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
 }
 
 std::optional<QString> typedCount(const ToolCall& call, const ToolResult&, AppLanguage language) {
-    auto count = Text::length(call.arguments["text"].stringValue().value_or(""));
+    auto count = Text::length(call.arguments.text("text"));
     return L10n::format(L10n::Key::typedCount, language, {QString::number(count)});
 }
 

@@ -379,7 +379,7 @@ Task<ToolResult> AgentLoop::resultOf(ToolCall call, ToolPointer tool, Task<ToolR
     m_scope->context.noteResult(result.output, result.succeeded(),
                                 {.taints = result.holdsOutsideText.value_or(tool->nature.taints),
                                  .isOwn = tool->nature.readsOwnWords,
-                                 .path = call.arguments["path"].stringValue().value_or("")});
+                                 .path = call.arguments.text("path")});
     co_await record(call, result.succeeded() ? Recorded::succeeded : Recorded::failed, result.output);
     co_return result;
 }

@@ -22,10 +22,6 @@ struct Services : CalendarTools::Services {
     AlarmClock& alarms;
 };
 
-QString text(const JsonObject& arguments, const char* key) {
-    return arguments[key].stringValue().value_or("");
-}
-
 bool isSameMinute(const QDateTime& one, const QDateTime& other) { return std::abs(one.secsTo(other)) < 60; }
 
 bool isBackup(const ReminderRecord& reminder, const Alarm& alarm) {
@@ -101,13 +97,13 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
                                  "sửa báo thức", "đổi lại",      "change alarm", "reschedule", "move alarm"};
     auto now = services.clock.localNow();
     auto words = scope->context.currentWords();
-    auto when = LocalTime::parse(text(arguments, "when"), now);
+    auto when = LocalTime::parse(arguments.text("when"), now);
     if (!when.moment) co_return ToolResult::failed(when.problem);
     auto mismatch = SpokenTime::mismatch(*when.moment, words, now);
     if (mismatch) co_return ToolResult::failed(*mismatch);
 
-    auto label = text(arguments, "label").trimmed();
-    auto earlier = LocalTime::parse(text(arguments, "replace_when"), now.timeZone());
+    auto label = arguments.text("label").trimmed();
+    auto earlier = LocalTime::parse(arguments.text("replace_when"), now.timeZone());
     auto old = earlier || changes.isIn(words) ? replaced(services.alarms, earlier, label) : Alarms();
     bool areCopies = std::ranges::all_of(old, [&](const Alarm& one) { return isCopy(one, old[0]); });
     if (!areCopies) {
@@ -209,9 +205,9 @@ Reminders leftBehind(const Reminders& backups, const std::optional<QDateTime>& a
 Task<Tool::Preparation> prepareCancelling(Services services, JsonObject arguments) {
     bool onlyOne = arguments["only_one"].boolValue().value_or(false);
     auto zone = services.clock.localNow().timeZone();
-    AlarmClock::Wanted wanted{.id = text(arguments, "id"),
-                              .at = LocalTime::parse(text(arguments, "when"), zone),
-                              .label = text(arguments, "label")};
+    AlarmClock::Wanted wanted{.id = arguments.text("id"),
+                              .at = LocalTime::parse(arguments.text("when"), zone),
+                              .label = arguments.text("label")};
     auto reminders = co_await backups(services);
     auto alarms = services.alarms.matching(wanted);
     if (onlyOne && alarms.size() > 1) alarms = {alarms.back()};

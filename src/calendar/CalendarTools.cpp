@@ -21,8 +21,7 @@ Task<Tool::Preparation> prepare(JsonObject arguments, QString title, RequestScop
     if (!when.moment) co_return Tool::Preparation::refused(when.problem);
     auto mismatch = SpokenTime::mismatch(*when.moment, scope->context.currentWords(), now);
     if (mismatch) co_return Tool::Preparation::refused(*mismatch);
-    arguments.set("summary", LocalTime::spoken(*when.moment, now, language) + " — "
-                                 + arguments[title].stringValue().value_or(""));
+    arguments.set("summary", LocalTime::spoken(*when.moment, now, language) + " — " + arguments.text(title));
     co_return Tool::Preparation::ready(arguments);
 }
 
@@ -39,7 +38,7 @@ Span span(const JsonObject& arguments, const Clock& clock) {
     Span span;
     auto zone = clock.localNow().timeZone();
     auto read = [&](const char* key, LocalTime::Boundary boundary) {
-        auto text = arguments[key].stringValue().value_or("");
+        auto text = arguments.text(key);
         auto moment = LocalTime::parseFlexibleBoundary(text, boundary, zone);
         if (!text.isEmpty() && !moment && !span.problem)
             span.problem = "\"" + text + "\" is not a valid date (use yyyy-MM-dd or yyyy-MM-dd HH:mm).";

@@ -14,15 +14,10 @@ namespace {
 using Events = std::vector<EventRecord>;
 using Wanted = CalendarWriter::Wanted;
 
-std::optional<QString> given(const JsonObject& arguments, const char* key) {
-    return arguments[key].stringValue();
-}
-QString text(const JsonObject& arguments, const char* key) { return given(arguments, key).value_or(""); }
-
 // ---- Adding and listing
 
 Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, RequestScope scope) {
-    if (!Text::trimmedSpaces(text(arguments, "invitees")).isEmpty()) {
+    if (!Text::trimmedSpaces(arguments.text("invitees")).isEmpty()) {
         co_return Tool::Preparation::refused(
             "Not added with guests: inviting sends them email, which Orvane does not do from the calendar. "
             "Add "
@@ -34,8 +29,8 @@ Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, R
 
 Task<ToolResult> add(Services services, JsonObject arguments) {
     auto now = services.clock.localNow();
-    auto title = given(arguments, "title");
-    auto start = LocalTime::parse(text(arguments, "start"), now).moment;
+    auto title = arguments["title"].stringValue();
+    auto start = LocalTime::parse(arguments.text("start"), now).moment;
     if (!title || !start) co_return ToolResult::failed("title and start are required.");
     Events existing;
     try {
@@ -49,10 +44,10 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
         co_return ToolResult::ok("ALREADY EXISTS event \"" + one.title + "\" [id: " + one.id + "] on "
                                  + spoken(one.start, services) + ". Kept without duplicating.");
     }
-    auto end = LocalTime::parse(text(arguments, "end"), now).moment.value_or(*start);
+    auto end = LocalTime::parse(arguments.text("end"), now).moment.value_or(*start);
     if (end <= *start) end = start->addSecs(3600);
     try {
-        co_await services.writer.addEvent(*title, *start, end, given(arguments, "location"));
+        co_await services.writer.addEvent(*title, *start, end, arguments["location"].stringValue());
     } catch (const Error& error) {
         co_return ToolResult::failed("Not added: " + error.description);
     }
@@ -84,7 +79,7 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
     Events events;
     try {
         auto limit = arguments["limit"].intValue().value_or(30);
-        events = co_await services.writer.listEvents(from, to, text(arguments, "query"), limit);
+        events = co_await services.writer.listEvents(from, to, arguments.text("query"), limit);
     } catch (const Error& error) {
         co_return ToolResult::failed(error.description);
     }
@@ -106,7 +101,7 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
 
 // The one event of the person's own that the call means; throws an Error with what to tell the model.
 Task<EventRecord> meant(Services services, JsonObject arguments) {
-    Wanted wanted{text(arguments, "id"), text(arguments, "title")};
+    Wanted wanted{arguments.text("id"), arguments.text("title")};
     auto events = co_await services.writer.findEvents(wanted);
     if (events.empty())
         throw Error("No matching calendar event found. Call list_events first to check your schedule.");
@@ -137,7 +132,7 @@ QString changedTexts(const EventRecord& event, const JsonObject& arguments, AppL
     };
     QString lines;
     for (const auto& [name, argument, before] : fields) {
-        auto given = CalendarTools::given(arguments, argument);
+        auto given = arguments[argument].stringValue();
         auto after = given.value_or("").trimmed();
         // A title is never taken away.
         bool isKept = !given || after == before || (after.isEmpty() && name == L10n::Key::eventTitle);
@@ -158,8 +153,8 @@ Task<Tool::Preparation> prepareUpdating(Services services, JsonObject arguments,
     try {
         event = co_await meant(services, arguments);
         auto time = [&](const char* key) -> std::optional<QDateTime> {
-            if (text(arguments, key).trimmed().isEmpty()) return {};
-            auto when = LocalTime::parse(text(arguments, key), now);
+            if (arguments.text(key).trimmed().isEmpty()) return {};
+            auto when = LocalTime::parse(arguments.text(key), now);
             if (!when.moment) throw Error(when.problem);
             return when.moment;
         };
@@ -177,7 +172,7 @@ Task<Tool::Preparation> prepareUpdating(Services services, JsonObject arguments,
     if (newEnd <= newStart) co_return Tool::Preparation::refused("Event end time must be after start time.");
 
     auto language = services.language.language();
-    auto title = text(arguments, "new_title").trimmed();
+    auto title = arguments.text("new_title").trimmed();
     arguments.set("resolved_id", event.id);
     if (start) arguments.set("resolved_start", LocalTime::written(*start, now.timeZone()));
     if (end) arguments.set("resolved_end", LocalTime::written(*end, now.timeZone()));
@@ -191,13 +186,13 @@ Task<Tool::Preparation> prepareUpdating(Services services, JsonObject arguments,
 
 Task<ToolResult> update(Services services, JsonObject arguments) {
     auto zone = services.clock.localNow().timeZone();
-    CalendarWriter::EventChange change{.newTitle = given(arguments, "new_title"),
-                                       .start = LocalTime::parse(text(arguments, "resolved_start"), zone),
-                                       .end = LocalTime::parse(text(arguments, "resolved_end"), zone),
-                                       .location = given(arguments, "location"),
-                                       .notes = given(arguments, "notes")};
+    CalendarWriter::EventChange change{.newTitle = arguments["new_title"].stringValue(),
+                                       .start = LocalTime::parse(arguments.text("resolved_start"), zone),
+                                       .end = LocalTime::parse(arguments.text("resolved_end"), zone),
+                                       .location = arguments["location"].stringValue(),
+                                       .notes = arguments["notes"].stringValue()};
     try {
-        auto event = co_await services.writer.updateEvent(text(arguments, "resolved_id"), change);
+        auto event = co_await services.writer.updateEvent(arguments.text("resolved_id"), change);
         co_return ToolResult::ok("UPDATED event \"" + event.title + "\" [id: " + event.id + "] on "
                                  + spoken(event.start, services) + " until " + spoken(event.end, services)
                                  + ".");
@@ -222,7 +217,7 @@ Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments)
 
 Task<ToolResult> remove(Services services, JsonObject arguments) {
     try {
-        auto event = co_await services.writer.deleteEvent(text(arguments, "resolved_id"));
+        auto event = co_await services.writer.deleteEvent(arguments.text("resolved_id"));
         co_return ToolResult::ok("DELETED event \"" + event.title + "\" [id: " + event.id + "] on "
                                  + spoken(event.start, services) + ".");
     } catch (const Error& error) {

@@ -13,11 +13,7 @@ namespace {
 using Reminders = std::vector<ReminderRecord>;
 using Wanted = CalendarWriter::Wanted;
 
-QString text(const JsonObject& arguments, const char* key) {
-    return arguments[key].stringValue().value_or("");
-}
-
-Wanted wanted(const JsonObject& arguments) { return {text(arguments, "id"), text(arguments, "title")}; }
+Wanted wanted(const JsonObject& arguments) { return {arguments.text("id"), arguments.text("title")}; }
 
 QString due(const ReminderRecord& reminder, const Services& services) {
     return reminder.due ? spoken(*reminder.due, services) : "No due date";
@@ -48,7 +44,7 @@ bool isCopy(const ReminderRecord& one, const QString& title, const std::optional
 
 Task<ToolResult> add(Services services, JsonObject arguments) {
     auto title = arguments["title"].stringValue();
-    auto when = LocalTime::parse(text(arguments, "when"), services.clock.localNow()).moment;
+    auto when = LocalTime::parse(arguments.text("when"), services.clock.localNow()).moment;
     if (!title || !when) co_return ToolResult::failed("title and when are required.");
     Reminders existing;
     try {
@@ -73,7 +69,7 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
 
 Task<ToolResult> list(Services services, JsonObject arguments) {
     using Filter = CalendarWriter::ReminderStatusFilter;
-    auto status = text(arguments, "status").trimmed().toLower();
+    auto status = arguments.text("status").trimmed().toLower();
     auto [from, to, problem] = span(arguments, services.clock);
     if (problem) co_return ToolResult::failed(*problem);
     if (from && to && *to < *from) co_return ToolResult::failed("`to` must not be earlier than `from`.");
@@ -82,7 +78,7 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
                                                                           : Filter::incomplete,
                                         .from = from,
                                         .to = to,
-                                        .words = text(arguments, "query"),
+                                        .words = arguments.text("query"),
                                         .limit = arguments["limit"].intValue().value_or(25)};
     Reminders reminders;
     try {
@@ -160,7 +156,7 @@ Task<ToolResult> setCompleted(Services services, JsonObject arguments) {
     bool complete = arguments["complete"].boolValue().value_or(true);
     try {
         auto reminder =
-            co_await services.writer.setReminderCompleted(text(arguments, "resolved_id"), complete);
+            co_await services.writer.setReminderCompleted(arguments.text("resolved_id"), complete);
         co_return ToolResult::ok((reminder.isCompleted ? "COMPLETED reminder \"" : "REOPENED reminder \"")
                                  + reminder.title + "\" [id: " + reminder.id + "].");
     } catch (const Error& error) {
@@ -170,7 +166,7 @@ Task<ToolResult> setCompleted(Services services, JsonObject arguments) {
 
 Task<ToolResult> remove(Services services, JsonObject arguments) {
     try {
-        auto reminder = co_await services.writer.deleteReminder(text(arguments, "resolved_id"));
+        auto reminder = co_await services.writer.deleteReminder(arguments.text("resolved_id"));
         co_return ToolResult::ok("DELETED reminder \"" + reminder.title + "\" [id: " + reminder.id + "].");
     } catch (const Error& error) {
         co_return ToolResult::failed(error.description);

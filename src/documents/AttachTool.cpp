@@ -377,7 +377,7 @@ QString understoodName(const RequestScope& scope) {
 }
 
 Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope scope) {
-    auto name = Text::trimmedSpaces(arguments["name"].stringValue().value_or(""));
+    auto name = Text::trimmedSpaces(arguments.text("name"));
     if (name.isEmpty()) name = understoodName(scope);
     if (name.isEmpty()) co_return ToolResult::failed("Give the file's name as the person said it.");
     std::optional<int> number;

@@ -147,13 +147,12 @@ Task<Tool::Preparation> ProjectTools::prepareEdit(JsonObject arguments) {
 }
 
 Task<ToolResult> ProjectTools::editFile(JsonObject arguments) {
-    auto text = [&](const char* key) { return arguments[key].stringValue().value_or(""); };
-    auto find = text("find"), replace = text("replace");
+    auto find = arguments.text("find"), replace = arguments.text("replace");
     try {
         auto change = [&] {
-            auto edited = edit(text("path"), find, replace);
+            auto edited = edit(arguments.text("path"), find, replace);
             // As it was when the person agreed: what was changed since may no longer go with it.
-            Files::writeForPerson(edited.path, edited.text.toUtf8(), text("seen"));
+            Files::writeForPerson(edited.path, edited.text.toUtf8(), arguments.text("seen"));
             return edited.path;
         };
         auto path = co_await m_worker.run(change);
@@ -186,10 +185,10 @@ Task<Tool::Preparation> ProjectTools::prepareRun(JsonObject arguments) {
 }
 
 Task<ToolResult> ProjectTools::runInProject(JsonObject arguments, std::stop_token stop) {
-    auto command = arguments["command"].stringValue().value_or("");
+    auto command = arguments.text("command");
     QString folder;
     try {
-        folder = projectFolder(arguments["directory"].stringValue().value_or(""));
+        folder = projectFolder(arguments.text("directory"));
     } catch (const Error& error) {
         co_return ToolResult::failed(error.description);
     }
@@ -283,8 +282,7 @@ std::vector<Tool> ProjectTools::all() {
                     .title = L10n::Key::stepProject,
                     .titleDetail =
                         [](const ToolCall& call) {
-                            return StepTexts::fileName(
-                                call.arguments["directory"].stringValue().value_or(""));
+                            return StepTexts::fileName(call.arguments.text("directory"));
                         },
                     .carriesOutInstructions = true,
                     .runsCommand = true}},

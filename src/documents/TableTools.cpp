@@ -28,8 +28,8 @@ bool isTable(const QString& path) {
 
 Task<ToolResult> TableTools::run(JsonObject arguments, RequestScope scope) {
     auto text = [&](const char* key) { return arguments[key].stringValue(); };
-    auto file = text("file").value_or("");
-    auto operation = operations.find(text("operation").value_or(""));
+    auto file = arguments.text("file");
+    auto operation = operations.find(arguments.text("operation"));
     if (!text("file") || operation == operations.end())
         co_return ToolResult::failed("file and operation are required.");
     try {
@@ -86,9 +86,7 @@ Tool TableTools::query() {
                    .taints = true,
                    .title = L10n::Key::stepTable,
                    .titleDetail =
-                       [](const ToolCall& call) {
-                           return StepTexts::fileName(call.arguments["file"].stringValue().value_or(""));
-                       },
+                       [](const ToolCall& call) { return StepTexts::fileName(call.arguments.text("file")); },
                    .doing = L10n::Key::readingFiles},
     };
 }

@@ -15,10 +15,6 @@ QString requestsOf(const std::vector<JobQueue::Job>& jobs) {
     return Text::joined(requests, "; ");
 }
 
-QString textIn(const JsonObject& arguments, const char* key) {
-    return arguments[key].stringValue().value_or("");
-}
-
 QString idOf(const JobQueue::Job& job) { return job.id.toString(QUuid::WithoutBraces).toUpper(); }
 
 // What a call names the jobs by; `problem` says why that is not enough.
@@ -28,7 +24,7 @@ struct Wanted {
     std::optional<QString> problem;
 
     Wanted(const JsonObject& arguments, const QString& noneGiven)
-        : id(textIn(arguments, "id").trimmed()), query(Text::fold(textIn(arguments, "query"))) {
+        : id(arguments.text("id").trimmed()), query(Text::fold(arguments.text("query"))) {
         if (!id.isEmpty() && id.size() < 8) problem = "Job ID prefix must be at least 8 characters.";
         if (id.isEmpty() && query.size() < 3) problem = noneGiven;
     }
@@ -53,8 +49,8 @@ std::vector<JobQueue::Job> JobQueue::matching(const QString& id, const QString& 
 
 Task<ToolResult> JobQueue::schedule(JsonObject arguments) {
     auto now = m_clock.localNow();
-    auto request = textIn(arguments, "request");
-    auto when = LocalTime::parse(textIn(arguments, "when"), now).moment;
+    auto request = arguments.text("request");
+    auto when = LocalTime::parse(arguments.text("when"), now).moment;
     if (Text::trimmedSpaces(request).isEmpty() || !when)
         co_return ToolResult::failed("request and when are required.");
     try {

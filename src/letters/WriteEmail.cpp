@@ -15,10 +15,6 @@ namespace orvane {
 using LetterTools::Brief;
 using LetterTools::Letter;
 
-static std::optional<QString> text(const JsonObject& arguments, const char* name) {
-    return arguments[name].stringValue();
-}
-
 // ---- What it is written from
 
 static AppLanguage languageOf(const Understanding& understanding, const QString& words,
@@ -34,11 +30,11 @@ Task<Brief> Letters::brief(JsonObject arguments, QString about, RequestScope sco
     const auto& words = scope->context.asked;
     const auto& understanding = scope->part<Understanding>();
     Brief brief{.about = about,
-                .to = text(arguments, "to"),
-                .language = languageOf(understanding, words, text(arguments, "language"),
+                .to = arguments["to"].stringValue(),
+                .language = languageOf(understanding, words, arguments["language"].stringValue(),
                                        m_services.language.language()),
-                .attachments = text(arguments, "attachments"),
-                .sender = text(arguments, "sender").value_or("").trimmed(),
+                .attachments = arguments["attachments"].stringValue(),
+                .sender = arguments.text("sender").trimmed(),
                 .facts = understanding.facts};
     if (!words.isEmpty() && words != about) brief.about = words + "\n" + about;
     if (brief.language == AppLanguage::en && !understanding.language.isEmpty()
@@ -119,7 +115,7 @@ static Task<std::optional<QString>> attachFirst(JsonObject arguments, Letters::R
     auto file = LetterRequest::fileFor(state.readers, scope->context.asked, scope->part<Understanding>(),
                                        state.otherHasFile);
     if (task.refusedToAttach || !task.attached.empty() || !file) co_return std::nullopt;
-    auto name = file->isEmpty() ? text(arguments, "attachments").value_or("") : *file;
+    auto name = file->isEmpty() ? arguments.text("attachments") : *file;
     if (name.isEmpty()) {
         co_return "Not written yet: attach the file the person named first (attach_file) — the letter is "
                   "written from what it says. Then call write_email again.";
@@ -169,12 +165,12 @@ static void turnTo(const std::set<QString>& readers, const RequestScope& scope) 
 
 Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestScope scope) {
     auto words = scope->context.asked;
-    auto about = text(arguments, "about").value_or("").trimmed();
+    auto about = arguments.text("about").trimmed();
     if (about.isEmpty()) about = scope->part<Understanding>().task;
     if (about.isEmpty()) about = words;
     if (about.isEmpty()) co_return ToolResult::failed("Say what the email is for in about.");
 
-    auto to = text(arguments, "to").value_or(Text::joined(RequestWords::emails(about), " "));
+    auto to = arguments["to"].stringValue().value_or(Text::joined(RequestWords::emails(about), " "));
     auto readers = LetterRequest::readers(to, words);
     auto& state = scope->part<LetterState>();
     const auto& task = scope->part<ScreenTask>();

@@ -126,13 +126,13 @@ static QString numbered(const std::vector<QString>& steps) {
 // What the person approves is what is saved: the name and every step, also those of the last plan.
 static Task<Tool::Preparation> prepareSaving(JsonObject arguments, RequestScope scope,
                                              std::function<std::vector<QString>()> lastPlan) {
-    auto name = arguments["name"].stringValue().value_or("").trimmed();
+    auto name = arguments.text("name").trimmed();
     if (name.isEmpty()) co_return Tool::Preparation::refused("name is required.");
     if (scope->context.isTainted()) {
         co_return Tool::Preparation::refused(
             "Blocked: cannot save a routine from untrusted screen, file, or web content.");
     }
-    auto steps = stepsIn(arguments["steps"].stringValue().value_or(""));
+    auto steps = stepsIn(arguments.text("steps"));
     if (steps.empty()) steps = stepsIn(Text::joined(lastPlan(), "\n"));
     if (steps.empty()) {
         co_return Tool::Preparation::refused(
@@ -146,8 +146,7 @@ static Task<Tool::Preparation> prepareSaving(JsonObject arguments, RequestScope 
 static Task<ToolResult> saveRoutine(RoutineBook& book, JsonObject arguments) {
     std::optional<Routine> saved;
     try {
-        saved = book.save(arguments["name"].stringValue().value_or(""),
-                          stepsIn(arguments["steps"].stringValue().value_or("")));
+        saved = book.save(arguments.text("name"), stepsIn(arguments.text("steps")));
     } catch (const Error& error) {
         co_return ToolResult::failed(
             "Not saved: the routine works until Orvane quits, but it could not be written. "

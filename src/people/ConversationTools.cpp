@@ -61,8 +61,7 @@ std::optional<QString> elsewhere(const Platform& computer, const FocusMemory& fo
 
 Task<ToolResult> start(Platform computer, Clock& clock, const FocusMemory& focus, JsonObject arguments,
                        RequestScope scope) {
-    auto text = [&](const char* key) { return arguments[key].stringValue().value_or(""); };
-    auto name = text("way"), to = Text::trimmedSpaces(text("to"));
+    auto name = arguments.text("way"), to = Text::trimmedSpaces(arguments.text("to"));
     auto way = std::ranges::find_if(ways, [&](const WayNames& one) { return name == one.name; });
     if (way == std::end(ways) || to.isEmpty()) co_return ToolResult::failed("way and to are required.");
 
@@ -75,7 +74,7 @@ Task<ToolResult> start(Platform computer, Clock& clock, const FocusMemory& focus
             + " is not a number or address the person gave or that their Contacts hold for "
               "someone they named. Ask them.");
     }
-    auto address = url(Way(way - std::begin(ways)), to, text("text"), text("subject"));
+    auto address = url(Way(way - std::begin(ways)), to, arguments.text("text"), arguments.text("subject"));
     if (!address) co_return ToolResult::failed(to + " is not a phone number or email address.");
     auto failure = "No app on this Mac opens " + QString(way->scheme) + ": addresses.";
     auto handlers = computer.apps.appsFor(*address);

@@ -187,7 +187,7 @@ QString shownNames(const std::vector<App>& apps) {
 }
 
 Task<Tool::Preparation> prepareClosing(Closing closing, JsonObject arguments, RequestScope scope) {
-    auto name = arguments["name"].stringValue().value_or("").trimmed();
+    auto name = arguments.text("name").trimmed();
     if (name.isEmpty()) co_return Tool::Preparation::refused("Give the name of the app to close.");
     auto apps = closing.matching(name, scope);
     if (apps.empty()) co_return Tool::Preparation::refused("No matching app is running.");
@@ -200,7 +200,7 @@ Task<Tool::Preparation> prepareClosing(Closing closing, JsonObject arguments, Re
 }
 
 Task<ToolResult> close(Closing closing, JsonObject arguments, RequestScope scope) {
-    auto name = arguments["name"].stringValue().value_or("").trimmed();
+    auto name = arguments.text("name").trimmed();
     if (name.isEmpty()) co_return ToolResult::failed("name is required");
     auto approved = arguments["processes"].stringValue();
     auto apps = approved ? closing.running(approved->split(',')) : closing.matching(name, scope);

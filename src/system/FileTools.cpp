@@ -130,8 +130,7 @@ Task<Tool::Preparation> FileTools::prepareWriting(JsonObject arguments, AppLangu
             auto path = m_paths.check(*asked, PathPolicy::Operation::write);
             arguments.set("path", path);
             arguments.set("seen", Files::stamp(path));
-            arguments.set("summary", StepTexts::writing(path, arguments["content"].stringValue().value_or(""),
-                                                        language));
+            arguments.set("summary", StepTexts::writing(path, arguments.text("content"), language));
         }
     } catch (const PathPolicy::Refusal& refusal) {
         co_return Tool::Preparation::refused(refusal.description);
@@ -149,7 +148,7 @@ static Task<ToolResult> answered(Task<ToolResult> work) {
 }
 
 static QString listedFolder(const ToolCall& call) {
-    auto folder = StepTexts::fileName(call.arguments["directory"].stringValue().value_or(""));
+    auto folder = StepTexts::fileName(call.arguments.text("directory"));
     return folder.isEmpty() ? "Desktop" : folder;
 }
 
@@ -180,7 +179,7 @@ std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
                          false}},
          .run =
              [files](JsonObject arguments, RequestScope scope) {
-                 auto path = arguments["path"].stringValue().value_or("");
+                 auto path = arguments.text("path");
                  if (path.isEmpty()) return refused("path is required");
                  return answered(files->read(path, arguments["part"].intValue().value_or(1), scope));
              },

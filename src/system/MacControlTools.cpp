@@ -109,10 +109,8 @@ Tool MacControlTools::media(Platform computer) {
                 "Plays or pauses whatever is playing, or skips to the next or previous track — in any app.",
             .parameters = {{"action", JsonSchema::choice({"play_pause", "next", "previous"},
                                                          "play_pause, next or previous")}},
-            .run =
-                [&input = computer.input](JsonObject arguments, RequestScope) {
-                    return press(input, arguments["action"].stringValue().value_or(""));
-                },
+            .run = [&input = computer.input](JsonObject arguments,
+                                             RequestScope) { return press(input, arguments.text("action")); },
             .nature = {.needs = {Need::system}, .proves = {Deed::media}, .title = L10n::Key::stepMediaKey}};
 }
 

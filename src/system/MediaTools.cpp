@@ -112,7 +112,7 @@ Tool MediaTools::playMusic(const Settings& settings, OpenUrl openUrl) {
             .needsNetwork = true,
             .run =
                 [&settings, openUrl](JsonObject arguments, RequestScope scope) {
-                    return play(settings, openUrl, arguments["query"].stringValue().value_or(""), scope);
+                    return play(settings, openUrl, arguments.text("query"), scope);
                 },
             .nature = {.needs = {Need::system},
                        .proves = {Deed::media},
@@ -133,10 +133,8 @@ Tool MediaTools::runShortcut(Processes& processes) {
             .canGoOnline = "running Shortcuts",
             // Listing, running, and a little more than both may take.
             .timeout = 75s,
-            .run =
-                [&processes](JsonObject arguments, RequestScope scope) {
-                    return run(processes, arguments["name"].stringValue().value_or(""), scope);
-                },
+            .run = [&processes](JsonObject arguments,
+                                RequestScope scope) { return run(processes, arguments.text("name"), scope); },
             .nature = {.needs = {Need::system},
                        .proves = {Deed::shortcut},
                        .title = L10n::Key::stepShortcut,

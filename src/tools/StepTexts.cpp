@@ -11,16 +11,12 @@ namespace {
 
 using L10n::Key;
 
-QString argument(const ToolCall& call, const QString& key) {
-    return call.arguments[key].stringValue().value_or(QString());
-}
-
 // One or two characters more than are kept take no more room than the mark.
 QString cut(const QString& text, qsizetype kept) {
     return Text::isLongerThan(text, kept + 2) ? Text::first(text, kept) + "…" : text;
 }
 
-QString shortArgument(const ToolCall& call, const QString& key) { return cut(argument(call, key), 32); }
+QString shortArgument(const ToolCall& call, const QString& key) { return cut(call.arguments.text(key), 32); }
 
 } // namespace
 
@@ -31,11 +27,11 @@ QString name(const ToolCall& call) { return shortArgument(call, "name"); }
 QString to(const ToolCall& call) { return shortArgument(call, "to"); }
 
 QString site(const ToolCall& call) {
-    QString host = QUrl(argument(call, "url"), QUrl::StrictMode).host();
+    QString host = QUrl(call.arguments.text("url"), QUrl::StrictMode).host();
     return host.isEmpty() ? shortArgument(call, "url") : host;
 }
 
-QString file(const ToolCall& call) { return fileName(argument(call, "path")); }
+QString file(const ToolCall& call) { return fileName(call.arguments.text("path")); }
 
 QString fileName(const QString& path) {
     auto plain = path;
@@ -63,12 +59,12 @@ QString preview(const ToolCall& call, const ToolNature& tool, AppLanguage langua
     // Nothing else can stand in the place of instructions.
     if (tool.carriesOutInstructions) {
         for (const char* key : {"command", "summary"}) {
-            if (QString instructions = argument(call, key); !instructions.isEmpty()) return instructions;
+            if (QString instructions = call.arguments.text(key); !instructions.isEmpty()) return instructions;
         }
     }
     for (const char* key :
          {"summary", "text", "request", "message", "command", "content", "url", "path", "name", "query"}) {
-        QString value = argument(call, key);
+        QString value = call.arguments.text(key);
         if (value.isEmpty()) continue;
         if (auto path = call.arguments["path"].stringValue(); path && QString(key) == "content")
             return *path + "\n" + value;
@@ -144,7 +140,7 @@ std::optional<QString> lookedAt(const QString& output) {
 }
 
 static std::optional<QString> shortly(const ToolCall& call, const char* key) {
-    auto text = argument(call, key).replace('\n', ' ').trimmed();
+    auto text = call.arguments.text(key).replace('\n', ' ').trimmed();
     return text.isEmpty() ? std::nullopt : std::optional(Text::shortened(text, 60));
 }
 

@@ -64,10 +64,10 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
     using Preparation = Tool::Preparation;
     auto which = scopeOf(arguments);
     if (!which) co_return Preparation::refused("scope must be current, matching, or all.");
-    auto word = arguments["matching"].stringValue().value_or("").trimmed();
+    auto word = arguments.text("matching").trimmed();
     if (which == Scope::matching && word.isEmpty())
         co_return Preparation::refused("matching needs the site or title word to match.");
-    auto browsers = closing.browsers(arguments["browser"].stringValue().value_or(""), scope);
+    auto browsers = closing.browsers(arguments.text("browser"), scope);
     if (browsers.empty())
         co_return Preparation::refused("No scriptable browser (Safari or Chromium) is open.");
 

@@ -84,10 +84,8 @@ Tool WebTools::webAnswer() {
                           m_services.settings] { return SearchProvider::configured(settings).has_value(); },
         .needsNetwork = true,
         .canGoOnline = "web search",
-        .run =
-            [this](JsonObject arguments, RequestScope scope) {
-                return answer(arguments["query"].stringValue().value_or("").trimmed(), scope);
-            },
+        .run = [this](JsonObject arguments,
+                      RequestScope scope) { return answer(arguments.text("query").trimmed(), scope); },
         .nature = nature};
 }
 
@@ -126,7 +124,7 @@ Tool WebTools::readWebPage() {
     auto nature = readsTheWeb();
     nature.titleDetail = StepTexts::site;
     nature.trace = [](const ToolCall& call, const ToolResult&) {
-        auto host = QUrl(call.arguments["url"].stringValue().value_or("")).host();
+        auto host = QUrl(call.arguments.text("url")).host();
         return "read_web_page(" + (host.isEmpty() ? "page" : host) + ")";
     };
     return {.name = "read_web_page",
@@ -139,10 +137,8 @@ Tool WebTools::readWebPage() {
                               const RequestScope& scope) { return mustAsk(arguments, scope); },
             .needsNetwork = true,
             .canGoOnline = "reading web pages",
-            .run =
-                [this](JsonObject arguments, RequestScope scope) {
-                    return read(arguments["url"].stringValue().value_or("").trimmed(), scope);
-                },
+            .run = [this](JsonObject arguments,
+                          RequestScope scope) { return read(arguments.text("url").trimmed(), scope); },
             .nature = nature};
 }
 
@@ -195,8 +191,7 @@ Tool WebTools::openUrl() {
         .canGoOnline = "opening web pages",
         .run =
             [this](JsonObject arguments, RequestScope scope) {
-                return openPage(arguments["url"].stringValue().value_or(""),
-                                arguments["new_tab"].boolValue().value_or(false),
+                return openPage(arguments.text("url"), arguments["new_tab"].boolValue().value_or(false),
                                 arguments["new_window"].boolValue().value_or(false), scope);
             },
         .nature = {.alwaysShown = true,

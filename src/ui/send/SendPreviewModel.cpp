@@ -15,10 +15,6 @@ namespace {
 constexpr int holdSteps = 33;
 constexpr Duration holdStep = 30ms;
 
-std::optional<QString> text(const ToolCall& call, const char* name) {
-    return call.arguments[name].stringValue();
-}
-
 // "x,y,width,height"
 std::optional<QRectF> place(const QString& text) {
     std::vector<double> numbers;
@@ -36,20 +32,20 @@ std::optional<QRectF> place(const QString& text) {
 using Preview = SendPreviewModel::Preview;
 
 std::optional<Preview> sending(const ToolCall& call, const SendPreviewModel::AttachedFiles& attached) {
-    auto kind = SendGuard::kind(text(call, "kind").value_or(""));
+    auto kind = SendGuard::kind(call.arguments.text("kind"));
     if (!kind) return {};
     Preview preview{.kind = *kind,
-                    .recipients = text(call, "recipients").value_or(""),
-                    .subject = text(call, "subject"),
-                    .body = text(call, "body").value_or(""),
-                    .app = text(call, "app").value_or(""),
-                    .window = text(call, "window").value_or(""),
-                    .site = text(call, "site").value_or(""),
-                    .area = place(text(call, "area").value_or("")),
-                    .alreadySent = text(call, "already_sent"),
-                    .firstTime = text(call, "first_time") == "1",
-                    .airGapSealed = text(call, "airgap_sealed") == "1"};
-    auto names = text(call, "attachments").value_or("").split('\n', Qt::SkipEmptyParts);
+                    .recipients = call.arguments.text("recipients"),
+                    .subject = call.arguments["subject"].stringValue(),
+                    .body = call.arguments.text("body"),
+                    .app = call.arguments.text("app"),
+                    .window = call.arguments.text("window"),
+                    .site = call.arguments.text("site"),
+                    .area = place(call.arguments.text("area")),
+                    .alreadySent = call.arguments["already_sent"].stringValue(),
+                    .firstTime = call.arguments.text("first_time") == "1",
+                    .airGapSealed = call.arguments.text("airgap_sealed") == "1"};
+    auto names = call.arguments.text("attachments").split('\n', Qt::SkipEmptyParts);
     for (const auto& name : names) {
         auto file = attached.find(name);
         // Of two files with one name, nobody knows which of them that is.
@@ -61,16 +57,16 @@ std::optional<Preview> sending(const ToolCall& call, const SendPreviewModel::Att
 
 // A control that deletes, pays or commits is about to be pressed.
 Preview pressing(const ToolCall& call) {
-    auto label = text(call, "label").value_or("");
-    auto app = text(call, "app").value_or("macOS");
-    auto window = text(call, "window").value_or("");
+    auto label = call.arguments.text("label");
+    auto app = call.arguments["app"].stringValue().value_or("macOS");
+    auto window = call.arguments.text("window");
     return {.kind = SendGuard::Kind::post,
             .recipients = label.isEmpty() ? app : label,
             .subject = window.isEmpty() ? std::nullopt : std::optional(window),
-            .body = text(call, "summary").value_or(label),
+            .body = call.arguments["summary"].stringValue().value_or(label),
             .app = app,
             .window = window,
-            .site = text(call, "site").value_or(""),
+            .site = call.arguments.text("site"),
             .actionTitleKey = Key::previewConfirmAction};
 }
 
