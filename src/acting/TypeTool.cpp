@@ -227,8 +227,9 @@ Tool ScreenAgentTools::typeText(Services services) {
 }
 
 std::vector<Tool> ScreenAgentTools::all(Services services) {
-    return {look(services),     readWindow(services), click(services),       fill(services),
-            pressKey(services), scroll(services),     proposeSend(services), confirmClick(services)};
+    return {typeText(services), look(services),        readWindow(services),
+            click(services),    fill(services),        pressKey(services),
+            scroll(services),   proposeSend(services), confirmClick(services)};
 }
 
 } // namespace orvane

@@ -37,7 +37,7 @@ public:
     DocumentReader reader;
 
     // They refer to this object.
-    std::vector<Tool> tools() {
+    std::vector<Tool> all() {
         std::vector<Tool> tools{m_writing.writeDocument()};
         for (auto& tool : m_projects.all()) tools.push_back(std::move(tool));
         return tools;

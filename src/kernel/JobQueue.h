@@ -50,7 +50,7 @@ public:
     std::vector<Job> waiting() const;
 
     // schedule_request, list_scheduled_jobs and cancel_scheduled_job. The person reads their approvals in this language.
-    std::vector<Tool> tools(const LanguageMode& language);
+    std::vector<Tool> all(const LanguageMode& language);
 
 private:
     std::vector<Job> matching(const QString& id, const QString& query) const;

@@ -94,7 +94,7 @@ Task<ToolResult> JobQueue::cancelMatching(JsonObject arguments) {
     co_return ToolResult::ok("Cancelled scheduled job(s): " + requestsOf(jobs));
 }
 
-std::vector<Tool> JobQueue::tools(const LanguageMode& language) {
+std::vector<Tool> JobQueue::all(const LanguageMode& language) {
     return {
         {
             .name = "schedule_request",

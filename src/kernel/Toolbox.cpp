@@ -118,8 +118,13 @@ std::vector<Tool> Toolbox::tools() {
     const auto& kernel = m_shared.kernel;
     const auto& computer = kernel.computer;
     std::vector<Tool> tools;
-    auto add = [&tools](std::vector<Tool> family) {
-        std::move(family.begin(), family.end(), std::back_inserter(tools));
+    // Each family gives `all` of its own; some tools stand alone.
+    auto add = [&tools](auto made) {
+        if constexpr (std::is_same_v<decltype(made), Tool>) {
+            tools.push_back(std::move(made));
+        } else {
+            std::ranges::move(made, std::back_inserter(tools));
+        }
     };
     add(SystemTools::all(
         {.computer = computer,
@@ -132,17 +137,15 @@ std::vector<Tool> Toolbox::tools() {
          .reading = reading(m_documents),
          .browserTabs = [this](RequestScope scope) { return m_web.tabs().inventory(scope); }}));
     add(m_web.all());
-    ScreenAgentTools::Services acting{.computer = computer,
-                                      .clock = kernel.clock,
-                                      .settings = kernel.settings,
-                                      .screen = kernel.screen,
-                                      .writer = m_writer,
-                                      .airGap = m_shared.airGap,
-                                      .sends = m_sendBook,
-                                      .people = m_people,
-                                      .choice = m_personChoice};
-    add({ScreenAgentTools::typeText(acting)});
-    add(ScreenAgentTools::all(acting));
+    add(ScreenAgentTools::all({.computer = computer,
+                               .clock = kernel.clock,
+                               .settings = kernel.settings,
+                               .screen = kernel.screen,
+                               .writer = m_writer,
+                               .airGap = m_shared.airGap,
+                               .sends = m_sendBook,
+                               .people = m_people,
+                               .choice = m_personChoice}));
     auto attaching = AttachTool::attachFile({.dialog = {.computer = computer,
                                                         .clock = kernel.clock,
                                                         .screen = kernel.screen,
@@ -150,28 +153,29 @@ std::vector<Tool> Toolbox::tools() {
                                              .finder = m_documents.finder,
                                              .choice = m_documents.choice});
     auto attach = attaching.run;
-    add({std::move(attaching)});
-    add(m_documents.tools());
+    add(std::move(attaching));
+    add(m_documents.all());
     CalendarTools::Services calendar{m_calendar, kernel.clock, m_shared.language};
     add(CalendarTools::all(calendar));
-    add(m_shared.jobs.tools(m_shared.language));
+    add(m_shared.jobs.all(m_shared.language));
     add(MacControlTools::all(computer, kernel.clock, kernel.folders));
-    add({m_documents.tableTool()});
+    add(m_documents.tableTool());
     auto openUrl = [this](QUrl url, RequestScope scope) {
         return m_web.openPage(url.toString(QUrl::FullyEncoded), false, false, scope);
     };
-    add({ConversationTools::startConversation(computer, kernel.clock, kernel.focus),
-         MediaTools::playMusic(kernel.settings, openUrl), MediaTools::runShortcut(computer.processes),
-         ToolFocus::expandTool()});
+    add(ConversationTools::startConversation(computer, kernel.clock, kernel.focus));
+    add(MediaTools::all(kernel.settings, openUrl, computer.processes));
+    add(ToolFocus::expandTool());
     add(AlarmTools::all(m_alarms, calendar));
-    add({TaskPlan::markStepTool(), m_shared.routines.saveTool(m_shared.lastPlan)});
-    add({VisionTools::lookClosely({.computer = computer,
-                                   .screen = kernel.screen,
-                                   .provider = kernel.provider,
-                                   .catalogue = kernel.catalogue,
-                                   .notifications = kernel.notifications})});
-    add({MemoryStore::rememberProfileTool(m_shared.memory)});
-    add({m_letters.writeEmail(attach)});
+    add(TaskPlan::markStepTool());
+    add(m_shared.routines.saveTool(m_shared.lastPlan));
+    add(VisionTools::lookClosely({.computer = computer,
+                                  .screen = kernel.screen,
+                                  .provider = kernel.provider,
+                                  .catalogue = kernel.catalogue,
+                                  .notifications = kernel.notifications}));
+    add(MemoryStore::rememberProfileTool(m_shared.memory));
+    add(m_letters.writeEmail(attach));
     return tools;
 }
 

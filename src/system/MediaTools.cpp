@@ -101,6 +101,10 @@ std::optional<QString> MediaTools::match(const QString& wanted, const std::vecto
     return near.size() == 1 ? std::optional(near.front()) : std::nullopt;
 }
 
+std::vector<Tool> MediaTools::all(const Settings& settings, OpenUrl openUrl, Processes& processes) {
+    return {playMusic(settings, std::move(openUrl)), runShortcut(processes)};
+}
+
 Tool MediaTools::playMusic(const Settings& settings, OpenUrl openUrl) {
     return {.name = "play_music",
             .description =

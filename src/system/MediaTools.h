@@ -16,6 +16,8 @@ using OpenUrl = std::function<Task<ToolResult>(QUrl url, RequestScope scope)>;
 Tool playMusic(const Settings& settings, OpenUrl openUrl);
 Tool runShortcut(Processes& processes);
 
+std::vector<Tool> all(const Settings& settings, OpenUrl openUrl, Processes& processes);
+
 // The one shortcut that the words mean: its whole name, or a part that fits no other.
 std::optional<QString> match(const QString& wanted, const std::vector<QString>& names);
 

@@ -78,11 +78,7 @@ protected:
                                         .sends = sends,
                                         .people = people,
                                         .choice = choice};
-    std::vector<Tool> tools = [this] {
-        auto all = ScreenAgentTools::all(services);
-        all.push_back(ScreenAgentTools::typeText(services));
-        return all;
-    }();
+    std::vector<Tool> tools = ScreenAgentTools::all(services);
 
     // How time passes while a tool works.
     std::function<void()> pass = [this] {

@@ -23,7 +23,7 @@ protected:
     void SetUp() override {
         for (const auto& folder : {folders.documents, home.path("Projects/calc/.git"), home.path("Music")})
             Files::makeFolder(folder);
-        for (auto& tool : documents.tools()) tools.emplace(tool.name, tool);
+        for (auto& tool : documents.all()) tools.emplace(tool.name, tool);
         tools.emplace("table_query", documents.tableTool());
     }
     std::string ask(const QString& tool, JsonObject arguments) {

@@ -28,7 +28,7 @@ struct JobQueueTest : testing::Test {
         });
     }
     Tool tool(const char* name) {
-        auto tools = jobs->tools(language);
+        auto tools = jobs->all(language);
         return *std::ranges::find(tools, name, &Tool::name);
     }
     ToolResult run(const char* name, JsonObject arguments) {
