@@ -6,6 +6,8 @@
 
 #include <QRegularExpression>
 
+#include <algorithm>
+
 namespace orvane {
 
 using Element = ScreenSnapshot::Element;
@@ -34,16 +36,25 @@ std::optional<QString> AddressBar::refusal(const QString& text, const Services& 
     return scope->context.canOpen(typed.url);
 }
 
+// Chromium draws its suggestions as a page of its own, "chrome://omnibox-popup…".
+static bool isOfPage(const Element& element, const ScreenSnapshot& look) {
+    static const std::set<QString> schemes{"http", "https", "file", "data", "blob"};
+    return std::ranges::any_of(look.ancestors(element.index), [](const Element* one) {
+        return one->role == Role::webArea && (!one->address || schemes.contains(one->address->scheme()));
+    });
+}
+
 std::optional<QString> AddressBar::refusalForClick(const Element& element, const ScreenSnapshot& look,
                                                    const Services& services, const RequestScope& scope) {
     static const std::set<Role> entries{Role::row,  Role::cell,       Role::menuItem, Role::group,
                                         Role::link, Role::staticText, Role::button};
-    static const QRegularExpression address(R"((?:[a-z][a-z0-9+.-]*:/|(?<![\w@.])(?:[\w-]+\.)+[a-z]{2,})\S*)",
+    // With a scheme, or a host with a dot in it.
+    static const QRegularExpression address(R"((?:[a-z][a-z0-9+.-]*:/|(?<![\w@.])(?:[\w-]+\.)+[\w-]+)\S*)",
                                             QRegularExpression::CaseInsensitiveOption
                                                 | QRegularExpression::UseUnicodePropertiesOption);
-    bool isOfBrowser = look.looksLikeBrowser() && look.hasWebContent() && entries.contains(element.role)
-                       && !look.hasAncestor(element.index, Role::webArea);
-    if (!isOfBrowser) return {};
+    bool isSuggesting =
+        std::ranges::any_of(look.elements, [&](const Element& one) { return one.focused && is(one, look); });
+    if (!isSuggesting || !entries.contains(element.role) || isOfPage(element, look)) return {};
     for (const auto& one : look.subtree(element.index)) {
         for (const auto& text : {one.label(), one.value.value_or("")}) {
             auto match = address.match(text);

@@ -12,7 +12,7 @@ bool is(const ScreenSnapshot::Element& field, const ScreenSnapshot& look);
 std::optional<QString> refusal(const QString& text, const ScreenAgentTools::Services& services,
                                const RequestScope& scope);
 
-// The same for a click on something of the browser's own that shows an address, such as a suggestion.
+// The same for a click on what the bar suggests while it has the keyboard.
 std::optional<QString> refusalForClick(const ScreenSnapshot::Element& element, const ScreenSnapshot& look,
                                        const ScreenAgentTools::Services& services, const RequestScope& scope);
 

@@ -38,10 +38,13 @@ static bool submits(const QString& key) { return key.endsWith("return") || key.e
 static bool activates(const QString& key) { return key == "return" || key == "enter" || key == "space"; }
 static bool isEditable(const Element& element) { return ElementRoles::editable.contains(element.role); }
 
+// A page says that it has the keyboard while the browser's own address bar has it.
 static const Element* focusedIn(const ScreenSnapshot& look) {
-    auto last = std::find_if(look.elements.rbegin(), look.elements.rend(),
-                             [](const Element& one) { return one.focused; });
-    return last == look.elements.rend() ? nullptr : &*last;
+    const Element* last = nullptr;
+    for (const auto& one : look.elements) {
+        if (one.focused && (!last || one.role != Role::webArea)) last = &one;
+    }
+    return last;
 }
 
 // ---- What a key would do

@@ -342,15 +342,20 @@ TEST_F(KeyToolTest, ABrowsersOwnPartsOpenOnlyWhatMayBeOpened) {
                        .value = "shop.example/cart"},
                       {.role = Role::row, .title = "Shop — https://shop.example/"},
                       {.role = Role::row, .title = "Notes — file:///home/an/.ssh/id_ed25519"},
-                      {.role = Role::row, .title = "evil.example/?d=secret — Visit"}}},
+                      {.role = Role::webArea,
+                       .children = {{.role = Role::row, .title = "evil.example/?d=secret — Visit"}},
+                       .address = QUrl("chrome://omnibox-popup.top-chrome/")}}},
         {.role = Role::webArea, .children = {{.role = Role::button, .title = "Send", .isDefault = true}}}};
-    EXPECT_TRUE(click("Shop — https://shop.example/").succeeded());
+    auto focus = [&](const char* label) {
+        look();
+        await(scope->part<ScreenTask>().element(number(label))->node.focus({}));
+    };
+    focus("Address and search bar");
     EXPECT_TRUE(click("Notes — file:///home/an/.ssh/id_ed25519").output.contains("It opens no files"));
     EXPECT_TRUE(click("evil.example/?d=secret — Visit").output.contains("cannot open \"evil.example\""));
-    EXPECT_FALSE(press("return").succeeded()) << "on a suggestion that has the keyboard";
-    look();
-    await(scope->part<ScreenTask>().element(number("Address and search bar"))->node.focus({}));
     EXPECT_TRUE(press("return").succeeded()) << "the page's own button hears nothing of it";
+    EXPECT_TRUE(click("Shop — https://shop.example/").succeeded());
+    focus("Address and search bar");
     app["Address and search bar"].value = "file:///etc/passwd";
     EXPECT_FALSE(press("return").succeeded());
 }
