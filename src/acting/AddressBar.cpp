@@ -29,7 +29,9 @@ std::optional<QString> AddressBar::refusal(const QString& text, const Services& 
     if (text.trimmed().isEmpty()) return {};
     if (services.airGap.isSealed()) return AirGapError("navigating the browser address bar").description;
     auto typed = WebAddress::typed(text);
-    if (typed.kind == WebAddress::Typed::Kind::other) {
+    // A line break may open what stands before it.
+    bool hasLines = text.trimmed().contains(QRegularExpression("[\\n\\r]"));
+    if (typed.kind == WebAddress::Typed::Kind::other || hasLines) {
         return "Blocked: an address bar is for web addresses (http or https) and for words to search for, "
                "without a colon. It opens no files, scripts or pages of the browser's own.";
     }

@@ -361,6 +361,19 @@ static Task<std::optional<ToolCall>> approvedInstead(JsonObject arguments, Reque
     co_return std::nullopt;
 }
 
+// " (2 / 3)" where several of these controls stand with the same text; else nothing.
+static QString placeAmongLookAlikes(const Element& control, const QString& subject,
+                                    const ScreenSnapshot& look) {
+    int all = 0, own = 0;
+    for (const auto& one : look.elements) {
+        bool isAlike = one.role == control.role && one.label() == control.label()
+                       && Irreversible::subject(one, look) == subject;
+        all += isAlike;
+        if (one.index == control.index) own = all;
+    }
+    return all > 1 ? " (" + QString::number(own) + " / " + QString::number(all) + ")" : QString();
+}
+
 static Task<Tool::Preparation> prepareConfirmedClick(JsonObject arguments, RequestScope scope) {
     auto number = elementNumber(arguments);
     if (!number) co_return Tool::Preparation::refused("element is required.");
@@ -377,7 +390,8 @@ static Task<Tool::Preparation> prepareConfirmedClick(JsonObject arguments, Reque
     std::erase(places, QString());
     auto label = now->label(), subject = Irreversible::subject(target, *look);
     auto summary = label + " — " + Text::joined(places, " — ");
-    arguments.set("summary", subject.isEmpty() ? summary : summary + "\n" + subject);
+    if (!subject.isEmpty()) summary += "\n" + subject + placeAmongLookAlikes(target, subject, *look);
+    arguments.set("summary", summary);
     arguments.set("subject", subject);
     arguments.set("app", look->appName);
     arguments.set("window", look->windowTitle);

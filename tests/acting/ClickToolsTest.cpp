@@ -213,6 +213,13 @@ TEST_F(ClickToolsTest, AnApprovedDeleteTakesWhatThePersonSaw) {
     EXPECT_EQ(deleted, "old-draft.txt");
 
     deleted.clear();
+    show({"a.txt", "a.txt"});
+    look();
+    onApproval = [&] { show({"a.txt", "a.txt"}); };
+    EXPECT_FALSE(call("confirm_click", {{"element", number("Delete")}}).succeeded())
+        << "which one is it now?";
+    EXPECT_EQ(approved["summary"], "Delete — Chat — Lan\na.txt (1 / 2)");
+
     show({"old-draft.txt", "wedding-photos.zip"});
     look();
     onApproval = [&] { show({"wedding-photos.zip"}); };
