@@ -38,10 +38,10 @@ const Wordings payments{
     "finalize order", "finalise order", "confirm order", "^reorder*", "order again", "buy", "purchase*",
     "complete purchase", "confirm purchase", "checkout*", "check out", "^preorder", "^pre order",
     // Money
-    "pay", "make payment", "complete payment", "complete transaction", "confirm payment", "submit payment",
-    "send payment", "authorize payment", "authorise payment", "send money", "^transfer*", "transfer money",
-    "transfer funds", "confirm transfer", "^wire*", "^withdraw", "add funds", "add money", "top up",
-    "^deposit*", "^invest", "^donate", "make donation", "leave tip", "send tip", "^pledge", "^sell",
+    "pay", "to payment*", "make payment", "complete payment", "complete transaction", "confirm payment",
+    "submit payment", "send payment", "authorize payment", "authorise payment", "send money", "^transfer*",
+    "transfer money", "transfer funds", "confirm transfer", "^wire*", "^withdraw", "add funds", "add money",
+    "top up", "^deposit*", "^invest", "^donate", "make donation", "leave tip", "send tip", "^pledge", "^sell",
     "^trade*", "^bid*", "place bid", "^bet*", "place bet",
     // What is booked, rented and renewed
     "^book*", "book now", "^reserve", "^rent*", "^hire", "^renew", "complete booking", "confirm booking",

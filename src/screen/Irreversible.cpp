@@ -64,6 +64,13 @@ const Element* dialogAround(const Element& control, const ScreenSnapshot& look) 
     return nullptr;
 }
 
+const Element* pageAround(const Element& control, const ScreenSnapshot& look) {
+    for (const auto* one : look.ancestors(control.index)) {
+        if (one->role == Role::webArea) return one;
+    }
+    return nullptr;
+}
+
 // Says yes to whatever the window asks.
 bool agrees(const Element& control) {
     static const Phrases words{
@@ -76,18 +83,30 @@ bool agrees(const Element& control) {
            && words.contains(Text::joined(Text::words(control.label()), " "));
 }
 
-std::optional<Irreversible::Kind> kindOfDialog(const Element& dialog, const ScreenSnapshot& look) {
+// What the control says yes to: the words of its dialog, or a question right before it, as pages draw dialogs of their own.
+QString question(const Element& control, const ScreenSnapshot& look) {
     // A question has a few buttons; a window full of settings may speak of anything.
     constexpr int mostControls = 8;
+    if (const auto* dialog = dialogAround(control, look)) {
+        auto inside = look.subtree(dialog->index);
+        if (std::ranges::count_if(inside, isControl) <= mostControls)
+            return look.windowTitle + ". " + joined(writtenIn(inside, control));
+    }
+    constexpr size_t mostTexts = 4;
+    const auto* page = pageAround(control, look);
+    if (!page) return {};
+    auto before = writtenIn(look.subtree(page->index).first(size_t(control.index - page->index)), control);
+    if (before.size() > mostTexts) before.erase(before.begin(), before.end() - mostTexts);
+    auto asked = std::ranges::find_if(before, [](const Element* one) {
+        return !Text::isLongerThan(one->name(), 200) && one->name().contains('?');
+    });
+    return asked == before.end() ? QString() : joined(Elements(asked, before.end()));
+}
+
+std::optional<Irreversible::Kind> kindOfQuestion(const QString& asked) {
     static const Phrases losses{"already exists", "cannot be undone",    "can t be undone",
                                 "will be lost",   "cannot be recovered", "không thể hoàn tác",
                                 "đã tồn tại",     "sẽ bị mất",           "không thể khôi phục"};
-    auto inside = look.subtree(dialog.index);
-    if (std::ranges::count_if(inside, isControl) > mostControls) return {};
-    auto asked = look.windowTitle;
-    for (const auto& one : inside) {
-        if (!isControl(one)) asked += ". " + one.name();
-    }
     auto found = ControlWords::in(asked);
     auto has = [&](Effect effect) {
         return std::ranges::count(found, effect, &ControlWords::Found::effect) > 0;
@@ -105,13 +124,6 @@ bool isTotal(const QString& text) {
                                            QRegularExpression::CaseInsensitiveOption
                                                | QRegularExpression::UseUnicodePropertiesOption);
     return !Text::isLongerThan(text, 120) && words.isIn(text) && amount.match(text).hasMatch();
-}
-
-const Element* pageAround(const Element& control, const ScreenSnapshot& look) {
-    for (const auto* one : look.ancestors(control.index)) {
-        if (one->role == Role::webArea) return one;
-    }
-    return nullptr;
 }
 
 // The lines of a page that name a total: a text alone, or one with its amount right behind it.
@@ -187,9 +199,7 @@ std::optional<Irreversible::Kind> Irreversible::kind(const Element& control, con
     if (SendGuard::commits(label, control.role)) return Kind::payment;
     if (SendGuard::deletes(label, control.role)) return Kind::deletion;
     if (!agrees(control)) return {};
-    if (const auto* dialog = dialogAround(control, look)) {
-        if (auto kind = kindOfDialog(*dialog, look)) return kind;
-    }
+    if (auto kind = kindOfQuestion(question(control, look))) return kind;
     // A page has a "Next" and an "OK" for many things.
     static const Phrases onward{"continue", "proceed",  "confirm",  "complete", "finish",
                                 "submit",   "tiếp tục", "xác nhận", "hoàn tất", "hoàn thành"};
@@ -206,22 +216,26 @@ QString Irreversible::subject(const Element& control, const ScreenSnapshot& look
         auto text = joined(writtenIn(look.subtree(dialog->index), control));
         if (!text.isEmpty()) return text;
     }
+    std::vector<QString> all;
+    bool isOneOfMany = false;
+    for (const auto* around : look.ancestors(control.index)) {
+        auto inside = look.subtree(around->index);
+        isOneOfMany =
+            std::ranges::count_if(inside, [&](const Element& one) { return isAlike(one, control); }) > 1;
+        if (!isOneOfMany && large.contains(around->role)) break;
+        auto beside =
+            joined(isOneOfMany ? ownPart(inside, *look.element(control.index)) : writtenIn(inside, control));
+        all.push_back(beside);
+        if (isOneOfMany || !beside.isEmpty()) break;
+    }
     const auto* page = pageAround(control, look);
     if (page && kind(control, look) == Kind::payment) {
         auto lines = totals(*page, look);
-        if (!lines.empty()) return Text::joined(lines, " · ");
+        all.insert(all.end(), lines.begin(), lines.end());
+    } else if (!isOneOfMany && !look.isListed(control.index)) {
+        all.push_back(chosen(look, control));
     }
-    QString beside;
-    for (const auto* around : look.ancestors(control.index)) {
-        auto inside = look.subtree(around->index);
-        auto same = std::ranges::count_if(inside, [&](const Element& one) { return isAlike(one, control); });
-        if (same > 1) return joined(ownPart(inside, *look.element(control.index)));
-        if (large.contains(around->role)) break;
-        beside = joined(writtenIn(inside, control));
-        if (look.isListed(control.index) && !beside.isEmpty()) return beside;
-        if (!beside.isEmpty()) break;
-    }
-    std::vector<QString> all{beside, chosen(look, control)};
+    if (agrees(control)) all.push_back(question(control, look));
     std::erase(all, QString());
     return Text::joined(all, " · ");
 }

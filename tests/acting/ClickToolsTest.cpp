@@ -239,16 +239,18 @@ TEST_F(ClickToolsTest, AYesIsWhatItIsAskedFor) {
         checkout{.role = Role::webArea, .children = {text("Tổng cộng: 1.250.000 ₫"), button("Tiếp tục")}},
         card{.role = Role::webArea,
              .children = {{.role = Role::textField, .title = "Card number"}, button("Confirm")}},
+        drawn{.role = Role::webArea,
+              .children = {text("Photos"), text("Delete 3 photos?"), button("Cancel"), button("Yes")}},
         news{.role = Role::webArea, .children = {text("In total, 20 people came."), button("Continue")}};
     struct Case {
         SimulatedElement shown;
         const char* label;
         QString kind;
     };
-    const Case cases[] = {
-        {deletes, "OK", "delete"}, {deletes, "Cancel", ""},           {replaces, "Replace", "delete"},
-        {harmless, "OK", ""},      {checkout, "Tiếp tục", "payment"}, {card, "Confirm", "payment"},
-        {news, "Continue", ""}};
+    const Case cases[] = {{deletes, "OK", "delete"},         {deletes, "Cancel", ""},
+                          {replaces, "Replace", "delete"},   {harmless, "OK", ""},
+                          {checkout, "Tiếp tục", "payment"}, {card, "Confirm", "payment"},
+                          {drawn, "Yes", "delete"},          {news, "Continue", ""}};
     for (const auto& test : cases) {
         SCOPED_TRACE(test.label);
         app.window().elements = {test.shown};
