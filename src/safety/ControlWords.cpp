@@ -38,69 +38,76 @@ const Wordings payments{
     "finalize order", "finalise order", "confirm order", "^reorder*", "order again", "buy", "purchase*",
     "complete purchase", "confirm purchase", "checkout*", "check out", "^preorder", "^pre order",
     // Money
-    "pay", "to payment*", "make payment", "complete payment", "complete transaction", "confirm payment",
-    "submit payment", "send payment", "authorize payment", "authorise payment", "send money", "^transfer*",
-    "transfer money", "transfer funds", "confirm transfer", "^wire*", "^withdraw", "add funds", "add money",
-    "top up", "^deposit*", "^invest", "^donate", "make donation", "leave tip", "send tip", "^pledge", "^sell",
-    "^trade*", "^bid*", "place bid", "^bet*", "place bet",
+    "pay", "to payment*", "preorder", "get ticket", "get tickets", "get premium", "get pro", "get plus",
+    "go premium", "go pro", "go plus", "settle balance", "request ride", "confirm ride", "make payment",
+    "complete payment", "complete transaction", "confirm payment", "submit payment", "send payment",
+    "authorize payment", "authorise payment", "send money", "^transfer*", "transfer money", "transfer funds",
+    "confirm transfer", "^wire*", "^withdraw", "add funds", "add money", "top up", "^deposit*", "^invest",
+    "^donate", "make donation", "leave tip", "send tip", "^pledge", "^contribute", "chip in", "give now",
+    "back project", "^sell", "^trade*", "^bid*", "place bid", "^bet*", "place bet",
     // What is booked, rented and renewed
-    "^book*", "book now", "^reserve", "^rent*", "^hire", "^renew", "complete booking", "confirm booking",
-    "finish booking", "complete reservation", "confirm reservation", "request booking", "^subscribe",
-    "confirm subscription", "start subscription", "start membership", "start plan", "start trial",
-    "start free trial", "start paid", "^upgrade to", "upgrade plan", "upgrade now", "activate plan",
+    "^book*", "book now", "^reserve", "^rent*", "^hire", "^extend rental", "extend stay", "^renew",
+    "complete booking", "confirm booking", "finish booking", "complete reservation", "confirm reservation",
+    "request booking", "^subscribe", "confirm subscription", "start subscription", "start membership",
+    "start plan", "start trial", "start free trial", "start paid", "^upgrade to", "upgrade plan",
+    "upgrade now", "activate plan",
     // Orders
     "^đặt~", "đặt hàng", "đặt mua", "đặt cọc", "đặt trước", "chốt đơn", "mua", "hoàn tất đơn", "hoàn tất đặt",
     "hoàn tất mua", "hoàn thành đơn", "hoàn thành đặt", "xác nhận đơn", "xác nhận đặt", "xác nhận mua",
     "gửi đơn hàng",
     // Money
-    "thanh toán", "xác nhận thanh toán", "hoàn tất thanh toán", "trả tiền", "trả góp", "trả nợ",
-    "chuyển tiền", "gửi tiền", "chuyển khoản", "xác nhận chuyển", "xác nhận giao dịch", "^nạp~", "nạp tiền",
-    "nạp thẻ", "rút tiền", "quyên góp", "^ủng hộ", "^đấu giá", "^bán~", "uỷ quyền",
+    "thanh toán", "xác nhận thanh toán", "hoàn tất thanh toán", "trả tiền", "trả hoá đơn", "trả phí",
+    "chuyển ngay", "trả góp", "trả nợ", "chuyển tiền", "gửi tiền", "chuyển khoản", "xác nhận chuyển",
+    "xác nhận giao dịch", "^nạp~", "nạp tiền", "nạp thẻ", "rút tiền", "quyên góp", "^ủng hộ", "^đấu giá",
+    "^bán~", "uỷ quyền",
     // What is booked, rented and renewed
     "đặt phòng", "đặt vé", "^thuê~", "^gia hạn", "đăng ký gói", "đăng ký mua", "đăng ký trả phí",
-    "nâng cấp gói", "^nâng cấp lên", "nâng cấp ngay"};
+    "nâng cấp gói", "^nâng cấp lên", "nâng cấp ngay", "nâng cấp premium", "nâng cấp pro"};
 
 const Wordings removals{
     "delete", "remove", "erase", "discard", "purge", "shred", "wipe", "destroy", "uninstall", "unsend",
-    "overwrite", "unfriend", "revoke", "terminate", "deactivate",
+    "overwrite", "unfriend", "unpair", "unlink", "^kick", "^ban", "revoke", "terminate", "deactivate",
     // Bins
     "^trash#", "^empty#", "empty trash", "empty bin", "empty recycle", "empty rubbish", "empty wastebasket",
-    "empty folder", "move to trash", "move to bin", "move to recycle", "move to rubbish",
-    "move to wastebasket", "move to deleted", "send to trash", "send to bin", "to trash", "to bin",
-    "throw away",
+    "empty folder", "clear bin", "clear trash", "clear recycle", "move to trash", "move to bin",
+    "move to recycle", "move to rubbish", "move to wastebasket", "move to deleted", "send to trash",
+    "send to bin", "to trash", "to bin", "throw away",
     // Accounts, orders and groups that end
     "close account", "cancel account", "cancel order", "cancel booking", "cancel reservation",
     "cancel subscription", "cancel membership", "cancel plan", "cancel appointment", "cancel event",
     "cancel meeting", "cancel trip", "cancel ticket", "cancel payment", "cancel transfer", "cancel service",
     "end subscription", "end membership", "leave group", "leave team", "leave server", "leave organization",
-    "leave organisation", "leave workspace",
+    "leave organisation", "leave workspace", "leave channel", "leave community", "leave chat",
+    "leave conversation", "forget device", "forget network",
     // What is cleared, reset and not saved
     "clear all", "clear history", "clear browsing", "clear data", "clear cookies", "clear storage",
     "clear chat", "clear conversation", "clear messages", "clear list", "clear everything", "clear recent",
     "factory reset", "reset to factory", "reset all", "reset everything", "reset device", "reset phone",
-    "reset computer", "reset settings", "reset data", "format disk", "format drive", "format partition",
-    "format volume", "format card", "drop table", "drop database", "don t save", "do not save",
-    "without saving", "replace file", "replace existing", "xoá", "^gỡ~", "gỡ bỏ", "gỡ cài đặt", "loại bỏ",
-    "thu hồi", "ghi đè", "^giải tán",
+    "reset pc", "reset computer", "reset settings", "reset data", "format disk", "format drive",
+    "format partition", "format volume", "format card", "drop table", "drop database", "don t save",
+    "don t keep", "do not save", "without saving", "replace file", "replace existing", "xoá", "^gỡ~", "gỡ bỏ",
+    "gỡ cài đặt", "loại bỏ", "thu hồi", "ghi đè", "^giải tán",
     // Bins
     "^thùng rác#", "chuyển vào thùng rác", "bỏ vào thùng rác", "cho vào thùng rác", "dọn sạch thùng rác",
     "dọn thùng rác", "đổ thùng rác", "làm trống", "làm rỗng",
     // Accounts, orders and groups that end
     "đóng tài khoản", "huỷ tài khoản", "vô hiệu hoá", "huỷ đơn", "huỷ đặt", "huỷ mua", "huỷ vé", "huỷ phòng",
     "huỷ lịch", "huỷ gói", "huỷ đăng ký", "huỷ dịch vụ", "huỷ giao dịch", "huỷ kết bạn", "huỷ hội viên",
-    "huỷ cuộc họp", "huỷ chuyến", "huỷ hẹn", "bỏ đơn", "huỷ sự kiện", "rời nhóm", "rời khỏi nhóm",
+    "huỷ cuộc họp", "huỷ chuyến", "huỷ hẹn", "bỏ đơn", "huỷ sự kiện", "rời nhóm", "rời khỏi", "rời kênh",
+    "huỷ thẻ",
     // What is cleared, reset and not saved
     "bỏ bản nháp", "huỷ bản nháp", "không lưu", "bỏ thay đổi", "huỷ thay đổi", "huỷ bỏ thay đổi",
-    "khôi phục cài đặt gốc", "về cài đặt gốc", "đặt lại tất cả", "đặt lại thiết bị", "đặt lại cài đặt",
-    "định dạng ổ", "định dạng đĩa", "định dạng thẻ"};
+    "khôi phục cài đặt gốc", "về cài đặt gốc", "đặt lại tất cả", "đặt lại thiết bị", "đặt lại điện thoại",
+    "đặt lại máy", "đặt lại cài đặt", "định dạng ổ", "định dạng đĩa", "định dạng thẻ"};
 
 // What looks like one of them, and is none.
-const Wordings harmless{
-    "missed call",    "end call",          "sort order",  "best buy",      "merge cells",  "remove filter",
-    "remove filters", "remove formatting", "add to cart", "add to basket", "add to bag",   "add to wishlist",
-    "pay attention",  "confirm password",  "share price", "shared with",   "cuộc gọi nhỡ", "đăng ngày",
-    "mua sắm",        "đăng bởi",          "đăng lúc",    "đăng cách",     "gọi món",      "gọi là",
-    "thêm vào giỏ",   "xác nhận mật khẩu"};
+const Wordings harmless{"missed call",   "end call",         "sort order",       "best buy",
+                        "merge cells",   "remove filter",    "remove filters",   "remove formatting",
+                        "add to cart",   "add to basket",    "add to bag",       "add to wishlist",
+                        "pay attention", "confirm password", "share price",      "shared with",
+                        "cuộc gọi nhỡ",  "đăng ngày",        "mua sắm",          "đăng bởi",
+                        "đăng lúc",      "đăng cách",        "gọi món",          "gọi là",
+                        "gửi từ",        "thêm vào giỏ",     "xác nhận mật khẩu"};
 
 // What follows one of these, up to the next "and", is looked at, named or already done.
 const Wordings openers{
@@ -222,14 +229,16 @@ private:
 // Of one part of a label, between two conjunctions.
 class Part {
 public:
-    // `isPlain`: the label is written without accents, as people do in a hurry.
-    Part(std::span<const Word> words, bool isPlain) : m_words(words), m_isPlain(isPlain) {}
+    // `isPlain`: the label is written without accents, as people do in a hurry. `isNamed`: "your" or "the" stands before it,
+    // so it begins with a noun.
+    Part(std::span<const Word> words, bool isPlain, bool isNamed)
+        : m_words(words), m_isPlain(isPlain), m_isNamed(isNamed) {}
 
     // Whether anything else was said.
     bool saysMore = false;
 
     void read(std::vector<Found>& found) {
-        bool isFirst = true;
+        bool isFirst = !m_isNamed;
         for (size_t at = 0; at < m_words.size();) {
             const auto* entry = longest(at, isFirst);
             if (!entry) {
@@ -280,7 +289,7 @@ private:
     }
 
     std::span<const Word> m_words;
-    bool m_isPlain;
+    bool m_isPlain, m_isNamed;
 };
 
 } // namespace
@@ -299,11 +308,12 @@ std::vector<Found> in(const QString& label) {
     bool saysMore = false;
     for (const auto& piece : label.split(signs, Qt::SkipEmptyParts)) {
         words = Phrases::wordsOf(piece);
+        bool isNamed = !words.empty() && isArticle(words.front());
         std::erase_if(words, isArticle);
         std::span<const Word> rest = words;
         while (!rest.empty()) {
             auto end = std::ranges::find_if(rest, isConjunction);
-            Part part(rest.first(size_t(end - rest.begin())), isPlain);
+            Part part(rest.first(size_t(end - rest.begin())), isPlain, std::exchange(isNamed, false));
             part.read(found);
             saysMore |= part.saysMore;
             rest = rest.subspan(std::min(rest.size(), size_t(end - rest.begin()) + 1));

@@ -80,10 +80,10 @@ bool isIrreversible(const QString& label, Role role, Effect effect) {
     return !Text::isLongerThan(Text::fold(label), 60) && wording(effects(label, role), effect);
 }
 
-// "$4.99" on a button of an app store.
+// "$4.99" on a button of an app store, "Join now for $9".
 bool isPrice(const QString& label) {
     static const QRegularExpression price(
-        R"(^\W*(?:(?:get|rent|send|give|add|charge|chỉ|chuyển|trả|nạp|rút|tặng)\s+)?(?:[$€£¥₫]\s?\d[\d.,]*|\d[\d.,]*\s?(?:[$€£¥₫]|đ|vnd|vnđ|usd|eur))\W*$)",
+        R"(^\W*(?:(?:get|rent|send|give|add|charge|tip|[^\d]*\bfor|chỉ|chuyển|trả|nạp|rút|tặng)\s+)?(?:[$€£¥₫]\s?\d[\d.,]*|\d[\d.,]*\s?(?:[$€£¥₫]|đ|vnd|vnđ|usd|eur))\W*$)",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     return price.match(label).hasMatch();
 }
@@ -146,7 +146,8 @@ Verdict key(const QString& key, const Focus& focus) {
 
 bool deletes(const QString& label, Role role) { return isIrreversible(label, role, Effect::remove); }
 bool commits(const QString& label, Role role) {
-    return isIrreversible(label, role, Effect::pay) || (role == Role::button && isPrice(label));
+    bool isButton = role == Role::button && !Text::isLongerThan(label, 60);
+    return isIrreversible(label, role, Effect::pay) || (isButton && isPrice(label));
 }
 
 } // namespace orvane::SendGuard
