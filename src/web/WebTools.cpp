@@ -271,48 +271,49 @@ Task<> WebTools::followRedirect(QUrl url, App browser, BrowserTab tab, RequestSc
     }
 }
 
-// True once the browser runs and shows a window; the request then works in it.
-Task<bool> WebTools::workIn(InstalledApp browser, Duration limit, RequestScope scope) {
+// Works in the browser once it shows a window. A first start takes many seconds; one that has ended by then, or never came,
+// shows nothing any more.
+Task<WebTools::Browser> WebTools::workIn(InstalledApp browser, RequestScope scope) {
+    constexpr Duration longestStart = 15s, longestAbsence = 3s;
     const auto& computer = m_services.computer;
-    auto end = m_services.clock.steady() + limit;
+    auto start = m_services.clock.steady(), lastSeen = start;
     while (true) {
+        auto now = m_services.clock.steady();
         auto running = computer.apps.running();
         auto app = std::ranges::find(running, browser.id, &App::id);
         if (app != running.end()) {
+            lastSeen = now;
             scope->part<WorkingApp>().app = *app;
-            if (std::ranges::count(computer.windows.all(), app->pid, &Window::pid)) co_return true;
+            if (std::ranges::count(computer.windows.all(), app->pid, &Window::pid))
+                co_return Browser::showsWindow;
         }
-        if (m_services.clock.steady() >= end) co_return false;
+        if (now - lastSeen >= longestAbsence) co_return Browser::hasEnded;
+        if (now - start >= longestStart) co_return Browser::isStarting;
         co_await m_services.clock.sleep(200ms, scope.stop);
     }
 }
 
 Task<ToolResult> WebTools::openThroughSystem(QUrl url, QString written, RequestScope scope) {
-    auto& apps = m_services.computer.apps;
     auto failure = ToolResult::failed("Could not open " + written + ".");
     auto browser = m_tabs.browserFor(url, scope);
     if (!browser) co_return failure;
-    auto running = apps.running();
-    bool wasRunning = std::ranges::count(running, browser->id, &App::id) > 0;
     throwIfStopped(scope.stop);
     try {
-        co_await apps.openBehind(url, *browser);
+        co_await m_services.computer.apps.openBehind(url, *browser);
     } catch (const Error&) {
         co_return failure;
     }
-    auto opened = ToolResult::ok("Opened " + url.host() + " in the browser.");
-    bool isShown = co_await workIn(*browser, 1500ms, scope);
-    if (isShown) co_return opened;
-    // One that ran without a window may have needed the first call for that. One that is still starting has the page.
-    if (wasRunning) {
-        try {
-            co_await apps.openBehind(url, *browser);
-        } catch (const Error&) {
-            // It took the address once.
-        }
+    switch (co_await workIn(*browser, scope)) {
+    case Browser::showsWindow:
+        co_return ToolResult::ok("Opened " + url.host() + " in the browser.");
+    case Browser::isStarting:
+        co_return ToolResult::ok(
+            browser->name + " is still starting, with " + url.host()
+            + " as its page. Do not open it again; look_at_screen shows it once it is there.");
+    case Browser::hasEnded:
+        break;
     }
-    co_await workIn(*browser, 1s, scope);
-    co_return opened;
+    co_return ToolResult::failed("Could not open " + written + ": " + browser->name + " did not start.");
 }
 
 } // namespace orvane

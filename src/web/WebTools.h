@@ -44,7 +44,8 @@ private:
     Task<std::optional<QString>> readInBackground(QUrl url, RequestScope scope);
     Task<> followRedirect(QUrl url, App browser, BrowserTab tab, RequestScope scope);
     Task<ToolResult> openThroughSystem(QUrl url, QString written, RequestScope scope);
-    Task<bool> workIn(InstalledApp browser, Duration limit, RequestScope scope);
+    enum class Browser { showsWindow, isStarting, hasEnded };
+    Task<Browser> workIn(InstalledApp browser, RequestScope scope);
     // Sites that may be opened even after something untrusted was read: those of the person's own settings.
     std::set<QString> ownSites() const;
     // Whether the person is asked before the address of a call is opened.

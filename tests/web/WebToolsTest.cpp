@@ -295,6 +295,21 @@ TEST_F(TabToolsTest, OpensPagesTheOldWayWhereTabsAreNotItsToSee) {
     EXPECT_EQ(use("open_url", {{"url", "shop.example/b"}}), "Failed: Could not open https://shop.example/b.");
 }
 
+TEST_F(TabToolsTest, SaysThatAPageIsOpenOnlyWhereABrowserShowsOne) {
+    workBy(desktop.clock);
+    for (auto name : {"falkon", "dillo"}) desktop.tabs.of(name);
+    desktop.apps.install({.name = "Falkon", .opens = {"https"}, .windowAfter = 8s});
+    says("open the shop in Falkon");
+    EXPECT_EQ(use("open_url", {{"url", "https://shop.example/a"}}), "Opened shop.example in the browser.");
+    EXPECT_EQ(desktop.apps.opened.size(), 1u) << "once, however long it takes to start";
+
+    auto& broken = desktop.apps.install({.name = "Dillo", .opens = {"https"}, .windowAfter = 8s});
+    auto ending = desktop.clock.after(1s, [&] { desktop.apps.end(broken); });
+    says("open the shop in Dillo");
+    EXPECT_EQ(use("open_url", {{"url", "https://shop.example/a"}}),
+              "Failed: Could not open https://shop.example/a: Dillo did not start.");
+}
+
 TEST_F(TabToolsTest, ClosesTheTabsThatWereApproved) {
     auto close = [&](JsonObject arguments) { return use("close_tabs", std::move(arguments)); };
     EXPECT_EQ(close({{"scope", "all"}}), "Refused: No scriptable browser (Safari or Chromium) is open.");
