@@ -70,6 +70,8 @@ struct ElementTree {
     std::vector<Element> elements;
     // False when there were more than could be read.
     bool complete = true;
+    // Parts of a page that were left out for want of a place. A browser that has just started knows none yet.
+    int withoutPlace = 0;
 };
 
 // Which element of a window to read next, and what becomes of it all. For the back ends: they may have many

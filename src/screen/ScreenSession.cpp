@@ -13,6 +13,7 @@
 #include "screen/RecipientVouching.h"
 
 #include <algorithm>
+#include <climits>
 
 namespace orvane {
 
@@ -176,6 +177,12 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     };
     for (int pass = 0; waits && pass < 10 && !showsPage(); ++pass) {
         co_await m_clock.sleep(500ms, scope.stop);
+        look = co_await capture(*target, scope);
+    }
+    // Firefox learns where a text stands when it is first asked for that. What is hidden never has a place.
+    for (int before = INT_MAX; waits && look->withoutPlace > 0 && look->withoutPlace < before;) {
+        before = look->withoutPlace;
+        co_await m_clock.sleep(100ms, scope.stop);
         look = co_await capture(*target, scope);
     }
     if (!look->hasWebContent() && isBrowser && !isOnThisDesktop(*target))

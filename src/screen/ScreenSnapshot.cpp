@@ -71,6 +71,7 @@ ScreenSnapshot::ScreenSnapshot(QString appName, QString appId, ElementTree tree,
       appId(std::move(appId)),
       windowTitle(tree.elements.empty() ? QString() : tree.elements.front().title),
       complete(tree.complete),
+      withoutPlace(tree.withoutPlace),
       elements(numbered(std::move(tree), port)) {}
 
 QString ScreenSnapshot::Element::name() const {

@@ -38,6 +38,8 @@ public:
     const QString windowTitle;
     // False when the window held more than one look can read.
     const bool complete;
+    // Of a page, as ElementTree has it.
+    const int withoutPlace;
     // The window first.
     const std::vector<Element> elements;
 

@@ -287,7 +287,7 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
         return reading->then({});
     bool holdsOthers = !reading->children.empty() || reading->hasFewChildren;
     bool isNowhere = !facts.frame && (!holdsOthers || facts.role == Role::menuItem);
-    if (reading->place.mayScroll && isNowhere) return reading->then({});
+    if (reading->place.mayScroll && isNowhere) return reading->then({.isNowhere = true});
 
     reading->next = &ElementReader::tell;
     // Until all questions are asked.

@@ -12,6 +12,8 @@ public:
         // Nothing for one that has gone, or that nobody can see.
         std::optional<ElementFacts> facts;
         std::vector<ElementHandle> children;
+        // It was left out for want of a place.
+        bool isNowhere = false;
     };
     using Then = std::function<void(Answer answer)>;
 

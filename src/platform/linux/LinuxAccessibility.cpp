@@ -376,6 +376,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
     reader.isGtk4 = toolkit(root).isGtk4;
     bool answers = false;
+    int withoutPlace = 0;
     questions.ask(root, AtSpi::accessible, "GetState", {},
                   [&](const QVariant& answer) { answers = !States(answer).isGone(); });
     questions.ask(root, AtSpi::accessible, "GetAttributes", {}, [&](const QVariant& answer) {
@@ -392,8 +393,10 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
             auto element = std::make_shared<ElementWalk::Next>(std::move(*next));
             auto mayScroll = [&walk, element] { return walk.isInside(*element, scrolling); };
             reader.read(
-                element->handle, {mayScroll}, [&walk, &reader, element, this](ElementReader::Answer answer) {
+                element->handle, {mayScroll},
+                [&walk, &reader, &withoutPlace, mayScroll, element, this](ElementReader::Answer answer) {
                     auto& facts = answer.facts;
+                    withoutPlace += answer.isNowhere && mayScroll();
                     if (!facts || (answer.children.empty() && isSaidAlready(*facts, walk.parent(*element))))
                         return walk.skip();
                     // Those of GTK 4 are placed when all are known.
@@ -404,6 +407,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
         if (!questions.takeAnswer()) break;
     }
     auto tree = walk.finish();
+    tree.withoutPlace = withoutPlace;
     if (reader.isGtk4 && !tree.elements.empty()) {
         placeGtkElements(tree);
         auto& window = tree.elements.front();
