@@ -284,10 +284,38 @@ Task<std::optional<QString>> FileDialog::choose(QString path) {
         + ". It was closed; try again.";
 }
 
+// A new window of the app that accessibility knows nothing of.
+Task<std::optional<quint64>> FileDialog::unreadWindow() {
+    auto& port = m_services.computer.accessibility;
+    std::set<QString> told;
+    auto windows = co_await port.windows(m_app.pid);
+    for (const auto& window : windows) {
+        auto facts = co_await port.read(window);
+        if (facts) told.insert(facts->title);
+    }
+    for (const auto& window : m_services.computer.windows.all()) {
+        if (window.pid == m_app.pid && !m_known.contains(window.id) && !told.contains(window.title))
+            co_return window.id;
+    }
+    co_return std::nullopt;
+}
+
+Task<bool> FileDialog::closeUnread() {
+    auto window = co_await unreadWindow();
+    if (!window) co_return false;
+    m_services.computer.windows.activate(*window);
+    co_await m_services.clock.sleep(300ms);
+    m_pid = m_app.pid;
+    press(Qt::Key_Escape, m_scope.with({}));
+    co_await m_services.clock.sleep(300ms);
+    co_return true;
+}
+
 Task<bool> FileDialog::close() {
     for (int pass = 0; pass < 2; ++pass) {
         auto dialog = co_await look({});
-        if (!dialog) co_return pass > 0;
+        if (!dialog && pass == 0) co_return co_await closeUnread();
+        if (!dialog) co_return true;
         auto cancel = std::ranges::find_if(dialog->elements, isCancel);
         bool pressed = false;
         if (cancel != dialog->elements.end()) pressed = co_await cancel->node.press({});

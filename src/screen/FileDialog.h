@@ -25,7 +25,7 @@ public:
     Task<bool> opens(Duration limit);
     // Why the file was not taken, for the model; nothing once it was. No dialog stays open after it, but after a stop.
     Task<std::optional<QString>> choose(QString path);
-    // Also after a stop. False where none was open.
+    // Also after a stop, and where the dialog tells nothing of itself. False where none was open.
     Task<bool> close();
 
     // Whether a dialog's window is one for files, whatever it asks for.
@@ -37,6 +37,8 @@ public:
 
 private:
     Task<SnapshotPointer> look(std::stop_token stop);
+    Task<std::optional<quint64>> unreadWindow();
+    Task<bool> closeUnread();
     std::vector<int> processes() const;
     bool press(QKeyCombination key, const RequestScope& scope);
     Task<bool> write(QString path);
