@@ -301,7 +301,12 @@ Task<> ScreenSession::activateTarget(RequestScope scope) {
 Task<bool> ScreenSession::inFront(QString reason, std::optional<QPointF> at, std::function<Task<bool>()> work,
                                   RequestScope scope) {
     auto app = pointer.backgroundApp(scope);
-    if (!app) co_return false;
+    if (!app) {
+        auto working = targetApp(scope);
+        bool yielded = co_await arbitrator.awaitUserYield(working ? working->name : "App", reason, scope);
+        if (!yielded) co_return false;
+        co_return co_await work();
+    }
     auto window = at ? pointer.windowBehind(*app, *at, scope) : std::nullopt;
     if (at && !window) co_return false;
     FocusArbitrator::Borrow borrow{.app = *app, .reason = reason, .window = window};

@@ -55,9 +55,8 @@ public:
 
     // Makes one of Orvane's own windows let go of the keyboard, before anything is typed or pressed elsewhere.
     Task<> activateTarget(RequestScope scope);
-    // For an app that takes no clicks or keys behind others: does the work with it in front, for a moment. False when it
-    // was in front already, when the person goes on with their own work, and when it is not certain which of its windows
-    // is the one at the point.
+    // For an app that takes no clicks or keys behind others: does the work with it in front, for a moment, once the person
+    // pauses. False when they go on, and when it is not certain which of its windows is the one at the point.
     Task<bool> inFront(QString reason, std::optional<QPointF> at, std::function<Task<bool>()> work,
                        RequestScope scope);
 

@@ -142,16 +142,6 @@ bool TextInserter::isTerminal(const App& app) const {
            && Files::read(entry->file).value_or(QByteArray()).contains("TerminalEmulator");
 }
 
-Task<> TextInserter::bringForward(App app, QString name, RequestScope scope) {
-    if (isInFront(app)) co_return;
-    bool yielded = co_await m_screen.arbitrator.awaitUserYield(name, "type text", scope);
-    if (!yielded) throw Failure(Failure::Kind::couldNotActivate, name);
-    m_computer.apps.activate(app);
-    for (int test = 0; test < 20 && !isInFront(app); ++test) co_await m_clock.sleep(50ms, scope.stop);
-    if (!isInFront(app)) throw Failure(Failure::Kind::couldNotActivate, name);
-    co_await m_clock.sleep(150ms, scope.stop);
-}
-
 Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App> app, Options options,
                                                  RequestScope scope) {
     text = withLineFeeds(text);
@@ -167,32 +157,56 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
         std::ranges::any_of(text, [](QChar one) { return one.category() == QChar::Other_Control; });
     bool intoTerminal = isTerminal(*app);
     if (holdsKeys && intoTerminal) throw Failure(Failure::Kind::wouldRun, name);
-    if (!options.background) co_await bringForward(*app, name, scope);
-
     auto field = co_await focusedField(*app);
     if (holdsKeys && field.isTerminal) throw Failure(Failure::Kind::wouldRun, name);
-    // The keys that paste elsewhere mean something else there.
-    if (intoTerminal || field.isTerminal) {
-        if (options.background) co_return Outcome{.route = Route::keys, .appName = name};
-        co_return co_await typed(text, *app, field, scope);
-    }
-    if (field.handle && !options.forcePaste) {
+    intoTerminal = intoTerminal || field.isTerminal;
+    // Where the app takes it like this, nobody is disturbed.
+    if (field.handle && !intoTerminal && !options.forcePaste) {
         bool taken = co_await m_computer.accessibility.insertText(*field.handle, text, scope.stop);
         auto landed = Landed::no;
         if (taken) landed = co_await look(field, text, 300ms);
         if (landed != Landed::no) co_return Outcome{Route::accessibility, name, landed == Landed::yes};
     }
-    auto landed = co_await paste(text, *app, field, !options.background, scope);
+    if (options.background && intoTerminal) co_return Outcome{.route = Route::keys, .appName = name};
+    if (options.background) co_return co_await pasteOrType(text, *app, options, scope);
+    co_return co_await inFront(text, *app, options, intoTerminal, scope);
+}
+
+// The app that was in front before has its place back afterwards.
+Task<TextInserter::Outcome> TextInserter::inFront(QString text, App app, Options options, bool intoTerminal,
+                                                  RequestScope scope) {
+    auto name = app.name.isEmpty() ? "the app" : app.name;
+    auto& arbitrator = m_screen.arbitrator;
+    bool isFree = !isInFront(app) || arbitrator.canPostGlobalInput();
+    if (!isFree) isFree = co_await arbitrator.awaitUserYield(name, "type text", scope);
+    if (!isFree) throw Failure(Failure::Kind::disturbed, name);
+    std::function<Task<Outcome>()> work = [=, this] {
+        return intoTerminal ? typed(text, app, scope) : pasteOrType(text, app, options, scope);
+    };
+    FocusArbitrator::Borrow borrow{.app = app, .reason = "type text"};
+    try {
+        co_return co_await arbitrator.withTemporaryFocus<Outcome>(borrow, work, scope);
+    } catch (const FocusError&) {
+        throw Failure(Failure::Kind::couldNotActivate, name);
+    }
+}
+
+Task<TextInserter::Outcome> TextInserter::pasteOrType(QString text, App app, Options options,
+                                                      RequestScope scope) {
+    auto name = app.name.isEmpty() ? "the app" : app.name;
+    auto field = co_await focusedField(app);
+    auto landed = co_await paste(text, app, field, !options.background, scope);
     // Some fields do not say all that they hold: what stands there must not stand there twice.
     if (options.background || options.standsAbove || landed != Landed::no)
         co_return Outcome{Route::paste, name, landed == Landed::yes};
     // A busy app may still be about to paste: what is typed must not follow that.
-    if (options.replacesAll && (!isInFront(*app) || !m_screen.pointer.key(Qt::CTRL | Qt::Key_A, scope, app)))
+    if (options.replacesAll && (!isInFront(app) || !m_screen.pointer.key(Qt::CTRL | Qt::Key_A, scope, app)))
         throw Failure(Failure::Kind::disturbed, name);
-    co_return co_await typed(text, *app, field, scope);
+    co_return co_await typed(text, app, scope);
 }
 
-Task<TextInserter::Outcome> TextInserter::typed(QString text, App app, Field field, RequestScope scope) {
+Task<TextInserter::Outcome> TextInserter::typed(QString text, App app, RequestScope scope) {
+    auto field = co_await focusedField(app);
     co_await type(text, app, scope);
     auto landed = co_await look(field, text, 300ms);
     auto name = app.name.isEmpty() ? "the app" : app.name;

@@ -1,5 +1,5 @@
-// Puts a text where the caret stands in another app. It writes into the field where the app hears of that, else it pastes,
-// and types only where neither changes anything. A paste leaves the person's clipboard as it was. Main thread.
+// Puts a text where the caret stands in another app. It writes into the field where the app hears of that, else the app
+// comes to the front for a moment and it pastes, and types only where neither changes anything. A paste leaves the person's clipboard as it was. Main thread.
 //
 //     auto outcome = co_await inserter.insert("Hello", app, {.background = true}, scope);
 //     if (!outcome.isConfirmed) …                       // it went out, but nobody can see it
@@ -62,7 +62,6 @@ public:
     static std::vector<QString> utf16SafeChunks(const QString& text, int mostUnits);
 
 private:
-    Task<> bringForward(App app, QString name, RequestScope scope);
     bool isInFront(const App& app) const;
     bool isTerminal(const App& app) const;
 
@@ -78,7 +77,9 @@ private:
 
     Task<Landed> paste(QString text, App app, Field field, bool inFront, RequestScope scope);
     Task<> type(QString text, App app, RequestScope scope);
-    Task<Outcome> typed(QString text, App app, Field field, RequestScope scope);
+    Task<Outcome> typed(QString text, App app, RequestScope scope);
+    Task<Outcome> pasteOrType(QString text, App app, Options options, RequestScope scope);
+    Task<Outcome> inFront(QString text, App app, Options options, bool intoTerminal, RequestScope scope);
 
     Platform m_computer;
     Clock& m_clock;
