@@ -150,6 +150,22 @@ std::optional<App> ScreenSession::targetApp(const RequestScope& scope) const {
 
 // ---- Looking
 
+// Chromium begins to tell what stands in a page when it is first asked.
+static bool showsPage(const ScreenSnapshot& look) {
+    return std::ranges::any_of(look.elements, [](const ScreenSnapshot::Element& one) {
+        return one.role == Role::webArea && one.end > one.index + 1;
+    });
+}
+
+// As apps are that bring a browser of their own.
+static bool isOnlyPage(const ScreenSnapshot& look) {
+    return look.hasWebContent()
+           && std::ranges::none_of(look.elements, [&](const ScreenSnapshot::Element& one) {
+                  return ElementRoles::actionable.contains(one.role) && one.subrole != Subrole::windowButton
+                         && !look.hasAncestor(one.index, Role::webArea);
+              });
+}
+
 Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content) {
     using Kind = ScreenFailure::Kind;
     if (m_computer.permissions.status(SystemPermission::accessibility) != Permissions::Status::granted)
@@ -168,17 +184,11 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     // Other apps have fields in their toolbars too.
     auto browsers = AppFinder::runningBrowsers(m_computer.apps);
     bool isBrowser = std::ranges::count(browsers, *target) && look->looksLikeBrowser();
-    bool waits = content == WebContent::awaited && isBrowser;
-    // Chromium begins to tell what stands in a page when it is first asked.
-    auto showsPage = [&look] {
-        return std::ranges::any_of(look->elements, [](const ScreenSnapshot::Element& one) {
-            return one.role == Role::webArea && one.end > one.index + 1;
-        });
-    };
-    for (int pass = 0; waits && pass < 10 && !showsPage(); ++pass) {
-        co_await m_clock.sleep(500ms, scope.stop);
-        look = co_await capture(*target, scope);
-    }
+    bool waits = content == WebContent::awaited && (isBrowser || isOnlyPage(*look));
+    int passes = pointer.backgroundApp(scope).has_value() ? 4 : 10;
+    if (waits) look = co_await whenPageShows(*target, look, passes, scope);
+    if (waits && !showsPage(*look) && isOnThisDesktop(*target))
+        look = co_await pageInFront(*target, look, scope);
     // Firefox learns where a text stands when it is first asked for that. What is hidden never has a place.
     for (int before = INT_MAX; waits && look->withoutPlace > 0 && look->withoutPlace < before;) {
         before = look->withoutPlace;
@@ -195,6 +205,27 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     looked.send(look, scope);
     if (look->isLoginWall() && !std::exchange(task.toldOfLogin, true)) loginWallMet.send(*target);
     co_return look;
+}
+
+Task<SnapshotPointer> ScreenSession::whenPageShows(App app, SnapshotPointer look, int passes,
+                                                   RequestScope scope) {
+    for (int pass = 0; pass < passes && !showsPage(*look); ++pass) {
+        co_await m_clock.sleep(500ms, scope.stop);
+        look = co_await capture(app, scope);
+    }
+    co_return look;
+}
+
+// Chromium tells nothing of a page that was covered all the time. Once it was seen, it does.
+Task<SnapshotPointer> ScreenSession::pageInFront(App app, SnapshotPointer look, RequestScope scope) {
+    if (!pointer.backgroundApp(scope)) co_return look;
+    std::function<Task<SnapshotPointer>()> work = [=, this] { return whenPageShows(app, look, 4, scope); };
+    FocusArbitrator::Borrow borrow{.app = app, .reason = "read the page"};
+    try {
+        co_return co_await arbitrator.withTemporaryFocus<SnapshotPointer>(borrow, work, scope);
+    } catch (const FocusError&) {
+        co_return look;
+    }
 }
 
 bool ScreenSession::isOnThisDesktop(const App& app) const {
@@ -303,7 +334,8 @@ Task<bool> ScreenSession::inFront(QString reason, std::optional<QPointF> at, std
     auto app = pointer.backgroundApp(scope);
     if (!app) {
         auto working = targetApp(scope);
-        bool yielded = co_await arbitrator.awaitUserYield(working ? working->name : "App", reason, scope);
+        auto name = working ? working->name : QString("App");
+        bool yielded = co_await arbitrator.awaitUserYield(name, reason, scope);
         if (!yielded) co_return false;
         co_return co_await work();
     }

@@ -69,6 +69,8 @@ public:
 private:
     Task<SnapshotPointer> firstCapture(App app, RequestScope scope);
     Task<SnapshotPointer> capture(App app, RequestScope scope);
+    Task<SnapshotPointer> whenPageShows(App app, SnapshotPointer look, int passes, RequestScope scope);
+    Task<SnapshotPointer> pageInFront(App app, SnapshotPointer look, RequestScope scope);
     Task<ElementHandle> chooseWindow(App app, RequestScope scope);
     Task<> showBehind(App app, RequestScope scope);
     bool isOnThisDesktop(const App& app) const;

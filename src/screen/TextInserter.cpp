@@ -180,8 +180,9 @@ Task<TextInserter::Outcome> TextInserter::inFront(QString text, App app, Options
     bool isFree = !isInFront(app) || arbitrator.canPostGlobalInput();
     if (!isFree) isFree = co_await arbitrator.awaitUserYield(name, "type text", scope);
     if (!isFree) throw Failure(Failure::Kind::disturbed, name);
+    bool comesForward = !isInFront(app);
     std::function<Task<Outcome>()> work = [=, this] {
-        return intoTerminal ? typed(text, app, scope) : pasteOrType(text, app, options, scope);
+        return write(text, app, options, intoTerminal, comesForward, scope);
     };
     FocusArbitrator::Borrow borrow{.app = app, .reason = "type text"};
     try {
@@ -189,6 +190,14 @@ Task<TextInserter::Outcome> TextInserter::inFront(QString text, App app, Options
     } catch (const FocusError&) {
         throw Failure(Failure::Kind::couldNotActivate, name);
     }
+}
+
+Task<TextInserter::Outcome> TextInserter::write(QString text, App app, Options options, bool intoTerminal,
+                                                bool cameForward, RequestScope scope) {
+    // Until the app knows that it has the keyboard.
+    if (cameForward) co_await m_clock.sleep(150ms, scope.stop);
+    if (intoTerminal) co_return co_await typed(text, app, scope);
+    co_return co_await pasteOrType(text, app, options, scope);
 }
 
 Task<TextInserter::Outcome> TextInserter::pasteOrType(QString text, App app, Options options,

@@ -79,6 +79,8 @@ private:
     Task<> type(QString text, App app, RequestScope scope);
     Task<Outcome> typed(QString text, App app, RequestScope scope);
     Task<Outcome> pasteOrType(QString text, App app, Options options, RequestScope scope);
+    Task<Outcome> write(QString text, App app, Options options, bool intoTerminal, bool cameForward,
+                        RequestScope scope);
     Task<Outcome> inFront(QString text, App app, Options options, bool intoTerminal, RequestScope scope);
 
     Platform m_computer;
