@@ -8,6 +8,7 @@
 #pragma once
 
 #include "base/Clock.h"
+#include "base/Subscription.h"
 
 #include <QKeyCombination>
 #include <QPointF>
@@ -31,6 +32,10 @@ public:
 
     // An open menu has the keyboard: keys go to it, whatever is in front.
     virtual bool menuHasKeyboard() const = 0;
+
+    // What the person types waits until this ends, and goes to whatever is in front then. Without effect where the desktop
+    // lets no program do that.
+    virtual Subscription holdPersonsKeys() = 0;
 
     // Each of these says whether the event went out, in the order of the calls. Not every app takes events while it is in
     // the background: some are known to and say no here, of others look at what became of it.

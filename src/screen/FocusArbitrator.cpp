@@ -54,6 +54,7 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         auto name = borrow.app.name.isEmpty() ? "App" : borrow.app.name;
         bool yielded = co_await awaitUserYield(name, borrow.reason, scope);
         if (!yielded) throw FocusError(name);
+        held.keys = m_computer.input.holdPersonsKeys();
     }
     if (borrow.staysBehind && !isInFront()) apps.keepBehind(borrow.app);
     if (comesForward) {
@@ -106,7 +107,10 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     // The person may have gone elsewhere by themselves.
     auto front = apps.frontmost();
     bool isWhereWeLeftIt = !front || *front == borrow.app;
-    if (held.previous && isWhereWeLeftIt && apps.isRunning(*held.previous)) apps.activate(*held.previous);
+    if (!held.previous || !isWhereWeLeftIt || !apps.isRunning(*held.previous)) co_return;
+    apps.activate(*held.previous);
+    for (int test = 0; test < 20 && apps.frontmost() != held.previous; ++test) co_await m_clock.sleep(25ms);
+    co_await m_clock.sleep(25ms);
 }
 
 } // namespace orvane

@@ -71,6 +71,8 @@ public:
 private:
     struct Held {
         Subscription depth;
+        // What the person types meanwhile is for the app that they see before and after.
+        Subscription keys;
         std::optional<App> previous;
     };
     Task<Held> take(Borrow borrow, RequestScope scope);

@@ -335,7 +335,8 @@ Task<bool> ScreenSession::inFront(QString reason, std::optional<QPointF> at, std
     if (!app) {
         auto working = targetApp(scope);
         auto name = working ? working->name : QString("App");
-        bool yielded = co_await arbitrator.awaitUserYield(name, reason, scope);
+        bool yielded = arbitrator.canPostGlobalInput();
+        if (!yielded) yielded = co_await arbitrator.awaitUserYield(name, reason, scope);
         if (!yielded) co_return false;
         co_return co_await work();
     }

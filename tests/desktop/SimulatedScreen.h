@@ -52,6 +52,8 @@ public:
     Duration idle = 1h;
     // A menu that is open takes every key, and Escape closes it.
     bool isMenuOpen = false;
+    // What the person types waits.
+    bool isHolding = false;
     std::vector<QKeyCombination> keysInMenu;
 
     // What went out, in order.
@@ -68,6 +70,10 @@ public:
     }
     Duration sinceLastInput() const override { return idle; }
     bool menuHasKeyboard() const override { return isMenuOpen; }
+    Subscription holdPersonsKeys() override {
+        isHolding = true;
+        return Subscription([this] { isHolding = false; });
+    }
     bool press(QKeyCombination key, Target window = {}) override;
     Task<bool> type(QString text, Target window, std::stop_token stop) override;
     bool button(bool down, QPointF at, Target window = {}) override;

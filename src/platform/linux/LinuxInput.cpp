@@ -1,6 +1,7 @@
 #include "platform/linux/LinuxInput.h"
 
 #include "platform/linux/Bus.h"
+#include "platform/linux/HeldKeys.h"
 #include "platform/linux/XKeys.h"
 
 #include <QRegularExpression>
@@ -79,6 +80,11 @@ bool LinuxInput::menuHasKeyboard() const {
         xcb_flush(connection);
     }
     return taken && taken->status == XCB_GRAB_STATUS_ALREADY_GRABBED;
+}
+
+Subscription LinuxInput::holdPersonsKeys() {
+    if (!canFake()) return {};
+    return Subscription([held = std::make_shared<HeldKeys>()]() mutable { held.reset(); });
 }
 
 // ---- What Orvane does

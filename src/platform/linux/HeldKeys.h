@@ -1,0 +1,34 @@
+// Keeps what the person types while it lives, and types it afterwards into whatever is in front then: an app that Orvane has
+// brought forward for a moment gets none of it. What Orvane itself presses goes its way.
+#pragma once
+
+#include "platform/linux/XServer.h"
+
+#include <QTimer>
+
+#include <xcb/xinput.h>
+
+namespace orvane {
+
+class HeldKeys {
+public:
+    HeldKeys();
+    ~HeldKeys();
+
+private:
+    void read();
+    void letGo();
+
+    // Events come to whoever has asked for them: a connection of its own keeps them apart.
+    XServer m_server;
+    std::vector<xcb_input_device_id_t> m_keyboards;
+    struct Stroke {
+        bool isDown;
+        xcb_keycode_t key;
+    };
+    std::vector<Stroke> m_strokes;
+    // Nobody is to find their keyboard dead.
+    QTimer m_longest;
+};
+
+} // namespace orvane
