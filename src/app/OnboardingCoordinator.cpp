@@ -43,11 +43,7 @@ void OnboardingCoordinator::show(OrvaneRuntime* running) {
     place();
     // Its pages say all that.
     m_services.island.setNoticesWait(true);
-    auto writeTitle = [this](AppLanguage language) {
-        m_window->setTitle(L10n::text(L10n::Key::suWindowTitle, language));
-    };
-    m_language = core.kernel->languageMode().observe(writeTitle);
-    writeTitle(core.kernel->languageMode().language());
+    m_window->setTitle(L10n::Key::suWindowTitle, core.kernel->languageMode());
     m_window->bringToFront();
     // Keeps the page, from the first one on: a setup that was begun and not finished opens again at the next start.
     m_setup->go(m_setup->step());
@@ -91,7 +87,6 @@ void OnboardingCoordinator::connect(OrvaneRuntime& runtime) {
 
 void OnboardingCoordinator::close() {
     m_services.island.setNoticesWait(false);
-    m_language.end();
     m_hand.end();
     // The view first: it still shows the model.
     m_window.reset();

@@ -45,7 +45,7 @@ private:
     std::unique_ptr<SetupModel> m_setup;
     std::unique_ptr<ViewWindow> m_window;
     bool m_isFinished = false;
-    Subscription m_language, m_hand;
+    Subscription m_hand;
 };
 
 } // namespace orvane

@@ -20,8 +20,7 @@ void SettingsWindow::show(SettingsPane pane) {
     QObject::connect(window, &QWindow::activeChanged, window, [this, window] {
         if (onActive) onActive(window->isActive());
     });
-    m_languageChanges = core.kernel->languageMode().observe([this](auto&) { writeTitle(); });
-    writeTitle();
+    m_window->setTitle(L10n::Key::settingsTitle, core.kernel->languageMode());
     place();
     m_window->bringToFront();
 }
@@ -49,11 +48,6 @@ void SettingsWindow::place() {
     for (const auto& display : m_services.core.computer.displays.all()) {
         if (display.visible.contains(wanted)) m_window->setGeometry(wanted);
     }
-}
-
-void SettingsWindow::writeTitle() {
-    m_window->setTitle(
-        L10n::text(L10n::Key::settingsTitle, m_services.core.kernel->languageMode().language()));
 }
 
 } // namespace orvane

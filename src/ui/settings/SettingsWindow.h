@@ -23,13 +23,11 @@ public:
 
 private:
     void place();
-    void writeTitle();
 
     QQmlEngine& m_engine;
     SettingsServices m_services;
     std::unique_ptr<SettingsModel> m_model;
     std::unique_ptr<ViewWindow> m_window;
-    Subscription m_languageChanges;
 };
 
 } // namespace orvane

@@ -67,6 +67,12 @@ void ViewWindow::closeEvent(QCloseEvent* event) {
         Qt::QueuedConnection);
 }
 
+void ViewWindow::setTitle(L10n::Key title, const LanguageMode& language) {
+    auto write = [this, title](AppLanguage now) { setTitle(L10n::text(title, now)); };
+    m_languageChanges = language.observe(write);
+    write(language.language());
+}
+
 void ViewWindow::bringToFront() {
     setVisible(true);
     raise();

@@ -3,11 +3,13 @@
 // floats. Main thread.
 //
 //     m_window = std::make_unique<ViewWindow>(engine, displays, {"setup/SetupView", {{"setup", model}}});
-//     m_window->setTitle(…);
+//     m_window->setTitle(L10n::Key::suWindowTitle, languageMode);
 //     m_window->onClose = [this] { m_window.reset(); };
 //     m_window->bringToFront();
 #pragma once
 
+#include "foundation/L10n.h"
+#include "foundation/LanguageMode.h"
 #include "platform/Displays.h"
 
 #include <QVariantMap>
@@ -41,6 +43,10 @@ public:
 
     QQuickItem& view() const { return *m_view; }
 
+    // In the person's language, also when they change it while the window is open.
+    void setTitle(L10n::Key title, const LanguageMode& language);
+    using QQuickWindow::setTitle;
+
     // Shown, before all others, with the keyboard.
     void bringToFront();
 
@@ -59,6 +65,7 @@ private:
 
     const Displays& m_displays;
     QQuickItem* m_view;
+    Subscription m_languageChanges;
 };
 
 } // namespace orvane
