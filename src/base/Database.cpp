@@ -79,7 +79,7 @@ Database::Database(const QString& path) : m_path(path) {
     if (integer("PRAGMA page_count") == 0) run("PRAGMA auto_vacuum = INCREMENTAL");
     // With 16 MB kept in memory, a search over all rows need not go back to the file.
     runScript("PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON;"
-              "PRAGMA cache_size = -16000;");
+              "PRAGMA cache_size = -16000; PRAGMA secure_delete = ON;");
     restrictAccess();
 }
 

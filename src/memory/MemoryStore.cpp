@@ -234,31 +234,35 @@ Task<std::vector<Entry>> MemoryStore::episodes(int limit) {
     });
 }
 
+static int erase(Database& database, const QString& condition, const Database::Values& values = {}) {
+    int erased = database.run("DELETE FROM memories WHERE " + condition, values);
+    // Until then the words can still be read in the index.
+    if (erased > 0) database.run("INSERT INTO memories_fts(memories_fts) VALUES('optimize')");
+    return erased;
+}
+
 Task<bool> MemoryStore::forget(qint64 id) {
     ++m_erasures;
-    return m_database->run(
-        [=](Database& database) { return database.run("DELETE FROM memories WHERE id = ?", {id}) > 0; });
+    return m_database->erase([=](Database& database) { return erase(database, "id = ?", {id}) > 0; });
 }
 
 Task<int> MemoryStore::forgetFromThread(QString threadID) {
     ++m_erasures;
-    return m_database->run([=](Database& database) {
-        return database.run("DELETE FROM memories WHERE source_thread_id = ? AND pinned = 0", {threadID});
+    return m_database->erase([=](Database& database) {
+        return erase(database, "source_thread_id = ? AND pinned = 0", {threadID});
     });
 }
 
 Task<int> MemoryStore::forgetFromThreads() {
     ++m_erasures;
-    return m_database->run([](Database& database) {
-        return database.run("DELETE FROM memories WHERE source_thread_id IS NOT NULL AND pinned = 0");
-    });
+    return m_database->erase(
+        [](Database& database) { return erase(database, "source_thread_id IS NOT NULL AND pinned = 0"); });
 }
 
 Task<> MemoryStore::forgetEverything() {
     ++m_erasures;
-    return m_database->erase([](Database& database) {
+    return m_database->eraseAll([](Database& database) {
         database.run("DELETE FROM memories");
-        // Until then the words can still be read in the index.
         database.run("INSERT INTO memories_fts(memories_fts) VALUES('rebuild')");
     });
 }

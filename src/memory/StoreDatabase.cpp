@@ -6,6 +6,8 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include <limits>
+
 namespace orvane {
 
 StoreDatabase::StoreDatabase(const char* workerName, const QString& dataRoot, const QString& fileName,
@@ -43,6 +45,36 @@ static void throwIfFull(const DatabaseError& error) {
     if (error.cause == DatabaseError::Cause::fullDisk) throw error;
 }
 
+// The first id behind a damaged place from which the table can be read again. A damaged page hides some rows. One that leads
+// to others hides thousands, so the steps grow.
+static std::optional<qint64> behindDamage(Database& database, const QString& table, qint64 damaged) {
+    auto seek = QString("SELECT rowid FROM damaged.%1 NOT INDEXED WHERE rowid >= ? ORDER BY rowid LIMIT 1")
+                    .arg(table);
+    auto canRead = [&](qint64 id) {
+        try {
+            database.integer(seek, {id});
+            return true;
+        } catch (const DatabaseError& error) {
+            throwIfFull(error);
+            return false;
+        }
+    };
+    constexpr auto last = std::numeric_limits<qint64>::max();
+    qint64 step = 1;
+    for (int tries = 1; damaged <= last - step; ++tries) {
+        if (canRead(damaged + step)) break;
+        damaged += step;
+        if (tries % 1000 == 0) step *= 2;
+    }
+    if (damaged > last - step) return {};
+    auto readable = damaged + step;
+    while (readable - damaged > 1) {
+        auto middle = damaged + (readable - damaged) / 2;
+        (canRead(middle) ? readable : damaged) = middle;
+    }
+    return readable;
+}
+
 static void copyRows(Database& database, const QString& table) {
     QString columns;
     auto shared =
@@ -54,16 +86,20 @@ static void copyRows(Database& database, const QString& table) {
     auto copy =
         QString("INSERT OR IGNORE INTO main.%1 (rowid, %2) SELECT rowid, %2 FROM damaged.%1 WHERE rowid = ?")
             .arg(table, columns);
-    // Damage ends a walk, and the other one comes up to it from behind.
-    for (auto* direction : {"ASC", "DESC"}) {
+    auto walk =
+        QString("SELECT rowid FROM damaged.%1 NOT INDEXED WHERE rowid >= ? ORDER BY rowid").arg(table);
+    std::optional<qint64> from = std::numeric_limits<qint64>::min();
+    // Ids begin with 1.
+    qint64 reached = 0;
+    while (from) {
         try {
-            auto rows = database.query(
-                QString("SELECT rowid FROM damaged.%1 NOT INDEXED ORDER BY rowid %2").arg(table, direction));
+            auto rows = database.query(walk, {*from});
             while (rows.next()) {
+                reached = rows.integer(0);
                 try {
-                    database.run(copy, {rows.integer(0)});
+                    database.run(copy, {reached});
                 } catch (const DatabaseError& error) {
-                    // This row is lost, or what it belongs to.
+                    // This row is lost.
                     throwIfFull(error);
                 }
             }
@@ -71,6 +107,7 @@ static void copyRows(Database& database, const QString& table) {
         } catch (const DatabaseError& error) {
             throwIfFull(error);
         }
+        from = behindDamage(database, table, reached);
     }
 }
 
@@ -78,6 +115,8 @@ static void copyRows(Database& database, const QString& table) {
 static void copyTables(Database& database, const QString& damagedFile) {
     try {
         database.run("ATTACH ? AS damaged", {damagedFile});
+        // Rows outlive those that they belong to. Who prepares the database knows what becomes of them.
+        database.run("PRAGMA foreign_keys = OFF");
         // As they were created: what others refer to comes first.
         auto tables = database.query(
             "SELECT s.name FROM main.sqlite_schema s JOIN pragma_table_list l ON l.name = s.name "
@@ -120,7 +159,7 @@ DatabaseError StoreDatabase::worded(const DatabaseError& error) const {
     return {error.kind, (opening ? m_wording.cannotOpen : m_wording.query) + error.description};
 }
 
-Task<> StoreDatabase::erase(std::function<void(Database&)> function) {
+Task<> StoreDatabase::eraseAll(std::function<void(Database&)> function) {
     return run([this, function = std::move(function)](Database& database) {
         function(database);
         database.checkpoint();

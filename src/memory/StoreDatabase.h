@@ -45,9 +45,17 @@ public:
         });
     }
 
-    // For those who delete all: what the function deleted cannot be read in the files either, nor in what was set
-    // aside.
-    Task<> erase(std::function<void(Database&)> function);
+    // For what the person deletes: afterwards it cannot be read in the files either.
+    template <class Function>
+    auto erase(Function function) -> Task<std::invoke_result_t<Function, Database&>> {
+        return run([function = std::move(function)](Database& database) {
+            auto result = function(database);
+            database.checkpoint();
+            return result;
+        });
+    }
+    // The same for all that there is, what was set aside included.
+    Task<> eraseAll(std::function<void(Database&)> function);
 
     // Both do nothing on a store that is closed.
     Task<> checkpoint();

@@ -59,6 +59,25 @@ static void deleteFormatLeaks(Database& database) {
     }
 }
 
+// Of a damaged file, a conversation may be lost and its messages not.
+static void restoreThreads(Database& database) {
+    auto lost = database.query(R"(
+        SELECT conversation_id, MIN(created_at), MAX(created_at), MAX(id),
+               (SELECT r.content FROM messages r
+                WHERE r.conversation_id = m.conversation_id AND r.role = 'user' AND r.verified = 1
+                ORDER BY r.id LIMIT 1)
+        FROM messages m
+        WHERE conversation_id NOT IN (SELECT id FROM conversations)
+        GROUP BY conversation_id)");
+    while (lost.next()) {
+        database.run(
+            "INSERT INTO conversations (id, title, created_at, updated_at, consolidated_through_msg_id) "
+            "VALUES (?, ?, ?, ?, ?)",
+            {lost.text(0), ThreadStore::deriveTitle(lost.text(4)), lost.real(1), lost.real(2),
+             lost.integer(3)});
+    }
+}
+
 static void deleteOldThreads(Database& database) {
     int deleted = database.run(R"(
         DELETE FROM conversations
@@ -69,6 +88,7 @@ static void deleteOldThreads(Database& database) {
 static void prepare(Database& database) {
     createTables(database);
     try {
+        restoreThreads(database);
         deleteFormatLeaks(database);
         deleteOldThreads(database);
     } catch (const DatabaseError& error) {
@@ -178,12 +198,14 @@ Task<> ThreadStore::updateThreadMeta(QString id, Changes changes) {
 }
 
 Task<> ThreadStore::deleteThread(QString id) {
-    return m_database->run(
-        [=](Database& database) { database.run("DELETE FROM conversations WHERE id = ?", {id}); });
+    auto remove = [id](Database& database) {
+        return database.run("DELETE FROM conversations WHERE id = ?", {id});
+    };
+    co_await m_database->erase(remove);
 }
 
 Task<> ThreadStore::deleteAll() {
-    return m_database->erase([](Database& database) {
+    return m_database->eraseAll([](Database& database) {
         Transaction change(database);
         database.run("DELETE FROM messages");
         database.run("DELETE FROM conversations");

@@ -123,7 +123,10 @@ void PeopleBook::forget(const Alias& alias) {
     save(std::move(aliases));
 }
 
-void PeopleBook::forgetAll() { save({}); }
+void PeopleBook::forgetAll() {
+    save({});
+    if (!Files::removeSetAside(m_file)) throw Error("Could not remove all that was set aside of " + m_file);
+}
 
 // ---- Contacts
 

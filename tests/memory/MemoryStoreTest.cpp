@@ -181,10 +181,20 @@ TEST_F(MemoryStoreTest, whatIsErasedCannotBeReadInTheFiles) {
             *Files::read(folder.path("memory.sqlite")) + *Files::read(folder.path("memory.sqlite-wal"));
         return bytes.contains("xylophone");
     };
-    await(store->remember({.content = "Plays the xylophone"}));
+    for (int i = 0; i < 50; ++i) await(store->remember({.content = "Fact number " + QString::number(i)}));
+    auto plays = [&] {
+        return await(store->remember({.content = "Plays the xylophone", .sourceThreadID = "t1"})).id;
+    };
+    auto id = plays();
     EXPECT_TRUE(isInFiles());
+    await(store->forget(id));
+    EXPECT_FALSE(isInFiles()) << "that one alone";
+    plays();
+    await(store->forgetFromThread("t1"));
+    EXPECT_FALSE(isInFiles()) << "with its conversation";
+    plays();
     await(store->forgetEverything());
-    EXPECT_FALSE(isInFiles());
+    EXPECT_FALSE(isInFiles()) << "all";
 }
 
 TEST_F(MemoryStoreTest, aDamagedFileCostsWhatCannotBeReadAndNoMore) {

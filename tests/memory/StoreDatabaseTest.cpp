@@ -53,4 +53,60 @@ TEST(StoreDatabase, aFileThatCannotBeMendedNowIsMendedLater) {
     EXPECT_FALSE(QFileInfo::exists(path + ".damaged.rebuilt"));
 }
 
+// Readable by their ids, that is: where one damaged page leads to others, those have no ids any more.
+TEST(StoreDatabase, keepsEveryRowThatCanStillBeRead) {
+    auto prepare = [](Database& database) {
+        database.runScript("CREATE TABLE IF NOT EXISTS notes (id INTEGER PRIMARY KEY, text TEXT)");
+    };
+    // Pages of the table, as shares of all that are of this kind.
+    struct Damage {
+        const char* pages;
+        std::vector<double> places;
+    };
+    for (const Damage& damage : {Damage{"leaf", {0.2, 0.8}}, Damage{"leaf", {0, 0.5, 1}},
+                                 Damage{"internal", {0.5}}, Damage{"internal", {0, 1}}}) {
+        TemporaryFolder folder;
+        auto path = folder.path("notes.sqlite");
+        std::vector<qint64> pages;
+        {
+            Database notes(path);
+            prepare(notes);
+            notes.run("WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 12000) "
+                      "INSERT INTO notes SELECT i * 3, hex(randomblob(400)) FROM n");
+            auto found = notes.query("SELECT pageno FROM dbstat WHERE name = 'notes' AND pagetype = ? "
+                                     "AND path != '/' ORDER BY path",
+                                     {damage.pages});
+            while (found.next()) pages.push_back(found.integer(0));
+            notes.checkpoint();
+        }
+        ASSERT_GE(pages.size(), damage.places.size());
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        for (double place : damage.places) {
+            file.seek((pages[size_t(place * double(pages.size() - 1))] - 1) * 4096);
+            file.write(QByteArray(4096, 'x'));
+        }
+        file.close();
+
+        int readable = 0;
+        {
+            Database notes(path);
+            for (int id = 3; id <= 36000; id += 3) {
+                try {
+                    readable += notes.integer("SELECT length(text) FROM notes WHERE id = ?", {id}) == 800;
+                } catch (const DatabaseError&) {
+                    // Lost.
+                }
+            }
+        }
+        StoreDatabase store("notes", folder.path(), "notes.sqlite", {}, prepare);
+        auto count = [](Database& database) {
+            return database.integer("SELECT count(*) FROM notes WHERE length(text) = 800");
+        };
+        EXPECT_EQ(await(store.run(count)), readable) << damage.pages << " " << damage.places.size();
+        EXPECT_GT(readable, 3000);
+        EXPECT_LT(readable, 12000);
+    }
+}
+
 } // namespace orvane

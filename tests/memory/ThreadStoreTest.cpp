@@ -56,6 +56,22 @@ TEST_F(ThreadStoreTest, aThreadTakesItsTitleFromTheFirstVerifiedRequest) {
     EXPECT_EQ(ThreadStore::deriveTitle(QString(49, 'x')), QString(47, 'x') + "…");
 }
 
+TEST_F(ThreadStoreTest, messagesOutliveALostThread) {
+    auto id = newThread();
+    say(id, "user", "book a table");
+    say(id, "assistant", "Booked.");
+    await(store->close());
+    {
+        Database threads(folder.path("threads.sqlite"));
+        threads.run("PRAGMA foreign_keys = OFF");
+        threads.run("DELETE FROM conversations");
+    }
+    reopen();
+    EXPECT_EQ(await(store->thread(id)).value_or(ThreadStore::Thread()).title, "book a table");
+    EXPECT_THAT(await(store->messages(id, 9)), SizeIs(2));
+    EXPECT_THAT(await(store->unconsolidatedVerifiedMessages(id)), IsEmpty()) << "what it taught is known";
+}
+
 TEST_F(ThreadStoreTest, threadsAreListedChangedAndDeleted) {
     auto first = newThread("first");
     clock.advance(1s);
