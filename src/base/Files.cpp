@@ -7,7 +7,8 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QRandomGenerator>
+
+#include <mutex>
 
 #include <cstdio>
 #include <fcntl.h>
@@ -27,12 +28,12 @@ void writeAll(int fd, QByteArrayView bytes, const QString& path) {
     }
 }
 
-// Beside the file and named after it. A name may have 255 bytes, and some have nearly all of them.
+// Beside the file and always the same for it, so that what a crash leaves there goes with the next write. A name may have
+// 255 bytes, and some have nearly all of them.
 QByteArray temporaryName(const QString& path) {
     auto name = path.section('/', -1), folder = path.chopped(name.size());
     while (QFile::encodeName(name).size() > 240) name.chop(1);
-    auto number = QString::number(QRandomGenerator::global()->generate(), 16);
-    return QFile::encodeName(folder + name + "." + number + ".tmp");
+    return QFile::encodeName(folder + "." + name + ".orvane-tmp");
 }
 
 Error changed() { return Error("it was changed or replaced since the person was asked, and stays as it is"); }
@@ -83,6 +84,7 @@ std::optional<QByteArray> read(const QString& path) {
 }
 
 std::optional<QByteArray> readOwn(const QString& path) {
+    ::unlink(temporaryName(path));
     auto bytes = read(path);
     if (!bytes && QFileInfo::exists(path)) setAside(path);
     return bytes;
@@ -94,27 +96,38 @@ static void put(const QString& path, const QByteArray& bytes, int rights,
     auto folder = QFileInfo(path).absolutePath();
     makeFolder(folder);
     auto name = temporaryName(path);
-    {
-        // Without a name until it is whole: whatever ends us meanwhile leaves no half file. Not every file system can.
-        Descriptor file(::open(QFile::encodeName(folder), O_TMPFILE | O_WRONLY | O_CLOEXEC, rights));
-        bool isNameless = file.fd >= 0;
-        if (!isNameless) file = ::open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights);
-        if (file.fd < 0) throw Error::fromErrno("Could not create " + path);
-        try {
-            writeAll(file.fd, bytes, path);
-            if (::fsync(file.fd) != 0) throw Error::fromErrno("Could not write " + path);
+    // Two that write the same file at once share its temporary name.
+    static std::mutex naming;
+    std::unique_lock lock(naming, std::defer_lock);
+    auto takeName = [&] {
+        lock.lock();
+        ::unlink(name);
+    };
+    // Without a name until it is whole: whatever ends us meanwhile leaves no half file. Not every file system can.
+    Descriptor file(::open(QFile::encodeName(folder), O_TMPFILE | O_WRONLY | O_CLOEXEC, rights));
+    bool isNameless = file.fd >= 0;
+    if (!isNameless) {
+        takeName();
+        file = ::open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights);
+    }
+    if (file.fd < 0) throw Error::fromErrno("Could not create " + path);
+    try {
+        writeAll(file.fd, bytes, path);
+        if (::fsync(file.fd) != 0) throw Error::fromErrno("Could not write " + path);
+        if (isNameless) {
+            takeName();
             auto self = "/proc/self/fd/" + QByteArray::number(file.fd);
-            if (isNameless && ::linkat(AT_FDCWD, self, AT_FDCWD, name, AT_SYMLINK_FOLLOW) != 0)
+            if (::linkat(AT_FDCWD, self, AT_FDCWD, name, AT_SYMLINK_FOLLOW) != 0)
                 throw Error::fromErrno("Could not create " + path);
-            if (seen) {
-                replace(name, QFile::encodeName(path), *seen);
-            } else if (::rename(name, QFile::encodeName(path)) != 0) {
-                throw Error::fromErrno("Could not replace " + path);
-            }
-        } catch (...) {
-            ::unlink(name);
-            throw;
         }
+        if (seen) {
+            replace(name, QFile::encodeName(path), *seen);
+        } else if (::rename(name, QFile::encodeName(path)) != 0) {
+            throw Error::fromErrno("Could not replace " + path);
+        }
+    } catch (...) {
+        if (lock) ::unlink(name);
+        throw;
     }
     flushFolder(path);
 }
@@ -214,6 +227,7 @@ bool removeSetAside(const QString& path) {
 bool remove(const QString& path) {
     QFileInfo info(path);
     if (info.isDir() && !info.isSymLink()) return QDir(path).removeRecursively();
+    ::unlink(temporaryName(path));
     return QFile::remove(path) || !(info.exists() || info.isSymLink());
 }
 

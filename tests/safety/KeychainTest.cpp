@@ -122,7 +122,7 @@ TEST(FileSecrets, KeepsEachSecretInAPrivateFile) {
     ASSERT_EQ(files.size(), 2);
     for (const auto& file : files) EXPECT_EQ(file.permissions() & 0x0177, 0);
     // What a crash left goes too.
-    Files::write(folder.path("secrets/com.orvane.os.vault.secrets.1f.tmp"), "one");
+    Files::write(folder.path("secrets/.com.orvane.os.vault.secrets.orvane-tmp"), "one");
     secrets.remove(item);
     EXPECT_EQ(secrets.read(item), std::nullopt);
     EXPECT_EQ(secrets.read(strange), "two");

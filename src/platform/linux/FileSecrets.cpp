@@ -2,7 +2,6 @@
 
 #include "base/Files.h"
 
-#include <QDir>
 #include <QFileInfo>
 #include <QUrl>
 
@@ -22,20 +21,10 @@ void FileSecrets::write(const Item& item, const QByteArray& secret) {
     } catch (const Error& error) {
         throw Failure(Failure::Kind::failed, error.description);
     }
-    removeLeftovers(item);
 }
 
 void FileSecrets::remove(const Item& item) {
-    removeLeftovers(item);
     if (!Files::remove(path(item))) throw Failure(Failure::Kind::failed, "Could not remove " + path(item));
-}
-
-// A crash in the midst of writing leaves a copy under a temporary name.
-void FileSecrets::removeLeftovers(const Item& item) {
-    QFileInfo file(path(item));
-    for (const auto& name : file.dir().entryList({file.fileName() + ".*.tmp"}, QDir::Files | QDir::Hidden)) {
-        Files::remove(file.dir().filePath(name));
-    }
 }
 
 QString FileSecrets::path(const Item& item) const {

@@ -16,7 +16,6 @@ public:
 
 private:
     QString path(const Item& item) const;
-    void removeLeftovers(const Item& item);
 
     QString m_folder;
 };
