@@ -68,13 +68,22 @@ TEST(SensorsTest, TellsOfShortMemoryAlsoWhereTheKernelWakesNobody) {
     ASSERT_EQ(::write(file.fd, text.data(), size_t(text.size())), text.size());
     ASSERT_EQ(::fcntl(file.fd, F_ADD_SEALS, F_SEAL_WRITE), 0);
 
+    TemporaryFolder folder;
+    auto left = [&](const char* kilobytes) {
+        Files::write(folder.path("meminfo"),
+                     QByteArray("MemTotal: 24000000 kB\nMemAvailable: ") + kilobytes + " kB\n");
+    };
+    left("2000000");
     ManualClock clock;
-    LinuxMemory memory(clock, "/proc/self/fd/" + QString::number(file.fd));
+    LinuxMemory memory(clock, "/proc/self/fd/" + QString::number(file.fd), folder.path("meminfo"));
     int warnings = 0;
     auto watching =
         memory.pressed.connect([&](Memory::Pressure now) { warnings += now == Memory::Pressure::warning; });
     clock.advance(67s);
     EXPECT_EQ(warnings, 2) << "again while it lasts";
+    left("19000000");
+    clock.advance(67s);
+    EXPECT_EQ(warnings, 2) << "programs wait, but not for want of memory";
 }
 
 TEST(SensorsTest, ReadsThisComputersMemory) {

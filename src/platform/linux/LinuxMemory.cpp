@@ -17,6 +17,9 @@ namespace {
 // In percent of the time: some program waited for memory, or all did.
 constexpr double warningShare = 10;
 constexpr double criticalShare = 30;
+// Of all memory: less than that is left.
+constexpr double warningLeft = 0.2;
+constexpr double criticalLeft = 0.1;
 
 // "MemAvailable:    16389216 kB"
 std::optional<qint64> kilobytes(const QByteArray& text, const char* name) {
@@ -27,14 +30,10 @@ std::optional<qint64> kilobytes(const QByteArray& text, const char* name) {
     return {};
 }
 
-std::optional<qint64> memoryInfo(const char* name) {
-    return kilobytes(Files::read("/proc/meminfo").value_or(""), name);
-}
-
 } // namespace
 
-LinuxMemory::LinuxMemory(Clock& clock, QString pressureFile)
-    : m_clock(clock), m_pressureFile(std::move(pressureFile)) {
+LinuxMemory::LinuxMemory(Clock& clock, QString pressureFile, QString memoryFile)
+    : m_clock(clock), m_pressureFile(std::move(pressureFile)), m_memoryFile(std::move(memoryFile)) {
     bool wakes = watch(m_warning, "some 200000 2000000", Pressure::warning)
                  && watch(m_critical, "full 600000 2000000", Pressure::critical);
     if (!wakes && pressure()) lookAgain(1min);
@@ -48,7 +47,8 @@ bool LinuxMemory::watch(Watch& watch, const char* trigger, Pressure pressure) {
         // Kernels also wake for what was long ago, once, when somebody begins to watch. What lasts wakes
         // us again two seconds later, and has left its trace by then.
         auto now = shares();
-        if (now && (pressure == Pressure::critical ? now->all : now->some) >= 1) pressed.send(pressure);
+        if (now && (pressure == Pressure::critical ? now->all : now->some) >= 1 && isShort(pressure))
+            pressed.send(pressure);
     });
     return true;
 }
@@ -60,6 +60,19 @@ void LinuxMemory::lookAgain(Duration later) {
         lookAgain(now == Pressure::normal ? 1min : 5s);
         if (now != Pressure::normal) pressed.send(now);
     });
+}
+
+std::optional<qint64> LinuxMemory::memoryInfo(const char* name) const {
+    return kilobytes(Files::read(m_memoryFile).value_or(""), name);
+}
+
+bool LinuxMemory::isShort(Pressure pressure) const {
+    auto available = memoryInfo("MemAvailable:"), total = memoryInfo("MemTotal:");
+    if (!available || !total) return true;
+    // The kernel would give up the model that we read from the disk, and that is what we work with.
+    auto ours = kilobytes(Files::read("/proc/self/status").value_or(""), "RssFile:").value_or(0);
+    double least = pressure == Pressure::critical ? criticalLeft : warningLeft;
+    return double(*available - ours) < least * double(*total);
 }
 
 // What is installed, in blocks. "MemTotal" lacks what the kernel and the graphics processor keep for themselves.
@@ -82,8 +95,7 @@ std::optional<qint64> LinuxMemory::footprintBytes() const {
 }
 
 std::optional<qint64> LinuxMemory::swapUsedBytes() const {
-    auto info = Files::read("/proc/meminfo").value_or("");
-    auto total = kilobytes(info, "SwapTotal:"), free = kilobytes(info, "SwapFree:");
+    auto total = memoryInfo("SwapTotal:"), free = memoryInfo("SwapFree:");
     if (!total || !free) return {};
     return *total - *free;
 }
@@ -101,8 +113,8 @@ std::optional<LinuxMemory::Shares> LinuxMemory::shares() const {
 std::optional<Memory::Pressure> LinuxMemory::pressure() const {
     auto now = shares();
     if (!now) return {};
-    if (now->all >= criticalShare) return Pressure::critical;
-    return now->some >= warningShare ? Pressure::warning : Pressure::normal;
+    if (now->all >= criticalShare && isShort(Pressure::critical)) return Pressure::critical;
+    return now->some >= warningShare && isShort(Pressure::warning) ? Pressure::warning : Pressure::normal;
 }
 
 } // namespace orvane

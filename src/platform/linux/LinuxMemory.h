@@ -13,7 +13,8 @@ namespace orvane {
 
 class LinuxMemory : public Memory {
 public:
-    explicit LinuxMemory(Clock& clock, QString pressureFile = "/proc/pressure/memory");
+    explicit LinuxMemory(Clock& clock, QString pressureFile = "/proc/pressure/memory",
+                         QString memoryFile = "/proc/meminfo");
 
     qint64 physicalBytes() const override;
     std::optional<qint64> availableBytes() const override;
@@ -27,6 +28,9 @@ private:
         double some = 0, all = 0;
     };
     std::optional<Shares> shares() const;
+    // Programs also wait where there is plenty, say for a file that was just opened.
+    bool isShort(Pressure pressure) const;
+    std::optional<qint64> memoryInfo(const char* name) const;
     // The kernel wakes us when programs waited longer than this share of the last two seconds.
     struct Watch {
         Descriptor file;
@@ -38,7 +42,7 @@ private:
     void lookAgain(Duration later);
 
     Clock& m_clock;
-    QString m_pressureFile;
+    QString m_pressureFile, m_memoryFile;
     Watch m_warning, m_critical;
     Subscription m_look;
 };
