@@ -2,18 +2,28 @@
 #include "app/OrvaneApp.h"
 #include "app/SoleInstance.h"
 #include "foundation/BuildIdentifier.h"
+#include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/linux/EndingSignals.h"
 #include "platform/linux/FileSecrets.h"
 #include "platform/linux/LinuxPlatform.h"
 #include "platform/linux/SecretServiceSecrets.h"
+#include "platform/linux/XServer.h"
 
 #include <QApplication>
+#include <QCommandLineParser>
+#include <QMessageBox>
+#include <QTemporaryDir>
 
 #include <cstdio>
 #include <unistd.h>
 
 using namespace orvane;
+
+static int refuse(const QString& reason) {
+    std::fprintf(stderr, "%s\n", qPrintable(reason));
+    return 1;
+}
 
 int main(int argc, char** argv) {
     OrvaneLog::takeQtMessages();
@@ -21,11 +31,9 @@ int main(int argc, char** argv) {
     // The island knows where it belongs on an X server; elsewhere the desktop would decide.
     bool prefersX = qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
     if (prefersX) {
-        if (qEnvironmentVariableIsEmpty("DISPLAY")) {
-            std::fputs(
-                "Orvane needs a desktop. Start it from an X11 session, or a Wayland one with XWayland.\n",
-                stderr);
-            return 1;
+        if (!XServer().isConnected()) {
+            return refuse(
+                "Orvane needs a desktop. Start it from an X11 session, or a Wayland one with XWayland.");
         }
         qputenv("QT_QPA_PLATFORM", "xcb");
     }
@@ -35,18 +43,38 @@ int main(int argc, char** argv) {
     QApplication::setApplicationName("Orvane");
     QApplication::setDesktopFileName("com.orvane.os");
     QApplication::setQuitOnLastWindowClosed(false);
-    // `orvane --settings`
+    QCommandLineParser parser;
+    parser.addHelpOption();
+    parser.addOptions({{"settings", "Open the settings."},
+                       {"model", "Run this GGUF file in place of the chosen model, to try it.", "file"}});
+    parser.process(application);
     using Wish = SoleInstance::Wish;
-    Wish wish = QApplication::arguments().contains("--settings") ? Wish::settings : Wish::chat;
+    Wish wish = parser.isSet("settings") ? Wish::settings : Wish::chat;
     SoleInstance instance(wish);
-    if (!instance.isFirst()) return 0;
+    auto model = parser.value("model");
+    if (!instance.isFirst())
+        return model.isEmpty() ? 0 : refuse("Orvane is running already. Quit it first to try another model.");
 
+    OrvaneCore::Options options{.kernel = {.warmsUp = true}, .patience = 10s};
+    QTemporaryDir modelCache;
     SystemClock clock;
     SecretServiceSecrets keychain;
     FileSecrets secrets(OrvanePaths::standard(buildIdentifier()).secretsFolder);
     LinuxPlatform platform(clock, keychain);
-    OrvaneCore core(clock, platform.ports(), secrets, {.kernel = {.warmsUp = true}});
-    OrvaneApp orvane(core);
+    std::optional<OrvaneCore> core;
+    try {
+        if (!model.isEmpty()) options.useModel(model, modelCache.path());
+        core.emplace(clock, platform.ports(), secrets, std::move(options));
+    } catch (const FolderInUse&) {
+        // In a session that has a bus of its own.
+        auto paths = OrvanePaths::standard(buildIdentifier());
+        auto text = L10n::text(L10n::Key::runsElsewhere, LanguageMode::stored(Settings(paths.settingsFile)));
+        QMessageBox::information(nullptr, "Orvane", text);
+        return refuse(text);
+    } catch (const Error& error) {
+        return refuse(error.description);
+    }
+    OrvaneApp orvane(*core);
     instance.onActivated = [&](Wish wish) {
         return wish == Wish::settings ? orvane.openSettings() : orvane.openChat();
     };

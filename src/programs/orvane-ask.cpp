@@ -17,7 +17,6 @@
 
 #include <QCommandLineParser>
 #include <QEventLoop>
-#include <QFileInfo>
 #include <QGuiApplication>
 #include <QTemporaryDir>
 #include <QTextStream>
@@ -153,21 +152,6 @@ private:
     Duration m_started = steady();
 };
 
-// The file stands in for every model of the catalogue, as if it had been downloaded.
-void useModel(OrvaneCore::Options& options, const QString& file, const QString& cache) {
-    if (!QFileInfo(file).isReadable()) throw Error("Could not read " + file);
-    options.hubCache = {cache};
-    auto repository = options.hubCache.repositoryFolder("local/model");
-    Files::makeFolder(repository + "/refs");
-    Files::write(repository + "/refs/main", "1");
-    Files::makeFolder(repository + "/snapshots/1");
-    QFile::link(QFileInfo(file).absoluteFilePath(), repository + "/snapshots/1/model.gguf");
-    std::vector<ModelManifest::Entry> entries;
-    for (const auto& choice : ModelCatalogue::selectable())
-        entries.push_back({choice.id, "local/model", "main", {{"model.gguf", ""}}});
-    options.manifest = ModelManifest(std::move(entries));
-}
-
 Task<std::vector<QHostAddress>> always(QHostAddress address) {
     std::vector<QHostAddress> addresses{address};
     co_return addresses;
@@ -199,7 +183,7 @@ bool answersAll(const QCommandLineParser& parser, const QString& words, EndingSi
     OrvaneCore::Options options{.provider = isScripted ? &script : nullptr};
     options.kernel.approvalDeliberation = 0s;
     QTemporaryDir modelCache;
-    if (parser.isSet("model")) useModel(options, parser.value("model"), modelCache.path());
+    if (parser.isSet("model")) options.useModel(parser.value("model"), modelCache.path());
     if (parser.isSet("web")) options.kernel.peers = smallWeb(QHostAddress(parser.value("web")));
     if (parser.isSet("home")) options.paths = OrvanePaths::below(parser.value("home"));
     // The person's own ledger goes on only under its key.
@@ -245,9 +229,7 @@ bool answersAll(const QCommandLineParser& parser, const QString& words, EndingSi
 
 int main(int argc, char** argv) {
     EndingSignals ending;
-    if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    }
+    LinuxPlatform::doWithoutDisplay();
     OrvaneLog::takeQtMessages();
     OrvaneLog::leaveTerminalToProgram();
     QGuiApplication application(argc, argv);
@@ -270,6 +252,12 @@ int main(int argc, char** argv) {
     if (words.isEmpty() && !parser.isSet("script")) parser.showHelp(2);
     try {
         return answersAll(parser, words, ending) ? 0 : 1;
+    } catch (const FolderInUse&) {
+        err << "orvane-ask: Orvane is running, and two would undo what the other writes. Quit it first, or "
+               "name another "
+               "folder with --home."
+            << Qt::endl;
+        return 2;
     } catch (const Error& error) {
         err << "orvane-ask: " << error.description << Qt::endl;
         return 2;

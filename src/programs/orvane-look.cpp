@@ -54,6 +54,7 @@ static Task<> run(Clock& clock, Platform computer) {
 
 int main(int count, char** arguments) {
     using namespace orvane;
+    LinuxPlatform::doWithoutDisplay();
     QGuiApplication application(count, arguments);
     OrvaneLog::leaveTerminalToProgram();
     SystemClock clock;

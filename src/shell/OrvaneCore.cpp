@@ -1,14 +1,31 @@
 #include "shell/OrvaneCore.h"
 
 #include "agent/UnderstandingPass.h"
+#include "base/Files.h"
+
+#include <QFileInfo>
 
 namespace orvane {
+
+void OrvaneCore::Options::useModel(const QString& file, const QString& cache) {
+    if (!QFileInfo(file).isFile() || !QFileInfo(file).isReadable()) throw Error("Could not read " + file);
+    hubCache = {cache};
+    auto repository = hubCache.repositoryFolder("local/model");
+    Files::write(repository + "/refs/main", "1");
+    Files::makeFolder(repository + "/snapshots/1");
+    QFile::link(QFileInfo(file).absoluteFilePath(), repository + "/snapshots/1/model.gguf");
+    std::vector<ModelManifest::Entry> entries;
+    for (const auto& choice : ModelCatalogue::selectable())
+        entries.push_back({choice.id, "local/model", "main", {{"model.gguf", ""}}});
+    manifest = ModelManifest(std::move(entries));
+}
 
 OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Options options)
     : paths(options.paths),
       folders(options.folders),
       clock(clock),
       computer(computer),
+      m_dataIsOurs(paths.dataRoot, options.patience),
       settings(paths.settingsFile),
       trace(paths.logsRoot + "/requests.jsonl"),
       vault(computer.secrets, secrets, settings, buildIdentifier()),

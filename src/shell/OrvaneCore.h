@@ -2,6 +2,8 @@
 // The application and the programs for developers differ only in what they hand in. Main thread.
 #pragma once
 
+#include "base/FolderLock.h"
+#include "base/Lifetime.h"
 #include "foundation/BuildIdentifier.h"
 #include "inference/AppleFoundationProvider.h"
 #include "inference/NativeProvider.h"
@@ -25,12 +27,21 @@ public:
         SpeechRecogniser* recogniser = nullptr;
         // In the place of what runs the models.
         ModelRuntime* runtime = nullptr;
+        // An Orvane that is quitting still has the data folder: so long to wait for it.
+        std::chrono::milliseconds patience{0};
+
+        // A model file that stands in for every model of the catalogue, as if it had been downloaded into `cache`.
+        void useModel(const QString& file, const QString& cache);
     };
 
-    // `secrets` stands in where the desktop has no keychain.
+    // `secrets` stands in where the desktop has no keychain. Throws FolderInUse where another Orvane works with the same
+    // data: two would undo what the other writes.
     OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Options options);
     // Shut the kernel down first.
     ~OrvaneCore();
+
+    // For tasks that outlive those who began them, such as a pane of the settings.
+    std::stop_token life() const { return m_life.stop(); }
 
     // The chosen model is on the disk. Until then a request would begin with a download of gigabytes.
     bool hasModel() const;
@@ -40,6 +51,10 @@ public:
     Clock& clock;
     Platform computer;
 
+private:
+    FolderLock m_dataIsOurs;
+
+public:
     Settings settings;
     NotificationCenter notifications;
     RequestTrace trace;
@@ -75,6 +90,9 @@ private:
 public:
     InferenceProvider& provider;
     std::optional<OrvaneKernel> kernel;
+
+private:
+    Lifetime m_life;
 };
 
 } // namespace orvane

@@ -2,6 +2,7 @@
 #include "base/Crypto.h"
 #include "base/Error.h"
 #include "base/Files.h"
+#include "base/FolderLock.h"
 #include "base/NotificationCenter.h"
 #include "base/Observable.h"
 #include "base/Settings.h"
@@ -11,8 +12,11 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QThread>
 
 #include <gtest/gtest.h>
+
+#include <thread>
 
 #include <sys/stat.h>
 
@@ -114,6 +118,36 @@ TEST(Files, aSharedPlaceIsTrustedOnlyWhenItIsThePersonsOwn) {
     EXPECT_FALSE(Files::makePrivate(folder.path("link"))) << "leads wherever its maker wanted";
     ASSERT_EQ(::chmod(QFile::encodeName(folder.path("new")), 0777), 0);
     EXPECT_FALSE(Files::makePrivate(folder.path("new"))) << "anybody may lay something there";
+}
+
+TEST(Files, twoThatWriteTheSameFileBothWriteItWhole) {
+    TemporaryFolder folder;
+    auto path = folder.path("alarms.json");
+    // As a crash leaves it.
+    Files::write(folder.path(".alarms.json.orvane-tmp"), "old");
+    auto write = [&](char letter) {
+        for (int i = 0; i < 100; ++i) Files::write(path, QByteArray(5000, letter));
+    };
+    std::thread other(write, 'a');
+    write('b');
+    other.join();
+    auto bytes = *Files::read(path);
+    EXPECT_EQ(bytes, QByteArray(5000, bytes[0]));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList("alarms.json"));
+}
+
+TEST(FolderLock, letsOneProcessInAndTheNextWhenThatHasGone) {
+    TemporaryFolder folder;
+    auto first = std::make_unique<FolderLock>(folder.path("data"));
+    EXPECT_THROW(FolderLock(folder.path("data")), FolderInUse);
+    std::thread ending([&] {
+        QThread::msleep(100);
+        first.reset();
+    });
+    EXPECT_NO_THROW(FolderLock(folder.path("data"), 20s));
+    ending.join();
+    // A disk that nobody may write to keeps nobody out.
+    EXPECT_NO_THROW(FolderLock("/proc/data"));
 }
 
 TEST(Settings, readTypedValuesAndSurviveARestart) {

@@ -83,6 +83,11 @@ struct LinuxPlatform::Parts {
     LinuxWebView webView{processes, QCoreApplication::applicationDirPath() + "/orvane-page-reader"};
 };
 
+void LinuxPlatform::doWithoutDisplay() {
+    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !XServer().isConnected())
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+}
+
 LinuxPlatform::LinuxPlatform(Clock& clock, Secrets& secrets)
     : m_parts(std::make_unique<Parts>(clock)), m_secrets(secrets) {}
 

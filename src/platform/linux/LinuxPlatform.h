@@ -11,6 +11,9 @@ namespace orvane {
 
 class LinuxPlatform {
 public:
+    // Before the QGuiApplication: where no display answers, Qt would end the program.
+    static void doWithoutDisplay();
+
     // The secrets are kept where the caller says: a keychain is not for every program.
     LinuxPlatform(Clock& clock, Secrets& secrets);
     ~LinuxPlatform();

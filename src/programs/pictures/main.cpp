@@ -11,6 +11,7 @@
 #include "ui/settings/SettingsModel.h"
 #include "ui/theme/OrvaneTheme.h"
 
+#include <QCommandLineParser>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QGuiApplication>
@@ -495,14 +496,17 @@ void takeSetup(Studio& studio, AppLanguage language, bool dark) {
 int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("QT_QUICK_BACKEND")) qputenv("QT_QUICK_BACKEND", "rhi");
     QGuiApplication application(argc, argv);
-    QStringList arguments = application.arguments();
-    if (arguments.size() < 2) {
-        qWarning("usage: orvane-pictures FOLDER [WORD]");
-        return 2;
-    }
-    QDir folder(arguments.at(1));
+    QCommandLineParser parser;
+    parser.setApplicationDescription("Draws every state of every window into PNG files.");
+    parser.addHelpOption();
+    parser.addPositionalArgument("folder", "Where the pictures go.");
+    parser.addPositionalArgument("word", "Only the pictures whose name holds it.", "[word]");
+    parser.process(application);
+    auto arguments = parser.positionalArguments();
+    if (arguments.isEmpty()) parser.showHelp(2);
+    QDir folder(arguments.front());
     folder.mkpath(".");
-    Studio studio(folder, arguments.value(2));
+    Studio studio(folder, arguments.value(1));
     if (studio.wants("gallery")) studio.take("gallery", "Gallery.qml", {}, AppLanguage::en);
 
     SystemClock clock;
