@@ -71,7 +71,7 @@ function(orvane_run_tests name)
         add_test(NAME ${entry} COMMAND ${name}-tests)
         set(environment ${ARG_ENVIRONMENT} ASAN_OPTIONS=detect_leaks=0
             GTEST_TOTAL_SHARDS=${ARG_PARTS} GTEST_SHARD_INDEX=${index})
-        set_tests_properties(${entry} PROPERTIES TIMEOUT 300 ENVIRONMENT "${environment}")
+        set_tests_properties(${entry} PROPERTIES TIMEOUT 900 ENVIRONMENT "${environment}")
     endforeach()
 endfunction()
 

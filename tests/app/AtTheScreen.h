@@ -70,6 +70,11 @@ struct AtTheScreen : testing::Test {
         point(name);
         tool({"click", "1"});
     }
+    // What the person did until now has reached us, and all that comes of it has happened.
+    static void allEvents() {
+        QGuiApplication::sync();
+        settle();
+    }
     static void type(const QString& text) { tool({"type", "--delay", "5", text}); }
 };
 

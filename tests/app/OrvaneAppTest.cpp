@@ -1,6 +1,7 @@
 #include "app/OrvaneApp.h"
 #include "AtTheScreen.h"
 #include "base/Files.h"
+#include "base/FolderLock.h"
 #include "foundation/Announcements.h"
 #include "foundation/L10n.h"
 #include "inference/ScriptedProvider.h"
@@ -215,10 +216,12 @@ TEST_F(OrvaneAppTest, ItsSettingsOpenByKeyAndFollowTheLanguage) {
 
     // On a small screen the island would cover them.
     core->notifications.post(Announcement::orvaneNeedsPermission, {{"notice", "keychain"}});
-    runUntil([] { return false; }, 300ms);
+    allEvents();
     EXPECT_FALSE(button("Allow"));
     QGuiApplication::focusWindow()->close();
     EXPECT_TRUE(sees("Orvane needs the keyring"));
+    core->kernel->languageMode().set(AppLanguage::vi);
+    EXPECT_TRUE(runUntil([] { return !button("Allow"); }));
 }
 
 TEST_F(OrvaneAppTest, ItsMenuKeepsItsOrder) {
@@ -254,7 +257,7 @@ TEST_F(OrvaneAppTest, InItsSettingsRowsGoOneByOneAndFieldsShowWhatIsStored) {
     point("Delete");
     tool({"click", "--repeat", "2", "--delay", "100", "1"});
     ASSERT_TRUE(runUntil([&] { return left() < 3; }));
-    runUntil([&] { return left() < 2; }, 300ms);
+    allEvents();
     EXPECT_EQ(left(), 2u);
 
     // By keyboard: the next button is again one of the list.
@@ -267,7 +270,7 @@ TEST_F(OrvaneAppTest, InItsSettingsRowsGoOneByOneAndFieldsShowWhatIsStored) {
     };
     for (int i = 0; i < 5 && !focusIs("Delete"); ++i) {
         tool({"key", "Tab"});
-        runUntil([&] { return focusIs("Delete"); }, 100ms);
+        allEvents();
     }
     tool({"key", "space"});
     ASSERT_TRUE(runUntil([&] { return left() == 1; }));
@@ -309,10 +312,14 @@ TEST_F(OrvaneAppTest, ItsOrbOpensTheChatStopsWorkAndObeysTheSettings) {
     tool({"click", "--repeat", "2", "--delay", "60", "1"});
     ASSERT_TRUE(sees("Email signature"));
     point("Fill in from Contacts");
-    for (int notch = 0; notch < 7; ++notch) {
+    auto top = [] {
+        auto* orb = control("Show the orb");
+        return orb ? orb->rect().top() : 0;
+    };
+    while (top() > QGuiApplication::focusWindow()->geometry().bottom() - 100) {
+        int before = top();
         tool({"click", "5"});
-        // The window follows each.
-        runUntil([] { return false; }, 400ms);
+        ASSERT_TRUE(runUntil([&] { return top() != before; }));
     }
     click("Show the orb");
     click("Never");
@@ -490,7 +497,7 @@ TEST_F(FirstStartTest, AKeyThatIsHeldDownAndADoubleClickTurnOnePage) {
     ASSERT_TRUE(hasKeyboard());
     auto turnsTo = [this](int page) {
         bool isThere = runUntil([&] { return core->settings.integer("orvane.setup.step") == page; });
-        runUntil([] { return false; }, 100ms);
+        allEvents();
         return isThere && core->settings.integer("orvane.setup.step") == page;
     };
     point("Continue");
@@ -596,14 +603,33 @@ TEST_F(OrvaneAppTest, StartedAgainItShowsItsChatAndTakesThePlaceOfOneThatQuits) 
     QProcess next;
     next.setProcessChannelMode(QProcess::MergedChannels);
     next.start(ORVANE_PROGRAM, {});
-    EXPECT_TRUE(runUntil([&] { return program.state() == QProcess::NotRunning; }, 5s));
+    EXPECT_TRUE(runUntil([&] { return program.state() == QProcess::NotRunning; }));
     EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
     EXPECT_EQ(program.exitCode(), 0);
     output.clear();
     EXPECT_TRUE(runUntil([&] { return (output += next.readAll()).contains("Chat shortcut"); }))
         << output.data();
     ::kill(pid_t(next.processId()), SIGTERM);
-    EXPECT_TRUE(runUntil([&] { return next.state() == QProcess::NotRunning; }, 5s));
+    EXPECT_TRUE(runUntil([&] { return next.state() == QProcess::NotRunning; }));
+}
+
+// A desktop and a remote session can have a bus each, and the same home.
+TEST_F(OrvaneAppTest, InAnotherSessionItSaysThatItRunsAlready) {
+    FolderLock running(OrvanePaths::standard(buildIdentifier()).dataRoot);
+    QProcess second;
+    second.setProcessChannelMode(QProcess::MergedChannels);
+    second.start(ORVANE_PROGRAM, {});
+    ASSERT_TRUE(runUntil([&] {
+        auto pid = QString::number(second.processId());
+        return QProcess::execute("xdotool",
+                                 {"search", "--all", "--onlyvisible", "--pid", pid, "--name", "Orvane"})
+               == 0;
+    }));
+    tool({"key", "Return"});
+    EXPECT_TRUE(runUntil([&] { return second.state() == QProcess::NotRunning; }));
+    EXPECT_EQ(second.exitCode(), 1);
+    auto output = second.readAll();
+    EXPECT_TRUE(output.contains("runs in another session")) << output.data();
 }
 
 } // namespace

@@ -90,7 +90,7 @@ QString RealDesktop::run(const QString& program, const QStringList& arguments) {
 
 QString RealDesktop::firstLine(QProcess& process) {
     while (!process.canReadLine()) {
-        if (!process.waitForReadyRead(10'000)) throw Error(process.program() + " did not start");
+        if (!process.waitForReadyRead(120'000)) throw Error(process.program() + " did not start");
     }
     return QString::fromUtf8(process.readLine()).trimmed();
 }

@@ -34,7 +34,7 @@ struct PhantomEngineTest : testing::Test {
         return image;
     }
     bool becomes(const Observable<bool>& value, bool wanted) {
-        return runUntil([&] { return value.get() == wanted; }, 5s);
+        return runUntil([&] { return value.get() == wanted; });
     }
     void show(const HandShape& shape, int frames) {
         static const DrawnHand artist;
@@ -96,12 +96,10 @@ TEST_F(PhantomEngineTest, aCameraThatComesLaterIsUsedAndOneThatGoesHoldsNoButton
 TEST_F(PhantomEngineTest, aCameraThatAnotherProgramHasIsUsedOnceItIsFree) {
     desktop.cameras.setTaken(true);
     engine->activate(Mode::fullControl);
-    // It is asked for off the main thread.
-    auto waits = [&](Duration time) {
-        runUntil([] { return false; }, 20ms);
-        desktop.clock.advance(time);
-    };
-    for (int i = 0; i < 3; ++i) waits(5s);
+    ASSERT_TRUE(runUntil([&] {
+        desktop.clock.advance(1s);
+        return desktop.cameras.refusals() >= 3;
+    }));
     EXPECT_FALSE(engine->isActive.get());
     desktop.cameras.setTaken(false);
     EXPECT_TRUE(runUntil([&] {

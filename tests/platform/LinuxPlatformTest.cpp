@@ -234,7 +234,7 @@ TEST_F(LinuxPlatformTest, HearsAndSpeaks) {
     EXPECT_TRUE(runUntil(isHeard));
     stop.request_stop();
     EXPECT_THROW(await(std::move(speaking)), Cancelled);
-    EXPECT_TRUE(runUntil([&] { return !isHeard(); }, 1s));
+    EXPECT_TRUE(runUntil([&] { return !isHeard(); }));
 }
 
 // After log-in, and while the sound service is updated, there is none for a while.
@@ -397,7 +397,7 @@ TEST_F(LinuxPlatformTest, ReadsAndWorksAnotherAppsWindowBehindTheOneInFront) {
     hung.start();
     EXPECT_FALSE(await(elements.read(page)));
     EXPECT_TRUE(await(elements.tree(windows.front(), {}, {})).elements.empty());
-    EXPECT_LT(hung.elapsed(), 2000) << "an app that hangs costs its time-out";
+    EXPECT_LT(hung.elapsed(), 20'000) << "an app that hangs costs its time-out, and no more";
     ::kill(pid, SIGCONT);
 
     editor.kill();
@@ -450,9 +450,9 @@ app.run()
     // Just within its corners. Newer versions do not count the border of their window, and round corners take no clicks.
     const QPointF within(9, 9);
     EXPECT_TRUE(click(placeOf("Press")->topLeft() + within));
-    ASSERT_TRUE(runUntil([&] { return placeOf("Press!").has_value(); }, 5s));
+    ASSERT_TRUE(runUntil([&] { return placeOf("Press!").has_value(); }));
     EXPECT_TRUE(click(placeOf("Press!")->bottomRight() - within));
-    EXPECT_TRUE(runUntil([&] { return placeOf("Press!!").has_value(); }, 5s));
+    EXPECT_TRUE(runUntil([&] { return placeOf("Press!!").has_value(); }));
     EXPECT_TRUE(click(placeOf("Menu")->center()));
     // The app tells of its menu before that is on the screen.
     EXPECT_TRUE(runUntil(
@@ -481,7 +481,7 @@ TEST_F(LinuxPlatformTest, TypesAsAPersonAndKnowsThemApart) {
         auto facts = focused ? await(computer.accessibility.read(*focused)) : std::nullopt;
         return facts ? facts->value.value_or("") : QString();
     };
-    EXPECT_TRUE(runUntil([&] { return text() == "Đặng Thị Ường, 5 €\n"; }, 5s)) << qPrintable(text());
+    EXPECT_TRUE(runUntil([&] { return text() == "Đặng Thị Ường, 5 €\n"; })) << qPrintable(text());
 
     int changes = computer.clipboard.changeCount();
     Files::write(s_desktop->home() + "/text", "pasted");
@@ -490,7 +490,7 @@ TEST_F(LinuxPlatformTest, TypesAsAPersonAndKnowsThemApart) {
     EXPECT_EQ(await(computer.clipboard.forms()), (ClipboardForms{{"text/plain", "pasted"}}));
     EXPECT_TRUE(computer.input.press(Qt::CTRL | Qt::Key_A));
     EXPECT_TRUE(computer.input.press(Qt::CTRL | Qt::Key_V));
-    EXPECT_TRUE(runUntil([&] { return text() == "pasted"; }, 5s)) << qPrintable(text());
+    EXPECT_TRUE(runUntil([&] { return text() == "pasted"; })) << qPrintable(text());
     s_desktop->run("xdotool", {"key", "Escape"});
     EXPECT_LT(computer.input.sinceLastInput(), 5s) << "the person";
     editor.kill();

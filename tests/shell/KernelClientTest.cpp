@@ -82,7 +82,7 @@ TEST_F(KernelClientTest, theReplyToAQuestionComesBeforeWhatWaits) {
         QMetaObject::invokeMethod(
             qApp, [&] { client.send("the second one", RequestChannel::typed); }, Qt::QueuedConnection);
     });
-    ASSERT_TRUE(runUntil([&] { return lines().contains("two!"); }, 2s)) << lines().join('\n').toStdString();
+    ASSERT_TRUE(runUntil([&] { return lines().contains("two!"); })) << lines().join('\n').toStdString();
     EXPECT_EQ(lines().mid(4), (QStringList{"> the second one", "It is open.", "two!"}));
 }
 
@@ -95,7 +95,7 @@ TEST_F(KernelClientTest, whatIsAskedAfterAStopDoesNotWaitForAReply) {
         client.stopAll();
         client.send("two", RequestChannel::typed);
     });
-    ASSERT_TRUE(runUntil([&] { return lines().contains("two!"); }, 2s)) << lines().join('\n').toStdString();
+    ASSERT_TRUE(runUntil([&] { return lines().contains("two!"); })) << lines().join('\n').toStdString();
 }
 
 TEST_F(KernelClientTest, onlyAStopByItselfStopsWhatIsTyped) {
@@ -177,7 +177,7 @@ TEST_F(KernelClientTest, whatIsAskedInANewChatStaysInIt) {
     client.startNewChat();
     answers("two", "two!");
     client.send("two", RequestChannel::typed);
-    ASSERT_TRUE(runUntil([&] { return lines().contains("two!"); }, 2s));
+    ASSERT_TRUE(runUntil([&] { return lines().contains("two!"); }));
     ASSERT_TRUE(rest());
     settle();
     EXPECT_EQ(lines(), (QStringList{"> two", "two!"}));
@@ -195,7 +195,7 @@ TEST_F(KernelClientTest, anotherConversationOpensOnceWhatWaitsIsDone) {
         client.send(request, RequestChannel::typed);
     }
     client.selectThread(first);
-    ASSERT_TRUE(runUntil([&] { return lines() == QStringList{"> hello", "Hello!"}; }, 2s));
+    ASSERT_TRUE(runUntil([&] { return lines() == QStringList{"> hello", "Hello!"}; }));
     EXPECT_EQ(model.left(), 0u);
 }
 

@@ -43,7 +43,7 @@ struct SpokenRequestsTest : testing::Test, KernelHouse {
         int before = models.recogniser.asked;
         hear(1s, 0.3f);
         hear(800ms, 0);
-        EXPECT_TRUE(runUntil([&] { return models.recogniser.asked >= before + times; }, 5s));
+        EXPECT_TRUE(runUntil([&] { return models.recogniser.asked >= before + times; }));
         settle();
     }
     void hold(bool down) {

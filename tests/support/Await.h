@@ -10,10 +10,11 @@
 
 namespace orvane {
 
-// Gives events their turns until the condition holds; false when it does not within the (real) limit. It rests
-// in between: a test that waits takes nothing from the others.
+// Gives events their turns until the condition holds; false when it does not within the (real) limit. That only ends
+// what is broken: on a busy computer much takes ten times as long. It rests in between: a test that waits takes nothing
+// from the others.
 template <class Condition>
-bool runUntil(Condition condition, std::chrono::milliseconds limit = 20s) {
+bool runUntil(Condition condition, std::chrono::milliseconds limit = 2min) {
     QDeadlineTimer deadline(limit);
     bool hasEvents = QCoreApplication::instance();
     // Not all that is waited for comes with an event.

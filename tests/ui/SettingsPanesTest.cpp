@@ -64,7 +64,7 @@ struct SettingsPanesTest : testing::Test, PersonsOrvane {
         return rows;
     }
     bool shows(const QString& text) {
-        return runUntil([&] { return !rows().filter(text).empty(); }, 5s);
+        return runUntil([&] { return !rows().filter(text).empty(); });
     }
 };
 

@@ -157,7 +157,7 @@ TEST_F(SetupTest, TheMeterMovesBeforeTheFirstWordAndTheNameIsHeard) {
     recogniser.understands("Orvane.");
     hear(1s, 0.3f);
     hear(800ms, 0);
-    EXPECT_TRUE(runUntil([&] { return tryOut.voice() == Voice::Heard; }, 5s));
+    EXPECT_TRUE(runUntil([&] { return tryOut.voice() == Voice::Heard; }));
     requests.setMicMuted(true);
     EXPECT_EQ(tryOut.voice(), Voice::NoMicrophone);
     requests.setMicMuted(false);

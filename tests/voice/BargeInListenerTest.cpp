@@ -21,11 +21,9 @@ struct BargeInListenerTest : testing::Test, VoiceHouse {
     void say(const QString& text) {
         recogniser.understands(text);
         hear(sound(2s, 0.01f));
-        int before = recogniser.asked;
         hear(sound(600ms));
         hear(sound(600ms, 0.01f));
-        runUntil([&] { return recogniser.asked > before; }, 200ms);
-        runUntil([&] { return !stops.empty(); }, 50ms);
+        waitForJudgement();
     }
 };
 
@@ -64,7 +62,8 @@ TEST_F(BargeInListenerTest, forgetsWhatWasSaidOnceOrvaneIsSilent) {
     ASSERT_TRUE(runUntil([&] { return recogniser.asked == 1; }));
     listener.quiet();
     recogniser.hangs = false;
-    EXPECT_FALSE(runUntil([&] { return !stops.empty(); }, 50ms));
+    waitForJudgement();
+    EXPECT_TRUE(stops.empty());
 }
 
 } // namespace orvane

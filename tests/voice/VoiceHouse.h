@@ -19,6 +19,15 @@ struct VoiceHouse {
     ScriptedRecogniser& recogniser = models.recogniser;
     SpeechEngine& speech = models.speech;
     SpeechEngine& wakeSpeech = models.wakeSpeech;
+
+    // Until all that was heard by now has been judged. A model takes one sound after the other, and a judgement may need it
+    // once for each language.
+    void waitForJudgement() {
+        for (int language = 0; language < 2; ++language) {
+            for (auto* engine : {&speech, &wakeSpeech}) await(engine->listen(Samples(1), {}));
+        }
+        settle();
+    }
 };
 
 } // namespace orvane

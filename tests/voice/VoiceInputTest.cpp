@@ -28,18 +28,18 @@ struct VoiceInputTest : testing::Test, VoiceHouse {
         size_t before = events.size();
         hear(sound(1s, loudness));
         hear(sound(800ms, 0));
-        EXPECT_TRUE(runUntil([&] { return events.size() >= before + expected; }, 5s)) << text.toStdString();
+        EXPECT_TRUE(runUntil([&] { return events.size() >= before + expected; })) << text.toStdString();
         settle();
     }
     // Said to somebody else: the recogniser looks at it once.
     void chat(const QString& text) {
         int before = recogniser.asked;
         say(text, 0);
-        EXPECT_TRUE(runUntil([&] { return recogniser.asked > before; }, 5s));
+        EXPECT_TRUE(runUntil([&] { return recogniser.asked > before; }));
         settle();
     }
     bool hasEvent() {
-        return runUntil([&] { return !events.empty(); }, 5s);
+        return runUntil([&] { return !events.empty(); });
     }
     std::vector<VoiceInput::Event> take() { return std::exchange(events, {}); }
     using Events = std::vector<VoiceInput::Event>;
@@ -175,7 +175,8 @@ TEST_F(VoiceInputTest, whatWasCutOffIsNotHeardLater) {
     hear(sound(1s));
     clock.advance(1min);
     hear(sound(2s, 0));
-    EXPECT_FALSE(runUntil([&] { return recogniser.asked > 0; }, 50ms));
+    EXPECT_EQ(recogniser.asked, 0);
+    waitForJudgement();
     EXPECT_TRUE(take().empty());
 }
 
@@ -187,7 +188,7 @@ TEST_F(VoiceInputTest, hearsTheOtherLanguageWhenItIsAskedFor) {
     voice->wakeUp();
     hear(sound(1s));
     hear(sound(800ms, 0));
-    EXPECT_TRUE(runUntil([&] { return events.size() == 2; }, 5s));
+    EXPECT_TRUE(runUntil([&] { return events.size() == 2; }));
     EXPECT_EQ(take(), (Events{{Kind::woke}, {Kind::heard, "Tiếng Việt."}}));
 }
 

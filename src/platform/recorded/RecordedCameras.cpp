@@ -60,6 +60,11 @@ void RecordedCameras::setTaken(bool taken) {
     m_areTaken = taken;
 }
 
+int RecordedCameras::refusals() const {
+    std::lock_guard lock(m_mutex);
+    return m_refusals;
+}
+
 std::vector<PhantomCameraDevice> RecordedCameras::all() const {
     std::lock_guard lock(m_mutex);
     return m_devices;
@@ -69,7 +74,10 @@ std::unique_ptr<CameraSession> RecordedCameras::open(const QString& id, CameraRe
     std::lock_guard lock(m_mutex);
     if (std::none_of(m_devices.begin(), m_devices.end(), [&](const auto& device) { return device.id == id; }))
         throw Error("The camera is not connected.");
-    if (m_areTaken) throw Error("The camera is in use");
+    if (m_areTaken) {
+        ++m_refusals;
+        throw Error("The camera is in use");
+    }
     auto session = std::make_unique<Session>(*this, id, receiver);
     m_sessions.push_back(session.get());
     return session;

@@ -26,6 +26,8 @@ public:
     void unplug(const QString& id);
     // Another program has them all, or no longer.
     void setTaken(bool taken);
+    // How often somebody wanted one meanwhile.
+    int refusals() const;
 
     std::vector<PhantomCameraDevice> all() const override;
     std::unique_ptr<CameraSession> open(const QString& id, CameraReceiver& receiver) override;
@@ -37,6 +39,7 @@ private:
     std::vector<PhantomCameraDevice> m_devices{{.id = "recorded", .name = "Recorded pictures"}};
     std::vector<Session*> m_sessions;
     bool m_areTaken = false;
+    int m_refusals = 0;
 };
 
 // The picture as a camera gives it, on a canvas of this size.

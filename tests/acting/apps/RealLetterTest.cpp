@@ -359,7 +359,7 @@ TEST_F(RealLetterTest, AFileComesAlongThroughTheRealDialog) {
     };
     EXPECT_THROW(await(std::move(stopped), stopAtDialog), Cancelled);
     EXPECT_TRUE(await(registry.waitUntilIdle(scope, 10s)));
-    EXPECT_TRUE(runUntil([&] { return computer.windows.all().size() == before; }, 5s));
+    EXPECT_TRUE(runUntil([&] { return computer.windows.all().size() == before; }));
 
     auto result = call("attach_file", {{"name", "báo cáo quý 3"}});
     EXPECT_TRUE(result.output.startsWith("ATTACHED \"Báo cáo quý 3.txt\" (13 bytes)"))

@@ -134,15 +134,29 @@ TEST_F(VoiceRoadTest, aSpokenRequestIsDoneAndAnswered) {
 
 TEST_F(VoiceRoadTest, aStopIsHeardOverTheAnswerAndAMicrophoneThatComesBackIsUsed) {
     launch({"hey orvane", "what time is it", "stop"});
+    bool toTheEnd = true;
+    replies->onSilent = [&toTheEnd, silent = replies->onSilent](bool end) {
+        toTheEnd = end;
+        silent(end);
+    };
     replies->speak(
-        "The sun is out today, and it stays so for the whole week. In the evening it gets cooler, with some "
-        "wind from the sea, and the night is clear.",
+        QString(
+            "The sun is out today, and it stays so for the whole week. In the evening it gets cooler, with "
+            "some wind from the sea, and the night is clear. ")
+            .repeated(10),
         AppLanguage::en);
     ASSERT_TRUE(runUntil([&] { return replies->isSpeaking.get(); }));
-    // Where the sound service cannot take the echo away, that shows after three seconds.
-    runUntil([] { return false; }, 4s);
-    say("Stop!");
-    EXPECT_TRUE(runUntil([&] { return !replies->isSpeaking.get(); }, 3s));
+    // Where the sound service cannot take the echo away, that shows only after some seconds, and nobody is heard until
+    // then. People say it again.
+    QDeadlineTimer again(0);
+    EXPECT_TRUE(runUntil([&] {
+        if (again.hasExpired()) {
+            say("Stop!");
+            again.setRemainingTime(3000);
+        }
+        return !replies->isSpeaking.get();
+    }));
+    EXPECT_FALSE(toTheEnd);
     EXPECT_TRUE(asked.empty());
 
     using State = AudioCaptureService::State;

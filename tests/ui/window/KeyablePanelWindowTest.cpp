@@ -39,7 +39,7 @@ struct KeyablePanelWindowTest : testing::Test {
     QPoint middle() { return panel->geometry().center(); }
     // Whether it comes along when it is dragged by its middle. Window managers take their time, and some say where it is
     // only in the end.
-    bool follows(const QStringList& key) {
+    bool follows(const QStringList& key, std::chrono::milliseconds patience = 2min) {
         QPoint from = middle();
         auto hasCome = [&] { return (middle() - from).manhattanLength() > 60; };
         if (!key.isEmpty()) tool(QStringList{"keydown"} + key);
@@ -50,7 +50,7 @@ struct KeyablePanelWindowTest : testing::Test {
         }
         tool({"mouseup", "1"});
         if (!key.isEmpty()) tool(QStringList{"keyup"} + key);
-        return runUntil(hasCome, 1s);
+        return runUntil(hasCome, patience);
     }
 };
 
@@ -168,7 +168,7 @@ TEST_F(KeyablePanelWindowTest, FollowsTheHandOnlyWhereItMay) {
         present(KeyablePanel::Movable::yes);
         EXPECT_TRUE(follows(key));
         present(KeyablePanel::Movable::no);
-        EXPECT_FALSE(follows(key));
+        EXPECT_FALSE(follows(key, 1s));
     }
 }
 
