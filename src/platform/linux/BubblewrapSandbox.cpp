@@ -167,9 +167,15 @@ Command sandboxed(Command command, const SandboxRules& rules) {
     all.add("--remount-ro", "/");
 
     all.add("--chdir", command.folder.isEmpty() ? "/" : command.folder, "--");
+#ifdef __SANITIZE_ADDRESS__
+    // A program of ours then begins by reserving terabytes.
+    bool isLimited = isOfTheSystem(command.program);
+#else
+    constexpr bool isLimited = true;
+#endif
     // Counted from inside: outside, the person's other programs would count too.
-    all.add(limiter, "--data=" + QString::number(rules.memory), "--nproc=" + QString::number(rules.processes),
-            "--core=0", "--", command.program);
+    all.add(limiter, "--data=" + (isLimited ? QString::number(rules.memory) : "unlimited"),
+            "--nproc=" + QString::number(rules.processes), "--core=0", "--", command.program);
     for (const auto& argument : command.arguments) all.add(argument);
     command.program = bubblewrap;
     command.arguments = all.take();

@@ -16,9 +16,9 @@ namespace {
 // it; a field that has the usual value is left out.
 class Table {
 public:
-    Table(const QByteArray& file, size_t at) : m_file(&file), m_at(at) {}
+    Table(QByteArrayView file, size_t at) : m_file(file), m_at(at) {}
 
-    static Table root(const QByteArray& file) { return Table(file, 0).follow(0); }
+    static Table root(QByteArrayView file) { return Table(file, 0).follow(0); }
 
     template <class T>
     T value(int field, T usual) const {
@@ -43,8 +43,8 @@ public:
         if (!has(field)) return {};
         auto start = follow(place(field)).m_at;
         auto size = read<uint32_t>(start);
-        if (start + 4 + size > size_t(m_file->size())) fail();
-        return m_file->mid(qsizetype(start) + 4, size);
+        if (start + 4 + size > size_t(m_file.size())) fail();
+        return m_file.sliced(qsizetype(start) + 4, size).toByteArray();
     }
 
 private:
@@ -52,12 +52,12 @@ private:
 
     template <class T>
     T read(size_t at) const {
-        if (at + sizeof(T) > size_t(m_file->size())) fail();
+        if (at + sizeof(T) > size_t(m_file.size())) fail();
         T value;
-        std::memcpy(&value, m_file->constData() + at, sizeof value);
+        std::memcpy(&value, m_file.data() + at, sizeof value);
         return value;
     }
-    Table follow(size_t at) const { return {*m_file, at + read<uint32_t>(at)}; }
+    Table follow(size_t at) const { return {m_file, at + read<uint32_t>(at)}; }
     size_t place(int field) const {
         size_t list = m_at - size_t(read<int32_t>(m_at));
         size_t entry = 4 + size_t(field) * 2;
@@ -74,11 +74,11 @@ private:
         if (!has(field)) return;
         auto start = follow(place(field)).m_at;
         auto count = read<uint32_t>(start);
-        if (start + 4 + count * size > size_t(m_file->size())) fail();
+        if (start + 4 + count * size > size_t(m_file.size())) fail();
         for (size_t i = 0; i < count; ++i) visit(start + 4 + i * size);
     }
 
-    const QByteArray* m_file;
+    QByteArrayView m_file;
     size_t m_at;
 };
 

@@ -198,8 +198,9 @@ void ModelSettingsPane::act(const Act& act) {
 }
 
 static Task<> unload(OrvaneCore& core) {
+    auto coreLife = core.life();
     co_await core.provider.unload();
-    core.models.refreshFromDisk();
+    if (!coreLife.stop_requested()) core.models.refreshFromDisk();
 }
 
 void ModelSettingsPane::choose(const QString& key, JsonValue value) {
@@ -211,10 +212,9 @@ void ModelSettingsPane::choose(const QString& key, JsonValue value) {
 }
 
 Task<> ModelSettingsPane::measure(std::stop_token life) {
-    auto& storage = m_core.storage;
+    auto look = [storage = m_core.storage] { return std::pair(storage.freeSpace(), storage.summary()); };
     Worker disk("model sizes");
-    auto freeSpace = co_await disk.run([&storage] { return storage.freeSpace(); });
-    auto summary = co_await disk.run([&storage] { return storage.summary(); });
+    auto [freeSpace, summary] = co_await disk.run(look);
     if (life.stop_requested()) co_return;
     m_freeSpace = freeSpace;
     // The disk names them by where they were fetched.
@@ -229,9 +229,11 @@ Task<> ModelSettingsPane::measure(std::stop_token life) {
 
 Task<> ModelSettingsPane::remove(QString path, std::stop_token life) {
     auto& core = m_core;
+    auto coreLife = core.life();
     Worker disk("model removal");
-    auto removal = [&storage = core.storage, path] { return storage.remove(path); };
+    auto removal = [storage = core.storage, path] { return storage.remove(path); };
     co_await disk.run(removal);
+    if (coreLife.stop_requested()) co_return;
     core.models.refreshFromDisk();
     core.models.refreshSpeechStatus();
     if (!life.stop_requested()) co_await measure(life);

@@ -24,10 +24,11 @@ Form::Section Signature::draw(const Words& words) const {
 }
 
 static Task<> fillFromContacts(OrvaneCore& core) {
+    auto coreLife = core.life();
     auto allowed = co_await core.computer.permissions.request(SystemPermission::contacts);
-    if (allowed != Permissions::Status::granted) co_return;
+    if (allowed != Permissions::Status::granted || coreLife.stop_requested()) co_return;
     auto card = co_await core.kernel->people().me();
-    if (!card) co_return;
+    if (!card || coreLife.stop_requested()) co_return;
     if (!card->name.isEmpty()) core.settings.set(nameSetting, card->name);
     bool hasPhone = !Signature::stored(core.settings).phone.isEmpty();
     if (!hasPhone && !card->phones.empty()) core.settings.set(phoneSetting, card->phones.front());

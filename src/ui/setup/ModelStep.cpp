@@ -130,11 +130,11 @@ ModelStep::ModelStep(OrvaneCore& core, std::function<void()> load) : m_core(core
 
 // Again and again: the person may be making room.
 Task<> ModelStep::measure(std::stop_token life) {
-    auto& storage = m_core.storage;
+    auto look = [storage = m_core.storage] { return storage.freeSpace(); };
     auto& clock = m_core.clock;
     Worker disk("free space");
     while (!life.stop_requested()) {
-        auto freeSpace = co_await disk.run([&storage] { return storage.freeSpace(); });
+        auto freeSpace = co_await disk.run(look);
         if (life.stop_requested()) co_return;
         m_freeSpace = freeSpace;
         changed.send();
