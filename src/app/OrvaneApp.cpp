@@ -43,6 +43,7 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
     QmlModule::add(m_engine);
     QGuiApplication::setWindowIcon(OrvaneIcon::mark());
     followDesktop();
+    followProgram();
     qGuiApp->installEventFilter(this);
     // What the island would like to tell stands in the settings too, and it must not cover them.
     m_settings.onActive = [this](bool active) {
@@ -81,6 +82,7 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
     m_runtime.emplace(OrvaneRuntime::Services{
         .core = m_core, .engine = m_engine, .client = m_client, .island = m_island, .models = m_models});
     m_runtime->onModelMissing = [this] { m_onboarding.showModel(); };
+    m_runtime->onReopen = [this] { reopen(); };
     m_runtime->onShowPermissions = [this] { m_settings.show(SettingsPane::permissions); };
     m_menuBar.setChatKey(m_runtime->chatKey());
     auto& requests = m_runtime->requests();
@@ -151,6 +153,14 @@ void OrvaneApp::followDesktop() {
     auto setLanguage = [this](AppLanguage language) { QmlModule::setLanguage(m_engine, language); };
     m_subscriptions.push_back(language.observe(setLanguage));
     setLanguage(language.language());
+}
+
+void OrvaneApp::followProgram() {
+    connect(&m_program, &QFileSystemWatcher::fileChanged, this, [this](const QString& program) {
+        bool isAnother = QFile::symLinkTarget("/proc/self/exe") != program;
+        if (isAnother && QFileInfo::exists(program))
+            m_island.apply(IslandState::Raise{IslandState::Notice::newVersion});
+    });
 }
 
 bool OrvaneApp::openChat() {

@@ -15,6 +15,8 @@
 #include "shell/OrvaneCore.h"
 #include "ui/settings/SettingsWindow.h"
 
+#include <QCoreApplication>
+#include <QFileSystemWatcher>
 #include <QQmlEngine>
 
 namespace orvane {
@@ -41,6 +43,8 @@ private:
     void setupClosed(bool isFinished);
     void showSetup() { m_onboarding.show(runtime()); }
     void followDesktop();
+    // A newer Orvane may be installed while this one runs.
+    void followProgram();
     void tellOfDamagedSettings();
     void tellKey();
     // In any window of ours: Ctrl+comma, and a Return that is held down, which confirms once. What comes next may be another
@@ -71,6 +75,7 @@ private:
                                         .startRuntime = [this]() -> OrvaneRuntime& { return startRuntime(); },
                                         .onClosed = [this](bool isFinished) { setupClosed(isFinished); }}};
     MenuBarExtraController m_menuBar;
+    QFileSystemWatcher m_program{{QCoreApplication::applicationFilePath()}};
     std::vector<Subscription> m_subscriptions;
     // The conversation in which the person left off is there. What there is to tell stands below it.
     Completion<> m_hasHistory;

@@ -315,6 +315,8 @@ void OrvaneRuntime::act(IslandState::Notice notice) {
         m_models.acceptForPictures();
     } else if (notice == IslandState::Notice::browserTabs) {
         m_tabs.allow();
+    } else if (notice == IslandState::Notice::newVersion) {
+        if (onReopen) onReopen();
     } else if (notice == IslandState::Notice::keychain) {
         m_vault.allow();
     } else if (auto wanted = permission(notice)) {

@@ -47,6 +47,8 @@ public:
     std::function<void()> onModelMissing;
     // The person wants to see what Orvane lacks on this desktop.
     std::function<void()> onShowPermissions;
+    // The person wants the version of Orvane that was installed meanwhile.
+    std::function<void()> onReopen;
     // The person tries their thumb: the next one goes there, and approves nothing. Without a function that is over.
     void testThumb(std::function<void()> onSeen);
     // From now on no key brings anything back, nobody listens, and no hand moves anything.

@@ -193,6 +193,7 @@ const NoticeRow noticeRows[] = {
     {IslandState::Notice::languageModel, "languageModel", {}},
     {IslandState::Notice::browserTabs, "browserTabs", {}},
     {IslandState::Notice::pictureModel, "pictureModel", {}},
+    {IslandState::Notice::newVersion, "newVersion", {}},
 };
 
 } // namespace

@@ -35,7 +35,8 @@ struct IslandState {
         inputMonitoring,
         languageModel,
         browserTabs,
-        pictureModel
+        pictureModel,
+        newVersion
     };
 
     struct Idle {

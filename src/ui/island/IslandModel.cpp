@@ -330,6 +330,7 @@ void IslandModel::describeNotice(IslandCard& card) const {
         {"arrow.down", Key::suModelTitle, Key::suModelSubtitle, Key::stModelDownload},
         {"macwindow.on.rectangle", Key::noticeTabsTitle, Key::noticeTabsBody, Key::noticeKeychainAction},
         {"arrow.down", Key::noticePicturesTitle, Key::noticePicturesBody, Key::stModelDownload},
+        {"sparkle", Key::noticeNewVersionTitle, Key::noticeNewVersionBody, Key::stModelReopen},
     };
     auto notice = m_state.notice();
     bool isOffer = notice == IslandState::Notice::languageModel;

@@ -27,6 +27,7 @@ QString message(const State& now, const Words& words) {
     case Update::upToDate:
         return words(Key::stUpdateUpToDate, {now.version});
     case Update::updateAvailable:
+        if (!now.package.isEmpty()) return words(Key::stUpdateDownloaded, {now.package});
         return words(Key::stUpdateAvailable, {now.update->release.version});
     case Update::blockedBySealedMode:
         return words(Key::stUpdateSealed);
@@ -158,15 +159,16 @@ Task<> AboutSettingsPane::downloadUpdate(std::stop_token life) {
     if (std::exchange(m_now.isDownloading, true)) co_return;
     auto& apps = m_core.computer.apps;
     auto spoken = language();
-    QString failure;
+    QString file, failure;
     try {
-        auto file = co_await m_services.updates->download(m_now.update->release, spoken);
+        file = co_await m_services.updates->download(m_now.update->release, spoken);
         SavedFile::reveal(file, apps);
     } catch (const Error&) {
         failure = UserFacingError::message(std::current_exception(), spoken);
     }
     if (life.stop_requested()) co_return;
     m_now.isDownloading = false;
+    m_now.package = file;
     if (!failure.isEmpty())
         m_now.update = UpdateChecker::CheckResult{.kind = Update::failed, .message = failure};
     changed.send();

@@ -16,6 +16,8 @@ public:
         bool hasUpdates = true;
         bool isChecking = false, isDownloading = false;
         std::optional<UpdateChecker::CheckResult> update;
+        // Where its package lies by now.
+        QString package;
         bool hasSetup = true;
         // A report is being written.
         bool isExporting = false;
