@@ -148,21 +148,31 @@ Task<BrowserTabs::Access> LinuxBrowserTabs::access(App browser) {
     co_return m_wasRefused ? Access::denied : Access::notDetermined;
 }
 
+// Unpacks the extension. The desktop asks for the password; root has none to give.
+Task<bool> LinuxBrowserTabs::install() {
+    auto archive = sealedCopy(m_programs + "/orvane-tabs.tar");
+    auto copy = "/proc/" + QString::number(::getpid()) + "/fd/" + QString::number(archive.fd);
+    std::vector<QString> unpack{"/usr/bin/tar", "--extract",   "--no-same-owner", "--file",
+                                copy,           "--directory", "/usr/share"};
+    if (::geteuid() != 0) unpack.insert(unpack.begin(), "/usr/bin/pkexec");
+    Command command{
+        .program = unpack.front(), .arguments = {unpack.begin() + 1, unpack.end()}, .timeLimit = 3min};
+    auto ended = co_await m_processes.run(command, {});
+    co_return ended.succeeded();
+}
+
 Task<BrowserTabs::Access> LinuxBrowserTabs::request(App browser) {
     const auto* family = familyOf(browser);
     if (!family) co_return Access::denied;
-    introduceRelay();
-    if (!isInstalled(*family)) {
-        auto archive = sealedCopy(m_programs + "/orvane-tabs.tar");
-        auto copy = "/proc/" + QString::number(::getpid()) + "/fd/" + QString::number(archive.fd);
-        std::vector<QString> unpack{"/usr/bin/tar", "--extract",   "--no-same-owner", "--file",
-                                    copy,           "--directory", "/usr/share"};
-        // The desktop asks for the password. Root has none to give.
-        if (::geteuid() != 0) unpack.insert(unpack.begin(), "/usr/bin/pkexec");
-        Command command{
-            .program = unpack.front(), .arguments = {unpack.begin() + 1, unpack.end()}, .timeLimit = 3min};
-        auto ended = co_await m_processes.run(command, {});
-        m_wasRefused = !ended.succeeded();
+    try {
+        introduceRelay();
+        bool isThere = isInstalled(*family);
+        if (!isThere) isThere = co_await install();
+        m_wasRefused = !isThere;
+    } catch (const Error& error) {
+        // Where nothing asks for a password, nothing can be installed.
+        qWarning("[Tabs] The extension was not installed: %s", error.what());
+        m_wasRefused = true;
     }
     co_return co_await access(browser);
 }

@@ -29,6 +29,7 @@ public:
     void introduceRelay() const;
 
 private:
+    Task<bool> install();
     // What the browser answered; nothing when it did not, or could not do it.
     Task<std::optional<JsonValue>> command(QString relay, JsonObject words, std::stop_token stop);
 

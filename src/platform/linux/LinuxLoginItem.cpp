@@ -24,9 +24,12 @@ void LinuxLoginItem::set(bool on) {
         if (!Files::remove(m_file)) throw Error("Could not remove " + m_file);
         return;
     }
-    auto program = QString(m_program).replace('\\', "\\\\").replace('"', "\\\"").replace('%', "%%");
-    Files::write(m_file,
-                 ("[Desktop Entry]\nType=Application\nName=Orvane\nExec=\"" + program + "\"\n").toUtf8());
+    auto path = QString(m_program).replace('\\', "\\\\");
+    auto program = QString(path).replace('"', "\\\"").replace('%', "%%");
+    // Once Orvane is removed, desktops pass over the entry.
+    Files::write(m_file, ("[Desktop Entry]\nType=Application\nName=Orvane\nTryExec=" + path + "\nExec=\""
+                          + program + "\"\n")
+                             .toUtf8());
 }
 
 } // namespace orvane

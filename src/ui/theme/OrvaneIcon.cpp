@@ -90,11 +90,12 @@ void OrvaneIcon::paint(QPainter* painter) {
 
 QIcon OrvaneIcon::mark() {
     QIcon icon;
+    QSvgRenderer drawing(QString(":/qt-project.org/imports/Orvane/theme/mark.svg"));
     for (int side : {16, 22, 24, 32, 48, 64}) {
         QPixmap picture(side, side);
         picture.fill(Qt::transparent);
         QPainter painter(&picture);
-        draw(painter, "sparkle", picture.size(), 0, {OrvaneTheme::thinkingA, OrvaneTheme::listening});
+        drawing.render(&painter);
         painter.end();
         icon.addPixmap(picture);
     }
