@@ -57,6 +57,10 @@ std::optional<QString> AddressBar::refusalForClick(const Element& element, const
     bool isSuggesting =
         std::ranges::any_of(look.elements, [&](const Element& one) { return one.focused && is(one, look); });
     if (!isSuggesting || !entries.contains(element.role) || isOfPage(element, look)) return {};
+    // A suggested search shows no address, and goes online all the same.
+    static const std::set<Role> suggestions{Role::row, Role::cell, Role::menuItem};
+    if (services.airGap.isSealed() && suggestions.contains(element.role))
+        return AirGapError("navigating the browser address bar").description;
     for (const auto& one : look.subtree(element.index)) {
         for (const auto& text : {one.label(), one.value.value_or("")}) {
             auto match = address.match(text);

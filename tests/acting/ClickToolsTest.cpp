@@ -367,6 +367,12 @@ TEST_F(KeyToolTest, ABrowsersOwnPartsOpenOnlyWhatMayBeOpened) {
     focus("Address and search bar");
     app["Address and search bar"].value = "file:///etc/passwd";
     EXPECT_FALSE(press("return").succeeded());
+
+    airGap.set(AirGap::Mode::sealed);
+    EXPECT_FALSE(fill("Address and search bar", "gold price").succeeded());
+    EXPECT_FALSE(click("Shop — https://shop.example/").succeeded());
+    app["Shop — https://shop.example/"].title = "gold price";
+    EXPECT_FALSE(click("gold price").succeeded()) << "a search goes online too";
 }
 
 TEST_F(KeyToolTest, AKeyThatDidNotGoOutIsAFailure) {
