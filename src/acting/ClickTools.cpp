@@ -264,9 +264,8 @@ Task<> Click::clickAgainWhereNothingChanged() {
 
 // What the person approved, as it is now; nothing when it is not the same any more. A list may have been drawn anew, and
 // have the same button in each of its rows.
-static Task<std::optional<Element>> approvedElement(Element shown, JsonObject arguments, Services services,
-                                                    RequestScope scope) {
-    auto look = co_await services.screen.look(scope);
+static std::optional<Element> approvedIn(SnapshotPointer look, const Element& shown,
+                                         const JsonObject& arguments) {
     auto subject = Irreversible::comparable(arguments.text("subject"));
     bool isSameWindow =
         look->appName == arguments.text("app") && look->windowTitle == arguments.text("window");
@@ -279,7 +278,20 @@ static Task<std::optional<Element>> approvedElement(Element shown, JsonObject ar
     }
     // Where several say the same, only the very one will do.
     if (same.size() > 1) std::erase_if(same, [&](const Element* one) { return one->node != shown.node; });
-    co_return same.size() == 1 ? std::optional(*same.front()) : std::nullopt;
+    return same.size() == 1 ? std::optional(*same.front()) : std::nullopt;
+}
+
+// An app that is just drawing anew tells of its texts a moment later.
+static Task<std::optional<Element>> approvedElement(Element shown, JsonObject arguments, Services services,
+                                                    RequestScope scope) {
+    constexpr Duration longest = 1500ms;
+    auto start = services.clock.steady();
+    while (true) {
+        auto look = co_await services.screen.look(scope);
+        auto found = approvedIn(look, shown, arguments);
+        if (found || services.clock.steady() - start >= longest) co_return found;
+        co_await services.clock.sleep(100ms, scope.stop);
+    }
 }
 
 static Task<ToolResult> performClick(Services services, JsonObject arguments, bool isConfirmed,
@@ -374,10 +386,23 @@ static QString placeAmongLookAlikes(const Element& control, const QString& subje
     return all > 1 ? " (" + QString::number(own) + " / " + QString::number(all) + ")" : QString();
 }
 
-static Task<Tool::Preparation> prepareConfirmedClick(JsonObject arguments, RequestScope scope) {
+// Some apps tell of a button before they tell of the text beside it.
+static Task<SnapshotPointer> lookWithSubject(Element target, SnapshotPointer look, Services services,
+                                             RequestScope scope) {
+    if (!Irreversible::subject(target, *look).isEmpty()) co_return look;
+    try {
+        auto now = co_await services.screen.look(scope);
+        co_return now->index(target.node) ? now : look;
+    } catch (const ScreenFailure&) {
+        co_return look;
+    }
+}
+
+static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObject arguments,
+                                                     RequestScope scope) {
     auto number = elementNumber(arguments);
     if (!number) co_return Tool::Preparation::refused("element is required.");
-    const auto& look = scope->part<ScreenTask>().shown;
+    auto look = scope->part<ScreenTask>().shown;
     const auto* element = scope->part<ScreenTask>().element(*number);
     std::optional<ElementFacts> now;
     if (element) now = co_await element->node.read();
@@ -385,7 +410,9 @@ static Task<Tool::Preparation> prepareConfirmedClick(JsonObject arguments, Reque
     auto target = *element;
     target.update(*now);
     if (auto reason = refusal(target, *number, *look, true)) co_return Tool::Preparation::refused(*reason);
-    auto site = look->siteOf(*number);
+    look = co_await lookWithSubject(target, look, services, scope);
+    if (auto index = look->index(target.node)) target = *look->element(*index);
+    auto site = look->siteOf(target.index);
     std::vector<QString> places{site, look->appName, look->windowTitle};
     std::erase(places, QString());
     auto label = now->label(), subject = Irreversible::subject(target, *look);
@@ -431,7 +458,10 @@ Tool ScreenAgentTools::confirmClick(Services services) {
             "here by itself.",
         .parameters = {{"element", JsonSchema::integer("Element number from look_at_screen")}},
         .tier = SecurityTier::dangerous,
-        .prepare = prepareConfirmedClick,
+        .prepare =
+            [services](JsonObject arguments, RequestScope scope) {
+                return prepareConfirmedClick(services, std::move(arguments), std::move(scope));
+            },
         .preparedKeys = {"summary", "app", "window", "site", "label", "subject", "destructive_kind"},
         .approvalChannels = previewChannels(),
         .run =

@@ -432,6 +432,10 @@ protected:
                                        "&land=Vietnam&copy=1"});
     }
 
+    bool wasAsked(const QByteArray& path) {
+        return std::ranges::any_of(
+            site.requests, [&](const auto& request) { return request.startsWith("GET " + path + " "); });
+    }
     void startChromium() {
         if (QStandardPaths::findExecutable("chromium").isEmpty()) GTEST_SKIP() << "It is not installed.";
         QStringList options{"--no-first-run", "--disable-gpu", "--password-store=basic",
@@ -472,10 +476,6 @@ protected:
         if (!bar) bar = find("Search or enter address");
         return bar ? call("fill", {{"element", bar->index}, {"text", text}}) : ToolResult::failed(seen);
     }
-    bool wasAsked(const QByteArray& path) {
-        return std::ranges::any_of(
-            site.requests, [&](const auto& request) { return request.startsWith("GET " + path + " "); });
-    }
 
     void opensOnlyWhatMayBeOpened() {
         auto page = site.url("127.0.0.1");
@@ -509,6 +509,50 @@ TEST_F(RealAddressBarTest, Chromium) {
 TEST_F(RealAddressBarTest, Firefox) {
     startFirefox();
     if (!IsSkipped()) opensOnlyWhatMayBeOpened();
+}
+
+// ---- A list with the same button in each row
+
+class RealListTest : public RealFormTest {
+protected:
+    // The page draws its list anew, the other way round, while the person reads what they are asked.
+    void deletesWhatThePersonSaw() {
+        site.pages["/"] = {.type = "text/html; charset=utf-8",
+                           .body = R"page(<title>Files</title><h1>Files</h1><ul></ul><script>
+            function show(names) {
+                document.querySelector('ul').innerHTML = names.map(name => `<li>${name}
+                    <button onclick="fetch('/deleted?${name}')">Delete</button></li>`).join('');
+            }
+            show(['old-draft.txt', 'wedding-photos.zip']);
+            let asking = setInterval(() => fetch('/turned').then(answer => {
+                if (!answer.ok || !asking) return;
+                asking = clearInterval(asking);
+                show(['wedding-photos.zip', 'old-draft.txt']);
+            }), 200);</script>)page"};
+        site.pages["/turned"] = {.status = "404 Not Found"};
+        ASSERT_TRUE(comes("• wedding-photos.zip")) << seen.toStdString();
+        onPreview = [this](const ApprovalQueue::Pending& pending) {
+            EXPECT_TRUE(pending.call.arguments.text("summary").endsWith("old-draft.txt"))
+                << pending.call.arguments.text("summary").toStdString();
+            site.pages["/turned"] = {};
+            runUntil(
+                [this] {
+                    auto now = await(screen.look(scope))->rendered();
+                    return now.indexOf("wedding-photos.zip") < now.indexOf("old-draft.txt");
+                },
+                10s);
+            approvals.approve(pending.id, "preview hold-to-confirm");
+        };
+        auto result = call("confirm_click", {{"element", find("Delete", Role::button)->index}});
+        EXPECT_TRUE(result.succeeded()) << result.output.toStdString();
+        EXPECT_TRUE(runUntil([this] { return wasAsked("/deleted?old-draft.txt"); }, 10s));
+        EXPECT_FALSE(wasAsked("/deleted?wedding-photos.zip"));
+    }
+}; // namespace orvane
+
+TEST_F(RealListTest, Chromium) {
+    startChromium();
+    if (!IsSkipped()) deletesWhatThePersonSaw();
 }
 
 } // namespace orvane
