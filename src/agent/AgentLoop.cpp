@@ -316,7 +316,8 @@ Task<ToolRun> AgentLoop::act(ToolCall call, ToolPointer tool) {
         auto preparation = co_await prepared(tool, call.arguments, m_scope);
         if (preparation.refusal) {
             const auto& text = *preparation.refusal;
-            co_await record(call, preparation.isSoAlready ? Recorded::succeeded : Recorded::blocked, text);
+            auto outcome = preparation.isSoAlready ? Recorded::succeeded : Recorded::blocked;
+            co_await record(call, outcome, text);
             auto result = preparation.isSoAlready ? ToolResult::ok(text) : ToolResult::failed(text);
             co_return {call, result, tool};
         }
@@ -380,7 +381,8 @@ Task<ToolResult> AgentLoop::resultOf(ToolCall call, ToolPointer tool, Task<ToolR
                                 {.taints = result.holdsOutsideText.value_or(tool->nature.taints),
                                  .isOwn = tool->nature.readsOwnWords,
                                  .path = call.arguments.text("path")});
-    co_await record(call, result.succeeded() ? Recorded::succeeded : Recorded::failed, result.output);
+    auto outcome = result.succeeded() ? Recorded::succeeded : Recorded::failed;
+    co_await record(call, outcome, result.output);
     co_return result;
 }
 
