@@ -56,9 +56,9 @@ Task<> ModelOffer::load() {
     m_island.apply(IslandState::Clear{IslandState::Notice::languageModel});
     bool wasThere = m_core.hasModel();
     {
-        auto setup =
-            models.beginSetupOperation(models.state().speechModelsReady ? L10n::Key::stDownloadingModel
-                                                                        : L10n::Key::stDownloadingSpeech);
+        auto setup = models.beginSetupOperation(
+            models.state().speechModelsReady ? L10n::Key::stDownloadingModel : L10n::Key::stDownloadingSpeech,
+            m_core.speech.missingGigabytes() + m_core.wakeSpeech.missingGigabytes());
         co_await fetch(m_core.wakeSpeech, setup, 0, 0.35);
         throwIfStopped(life);
         co_await fetch(m_core.speech, setup, 0.35, 1);

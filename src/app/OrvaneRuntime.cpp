@@ -106,7 +106,20 @@ void OrvaneRuntime::letGo() {
     m_orb.end();
 }
 
+// Who asks while the model is being fetched has asked.
+std::optional<QString> OrvaneRuntime::waitForModel() const {
+    const auto& models = m_core.models.state();
+    if (m_core.hasModel() || !models.isOperationActive) return {};
+    if (!models.secondsLeft) return L10n::text(L10n::Key::answersWithModel, language());
+    return L10n::format(L10n::Key::answersWithModelIn, language(),
+                        {IslandController::timeLeft(*models.secondsLeft, language())});
+}
+
 void OrvaneRuntime::connectKernel() {
+    m_client.waitsFor = [this] { return waitForModel(); };
+    watch(m_core.models.observe([this](const ModelStatus::State& models) {
+        if (models.phase.kind == ModelStatus::Phase::Kind::ready) m_client.goOn();
+    }));
     auto& kernel = *m_core.kernel;
     watch(kernel.state().observe([this](const OrvaneKernel::State& state) {
         bool idle = state == OrvaneKernel::State::idle;
@@ -262,9 +275,15 @@ void OrvaneRuntime::connectVoice() {
     m_island.onStopSpeaking = [this] { m_replies.stop(); };
 
     m_chat.onStartListening = [this] { m_requests.startListening(); };
-    m_requests.onModelMissing = [this] { m_models.showForVoice(); };
+    m_requests.onModelMissing = [this] {
+        m_core.models.refreshSpeechStatus();
+        m_models.showForVoice();
+    };
     m_requests.onMicrophoneMissing = [this] {
         m_island.apply(IslandState::Raise{IslandState::Notice::microphone});
+    };
+    m_requests.onFailure = [this](const QString& reason) {
+        m_island.show(UserFacingError::message(reason, language()));
     };
     m_requests.onCue = [this](const char* sound) { m_core.computer.alertSounds.play(sound); };
     m_requests.onRequest = [this](const QString& text) {
@@ -329,7 +348,7 @@ void OrvaneRuntime::act(IslandState::Notice notice) {
 bool OrvaneRuntime::send(const QString& text, RequestChannel channel) {
     // "Speak Vietnamese" needs none, nor does "snooze" while an alarm rings.
     bool answersAlarm = m_core.kernel->alarms().ringing().get() && AlarmClock::reply(text);
-    if (m_core.hasModel() || answersAlarm || LifecycleCommand::match(text))
+    if (m_core.hasModel() || answersAlarm || LifecycleCommand::match(text) || waitForModel())
         return m_client.send(text, channel);
     // What was typed stays in the field; the offer, or how far the download is, comes into view.
     m_models.show();

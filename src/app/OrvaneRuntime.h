@@ -68,6 +68,7 @@ private:
     void act(IslandState::Notice notice);
     // Takes a request; without a model it offers the download instead.
     bool send(const QString& text, RequestChannel channel = RequestChannel::typed);
+    std::optional<QString> waitForModel() const;
     AppLanguage language() const { return m_core.kernel->languageMode().language(); }
     void watch(Subscription subscription) { m_subscriptions.push_back(std::move(subscription)); }
 

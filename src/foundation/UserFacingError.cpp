@@ -86,8 +86,16 @@ bool looksLikeInternalDump(const QString& text) {
     return text.startsWith("Optional(");
 }
 
-// What servers get wrong is nothing out of the ordinary, and told in both languages.
-std::optional<QString> everydayFailure(const QString& text, AppLanguage language) {
+} // namespace
+
+std::optional<QString> everyday(const QString& text, AppLanguage language) {
+    static const QRegularExpression damaged(R"((?:\A|: )The model ([^:]+) is damaged)"),
+        unusable(R"((?:\A|: )The model ([^:]+) cannot be loaded)"), notHere(R"((?:\A|: )no model: )");
+    if (auto model = damaged.match(text); model.hasMatch())
+        return L10n::format(L10n::Key::errModelDamaged, language, {model.captured(1)});
+    if (auto model = unusable.match(text); model.hasMatch())
+        return L10n::format(L10n::Key::errModelUnusable, language, {model.captured(1)});
+    if (notHere.match(text).hasMatch()) return L10n::text(L10n::Key::errModelNotHere, language);
     static const QRegularExpression refusal(R"(\A(?:The server answered with error|HTTP status) (\d+))"),
         noModel(R"(\A(?:The hub has no|The hub's answer|Missing model file))"),
         deleted(R"(\AThe download was deleted)");
@@ -98,9 +106,11 @@ std::optional<QString> everydayFailure(const QString& text, AppLanguage language
     return {};
 }
 
+namespace {
+
 QString sentence(Category category, const QString& ownText, qsizetype limit, AppLanguage language) {
     if (category == Category::generic) {
-        if (auto everyday = everydayFailure(ownText, language)) return *everyday;
+        if (auto known = everyday(ownText, language)) return *known;
         auto text = sanitize(ownText, QDir::homePath());
         if (!text.isEmpty() && !looksLikeInternalDump(text)) return Text::shortened(text, limit);
     }

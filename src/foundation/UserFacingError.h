@@ -4,6 +4,7 @@
 #include "foundation/AppLanguage.h"
 
 #include <exception>
+#include <optional>
 
 namespace orvane::UserFacingError {
 
@@ -26,6 +27,8 @@ QString localizedMessage(Category category, AppLanguage language);
 // What fits no category is shown itself, cleaned and shortened, when it reads like a sentence for people.
 QString message(const QString& rawReason, AppLanguage language);
 QString message(const std::exception_ptr& error, AppLanguage language);
+// What goes wrong now and then with models and servers, told in both languages; nothing for other reasons.
+std::optional<QString> everyday(const QString& rawReason, AppLanguage language);
 QString sanitize(const QString& text, const QString& home);
 
 } // namespace orvane::UserFacingError

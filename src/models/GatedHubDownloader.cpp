@@ -1,5 +1,6 @@
 #include "models/GatedHubDownloader.h"
 
+#include "base/Files.h"
 #include "models/SealWatch.h"
 
 #include <QFileInfo>
@@ -17,24 +18,30 @@ Task<ModelFiles> GatedHubDownloader::download(Request request, std::stop_token s
     static const QRegularExpression owned(R"(\A\w[\w.-]*/\w[\w.-]*\z)");
     if (!m_manifest.entry(request.id) && !owned.match(request.id).hasMatch()) throw DownloadError(request.id);
 
-    struct Running {
+    struct Ending {
         GatedHubDownloader& downloader;
-        std::list<std::stop_source>::iterator source;
-        ~Running() {
-            downloader.m_running.erase(source);
+        std::list<Running>::iterator running;
+        ~Ending() {
+            downloader.m_running.erase(running);
             downloader.m_ended.send();
         }
-    } running{*this, m_running.emplace(m_running.end())};
-    std::stop_callback pass(stop, [source = *running.source]() mutable { source.request_stop(); });
-    co_return co_await downloadNow(std::move(request), running.source->get_token());
+    } ending{*this, m_running.insert(m_running.end(), Running{request.id, {}})};
+    std::stop_callback pass(stop, [source = ending.running->stop]() mutable { source.request_stop(); });
+    co_return co_await downloadNow(std::move(request), ending.running->stop.get_token());
 }
 
 Task<> GatedHubDownloader::stopDownloads() {
-    for (auto source : m_running) source.request_stop();
+    for (auto& running : m_running) running.stop.request_stop();
     while (!m_running.empty()) {
         Completion<> ended;
         auto subscription = m_ended.connect([ended] { ended.finish(); });
         co_await ended;
+    }
+}
+
+void GatedHubDownloader::stopDownload(const QString& id) {
+    for (auto& running : m_running) {
+        if (running.id == id) running.stop.request_stop();
     }
 }
 
@@ -48,10 +55,29 @@ Task<ModelFiles> GatedHubDownloader::downloadNow(Request request, std::stop_toke
     if (!snapshot) snapshot = co_await fetch(request, revision, "download model " + id, stop);
     if (!snapshot) throw AirGapError("the model " + id);
     auto verify = [&manifest = m_manifest, found = *snapshot, id, stop] {
-        manifest.verify(found.folder, id, found.hashed, stop);
+        try {
+            manifest.verify(found.folder, id, found.hashed, stop);
+        } catch (const VerificationError& error) {
+            setAside(found.folder, error);
+            throw;
+        }
     };
     co_await m_verifying.run(verify, stop);
     co_return m_manifest.files(snapshot->folder, id);
+}
+
+// A file that is not what its name in the cache says is of no use to anybody. Without it the model counts as missing, and
+// the next download fetches it anew.
+void GatedHubDownloader::setAside(const QString& folder, const VerificationError& error) {
+    auto contents = QFileInfo(folder + "/" + error.file).canonicalFilePath();
+    auto digest = HubCache::digestOf(QFileInfo(contents).fileName());
+    bool isWhatItsNameSays =
+        error.kind == VerificationError::Kind::checksumMismatch && error.expected != digest;
+    if (digest && !isWhatItsNameSays) Files::setAside(contents);
+}
+
+void GatedHubDownloader::distrust(const QString& id) {
+    if (auto folder = folderOf(id, m_manifest.revision(id))) m_manifest.distrust(*folder);
 }
 
 Task<std::optional<HubClient::Snapshot>> GatedHubDownloader::fetch(Request request, QString revision,
@@ -62,6 +88,7 @@ Task<std::optional<HubClient::Snapshot>> GatedHubDownloader::fetch(Request reque
     SealWatch watch(m_gate, m_clock, purpose, stop);
     try {
         auto listing = co_await listed(request, revision, watch.token());
+        listing.model = request.id;
         co_return co_await m_hub.fetch(listing, request.progress, watch.token());
     } catch (const Cancelled&) {
         if (!watch.hasSealed()) throw;
@@ -122,9 +149,7 @@ std::vector<HubClient::File> GatedHubDownloader::wanted(const std::vector<HubCli
 
 std::optional<QString> GatedHubDownloader::folderOf(const QString& id, const QString& revision) const {
     const auto repository = m_manifest.repository(id);
-    auto isOurs = [&](const QString& folder) {
-        return m_manifest.isComplete(folder, id) && !m_manifest.isOtherVersion(folder, id);
-    };
+    auto isOurs = [&](const QString& folder) { return isWhole(folder, id); };
     auto folder = cache().snapshot(repository, revision);
     if (!m_manifest.entry(id) || (folder && isOurs(*folder))) return folder;
     auto snapshots = cache().snapshots(repository);
@@ -137,7 +162,7 @@ std::optional<HubClient::Snapshot> GatedHubDownloader::onDisk(const Request& req
                                                               const QString& revision) const {
     auto folder = folderOf(request.id, revision);
     if (!folder) return {};
-    bool complete = m_manifest.isComplete(*folder, request.id);
+    bool complete = isWhole(*folder, request.id);
     if (!m_manifest.entry(request.id) && !request.matching.empty()) {
         auto names = HubCache::filesIn(*folder);
         complete = std::ranges::all_of(request.matching, [&](const QString& pattern) {
@@ -150,9 +175,9 @@ std::optional<HubClient::Snapshot> GatedHubDownloader::onDisk(const Request& req
 }
 
 bool GatedHubDownloader::isCached(const QString& id) const {
-    auto complete = [&](const QString& folder) { return m_manifest.isComplete(folder, id); };
     if (const auto* entry = m_manifest.entry(id)) return folderOf(id, entry->revision).has_value();
-    return std::ranges::any_of(cache().snapshots(id), complete);
+    return std::ranges::any_of(cache().snapshots(id),
+                               [&](const QString& folder) { return isWhole(folder, id); });
 }
 
 qint64 GatedHubDownloader::begunBytes(const QString& id) const {

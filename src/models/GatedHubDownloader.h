@@ -37,14 +37,19 @@ public:
 
     // The verified files. Sealing the assistant ends a running download with an AirGapError.
     Task<ModelFiles> download(Request request, std::stop_token stop = {});
-    // Whether the whole model is on the disk. Reads names only.
+    // Whether the whole model is on the disk, as far as is known: it is hashed when it is loaded, and what fails that check
+    // is missing from then on. Reads names only.
     bool isCached(const QString& id) const;
     // What an earlier attempt has left of it, with which the next one goes on.
     qint64 begunBytes(const QString& id) const;
+    // The model writes nonsense: its files are hashed again before it is next loaded.
+    void distrust(const QString& id);
 
     bool isDownloading() const { return !m_running.empty(); }
     // Stops every running download, and returns when none writes any more.
     Task<> stopDownloads();
+    // Stops that of one model, which nobody waits for any longer.
+    void stopDownload(const QString& id);
 
     const HubCache& cache() const { return m_hub.cache(); }
     const ModelManifest& manifest() const { return m_manifest; }
@@ -58,6 +63,10 @@ private:
     Task<HubClient::Listing> listed(Request request, QString revision, std::stop_token stop);
     // The same in the cache, which other programs refresh.
     std::optional<QString> folderOf(const QString& id, const QString& revision) const;
+    bool isWhole(const QString& folder, const QString& id) const {
+        return m_manifest.isComplete(folder, id) && !m_manifest.holdsOthers(folder, id);
+    }
+    static void setAside(const QString& folder, const VerificationError& error);
     std::optional<HubClient::Snapshot> onDisk(const Request& request, const QString& revision) const;
     std::vector<HubClient::File> wanted(const std::vector<HubClient::File>& files,
                                         const Request& request) const;
@@ -67,7 +76,11 @@ private:
     Clock& m_clock;
     const ModelManifest& m_manifest;
     Worker m_verifying{"models"};
-    std::list<std::stop_source> m_running;
+    struct Running {
+        QString id;
+        std::stop_source stop;
+    };
+    std::list<Running> m_running;
     Signal<> m_ended;
 };
 

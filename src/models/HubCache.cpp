@@ -29,6 +29,11 @@ bool HubCache::matches(const QString& name, const QString& pattern) {
     return QRegularExpression(QRegularExpression::anchoredPattern(expression)).match(name).hasMatch();
 }
 
+std::optional<QString> HubCache::digestOf(const QString& blob) {
+    static const QRegularExpression sha256("\\A[0-9a-fA-F]{64}\\z");
+    return sha256.match(blob).hasMatch() ? std::optional(blob) : std::nullopt;
+}
+
 std::vector<QString> HubCache::filesIn(const QString& folder) {
     std::vector<QString> names;
     QDirIterator files(folder, QDir::Files, QDirIterator::Subdirectories);
@@ -37,8 +42,17 @@ std::vector<QString> HubCache::filesIn(const QString& folder) {
     return names;
 }
 
+static const QString folderPrefix = "models--";
+
+std::vector<QString> HubCache::repositories() const {
+    std::vector<QString> repositories;
+    for (const auto& name : QDir(root).entryList({folderPrefix + "*"}, QDir::Dirs | QDir::NoDotAndDotDot))
+        repositories.push_back(name.sliced(folderPrefix.size()).replace("--", "/"));
+    return repositories;
+}
+
 QString HubCache::repositoryFolder(const QString& repository) const {
-    return root + "/models--" + QString(repository).replace("/", "--");
+    return root + "/" + folderPrefix + QString(repository).replace("/", "--");
 }
 
 std::optional<QString> HubCache::snapshot(const QString& repository, const QString& revision) const {

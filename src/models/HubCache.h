@@ -20,9 +20,13 @@ struct HubCache {
 
     // Whether a name fits a pattern, in which "*" stands for anything, slashes included.
     static bool matches(const QString& name, const QString& pattern);
+    // The SHA-256 by which the cache names a large file; nothing for other names.
+    static std::optional<QString> digestOf(const QString& blob);
     // The names of all files below a folder, in order.
     static std::vector<QString> filesIn(const QString& folder);
 
+    // Those that have a folder here.
+    std::vector<QString> repositories() const;
     QString repositoryFolder(const QString& repository) const;
     // The snapshot of a commit, or of what a name such as "main" stood for when it was last fetched.
     std::optional<QString> snapshot(const QString& repository, const QString& revision) const;

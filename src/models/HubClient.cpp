@@ -4,6 +4,7 @@
 #include "base/Files.h"
 #include "base/JsonValue.h"
 #include "foundation/HttpReply.h"
+#include "models/OwnFiles.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -83,25 +84,48 @@ Task<HubClient::Snapshot> HubClient::fetch(Listing listing,
     qint64 total = 0, before = 0;
     for (const auto& file : listing.files) total += file.size;
 
+    OwnFiles own(repository);
     for (const auto& file : listing.files) {
-        auto report = [&](const DownloadProgress& part) {
-            if (progress) progress({before + part.received, total, part.bytesPerSecond});
-        };
-        if (!QFileInfo::exists(repository + "/blobs/" + file.blob)) {
+        const auto blob = "blobs/" + file.blob;
+        if (!QFileInfo::exists(repository + "/" + blob)) {
+            // What lay there before is somebody else's, and stays so.
+            bool isNew = own.holds(blob)
+                         || !QFileInfo::exists(ResumableDownloader::incompletePath(repository + "/" + blob));
+            auto note = [&] {
+                if (isNew) own.add(blob, listing.model);
+            };
+            // At once, as the computer may be switched off on the way.
+            auto report = [&](const DownloadProgress& part) {
+                note();
+                if (progress) progress({before + part.received, total, part.bytesPerSecond});
+            };
+            struct AtEnd {
+                std::function<void()> act;
+                ~AtEnd() { act(); }
+            } atEnd{note};
             snapshot.hashed[file.name] = co_await fetchBlob(listing, file, report, stop);
         }
+        own.share(blob, listing.model);
         before += file.size;
         // The snapshot is a folder of links, so that revisions share what they have in common.
-        auto link = snapshot.folder + "/" + file.name;
+        const auto name = "snapshots/" + listing.commit + "/" + file.name, link = repository + "/" + name;
+        if (QFileInfo(link).canonicalFilePath() == QFileInfo(repository + "/" + blob).canonicalFilePath()) {
+            own.share(name, listing.model);
+            continue;
+        }
         Files::makeFolder(QFileInfo(link).absolutePath());
         Files::remove(link);
-        if (!QFile::link("../../" + QString("../").repeated(file.name.count('/')) + "blobs/" + file.blob,
-                         link)) {
+        if (!QFile::link("../../" + QString("../").repeated(file.name.count('/')) + blob, link)) {
             throw Error::fromErrno("Could not create " + link);
         }
+        own.add(name, listing.model);
     }
-    if (listing.revision != listing.commit) {
-        Files::write(repository + "/refs/" + listing.revision, listing.commit.toUtf8());
+    const auto ref = "refs/" + listing.revision;
+    if (listing.revision != listing.commit
+        && Files::read(repository + "/" + ref) != listing.commit.toUtf8()) {
+        bool isNew = own.holds(ref) || !QFileInfo::exists(repository + "/" + ref);
+        Files::write(repository + "/" + ref, listing.commit.toUtf8());
+        if (isNew) own.add(ref, listing.model);
     }
     co_return snapshot;
 }
@@ -120,6 +144,8 @@ Task<QString> HubClient::fetchBlob(const Listing& listing, const File& file,
     while (lock.fd >= 0 && ::flock(lock.fd, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
         co_await m_clock.sleep(1s, stop);
     }
+    // Its successor needs the room.
+    Files::removeSetAside(destination);
 
     ResumableDownloader::Request request{
         .source =

@@ -25,6 +25,8 @@ public:
         QString revision;
         QString commit;
         std::vector<File> files;
+        // For which of our models they are fetched.
+        QString model = {};
     };
     struct Snapshot {
         QString folder;

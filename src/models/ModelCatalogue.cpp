@@ -72,6 +72,14 @@ const std::vector<Choice>& ModelCatalogue::selectable() {
     return models;
 }
 
+QString ModelCatalogue::name(const QString& id) {
+    for (const auto& choice : selectable()) {
+        if (choice.id == id && !choice.name.isEmpty()) return choice.name;
+    }
+    auto parts = id.split('/', Qt::SkipEmptyParts);
+    return parts.isEmpty() ? id : parts.last();
+}
+
 // The rules
 
 ModelCatalogue::HardwareTier ModelCatalogue::hardwareTier(double physicalGiB) {

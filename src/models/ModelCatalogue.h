@@ -61,6 +61,8 @@ public:
     HardwareTier hardwareTier() const { return hardwareTier(physicalGiB()); }
     std::vector<Choice> offered() const { return offered(physicalGiB()); }
 
+    // As people know it: "mlx-community/Qwen3.5-4B" is "Qwen3.5-4B".
+    static QString name(const QString& id);
     // The rules by themselves.
     static HardwareTier hardwareTier(double physicalGiB);
     static bool handlesVision(const QString& id);

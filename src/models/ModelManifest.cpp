@@ -17,7 +17,6 @@
 
 namespace orvane {
 
-static const QString stampName = ".orvane-shard-digests.json";
 static const QString indexName = "model.safetensors.index.json";
 
 ModelManifest::ModelManifest(std::vector<Entry> entries) {
@@ -51,12 +50,6 @@ QString ModelManifest::repository(const QString& id) const {
     return known ? known->repository : id;
 }
 
-std::vector<QString> ModelManifest::repositories() const {
-    std::vector<QString> repositories;
-    for (const auto& [id, entry] : m_entries) repositories.push_back(entry.repository);
-    return repositories;
-}
-
 VerificationError::VerificationError(Kind kind, const QString& model, const QString& file,
                                      const QString& expected, const QString& actual)
     : Error("models", int(kind),
@@ -65,7 +58,9 @@ VerificationError::VerificationError(Kind kind, const QString& model, const QStr
                 ? "Cannot inspect model file '" + file + "' for " + model + "."
                 : QString(expected.size() == 40 ? "SHA-1 checksum" : "SHA-256") + " mismatch for '" + file
                       + "' in " + model + ": expected " + expected + ", got " + actual + "."),
-      kind(kind) {}
+      kind(kind),
+      file(file),
+      expected(expected) {}
 
 namespace {
 
@@ -88,15 +83,21 @@ std::optional<std::set<QString>> indexedShards(const QString& folder) {
 struct Stamp {
     qint64 size = 0;
     double modified = 0;
+    // The one that it must have.
     QString sha256;
+    // It had another one.
+    bool isRefused = false;
 
+    static Stamp of(const QFileInfo& file) {
+        return {file.size(), double(file.lastModified().toMSecsSinceEpoch()) / 1000, {}};
+    }
     bool stillHolds(const Stamp& now) const {
         return size == now.size && std::abs(modified - now.modified) <= 0.001;
     }
 };
 
 std::map<QString, Stamp> readStamps(const QString& folder) {
-    auto bytes = Files::read(folder + "/" + stampName);
+    auto bytes = Files::read(folder + "/" + ModelManifest::stampFile);
     auto json = bytes ? JsonValue::parse(*bytes) : std::nullopt;
     if (!json || !json->object()) return {};
     std::map<QString, Stamp> stamps;
@@ -105,7 +106,7 @@ std::map<QString, Stamp> readStamps(const QString& folder) {
         auto modified = value["mtime"].doubleValue();
         auto sha256 = value["sha256"].stringValue();
         if (!size || !modified || !sha256) return {};
-        stamps[name] = {*size, *modified, *sha256};
+        stamps[name] = {*size, *modified, *sha256, value["refused"].boolValue().value_or(false)};
     }
     return stamps;
 }
@@ -113,10 +114,12 @@ std::map<QString, Stamp> readStamps(const QString& folder) {
 void writeStamps(const QString& folder, const std::map<QString, Stamp>& stamps) {
     JsonObject json;
     for (const auto& [name, stamp] : stamps) {
-        json.set(name, JsonObject{{"size", stamp.size}, {"mtime", stamp.modified}, {"sha256", stamp.sha256}});
+        JsonObject entry{{"size", stamp.size}, {"mtime", stamp.modified}, {"sha256", stamp.sha256}};
+        if (stamp.isRefused) entry.set("refused", true);
+        json.set(name, entry);
     }
     try {
-        Files::write(folder + "/" + stampName, JsonValue(json).toJson());
+        Files::write(folder + "/" + ModelManifest::stampFile, JsonValue(json).toJson());
     } catch (const Error&) {
         // Without a stamp the model is only hashed again next time.
     }
@@ -156,6 +159,11 @@ static std::optional<QString> nameIn(const QString& folder, const QString& patte
     return {};
 }
 
+// A snapshot holds links. Times and sizes are those of the files behind them.
+static QFileInfo contentsOf(const QString& folder, const QString& name) {
+    return QFileInfo(QFileInfo(folder + "/" + name).canonicalFilePath());
+}
+
 bool ModelManifest::isComplete(const QString& folder, const QString& id) const {
     auto exists = [&](const QString& name) { return nameIn(folder, name).has_value(); };
     if (const auto* known = entry(id)) {
@@ -169,15 +177,20 @@ bool ModelManifest::isComplete(const QString& folder, const QString& id) const {
     });
 }
 
-bool ModelManifest::isOtherVersion(const QString& folder, const QString& id) const {
+bool ModelManifest::holdsOthers(const QString& folder, const QString& id) const {
+    auto stamps = readStamps(folder);
+    auto isRefused = [&](const QString& name) {
+        auto stamp = stamps.find(name);
+        return stamp != stamps.end() && stamp->second.isRefused
+               && stamp->second.stillHolds(Stamp::of(contentsOf(folder, name)));
+    };
     const auto* known = entry(id);
-    if (!known) return false;
+    if (!known) return std::ranges::any_of(stamps, [&](const auto& stamp) { return isRefused(stamp.first); });
     return std::ranges::any_of(known->files, [&](const File& file) {
         auto name = nameIn(folder, file.name);
-        if (!name || file.sha256.isEmpty()) return false;
-        auto contents = QFileInfo(QFileInfo(folder + "/" + *name).canonicalFilePath()).fileName();
-        bool isDigest = contents.size() == file.sha256.size() && !contents.contains('.');
-        return isDigest && !sameDigest(contents, file.sha256);
+        if (!name) return false;
+        auto digest = HubCache::digestOf(contentsOf(folder, *name).fileName());
+        return isRefused(*name) || (digest && !file.sha256.isEmpty() && !sameDigest(*digest, file.sha256));
     });
 }
 
@@ -225,38 +238,49 @@ void ModelManifest::verify(const QString& folder, const QString& id, const std::
     bool changed = false;
     for (const auto& [name, known] : expected) {
         if (!HubCache::isPlainName(name)) throw VerificationError(Kind::unreadableFile, id, name);
-        // The snapshot holds links; times and sizes are those of the files behind them.
-        QFileInfo file(QFileInfo(folder + "/" + name).canonicalFilePath());
+        auto file = contentsOf(folder, name);
         if (!file.exists()) throw VerificationError(Kind::missingFile, id, name);
         if (!hasPlausibleHeader(file.filePath(), name, file.size())) {
             throw VerificationError(Kind::unreadableFile, id, name);
         }
-        Stamp now{file.size(), double(file.lastModified().toMSecsSinceEpoch()) / 1000, {}};
+        auto now = Stamp::of(file);
         auto stamp = stamps.find(name);
-        // Without a pinned digest the first one seen is the reference.
-        auto reference =
-            known.sha256.isEmpty() && stamp != stamps.end() ? stamp->second.sha256 : known.sha256;
-        if (stamp != stamps.end() && stamp->second.stillHolds(now)
-            && sameDigest(stamp->second.sha256, reference)) {
+        // Without a pinned digest the cache's own name for the file counts, and without that the first one seen.
+        now.sha256 = known.sha256;
+        if (now.sha256.isEmpty()) now.sha256 = HubCache::digestOf(file.fileName()).value_or("");
+        if (now.sha256.isEmpty() && stamp != stamps.end()) now.sha256 = stamp->second.sha256;
+        if (stamp != stamps.end() && !stamp->second.isRefused && stamp->second.stillHolds(now)
+            && sameDigest(stamp->second.sha256, now.sha256)) {
             continue;
         }
+        auto refuse = [&](const QString& expected, const QString& actual) {
+            now.isRefused = true;
+            stamps[name] = now;
+            writeStamps(folder, stamps);
+            throw VerificationError(Kind::checksumMismatch, id, name, expected, actual);
+        };
         auto onItsWay = hashed.find(name);
         auto digest =
             onItsWay == hashed.end() ? Crypto::sha256OfFile(file.filePath(), stop) : onItsWay->second;
         if (!digest) throw VerificationError(Kind::unreadableFile, id, name);
-        if (!reference.isEmpty() && !sameDigest(*digest, reference)) {
-            throw VerificationError(Kind::checksumMismatch, id, name, reference, *digest);
-        }
-        if (reference.isEmpty() && !known.sha1.isEmpty()) {
+        if (!now.sha256.isEmpty() && !sameDigest(*digest, now.sha256)) refuse(now.sha256, *digest);
+        if (known.sha256.isEmpty() && !known.sha1.isEmpty()) {
             auto sha1 = sha1OfFile(file.filePath(), stop);
-            if (!sameDigest(sha1, known.sha1))
-                throw VerificationError(Kind::checksumMismatch, id, name, known.sha1, sha1);
+            if (!sameDigest(sha1, known.sha1)) refuse(known.sha1, sha1);
         }
         now.sha256 = *digest;
         stamps[name] = now;
         changed = true;
     }
     if (changed) writeStamps(folder, stamps);
+}
+
+void ModelManifest::distrust(const QString& folder) {
+    auto stamps = readStamps(folder);
+    if (stamps.empty()) return;
+    // No file is so small.
+    for (auto& [name, stamp] : stamps) stamp.size = -1;
+    writeStamps(folder, stamps);
 }
 
 } // namespace orvane

@@ -46,6 +46,9 @@ public:
         bool operator==(const Entry&) const = default;
     };
 
+    // In the folder of a model, what is known of its files.
+    static constexpr auto stampFile = ".orvane-shard-digests.json";
+
     explicit ModelManifest(std::vector<Entry> entries);
     // The models of the catalogue, from Manifest.inc.
     static const ModelManifest& standard();
@@ -56,18 +59,18 @@ public:
     // The model's own id when it has no entry.
     QString repository(const QString& id) const;
 
-    // Everything that we may have fetched.
-    std::vector<QString> repositories() const;
-
     // Whether the folder holds what the model needs. Reads names only, no weights.
     bool isComplete(const QString& folder, const QString& id) const;
-    // Whether the folder is known to hold another version of a file: the cache names large files by their digests.
-    bool isOtherVersion(const QString& folder, const QString& id) const;
+    // Whether a file of the folder is known to be none of the model's: another version, as the cache names large files by
+    // their digests, or one that failed its check and was not changed since.
+    bool holdsOthers(const QString& folder, const QString& id) const;
     ModelFiles files(const QString& folder, const QString& id) const;
     // Slow on first sight of large files: on a worker. Throws at the first failure. `hashed` spares files
     // that were hashed on their way to the disk: their digests by name.
     void verify(const QString& folder, const QString& id, const std::map<QString, QString>& hashed = {},
                 const std::stop_token& stop = {}) const;
+    // Has everything in the folder hashed again the next time.
+    static void distrust(const QString& folder);
 
 private:
     std::map<QString, Entry> m_entries;
@@ -79,6 +82,8 @@ public:
     VerificationError(Kind kind, const QString& model, const QString& file, const QString& expected = {},
                       const QString& actual = {});
     Kind kind;
+    // As the repository names it, and the digest that it should have.
+    QString file, expected;
 };
 
 } // namespace orvane

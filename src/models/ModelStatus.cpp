@@ -1,6 +1,7 @@
 #include "models/ModelStatus.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace orvane {
 
@@ -39,6 +40,7 @@ void ModelStatus::Setup::speechProgress(double value) const {
         status->m_state.update([&](State& state) {
             state.speechDownloading = true;
             state.speechProgress = value > 0 ? std::min(value, 1.0) : 0;
+            status->measure(state, Part::speech, state.speechProgress, 0);
         });
     }
 }
@@ -58,8 +60,15 @@ void ModelStatus::Setup::speechFailed(const std::exception_ptr& error) const {
         status->m_state.update([&](State& state) { state.speechError = UserFacingError::classify(error); });
 }
 
-ModelStatus::Setup ModelStatus::beginSetupOperation(L10n::Key stage) {
+ModelStatus::Setup ModelStatus::beginSetupOperation(L10n::Key stage, double speechGigabytes) {
     stopSetup();
+    const auto& model = state().modelId;
+    auto eyes = ModelCatalogue::separateVision();
+    bool needsEyes = !ModelCatalogue::handlesVision(model)
+                     && !ModelCatalogue::usesOCROnlyVision(m_catalogue.physicalGiB(), model)
+                     && !m_downloader.isCached(eyes.id);
+    m_gigabytes = {speechGigabytes, needsEyes ? eyes.gigabytes : 0,
+                   m_downloader.isCached(model) ? 0 : state().gigabytes};
     auto run = std::make_shared<Setup::Run>(m_self);
     m_setup = run.get();
     m_state.update([&](State& state) {
@@ -109,11 +118,17 @@ ModelStatus::Phase ModelStatus::phaseOnDisk(const QString& model) const {
 void ModelStatus::refreshSelection() {
     auto model = m_catalogue.defaultText();
     if (model.id == state().modelId) return;
+    auto before = state();
+    m_samples.clear();
     m_state.update([&](State& state) {
         state.modelId = model.id;
         state.gigabytes = model.gigabytes;
         state.phase = phaseOnDisk(model.id);
+        state.progress.reset();
+        state.secondsLeft.reset();
     });
+    // Nobody wants the rest of it now. What has arrived stays, should they turn back.
+    if (before.phase.kind == Kind::downloading) m_downloader.stopDownload(before.modelId);
 }
 
 void ModelStatus::refreshFromDisk() {
@@ -136,33 +151,43 @@ void ModelStatus::loadingStarted() {
     });
 }
 
-void ModelStatus::report(const DownloadProgress& progress) {
+void ModelStatus::report(const DownloadProgress& progress, Part part) {
     // A report that arrives when the model is ready is a late one.
     if (state().isDownloadPaused || state().phase.kind == Kind::ready) return;
     m_state.update([&](State& state) {
         state.lastErrorCategory.reset();
-        if (progress.total && progress.received >= *progress.total) {
+        bool isComplete = progress.total && progress.received >= *progress.total;
+        if (isComplete && part == Part::language) {
             state.phase = {Kind::loading};
             return;
         }
         double fraction = progress.total ? double(progress.received) / double(*progress.total) : 0;
         state.phase = {Kind::downloading, fraction, progress.received, progress.total};
-
-        // The average of the last five seconds, once there is half a second to measure.
-        auto now = m_clock.steady();
-        m_samples.push_back({now, progress.received});
-        while (now - m_samples.front().time > 5s) m_samples.pop_front();
-        auto span = now - m_samples.front().time;
-        if (span > 500ms)
-            state.bytesPerSecond = double(progress.received - m_samples.front().received) / seconds(span);
+        measure(state, part, fraction, progress.received);
     });
 }
 
-std::optional<double> ModelStatus::secondsLeft() const {
-    const auto& phase = state().phase;
-    double speed = state().bytesPerSecond.value_or(0);
-    if (phase.kind != Kind::downloading || !phase.received || !phase.total || speed <= 0) return {};
-    return double(*phase.total - *phase.received) / speed;
+// The speed is the average of the last five seconds, once there is half a second to measure.
+void ModelStatus::measure(State& state, Part part, double fraction, qint64 received) {
+    auto all = m_gigabytes;
+    // What was thought to be there is fetched all the same.
+    if (all[size_t(part)] <= 0) all = {0, 0, 0}, all[size_t(part)] = 1;
+    double before = std::accumulate(all.begin(), all.begin() + int(part), 0.0);
+    double whole = std::accumulate(all.begin(), all.end(), 0.0);
+    state.progress = (before + all[size_t(part)] * fraction) / whole;
+
+    // Another file counts from its own beginning.
+    if (std::exchange(m_part, part) != part) m_samples.clear();
+    auto now = m_clock.steady();
+    m_samples.push_back({now, *state.progress, received});
+    while (now - m_samples.front().time > 5s) m_samples.pop_front();
+    const auto& first = m_samples.front();
+    auto span = now - first.time;
+    if (span <= 500ms) return;
+    double gained = *state.progress - first.progress;
+    state.bytesPerSecond = double(received - first.received) / seconds(span);
+    state.secondsLeft =
+        gained > 0 ? std::optional((1 - *state.progress) * seconds(span) / gained) : std::nullopt;
 }
 
 void ModelStatus::settle(Phase phase, std::optional<UserFacingError::Category> error) {
@@ -171,11 +196,13 @@ void ModelStatus::settle(Phase phase, std::optional<UserFacingError::Category> e
         state.phase = std::move(phase);
         state.lastErrorCategory = error;
         state.bytesPerSecond.reset();
+        state.progress.reset();
+        state.secondsLeft.reset();
     });
 }
 
 void ModelStatus::loaded() { settle({Kind::ready}); }
-void ModelStatus::unloaded() { settle({Kind::downloaded}); }
+void ModelStatus::unloaded() { settle(phaseOnDisk(state().modelId)); }
 
 void ModelStatus::failed(const std::exception_ptr& error) {
     auto category = UserFacingError::classify(error);
@@ -218,6 +245,7 @@ Task<> ModelStatus::cancelActiveDownload() {
         state.isDownloadPaused = false;
         state.speechProgress = 0;
         state.bytesPerSecond.reset();
+        state.progress.reset();
         if (state.phase.kind == Kind::downloading || state.phase.kind == Kind::loading) state.phase = {};
     });
     refreshFromDisk();

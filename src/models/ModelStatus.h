@@ -29,6 +29,8 @@ public:
     struct State {
         Phase phase;
         std::optional<double> bytesPerSecond;
+        // Of all that is being fetched, whatever comes after the other: from 0 to 1, and how long it will still take.
+        std::optional<double> progress, secondsLeft;
         QString modelId;
         double gigabytes = 0;
         std::optional<UserFacingError::Category> lastErrorCategory;
@@ -41,6 +43,13 @@ public:
         bool speechModelsReady = false;
         // Why the speech models could not be fetched.
         std::optional<UserFacingError::Category> speechError;
+
+        bool isDownloading() const {
+            return speechDownloading || phase.kind == Phase::Kind::downloading
+                   || (isDownloadPaused && progress);
+        }
+        // How far it is, whatever is being fetched.
+        double fraction() const { return progress.value_or(phase.fraction); }
         bool operator==(const State&) const = default;
     };
     // One run of the set-up, held by the coroutine that does the work; it ends when the last copy goes. Once
@@ -69,7 +78,6 @@ public:
     Subscription observe(std::function<void(const State&)> observer) const {
         return m_state.observe(std::move(observer));
     }
-    std::optional<double> secondsLeft() const;
     // The failure in that language; nothing when there is none.
     std::optional<QString> displayError(AppLanguage language) const;
     // A picture was to be described, and the model for that is not on the disk.
@@ -77,7 +85,9 @@ public:
 
     // The provider's reports of the text model.
     void loadingStarted();
-    void report(const DownloadProgress& progress);
+    // The parts of a download, in their order.
+    enum class Part { speech, eyes, language };
+    void report(const DownloadProgress& progress, Part part = Part::language);
     void loaded();
     void unloaded();
     void failed(const std::exception_ptr& error);
@@ -87,8 +97,8 @@ public:
     void refreshFromDisk();
     void refreshSpeechStatus();
 
-    // A run that is still under way is stopped.
-    Setup beginSetupOperation(L10n::Key stage);
+    // A run that is still under way is stopped. `speechGigabytes`: what it will fetch for speech.
+    Setup beginSetupOperation(L10n::Key stage, double speechGigabytes = 0);
     // Both end when nothing is written any more. What was fetched stays after a pause, and goes after a
     // cancel.
     Task<> pauseActiveDownload();
@@ -99,14 +109,17 @@ public:
 private:
     struct Sample {
         Duration time;
+        double progress;
         qint64 received;
     };
+    void measure(State& state, Part part, double fraction, qint64 received);
 
     Phase phaseOnDisk(const QString& model) const;
     void settle(Phase phase, std::optional<UserFacingError::Category> error = {});
     static void noSetup(State& state) {
         state.isOperationActive = state.speechDownloading = false;
         state.activeStageKey.reset();
+        state.secondsLeft.reset();
     }
     void stopSetup();
     Task<> allStopped();
@@ -120,6 +133,9 @@ private:
     Observable<State> m_state;
     // Of the last seconds, for the speed.
     std::deque<Sample> m_samples;
+    Part m_part = Part::language;
+    // Of each part, as far as it was missing when the download began.
+    std::array<double, 3> m_gigabytes{0, 0, 1};
     // The run whose reports count, and how many still work.
     Setup::Run* m_setup = nullptr;
     int m_setupsRunning = 0;

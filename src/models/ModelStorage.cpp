@@ -1,6 +1,7 @@
 #include "models/ModelStorage.h"
 
-#include "base/Files.h"
+#include "base/Error.h"
+#include "models/OwnFiles.h"
 #include "models/ResumableDownloader.h"
 
 #include <QDir>
@@ -10,14 +11,10 @@
 
 namespace orvane {
 
-ModelStorage::ModelStorage(HubCache cache, QString speechFolder, OrvanePaths paths,
-                           const ModelManifest& manifest)
-    : m_cache(std::move(cache)), m_speechFolder(std::move(speechFolder)), m_paths(std::move(paths)) {
+ModelStorage::ModelStorage(HubCache cache, OrvanePaths paths)
+    : m_cache(std::move(cache)), m_paths(std::move(paths)) {
     // An empty path would be the folder in which Orvane was started.
-    if (m_cache.root.isEmpty() || m_speechFolder.isEmpty())
-        throw Error("models", 0, "The models have no folder.");
-    for (const auto& repository : manifest.repositories())
-        m_ours.insert(m_cache.repositoryFolder(repository));
+    if (m_cache.root.isEmpty()) throw Error("models", 0, "The models have no folder.");
 }
 
 // Of a file, or of all files below a folder. Links are not followed: a snapshot's files count once.
@@ -34,16 +31,15 @@ static qint64 sizeOf(const QString& path) {
 
 std::vector<ModelStorage::CachedModel> ModelStorage::models() const {
     std::vector<CachedModel> models;
-    auto add = [&](const QFileInfo& folder, const QString& id, bool isOurs) {
-        if (auto bytes = sizeOf(folder.filePath())) models.push_back({id, folder.filePath(), bytes, isOurs});
-    };
-    const auto folders = QDir::Dirs | QDir::NoDotAndDotDot;
-    for (const auto& folder : QDir(m_cache.root).entryInfoList({"models--*"}, folders)) {
-        auto id = folder.fileName().mid(QString("models--").size()).replace("--", "/");
-        add(folder, id, m_ours.contains(folder.filePath()));
+    for (const auto& repository : m_cache.repositories()) {
+        auto folder = m_cache.repositoryFolder(repository);
+        OwnFiles own(folder);
+        for (const auto& [id, bytes] : own.models()) {
+            if (bytes > 0) models.push_back({id, bytes, true});
+        }
+        auto others = sizeOf(folder) - own.bytes();
+        if (others > 0) models.push_back({repository, others, false});
     }
-    for (const auto& folder : QDir(m_speechFolder).entryInfoList(folders))
-        add(folder, folder.fileName(), true);
     std::ranges::stable_sort(models, std::greater(), &CachedModel::bytes);
     return models;
 }
@@ -52,26 +48,26 @@ ModelStorage::Summary ModelStorage::summary() const {
     return {models(), sizeOf(m_paths.dataRoot + "/memory.sqlite"), sizeOf(m_paths.logsRoot)};
 }
 
-bool ModelStorage::remove(const QString& path) const {
-    auto models = this->models();
-    auto found = std::ranges::find(models, path, &CachedModel::path);
-    return found != models.end() && found->isOurs && Files::remove(path);
+bool ModelStorage::remove(const QString& id) const {
+    bool isFound = false, isDone = true;
+    for (const auto& repository : m_cache.repositories()) {
+        OwnFiles own(m_cache.repositoryFolder(repository));
+        if (!own.models().contains(id)) continue;
+        isFound = true;
+        isDone &= own.remove(id);
+    }
+    return isFound && isDone;
 }
 
 void ModelStorage::removeAll() const {
     for (const auto& model : models()) {
-        if (model.isOurs) Files::remove(model.path);
+        if (model.isOurs) remove(model.id);
     }
 }
 
 void ModelStorage::removeIncompleteDownloads() const {
-    std::vector<QString> folders = {m_speechFolder};
-    for (const auto& repository : m_ours) folders.push_back(repository + "/blobs");
-    for (const auto& folder : folders) {
-        QDirIterator files(folder, {ResumableDownloader::incompletePath("*")}, QDir::Files,
-                           QDirIterator::Subdirectories);
-        while (files.hasNext()) Files::remove(files.next());
-    }
+    for (const auto& repository : m_cache.repositories())
+        OwnFiles(m_cache.repositoryFolder(repository)).removeIncomplete();
 }
 
 std::optional<qint64> ModelStorage::freeSpace() const {

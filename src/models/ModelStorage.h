@@ -1,22 +1,18 @@
-// The models on the disk: how much room they take, and their removal. The hub's cache is shared with other
-// programs, so that only models of our own catalogue are ever touched. Slow: on a worker.
+// The models on the disk: how much room they take, and their removal. The hub's cache is shared with other programs: only
+// what Orvane has fetched itself is ever touched. Slow: on a worker.
 #pragma once
 
 #include "foundation/OrvanePaths.h"
 #include "models/HubCache.h"
-#include "models/ModelManifest.h"
-
-#include <set>
 
 namespace orvane {
 
 class ModelStorage {
 public:
     struct CachedModel {
+        // Of one of our models, or the repository of what other programs fetched.
         QString id;
-        QString path;
         qint64 bytes = 0;
-        // False for what other programs fetched.
         bool isOurs = false;
         bool operator==(const CachedModel&) const = default;
     };
@@ -28,15 +24,13 @@ public:
         bool operator==(const Summary&) const = default;
     };
 
-    // `speechFolder` has a folder for each speech model, and nothing of other programs.
-    ModelStorage(HubCache cache, QString speechFolder, OrvanePaths paths,
-                 const ModelManifest& manifest = ModelManifest::standard());
+    ModelStorage(HubCache cache, OrvanePaths paths);
 
     Summary summary() const;
-    // Removes a model of the summary; false when it is not ours or cannot be removed.
-    bool remove(const QString& path) const;
+    // Removes one of our models; false when there is none of that id or it cannot be removed.
+    bool remove(const QString& id) const;
     void removeAll() const;
-    // What broken downloads left behind.
+    // What our broken downloads left behind.
     void removeIncompleteDownloads() const;
     // On the disk of the home folder; nothing when it does not tell.
     std::optional<qint64> freeSpace() const;
@@ -45,9 +39,7 @@ private:
     std::vector<CachedModel> models() const;
 
     HubCache m_cache;
-    QString m_speechFolder;
     OrvanePaths m_paths;
-    std::set<QString> m_ours;
 };
 
 } // namespace orvane

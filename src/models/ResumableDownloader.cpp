@@ -204,6 +204,13 @@ Task<> ResumableDownloader::fetch(const Request& request, std::shared_ptr<Partia
         co_await reply.readable(stop);
         auto bytes = reply->read(1 << 20);
         if (bytes.isEmpty() && reply->isFinished()) break;
+        if (total && file->size() + bytes.size() > *total) {
+            // Whatever this is, it is not what was announced.
+            file->startAgain();
+            throw ResumableDownloaderError(
+                Kind::sizeMismatch,
+                QString("Size mismatch: more than the expected %1 bytes came.").arg(*total));
+        }
         // Without the stop token: once this function has ended, nobody writes to the file any more.
         co_await m_disk.run([&] { file->add(bytes); });
         if (m_clock.steady() - reported >= 150ms) report();

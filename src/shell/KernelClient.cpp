@@ -58,6 +58,12 @@ bool KernelClient::send(const QString& words, RequestChannel channel) {
         return true;
     }
     bool isBusy = m_kernel.isBusy();
+    if (auto reason = waitsFor ? waitsFor() : std::nullopt; reason && !isBusy) {
+        bool isTaken = m_store.enqueue(text, channel).has_value();
+        if (isTaken) add(MessageRole::user, text);
+        isTaken ? replyAloud(*reason) : reply(L10n::Key::queueFull);
+        return isTaken;
+    }
     if (!isBusy && !m_isChanging) {
         dispatch({text, channel}, false);
         return true;
@@ -104,10 +110,11 @@ void KernelClient::dispatch(const ConversationStore::QueuedRequest& request, boo
 
 void KernelClient::startNextWaiting() {
     if (m_kernel.isBusy() || m_current || m_isChanging) return;
+    bool isHeldBack = waitsFor && waitsFor();
     // Who turns to another conversation does not answer the question that was asked in this one.
     if (!m_changes.empty() && (m_changes.front().requestsBefore == 0 || m_awaitsReply))
         return spawn(performNextChange(), "Changing the conversation");
-    if (m_awaitsReply) return;
+    if (m_awaitsReply || isHeldBack) return;
     auto next = m_store.dequeueNext();
     if (!next) return;
     for (auto& change : m_changes) --change.requestsBefore;

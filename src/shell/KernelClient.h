@@ -36,6 +36,10 @@ public:
     // Takes a request, or one of the short commands that are settled here. While the kernel is busy up to three wait.
     // False: not taken.
     bool send(const QString& text, RequestChannel channel);
+    // What requests wait for before the kernel can have them, in words for the person: a model that is on its way. Nothing
+    // when there is no such thing. `goOn` once it has ended.
+    std::function<std::optional<QString>()> waitsFor;
+    void goOn() { startNextWaiting(); }
     // Everything: the request, those that wait, speech.
     void stopAll();
     Signal<> stopped;

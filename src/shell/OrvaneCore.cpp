@@ -39,7 +39,7 @@ OrvaneCore::OrvaneCore(Clock& clock, Platform computer, Secrets& secrets, Option
              options.recogniser ? *options.recogniser : m_recogniser),
       wakeSpeech(SpeechEngine::wakeModel, downloader,
                  options.recogniser ? *options.recogniser : m_recogniser),
-      storage(hub.cache(), paths.dataRoot + "/speech", paths, manifest),
+      storage(hub.cache(), paths),
       models(catalogue, downloader, storage, clock,
              [this] { return speech.isInstalled() && wakeSpeech.isInstalled(); }),
       m_native({.runtime = options.runtime ? *options.runtime : m_runtime,

@@ -66,7 +66,7 @@ SpokenRequests::~SpokenRequests() {
 }
 
 // With what is on the disk: a download is for the person to begin.
-static Task<> prepare(SpeechEngine& engine) {
+Task<> SpokenRequests::prepare(SpeechEngine& engine, std::stop_token life) {
     try {
         if (engine.isInstalled()) {
             co_await engine.prepare();
@@ -77,6 +77,10 @@ static Task<> prepare(SpeechEngine& engine) {
         OrvaneLog::voice.warning("[Voice] Speech model unavailable, voice input is off: "
                                  + error.description);
     }
+    if (life.stop_requested() || engine.canListen()) co_return;
+    // Nobody is to speak to a computer that cannot hear them.
+    updateCapture();
+    if (onModelMissing) onModelMissing();
 }
 
 void SpokenRequests::begin() {
@@ -96,7 +100,7 @@ void SpokenRequests::end() {
 void SpokenRequests::refreshModels() {
     for (auto* engine : {&m_services.speech, &m_services.wakeSpeech}) {
         // Loaded now, the first request does not wait for it.
-        if (canHear() && engine->canListen()) spawn(prepare(*engine), "Speech model");
+        if (canHear() && engine->canListen()) spawn(prepare(*engine, m_life.stop()), "Speech model");
     }
     updateCapture();
 }
@@ -134,6 +138,15 @@ void SpokenRequests::handle(const VoiceInput::Event& event) {
     case Kind::missed:
         OrvaneLog::voice.debug("[Voice] Nothing to act on — waiting for the name.");
         isListening.set(false);
+        break;
+    case Kind::failed:
+        isListening.set(false);
+        cue("dialog-error");
+        if (!canUnderstand() && onModelMissing) {
+            onModelMissing();
+        } else if (onFailure) {
+            onFailure(event.text);
+        }
         break;
     }
     updateLevel();

@@ -5,6 +5,7 @@
 //     requests.begin();
 #pragma once
 
+#include "base/Lifetime.h"
 #include "shell/KernelClient.h"
 #include "shell/SpokenReplies.h"
 #include "voice/AudioCaptureService.h"
@@ -36,10 +37,12 @@ public:
 
     // What the person asked for by voice.
     std::function<void(const QString& text)> onRequest;
-    // They would like to ask, and there is no speech model yet.
+    // They would like to ask, and there is no speech model yet, or it has just failed its check.
     std::function<void()> onModelMissing;
     // The same, and no microphone may be used.
     std::function<void()> onMicrophoneMissing;
+    // They asked, and were not understood for another reason.
+    std::function<void(const QString& reason)> onFailure;
     // One of the desktop's sounds is to be heard.
     std::function<void(const char* sound)> onCue;
 
@@ -74,6 +77,7 @@ public:
 private:
     void handle(const VoiceInput::Event& event);
     void handleText(const QString& text);
+    Task<> prepare(SpeechEngine& engine, std::stop_token life);
     void pushToTalkBegan();
     void pushToTalkEnded();
     void fellSilent(bool toTheEnd);
@@ -107,6 +111,7 @@ private:
     float m_level = 0;
     Subscription m_levelTimer;
     std::vector<Subscription> m_subscriptions;
+    Lifetime m_life;
 };
 
 } // namespace orvane

@@ -203,7 +203,9 @@ Task<> VoiceInput::consider(Samples utterance) {
         heard = co_await hearRequest(std::move(utterance), stop);
     } catch (const Error& error) {
         OrvaneLog::voice.warning("[Voice] It could not be transcribed: " + error.description);
-        co_return;
+        throwIfStopped(stop);
+        enter(Mode::dormant);
+        co_return send(Kind::failed, error.description);
     }
     throwIfStopped(stop);
     if (SpokenText::isPlausibleRequest(heard)) co_return accept(heard.text.simplified());
@@ -281,20 +283,19 @@ Task<> VoiceInput::judgeHold(Samples audio, Duration spoken, std::stop_token sto
         co_return send(Kind::missed);
     }
     OrvaneLog::voice.info("[Voice] Held " + length + " — transcribing.");
-    std::optional<SpeechEngine::Heard> heard;
+    SpeechEngine::Heard heard;
     try {
         heard = co_await hearRequest(padded(audio, 4'800, 4'800), stop);
     } catch (const Error& error) {
         OrvaneLog::voice.warning("[Voice] Key held, but it could not be transcribed: " + error.description);
+        throwIfStopped(stop);
+        co_return send(Kind::failed, error.description);
     }
     throwIfStopped(stop);
-    if (heard && SpokenText::isPlausibleRequest(*heard))
-        co_return send(Kind::heard, heard->text.simplified());
-    if (heard) {
-        OrvaneLog::voice.info("[Voice] Key held, but not a request (" + heard->language + ", logprob "
-                              + QString::number(heard->averageLogProbability) + "): '"
-                              + personal(heard->text.left(60)) + "'");
-    }
+    if (SpokenText::isPlausibleRequest(heard)) co_return send(Kind::heard, heard.text.simplified());
+    OrvaneLog::voice.info("[Voice] Key held, but not a request (" + heard.language + ", logprob "
+                          + QString::number(heard.averageLogProbability) + "): '"
+                          + personal(heard.text.left(60)) + "'");
     send(Kind::missed);
 }
 

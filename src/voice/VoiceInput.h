@@ -22,10 +22,12 @@ public:
             woke,
             fellAsleep,
             // Something was said that is no request.
-            missed
+            missed,
+            // Something was said, and no speech model could make words of it.
+            failed
         };
         Kind kind;
-        // Of a request.
+        // Of a request, or why it failed.
         QString text = {};
         bool operator==(const Event&) const = default;
     };

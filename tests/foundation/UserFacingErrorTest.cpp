@@ -66,6 +66,14 @@ TEST(UserFacingError, showsOnlyWhatReadsLikeASentence) {
     EXPECT_EQ(shown("The server answered with error 503 Service Unavailable"),
               "Máy chủ báo lỗi 503. Bạn thử lại sau nhé.");
 
+    EXPECT_EQ(shown("The model did not answer: The model Qwen 3.5 4B is damaged."),
+              "Mô hình Qwen 3.5 4B bị hỏng. Bạn tải lại trong phần cài đặt nhé.");
+    EXPECT_EQ(
+        shown("The model Qwen 3.5 4B cannot be loaded: llama_model_load: error: unknown architecture"),
+        "Mô hình Qwen 3.5 4B không dùng được trên máy tính này. Hãy chọn mô hình khác trong phần cài đặt.");
+    EXPECT_EQ(shown("no model: somebody/model is not on this computer."),
+              "Việc này cần một mô hình chưa có trên máy tính. Bạn có thể tải nó trong phần cài đặt.");
+
     // Lengths count what people see: "ế" is one character, however it is encoded.
     auto text = QString("ế").normalized(QString::NormalizationForm_D);
     EXPECT_EQ(shown(text.repeated(140)), text.repeated(140));

@@ -2,6 +2,7 @@
 
 #include "base/Files.h"
 #include "desktop/SimulatedMachine.h"
+#include "inference/Logits.h"
 #include "inference/ScriptedRuntime.h"
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
@@ -33,8 +34,7 @@ struct NativeProviderTest : testing::Test {
                             {seeing, "m/seeing", "main", {{"weights.gguf", ""}}}}};
     HubClient hub{HubCache{folder.path("hub")}, clock, QUrl("http://127.0.0.1:1")};
     GatedHubDownloader downloader{NetworkGate::closed(), hub, clock, manifest};
-    ModelStorage storage{hub.cache(), folder.path("speech"), OrvanePaths::below(folder.path("data")),
-                         manifest};
+    ModelStorage storage{hub.cache(), OrvanePaths::below(folder.path("data"))};
     ModelStatus status{catalogue, downloader, storage, clock, [] { return false; }};
     ScriptedRuntime runtime;
     std::vector<Kind> phases;
@@ -126,6 +126,37 @@ TEST_F(NativeProviderTest, triesAgainAfterAFailedLoad) {
     runtime.replies = {"fine"};
     EXPECT_EQ(await(ask()), "fine");
     EXPECT_EQ(status.state().phase.kind, Kind::ready);
+}
+
+TEST_F(NativeProviderTest, tellsADamagedModelByNameAndChecksItsFiles) {
+    runtime.replies = {"one"};
+    await(ask());
+    // Something has written over the weights, behind the back of size and time.
+    auto weights = folder.path("hub/models--m--blind/snapshots/c0ffee/weights.gguf");
+    auto time = QFileInfo(weights).lastModified();
+    Files::write(weights, "wEIGHTS");
+    QFile file(weights);
+    ASSERT_TRUE(file.open(QFile::ReadWrite) && file.setFileTime(time, QFile::FileModificationTime));
+    file.close();
+    runtime.nonsense = {std::numeric_limits<float>::quiet_NaN(), 0, ScriptedRuntime::tokenCount};
+    try {
+        await(ask());
+        ADD_FAILURE() << "it answered";
+    } catch (const DamagedModel& error) {
+        EXPECT_EQ(error.description, "The model Qwen 3.5 4B is damaged.");
+    }
+    EXPECT_TRUE(runUntil([&] { return status.state().phase.kind == Kind::failed; }));
+    EXPECT_EQ(status.state().lastErrorCategory, UserFacingError::Category::checksumMismatch);
+    EXPECT_FALSE(downloader.isCached(blind)) << "the settings offer a new download";
+}
+
+// The graphics processor is gone, or has no room for what the model reads.
+TEST_F(NativeProviderTest, aModelThatIsLostIsLoadedAgainForTheSameRequest) {
+    runtime.replies = {"one", "two", "three"};
+    await(ask());
+    runtime.isLost = true;
+    EXPECT_EQ(await(ask()), "two");
+    EXPECT_EQ(runtime.loads, 2);
 }
 
 TEST_F(NativeProviderTest, unloadsWhenTheWorkHasEnded) {

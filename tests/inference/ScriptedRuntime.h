@@ -19,6 +19,13 @@ struct ScriptedRuntime : ModelRuntime {
     int loads = 0, models = 0;
     int tokensRead = 0;
     std::optional<QString> failure;
+    // What the model computes for some of the tokens in place of numbers.
+    struct {
+        float value = 0;
+        int first = 0, count = 0;
+    } nonsense;
+    // The device with the model fails at the next reading, and is gone. The next load finds another one.
+    std::atomic<bool> isLost = false;
     // Names the states of its caches; without a name nobody keeps them.
     QByteArray stateKey;
     // Called before each read of several tokens.
@@ -49,6 +56,7 @@ public:
     }
     QByteArray stateKey() const override { return m_runtime.stateKey; }
     bool forgetsAtWill() const override { return !m_runtime.forgets; }
+    bool isLost() const override { return m_runtime.isLost; }
 
     ModelPrompt prompt(const std::vector<Message>& messages) override {
         ModelPrompt prompt;
@@ -81,6 +89,7 @@ private:
         void read(std::span<const int> more, const std::stop_token& stop, ReadOptions how) override {
             if (more.size() > 1 && model.m_runtime.beforeReading) model.m_runtime.beforeReading();
             throwIfStopped(stop);
+            if (model.m_runtime.isLost) throw Error("The device is lost.");
             if (how.guessed > 0) beforeGuess = int(held.size());
             held.insert(held.end(), more.begin(), more.end());
             if (!how.partings.empty()) marks.assign(how.partings.begin(), how.partings.end());
@@ -97,6 +106,8 @@ private:
             auto at = qsizetype(held.size() - size_t(before) - begin);
             next.assign(ScriptedRuntime::tokenCount, 0);
             next[at < text.size() ? uint8_t(text[at]) : size_t(ScriptedRuntime::endOfReply)] = 100;
+            const auto& nonsense = model.m_runtime.nonsense;
+            std::fill_n(next.begin() + nonsense.first, nonsense.count, nonsense.value);
             return next;
         }
         int cutTo(int count) override {
@@ -132,6 +143,7 @@ private:
 inline std::unique_ptr<LanguageModel> ScriptedRuntime::load(const ModelFiles&, Options,
                                                             const std::stop_token&) {
     ++loads;
+    isLost = false;
     if (failure) throw Error(*failure);
     return std::make_unique<ScriptedModel>(*this);
 }

@@ -105,6 +105,43 @@ TEST_F(DownloadTest, countsNoFileWithAWrongDigest) {
     EXPECT_EQ(hub.downloads(), 0);
 }
 
+TEST_F(DownloadTest, whatFailsItsCheckIsFetchedAnew) {
+    pin({{"weights.gguf", hub.sha256("weights.gguf")}, {"mmproj-*.gguf", ""}});
+    for (const char* damaged : {"weights.gguf", "mmproj-weights.gguf"}) {
+        download();
+        // Changed behind its name, or cut short.
+        auto path = blob(damaged);
+        Files::write(path, hub.files[damaged].chopped(100));
+        EXPECT_EQ(failure(), UserFacingError::Category::checksumMismatch);
+        EXPECT_FALSE(downloader->isCached(id)) << damaged;
+        hub.requests.clear();
+        EXPECT_EQ(Files::read(download().folder + "/" + damaged), hub.files[damaged]);
+        EXPECT_EQ(hub.downloads(), 1);
+        EXPECT_FALSE(QFileInfo::exists(path + ".damaged")) << "its successor is there";
+    }
+
+    // Neither size nor time tell of it; the model did.
+    auto weights = blob("weights.gguf");
+    auto time = QFileInfo(weights).lastModified();
+    QFile file(weights);
+    ASSERT_TRUE(file.open(QFile::ReadWrite) && file.seek(1'000'000) && file.write("damage") == 6
+                && file.flush());
+    ASSERT_TRUE(file.setFileTime(time, QFile::FileModificationTime));
+    file.close();
+    EXPECT_TRUE(downloader->isCached(id));
+    download();
+    downloader->distrust(id);
+    EXPECT_EQ(failure(), UserFacingError::Category::checksumMismatch);
+    EXPECT_FALSE(downloader->isCached(id));
+}
+
+TEST_F(DownloadTest, takesNoMoreThanWasAnnounced) {
+    hub.claimedSize["weights.gguf"] = 1'000'000;
+    hub.hidesLength = true;
+    EXPECT_EQ(failure(), UserFacingError::Category::checksumMismatch);
+    EXPECT_LE(partialSize(), 1'000'000);
+}
+
 // The owner uploads a new version, and other programs fetch it into the shared cache.
 TEST_F(DownloadTest, staysWithTheVersionThatItKnows) {
     auto ours = hub.files;

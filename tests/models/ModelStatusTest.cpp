@@ -17,7 +17,7 @@ struct ModelStatusTest : DownloadTest {
 
     void SetUp() override {
         DownloadTest::SetUp();
-        storage.emplace(cache, folder.path("speech"), OrvanePaths::below(folder.path("orvane")), *manifest);
+        storage.emplace(cache, OrvanePaths::below(folder.path("orvane")));
         status.emplace(catalogue, *downloader, *storage, clock, [this] { return speechInstalled; });
     }
 
@@ -81,7 +81,7 @@ TEST_F(ModelStatusTest, measuresTheLastSeconds) {
     EXPECT_EQ(after(0s, 1'000), std::nullopt);
     EXPECT_EQ(after(400ms, 2'000), std::nullopt);
     EXPECT_EQ(after(600ms, 3'000), 2'000);
-    EXPECT_EQ(status->secondsLeft(), 48.5);
+    EXPECT_NEAR(*status->state().secondsLeft, 48.5, 0.01);
     // After a minute without anything it is measured afresh.
     after(60s, 4'000);
     EXPECT_EQ(after(1s, 9'000), 5'000);
@@ -111,6 +111,41 @@ TEST_F(ModelStatusTest, pausesAndCancelsForGood) {
     EXPECT_TRUE(QFileInfo::exists(others));
 }
 
+// One bar for all, and one time.
+TEST_F(ModelStatusTest, speechAndLanguageAreOneDownload) {
+    auto setup = status->beginSetupOperation(L10n::Key::stDownloadingSpeech, 2.3);
+    std::vector<double> shown;
+    auto watching = status->observe([&](const ModelStatus::State& state) {
+        if (state.progress) shown.push_back(*state.progress);
+    });
+    for (double speech : {0.1, 0.5, 1.0}) {
+        clock.advance(1s);
+        setup.speechProgress(speech);
+    }
+    EXPECT_NEAR(*status->state().progress, 0.25, 1e-9) << "2.3 of 9.2 GB";
+    EXPECT_NEAR(*status->state().secondsLeft, 0.75 * 2 / 0.225, 0.1);
+    setup.speechFinished();
+    status->loadingStarted();
+    for (qint64 received : {0, 50, 90}) {
+        clock.advance(1s);
+        status->report({.received = received, .total = 100});
+    }
+    EXPECT_NEAR(*status->state().progress, 0.25 + 0.75 * 0.9, 1e-9);
+    EXPECT_TRUE(std::ranges::is_sorted(shown));
+}
+
+TEST_F(ModelStatusTest, anotherModelEndsTheDownloadOfTheOneBefore) {
+    stall(setUp(status->beginSetupOperation(L10n::Key::stDownloadingModel)));
+    settings.set("orvane.model.chosen", ModelCatalogue::lightText().id);
+    status->refreshSelection();
+    EXPECT_EQ(phase(), Kind::notDownloaded);
+    EXPECT_TRUE(runUntil([&] { return !downloader->isDownloading(); }));
+    settle();
+    EXPECT_EQ(phase(), Kind::notDownloaded);
+    EXPECT_FALSE(status->state().isOperationActive);
+    EXPECT_EQ(partialSize(), 1'000'000) << "should they turn back";
+}
+
 TEST_F(ModelStatusTest, anOldSetUpDoesNotTouchTheNewOne) {
     std::optional old = status->beginSetupOperation(L10n::Key::stDownloadingSpeech);
     auto current = status->beginSetupOperation(L10n::Key::stDownloadingModel);
@@ -136,27 +171,58 @@ TEST_F(ModelStatusTest, tellsAFailureInThePersonsLanguage) {
     EXPECT_EQ(phase(), Kind::notDownloaded);
 }
 
-TEST_F(ModelStatusTest, onlyOurOwnModelsAreEverDeleted) {
-    download();
+TEST_F(ModelStatusTest, onlyWhatWeFetchedIsEverDeleted) {
+    auto repository = cache.repositoryFolder("owner/model");
+    // Other programs use the same repository: one had a file that the model needs, and another version.
+    auto theirs = repository + "/blobs/" + hub.sha256("mmproj-weights.gguf");
+    Files::write(theirs, hub.files["mmproj-weights.gguf"]);
+    Files::write(repository + "/blobs/other", "another version");
     Files::write(folder.path("hub/models--some--body/blobs/x"), QByteArray(4'000'000, 'x'));
     Files::write(folder.path("hub/datasets--some--data/blobs/x"), "x");
-    Files::write(folder.path("speech/openai_whisper-tiny/weights"), QByteArray(1'000, 'x'));
     QDir().mkpath(folder.path("hub/models--empty--model/blobs"));
+    download();
+    // A second model of ours shares the weights.
+    const QString second = "owner/second";
+    manifest.emplace(std::vector<ModelManifest::Entry>{
+        {id, "owner/model", "main", {{"weights.gguf", ""}, {"mmproj-*.gguf", ""}}},
+        {second, "owner/model", "main", {{"weights.gguf", ""}}}});
+    await(downloader->download({.id = second, .useLatest = true}), clock);
 
-    auto models = storage->summary().cachedModels;
-    std::vector<std::pair<QString, bool>> listed;
-    for (const auto& model : models) listed.push_back({model.id, model.isOurs});
-    EXPECT_EQ(listed, (std::vector<std::pair<QString, bool>>{
-                          {"some/body", false}, {"owner/model", true}, {"openai_whisper-tiny", true}}));
-    // The snapshot's links do not count twice.
-    EXPECT_LT(models[1].bytes, 3'006'000);
+    auto listed = [&] {
+        std::vector<std::pair<QString, bool>> listed;
+        for (const auto& model : storage->summary().cachedModels) listed.push_back({model.id, model.isOurs});
+        return listed;
+    };
+    using List = std::vector<std::pair<QString, bool>>;
+    EXPECT_EQ(listed(), (List{{"some/body", false}, {id, true}, {second, true}, {"owner/model", false}}));
 
-    EXPECT_FALSE(storage->remove(models[0].path));
-    EXPECT_FALSE(storage->remove(folder.path("hub")));
-    EXPECT_TRUE(storage->remove(models[2].path));
+    EXPECT_FALSE(storage->remove("some/body"));
+    EXPECT_FALSE(storage->remove("owner/model"));
+    EXPECT_TRUE(storage->remove(id));
+    EXPECT_TRUE(QFileInfo::exists(blob("weights.gguf"))) << "the second one still needs it";
     storage->removeAll();
+    EXPECT_FALSE(QFileInfo::exists(blob("weights.gguf")));
     EXPECT_FALSE(downloader->isCached(id));
+    EXPECT_TRUE(QFileInfo::exists(theirs));
+    EXPECT_TRUE(QFileInfo::exists(repository + "/blobs/other"));
     EXPECT_TRUE(QFileInfo::exists(folder.path("hub/models--some--body/blobs/x")));
+
+    // Nothing is left where nobody else has been.
+    Files::remove(repository);
+    download();
+    storage->removeAll();
+    EXPECT_FALSE(QFileInfo::exists(repository));
+
+    // One that another program has linked to, or put in the place of ours, is theirs.
+    download();
+    auto snapshot = repository + "/snapshots/fedc";
+    ASSERT_TRUE(QDir().mkpath(snapshot)
+                && QFile::link("../../blobs/" + hub.sha256("weights.gguf"), snapshot + "/x"));
+    Files::remove(theirs);
+    Files::write(theirs, hub.files["mmproj-weights.gguf"]);
+    storage->removeAll();
+    EXPECT_TRUE(QFileInfo::exists(snapshot + "/x"));
+    EXPECT_TRUE(QFileInfo::exists(theirs));
 }
 
 } // namespace orvane

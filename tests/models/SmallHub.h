@@ -28,6 +28,8 @@ public:
     // is still on its way is lost with a connection.
     std::deque<qint64> breaksAfter;
     std::function<bool(qint64 length)> hasArrived;
+    // It does not say how much it sends.
+    bool hidesLength = false;
     // The next downloads send so many bytes, and then nothing.
     std::deque<qint64> stallsAfter;
     // "GET /path", with the range where one was asked for.
@@ -135,8 +137,8 @@ private:
 
     void sendHead(QTcpSocket& socket, const QByteArray& status, qint64 length,
                   const QByteArray& headers = {}) {
-        socket.write("HTTP/1.1 " + status + "\r\n" + headers
-                     + "Connection: close\r\nContent-Length: " + QByteArray::number(length) + "\r\n\r\n");
+        auto size = hidesLength ? QByteArray() : "Content-Length: " + QByteArray::number(length) + "\r\n";
+        socket.write("HTTP/1.1 " + status + "\r\n" + headers + "Connection: close\r\n" + size + "\r\n");
     }
     void send(QTcpSocket& socket, const QByteArray& status, const QByteArray& body,
               const QByteArray& headers = {}) {

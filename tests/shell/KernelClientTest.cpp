@@ -61,6 +61,19 @@ TEST_F(KernelClientTest, threeRequestsWaitAndGoOnAfterACommand) {
     EXPECT_FALSE(lines().contains("> five"));
 }
 
+TEST_F(KernelClientTest, whatIsAskedBeforeTheModelIsThereIsAnsweredThen) {
+    std::optional<QString> reason = "In a minute.";
+    client.waitsFor = [&] { return reason; };
+    answers("how are you?", "Fine.");
+    EXPECT_TRUE(client.send("how are you?", RequestChannel::typed));
+    client.goOn();
+    EXPECT_FALSE(kernel->isBusy());
+    reason.reset();
+    client.goOn();
+    ASSERT_TRUE(rest());
+    EXPECT_EQ(lines(), (QStringList{"> how are you?", "In a minute.", "Fine."}));
+}
+
 TEST_F(KernelClientTest, stopDropsWhatWaits) {
     client.send("one", RequestChannel::typed);
     client.send("two", RequestChannel::typed);

@@ -133,6 +133,32 @@ TEST_F(SpokenRequestsTest, withoutASpeechModelItOffersOne) {
     EXPECT_EQ(missing, 1);
 }
 
+TEST_F(SpokenRequestsTest, whoSpeaksToADamagedModelIsToldWhyNothingComes) {
+    // It cannot make words of anything.
+    std::vector<QString> failures;
+    requests->onFailure = [&](const QString& reason) { failures.push_back(reason); };
+    requests->begin();
+    await(models.speech.prepare());
+    models.recogniser.understands(
+        [](auto&...) -> ScriptedRecogniser::Heard { throw Error("Out of memory"); });
+    requests->startListening();
+    hear(1s, 0.3f);
+    hear(800ms, 0);
+    ASSERT_TRUE(runUntil([&] { return !requests->isListening.get(); }));
+    EXPECT_EQ(failures, std::vector<QString>{"Out of memory"});
+    EXPECT_EQ(missing, 0);
+
+    // Its file is not what it was.
+    models.speech.unload();
+    for (const char* name : {"ggml-small.bin", "ggml-tiny.bin"})
+        Files::write(models.cache.repositoryFolder("ggerganov/whisper.cpp") + "/snapshots/commit/" + name,
+                     "x");
+    requests->refreshModels();
+    EXPECT_TRUE(runUntil([&] { return missing > 0; }));
+    EXPECT_FALSE(models.speech.isInstalled()) << "the settings offer a new download";
+    EXPECT_FALSE(isRecording());
+}
+
 TEST_F(SpokenRequestsTest, whoChoosesAnotherModelIsHeardUntilItIsThere) {
     requests->begin();
     await(models.speech.prepare());

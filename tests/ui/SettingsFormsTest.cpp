@@ -160,9 +160,7 @@ TEST(SettingsForms, AModelIsOnlyOfferedWhereItFits) {
     // The one in memory stays, and the one on its way; what other programs fetched is theirs.
     for (auto kind : {Kind::ready, Kind::downloading}) {
         now = modelOf(6, {kind});
-        now.storage = {{{"owner/Some-Model", "/a", 1000, true},
-                        {"x/Other", "/b", 10, true},
-                        {"x/Theirs", "/c", 1, false}}};
+        now.storage = {{{"owner/Some-Model", 1000, true}, {"x/Other", 10, true}, {"x/Theirs", 1, false}}};
         expectLines(ModelSettingsPane::draw(now, english), {"Some-Model | 1.0 kB (Delete: not now)",
                                                             "Other | 10 bytes (Delete)", "Theirs | 1 bytes"});
     }
@@ -173,12 +171,12 @@ TEST(SettingsForms, ADownloadTellsHowFarItIs) {
     ModelStateRow row;
     row.models.phase = {Kind::downloading, 0.999, qint64(1) << 30, qint64(2) << 30};
     row.models.bytesPerSecond = 1 << 20;
-    row.secondsLeft = 3600;
+    row.models.secondsLeft = 3600;
     auto line = [&](AppLanguage language) { return drawn(row.draw(Words{language}, true)); };
     EXPECT_EQ(line(english),
               "State | 1.0 / 2.0 GB · 1.0 MB/s · 60 min 0 s left | Downloading, 99% (attention) "
               "(Pause) (Cancel)");
-    row.secondsLeft = 3661;
+    row.models.secondsLeft = 3661;
     row.models.isDownloadPaused = true;
     EXPECT_EQ(line(vietnamese),
               "Trạng thái | 1.0 / 2.0 GB · 1.0 MB/s · còn 1 giờ 1 phút | Đã tạm dừng, 99% (neutral) "
@@ -186,9 +184,12 @@ TEST(SettingsForms, ADownloadTellsHowFarItIs) {
     row.models.phase = {Kind::failed};
     row.failure = QString(150, 'x');
     EXPECT_EQ(line(english), "State | Failed: " + QString(100, 'x') + " (bad) (Try again)");
-    row.models.speechDownloading = true;
-    row.models.speechProgress = std::numeric_limits<double>::quiet_NaN();
-    EXPECT_EQ(line(english), "State | Downloading speech recognition 0% (attention) (Cancel)");
+    // Speech comes first, and is a small part of all.
+    row.models = {.phase = {Kind::notDownloaded}, .speechDownloading = true, .speechProgress = 0.5};
+    row.models.progress = 0.04;
+    EXPECT_EQ(line(english), "State | Downloading, 4% (attention) (Pause) (Cancel)");
+    row.models.progress = std::numeric_limits<double>::quiet_NaN();
+    EXPECT_EQ(line(english), "State | Downloading, 0% (attention) (Pause) (Cancel)");
 }
 
 // Whoever writes in a field keeps it while rows come and go around it.

@@ -2,10 +2,10 @@
 #include "PersonsOrvane.h"
 #include "base/Files.h"
 #include "foundation/MusicSite.h"
+#include "models/OwnFiles.h"
 #include "screen/BadgeWatch.h"
 #include "support/Print.h"
 #include "system/ShellPolicy.h"
-#include "ui/settings/ModelStateRow.h"
 #include "ui/settings/SettingsModel.h"
 #include "web/SearchProvider.h"
 
@@ -259,6 +259,9 @@ TEST_F(SettingsPanesTest, Model) {
 
     // The one in memory stays.
     Files::write(cache.repositoryFolder(core.manifest.repository(inUse())) + "/blobs/weights", "x");
+    OwnFiles(cache.repositoryFolder(core.manifest.repository(inUse()))).add("blobs/weights", inUse());
+    OwnFiles(cache.repositoryFolder("ggerganov/whisper.cpp"))
+        .add("snapshots/commit/ggml-small.bin", SpeechEngine::forRequests[0]);
     core.models.loaded();
     open(SettingsPane::model);
     ASSERT_TRUE(shows("1 bytes"));
@@ -270,11 +273,10 @@ TEST_F(SettingsPanesTest, Model) {
         }
         throw Error("No such model: " + name);
     };
-    EXPECT_FALSE(canDelete(ModelStateRow::name(inUse())));
-    EXPECT_TRUE(canDelete("whisper.cpp"));
+    EXPECT_FALSE(canDelete(ModelCatalogue::name(inUse())));
+    EXPECT_TRUE(canDelete("Speech recognition · Fast"));
 
-    ASSERT_TRUE(shows("whisper"));
-    press(Key::stStorageDelete, cache.repositoryFolder("ggerganov/whisper.cpp"));
+    press(Key::stStorageDelete, SpeechEngine::forRequests[0]);
     EXPECT_TRUE(runUntil([&] { return !core.speech.isInstalled(); }));
 }
 

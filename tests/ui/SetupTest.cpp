@@ -127,7 +127,7 @@ TEST(SetupForms, TheModelPageSaysWhatIsMissingAndWhyItCannotBegin) {
                   "3.0 GB to download | Failed: Too slow. (Download)"},
              Case{with(none,
                        [](auto& now) { now.models.isOperationActive = now.models.speechDownloading = true; }),
-                  "Downloading. You can go on meanwhile. (Cancel the download)"},
+                  "Downloading. You can go on meanwhile. (Pause) (Cancel the download)"},
              Case{state(Kind::downloading, 3),
                   "Downloading. You can go on meanwhile. (Pause) (Cancel the download)"},
              Case{with(state(Kind::downloading, 3), [](auto& now) { now.models.isDownloadPaused = true; }),

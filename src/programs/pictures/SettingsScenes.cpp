@@ -79,8 +79,10 @@ ModelSettingsPane::State model() {
     now.downloaded = {choice.id};
     now.wanted = choice.id;
     now.freeSpace = qint64(120) << 30;
-    now.storage = {.cachedModels = {{choice.id, "/a", 4'100'000'000, true},
-                                    {"somebody/else-7B", "/b", 8'200'000'000, false}},
+    now.storage = {.cachedModels = {{choice.id, 4'100'000'000, true},
+                                    {SpeechEngine::forRequests[0], 488'000'000, true},
+                                    {SpeechEngine::wakeModel, 78'000'000, true},
+                                    {"somebody/else-7B", 8'200'000'000, false}},
                    .memoryBytes = 420'000,
                    .logsBytes = 1'900'000};
     return now;
@@ -147,7 +149,7 @@ std::vector<SettingsScene> settingsScenes(AppLanguage language) {
     add("model", SettingsPane::model, ModelSettingsPane::draw(ready, language));
     ready.model.models.phase = {Kind::downloading, 0.37, qint64(3) << 29, qint64(4) << 30};
     ready.model.models.bytesPerSecond = 4e6;
-    ready.model.secondsLeft = 671;
+    ready.model.models.secondsLeft = 671;
     add("model-download", SettingsPane::model, ModelSettingsPane::draw(ready, language));
     ready.model.models.phase = {Kind::notDownloaded};
     ready.freeSpace = qint64(3) << 30;

@@ -63,7 +63,8 @@ std::vector<SetupScene> setupScenes(AppLanguage language) {
     addModels("model-no-space", missing);
     auto speech = models({Kind::notDownloaded}, 7.5);
     speech.models.isOperationActive = speech.models.speechDownloading = true;
-    speech.models.speechProgress = 0.42;
+    speech.models.progress = 0.05;
+    speech.models.secondsLeft = 1900;
     addModels("model-speech", speech);
     auto coming = models({Kind::downloading, 0.37, qint64(3) << 29, qint64(4) << 30}, 4);
     coming.models.isOperationActive = true;

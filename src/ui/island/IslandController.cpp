@@ -29,7 +29,7 @@ IslandController::IslandController(IslandModel& island, ChatModel& chat, Surroun
     if (m_around.models) {
         auto show = [this](const ModelStatus::State& models) {
             m_island.setModelSize(models.gigabytes);
-            m_island.setModelDownload(progress(models));
+            m_island.setModelDownload(progress(models, m_around.language.language()));
         };
         show(m_around.models->state());
         m_subscriptions.push_back(m_around.models->observe(show));
@@ -37,21 +37,29 @@ IslandController::IslandController(IslandModel& island, ChatModel& chat, Surroun
     relayout({});
 }
 
-std::optional<IslandModel::ModelDownloadProgress>
-IslandController::progress(const ModelStatus::State& models) {
-    using Kind = ModelStatus::Phase::Kind;
+std::optional<IslandModel::ModelDownloadProgress> IslandController::progress(const ModelStatus::State& models,
+                                                                             AppLanguage language) {
     const auto& phase = models.phase;
-    if (models.speechDownloading)
-        return IslandModel::ModelDownloadProgress{.fraction = models.speechProgress};
-    if (phase.kind == Kind::loading) return IslandModel::ModelDownloadProgress{1, {}, true};
-    if (phase.kind != Kind::downloading) return std::nullopt;
+    if (!models.isDownloading()) {
+        if (phase.kind != ModelStatus::Phase::Kind::loading) return std::nullopt;
+        return IslandModel::ModelDownloadProgress{1, {}, true};
+    }
     auto number = [](double value) { return QString::number(value, 'f', 1); };
     constexpr double gigabyte = 1073741824, megabyte = 1048576;
     QStringList detail;
-    if (phase.received && phase.total)
+    if (phase.received && phase.total && !models.speechDownloading)
         detail += number(*phase.received / gigabyte) + " / " + number(*phase.total / gigabyte) + " GB";
     if (models.bytesPerSecond.value_or(0) > 0) detail += number(*models.bytesPerSecond / megabyte) + " MB/s";
-    return IslandModel::ModelDownloadProgress{phase.fraction, detail.join(" · "), false};
+    if (models.secondsLeft)
+        detail += L10n::format(L10n::Key::stSecondsLeft, language, {timeLeft(*models.secondsLeft, language)});
+    return IslandModel::ModelDownloadProgress{models.fraction(), detail.join(" · "), false};
+}
+
+QString IslandController::timeLeft(double seconds, AppLanguage language) {
+    auto whole = qint64(std::min(seconds, 1e9));
+    if (whole > 3600)
+        return L10n::format(L10n::Key::timeHoursMinutes, language, {whole / 3600, whole / 60 % 60});
+    return L10n::format(L10n::Key::timeMinutesSeconds, language, {whole / 60, whole % 60});
 }
 
 void IslandController::relayout(std::optional<QPointF> pointer) {

@@ -45,7 +45,10 @@ public:
     // Nothing while there is no screen.
     KeyablePanel* window() const { return m_window.get(); }
 
-    static std::optional<IslandModel::ModelDownloadProgress> progress(const ModelStatus::State& models);
+    static std::optional<IslandModel::ModelDownloadProgress> progress(const ModelStatus::State& models,
+                                                                      AppLanguage language);
+    // "12 min 5 s"
+    static QString timeLeft(double seconds, AppLanguage language);
 
 private:
     void relayout(std::optional<QPointF> pointer);

@@ -269,7 +269,7 @@ Task<> AboutSettingsPane::reset(std::stop_token life) {
             storage.removeAll();
             std::vector<QString> left;
             for (const auto& model : storage.summary().cachedModels) {
-                if (model.isOurs) left.push_back(model.path);
+                if (model.isOurs) left.push_back(model.id);
             }
             return left;
         };

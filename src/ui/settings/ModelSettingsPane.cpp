@@ -35,7 +35,7 @@ bool isLowOnSpace(const State& now) {
 
 Form::Section inUse(const State& now, const Words& words) {
     const auto& models = now.model.models;
-    auto name = words.value(Key::stModelInUse, ModelStateRow::name(models.modelId));
+    auto name = words.value(Key::stModelInUse, ModelCatalogue::name(models.modelId));
     if (ModelCatalogue::hardwareTier(now.physicalGiB) == ModelCatalogue::HardwareTier::light)
         name.badge = words(Key::stLightModeBadge);
     auto memory = std::isfinite(now.availableGiB)
@@ -47,11 +47,7 @@ Form::Section inUse(const State& now, const Words& words) {
                                    words.value(Key::stModelMemory, memory),
                                    words.value(Key::stModelWhere, words(Key::stModelOnDevice)),
                                    now.model.draw(words, !needsDownload(now) || canDownload)}};
-    if (models.speechDownloading) {
-        section.rows.push_back({.control = Form::Progress{models.speechProgress}});
-    } else if (models.phase.kind == Kind::downloading) {
-        section.rows.push_back({.control = Form::Progress{models.phase.fraction}});
-    }
+    if (models.isDownloading()) section.rows.push_back({.control = Form::Progress{models.fraction()}});
     if (now.freeSpace && needsDownload(now)) {
         section.rows.push_back(words.value(Key::stFreeSpace, gigabytes(*now.freeSpace / gibibyte)));
         if (isLowOnSpace(now)) section.footer = words(Key::stNotEnoughSpace, {whole(models.gigabytes + 2)});
@@ -85,7 +81,7 @@ Form::Section choice(const State& now, const Words& words) {
         section.footer += " " + words(Key::stModelStrongestFooter);
     }
     if (now.canReopen && now.wanted != now.model.models.modelId) {
-        section.rows.push_back({.title = words(Key::stModelAfterReopen, {ModelStateRow::name(now.wanted)}),
+        section.rows.push_back({.title = words(Key::stModelAfterReopen, {ModelCatalogue::name(now.wanted)}),
                                 .buttons = {words.button(Key::stModelReopen)}});
     }
     return section;
@@ -99,6 +95,14 @@ Form::Section idleTime(const State& now, const Words& words) {
     return {.rows = {words.row(Key::stModelUnload, after)}, .footer = words(Key::stModelUnloadFooter)};
 }
 
+QString storedName(const QString& id, const Words& words) {
+    auto hearing = [&](Key what) { return words(Key::stHearing) + " · " + words(what); };
+    if (id == SpeechEngine::wakeModel) return hearing(Key::stHearingName);
+    if (id == SpeechEngine::forRequests[0]) return hearing(Key::stHearingFast);
+    if (id == SpeechEngine::forRequests[1]) return hearing(Key::stHearingAccurate);
+    return ModelCatalogue::name(id);
+}
+
 Form::Section storage(const State& now, const Words& words) {
     const auto& models = now.model.models;
     // In memory, or on its way: what had arrived would be lost, and the download fail at its end.
@@ -106,8 +110,7 @@ Form::Section storage(const State& now, const Words& words) {
                    || (models.phase.kind == Kind::downloading && !models.isDownloadPaused);
     Form::Section section{.header = words(Key::stStorageHeader)};
     for (const auto& model : now.storage->cachedModels) {
-        Form::Row row{
-            .item = model.path, .title = ModelStateRow::name(model.id), .detail = size(model.bytes)};
+        Form::Row row{.item = model.id, .title = storedName(model.id, words), .detail = size(model.bytes)};
         auto remove = words.button(Key::stStorageDelete);
         remove.destructive = true;
         remove.enabled = !(isInUse && model.id == models.modelId);
@@ -217,21 +220,15 @@ Task<> ModelSettingsPane::measure(std::stop_token life) {
     auto [freeSpace, summary] = co_await disk.run(look);
     if (life.stop_requested()) co_return;
     m_freeSpace = freeSpace;
-    // The disk names them by where they were fetched.
-    for (auto& model : summary.cachedModels) {
-        for (const auto& choice : ModelCatalogue::selectable()) {
-            if (model.isOurs && m_core.manifest.repository(choice.id) == model.id) model.id = choice.id;
-        }
-    }
     m_storage = std::move(summary);
     changed.send();
 }
 
-Task<> ModelSettingsPane::remove(QString path, std::stop_token life) {
+Task<> ModelSettingsPane::remove(QString model, std::stop_token life) {
     auto& core = m_core;
     auto coreLife = core.life();
     Worker disk("model removal");
-    auto removal = [storage = core.storage, path] { return storage.remove(path); };
+    auto removal = [storage = core.storage, model] { return storage.remove(model); };
     co_await disk.run(removal);
     if (coreLife.stop_requested()) co_return;
     core.models.refreshFromDisk();

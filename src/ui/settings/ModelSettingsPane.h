@@ -41,7 +41,7 @@ private:
     // After a choice.
     void choose(const QString& key, JsonValue value);
     Task<> measure(std::stop_token life);
-    Task<> remove(QString path, std::stop_token life);
+    Task<> remove(QString model, std::stop_token life);
 
     SettingsServices m_services;
     OrvaneCore& m_core;

@@ -9,28 +9,12 @@ using Key = L10n::Key;
 using Tone = Form::Tone;
 using Kind = ModelStatus::Phase::Kind;
 
-QString ModelStateRow::name(const QString& modelId) {
-    for (const auto& choice : ModelCatalogue::selectable()) {
-        if (choice.id == modelId && !choice.name.isEmpty()) return choice.name;
-    }
-    auto parts = modelId.split('/', Qt::SkipEmptyParts);
-    return parts.isEmpty() ? modelId : parts.last();
-}
-
 QString ModelStateRow::percentage(double fraction) {
     return QString::number(std::isfinite(fraction) ? int(std::clamp(fraction, 0.0, 1.0) * 100) : 0) + "%";
 }
 
-static QString duration(double seconds, const Words& words) {
-    auto whole = qint64(std::min(seconds, 1e9));
-    return seconds > 3600 ? words(Key::timeHoursMinutes, {whole / 3600, whole / 60 % 60})
-                          : words(Key::timeMinutesSeconds, {whole / 60, whole % 60});
-}
-
 ModelStateRow ModelStateRow::of(const ModelStatus& models, AppLanguage language) {
-    return {.models = models.state(),
-            .secondsLeft = models.secondsLeft(),
-            .failure = models.displayError(language).value_or("")};
+    return {.models = models.state(), .failure = models.displayError(language).value_or("")};
 }
 
 Form::Row ModelStateRow::draw(const Words& words, bool canDownload) const {
@@ -43,13 +27,18 @@ Form::Row ModelStateRow::draw(const Words& words, bool canDownload) const {
             {.key = key, .text = words(key), .prominent = prominent, .enabled = !starts || canDownload});
     };
 
-    if (models.speechDownloading) {
-        says(words(Key::stDownloadingSpeech) + " " + percentage(models.speechProgress));
+    if (models.isDownloading()) {
+        bool paused = models.isDownloadPaused;
+        says(words(paused ? Key::stDownloadPaused : Key::stModelDownloading, {percentage(models.fraction())}),
+             paused ? Tone::neutral : Tone::attention);
+        offers(paused ? Key::stDownloadResume : Key::stDownloadPause, paused);
         offers(Key::stDownloadCancel);
+        row.detail = IslandController::progress(models, words.language)->detail;
         return row;
     }
     switch (phase.kind) {
     case Kind::unknown:
+    case Kind::downloading:
         says(words(Key::stLogChecking), Tone::neutral);
         break;
     case Kind::ready:
@@ -59,16 +48,6 @@ Form::Row ModelStateRow::draw(const Words& words, bool canDownload) const {
         says(words(Key::stModelFailed, {Text::first(failure, 100)}), Tone::bad);
         offers(Key::stTryAgain, true);
         break;
-    case Kind::downloading: {
-        bool paused = models.isDownloadPaused;
-        says(words(paused ? Key::stDownloadPaused : Key::stModelDownloading, {percentage(phase.fraction)}),
-             paused ? Tone::neutral : Tone::attention);
-        offers(paused ? Key::stDownloadResume : Key::stDownloadPause, paused);
-        offers(Key::stDownloadCancel);
-        row.detail = IslandController::progress(models)->detail;
-        if (secondsLeft) row.detail += " · " + words(Key::stSecondsLeft, {duration(*secondsLeft, words)});
-        break;
-    }
     case Kind::notDownloaded:
         if (models.isOperationActive) {
             says(words(models.activeStageKey.value_or(Key::stDownloadingModel)));

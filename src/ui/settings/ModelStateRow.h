@@ -8,13 +8,10 @@ namespace orvane {
 
 struct ModelStateRow {
     ModelStatus::State models;
-    std::optional<double> secondsLeft;
     // Why it failed, as the person reads it.
     QString failure;
 
     static ModelStateRow of(const ModelStatus& models, AppLanguage language);
-    // "mlx-community/Qwen3.5-4B" is "Qwen3.5-4B".
-    static QString name(const QString& modelId);
     static QString percentage(double fraction);
 
     Form::Row draw(const Words& words, bool canDownload) const;

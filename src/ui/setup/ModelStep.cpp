@@ -20,15 +20,12 @@ constexpr double spare = 2;
 
 QString number(double value, int decimals) { return QString::number(value, 'f', decimals); }
 
-bool isBusy(const State& now) {
-    return now.models.isOperationActive || now.models.speechDownloading
-           || now.models.phase.kind == Kind::downloading;
-}
+bool isBusy(const State& now) { return now.models.isOperationActive || now.models.isDownloading(); }
 
 Form::Status languageModelStatus(const ModelStatus::State& models, const Words& words) {
     switch (models.phase.kind) {
     case Kind::downloading:
-        return {ModelStateRow::percentage(models.phase.fraction), Tone::attention};
+        return {words(Key::stDownloadingNow), Tone::attention};
     case Kind::ready:
         return {words(Key::stModelReady), Tone::good};
     case Kind::downloaded:
@@ -43,7 +40,7 @@ Form::Status languageModelStatus(const ModelStatus::State& models, const Words& 
 }
 
 Form::Status speechStatus(const ModelStatus::State& models, const Words& words) {
-    if (models.speechDownloading) return {ModelStateRow::percentage(models.speechProgress), Tone::attention};
+    if (models.speechDownloading) return {words(Key::stDownloadingNow), Tone::attention};
     return models.speechModelsReady ? Form::Status{words(Key::stSpeechReady), Tone::good}
                                     : Form::Status{words(Key::stSpeechNotDownloaded), Tone::attention};
 }
@@ -51,24 +48,20 @@ Form::Status speechStatus(const ModelStatus::State& models, const Words& words) 
 Form::Section models(const State& now, const Words& words) {
     const auto& models = now.models;
     Form::Row language{.icon = "cpu.fill",
-                       .title = ModelStateRow::name(models.modelId),
+                       .title = ModelCatalogue::name(models.modelId),
                        .detail = number(models.gigabytes, 1) + " GB · "
                                  + words(Key::suModelForMac, {number(std::round(now.physicalGiB), 0)}),
                        .statuses = {languageModelStatus(models, words)}};
     bool isLight = ModelCatalogue::hardwareTier(now.physicalGiB) == ModelCatalogue::HardwareTier::light;
     if (isLight) language.badge = words(Key::stLightModeBadge);
     Form::Section section{.rows = {language}};
-    if (models.phase.kind == Kind::downloading) {
-        section.rows.push_back(
-            {.detail =
-                 IslandController::progress({.phase = models.phase, .bytesPerSecond = models.bytesPerSecond})
-                     ->detail,
-             .control = Form::Progress{models.phase.fraction}});
-    }
     section.rows.push_back({.icon = "waveform",
                             .title = words(Key::suSpeechModelsTitle),
                             .statuses = {speechStatus(models, words)}});
-    if (models.speechDownloading) section.rows.push_back({.control = Form::Progress{models.speechProgress}});
+    // One for all that is fetched.
+    if (models.isDownloading())
+        section.rows.push_back({.detail = IslandController::progress(models, words.language)->detail,
+                                .control = Form::Progress{models.fraction()}});
     if (isLight) section.footer = words(Key::suModelLightModeNotice);
     return section;
 }
@@ -80,10 +73,10 @@ std::optional<Form::Row> action(const State& now, const Words& words) {
         Form::Row row{.title = words(Key::suDownloadingBanner),
                       .buttons = {{.key = Key::stDownloadCancel, .text = words(Key::suCancelDownload)}}};
         if (models.isDownloadPaused) {
-            row.title = words(Key::stDownloadPaused, {ModelStateRow::percentage(models.phase.fraction)});
+            row.title = words(Key::stDownloadPaused, {ModelStateRow::percentage(models.fraction())});
             row.buttons.insert(row.buttons.begin(), words.button(Key::stDownloadResume));
             row.buttons.front().prominent = true;
-        } else if (models.phase.kind == Kind::downloading) {
+        } else if (models.isDownloading()) {
             row.buttons.insert(row.buttons.begin(), words.button(Key::stDownloadPause));
         }
         return row;
