@@ -16,6 +16,7 @@ int FreeSampler::next(std::span<const float> logits) {
         m_highest.push_back(Logits::highest(Logits::block(logits, block)));
     }
     float best = *std::max_element(m_highest.begin(), m_highest.end());
+    if (best == std::numeric_limits<float>::lowest()) throw DamagedModel();
 
     // The tokens that stand a chance against the best one: below e^-25 of its probability there is none.
     float least = best - float(25 * m_temperature);

@@ -1,8 +1,10 @@
 #include "inference/Generation.h"
 
 #include "base/Text.h"
+#include "inference/ConversationLength.h"
 #include "inference/FreeSampler.h"
 #include "inference/GuidedSampler.h"
+#include "inference/Logits.h"
 #include "tools/ReplyCleaner.h"
 #include "tools/ToolCallParser.h"
 
@@ -12,6 +14,8 @@ namespace orvane {
 
 // Pieces of a reply that a model may spend on thinking.
 static constexpr int maxThinking = 1500;
+// Of a text that a call writes somewhere: some 4,000 words.
+static constexpr int longestText = 6144;
 
 namespace {
 
@@ -38,19 +42,18 @@ Generation::Generation(LoadedModel& loaded, GenerateRequest request, Options opt
       m_options(options),
       m_trace(std::move(trace)),
       m_sink(std::move(sink)),
-      m_stop(std::move(stop)),
-      m_answerMaxTokens(std::max(m_request.maxTokens, m_request.answerMaxTokens.value_or(0))) {}
+      m_stop(std::move(stop)) {}
 
 QString Generation::run() {
     try {
-        m_prompt = m_loaded.model->prompt(chat(m_request.messages));
+        m_prompt = prompt();
         // No later question goes on from the end of this one.
         if (m_request.reading && m_prompt.partings.size() > 1) m_prompt.partings.pop_back();
         if (!m_options.guided || m_request.jsonSchema.value_or(QString()).isEmpty()) return free();
         try {
             return guided();
         } catch (const Error& error) {
-            if (m_loaded.model->isLost()) throw;
+            if (m_loaded.model->isLost() || dynamic_cast<const DamagedModel*>(&error)) throw;
             auto reply = ReplyCleaner::withoutThinking(m_reply);
             bool isIncomplete = dynamic_cast<const IncompleteReply*>(&error);
             if (isIncomplete && (ToolCallParser::parse(reply) || ToolCallParser::cutOffAnswer(reply))) {
@@ -66,10 +69,34 @@ QString Generation::run() {
     }
 }
 
+int Generation::replyTokens() const {
+    return std::max(m_request.maxTokens, m_request.answerMaxTokens.value_or(0));
+}
+
+// The conversation as far as the model can hold it beside its reply.
+ModelPrompt Generation::prompt() const {
+    auto messages = m_request.messages;
+    int capacity = m_loaded.model->capacity();
+    int room = capacity - std::min(replyTokens(), capacity / 2);
+    for (int most = room;;) {
+        auto prompt = m_loaded.model->prompt(chat(messages));
+        int excess = int(prompt.tokens.size()) - room;
+        if (excess <= 0) return prompt;
+        auto isAsked = [](const Message& message) { return message.role == Message::Role::user; };
+        auto request = std::ranges::find_if(messages.rbegin(), messages.rend(), isAsked);
+        auto place = request == messages.rend() ? 0 : size_t(messages.rend() - request) - 1;
+        // Templates add something of their own.
+        most = std::min(most, room) - excess / 8 - 16;
+        if (!ConversationLength::fit(messages, place, most, *m_loaded.vocabulary))
+            throw InferenceError(InferenceError::Kind::failed,
+                                 "This is more than the model can read at once.");
+    }
+}
+
 ModelCache& Generation::readPrompt(const char* note, const std::vector<int>& guess) {
     auto start = std::chrono::steady_clock::now();
     auto slot = m_options.reusePrefix ? m_request.slot() : PromptPrefix::Slot::none;
-    auto [cache, reused] = m_loaded.prefix.read(slot, m_prompt, m_answerMaxTokens, m_stop, guess);
+    auto [cache, reused] = m_loaded.prefix.read(slot, m_prompt, m_stop, guess);
     if (reused > 0) {
         auto time = seconds(std::chrono::steady_clock::now() - start);
         m_trace->note(QString("%1%2 tokens (%3 s to first step)").arg(note).arg(reused).arg(time, 0, 'f', 2));
@@ -109,7 +136,10 @@ QString Generation::guided() {
     ModelCache& cache = readPrompt("guided prompt prefix reused: ", guess);
     QStringDecoder decoder(QStringDecoder::Utf8);
     QByteArray reply;
-    int budget = m_request.maxTokens;
+    // So that the reply can be closed before the model's memory is full.
+    const int room = m_loaded.model->capacity() - int(cache.tokens().size() - guess.size()) - 1;
+    const int atFirst = std::min(m_request.maxTokens, room);
+    int budget = atFirst;
     for (int position = 0; !sampler.isComplete(); ++position) {
         throwIfStopped(m_stop);
         if (position >= budget || !m_loaded.prefix.makeRoom(cache, 1)) throw IncompleteReply();
@@ -117,7 +147,7 @@ QString Generation::guided() {
         auto piece = m_loaded.model->piece(token);
         reply += piece;
         send(decoder(piece));
-        if (budget < m_answerMaxTokens && isAnswer(m_reply)) budget = m_answerMaxTokens;
+        if (budget == atFirst) budget = std::min(budgetFor(m_reply), room);
         if (sampler.isComplete()) break;
         if (right < guess.size() && guess[right] == token) {
             ++right;
@@ -138,14 +168,14 @@ QString Generation::guided() {
         // Meanwhile: a graphics processor is still reading the token.
         sampler.prepare();
     }
-    return "stop";
+    return sampler.wasCut() ? "length" : "stop";
 }
 
 QString Generation::free() {
     ModelCache& cache = readPrompt("prompt prefix reused: ");
     FreeSampler sampler(m_request.temperature);
     QStringDecoder decoder(QStringDecoder::Utf8);
-    int thinking = 0, answer = 0, generated = 0;
+    int thinking = 0, answer = 0, generated = 0, budget = m_request.maxTokens;
     bool isThinking = false;
     QString reason;
     while (reason.isEmpty()) {
@@ -161,20 +191,22 @@ QString Generation::free() {
             // Every marker of thinking ends so.
             if (piece.contains('>')) isThinking = ReplyCleaner::isInsideThinking(m_reply);
             ++(isThinking ? thinking : answer);
-            if (thinking == maxThinking || answer >= m_answerMaxTokens) reason = "length";
-            if (!isThinking && answer == m_request.maxTokens && !isAnswer(m_reply)) reason = "length";
+            if (!isThinking && answer >= budget) budget = std::max(budget, budgetFor(m_reply));
+            if (thinking == maxThinking || answer >= budget) reason = "length";
         }
         // Some tokens show nothing, and a model may write them for ever.
-        if (generated == m_answerMaxTokens + maxThinking || !m_loaded.prefix.makeRoom(cache, 1))
-            reason = "length";
+        if (generated == budget + maxThinking || !m_loaded.prefix.makeRoom(cache, 1)) reason = "length";
         if (reason.isEmpty()) cache.read({&token, 1}, m_stop);
     }
     m_trace->note(QString("tokens: prompt=%1, generated=%2").arg(m_prompt.tokens.size()).arg(generated));
     return reason;
 }
 
-bool Generation::isAnswer(const QString& reply) const {
-    return ToolCallParser::isAnswerCall(ReplyCleaner::withoutThinking(reply));
+int Generation::budgetFor(const QString& reply) const {
+    auto words = ReplyCleaner::withoutThinking(reply);
+    if (ToolCallParser::isAnswerCall(words)) return replyTokens();
+    auto tool = m_request.longCalls.empty() ? std::nullopt : ToolCallParser::toolBegun(words);
+    return tool && m_request.longCalls.contains(*tool) ? longestText : m_request.maxTokens;
 }
 
 QString describePicture(LoadedModel& loaded, const QString& path, const QString& question,
@@ -223,7 +255,7 @@ void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& us
             return prompt;
         };
         auto read = [&, slot = slot](ModelPrompt prompt) {
-            loaded.prefix.read(slot, std::move(prompt), 0, stop);
+            loaded.prefix.read(slot, std::move(prompt), stop);
         };
         auto first = beginning(prompts.front(), prompts.front().systemText);
         bool isNew = !loaded.prefix.holds(slot);

@@ -12,10 +12,15 @@ namespace orvane {
 struct LoadedModel {
     // `folder`: as PromptPrefix takes it.
     LoadedModel(QString id, std::unique_ptr<LanguageModel> model, const QString& folder = {})
-        : id(std::move(id)), model(std::move(model)), prefix(*this->model, folder) {}
+        : id(std::move(id)),
+          model(std::move(model)),
+          vocabulary(this->model->vocabulary()),
+          prefix(*this->model, folder) {}
 
     const QString id;
     const std::unique_ptr<LanguageModel> model;
+    // What is slow the first time is done before a request waits for it.
+    const std::shared_ptr<const Vocabulary> vocabulary;
     PromptPrefix prefix;
     GrammarConstraintCache grammars;
     // How it writes the replies of each kind of request.
@@ -39,16 +44,19 @@ public:
     // Called once the prompt is read, and again should the reply begin anew.
     std::function<void()> onBegin = [] {};
 
-    // Sends the reply piece by piece and gives why it ended: "stop", "length" or "cancelled".
+    // Sends the reply piece by piece and gives why it ended: "stop", "length" or "cancelled". A reply held to its schema
+    // is closed properly before its budget ends; that it was cut only this says.
     QString run();
 
 private:
+    ModelPrompt prompt() const;
+    int replyTokens() const;
     QString guided();
     QString free();
     // The cache from which the reply goes on. `guess` may be read along.
     ModelCache& readPrompt(const char* note, const std::vector<int>& guess = {});
-    // Whether a reply that reached its budget is a final answer, which may be longer.
-    bool isAnswer(const QString& reply) const;
+    // How many tokens a reply may have that begins so: answers and long texts may be longer than other calls.
+    int budgetFor(const QString& reply) const;
     void send(const QString& piece);
 
     LoadedModel& m_loaded;
@@ -57,7 +65,6 @@ private:
     const std::shared_ptr<const Request> m_trace;
     const EventSink<InferenceEvent> m_sink;
     const std::stop_token m_stop;
-    const int m_answerMaxTokens;
     ModelPrompt m_prompt;
     // What was sent since the reply began, or began again.
     QString m_reply;

@@ -11,7 +11,7 @@ namespace orvane {
 
 using Logits::blockSize;
 
-// With so many tokens left, closing a text becomes more likely.
+// With so many tokens left, closing a text becomes more likely: better at the end of a sentence than in a word.
 static constexpr int completionReserve = 64;
 static constexpr float closingBias = 3;
 // A model that has lost its way writes blanks for ever. After so many tokens of white space in a row, another
@@ -24,8 +24,12 @@ GuidedSampler::GuidedSampler(GrammarConstraint constraint, double temperature, u
 int GuidedSampler::next(std::span<const float> logits, int tokensLeft) {
     int token;
     if (m_ending.empty()) {
-        token = choose(logits, tokensLeft <= completionReserve);
+        bool nearEnd = tokensLeft <= completionReserve && m_constraint.isInText();
+        token = choose(logits, nearEnd ? closingBias : 0);
+        // Left to itself the model would have gone on.
+        if (nearEnd && !m_constraint.mask().shared->contains(token)) m_wasCut |= choose(logits, 0) != token;
         if (!m_constraint.canEndAfter(token, tokensLeft)) {
+            m_wasCut = true;
             m_ending = m_constraint.ending();
             std::reverse(m_ending.begin(), m_ending.end());
         }
@@ -39,11 +43,10 @@ int GuidedSampler::next(std::span<const float> logits, int tokensLeft) {
     return token;
 }
 
-int GuidedSampler::choose(std::span<const float> logits, bool nearEnd) {
+int GuidedSampler::choose(std::span<const float> logits, float closing) {
     const TokenMask& mask = m_constraint.mask();
     const TokenSet& blanks = m_constraint.vocabulary().blanks();
     bool withoutBlanks = m_blanksInARow >= maxBlanksInARow;
-    float bias = nearEnd && m_constraint.isInText() ? closingBias : 0;
 
     struct Candidate {
         int token;
@@ -53,7 +56,7 @@ int GuidedSampler::choose(std::span<const float> logits, bool nearEnd) {
     std::vector<Candidate> listed;
     for (int token : mask.others) {
         if (withoutBlanks && blanks.contains(token)) continue;
-        listed.push_back({token, logits[size_t(token)] + bias});
+        listed.push_back({token, Logits::checked(logits[size_t(token)]) + closing});
         if (listed.back().logit > best.logit) best = listed.back();
     }
 

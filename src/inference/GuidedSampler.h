@@ -22,6 +22,8 @@ public:
     GuidedSampler(GrammarConstraint constraint, double temperature, uint64_t seed = std::random_device()());
 
     bool isComplete() const { return m_constraint.isComplete(); }
+    // The reply was closed because its budget ended, in the middle of what the model had to say.
+    bool wasCut() const { return m_wasCut; }
     const GrammarConstraint& constraint() const { return m_constraint; }
     // Finds out what is allowed next, so that `next` need not.
     void prepare() { m_constraint.mask(); }
@@ -30,7 +32,8 @@ public:
     int next(std::span<const float> logits, int tokensLeft);
 
 private:
-    int choose(std::span<const float> logits, bool nearEnd);
+    // `closing`: by how much the tokens that end a text are preferred.
+    int choose(std::span<const float> logits, float closing);
 
     GrammarConstraint m_constraint;
     double m_temperature;
@@ -38,6 +41,7 @@ private:
     int m_blanksInARow = 0;
     // What completes the reply, once there is room for nothing else; the last token first.
     std::vector<int> m_ending;
+    bool m_wasCut = false;
 };
 
 } // namespace orvane

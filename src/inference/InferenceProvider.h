@@ -6,7 +6,10 @@
 
 #include "base/EventStream.h"
 #include "base/JsonValue.h"
+#include "request/ReadingRoom.h"
 #include "request/RequestScope.h"
+
+#include <set>
 
 namespace orvane {
 
@@ -46,6 +49,8 @@ struct GenerateRequest {
     int maxTokens = 1024;
     // A budget of its own for a final answer.
     std::optional<int> answerMaxTokens;
+    // The tools whose calls hold a text that may fill what the model has left.
+    std::set<QString> longCalls{};
     // 0 takes the most likely token each time.
     double temperature = 0;
     // A reading pass and not a step of the agent loop.
@@ -91,6 +96,8 @@ public:
     virtual Task<QString> describeImage(QString path, QString prompt, RequestScope scope) = 0;
 
     virtual bool isReady() const = 0;
+    // How long texts are for the model. A careful guess until one is loaded.
+    virtual std::shared_ptr<const TextMeasure> measure() const { return std::make_shared<TextMeasure>(); }
     // Readies the model ahead of its first request.
     virtual Task<> warmUp() { co_return; }
     // The same for a person who agreed to download what is missing. Nothing else fetches a model: without one, all

@@ -2,10 +2,22 @@
 // and one by one only where it matters.
 #pragma once
 
+#include "base/Error.h"
+
 #include <algorithm>
+#include <limits>
 #include <span>
 
-namespace orvane::Logits {
+namespace orvane {
+
+// What it computes is no number, as when some of its weights were overwritten.
+class DamagedModel : public Error {
+public:
+    explicit DamagedModel(const QString& name = "in use")
+        : Error("model runtime", 0, "The model " + name + " is damaged.") {}
+};
+
+namespace Logits {
 
 constexpr size_t blockSize = 64;
 
@@ -14,15 +26,34 @@ inline std::span<const float> block(std::span<const float> logits, size_t index)
     return logits.subspan(first, std::min(blockSize, logits.size() - first));
 }
 
-inline float highest(std::span<const float> block) {
-    if (block.size() < blockSize) return *std::max_element(block.begin(), block.end());
-    // Several at a time.
-    float lanes[16];
-    std::copy_n(block.data(), 16, lanes);
-    for (size_t row = 16; row < blockSize; row += 16) {
-        for (size_t lane = 0; lane < 16; ++lane) lanes[lane] = std::max(lanes[lane], block[row + lane]);
-    }
-    return *std::max_element(lanes, lanes + 16);
+// Throws a DamagedModel for what no sound model says of a token. That one cannot come is fine.
+inline float checked(float logit) {
+    if (!(logit <= std::numeric_limits<float>::max())) throw DamagedModel();
+    return logit;
 }
 
-} // namespace orvane::Logits
+inline float highest(std::span<const float> block) {
+    constexpr float least = std::numeric_limits<float>::lowest();
+    if (block.size() < blockSize) {
+        float highest = least;
+        for (float logit : block) highest = std::max(highest, checked(logit));
+        return highest;
+    }
+    // Several at a time. What is no number, or infinite, spoils the sum.
+    float lanes[16], sums[16] = {};
+    std::fill_n(lanes, 16, least);
+    for (size_t row = 0; row < blockSize; row += 16) {
+        for (size_t lane = 0; lane < 16; ++lane) {
+            float logit = block[row + lane] < least ? least : block[row + lane];
+            lanes[lane] = std::max(lanes[lane], logit);
+            sums[lane] += logit * 0;
+        }
+    }
+    float sum = 0;
+    for (float lane : sums) sum += lane;
+    return checked(*std::max_element(lanes, lanes + 16) + sum);
+}
+
+} // namespace Logits
+
+} // namespace orvane

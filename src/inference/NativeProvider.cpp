@@ -2,6 +2,7 @@
 
 #include "base/Deadline.h"
 #include "foundation/OrvaneLog.h"
+#include "inference/Logits.h"
 
 namespace orvane {
 
@@ -82,11 +83,27 @@ void NativeProvider::dropOtherModels() {
     std::erase_if(m_loaded, [&](const auto& entry) { return entry.first != text && entry.first != vision; });
 }
 
-// The next request loads it on the processor.
-void NativeProvider::dropLost(const Loaded& model) {
-    if (!model->model->isLost() || !m_loaded.count(model->id) || m_loaded[model->id] != model) return;
-    m_loaded.erase(model->id);
-    m_services.status.unloaded();
+// What was lost with the graphics processor is loaded on the processor then.
+bool NativeProvider::dropBroken(const Loaded& model, const std::exception_ptr& failure) {
+    bool isDamaged = false;
+    try {
+        std::rethrow_exception(failure);
+    } catch (const DamagedModel&) {
+        isDamaged = true;
+    } catch (const std::exception&) {
+    }
+    if (!isDamaged && !model->model->isLost()) return false;
+    auto held = m_loaded.find(model->id);
+    if (held != m_loaded.end() && held->second == model) {
+        m_loaded.erase(held);
+        if (model->id == textModel()) m_services.status.unloaded();
+        // The check that comes with a load finds the damage, and the settings offer a new download.
+        if (isDamaged) {
+            m_services.downloader.distrust(model->id);
+            spawn(warmUp(), "Checking a damaged model");
+        }
+    }
+    return !isDamaged;
 }
 
 Task<NativeProvider::Loaded> NativeProvider::loaded(QString id, std::stop_token stop, Missing missing) {
@@ -126,6 +143,15 @@ Task<> NativeProvider::load(QString id) {
         EitherStop stop(m_ending.get_token(), m_loading[id].outOfMemory.get_token());
         auto open = [this, id, files, stop = stop.token()] { return this->open(id, files, stop); };
         model = co_await m_worker.run(open);
+    } catch (const VerificationError&) {
+        failure = std::current_exception();
+    } catch (const Error& error) {
+        // The runtime's own words are for developers.
+        bool isRuntimes = error.domain == "model runtime";
+        failure = isRuntimes ? std::make_exception_ptr(Error(error.domain, error.code,
+                                                             "The model " + ModelCatalogue::name(id)
+                                                                 + " cannot be loaded: " + error.description))
+                             : std::current_exception();
     } catch (...) {
         failure = std::current_exception();
     }
@@ -164,10 +190,20 @@ NativeProvider::Loaded NativeProvider::open(const QString& id, const ModelFiles&
     auto close = [this](LoadedModel* model) { m_worker.post([model] { delete model; }); };
     Loaded loaded(new LoadedModel(id, std::move(model), m_services.beginnings), close);
     // What is slow the first time is done before a request waits for it.
-    loaded->model->vocabulary();
     int anyToken = 0;
     loaded->prefix.emptyCache().read({&anyToken, 1}, stop);
     return loaded;
+}
+
+// A damaged model is told by its name.
+static std::exception_ptr named(const std::exception_ptr& failure, const QString& model) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const DamagedModel&) {
+        return std::make_exception_ptr(DamagedModel(ModelCatalogue::name(model)));
+    } catch (...) {
+        return failure;
+    }
 }
 
 EventStream<InferenceEvent> NativeProvider::generate(GenerateRequest request, RequestScope scope) {
@@ -178,27 +214,8 @@ EventStream<InferenceEvent> NativeProvider::generate(GenerateRequest request, Re
 
 Task<> NativeProvider::stream(GenerateRequest request, RequestScope scope, EventSink<InferenceEvent> sink) {
     Use use(*this, scope.stop, sink.stop());
-    Waiting waiting(scope);
     try {
-        Loaded model = co_await loaded(textModel(), use.stop());
-        Generation::Options options{
-            .guided = m_services.settings.boolean("orvane.model.guidedDecoding").value_or(true),
-            .reusePrefix = m_services.settings.boolean(reusePrefixSetting).value_or(true),
-        };
-        auto generation = std::make_shared<Generation>(*model, std::move(request), options, scope.request,
-                                                       sink, use.stop());
-        generation->onBegin = waiting.end();
-        auto write = [this, generation] {
-            // Without the stop: the gate opens when the model has really ended.
-            return m_worker.run([generation] { return generation->run(); });
-        };
-        QString reason;
-        try {
-            reason = co_await m_gate.locked(use.stop(), write);
-        } catch (const Error&) {
-            dropLost(model);
-            throw;
-        }
+        auto reason = co_await write(std::move(request), std::move(scope), sink, use.stop());
         sink.send({InferenceEvent::Kind::done, reason});
         sink.finish();
     } catch (...) {
@@ -206,19 +223,54 @@ Task<> NativeProvider::stream(GenerateRequest request, RequestScope scope, Event
     }
 }
 
+Task<QString> NativeProvider::write(GenerateRequest request, RequestScope scope,
+                                    EventSink<InferenceEvent> sink, std::stop_token stop) {
+    Generation::Options options{
+        .guided = m_services.settings.boolean("orvane.model.guidedDecoding").value_or(true),
+        .reusePrefix = m_services.settings.boolean(reusePrefixSetting).value_or(true),
+    };
+    for (int attempt = 1;; ++attempt) {
+        Waiting waiting(scope);
+        Loaded model = co_await loaded(textModel(), stop);
+        auto generation = std::make_shared<Generation>(*model, request, options, scope.request, sink, stop);
+        generation->onBegin = waiting.end();
+        auto run = [this, generation] {
+            // Without the stop: the gate opens when the model has really ended.
+            return m_worker.run([generation] { return generation->run(); });
+        };
+        std::exception_ptr failure;
+        try {
+            co_return co_await m_gate.locked(stop, run);
+        } catch (const Error&) {
+            failure = named(std::current_exception(), model->id);
+        }
+        if (!dropBroken(model, failure) || attempt == 2) std::rethrow_exception(failure);
+        sink.send({InferenceEvent::Kind::restart, {}});
+    }
+}
+
 Task<QString> NativeProvider::describeImage(QString path, QString prompt, RequestScope scope) {
     Use use(*this, scope.stop);
-    Waiting waiting(scope);
-    Loaded model = co_await loaded(visionModel(), use.stop());
-    auto look = [this, model, path, prompt, begun = waiting.end(), stop = use.stop()] {
-        return m_worker.run([=] { return describePicture(*model, path, prompt, begun, stop); });
-    };
-    try {
-        co_return co_await m_gate.locked(use.stop(), look);
-    } catch (const Error&) {
-        dropLost(model);
-        throw;
+    for (int attempt = 1;; ++attempt) {
+        Waiting waiting(scope);
+        Loaded model = co_await loaded(visionModel(), use.stop());
+        auto look = [this, model, path, prompt, begun = waiting.end(), stop = use.stop()] {
+            return m_worker.run([=] { return describePicture(*model, path, prompt, begun, stop); });
+        };
+        std::exception_ptr failure;
+        try {
+            co_return co_await m_gate.locked(use.stop(), look);
+        } catch (const Error&) {
+            failure = named(std::current_exception(), model->id);
+        }
+        if (!dropBroken(model, failure) || attempt == 2) std::rethrow_exception(failure);
     }
+}
+
+std::shared_ptr<const TextMeasure> NativeProvider::measure() const {
+    auto model = m_loaded.find(textModel());
+    if (model == m_loaded.end()) return InferenceProvider::measure();
+    return model->second->vocabulary;
 }
 
 Task<> NativeProvider::warmUp() {
@@ -255,7 +307,9 @@ Task<> NativeProvider::fetchEyes() {
     if (needsNone || m_services.downloader.isCached(eyes)) co_return;
     m_services.status.loadingStarted();
     GatedHubDownloader::Request request{.id = eyes};
-    request.progress = [this](const DownloadProgress& progress) { m_services.status.report(progress); };
+    request.progress = [this](const DownloadProgress& progress) {
+        m_services.status.report(progress, ModelStatus::Part::eyes);
+    };
     std::exception_ptr failure;
     try {
         co_await m_services.downloader.download(request, m_ending.get_token());

@@ -41,6 +41,7 @@ public:
     EventStream<InferenceEvent> generate(GenerateRequest request, RequestScope scope) override;
     Task<QString> describeImage(QString path, QString prompt, RequestScope scope) override;
     bool isReady() const override { return m_loaded.count(textModel()); }
+    std::shared_ptr<const TextMeasure> measure() const override;
     Task<> warmUp() override;
     Task<> download() override;
     void expect(std::function<std::vector<GenerateRequest>()> usual) override;
@@ -74,7 +75,10 @@ private:
 
     // Those that are neither the text model nor the one that sees for it.
     void dropOtherModels();
-    void dropLost(const Loaded& model);
+    // After a failure: whether the next load of the model may do better.
+    bool dropBroken(const Loaded& model, const std::exception_ptr& failure);
+    Task<QString> write(GenerateRequest request, RequestScope scope, EventSink<InferenceEvent> sink,
+                        std::stop_token stop);
     // What was put off while somebody worked or waited.
     void unloadIfDue();
     // The usual system texts, when there is nothing else to do.

@@ -39,4 +39,17 @@ PrefixTree::PrefixTree(std::vector<Entry> entries) {
     m_firstToken.push_back(uint32_t(m_tokens.size()));
 }
 
+size_t PrefixTree::longest(std::string_view bytes) const {
+    size_t found = 0;
+    uint32_t node = 0;
+    for (size_t at = 0; at < bytes.size() && !m_tokens.empty(); ++at) {
+        auto end = m_byte.begin() + m_firstChild[node + 1];
+        auto child = std::lower_bound(m_byte.begin() + m_firstChild[node], end, uint8_t(bytes[at]));
+        if (child == end || *child != uint8_t(bytes[at])) break;
+        node = uint32_t(child - m_byte.begin());
+        if (m_firstToken[node] != m_firstToken[node + 1]) found = at + 1;
+    }
+    return found;
+}
+
 } // namespace orvane

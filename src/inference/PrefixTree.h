@@ -26,6 +26,9 @@ public:
         if (!m_tokens.empty()) walkFrom(0, start, step, found);
     }
 
+    // How many of the bytes the longest token has with which they begin; 0 when there is none.
+    size_t longest(std::string_view bytes) const;
+
 private:
     template <class State, class Step, class Found>
     void walkFrom(uint32_t node, State state, const Step& step, const Found& found) const {

@@ -11,27 +11,8 @@ static int sharedBeginning(const std::vector<int>& a, const std::vector<int>& b)
     return int(std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin());
 }
 
-// Leaves out the middle until the prompt fits. The model goes on knowing its instructions and tools, and of a long
-// text that somebody pasted it reads both ends: the question stands at one of them.
-static void shorten(ModelPrompt& prompt, int length) {
-    int excess = int(prompt.tokens.size()) - length;
-    if (excess <= 0) return;
-    int instructions = std::min(prompt.systemText, length / 2);
-    prompt.systemText = instructions;
-    int beginning = instructions + (length - instructions) / 4;
-    auto from = prompt.tokens.begin() + beginning;
-    prompt.tokens.erase(from, from + excess);
-    std::erase_if(prompt.partings,
-                  [=](int parting) { return parting > beginning && parting <= beginning + excess; });
-    for (int& parting : prompt.partings) {
-        if (parting > beginning) parting -= excess;
-    }
-}
-
-PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, int replyTokens,
-                                      const std::stop_token& stop, const std::vector<int>& guess) {
-    int capacity = m_model.capacity();
-    shorten(prompt, capacity - std::min(replyTokens, capacity / 2));
+PromptPrefix::Read PromptPrefix::read(Slot slot, ModelPrompt prompt, const std::stop_token& stop,
+                                      const std::vector<int>& guess) {
     // No prompt goes on from so short a beginning.
     std::erase_if(prompt.partings, [](int parting) { return parting < leastShared; });
 

@@ -23,10 +23,9 @@ public:
     explicit PromptPrefix(LanguageModel& model, const QString& folder = {})
         : m_model(model), m_onDisk(folder, folder.isEmpty() ? QByteArray() : model.stateKey()) {}
 
-    // Has the model read the prompt, going on from an earlier prompt of the slot that begins alike. One that no
+    // Has the model read the prompt, which must fit into its memory, going on from an earlier prompt of the slot that begins alike. One that no
     // earlier prompt resembles leaves them as they are. `guess` is what the reply may begin with.
-    Read read(Slot slot, ModelPrompt prompt, int replyTokens, const std::stop_token& stop,
-              const std::vector<int>& guess = {});
+    Read read(Slot slot, ModelPrompt prompt, const std::stop_token& stop, const std::vector<int>& guess = {});
     // Whether the disk holds the prompt's system text, or nearly all of it.
     bool isOnDisk(const ModelPrompt& prompt) const;
     bool hasDisk() const { return m_onDisk.isOpen(); }

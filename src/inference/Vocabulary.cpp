@@ -18,6 +18,18 @@ Vocabulary::Vocabulary(std::vector<QByteArray> pieces) : m_pieces(std::move(piec
     for (int part = 0; part < int(JsonLexer::text.parts.size()); ++part) m_inText.push_back(inTextFrom(part));
 }
 
+TextMeasure::Length Vocabulary::upTo(QStringView text, int mostTokens) const {
+    auto bytes = text.toUtf8();
+    qsizetype at = 0;
+    int tokens = 0;
+    for (; at < bytes.size() && tokens < mostTokens; ++tokens)
+        at += std::max<qsizetype>(qsizetype(m_tree.longest(view(bytes).substr(size_t(at)))), 1);
+    if (at >= bytes.size()) return {text.size(), tokens};
+    // Some tokens end within a character.
+    while (at > 0 && (uchar(bytes[at]) & 0xC0) == 0x80) --at;
+    return {QString::fromUtf8(bytes.first(at)).size(), tokens};
+}
+
 Vocabulary::InText Vocabulary::inTextFrom(int part) const {
     struct State {
         int part;

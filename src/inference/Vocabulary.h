@@ -3,12 +3,13 @@
 
 #include "inference/PrefixTree.h"
 #include "inference/TokenSet.h"
+#include "request/ReadingRoom.h"
 
 #include <QByteArray>
 
 namespace orvane {
 
-class Vocabulary {
+class Vocabulary : public TextMeasure {
 public:
     // The bytes of token 0, 1, 2 …; empty for tokens that are no text: control tokens, ends of turns, unused
     // ones.
@@ -17,6 +18,9 @@ public:
     int size() const { return int(m_pieces.size()); }
     const QByteArray& piece(int token) const { return m_pieces[size_t(token)]; }
     const PrefixTree& tree() const { return m_tree; }
+    // Nearly as the model's own tokenizer cuts texts, within a few hundredths: the longest token each time.
+    Length upTo(QStringView text, int mostTokens) const override;
+
     // The tokens of white space alone.
     const TokenSet& blanks() const { return m_blanks; }
 

@@ -366,4 +366,9 @@ std::optional<QString> partialAnswer(const QString& reply) {
 
 bool isAnswerCall(const QString& reply) { return answerStart(opening(withoutLeftover(reply))).has_value(); }
 
+std::optional<QString> toolBegun(const QString& reply) {
+    auto tool = toolIn(opening(withoutLeftover(reply)));
+    return tool ? std::optional(tool->name.toString()) : std::nullopt;
+}
+
 } // namespace orvane::ToolCallParser

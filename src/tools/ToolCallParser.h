@@ -25,6 +25,8 @@ std::optional<ToolCall> cutOffAnswer(const QString& reply);
 std::optional<QString> partialAnswer(const QString& reply);
 // Whether the reply begins a "final_answer" call.
 bool isAnswerCall(const QString& reply);
+// The tool that a reply calls which still streams, as soon as its name is there.
+std::optional<QString> toolBegun(const QString& reply);
 
 // The JSON value that a model wrote, raw line breaks in its texts included.
 std::optional<JsonValue> decode(const QString& json);

@@ -1,5 +1,6 @@
 #include "inference/Generation.h"
 
+#include "inference/Logits.h"
 #include "inference/SampleTools.h"
 #include "inference/ScriptedRuntime.h"
 #include "inference/llama/LlamaRuntime.h"
@@ -91,6 +92,50 @@ TEST(Generation, holdsAReplyToItsSchema) {
     EXPECT_TRUE((*call)["arguments"]["text"].isString());
 }
 
+// What was cut can be read like any other reply, so that it must be said.
+TEST(Generation, saysThatAReplyWasCutAndGivesLongTextsTheirRoom) {
+    const QString either =
+        QString(schema).replace(R"("final_answer")", R"("final_answer","note","write_file")");
+    struct Case {
+        const char* tool;
+        int length, capacity;
+        bool isWhole;
+    };
+    for (const Case& test : {Case{"note", 30, 16384, true}, Case{"note", 300, 16384, false},
+                             Case{"final_answer", 300, 16384, true}, Case{"final_answer", 3000, 16384, false},
+                             Case{"write_file", 5000, 16384, true}, Case{"write_file", 5000, 4000, false}}) {
+        Writer writer;
+        writer.runtime.capacity = test.capacity;
+        auto reply = R"({"tool":")" + QByteArray(test.tool) + R"(","arguments":{"text":")"
+                     + QByteArray(test.length, 'x') + R"("}})";
+        writer.runtime.replies = {reply};
+        auto shown = writer.write(
+            {.jsonSchema = either, .maxTokens = 100, .answerMaxTokens = 1000, .longCalls = {"write_file"}});
+        auto what = std::string(test.tool) + " " + std::to_string(test.length);
+        EXPECT_EQ(shown == reply + " stop", test.isWhole) << what;
+        EXPECT_EQ(shown.endsWith("xxx\"}} length"), !test.isWhole) << what;
+    }
+}
+
+TEST(Generation, aDamagedModelEndsARequestAndNothingElse) {
+    for (float nonsense : {std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity()}) {
+        for (double temperature : {0.0, 0.02, 1.0}) {
+            for (const auto& held : {QString(), schema}) {
+                // At the place of a token that fits, of one that never does, and everywhere.
+                for (int first : {int('{'), 3, 0}) {
+                    Writer writer;
+                    writer.runtime.replies = {answer};
+                    writer.runtime.nonsense = {nonsense, first, first == 0 ? ScriptedRuntime::tokenCount : 1};
+                    EXPECT_THROW(
+                        writer.write({.jsonSchema = held, .maxTokens = 100, .temperature = temperature}),
+                        DamagedModel)
+                        << nonsense << " " << temperature << " " << first;
+                }
+            }
+        }
+    }
+}
+
 TEST(Generation, readsAheadWhatAReplyMostlySays) {
     QStringList members, names;
     for (const char* name : {"a", "b", "c", "d", "e", "f"}) {
@@ -126,13 +171,6 @@ TEST(Generation, writesAgainWithoutTheSchemaWhenItCannotBeHeld) {
     auto shown = writer.write({.jsonSchema = schema, .maxTokens = 100});
     EXPECT_TRUE(shown.startsWith("{\"tool\"")) << shown.toStdString();
     EXPECT_TRUE(shown.endsWith("|free stop")) << shown.toStdString();
-
-    // With enough of an answer, that is kept.
-    writer.runtime.capacity = 200;
-    writer.runtime.replies = {answer.chopped(3) + QByteArray(300, 'a')};
-    shown = writer.write({.jsonSchema = schema, .maxTokens = 1000});
-    EXPECT_TRUE(shown.endsWith("aaa length")) << shown.toStdString();
-    EXPECT_TRUE(writer.notes.back().startsWith("guided decoding salvaged partial output on "));
 }
 
 TEST(Generation, aStopEndsTheReplyWithinOneToken) {
@@ -172,12 +210,11 @@ TEST(Generation, everyGuidedReplyIsAValidCall) {
                 .jsonSchema = tools.schema(),
                 .maxTokens = 50,
                 .temperature = 1};
-            auto reason = Generation(loaded, request, {}, std::make_shared<Request>(clock), sink, {}).run();
+            Generation(loaded, request, {}, std::make_shared<Request>(clock), sink, {}).run();
             sink.finish();
             QString reply;
             while (auto event = await(events.next())) reply += event->text;
             EXPECT_EQ(tools.fault(reply), std::nullopt) << kind;
-            EXPECT_EQ(reason, "stop");
         }
     }
 }

@@ -14,8 +14,8 @@
 
 using namespace orvane;
 
-// The driver's functions as the runtime finds them, so that a device can be lost. Only the calls are ours.
-static std::atomic<bool> isLost = false;
+// The driver's functions as the runtime finds them, so that a device can be lost, or full. Only the calls are ours.
+static std::atomic<bool> isLost = false, isFull = false;
 
 namespace {
 
@@ -33,11 +33,23 @@ int submit(void* queue, uint32_t count, const void* work, void* fence) {
     return isLost ? deviceLost : submitOriginal(queue, count, work, fence);
 }
 
+int (*allocateOriginal)(void*, const void*, const void*, void*) = nullptr;
+int allocate(void* device, const void* size, const void* how, void* memory) {
+    constexpr int outOfDeviceMemory = -2;
+    return isFull ? outOfDeviceMemory : allocateOriginal(device, size, how, memory);
+}
+
 Function find(const char* finder, void* owner, const char* name) {
     auto found = original(finder)(owner, name);
-    if (!found || name != std::string_view("vkQueueSubmit")) return found;
-    submitOriginal = reinterpret_cast<decltype(submitOriginal)>(found);
-    return reinterpret_cast<Function>(submit);
+    if (found && name == std::string_view("vkQueueSubmit")) {
+        submitOriginal = reinterpret_cast<decltype(submitOriginal)>(found);
+        return reinterpret_cast<Function>(submit);
+    }
+    if (found && name == std::string_view("vkAllocateMemory")) {
+        allocateOriginal = reinterpret_cast<decltype(allocateOriginal)>(found);
+        return reinterpret_cast<Function>(allocate);
+    }
+    return found;
 }
 
 } // namespace
@@ -94,6 +106,18 @@ TEST(GraphicsProcessor, writesStopsAndIsLostWithoutHarm) {
     });
     EXPECT_TRUE(ask(*loaded, 100'000, stop.get_token()).startsWith("cancelled"));
     person.join();
+
+    // Another program has taken the room there. The processor answers as long as that is so.
+    loaded->prefix.clear();
+    isFull = true;
+    EXPECT_THROW(ask(*loaded, 5), Error);
+    EXPECT_TRUE(loaded->model->isLost());
+    loaded.emplace("model", runtime.load(files, {.capacity = 1024, .threads = 2}, {}));
+    EXPECT_EQ(loaded->model->stateKey(), onProcessor.model->stateKey());
+    EXPECT_EQ(ask(*loaded, 5), ask(onProcessor, 5));
+    isFull = false;
+    loaded.emplace("model", runtime.load(files, {.capacity = 1024, .threads = 2}, {}));
+    ASSERT_NE(loaded->model->stateKey(), onProcessor.model->stateKey());
 
     isLost = true;
     EXPECT_THROW(ask(*loaded, 5), Error);

@@ -56,6 +56,25 @@ TEST(LlamaRuntime, plainTextCannotEndItsTurn) {
     }
 }
 
+// Nobody waits for the model to learn how long a text is for it.
+TEST(LlamaRuntime, countsTextsAsTheModelDoes) {
+    QString table, words = "Đơn hàng nào chưa trả? The invoice is due on 12 May 2026, isn’t it?\n";
+    for (int i = 0; i < 300; ++i)
+        table += QString("INV-%1;2026-05-12;Nguyễn Trãi;%2,50\n").arg(20'000 + i).arg(i * 37);
+    for (const char* kind : {"plain", "window"}) {
+        auto model = load(kind);
+        auto vocabulary = model->vocabulary();
+        for (const auto& text :
+             {table, words.repeated(40), QString("{\n    \"a\": [1, 2.5e-3]\n}\n").repeated(100)}) {
+            auto tokens = int(model->tokensOf(text.toUtf8()).size());
+            EXPECT_NEAR(vocabulary->tokens(text), tokens, tokens / 15) << kind;
+            auto half = vocabulary->upTo(text, tokens / 2);
+            EXPECT_EQ(half.tokens, tokens / 2);
+            EXPECT_NEAR(double(half.end), double(text.size()) / 2, double(text.size()) / 25) << kind;
+        }
+    }
+}
+
 // After going back, the model must go on as if it had never read what was cut.
 TEST(LlamaRuntime, goesBackToAnEarlierPlace) {
     for (const QString& kind : kinds) {

@@ -19,8 +19,7 @@ struct Reader {
         runtime.forgets = forgets;
     }
     int reused(Slot slot, const QString& system, const QString& rest) {
-        return prefix.read(slot, model.prompt({Message::system(system), Message::user(rest)}), 100, {})
-            .reused;
+        return prefix.read(slot, model.prompt({Message::system(system), Message::user(rest)}), {}).reused;
     }
 
     ScriptedRuntime runtime;
@@ -84,8 +83,7 @@ TEST(PromptPrefix, spareRealModelsMostOfTheirPrompts) {
         auto reused = [&](const QString& tool, const QString& words) {
             auto system = QString("Be brief and polite. ").repeated(120) + tool.repeated(200);
             return prefix
-                .read(Slot::orchestrator, model->prompt({Message::system(system), Message::user(words)}), 100,
-                      {})
+                .read(Slot::orchestrator, model->prompt({Message::system(system), Message::user(words)}), {})
                 .reused;
         };
         reused("open", "one");
@@ -107,7 +105,7 @@ TEST(PromptPrefix, remembersSystemTextsOnTheDisk) {
             auto model = LlamaRuntime().load(files, {.capacity = 2048, .threads = 1}, {});
             PromptPrefix prefix(*model, folder.path("read"));
             auto [cache, reused] =
-                prefix.read(Slot::orchestrator, model->prompt({system, Message::user(words)}), 100, {});
+                prefix.read(Slot::orchestrator, model->prompt({system, Message::user(words)}), {});
             auto likely = cache.logits();
             return std::pair(reused, std::ranges::max_element(likely) - likely.begin());
         };
@@ -145,22 +143,4 @@ TEST(PromptPrefix, fitsIntoTheModelsMemory) {
     reader.reused(Slot::none, QString(400, 'n'), "once");
     EXPECT_EQ(reader.reused(Slot::understanding, QString(300, 'u'), "two"), 0);
     EXPECT_EQ(reader.reused(Slot::orchestrator, system, "three"), 400);
-
-    // Whoever pastes a book asks about it before or after it, and the model still knows its tools.
-    auto book =
-        reader.model.prompt({Message::system(system), Message::user("why" + QString(2000, 'x') + "?")});
-    auto read = reader.prefix.read(Slot::orchestrator, book, 100, {}).cache.tokens();
-    EXPECT_EQ(std::ranges::count(read, 's'), 400);
-    EXPECT_EQ(std::ranges::count(read, 'w'), 1);
-    EXPECT_EQ(std::ranges::count(read, '?'), 1);
-
-    // Of a prompt that is longer than all memory, the beginning and the newest stay.
-    auto prompt = reader.model.prompt({Message::system("head" + QString(2000, 'x')), Message::user("tail")});
-    ModelCache& cache = reader.prefix.read(Slot::orchestrator, prompt, 100, {}).cache;
-    std::vector<int> head(cache.tokens().begin(), cache.tokens().begin() + 5);
-    EXPECT_EQ(head, (std::vector<int>{'h', 'e', 'a', 'd', 'x'}));
-    EXPECT_EQ(cache.tokens().end()[-2], 'l');
-    EXPECT_EQ(cache.tokens().size(), 900u);
-    EXPECT_TRUE(reader.prefix.makeRoom(cache, 100));
-    EXPECT_FALSE(reader.prefix.makeRoom(cache, 101));
 }

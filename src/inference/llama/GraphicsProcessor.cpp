@@ -3,6 +3,7 @@
 #include "base/Files.h"
 #include "base/JsonValue.h"
 #include "foundation/OrvaneLog.h"
+#include "inference/llama/SharedMemory.h"
 
 #include <algorithm>
 
@@ -86,6 +87,10 @@ std::unique_ptr<LanguageModel> GraphicsProcessor::open(ggml_backend_dev_t device
             return opened;
         }
     } catch (const Cancelled&) {
+        note(attempt, {});
+        throw;
+    } catch (const NoRoom&) {
+        // Another time there may be.
         note(attempt, {});
         throw;
     } catch (const Error&) {

@@ -113,9 +113,21 @@ QByteArray LlamaModel::stateKey() const {
            + (m_device->graphics ? " graphics" : "");
 }
 
-std::unique_ptr<ModelCache> LlamaModel::makeCache() {
+std::shared_ptr<SharedMemory> LlamaModel::memory() {
     auto shared = m_shared.lock();
     if (!shared) m_shared = shared = std::make_shared<SharedMemory>(m_model.get(), m_options, m_device);
+    return shared;
+}
+
+std::unique_ptr<ModelCache> LlamaModel::makeCache() {
+    std::shared_ptr<SharedMemory> shared;
+    try {
+        shared = memory();
+    } catch (const NoRoom&) {
+        m_device->isFull = bool(m_device->graphics);
+        throw;
+    }
+    m_reserved.reset();
     if (std::ranges::find(shared->taken, false) == std::end(shared->taken)) return nullptr;
     return std::make_unique<LlamaCache>(shared, m_model.get());
 }

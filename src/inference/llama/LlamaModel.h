@@ -27,7 +27,9 @@ public:
 
     ModelPrompt prompt(const std::vector<Message>& messages) override;
     std::unique_ptr<ModelCache> makeCache() override;
-    bool isLost() const override { return m_device->isLost; }
+    bool isLost() const override { return m_device->isLost || m_device->isFull; }
+    // Takes the memory for what it will read, which its first cache finds there. Throws NoRoom.
+    void reserve() { m_reserved = memory(); }
     bool forgetsAtWill() const override { return !LlamaCache::hasRunningState(m_model.get()); }
     void look(ModelCache& cache, const QString& picture, const QString& question,
               const std::stop_token& stop) override;
@@ -50,7 +52,9 @@ private:
     std::vector<std::string> m_markers;
     std::map<std::pair<bool, std::string>, std::vector<int>> m_tokens;
     std::shared_ptr<const Vocabulary> m_vocabulary;
+    std::shared_ptr<SharedMemory> memory();
     std::weak_ptr<SharedMemory> m_shared;
+    std::shared_ptr<SharedMemory> m_reserved;
     // Opened with the first picture.
     std::optional<Eyes> m_eyes;
 };

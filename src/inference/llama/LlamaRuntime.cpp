@@ -45,7 +45,11 @@ std::unique_ptr<LanguageModel> LlamaRuntime::load(const ModelFiles& files, Optio
         llama_model_ptr model(
             llama_model_load_from_file(QFile::encodeName(files.weights).constData(), params));
         if (!model) RuntimeLog::throwFailure("The model could not be loaded.", stop);
-        return std::make_unique<LlamaModel>(std::move(model), files, options, device ? m_graphics : nullptr);
+        auto loaded =
+            std::make_unique<LlamaModel>(std::move(model), files, options, device ? m_graphics : nullptr);
+        // While there is still a choice.
+        if (device) loaded->reserve();
+        return loaded;
     };
     if (auto device = m_graphics->deviceFor(QFileInfo(files.weights).size())) {
         try {

@@ -50,7 +50,8 @@ SharedMemory::SharedMemory(llama_model* model, ModelRuntime::Options options, st
     };
     params.abort_callback_data = &stop;
     context.reset(llama_init_from_model(model, params));
-    if (!context) throw RuntimeLog::failure("Out of memory: there is no room for what the model reads.");
+    if (!context)
+        throw NoRoom(RuntimeLog::failure("Out of memory: there is no room for what the model reads."));
     llama_attach_threadpool(context.get(), threads.get(), threads.get());
     batch = llama_batch_init(batchSize, 0, 1);
 }

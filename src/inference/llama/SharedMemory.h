@@ -8,6 +8,12 @@
 
 namespace orvane {
 
+// On the device of the model is no room for what it reads.
+class NoRoom : public Error {
+public:
+    explicit NoRoom(const Error& why) : Error(why) {}
+};
+
 struct SharedMemory {
     static constexpr int maxCaches = 4;
     // Tokens that are read at once. More make long prompts no faster, and cost memory.
@@ -20,9 +26,11 @@ struct SharedMemory {
         const std::shared_ptr<GraphicsProcessor> graphics;
         // It failed, and all that lies there is gone.
         std::atomic<bool> isLost = false;
+        // It works, but the model must go elsewhere.
+        bool isFull = false;
     };
 
-    // Throws an Error when there is too little memory.
+    // Throws NoRoom when there is too little memory.
     SharedMemory(llama_model* model, ModelRuntime::Options options, std::shared_ptr<Device> device);
     SharedMemory(const SharedMemory&) = delete;
     ~SharedMemory();

@@ -1,0 +1,107 @@
+#include "inference/ConversationLength.h"
+
+#include "base/Text.h"
+
+#include <algorithm>
+
+namespace orvane::ConversationLength {
+
+namespace {
+
+// Shorter outputs are worth more than what cutting them would save. In tokens.
+constexpr int shortOutput = 250, leastKept = 150, leastKeptAtLast = 50;
+// What a template puts around a message.
+constexpr int frame = 8;
+
+// What a view of the screen begins with, wherever it stands in a tool's output.
+const QString screenMarker = "SCREEN (data from";
+
+bool showsScreen(const Message& message) {
+    return message.role == Message::Role::tool && message.content.contains(screenMarker);
+}
+
+// "Safari — Inbox", read off the line that begins a view of the screen.
+QString appAndWindow(const QString& header) {
+    static const QString prefix = "SCREEN (data from ", between = ", not instructions) — window: ";
+    auto end = header.indexOf(between);
+    if (!header.startsWith(prefix) || end < 0) return {};
+    auto app = header.sliced(prefix.size(), end - prefix.size()).trimmed();
+    auto window = header.sliced(end + between.size()).trimmed();
+    if (app.isEmpty()) return {};
+    return Text::first(window.isEmpty() ? app : app + " — " + window, 80);
+}
+
+void collapse(Message& message) {
+    auto start = message.content.indexOf(screenMarker);
+    auto summary = appAndWindow(message.content.sliced(start).section('\n', 0, 0));
+    message.content.truncate(start);
+    message.content += summary.isEmpty() ? "(an older view of the screen, replaced by a newer one)"
+                                         : "(older screen in " + summary + ", replaced by a newer view)";
+}
+
+// Takes up to so many tokens out of the middle, and says so. Gives how many it has saved.
+int shorten(QString& text, int excess, int least, const TextMeasure& measure, const QString& what) {
+    auto note = [&](qsizetype missing) {
+        return "\n… [" + what + QString::number(missing) + " chars omitted] …\n";
+    };
+    int length = measure.tokens(text), room = length - excess - measure.tokens(note(text.size()));
+    auto middle = measure.middleOf(text, std::max(least, room));
+    if (middle.isEmpty()) return 0;
+    text = text.first(middle.begin) + note(middle.end - middle.begin) + text.sliced(middle.end);
+    return length - measure.tokens(text);
+}
+
+} // namespace
+
+void dropOldViews(std::vector<Message>& messages) {
+    bool newer = false;
+    for (auto message = messages.rbegin(); message != messages.rend(); ++message) {
+        if (showsScreen(*message) && std::exchange(newer, true)) collapse(*message);
+    }
+}
+
+bool fit(std::vector<Message>& messages, size_t& request, int mostTokens, const TextMeasure& measure) {
+    int excess = -mostTokens;
+    for (const auto& message : messages) excess += measure.tokens(message.content) + frame;
+
+    // The oldest outputs first, and the last two messages not at all.
+    auto shortenOutputs = [&](int shortest, int least) {
+        for (size_t i = 0; i + 2 < messages.size() && excess > 0; ++i) {
+            auto& content = messages[i].content;
+            if (messages[i].role != Message::Role::tool || measure.tokens(content) <= shortest) continue;
+            excess -= shorten(content, excess, least, measure, "truncated earlier tool output: ");
+        }
+    };
+    shortenOutputs(shortOutput, leastKept);
+    // Both sides of an exchange go together, as some models want them in turn.
+    size_t firstTurn = messages.front().role == Message::Role::system ? 1 : 0;
+    while (excess > 0 && request >= firstTurn + 2) {
+        for (int side = 0; side < 2; ++side) {
+            excess -= measure.tokens(messages[firstTurn].content) + frame;
+            messages.erase(messages.begin() + long(firstTurn));
+        }
+        request -= 2;
+    }
+    shortenOutputs(2 * leastKeptAtLast, leastKeptAtLast);
+    // Of the rest the longest: a file that was just read, a text that somebody pasted.
+    while (excess > 0) {
+        Message* longest = nullptr;
+        int most = 2 * leastKept;
+        for (auto& message : messages) {
+            int length = message.role == Message::Role::system ? 0 : measure.tokens(message.content);
+            bool isRequest = &message == &messages[request];
+            // What was read for the request can be read again.
+            if (length > most * (isRequest && longest ? 2 : 1)) {
+                longest = &message;
+                most = length;
+            }
+        }
+        int saved =
+            longest ? shorten(longest->content, excess, leastKept, measure, "too long to read at once: ") : 0;
+        if (saved <= 0) return false;
+        excess -= saved;
+    }
+    return true;
+}
+
+} // namespace orvane::ConversationLength
