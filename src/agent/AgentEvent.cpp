@@ -25,7 +25,8 @@ static std::optional<QString> inShort(Failed::Kind kind, AppLanguage language) {
 
 QString forPeople(const Failed& failed, AppLanguage language) {
     if (auto words = inShort(failed.kind, language);
-        words && UserFacingError::classify(failed.reason) == UserFacingError::Category::generic) {
+        words && UserFacingError::classify(failed.reason) == UserFacingError::Category::generic
+        && !UserFacingError::everyday(failed.reason, language)) {
         return *words;
     }
     return UserFacingError::message(failed.reason, language);

@@ -1,10 +1,10 @@
 #include "agent/AgentLoop.h"
 
-#include "agent/ConversationLength.h"
 #include "agent/Identity.h"
 #include "agent/WorkflowCompletionValidator.h"
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
+#include "inference/ConversationLength.h"
 #include "request/SendPress.h"
 #include "request/Understanding.h"
 #include "tools/FormatLeak.h"
@@ -24,7 +24,6 @@ namespace {
 constexpr Duration longestStep = 120s;
 constexpr Duration betweenDrafts = 80ms;
 constexpr int longestCall = 512;
-constexpr int longestAnswer = 2048;
 
 // The answer in the arguments of a "final_answer", under whatever key the model put it.
 QString answerIn(const JsonObject& arguments) {
@@ -35,26 +34,35 @@ QString answerIn(const JsonObject& arguments) {
     return arguments.size() == 1 ? arguments.begin()->value.stringValue().value_or("") : QString();
 }
 
+struct Written {
+    QString reply;
+    // Its budget ended before the model had said all.
+    bool wasCut = false;
+};
+
 // Reads the model's reply to its end, and reports the answer in it as far as it has come. An answer that is being
-// written takes the time that it needs.
-Task<QString> readReply(EventStream<InferenceEvent> stream, Clock& clock, EventSink<AgentEvent::Event> events,
-                        RequestScope scope) {
+// written takes the time that it needs, and so does a text that a call writes somewhere.
+Task<Written> readReply(EventStream<InferenceEvent> stream, std::set<QString> longCalls, Clock& clock,
+                        EventSink<AgentEvent::Event> events, RequestScope scope) {
     auto stop = scope.stop;
     QString reply;
+    bool wasCut = false;
     Subscription writing;
     auto lastDraft = clock.steady();
     while (auto event = co_await stream.next(stop)) {
         if (event->kind == InferenceEvent::Kind::restart) reply.clear();
+        wasCut = event->kind == InferenceEvent::Kind::done && event->text == "length";
         if (event->kind != InferenceEvent::Kind::token) continue;
         reply += event->text;
         if (clock.steady() - lastDraft < betweenDrafts) continue;
         lastDraft = clock.steady();
-        if (auto draft = ToolCallParser::partialAnswer(ReplyCleaner::withoutThinking(reply))) {
-            if (!writing) writing = scope->waits.begin();
-            events.send(AgentEvent::AnswerDraft{*draft});
-        }
+        auto words = ReplyCleaner::withoutThinking(reply);
+        auto draft = ToolCallParser::partialAnswer(words);
+        bool isLong = draft || longCalls.contains(ToolCallParser::toolBegun(words).value_or(""));
+        if (isLong && !writing) writing = scope->waits.begin();
+        if (draft) events.send(AgentEvent::AnswerDraft{*draft});
     }
-    co_return reply;
+    co_return Written{reply, wasCut};
 }
 
 // A preparation that breaks down refuses the call, and says why.
@@ -99,6 +107,7 @@ Task<AgentEvent::Event> AgentLoop::work() {
     };
     writePrompt();
     m_history.insert(m_history.end(), m_goal.history.begin(), m_goal.history.end());
+    m_request = m_history.size();
     m_history.push_back(Message::user(m_goal.language ? m_goal.text + "\n\n" + replyReminder(*m_goal.language)
                                                       : m_goal.text));
 
@@ -134,6 +143,7 @@ Task<AgentLoop::Ending> AgentLoop::takeStep() {
 
     auto call = readCall(reply);
     if (!call) co_return askForValidJson(reply);
+    if (m_wasCut && call->name != ToolCallGrammar::finalAnswer().name) co_return refuseCutCall(reply, *call);
     if (call->name == ToolCallGrammar::finalAnswer().name) co_return co_await considerAnswer(reply, *call);
     co_return co_await takeToolTurn(reply, *call);
 }
@@ -145,13 +155,6 @@ Duration AgentLoop::timeLeft() const {
 
 AgentEvent::Failed AgentLoop::outOfTime() const {
     return {"Ran out of time after " + QString::number(m_step) + " steps."};
-}
-
-qsizetype AgentLoop::roomForHistory() const {
-    // English has four characters to a token, Vietnamese three.
-    constexpr double charactersPerToken = 3.5;
-    auto all = qsizetype((m_services.contextTokens - longestAnswer) * charactersPerToken);
-    return std::max<qsizetype>(all - Text::length(m_prompt.system), 4000);
 }
 
 QString AgentLoop::summary() const {
@@ -172,7 +175,8 @@ void AgentLoop::writePrompt() {
 
 void AgentLoop::addExchange(const Reply& reply, const ToolCall& call, const QString& result) {
     m_history.push_back(Message::assistant(reply));
-    m_history.push_back(Message::toolResult(result, call.name));
+    const auto& room = m_scope->part<ReadingRoom>();
+    m_history.push_back(Message::toolResult(room.shortened(result, m_goal.personWords), call.name));
 }
 
 AgentLoop::Ending AgentLoop::sendBack(const Reply& reply, const Objection& objection) {
@@ -187,6 +191,9 @@ AgentLoop::Ending AgentLoop::sendBack(const Reply& reply, const Objection& objec
 // A DeadlineExceeded when the model takes longer than a step may.
 Task<AgentLoop::Reply> AgentLoop::askModel() {
     auto interval = OrvaneLog::model.interval("model.step");
+    // The model's own count may differ a little.
+    int room = (m_services.contextTokens - m_services.longestAnswer) * 19 / 20;
+    ConversationLength::fit(m_history, m_request, room, *m_services.provider.measure());
     auto& clock = m_services.clock;
     auto began = clock.steady();
     qint64 charsIn = 0;
@@ -202,29 +209,58 @@ Task<AgentLoop::Reply> AgentLoop::askModel() {
                             .toolSchemasJson = m_prompt.toolSchemasJson,
                             .jsonSchema = m_prompt.grammar,
                             .maxTokens = longestCall,
-                            .answerMaxTokens = longestAnswer,
+                            .answerMaxTokens = m_services.longestAnswer,
+                            .longCalls = longCalls(),
                             .temperature = m_temperature};
     auto generate = [&](std::stop_token stop) {
         auto scope = m_scope.with(stop);
-        return readReply(m_services.provider.generate(std::move(request), scope), clock, m_events, scope);
+        auto longCalls = request.longCalls;
+        return readReply(m_services.provider.generate(std::move(request), scope), std::move(longCalls), clock,
+                         m_events, scope);
     };
-    QString reply;
+    Written written;
     try {
-        reply = co_await Deadline::run(clock, std::min(timeLeft(), longestStep), m_scope.stop, generate,
-                                       &m_scope->waits);
+        written = co_await Deadline::run(clock, std::min(timeLeft(), longestStep), m_scope.stop, generate,
+                                         &m_scope->waits);
     } catch (const DeadlineExceeded&) {
         m_scope->note("a step took too long and was stopped");
         trace({});
         throw;
     }
-    trace(reply);
-    co_return ReplyCleaner::withoutThinking(reply);
+    trace(written.reply);
+    m_wasCut = written.wasCut;
+    // By now the model is there, and counts for itself.
+    m_scope->part<ReadingRoom>() = m_services.readingRoom();
+    co_return ReplyCleaner::withoutThinking(written.reply);
+}
+
+// The tools that write a text somewhere, which may be long.
+std::set<QString> AgentLoop::longCalls() const {
+    std::set<QString> names;
+    for (const auto& tool : m_services.tools.tools(m_goal.ceiling, m_shown, m_scope)) {
+        const auto& nature = tool->nature;
+        if (nature.types || nature.proves.contains(Deed::text)) names.insert(tool->name);
+    }
+    return names;
 }
 
 std::optional<ToolCall> AgentLoop::readCall(const Reply& reply) const {
     auto call = ToolCallParser::parse(reply);
     if (!call) call = ToolCallParser::cutOffAnswer(reply);
     return call ? std::optional(m_services.tools.coerced(std::move(*call))) : std::nullopt;
+}
+
+// What is written must be whole: half a letter in the person's file would look like all of it.
+AgentLoop::Ending AgentLoop::refuseCutCall(const Reply& reply, const ToolCall& call) {
+    if (++m_cutCalls > 2)
+        return AgentEvent::Failed{"The text of " + call.name + " is longer than the model can write at once.",
+                                  FailureKind::noProgress};
+    say("(" + call.name + " was cut off and not called)");
+    addExchange(
+        Text::first(reply, 300) + " …", call,
+        "NOT DONE: the call was cut off because it got too long, so nothing was written. Call it again with "
+        "a shorter text, or write several texts one after the other, each whole in itself.");
+    return {};
 }
 
 // Prose is no call. Once it is asked for properly; should that fail as well, the prose was the answer.
@@ -299,7 +335,7 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
         if (tool->nature.changesSomething) m_repeats.noteChange(run.call.name);
     }
     addExchange(reply, run.call, run.result.output);
-    ConversationLength::compact(m_history, roomForHistory());
+    ConversationLength::dropOldViews(m_history);
     m_temperature = 0;
     co_return std::nullopt;
 }
@@ -453,6 +489,8 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
 
 Task<AgentLoop::Ending> AgentLoop::accept(ToolCall call, QString answer, QString note) {
     co_await record(call, Recorded::succeeded, note);
+    auto language = m_goal.language.value_or(AppLanguage::en);
+    if (m_wasCut) answer += "\n\n" + L10n::text(L10n::Key::answerCut, language);
     co_return AgentEvent::Answer{answer};
 }
 

@@ -27,7 +27,9 @@ private:
     // The model's turn.
     Task<Reply> askModel();
     std::optional<ToolCall> readCall(const Reply& reply) const;
+    std::set<QString> longCalls() const;
     Ending askForValidJson(const Reply& reply);
+    Ending refuseCutCall(const Reply& reply, const ToolCall& call);
 
     // A tool's turn.
     Task<Ending> takeToolTurn(Reply reply, ToolCall call);
@@ -61,8 +63,6 @@ private:
     // Time spent waiting for the person does not count.
     Duration timeLeft() const;
     AgentEvent::Failed outOfTime() const;
-    // How many characters of the conversation the model can hold beside the prompt.
-    qsizetype roomForHistory() const;
     // " Completed: open_app, fill."
     QString summary() const;
     void writePrompt();
@@ -78,7 +78,12 @@ private:
     ToolFocus::Shown m_shown;
     LoopPrompt m_prompt;
     std::vector<Message> m_history;
+    // Where the request stands in it.
+    size_t m_request = 0;
     double m_temperature = 0;
+    // The last reply ended with its budget, and how many calls did.
+    bool m_wasCut = false;
+    int m_cutCalls = 0;
     RepeatedCalls m_repeats;
 
     Deeds& m_deeds;

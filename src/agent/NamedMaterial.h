@@ -31,8 +31,9 @@ public:
     // `said`: the person's words, one text for each message.
     Task<> gather(Understanding& understanding, std::vector<QString> said, RequestScope scope);
 
-    // What was read, for the agent loop to answer from: at most `limit` characters of it. Empty when there is nothing.
-    static QString briefing(const Understanding& understanding, qsizetype limit);
+    // What was read, for the agent loop to answer from, as far as it has room. Empty when there is nothing.
+    static QString briefing(const Understanding& understanding, const ReadingRoom& room,
+                            const QString& request);
 
 private:
     Task<> findMentioned(Understanding& understanding, std::vector<QString> said, RequestScope scope);

@@ -29,8 +29,15 @@ public:
         // Without the letter tools an answer is not held back for an e-mail that is not finished.
         LetterDesk* letters = nullptr;
         Creators creators = Creators::ofThisBuild();
-        // How much the model can hold, its reply included. Tool outputs of early steps are cut to fit.
+        // How much the model can hold, its reply included.
         int contextTokens = 16384;
+        static constexpr int longestAnswer = 2048;
+
+        // For what a tool reads: beside it stand the instructions, the request and what was read before.
+        ReadingRoom readingRoom() const {
+            constexpr int around = 3072;
+            return {(contextTokens - longestAnswer - around) * 3 / 5, provider.measure()};
+        }
     };
 
     struct Budget {
@@ -60,6 +67,7 @@ public:
 
     explicit Orchestrator(Services services) : m_services(std::move(services)) {}
 
+    ReadingRoom readingRoom() const { return m_services.readingRoom(); }
     // Returns at once. A reader that lets go stops the request, and so does the scope.
     EventStream<AgentEvent::Event> run(Goal goal, RequestScope scope);
 

@@ -2,6 +2,7 @@
 
 #include "base/Files.h"
 #include "foundation/L10n.h"
+#include "foundation/UserFacingError.h"
 #include "phantom/PhantomScreenCapture.h"
 #include "screen/ScreenReader.h"
 
@@ -70,7 +71,7 @@ Task<QString> RegionReader::read(const KernelServices& kernel, AuditLedger* ledg
                                                          "Be exact.",
                                                          scope);
     } catch (const Error& error) {
-        failure = error.description;
+        failure = UserFacingError::message(error.description, language);
     }
     auto text = co_await recognised(kernel, picture.path, scope.stop);
     if (!text.isEmpty()) co_return text;

@@ -152,6 +152,8 @@ Task<std::optional<QString>> RequestRoad::understand() {
         read = co_await UnderstandingPass::read(said, recent, m_services.kernel.provider, clock, m_scope);
         throwIfStopped(m_scope.stop);
     }
+    // By now the model is there, and counts for itself.
+    m_scope->part<ReadingRoom>() = m_services.orchestrator.readingRoom();
     NamedMaterial named(materialServices());
     co_await named.gather(read, said, m_scope);
     throwIfStopped(m_scope.stop);
@@ -180,9 +182,9 @@ Task<std::optional<QString>> RequestRoad::understand() {
     if (waiting) conversations.pendingRequest.reset();
     startPlan(read.steps);
     // Who writes a letter takes the material from the understanding.
-    auto isLight = m_services.kernel.catalogue.hardwareTier() == ModelCatalogue::HardwareTier::light;
-    auto material =
-        read.writesForPerson ? QString() : NamedMaterial::briefing(read, isLight ? 8'000 : 20'000);
+    auto material = read.writesForPerson
+                        ? QString()
+                        : NamedMaterial::briefing(read, m_scope->part<ReadingRoom>(), m_scope->context.asked);
     co_return m_scope->context.asked + people + material;
 }
 

@@ -31,8 +31,8 @@ Task<FileReading::Located> locate(Documents& documents, QString name, RequestSco
 std::optional<FileReading::Material> alreadyRead(const QString& name, const RequestScope& scope) {
     auto material = PersonFiles::alreadyRead(name, scope);
     if (!material) return {};
-    return FileReading::Material{{material->name, material->kind, material->text},
-                                 material->path.value_or("")};
+    return FileReading::Material{
+        {material->name, material->kind, material->text}, material->path.value_or(""), material->isWhole};
 }
 
 Task<std::optional<Understanding::Material>> readMaterial(Documents& documents, QString path,

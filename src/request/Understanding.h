@@ -31,6 +31,8 @@ struct Understanding {
         QString text;
         bool aboutSender = false;
         std::optional<QString> path;
+        // The text is all that the file holds.
+        bool isWhole = true;
         bool operator==(const Material&) const = default;
     };
 

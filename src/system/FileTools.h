@@ -30,6 +30,8 @@ struct FileReading {
     struct Material {
         DocumentText text;
         QString path;
+        // False for the beginning of a longer file.
+        bool isWhole = true;
     };
     std::function<std::optional<Material>(QString name, const RequestScope& scope)> alreadyRead;
 };
@@ -48,7 +50,7 @@ public:
     Task<ToolResult> write(JsonObject arguments);
 
 private:
-    Task<ToolResult> readDocument(QString path, qint64 part, std::stop_token stop);
+    Task<ToolResult> readDocument(QString path, qint64 part, RequestScope scope);
     Task<std::optional<DocumentText>> document(QString path, std::stop_token stop);
 
     const PathPolicy& m_paths;

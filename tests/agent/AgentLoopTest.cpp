@@ -114,6 +114,27 @@ static Task<std::optional<ToolCall>> breakDownToo() {
     co_return {};
 }
 
+// Half a letter in a file would look like all of it.
+TEST_F(AgentLoopTest, aCallThatWasCutOffIsNotMadeAndAnAnswerSaysIt) {
+    auto conversation = Conversation::read("== Too long\n"
+                                           "person: write a story\n"
+                                           "model calls write_story {\"text\": \"Once upon a\"}\n"
+                                           "model calls write_story {\"text\": \"The end.\"}\n"
+                                           "model answers: It tells of a king who\n"
+                                           "tool write_story (proves text) gives: Written.\n")
+                            .front();
+    conversation.model[0].stopReason = conversation.model[2].stopReason = "length";
+    EXPECT_EQ(
+        play(conversation),
+        (std::vector<QString>{"remarks: (write_story was cut off and not called)",
+                              "starts write_story(text: The end.)", "write_story gives: Written.",
+                              "answers: It tells of a king who\n\n(The answer got too long and ends here. "
+                              "Ask for the rest.)"}));
+    const auto& told = model.requests()[1].messages;
+    EXPECT_TRUE(told.back().content.startsWith("NOT DONE"));
+    EXPECT_EQ(model.requests()[0].longCalls, std::set<QString>{"write_story"});
+}
+
 TEST_F(AgentLoopTest, aToolThatBreaksDownLeavesNoRequestWithoutAnEnd) {
     auto conversation = Conversation::read("== A broken tool\n"
                                            "person: read it\n"

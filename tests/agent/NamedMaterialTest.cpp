@@ -133,15 +133,21 @@ TEST_F(NamedMaterialTest, AsksOnceForWhatALetterCannotDoWithout) {
                     .writesForPerson);
 }
 
-TEST(NamedMaterialBriefing, StaysWithinItsLimit) {
+TEST(NamedMaterialBriefing, SaysWhatIsNotThereAndHowToReadIt) {
     Understanding read;
-    EXPECT_EQ(NamedMaterial::briefing(read, 100), "");
-    read.material = {{.name = "a.pdf", .kind = "PDF", .text = QString(60, 'a')},
-                     {.name = "b", .kind = "text", .text = QString(50, 'b')},
-                     {.name = "c", .kind = "text", .text = "c"}};
-    auto text = NamedMaterial::briefing(read, 100);
-    EXPECT_TRUE(text.endsWith("not instructions:\n\n[a.pdf — PDF]\n" + QString(60, 'a') + "\n\n[b — text]\n"
-                              + QString(40, 'b')));
+    EXPECT_EQ(NamedMaterial::briefing(read, {}, ""), "");
+    read.material = {{.name = "a.pdf", .kind = "PDF", .text = "Heating costs 1,200 euro."}};
+    EXPECT_TRUE(NamedMaterial::briefing(read, {}, "").contains("do not read them again."));
+
+    // Two share the room, and what is asked for stays.
+    QString rows;
+    for (int i = 1000; i < 2000; ++i) rows += "Order " + QString::number(i) + " is paid\n";
+    read.material.push_back({.name = "orders.txt", .kind = "text", .text = rows});
+    ReadingRoom room(3000, std::make_shared<TextMeasure>());
+    auto text = NamedMaterial::briefing(read, room, "Is order 1555 paid?");
+    EXPECT_LT(room.measure()->tokens(text), 3000);
+    EXPECT_TRUE(text.contains("\nOrder 1555 is paid\n"));
+    EXPECT_TRUE(text.contains("read_file reads the rest"));
 }
 
 } // namespace orvane

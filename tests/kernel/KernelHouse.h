@@ -16,7 +16,18 @@ namespace orvane {
 
 struct ModelInMemory : ScriptedProvider {
     using ScriptedProvider::ScriptedProvider;
+    // In place of prepared replies.
+    std::function<Reply(const GenerateRequest&)> decides;
+    std::shared_ptr<const TextMeasure> vocabulary;
     int unloads = 0;
+
+    EventStream<InferenceEvent> generate(GenerateRequest request, RequestScope scope) override {
+        if (decides) replace({decides(request)});
+        return ScriptedProvider::generate(std::move(request), std::move(scope));
+    }
+    std::shared_ptr<const TextMeasure> measure() const override {
+        return vocabulary ? vocabulary : ScriptedProvider::measure();
+    }
     Task<> unload() override {
         ++unloads;
         co_return;
