@@ -47,15 +47,11 @@ RoutineBook::RoutineBook(QString file, Clock& clock) : m_file(std::move(file)), 
     }
 }
 
-static QString withoutPunctuationAround(const QString& text) {
-    auto isText = [](QChar c) { return !c.isSpace() && !c.isPunct(); };
-    auto first = std::find_if(text.begin(), text.end(), isText);
-    auto last = std::find_if(text.rbegin(), std::make_reverse_iterator(first), isText).base();
-    return text.sliced(first - text.begin(), last - first);
-}
+// "Báo cáo (sáng)" is "bao cao sang": people leave marks out, and write others.
+static QString wordsOf(const QString& text) { return Text::joined(Text::words(Text::fold(text)), " "); }
 
 std::optional<Routine> RoutineBook::match(const QString& request) const {
-    auto asked = withoutPunctuationAround(Text::fold(request));
+    auto asked = wordsOf(request);
     auto padded = " " + asked + " ";
     static const QString cues[] = {"quy trinh", "routine", "chay ", "lam ", "run "};
     bool hasCue = std::any_of(std::begin(cues), std::end(cues),
@@ -63,7 +59,8 @@ std::optional<Routine> RoutineBook::match(const QString& request) const {
 
     const Routine* longest = nullptr;
     for (const auto& routine : m_routines.get()) {
-        auto name = Text::fold(routine.name);
+        auto name = wordsOf(routine.name);
+        if (name.isEmpty()) continue;
         bool matches = name == asked || (hasCue && padded.contains(" " + name + " "));
         if (matches && (!longest || Text::length(routine.name) > Text::length(longest->name)))
             longest = &routine;
@@ -178,6 +175,7 @@ Tool RoutineBook::saveTool(std::function<std::vector<QString>()> lastPlan) {
         .run = [this](JsonObject arguments,
                       RequestScope) { return saveRoutine(*this, std::move(arguments)); },
         .nature = {.alwaysShown = true,
+                   .proves = {Deed::memory},
                    .title = L10n::Key::stepRoutine,
                    .titleDetail = StepTexts::name,
                    .carriesOutInstructions = true},

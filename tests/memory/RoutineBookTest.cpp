@@ -60,7 +60,8 @@ TEST_F(RoutineBookTest, aRoutineIsReplacedByOneWhoseNameReadsTheSame) {
 }
 
 TEST_F(RoutineBookTest, aRequestFindsItsRoutine) {
-    for (auto* name : {"báo cáo sáng", "report", "morning report", "evening report"})
+    for (auto* name :
+         {"báo cáo sáng", "report", "morning report", "evening report", "e-mail check", "dọn dẹp (tối)", "…"})
         book.save(name, {"step"});
     const std::pair<const char*, const char*> cases[] = {
         {"Báo cáo sáng!", "báo cáo sáng"},
@@ -70,6 +71,9 @@ TEST_F(RoutineBookTest, aRequestFindsItsRoutine) {
         {"run evening report and morning report", "morning report"},
         {"how is the report running?", ""},
         {"…", ""},
+        {"run \"e-mail check\"", "e-mail check"},
+        {"Dọn dẹp (tối)", "dọn dẹp (tối)"},
+        {"chạy quy trình dọn dẹp tối nhé", "dọn dẹp (tối)"},
     };
     for (const auto& [request, name] : cases) {
         auto found = book.match(request);
