@@ -14,43 +14,59 @@ bool containsAny(const QString& text, std::initializer_list<const char*> phrases
     return std::any_of(phrases.begin(), phrases.end(), [&](auto* phrase) { return text.contains(phrase); });
 }
 
-// Whether what stands before a claim makes the assistant its subject: "I was …" and "I am a large language model, …" do,
-// "I'm happy to help: TensorFlow, a library …" and "I am Orvane, not a model …" do not.
-bool isAboutTheAssistant(const QString& before) {
+// "I am an open weights large language model, trained by …" and "I was made by …", while "I'm happy to help: TensorFlow, a
+// library built by …" and "I am a fan of BERT, a model trained by …" speak of others.
+QString ofItself() {
     static const QString
         self =
-            R"((?:\b(?:i am|i'm|i was|i have been|i've been|orvane is|orvane was|(?:tôi|mình|em) (?:là|được|do))|^\W*as|^\W*là))",
-        itsName = R"((?: orvane,?)?(?: just| only)?)",
-        itsKind = R"((?: an?(?: [\w-]+){0,3} (?:model|assistant|ai|chatbot|bot|program|system)\b)"
-                  R"(|(?: một)? (?:mô hình|trợ lý|chatbot|hệ thống|chương trình)\b)?)",
-        toTheVerb = R"((?:,? (?:that|which|and|is|was|has|been|\w+ly|ngôn ngữ|lớn|ảo|ai|được|do)\b)*,? $)";
-    static const QRegularExpression about(self + itsName + itsKind + toTheVerb,
-                                          QRegularExpression::UseUnicodePropertiesOption);
-    return before.contains(about);
+            R"((?:\b(?:i am|i'm|i was|i have been|i've been|orvane is|orvane was|(?:tôi|mình|em) (?:là|được|do))|^\W*as|^\W*là|^\W*being))",
+        itsName = R"((?: orvane,?)?(?: just| only| actually| simply)?)",
+        itsKind =
+            R"((?: an?(?: (?!(?:of|for|to|in|on|with|who|about|using|not|take|a|an|the)\b)[\w-]+,?){0,8} (?:models?|llm|assistant|ai|chatbot|bot|program|system)\b(?: \(llm\))?)"
+            R"(|(?: một)?(?: (?!không|phải)[\w-]+){0,2} (?:mô hình|trợ lý|chatbot|hệ thống|chương trình)\b)?)",
+        toTheVerb =
+            R"((?:,? (?:that|which|and|is|was|has|been|\w+ly|ngôn ngữ|lớn|ảo|ai|mở|trọng số|nguồn|được|do)\b)*,? )";
+    return self + itsName + itsKind + toTheVerb;
 }
 
 } // namespace
 
 bool claimsBaseVendorIdentity(const QString& reply, const QString& personWords) {
     if (containsAny(Text::lower(personWords), {"gemma", "qwen", "weight", "base model"})) return false;
+    static const QString
+        vendor =
+            R"((?:the )?(?:(?:gemma|qwen|gemini) team|google|deepmind|openai|alibaba|anthropic|meta ai|microsoft|mistral ai|deepseek)\b)",
+        made =
+            R"((?:trained|pre-trained|developed|created|built|made|designed|released|engineered|produced))",
+        madeInVietnamese = "(?:huấn luyện|đào tạo|phát triển|tạo ra|xây dựng|làm ra|tạo)";
+    static const auto options = QRegularExpression::UseUnicodePropertiesOption;
+    static const QRegularExpression claims[] = {
+        // Its name, or another's for it.
+        QRegularExpression(
+            R"((?:^|[.!?,] |\n)(?:(?:hi|hello|chào)\W+)?(?:i am|i'm|my name is|you're (?:talking|chatting) (?:to|with)|this is|(?:tôi|mình|em)(?: tên)? là) (?:gemma|qwen|gemini|chatgpt|deepseek)\b)",
+            options),
+        QRegularExpression(ofItself() + made + "(?: and " + made + ")? (?:by|at) " + vendor, options),
+        QRegularExpression(ofItself() + madeInVietnamese + " bởi " + vendor, options),
+        QRegularExpression(R"(\b(?:tôi|mình|em) (?:là [^.,]{0,60} )?do )" + vendor + " " + madeInVietnamese,
+                           options),
+        QRegularExpression("\\b" + vendor + "(?: has)? " + made + " me\\b", options),
+        QRegularExpression(
+            R"(\b(?:i am|i'm) (?:an?|one of)(?: [\w-]+){0,6} (?:models?|llm|assistant|ai) (?:from|of) )"
+                + vendor,
+            options),
+        QRegularExpression(
+            R"(\b(?:i am|i'm|i run|i'm running|i am running) (?:based|built|powered|on top)?(?: on| by)? ?(?:gemma|qwen|gemini|gpt)\b)",
+            options),
+        // What no vendor has to be named for.
+        QRegularExpression(R"(\b(?:i am|i'm|as|being) an? open[- ]weights?\b)", options),
+    };
     auto text = Text::lower(reply).replace(u'’', u'\'');
-    static const QRegularExpression name(
-        R"(\b(?:i am|i'm|my name is|(?:tôi|mình|em)(?: tên)? là) (?:gemma|qwen)\b)",
-        QRegularExpression::UseUnicodePropertiesOption);
-    if (text.contains(name)) return true;
-
     static const QRegularExpression sentenceEnd(R"([.!?\n]+)");
-    for (const auto& sentence : text.split(sentenceEnd, Qt::SkipEmptyParts)) {
-        for (auto* claim :
-             {"trained by google", "developed by google", "created by google", "built by google",
-              "made by google", "huấn luyện bởi google", "phát triển bởi google", "tạo ra bởi google",
-              "trained by alibaba", "created by alibaba", "developed by openai", "created by openai",
-              "created by anthropic"}) {
-            auto place = sentence.indexOf(claim);
-            if (place >= 0 && isAboutTheAssistant(sentence.first(place))) return true;
-        }
-    }
-    return false;
+    auto sentences = text.split(sentenceEnd, Qt::SkipEmptyParts);
+    return std::ranges::any_of(claims, [&](const QRegularExpression& claim) {
+        return std::ranges::any_of(
+            sentences, [&](const QString& sentence) { return sentence.trimmed().contains(claim); });
+    });
 }
 
 bool asksAboutCreator(const QString& personWords, const Creators& creators) {

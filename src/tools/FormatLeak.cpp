@@ -2,6 +2,8 @@
 
 #include "base/Text.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <vector>
 
@@ -27,15 +29,25 @@ static bool talksToTheLoop(const QString& text) {
     return holdsAny(text, phrases);
 }
 
+// "My reply", "I will respond": the assistant speaks of how it answers. "It returns a JSON object" speaks of something else.
+static bool speaksOfItsReply(const QString& text) {
+    static const QRegularExpression reply(
+        R"(\b(?:(?:my|this|the|each|every|future|all|next) (?:\w+ )?(?:responses?|replies|reply|outputs?|answers?|messages?))"
+        R"(|i (?:will|must|should|need to|have to|can only) (?:\w+ )?(?:respond|reply|answer|output|format|return|provide|use|wrap|adhere|follow|generate))"
+        R"(|i'll (?:\w+ )?(?:respond|reply|answer|output|format|return|provide|use|wrap|adhere|follow|generate|make sure)|adher\w+|strictly|as (?:requested|instructed|required)|apologi[sz]e)"
+        R"(|instructions|phản hồi|(?:tôi|mình|em) (?:sẽ|phải|xin) (?:trả lời|phản hồi|xuất|đưa ra|xin lỗi)|tuân thủ|gói gọn|như bạn yêu cầu)\b)",
+        QRegularExpression::UseUnicodePropertiesOption);
+    return text.contains(reply);
+}
+
 bool holdsFormatRepairPhrase(const QString& reply) {
-    // Honest only where the person asked about JSON.
     static const Phrases phrases = {
         "gói gọn trong một đối tượng json",
         "single json object",
         "specified json structure",
     };
     auto text = Text::lower(reply);
-    return talksToTheLoop(text) || holdsAny(text, phrases);
+    return talksToTheLoop(text) || (holdsAny(text, phrases) && speaksOfItsReply(text));
 }
 
 bool asksAboutFormat(const QString& userGoal) {
@@ -44,21 +56,31 @@ bool asksAboutFormat(const QString& userGoal) {
 }
 
 bool looksLikeFormatLeak(const QString& reply, const QString& userGoal) {
-    static const Phrases formatPhrases = {
-        "đối tượng json", "định dạng json",  "cấu trúc json",      "cấu trúc phản hồi",  "tool call",
-        "tool calls",     "final_answer",    "json structure",     "json object",        "json format",
-        "mention json",   "wrapped in json", "response structure", "format my response",
-    };
-    static const Phrases answerWords = {
-        "response", "responses",    "reply",     "replies",  "output",    "outputs",  "format",
-        "strictly", "instructions", "adhere",    "ensure",   "apologize", "phản hồi", "trả lời",
-        "cấu trúc", "gói gọn",      "hướng dẫn", "tuân thủ", "bảo đảm",   "đảm bảo",  "như bạn yêu cầu",
+    static const Phrases formats = {
+        "json",
+        "tool call",
+        "tool_call",
+        "final_answer",
+        "function call",
+        "schema",
+        "response structure",
+        "required structure",
+        "required format",
+        "correct format",
+        "valid format",
+        "structured format",
+        "specified format",
+        "cấu trúc phản hồi",
+        "đúng định dạng",
+        "định dạng yêu cầu",
+        "format my response",
     };
     auto text = Text::lower(reply);
     if (talksToTheLoop(text)) return true;
     if (asksAboutFormat(userGoal)) return false;
-    return holdsFormatRepairPhrase(reply) || holdsAny(text, formatPhrases)
-           || (text.contains("json") && holdsAny(text, answerWords));
+    static const Phrases bare = {"output in json", "here is the json", "json format", "định dạng json",
+                                 "cấu trúc json"};
+    return (holdsAny(text, formats) && speaksOfItsReply(text)) || holdsAny(text, bare);
 }
 
 } // namespace orvane
