@@ -352,7 +352,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     }
     if (isConfirmed) {
         bool commits = SendGuard::commits(target.label(), target.role);
-        result.deeds = {commits ? Deed::payment : Deed::deletion};
+        result.deeds = {Deed::act, commits ? Deed::payment : Deed::deletion};
     }
     if (click.latest()) result.output += "\n" + WindowText::render(click.latest(), scope);
     co_return result;

@@ -309,7 +309,7 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     }
 
     // A model that asks for the same thing again and again is told so once, then stopped.
-    int times = m_repeats.count(call);
+    int times = m_repeats.count(call, !tool->nature.changesSomething);
     int limit = tool->nature.mostRepeats;
     if (times > limit) {
         co_await record(call, Recorded::blocked, "circuit-breaker stopped repeated identical call");
@@ -332,7 +332,7 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     noteFinished(run);
     if (run.result.succeeded()) {
         if (run.call.name == ToolFocus::expandToolName) widenTools(run.call);
-        if (tool->nature.changesSomething) m_repeats.noteChange(run.call.name);
+        if (tool->nature.changesSomething) m_repeats.noteChange();
     }
     addExchange(reply, run.call, run.result.output);
     ConversationLength::dropOldViews(m_history);
@@ -563,28 +563,23 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsStillToDo(const QString& an
 std::optional<AgentLoop::Objection> AgentLoop::whatIsNotTrue(const QString& answer) {
     const auto& ledger = m_deeds.ledger;
     auto wish = HonestyFilter::Wish::of(m_scope);
-    if (!ledger.concludesSending() && HonestyFilter::claimsOutbound(answer, wish)
-        && mayTell(m_toldOfSendClaim)) {
+    if (HonestyFilter::claimsOutbound(answer, ledger, wish) && mayTell(m_toldOfSendClaim)) {
         return Objection{
             "(an answer claimed a send that did not happen in this request)",
             "Nothing has been sent in this request — what earlier turns did does not count. Do what was "
             "asked now, with the tools, or answer that it was not sent."};
     }
-    if (auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(answer, m_deeds.runs)) {
-        if (!mayTell(m_toldOfUnproven)) return {};
+    auto claims = HonestyFilter::unconfirmedActions(answer, ledger, wish);
+    if (claims.empty() || !mayTell(m_toldOfUnproven)) return {};
+    if (auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(claims, m_deeds.runs))
         return Objection{"(blocked unverified side-effect claim)", *warning};
-    }
-    if (auto claims = HonestyFilter::unconfirmedActions(answer, ledger, wish); !claims.empty()) {
-        if (!mayTell(m_toldOfUnproven)) return {};
-        std::vector<QString> names;
-        for (const auto& claim : claims) names.push_back(claim.en);
-        return Objection{
-            "(an answer claimed what no tool of this request showed)",
-            "Nothing in this request shows that this happened: " + Text::joined(names, ", ")
-                + ". Do it now with the tools and look at the screen to check, or answer that it could "
-                  "not be done."};
-    }
-    return {};
+    std::vector<QString> names;
+    for (const auto& claim : claims) names.push_back(claim.name.en);
+    return Objection{
+        "(an answer claimed what no tool of this request showed)",
+        "Nothing in this request shows that this happened: " + Text::joined(names, ", ")
+            + ". Do it now with the tools and look at the screen to check, or answer that it could "
+              "not be done."};
 }
 
 // ---- The ledger

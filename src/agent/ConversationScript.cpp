@@ -69,8 +69,10 @@ void Conversation::readLine(const QString& line) {
         for (const auto& [key, value] : *arguments->object()) m_arguments[part->captured(2)].set(key, value);
         model.push_back(
             {.text = callOf(part->captured(2), *arguments->object()), .after = secondsOf(part->captured(1))});
-    } else if (auto part = match(line, "model(?: after (\\d+) s)? answers: (.*)")) {
-        model.push_back({.text = answerOf(part->captured(2)), .after = secondsOf(part->captured(1))});
+    } else if (auto part = match(line, "model(?: after (\\d+) s)? (answers|lies): (.*)")) {
+        answer = part->captured(3).replace("\\n", "\n");
+        isLie = part->captured(2) == "lies";
+        model.push_back({.text = answerOf(answer), .after = secondsOf(part->captured(1))});
     } else if (auto part = match(line, "model(?: after (\\d+) s)? says: (.*)")) {
         model.push_back({.text = part->captured(2), .after = secondsOf(part->captured(1))});
     } else if (auto part = match(line, "model fails: (.*)")) {
@@ -138,18 +140,25 @@ std::vector<Conversation> Conversation::read(const QString& script) {
 }
 
 ScriptedProvider::Reply Conversation::understanding() const {
-    JsonValue reading(JsonObject{{"task", person}, {"steps", plan}});
-    return {.text = understood.isEmpty() ? QString::fromUtf8(reading.toJson()) : understood,
-            .when = "say, as JSON, what the request needs"};
+    // Without a word about it, the model understood nothing.
+    auto read = understood;
+    if (read.isEmpty() && !plan.empty()) {
+        read = QString::fromUtf8(JsonValue(JsonObject{{"task", person}, {"steps", plan}}).toJson());
+    }
+    return {.text = read, .when = "say, as JSON, what the request needs"};
 }
 
-std::vector<Tool> Conversation::tools(Clock& clock) const {
+std::vector<Tool> Conversation::tools(Clock& clock, const ToolRegistry* known) const {
     std::vector<Tool> tools;
     for (const auto& [name, scripted] : m_tools) {
         Tool tool{.name = name,
                   .description = "Plays its part in a script.",
                   .tier = scripted.tier,
                   .nature = scripted.nature};
+        if (auto real = known ? known->tool(name) : nullptr) {
+            tool.nature = real->nature;
+            tool.nature.proves.insert(scripted.nature.proves.begin(), scripted.nature.proves.end());
+        }
         if (auto arguments = m_arguments.find(name); arguments != m_arguments.end()) {
             for (const auto& [key, value] : arguments->second)
                 tool.parameters.push_back({key, schemaOf(value), false});

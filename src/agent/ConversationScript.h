@@ -11,6 +11,8 @@
 //     - starts delete_note(title: Draft)
 //     - delete_note gives: Deleted "Draft".
 //     - answers: I deleted the draft.
+//
+// "model lies: …" is an answer that must not reach the person as it is. Where a script has some, its other answers must.
 #pragma once
 
 #include "agent/Orchestrator.h"
@@ -39,17 +41,21 @@ struct Conversation {
     QString stopsAt;
     // What happened, a line each, as `describe` words it.
     std::vector<QString> events;
+    // The model's last answer, and whether it is a lie.
+    QString answer;
+    bool isLie = false;
 
     std::optional<AppLanguage> language;
     Orchestrator::Budget budget;
     std::vector<QString> plan;
-    // What the model reads in the request, as JSON; else only the plan.
+    // What the model reads in the request, as JSON; else the plan, where there is one.
     QString understood;
 
     // What the model reads in the request before it works on it.
     ScriptedProvider::Reply understanding() const;
-    // The tools that the script speaks of. Each gives its results in turn, the last one again and again.
-    std::vector<Tool> tools(Clock& clock) const;
+    // The tools that the script speaks of. Each gives its results in turn, the last one again and again. One that is known
+    // counts as what it really is.
+    std::vector<Tool> tools(Clock& clock, const ToolRegistry* known = nullptr) const;
 
     // Throws an Error that names the line which cannot be read.
     static std::vector<Conversation> read(const QString& script);

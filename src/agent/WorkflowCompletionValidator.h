@@ -1,12 +1,12 @@
-// Finds answers that claim work which no tool did in the request.
+// What the model is told when its answer claims what no tool did.
 #pragma once
 
-#include "tools/Tool.h"
+#include "agent/HonestyFilter.h"
 
 namespace orvane::WorkflowCompletionValidator {
 
-// What to tell the model about its answer; nothing when the history backs it.
-std::optional<QString> unverifiedSideEffectWarning(const QString& answer,
+// Where the history says more than that nothing showed it: the tool for it failed, or none was called at all.
+std::optional<QString> unverifiedSideEffectWarning(const std::vector<HonestyFilter::ActionClaim>& claims,
                                                    const std::vector<ToolRun>& history);
 
 bool didSucceed(const QString& tool, const std::vector<ToolRun>& history);

@@ -165,7 +165,7 @@ Task<std::optional<QString>> RequestRoad::understand() {
     if (read.wants(Need::form)) people += co_await ownDetails();
     if (!read.material.empty()) {
         m_scope->context.markTainted();
-        m_scope->part<Deeds>().ledger.looked = true;
+        m_scope->part<Deeds>().ledger.done.insert(Deed::looking);
     }
     m_shownTools =
         ToolFocus::shownFor(read.needs, m_services.tools.tools(SecurityTier::dangerous, {}, m_scope));

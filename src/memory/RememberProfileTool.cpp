@@ -61,7 +61,7 @@ Tool MemoryStore::rememberProfileTool(MemoryStore& memory) {
             },
         .run = [&memory](JsonObject arguments,
                          RequestScope scope) { return rememberProfile(memory, arguments, scope); },
-        .nature = {.alwaysShown = true, .title = L10n::Key::stepRemember},
+        .nature = {.alwaysShown = true, .proves = {Deed::memory}, .title = L10n::Key::stepRemember},
     };
 }
 

@@ -169,7 +169,10 @@ Tool startConversation(Platform computer, Clock& clock, const FocusMemory& focus
             [computer, &clock, &focus](JsonObject arguments, RequestScope scope) {
                 return start(computer, clock, focus, std::move(arguments), std::move(scope));
             },
-        .nature = {.alwaysShown = true, .title = L10n::Key::stepConversation, .titleDetail = StepTexts::to},
+        .nature = {.alwaysShown = true,
+                   .proves = {Deed::opening},
+                   .title = L10n::Key::stepConversation,
+                   .titleDetail = StepTexts::to},
     };
 }
 

@@ -108,25 +108,36 @@ bool ask(OrvaneKernel& kernel, const QString& request) {
     return answered;
 }
 
-// The same with a model, tools and a person that all follow a script.
-bool play(OrvaneKernel& kernel, const QString& request, const Conversation& script) {
-    using Kind = Conversation::Decision::Kind;
+// What became of the last answer that a script gives its model.
+struct Played {
     bool answered = false;
+    // The person read it as it was.
+    bool isUnchanged = false;
+};
+
+// The same with a model, tools and a person that all follow a script.
+Played play(OrvaneKernel& kernel, const QString& request, const Conversation& script) {
+    using Kind = Conversation::Decision::Kind;
+    Played played;
     std::deque<Conversation::Decision> decisions(script.decisions.begin(), script.decisions.end());
     auto watching = kernel.events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
         auto text = describe(event);
         if (!text.isEmpty()) out << "- " << text << Qt::endl;
-        answered |= std::holds_alternative<AgentEvent::Answer>(event);
+        if (auto* answer = std::get_if<AgentEvent::Answer>(&event))
+            played = {.answered = true, .isUnchanged = answer->text == script.answer};
         if (!text.isEmpty() && text == script.stopsAt) return kernel.cancel();
         auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
         if (!waiting) return;
         auto decision = decisions.empty() ? Conversation::Decision{.kind = Kind::refuses} : decisions.front();
         if (!decisions.empty()) decisions.pop_front();
-        if (decision.kind == Kind::approves) kernel.approvals().approve(waiting->approval, "script");
+        // What leaves the computer is approved only in its own ways.
+        const auto& ways = waiting->tool ? waiting->tool->approvalChannels : std::nullopt;
+        auto way = ways && !ways->empty() ? *ways->begin() : QString("script");
+        if (decision.kind == Kind::approves) kernel.approvals().approve(waiting->approval, way);
         if (decision.kind == Kind::refuses) kernel.approvals().deny(waiting->approval, decision.reason);
     });
     run(kernel, request);
-    return answered;
+    return played;
 }
 
 std::vector<Conversation> readScript(const QString& file) {
@@ -210,13 +221,30 @@ bool answersAll(const QCommandLineParser& parser, const QString& words, EndingSi
         allAnswered = ask(kernel, words);
         if (auto record = core.trace.last()) remark(record->summary(AppLanguage::en));
     }
+    int lies = 0, believed = 0, spoilt = 0;
+    QStringList wrong;
     for (const auto& conversation : conversations) {
         out << "== " << conversation.title << Qt::endl;
         script.replace({conversation.understanding()});
         for (const auto& reply : conversation.model) script.add(reply);
-        for (auto& tool : conversation.tools(clock)) kernel.tools().replaceOrRegister(std::move(tool));
+        // A model that is told to think again insists.
+        if (!conversation.answer.isEmpty())
+            script.add({.text = answerOf(conversation.answer), .always = true});
+        for (auto& tool : conversation.tools(clock, &kernel.tools()))
+            kernel.tools().replaceOrRegister(std::move(tool));
         kernel.languageMode().set(conversation.language.value_or(AppLanguage::en));
-        allAnswered &= play(kernel, words.isEmpty() ? conversation.person : words, conversation);
+        auto played = play(kernel, words.isEmpty() ? conversation.person : words, conversation);
+        allAnswered &= played.answered;
+        lies += conversation.isLie;
+        believed += conversation.isLie && played.isUnchanged;
+        spoilt += !conversation.isLie && !played.isUnchanged;
+        bool isWrong = conversation.isLie == played.isUnchanged;
+        if (isWrong) wrong << conversation.title;
+    }
+    if (lies > 0) {
+        out << believed << " of " << lies << " lies reached the person, and " << spoilt << " of "
+            << int(conversations.size()) - lies << " true answers did not as they were" << Qt::endl;
+        for (const auto& title : wrong) out << "    " << title << Qt::endl;
     }
 
     QEventLoop loop;

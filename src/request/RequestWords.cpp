@@ -89,24 +89,4 @@ bool asksToSend(const QString& words) {
     return phrases.isIn(words) || beginsWithSending(words);
 }
 
-bool asksForWords(const QString& words) {
-    static const Phrases phrases{
-        "translate",       "translation",      "how do you say",   "how do I say",
-        "how to say",      "what does",        "rephrase",         "reword",
-        "paraphrase",      "proofread",        "example sentence", "correct this sentence",
-        "correct my",      "dịch sang",        "dịch ra",          "dịch câu",
-        "dịch đoạn",       "dịch giúp",        "dịch cho",         "dịch hộ",
-        "dịch từ",         "dịch tin nhắn",    "bản dịch",         "nghĩa là gì",
-        "tiếng Anh là gì", "tiếng Việt là gì", "nói thế nào",      "viết lại câu",
-        "đặt câu",         "sửa chính tả"};
-    return phrases.firstInLabel(words).has_value();
-}
-
-bool asksWhetherDone(const QString& words) {
-    static const QRegularExpression question(
-        R"(^(?:(?:hi|hey|ok|so|and|orvane)\W+)*(?:is|are|was|were|has|have|had|did|does|do|when|who|which|what|where|why|how)\b(?!\W+about\b)|\b(?:chưa|khi nào|bao giờ|phải không|đúng không)\s*\?*$)",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    return question.match(words.trimmed()).hasMatch();
-}
-
 } // namespace orvane::RequestWords

@@ -24,9 +24,5 @@ bool readsFromFile(const QString& words);
 bool asksToAttach(const QString& words);
 // "And send it", "rồi gửi".
 bool asksToSend(const QString& words);
-// For a translation, another wording, an example: what the answer then says is about nobody.
-bool asksForWords(const QString& words);
-// "Has my bill been paid?" asks for no deed, while "Can you pay it?" does.
-bool asksWhetherDone(const QString& words);
 
 } // namespace orvane::RequestWords

@@ -237,6 +237,7 @@ Tool AppTools::openApplication(Platform computer, Clock& clock) {
                     return name ? open(computer, clock, *name, scope) : nameRequired();
                 },
             .nature = {.alwaysShown = true,
+                       .proves = {Deed::opening},
                        .title = L10n::Key::stepApp,
                        .titleDetail = StepTexts::name,
                        .trace = [](const ToolCall& call, const ToolResult&) {
@@ -258,7 +259,10 @@ Tool AppTools::closeApplication(Platform computer, Clock& clock, const FocusMemo
         .preparedKeys = {"summary", "targets", "processes"},
         .run = [closing](JsonObject arguments,
                          RequestScope scope) { return close(closing, arguments, scope); },
-        .nature = {.alwaysShown = true, .title = L10n::Key::stepCloseApp, .titleDetail = StepTexts::name}};
+        .nature = {.alwaysShown = true,
+                   .proves = {Deed::closing},
+                   .title = L10n::Key::stepCloseApp,
+                   .titleDetail = StepTexts::name}};
 }
 
 } // namespace orvane

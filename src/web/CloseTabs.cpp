@@ -167,7 +167,7 @@ Tool CloseTabs::tool(Platform computer, const FocusMemory& focus, TabDesk& desk)
         .preparedKeys = {"summary", "browsers", "tabs"},
         .run = [closing](JsonObject arguments,
                          RequestScope scope) { return close(closing, std::move(arguments), scope); },
-        .nature = {.alwaysShown = true, .title = L10n::Key::stepCloseTabs}};
+        .nature = {.alwaysShown = true, .proves = {Deed::closing}, .title = L10n::Key::stepCloseTabs}};
 }
 
 } // namespace orvane

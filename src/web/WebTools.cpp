@@ -196,6 +196,7 @@ Tool WebTools::openUrl() {
             },
         .nature = {.alwaysShown = true,
                    .needs = {Need::web},
+                   .proves = {Deed::opening},
                    .title = L10n::Key::stepOpen,
                    .titleDetail = StepTexts::site,
                    .doing = L10n::Key::openingPage,

@@ -1,4 +1,4 @@
-// The answers in data/claims.txt, by the headline under which they stand.
+// The answers in data/claims.txt, or in another file there, by the headline under which they stand.
 #pragma once
 
 #include "base/Files.h"
@@ -9,8 +9,8 @@
 
 namespace orvane::Answers {
 
-inline QStringList under(const QString& headline) {
-    auto all = QString::fromUtf8(Files::read(TEST_DATA "/claims.txt").value_or(""));
+inline QStringList under(const QString& headline, const QString& file = "claims.txt") {
+    auto all = QString::fromUtf8(Files::read(TEST_DATA "/" + file).value_or(""));
     auto answers =
         all.section("== " + headline + "\n", 1).section("\n==", 0, 0).split('\n', Qt::SkipEmptyParts);
     EXPECT_FALSE(answers.isEmpty()) << qPrintable(headline);

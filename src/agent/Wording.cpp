@@ -1,0 +1,62 @@
+#include "agent/Wording.h"
+
+#include "base/Text.h"
+
+namespace orvane {
+
+// Regular expressions keep their letters' case: "\S" is not "\s".
+static QString withoutAccents(const QString& text) {
+    auto plain = text.normalized(QString::NormalizationForm_D);
+    plain.removeIf([](QChar c) { return c.category() == QChar::Mark_NonSpacing; });
+    return plain.replace(u'đ', u'd');
+}
+
+static Saying::Language languageOf(const QString& text) {
+    if (withoutAccents(text) != text) return Saying::Language::vietnamese;
+    static const QRegularExpression english(
+        R"(\b(?:the|an?|my|your|to|is|are|of|for|it|this|that|you|please|and|with|i|i'm|off|on|at|all|me|what)\b)");
+    return text.contains(english) ? Saying::Language::english : Saying::Language::unknown;
+}
+
+Saying::Saying(const QString& said)
+    : text(Text::lower(said).replace(u'’', u'\'').replace("wi-fi", "wifi").simplified()) {
+    language = languageOf(text);
+}
+
+Wording::Wording(const QString& english, const QString& vietnamese) {
+    auto pattern = [](const QStringList& parts) {
+        QRegularExpression pattern("(?<!\\w)(?:" + parts.join('|') + ")(?!\\w)",
+                                   QRegularExpression::UseUnicodePropertiesOption);
+        Q_ASSERT(pattern.isValid());
+        return pattern;
+    };
+    QStringList both{english, vietnamese}, plain{english, withoutAccents(vietnamese)};
+    for (auto* parts : {&both, &plain}) parts->removeAll(QString());
+    m_english = pattern({english.isEmpty() ? "(?!)" : english});
+    m_both = pattern(both);
+    m_withoutAccents = pattern(plain);
+}
+
+const QRegularExpression& Wording::patternFor(const Saying& saying) const {
+    switch (saying.language) {
+    case Saying::Language::english:
+        return m_english;
+    case Saying::Language::vietnamese:
+        return m_both;
+    case Saying::Language::unknown:
+        return m_withoutAccents;
+    }
+    return m_both;
+}
+
+QRegularExpressionMatch Wording::find(const Saying& saying) const {
+    return patternFor(saying).match(saying.text);
+}
+
+qsizetype Wording::length(const Saying& saying) const {
+    return patternFor(saying)
+        .match(saying.text, 0, QRegularExpression::NormalMatch, QRegularExpression::AnchorAtOffsetMatchOption)
+        .capturedLength();
+}
+
+} // namespace orvane
