@@ -122,7 +122,8 @@ static Task<ToolResult> performScroll(Services services, bool down, std::optiona
     if (!at) co_return ToolResult::failed("Not scrolled: there is no window to scroll.");
     std::function<Task<bool>()> turn = [=] { return turnWheel(services, down ? -8 : 8, at, scope); };
     bool scrolled = co_await turn();
-    if (!scrolled) scrolled = co_await services.screen.inFront("scroll", at, turn, scope);
+    // Whichever of its windows lies there is the one that comes forward.
+    if (!scrolled) scrolled = co_await services.screen.inFront("scroll", {}, turn, scope);
     if (!scrolled) {
         co_return ToolResult::failed(
             "Not scrolled: the person is using the screen. Try again in a moment, or read what is visible.");

@@ -1,137 +1,16 @@
 // Letters and forms in real programs, from the model's calls to what arrives on the other side: exactly what the person
 // approved, once, or nothing.
-#include "acting/ScreenAgentTools.h"
+#include "acting/apps/RealAppsTest.h"
 #include "base/Files.h"
 #include "documents/AttachTool.h"
-#include "inference/ScriptedProvider.h"
 #include "letters/Letters.h"
-#include "platform/MemorySecrets.h"
-#include "platform/linux/LinuxPlatform.h"
-#include "safety/ApprovalQueue.h"
-#include "support/Await.h"
-#include "support/TemporaryFolder.h"
-#include "tools/ToolRegistry.h"
-#include "ui/send/SendPreviewModel.h"
 #include "web/SmallSite.h"
 
-#include <gtest/gtest.h>
-
-#include <QProcess>
 #include <QStandardPaths>
 
 #include <unistd.h>
 
 namespace orvane {
-
-class RealAppsTest : public testing::Test {
-protected:
-    RealAppsTest() {
-        for (auto& tool : ScreenAgentTools::all(services)) registry.add(std::move(tool));
-    }
-
-    // As the agent loop does it. The person holds the button, unless `onPreview` does something else.
-    ToolResult call(const QString& name, JsonObject arguments = {}) {
-        auto tool = registry.validate({name, arguments});
-        if (tool->prepare) {
-            auto prepared = await(tool->prepare(arguments, scope));
-            if (prepared.refusal) return ToolResult::failed(*prepared.refusal);
-            arguments = prepared.arguments;
-        }
-        if (tool->tier == SecurityTier::safe)
-            return await(registry.invokeUnprivileged({name, arguments}, scope));
-        ApprovalQueue::Terms terms{
-            .allowedChannels = tool->approvalChannels,
-            .onQueued = [&](const ApprovalQueue::Pending& pending) { onPreview(pending); }};
-        auto decision = await(approvals.request({name, arguments}, tool->tier, terms));
-        auto* grant = std::get_if<ExecutionGrant>(&decision);
-        return grant ? await(registry.invoke(*grant, scope)) : ToolResult::failed("The user declined this.");
-    }
-
-    const ScreenSnapshot::Element* find(const QString& label, std::optional<Role> role = {}) {
-        const auto& look = scope->part<ScreenTask>().shown;
-        if (!look) return nullptr;
-        for (const auto& one : look->elements) {
-            bool isMeant = one.label().startsWith(label) && (!role || one.role == role);
-            if (isMeant) return &one;
-        }
-        return nullptr;
-    }
-    bool comes(const QString& label) {
-        return runUntil(
-            [&] {
-                scope->part<WorkingApp>().app.reset();
-                seen = call("look_at_screen").output;
-                return find(label);
-            },
-            60s);
-    }
-    void fill(const QString& label, std::optional<Role> role, const QString& text) {
-        call("look_at_screen");
-        const auto* field = find(label, role);
-        ASSERT_TRUE(field) << label.toStdString() << seen.toStdString();
-        auto result = call("fill", {{"element", field->index}, {"text", text}});
-        EXPECT_TRUE(result.output.startsWith("Filled [")) << result.output.toStdString();
-    }
-    ToolResult send(const QString& label) {
-        call("look_at_screen");
-        const auto* button = find(label, Role::button);
-        return button ? call("propose_send", {{"element", button->index}})
-                      : ToolResult::failed("no " + label);
-    }
-
-    // The person reads the preview and holds its button.
-    void hold(const ApprovalQueue::Pending& pending) {
-        auto shown = SendPreviewModel::preview(
-            {pending.call, pending.id, Duration(0), registry.tool(pending.call.name)});
-        ASSERT_TRUE(shown);
-        EXPECT_EQ(shown->recipients, recipients);
-        preview.onHoldConfirm = [this](const QUuid& id) { approvals.approve(id, "preview hold-to-confirm"); };
-        preview.show(*shown, {.cameraUsable = true, .deliberation = Duration(0)});
-        preview.noteRead();
-        preview.startHolding();
-    }
-
-    // A program on this test's desktop.
-    QProcess& start(const QString& program, const QStringList& arguments) {
-        auto& process = *programs.emplace_back(std::make_unique<QProcess>());
-        process.setStandardErrorFile(QProcess::nullDevice());
-        process.start(program, arguments);
-        EXPECT_TRUE(process.waitForStarted()) << program.toStdString();
-        return process;
-    }
-    void TearDown() override {
-        for (auto& program : programs) program->terminate();
-        for (auto& program : programs) {
-            if (!program->waitForFinished(5000)) program->kill();
-            program->waitForFinished();
-        }
-    }
-
-    std::vector<std::unique_ptr<QProcess>> programs;
-    TemporaryFolder folder;
-    SystemClock clock;
-    SendPreviewModel preview{clock};
-    MemorySecrets secrets;
-    LinuxPlatform platform{clock, secrets};
-    Platform computer = platform.ports();
-    Settings settings;
-    NotificationCenter notifications;
-    FocusMemory focus{computer.apps};
-    ScreenSession screen{computer, clock, focus, notifications};
-    FieldWriter writer{computer, clock, screen};
-    AirGap airGap{settings, computer.networkRoute, nullptr};
-    SendBook sends{clock};
-    PeopleBook people{folder.path("people.json"), computer, clock};
-    PersonChoice choice{clock};
-    ScreenAgentTools::Services services{computer, clock, settings, screen, writer,
-                                        airGap,   sends, people,   choice};
-    ToolRegistry registry{clock};
-    ApprovalQueue approvals{clock, nullptr, {}};
-    RequestScope scope = RequestScope::background(clock);
-    std::function<void(const ApprovalQueue::Pending&)> onPreview = [this](auto& pending) { hold(pending); };
-    QString recipients = "lan@example.com";
-    QString seen;
-};
 
 // ---- A letter
 
