@@ -24,6 +24,10 @@ orvane_brings(backends ${kernels})
 if(graphics_module AND ORVANE_PACKAGE)
     # It asks for the runtime under this name.
     file(CREATE_LINK ../libggml-base.so.0 "${CMAKE_BINARY_DIR}/libggml-base.so" SYMBOLIC)
+    # It comes with names that only its makers need.
+    file(COPY "${graphics_module}" DESTINATION "${CMAKE_BINARY_DIR}/brought")
+    set(graphics_module "${CMAKE_BINARY_DIR}/brought/libggml-vulkan.so")
+    execute_process(COMMAND "${CMAKE_STRIP}" --strip-unneeded "${graphics_module}" COMMAND_ERROR_IS_FATAL ANY)
     orvane_brings(graphics "${graphics_module}" "${CMAKE_BINARY_DIR}/libggml-base.so")
     set(graphics_module "${graphics}/libggml-vulkan.so")
 endif()

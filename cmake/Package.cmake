@@ -63,8 +63,17 @@ function(orvane_package)
     set(CPACK_DEBIAN_COMPRESSION_TYPE xz)
     set(CPACK_GENERATOR DEB)
     set(CPACK_PACKAGE_NAME orvane)
-    set(CPACK_PACKAGE_CONTACT Orvane)
-    set(CPACK_PACKAGE_DESCRIPTION_SUMMARY "Desktop assistant that keeps its model, voice and memory on your computer")
+    # Whoever releases it is found where the feed lies.
+    string(REGEX REPLACE "^https://([^/:]+).*" "Orvane <orvane@\\1>" CPACK_PACKAGE_CONTACT "${ORVANE_UPDATE_FEED}")
+    set(CPACK_DEBIAN_PACKAGE_DESCRIPTION "Desktop assistant that keeps its model, voice and memory on your computer
+You type, speak, or point with your hand at the camera. Orvane answers, and
+works other apps, files, the web, mail, calendar and alarms for you. It sends,
+pays and deletes nothing before you approve it.")
+    string(TIMESTAMP today "%a, %d %b %Y %H:%M:%S +0000" UTC)
+    file(WRITE "${CMAKE_BINARY_DIR}/changelog"
+        "orvane (${PROJECT_VERSION}) stable; urgency=medium\n\n  * Version ${PROJECT_VERSION}.\n\n -- ${CPACK_PACKAGE_CONTACT}  ${today}\n")
+    execute_process(COMMAND gzip -9nf "${CMAKE_BINARY_DIR}/changelog" COMMAND_ERROR_IS_FATAL ANY)
+    install(FILES "${CMAKE_BINARY_DIR}/changelog.gz" DESTINATION share/doc/orvane)
     set(CPACK_PACKAGING_INSTALL_PREFIX /usr)
     set(CPACK_STRIP_FILES ON)
     include(CPack)
