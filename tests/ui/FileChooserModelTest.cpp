@@ -28,6 +28,7 @@ TEST(FileChooserModelTest, ShowsFilesByWhatTellsThemApart) {
     EXPECT_EQ(row["rest"], "A.pdf");
     EXPECT_TRUE(row["detail"].toString().startsWith("~/Documents · 2"))
         << qPrintable(row["detail"].toString());
+    EXPECT_TRUE(row["detail"].toString().endsWith("Mar 2, 2026")) << qPrintable(row["detail"].toString());
     EXPECT_THAT(wanted, testing::ElementsAre("/home/an/Documents/Plan A.pdf", "/home/an/Plan B.pdf"));
     chooser.pick();
     EXPECT_TRUE(chosen.empty()) << "nothing is selected";

@@ -32,7 +32,9 @@ QVariantList FileChooserModel::rows(const FileChoice::Question& question, AppLan
     QVariantList rows;
     for (const auto& file : question.candidates) {
         auto modified = file.modified.toLocalTime();
-        auto day = locale.toString(modified.date(), QLocale::ShortFormat);
+        // "Jan 1, 2027": in digits alone, nobody knows which is the month.
+        auto day =
+            locale.toString(modified.date(), language == AppLanguage::vi ? "d MMM, yyyy" : "MMM d, yyyy");
         auto size = locale.formattedDataSize(file.size, 0, QLocale::DataSizeSIFormat);
         rows.append(QVariantMap{
             {"path", file.path},
