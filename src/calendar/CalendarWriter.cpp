@@ -179,23 +179,23 @@ Task<Events> CalendarWriter::listEvents(QDateTime from, QDateTime to, QString wo
     co_return events;
 }
 
-Task<Events> CalendarWriter::eventsAround(int daysBack) {
-    auto now = m_clock.localNow();
-    auto events = co_await m_store.events(now.addDays(-daysBack), now.addDays(90));
+Task<Events> CalendarWriter::eventsAround(QDateTime day, int daysBack) {
+    auto events = co_await m_store.events(day.addDays(-daysBack), day.addDays(90));
     nameAll(events);
     co_return events;
 }
 
 Task<Events> CalendarWriter::findEvents(Wanted wanted) {
     co_await askForCalendars();
+    auto day = wanted.around.value_or(m_clock.localNow());
     if (auto id = wanted.id.trimmed(); !id.isEmpty()) {
         auto exact = co_await m_store.event(id);
         if (exact) co_return Events{named(*exact)};
-        auto events = co_await eventsAround(14);
+        auto events = co_await eventsAround(day, 14);
         co_return withId(std::move(events), id);
     }
     if (wanted.title.trimmed().isEmpty()) co_return Events();
-    auto events = co_await eventsAround(7);
+    auto events = co_await eventsAround(day, 7);
     std::erase_if(events, [&](const EventRecord& one) {
         return !matches(wanted.title, {one.title, one.location.value_or("")});
     });

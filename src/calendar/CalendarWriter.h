@@ -26,6 +26,8 @@ public:
     struct Wanted {
         QString id;
         QString title;
+        // Events are looked for around this day, else around now.
+        std::optional<QDateTime> around = {};
     };
     struct EventChange {
         // A blank title leaves the old one; a blank place or note removes it.
@@ -49,7 +51,7 @@ public:
 
     Task<> addEvent(QString title, QDateTime start, QDateTime end, std::optional<QString> location = {});
     Task<std::vector<EventRecord>> listEvents(QDateTime from, QDateTime to, QString words, qint64 limit);
-    // By title from a week ago on, and for 90 days ahead.
+    // By title from a week before that day on, and for 90 days behind it.
     Task<std::vector<EventRecord>> findEvents(Wanted wanted);
     // Both refuse an event to which others were invited: they would get mail about it.
     Task<EventRecord> updateEvent(QString id, EventChange change);
@@ -61,7 +63,7 @@ private:
     Task<> askForReminders();
     Task<> askForCalendars();
     Task<std::vector<ReminderRecord>> allReminders();
-    Task<std::vector<EventRecord>> eventsAround(int daysBack);
+    Task<std::vector<EventRecord>> eventsAround(QDateTime day, int daysBack);
     Task<ReminderRecord> reminder(QString id);
     Task<EventRecord> ownEvent(QString id);
 

@@ -113,6 +113,9 @@ TEST_F(ICalendarTest, knowsDaysThatAreNoTimes) {
     auto text = calendar.changed(event);
     EXPECT_TRUE(text.contains("DTSTART;VALUE=DATE:20261023")) << text.toStdString();
     EXPECT_TRUE(text.contains("DTEND;VALUE=DATE:20261025"));
+    // Who names the end to the minute means the same day.
+    event.end = event.end.addSecs(-59);
+    EXPECT_TRUE(calendar.changed(event).contains("DTEND;VALUE=DATE:20261025"));
     EXPECT_TRUE(lines(calendar, "2026-10-24", "2026-10-25").empty());
 }
 

@@ -325,7 +325,9 @@ QString ICalendar::changed(const EventRecord& event) const {
                 return before.isAllDay ? dayFrom(moment.toTimeZone(m_times->local).date())
                                        : timeFrom(moment, zone);
             };
-            auto start = time(event.start), end = time(before.isAllDay ? event.end.addSecs(1) : event.end);
+            // The day behind the last one that it touches.
+            auto end = time(before.isAllDay ? event.end.addSecs(-1).addDays(1) : event.end);
+            auto start = time(event.start);
             remove(copy.get(), ICAL_DURATION_PROPERTY);
             setTime(copy.get(), icalproperty_new_dtstart(start), start);
             setTime(copy.get(), icalproperty_new_dtend(end), end);
