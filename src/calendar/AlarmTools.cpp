@@ -99,12 +99,12 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
     auto words = scope->context.currentWords();
     auto when = LocalTime::parse(arguments.text("when"), now);
     if (!when.moment) co_return ToolResult::failed(when.problem);
-    auto mismatch = SpokenTime::mismatch(*when.moment, words, now);
-    if (mismatch) co_return ToolResult::failed(*mismatch);
-
     auto label = arguments.text("label").trimmed();
     auto earlier = LocalTime::parse(arguments.text("replace_when"), now.timeZone());
     auto old = earlier || changes.isIn(words) ? replaced(services.alarms, earlier, label) : Alarms();
+    if (!old.empty()) earlier = old[0].at;
+    auto mismatch = SpokenTime::mismatch(*when.moment, words, now, earlier);
+    if (mismatch) co_return ToolResult::failed(*mismatch);
     bool areCopies = std::ranges::all_of(old, [&](const Alarm& one) { return isCopy(one, old[0]); });
     if (!areCopies) {
         std::vector<QString> lines;

@@ -34,7 +34,7 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
     if (!title || !start) co_return ToolResult::failed("title and start are required.");
     Events existing;
     try {
-        Wanted same{{}, *title};
+        Wanted same{{}, *title, start};
         existing = co_await services.writer.findEvents(same);
     } catch (const Error&) {
         // Then it is added, or adding it says what is wrong.
@@ -154,20 +154,32 @@ Task<Tool::Preparation> prepareUpdating(Services services, JsonObject arguments,
         event = co_await meant(services, arguments);
         auto time = [&](const char* key) -> std::optional<QDateTime> {
             if (arguments.text(key).trimmed().isEmpty()) return {};
+            // Whole days have no hour, and today has begun.
+            auto day = LocalTime::parse(arguments.text(key), now.timeZone());
+            if (event.isAllDay && day && day->date() >= now.date()) return day;
             auto when = LocalTime::parse(arguments.text(key), now);
             if (!when.moment) throw Error(when.problem);
             return when.moment;
         };
         start = time("start");
-        auto mismatch =
-            start ? SpokenTime::mismatch(*start, scope->context.currentWords(), now) : std::nullopt;
-        if (mismatch) throw Error(*mismatch);
         end = time("end");
+        // "Until 5pm" leaves the beginning as it was.
+        bool isMoved = start && !(end && *start == event.start);
+        auto mismatch = isMoved
+                            ? SpokenTime::mismatch(*start, scope->context.currentWords(), now, event.start)
+                            : std::nullopt;
+        if (mismatch) throw Error(*mismatch);
     } catch (const Error& error) {
         co_return Tool::Preparation::refused(error.description);
     }
-    // A meeting that is moved stays as long as it was.
-    if (start && !end) end = start->addSecs(std::max<qint64>(event.start.secsTo(event.end), 900));
+    // What is moved stays as long as it was.
+    if (start && event.isAllDay) {
+        start = start->date().startOfDay(now.timeZone());
+        auto last = start->date().addDays(event.start.date().daysTo(event.end.date()));
+        if (!end) end = last.addDays(1).startOfDay(now.timeZone()).addSecs(-60);
+    } else if (start && !end) {
+        end = start->addSecs(std::max<qint64>(event.start.secsTo(event.end), 900));
+    }
     auto newStart = start.value_or(event.start), newEnd = end.value_or(event.end);
     if (newEnd <= newStart) co_return Tool::Preparation::refused("Event end time must be after start time.");
 

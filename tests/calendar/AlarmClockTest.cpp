@@ -162,6 +162,7 @@ TEST_F(AlarmClockTest, movesTheAlarmThatIsMeantAndNoOther) {
     // Two different ones at the same time: nobody knows which.
     use("set_alarm", {{"when", "2026-03-03 07:00"}, {"label", "call Lan"}});
     EXPECT_EQ(alarms->alarms().get().size(), 3u);
+    scope->context.begin("đổi báo thức 7h sang 8h");
     auto refused = use("set_alarm", {{"when", "2026-03-03 08:00"}, {"replace_when", "2026-03-03 07:00"}});
     EXPECT_TRUE(refused.startsWith("Failed: Not set: several alarms")) << refused.toStdString();
     EXPECT_EQ(alarms->alarms().get().size(), 3u);

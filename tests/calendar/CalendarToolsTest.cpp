@@ -173,6 +173,38 @@ TEST_F(CalendarToolsTest, movesAMeetingAndKeepsItsLength) {
     EXPECT_EQ(events.size(), 1u);
 }
 
+TEST_F(CalendarToolsTest, aTimeThatNamesWhatIsMovedSaysNothingOfTheNewOne) {
+    events = {{.id = "x", .title = "Họp", .start = at("2026-10-22 15:00"), .end = at("2026-10-22 16:00")}};
+    say("Chuyển cuộc họp 3h chiều nay sang mai");
+    EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-22 17:00"}}).contains("Not that"));
+    EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 15:00"}}).startsWith("UPDATED"));
+    say("bring the 3pm meeting forward to 2");
+    EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-24 15:00"}}).contains("Not that"));
+    EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 14:00"}}).startsWith("UPDATED"));
+    say("push it back by half an hour");
+    EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 15:00"}}).contains("Not that"));
+    EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 14:30"}}).startsWith("UPDATED"));
+}
+
+TEST_F(CalendarToolsTest, aJourneyThatIsMovedKeepsItsDays) {
+    events = {{.id = "x",
+               .title = "Đà Lạt",
+               .start = at("2026-10-26 00:00"),
+               .end = at("2026-10-31 00:00").addSecs(-1),
+               .isAllDay = true}};
+    for (const char* start : {"2026-11-02 00:00", "2026-11-09 09:00", "2026-10-22 00:00"}) {
+        EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", start}}).startsWith("UPDATED")) << start;
+        EXPECT_EQ(events[0].start, at(QString(start).replace("09:00", "00:00").toUtf8()));
+        EXPECT_EQ(events[0].start.date().daysTo(events[0].end.date()), 4);
+    }
+}
+
+TEST_F(CalendarToolsTest, knowsWhatStandsInTheCalendarFarAhead) {
+    JsonObject call{{"title", "Wedding"}, {"start", "2027-04-01 10:00"}};
+    EXPECT_TRUE(use("add_event", call).startsWith("ADDED"));
+    EXPECT_TRUE(use("add_event", call).startsWith("ALREADY EXISTS"));
+}
+
 TEST_F(CalendarToolsTest, saysWhatIsMissing) {
     desktop.permissions.statuses[SystemPermission::calendars] = Permissions::Status::denied;
     EXPECT_EQ(use("list_events"), "Failed: calendars is not allowed. Tell the person to allow it in Orvane's "

@@ -18,7 +18,7 @@ public:
 
     void check() const {
         auto suggestion =
-            !m_meant.front().contains(u'-') ? QString() : "Call again with " + m_meant.front() + ".";
+            m_meant.front().size() != 16 ? QString() : "Call again with " + m_meant.front() + ".";
         for (const auto& moment : moments()) {
             auto told = SpokenTime::mismatch(moment, m_words, m_now).value_or("");
             auto what = [&] { return (m_words + " at " + moment.toString() + ": " + told).toStdString(); };
@@ -50,6 +50,7 @@ private:
     bool isMeant(const QDateTime& moment) const {
         for (const auto& one : m_meant) {
             auto pattern = one.size() == 16    ? "yyyy-MM-dd HH:mm"
+                           : one.size() == 10  ? "yyyy-MM-dd"
                            : one.size() == 5   ? "HH:mm"
                            : one.contains(' ') ? "dddd HH:mm"
                                                : "dddd";
