@@ -52,6 +52,8 @@ enum class Subrole {
     none,
     // A window that asks something.
     dialog,
+    // What a page hands in together.
+    form,
     password,
     terminal,
     // Closes, hides or enlarges the app's own window.

@@ -29,11 +29,13 @@ struct ElementFacts {
     QString description;
     // Stands in a field as long as it is empty.
     QString placeholder;
-    // "open-panel" for the desktop's file dialogs; else what the app's developers call it.
+    // "open-panel" for the desktop's file dialogs, "file-field" where a page takes files; else what the app's developers
+    // call it.
     QString identifier;
     // The text of a field, the number of a slider, what is chosen in a closed list, "1" for what is ticked or chosen in an
-    // open one and "0" for what is not ticked. A password's is never asked for.
+    // open one and "0" for what is not ticked. Of a text longer than `mostText` that much. A password's is never asked for.
     std::optional<QString> value;
+    static constexpr int mostText = 20'000;
     // In global points.
     std::optional<QRectF> frame;
     bool focused = false;
@@ -42,6 +44,8 @@ struct ElementFacts {
     bool enabled = true;
     // Return presses it, wherever the keyboard is in its dialog.
     bool isDefault = false;
+    // More stands in it, and is shown once it is pressed. Menus and lists to choose from are none.
+    bool isFolded = false;
     // Of a web page.
     std::optional<QUrl> address;
 

@@ -83,6 +83,8 @@ static ElementFacts facts(const SimulatedWindow& window, const SimulatedElement&
                        .isDefault = element.isDefault,
                        .address = element.address};
     if (facts.isSecure()) facts.value.reset();
+    // An empty field says that it is.
+    if (!facts.value && ElementRoles::editable.contains(facts.role)) facts.value = "";
     return facts;
 }
 

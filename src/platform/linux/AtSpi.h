@@ -25,6 +25,7 @@ enum class Role {
     comboBox = 11,
     dialog = 16,
     fileChooser = 19,
+    filler = 20,
     frame = 23,
     icon = 26,
     image = 27,
@@ -64,6 +65,7 @@ enum class Role {
     entry = 79,
     heading = 83,
     section = 85,
+    form = 87,
     link = 88,
     paragraph = 73,
     tableRow = 90,
@@ -79,6 +81,8 @@ enum class State {
     defunct = 6,
     editable = 7,
     enabled = 8,
+    expandable = 9,
+    expanded = 10,
     focusable = 11,
     focused = 12,
     modal = 16,
@@ -91,6 +95,7 @@ enum class State {
     visible = 30,
     managesDescendants = 31,
     isDefault = 39,
+    hasPopup = 42,
 };
 
 class States {

@@ -8,8 +8,7 @@ namespace orvane {
 using AtSpi::State;
 using AtSpi::States;
 
-// More is no field that anybody fills or reads back.
-static constexpr int mostText = 20'000;
+static constexpr int mostText = ElementFacts::mostText;
 static constexpr int mostManagedChildren = 300;
 // Stands in a text where another element stands.
 static constexpr QChar elementInText(0xFFFC);
@@ -184,14 +183,18 @@ void ElementReader::goOn(const std::shared_ptr<Reading>& reading) {
 
 void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     const auto& states = reading->states;
-    if (states.isGone()) return reading->then({});
     bool inWindow = bool(reading->place.mayScroll);
+    // The page in which Evolution writes is a program of its own, and tells nothing of the boxes around it.
+    bool isPlainBox = inWindow && !states.has(State::defunct)
+                      && (reading->role == AtSpi::Role::filler || reading->role == AtSpi::Role::scrollPane);
+    if (states.isGone() && !isPlainBox) return reading->then({});
     // What is not shown is a closed menu or a page behind another, unless one can scroll to it.
     bool isHidden = !states.has(State::visible)
                     || (!isGtk4 && !states.has(State::showing) && inWindow && !reading->place.mayScroll());
     // Firefox and Thunderbird call a box in their questions hidden, while the question that stands in it is shown.
     reading->isHiddenBox =
-        inWindow && isHidden && states.has(State::visible) && reading->role == AtSpi::Role::section;
+        inWindow && isHidden
+        && (isPlainBox || (states.has(State::visible) && reading->role == AtSpi::Role::section));
     if (inWindow && isHidden && !reading->isHiddenBox) return reading->then({});
 
     auto role = reading->role;
@@ -204,7 +207,8 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     ask(reading, AtSpi::component, "GetExtents", {isGtk4 ? AtSpi::inWindow : AtSpi::onScreen},
         [](Reading& reading, const QVariant& answer) { reading.facts.frame = AtSpi::box(answer); });
     bool isNamed = isWritable(role, states) || role == AtSpi::Role::comboBox;
-    if (isNamed || role == AtSpi::Role::staticText || (role == AtSpi::Role::pushButton && drawsOwnFrame)) {
+    if (isNamed || role == AtSpi::Role::staticText
+        || (role == AtSpi::Role::pushButton && (drawsOwnFrame || showsPages))) {
         ask(reading, AtSpi::accessible, "GetAttributes", {},
             [](Reading& reading, const QVariant& answer) { reading.attributes = AtSpi::attributes(answer); });
     }
@@ -233,6 +237,12 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     } else {
         ask(reading, AtSpi::accessible, "GetChildren", {},
             [](Reading& reading, const QVariant& answer) { reading.children = AtSpi::handles(answer); });
+    }
+    if (isPlainBox && states.isGone()) {
+        ask(reading, AtSpi::accessible, "GetChildAtIndex", {0}, [](Reading& reading, const QVariant& answer) {
+            auto page = AtSpi::handle(answer);
+            if (page && reading.children.empty()) reading.children.push_back(*page);
+        });
     }
 }
 
@@ -277,6 +287,20 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
     reading->isItemOfText = role == AtSpi::Role::listItem && facts.role == Role::group;
     if (role == AtSpi::Role::listItem && states.has(State::selected)) facts.value = "1";
     if (reading->attributes["tag"] == "img") facts.role = Role::image;
+    if (role == AtSpi::Role::form) facts.subrole = Subrole::form;
+    static const std::set<AtSpi::Role> open{AtSpi::Role::comboBox, AtSpi::Role::menu,
+                                            AtSpi::Role::menuItem, AtSpi::Role::treeItem,
+                                            AtSpi::Role::tableRow, AtSpi::Role::listItem};
+    facts.isFolded = states.has(State::expandable) && !states.has(State::expanded)
+                     && !states.has(State::hasPopup) && !open.contains(role);
+    if (role == AtSpi::Role::pushButton && reading->attributes["tag"] == "input") {
+        // "CV: plans.txt" in Chromium, "CV Browse… plans.txt" in Firefox.
+        static const QRegularExpression chosen("(?:: |…\\s*)(\\S.*)$");
+        if (auto found = chosen.match(facts.title); found.hasMatch()) {
+            facts.identifier = "file-field";
+            facts.value = found.captured(1);
+        }
+    }
     // Chromium draws the buttons of its window itself.
     if (reading->attributes["class"] == "FrameCaptionButton") facts.subrole = Subrole::windowButton;
     if (canBeTicked(role)) facts.value = states.has(State::checked) || states.has(State::pressed) ? "1" : "0";
@@ -297,7 +321,8 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
         states.has(State::managesDescendants) && !reading->hasFewChildren && role == AtSpi::Role::table;
     bool mayBeText = role == AtSpi::Role::tableCell || facts.role == Role::group
                      || facts.role == Role::staticText || facts.role == Role::heading
-                     || facts.role == Role::link || facts.role == Role::cell || facts.role == Role::row;
+                     || facts.role == Role::link || facts.role == Role::cell || facts.role == Role::row
+                     || role == AtSpi::Role::icon;
     if (hasText
         && (writable || role == AtSpi::Role::spinButton || role == AtSpi::Role::comboBox
             || (facts.title.isEmpty() && mayBeText) || role == AtSpi::Role::tableCell
@@ -338,6 +363,7 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
             auto address = attributes["URI"].isEmpty() ? attributes["DocURL"] : attributes["URI"];
             if (!address.isEmpty()) reading.facts.address = QUrl(address);
         });
+        if (!writable) reading->next = &ElementReader::readEditor;
     }
     if (reading->hasFewChildren) {
         ask(reading, AtSpi::accessible, "GetChildren", {},
@@ -424,6 +450,26 @@ void ElementReader::readText(const std::shared_ptr<Reading>& reading) {
         });
 }
 
+// Evolution writes its letters in a page that says neither that it can be written nor what stands in it.
+void ElementReader::readEditor(const std::shared_ptr<Reading>& reading) {
+    auto& facts = reading->facts;
+    if (!facts.address || facts.address->scheme() != "evo-file") return tell(reading);
+    facts.role = Role::textArea;
+    facts.title = "Message body";
+    facts.value = "";
+    facts.address.reset();
+    reading->next = &ElementReader::readEdited;
+    property(reading, AtSpi::accessible, "ChildCount",
+             [](Reading& reading, const QVariant& answer) { reading.length = answer.toInt(); });
+}
+
+void ElementReader::readEdited(const std::shared_ptr<Reading>& reading) {
+    reading->next = &ElementReader::tell;
+    if (reading->length <= 0) return tell(reading);
+    reading->written.text = QString(std::min(reading->length, reading->mostPieces), elementInText);
+    readInside(reading, reading->element, reading->written);
+}
+
 // An answer to a letter holds that letter too.
 void ElementReader::readWritten(const std::shared_ptr<Reading>& reading) {
     reading->next = &ElementReader::tell;
@@ -471,9 +517,17 @@ void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
     if (!reading->written.inside.empty()) facts.value = reading->written.whole().left(mostText);
     bool says = facts.value && !facts.value->trimmed().isEmpty();
     if (reading->isHiddenBox) {
-        if (reading->children.empty()) return reading->then({});
+        // With its scroll bars.
+        bool holdsOne = reading->children.size() <= (reading->role == AtSpi::Role::scrollPane ? 3 : 1);
+        if (reading->children.empty() || (!holdsOne && reading->role != AtSpi::Role::section))
+            return reading->then({});
         facts = {.role = Role::group, .frame = facts.frame};
         return reading->then({std::move(facts), std::move(reading->children)});
+    }
+    // Evolution shows its files as icons with a text below.
+    if (reading->role == AtSpi::Role::icon && facts.title.isEmpty() && says) {
+        facts.title = *facts.value;
+        facts.value.reset();
     }
     // A list without a name goes by what is chosen in it.
     if (facts.title.isEmpty()) {

@@ -21,6 +21,8 @@ public:
 
     // The app draws the frame of its window itself, with the buttons that close it.
     bool drawsOwnFrame = false;
+    // A browser: some of the buttons in its pages take files.
+    bool showsPages = false;
     // GTK 4 says of no element that it is showing, and calls those without a name by their class.
     bool isGtk4 = false;
 
@@ -50,6 +52,8 @@ private:
     void readCells(const std::shared_ptr<Reading>& reading);
     void readChoice(const std::shared_ptr<Reading>& reading, const ElementHandle& list);
     void readText(const std::shared_ptr<Reading>& reading);
+    void readEditor(const std::shared_ptr<Reading>& reading);
+    void readEdited(const std::shared_ptr<Reading>& reading);
     void readWritten(const std::shared_ptr<Reading>& reading);
     void readInside(const std::shared_ptr<Reading>& reading, const ElementHandle& element, TextPiece& piece);
     void readPiece(const std::shared_ptr<Reading>& reading, const ElementHandle& element, TextPiece& piece);

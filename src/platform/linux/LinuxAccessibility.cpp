@@ -375,6 +375,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     ElementWalk walk(root, limits.elements);
     QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
     reader.isGtk4 = toolkit(root).isGtk4;
+    reader.showsPages = toolkit(root).name == "Gecko";
     bool answers = false;
     int withoutPlace = 0;
     questions.ask(root, AtSpi::accessible, "GetState", {},
