@@ -7,6 +7,7 @@
 #include "platform/Windows.h"
 #include "request/SendPress.h"
 #include "screen/ScreenChecks.h"
+#include "screen/SendSigns.h"
 #include "screen/WindowText.h"
 
 #include <QFileInfo>
@@ -15,16 +16,20 @@
 
 namespace orvane {
 
-using Outcome = ToolResult::Outcome;
 using ScreenAgentTools::Services;
 using SendGuard::Kind;
 using Element = ScreenSnapshot::Element;
+using Outcome = ToolResult::Outcome;
+using SendSigns::Says;
+using SendSigns::Sign;
 
 namespace {
 
 ToolResult notSent(const QString& reason) {
     return ToolResult::with(Outcome::notSent, "NOT SENT: " + reason);
 }
+
+QString quoted(const QString& text) { return "“" + text + "”"; }
 
 class Sending {
 public:
@@ -45,11 +50,17 @@ private:
     Task<bool> pressBorrowed();
     Task<bool> useShortcut();
 
-    Task<std::optional<QString>> sign();
-    Task<> confirmNoSubject();
+    Task<std::optional<Sign>> sign();
+    Task<std::optional<Sign>> lastingSign();
+    Task<bool> lookAround(RequestScope scope);
+    Task<> answerQuestion();
     Task<bool> isGone();
     bool hasWindow() const;
+    bool isUnderWay() const;
     ToolResult confirmed(const QString& sign);
+    ToolResult waits();
+    ToolResult failed(const QString& words);
+    ToolResult uncertain(const std::optional<Sign>& sign);
 
     // From here on it may have gone out, whatever becomes of this request.
     void notePress(bool pressed) { m_scope->part<SendPress>().pressed = pressed; }
@@ -61,11 +72,14 @@ private:
     Kind m_kind;
     RequestScope m_scope;
 
+    // The window that sends, and what came in front of it since.
     SnapshotPointer m_before, m_after;
+    std::vector<SnapshotPointer> m_questions;
+    std::vector<ElementHandle> m_known;
     int m_control = 0;
     OutboundDraft m_draft;
     QString m_trigger;
-    bool m_isWithoutSubject = false;
+    std::set<QString> m_answered;
 };
 
 Task<std::optional<QString>> Sending::check() {
@@ -80,7 +94,9 @@ Task<std::optional<QString>> Sending::check() {
         co_return "the send button left the window after the preview.";
     m_control = control->index;
     m_draft = ComposeReader::draft(m_control, *m_before, m_kind, m_scope->part<ScreenTask>());
-    if (m_draft.fingerprint() != m_approved.fingerprint || m_draft.site != m_approved.site)
+    m_known = co_await m_screen.windows(m_scope);
+    if (m_draft.fingerprint() != m_approved.fingerprint || m_draft.site != m_approved.site
+        || !m_draft.unread.empty())
         co_return "the draft changed after the person approved it. Show it again with propose_send.";
     for (const auto& [path, stamp] : m_approved.files) {
         if (Files::stamp(path) == stamp) continue;
@@ -179,44 +195,102 @@ Task<bool> Sending::isGone() {
     co_return !now || (isSameWindow && !again);
 }
 
-Task<std::optional<QString>> Sending::sign() {
+// Reads the window that sent, and those that came since. Others of the app, such as its list of letters, say nothing of it.
+// False once the window has closed.
+Task<bool> Sending::lookAround(RequestScope scope) {
+    auto windows = co_await m_screen.windows(scope);
+    const auto& sender = m_before->elements.front().node.handle();
+    m_questions.clear();
+    for (size_t i = 0; i < windows.size(); ++i) {
+        if (std::ranges::count(m_known, windows[i])) continue;
+        auto question = co_await m_screen.read(windows[i], scope);
+        if (question) m_questions.push_back(question);
+    }
+    m_after.reset();
+    if (std::ranges::count(windows, sender)) {
+        m_after = co_await m_screen.read(sender, scope);
+        co_return true;
+    }
+    // A busy app tells of no windows, though it has one.
+    auto control = co_await this->control().node.read();
+    co_return control || (windows.empty() && hasWindow());
+}
+
+Task<std::optional<Sign>> Sending::sign() {
     // Whoever stops the request now still wants to know whether it went.
     auto scope = m_scope.with({});
-    try {
-        m_after = co_await m_screen.look(scope);
-    } catch (const ScreenFailure&) {
-        m_after.reset();
+    bool isOpen = co_await lookAround(scope);
+    for (const auto& question : m_questions) {
+        if (auto trouble = SendSigns::trouble(*question)) co_return trouble;
     }
-    if (m_after && m_after->elements.empty()) {
-        // It is busy, perhaps with sending.
-        m_after.reset();
-        co_return std::nullopt;
+    if (!isOpen) {
+        co_return m_kind == Kind::email ? std::optional(Sign{Says::sent, "the compose window closed"})
+                                        : std::nullopt;
     }
+    if (!m_after || !m_questions.empty()) co_return std::nullopt;
     bool gone = false;
     if (m_kind == Kind::email || m_kind == Kind::post) gone = co_await isGone();
-    if (m_after) co_return ComposeReader::confirm(m_draft, gone, *m_before, *m_after);
-    // Its window was the last one.
-    co_return gone&& m_kind == Kind::email ? std::optional<QString>("the compose window closed")
-                                           : std::nullopt;
+    co_return SendSigns::read(m_draft, gone, *m_before, *m_after);
 }
 
-// Mail apps ask again where there is no subject. The person saw in the preview that there is none.
-Task<> Sending::confirmNoSubject() {
-    static const Phrases answers{"send without subject", "send without a subject", "gửi thư không có tiêu đề",
-                                 "gửi không có tiêu đề", "gửi không có chủ đề"};
-    bool mayAsk = m_after && m_kind == Kind::email && !m_isWithoutSubject
-                  && m_draft.subject.value_or("").trimmed().isEmpty();
-    if (!mayAsk) co_return;
-    auto answer = std::ranges::find_if(m_after->elements, [&](const Element& one) {
-        return one.role == Role::button && answers.contains(Text::joined(Text::words(one.label()), " "))
-               && !m_before->index(one.node);
-    });
-    if (answer == m_after->elements.end()) co_return;
-    m_isWithoutSubject = co_await answer->node.press({});
+// "Not delivered" may come a moment after the message stands in the conversation.
+Task<std::optional<Sign>> Sending::lastingSign() {
+    auto first = co_await sign();
+    if (!first || first->says != Says::sent) co_return first;
+    co_await m_services.clock.sleep(800ms);
+    auto again = co_await sign();
+    co_return again ? again : first;
 }
+
+// "Sending Message", with a bar that fills.
+bool Sending::isUnderWay() const {
+    static const Phrases phrases{"sending", "đang gửi", "assembling", "delivering"};
+    auto tells = [&](const SnapshotPointer& window) {
+        return phrases.isIn(window->windowTitle)
+               || std::ranges::any_of(window->elements, [&](const Element& one) {
+                      return ElementRoles::text.contains(one.role) && phrases.isIn(one.label());
+                  });
+    };
+    return std::ranges::any_of(m_questions, tells) || (m_after && tells(m_after));
+}
+
+// Mail apps ask again where there is no subject, or no file that the text speaks of. The person saw in the preview that
+// there is none.
+Task<> Sending::answerQuestion() {
+    static const Phrases files{"attach", "attachment", "attachments", "đính kèm", "tệp"};
+    static const Phrases no{"do not", "don't", "later", "không gửi", "đừng", "gửi sau"};
+    auto questions = m_questions;
+    if (m_after) questions.push_back(m_after);
+    for (size_t i = 0; i < questions.size(); ++i) {
+        std::vector<const Element*> parts;
+        for (const auto& one : questions[i]->elements) {
+            bool isInDialog = questions[i] != m_after;
+            for (const auto* around : questions[i]->ancestors(one.index))
+                isInDialog |= around->subrole == Subrole::dialog && !m_before->index(around->node);
+            if (isInDialog) parts.push_back(&one);
+        }
+        auto asksOf = [&](const Phrases& words) {
+            return std::ranges::any_of(parts, [&](auto* one) { return words.isIn(one->name()); });
+        };
+        bool wasShown =
+            (m_draft.subject.value_or("").trimmed().isEmpty() && asksOf(ComposeReader::subjectWords))
+            || (m_draft.attachments.empty() && asksOf(files));
+        auto answer = std::ranges::find_if(parts, [&](const Element* one) {
+            return one->role == Role::button && !no.isIn(one->label())
+                   && SendGuard::click(one->label(), one->role).blocked == Kind::message;
+        });
+        if (m_kind != Kind::email || !wasShown || answer == parts.end()) continue;
+        // Each question once.
+        if (!m_answered.insert((*answer)->label()).second) continue;
+        co_await (*answer)->node.press({});
+        co_return;
+    }
+}
+
+// ---- What the model is told
 
 ToolResult Sending::confirmed(const QString& sign) {
-    m_services.sends.note(m_draft, *m_scope.request, "verified");
+    m_services.sends.note(m_draft, *m_scope.request, SendBook::Outcome::verified);
     const auto& named = m_scope->context.named;
     if (named.size() == 1 && m_draft.recipients.size() == 1 && m_kind != Kind::post) {
         auto host = m_scope->part<ScreenTask>().host.value_or("");
@@ -243,6 +317,30 @@ ToolResult Sending::confirmed(const QString& sign) {
     return ToolResult::with(Outcome::sent, "SENT" + to);
 }
 
+// "Send Later" is what the button says while a mail program is offline.
+ToolResult Sending::waits() {
+    m_services.sends.note(m_draft, *m_scope.request, SendBook::Outcome::waits);
+    return notSent(m_draft.app + " is offline and keeps it in its Outbox. It goes once " + m_draft.app
+                   + " is online again. Do not send it again; tell the person.");
+}
+
+ToolResult Sending::failed(const QString& words) {
+    auto result = notSent(m_draft.app + " says " + quoted(words) + ".");
+    if (!m_questions.empty()) result.output += "\n" + WindowText::render(m_questions.front(), m_scope);
+    return result;
+}
+
+ToolResult Sending::uncertain(const std::optional<Sign>& sign) {
+    m_services.sends.note(m_draft, *m_scope.request, SendBook::Outcome::unconfirmed);
+    QString text = "PRESSED SEND, NOT CONFIRMED: Orvane pressed the button but saw no sign it went. Tell the "
+                   "person to check.";
+    if (sign) text += " " + m_draft.app + " says " + quoted(sign->text) + ".";
+    // The app may ask something first.
+    auto window = m_questions.empty() ? m_after : m_questions.front();
+    if (window) text += "\n" + WindowText::render(window, m_scope);
+    return ToolResult::with(Outcome::pressedSend, text);
+}
+
 Task<ToolResult> Sending::run() {
     // First, so that nothing lies between the last look at the draft and the press.
     co_await m_screen.activateTarget(m_scope);
@@ -256,19 +354,20 @@ Task<ToolResult> Sending::run() {
     }
     OrvaneLog::automation.info("[Send] Sent by " + m_trigger + ".");
 
-    auto deadline = m_services.clock.steady() + 30s;
-    for (int look = 0; look < 12 && m_services.clock.steady() < deadline; ++look) {
+    static const Phrases later{"later", "gửi sau"};
+    bool isLater = m_kind == Kind::email && later.isIn(control().label());
+    auto deadline = m_services.clock.steady() + 45s;
+    std::optional<Sign> sign;
+    for (int look = 0; (look < 12 || isUnderWay()) && m_services.clock.steady() < deadline; ++look) {
         co_await m_services.clock.sleep(500ms);
-        auto sign = co_await this->sign();
-        if (sign) co_return confirmed(*sign);
-        co_await confirmNoSubject();
+        sign = co_await lastingSign();
+        if (sign && (sign->says == Says::waits || (isLater && sign->says == Says::sent))) co_return waits();
+        if (sign && sign->says == Says::sent) co_return confirmed(sign->text);
+        if (sign && sign->says == Says::failed) co_return failed(sign->text);
+        if (sign) break;
+        co_await answerQuestion();
     }
-    m_services.sends.note(m_draft, *m_scope.request, "pressed, not confirmed");
-    QString text = "PRESSED SEND, NOT CONFIRMED: Orvane pressed the button but saw no sign it went. Tell the "
-                   "person to check.";
-    // The app may ask something first.
-    if (m_after) text += "\n" + WindowText::render(m_after, m_scope);
-    co_return ToolResult::with(Outcome::pressedSend, text);
+    co_return uncertain(sign);
 }
 
 } // namespace

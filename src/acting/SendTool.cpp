@@ -10,6 +10,7 @@
 #include "base/Text.h"
 #include "letters/LetterRequest.h"
 #include "letters/LetterState.h"
+#include "request/PersonNames.h"
 #include "request/RequestWords.h"
 #include "safety/PickedNames.h"
 #include "screen/ReadBack.h"
@@ -44,10 +45,12 @@ public:
 
 private:
     Task<Refusal> findControl(const JsonObject& arguments);
+    Task<Refusal> unfold();
     Refusal refusalForControl() const;
     Refusal refusalForContent() const;
     Refusal refusalForFiles() const;
     Refusal refusalForWords() const;
+    RequestContext wordsForThis() const;
     Refusal refusalForStrangers() const;
     Task<Refusal> refusalForLookAlikes();
     Refusal refusalForRepeat() const;
@@ -102,27 +105,56 @@ Refusal Proposal::refusalForControl() const {
     auto number = QString::number(m_number);
     auto written = task().writtenEmail ? m_look->index(*task().writtenEmail) : std::nullopt;
     auto isOtherLetter = [&] {
-        return m_scope->part<LetterState>().isOther(
-            ComposeReader::draft(m_control, *m_look, Kind::email, task()).body);
+        return task().isOtherLetter(ComposeReader::draft(m_control, *m_look, Kind::email, task()).body);
     };
     if (written && *written != m_control && !isOtherLetter()) {
         auto other = QString::number(*written);
         return "That Send belongs to another email. The one written for the person is sent with [" + other
                + "]: propose_send(element: " + other + ").";
     }
-    auto label = control->label();
-    bool isOther = SendGuard::deletes(label, control->role) || SendGuard::commits(label, control->role);
-    if (isOther && !SendGuard::click(label, control->role).isBlocked()) {
-        return "Not shown to the person: [" + number + "] does not send. Use confirm_click(element: " + number
-               + ") for it, or the send button's own number here.";
+    // An icon without a name is shown for what stands beside it.
+    if (!ComposeReader::click(*control, *m_look).isBlocked()
+        && !ComposeReader::isUnnamedBesideWriting(m_control, *m_look)) {
+        bool isOther = SendGuard::deletes(control->label(), control->role)
+                       || SendGuard::commits(control->label(), control->role);
+        return "Not shown to the person: [" + number + "] " + quoted(control->label(), 60)
+               + " does not send. "
+               + (isOther ? "Use confirm_click(element: " + number + ") for it, or the" : "Use the")
+               + " send button's own number here.";
     }
     return {};
+}
+
+// A list of files or a part of a form that is folded would go along unseen.
+Task<Refusal> Proposal::unfold() {
+    auto kind = SendTarget::kindOf(m_control, *m_look, task());
+    for (int pass = 0; pass < 3; ++pass) {
+        auto folded = ComposeReader::folded(m_control, *m_look, kind, task());
+        if (folded.empty()) co_return std::nullopt;
+        for (size_t i = 0; i < folded.size() && i < 8; ++i) co_await folded[i].node.press(m_scope.stop);
+        co_await m_services.clock.sleep(400ms, m_scope.stop);
+        auto control = *m_look->element(m_control);
+        try {
+            m_look = co_await m_services.screen.look(m_scope);
+        } catch (const ScreenFailure& failure) {
+            co_return failure.description;
+        }
+        const auto* now = ScreenChecks::redrawn(control, *m_look);
+        if (!now) co_return "That button is no longer in the window. Call look_at_screen again.";
+        m_control = now->index;
+    }
+    co_return std::nullopt;
 }
 
 // ---- The draft
 
 Refusal Proposal::refusalForContent() const {
     bool isCall = m_draft.kind == Kind::call;
+    if (!m_draft.unread.empty()) {
+        return "Not shown to the person: this would go out with " + Text::joined(m_draft.unread, ", ")
+               + ", which Orvane cannot read. Open or remove it if the window lets you, look again, then "
+                 "propose_send; else tell the person to send this themselves.";
+    }
     if (!isCall && m_draft.body.isEmpty() && task().attached.empty() && m_draft.attachments.empty()) {
         return "Nothing is written next to that button. Fill in the message first — the person's own words, "
                "or "
@@ -224,17 +256,56 @@ Refusal Proposal::refusalForWords() const {
 
 // ---- The recipients
 
+// The words that speak for a recipient speak for this letter alone: neither those of another one in this request, nor those
+// of an earlier request, unless this one names nobody.
+RequestContext Proposal::wordsForThis() const {
+    static const Phrases pronouns{"him", "her", "them", "it",     "he",     "she",   "they",
+                                  "họ",  "nó",  "ấy",   "anh ấy", "chị ấy", "cô ấy", "ông ấy"};
+    const auto& letter = m_scope->part<LetterState>();
+    auto written = task().writtenEmail ? m_look->index(*task().writtenEmail) : std::nullopt;
+    bool isOneOfSeveral = m_draft.kind == Kind::email && written == m_control && task().wroteLetter
+                          && !task().otherLetters.empty() && !letter.readers.empty();
+    RequestContext own;
+    if (isOneOfSeveral) {
+        std::vector<QString> readers(letter.readers.begin(), letter.readers.end());
+        own.begin(Text::joined(readers, " "), letter.addresses);
+        own.named = {Text::joined(readers, " ")};
+        return own;
+    }
+    bool namesSomebody =
+        !RequestWords::emails(context().currentWords() + " " + context().asked).empty()
+        || std::ranges::any_of(context().named, [](const QString& name) { return !pronouns.contains(name); });
+    own.begin(context().currentWords(),
+              namesSomebody ? std::vector<QString>{context().asked} : context().said());
+    own.named = context().named;
+    own.aliases = context().aliases;
+    return own;
+}
+
 Refusal Proposal::refusalForStrangers() const {
     if (m_draft.kind == Kind::post || context().said().empty()) return {};
-    auto seen = RecipientVouching::shownWithAddress(context().named, *m_look, &task());
-    seen.insert(seen.end(), task().shownWithAddress.begin(), task().shownWithAddress.end());
+    auto own = wordsForThis();
+    auto seen = RecipientVouching::shownWithAddress(own.named, *m_look, &task());
+    // Where somebody else was shown, that says nothing here.
+    auto isMeant = [&](const QString& text) {
+        auto words = PersonNames::nameWords(text);
+        return std::ranges::any_of(own.named, [&](const QString& name) {
+            auto wanted = PersonNames::personWords(name);
+            return std::ranges::any_of(wanted, [&](auto& one) { return std::ranges::count(words, one); });
+        });
+    };
+    std::ranges::copy_if(task().shownWithAddress, std::back_inserter(seen), isMeant);
+    seen.insert(seen.end(), context().read().begin(), context().read().end());
     if (m_draft.kind == Kind::email) {
         auto senders = RecipientVouching::openThreadSenders(context().said(), m_control, *m_look);
         seen.insert(seen.end(), senders.begin(), senders.end());
-        auto answered = RecipientVouching::answeredByApp(context().currentWords(), m_draft, *m_look, task());
-        seen.insert(seen.end(), answered.begin(), answered.end());
+        if (task().otherLetters.empty()) {
+            auto answered =
+                RecipientVouching::answeredByApp(context().currentWords(), m_draft, *m_look, task());
+            seen.insert(seen.end(), answered.begin(), answered.end());
+        }
     }
-    auto strangers = RecipientVouching(context(), seen).unnamedRecipients(m_draft);
+    auto strangers = RecipientVouching(own, seen).unnamedRecipients(m_draft);
     if (strangers.empty()) return {};
     for (auto& name : strangers) name = quoted(name, 200);
     return "Not shown to the person: this would go to " + Text::joined(strangers, ", ")
@@ -262,8 +333,9 @@ Task<Refusal> Proposal::refusalForLookAlikes() {
 Refusal Proposal::refusalForRepeat() const {
     auto sent = m_services.sends.sent(m_draft);
     if (!sent || sent->request != m_scope->traceId) return {};
+    static constexpr const char* outcomes[] = {"verified", "pressed, not confirmed", "waits in the Outbox"};
     return QString("Not shown to the person: this exact ") + (m_draft.kind == Kind::call ? "call" : "message")
-           + " already went in this request (" + sent->outcome
+           + " already went in this request (" + outcomes[int(sent->outcome)]
            + "). Do not send it again; tell the person what happened.";
 }
 
@@ -283,6 +355,7 @@ Task<Tool::Preparation> Proposal::prepare(JsonObject arguments) {
     m_stated = SendGuard::kind(arguments.text("kind"));
     auto refusal = co_await findControl(arguments);
     if (!refusal) refusal = refusalForControl();
+    if (!refusal) refusal = co_await unfold();
     if (refusal) co_return Tool::Preparation::refused(*refusal);
 
     auto does = SendTarget::kindOf(m_control, *m_look, task());
@@ -312,7 +385,9 @@ Task<Tool::Preparation> Proposal::prepare(JsonObject arguments) {
     for (const auto& [key, value] : m_draft.arguments()) arguments.set(key, value);
     if (auto sent = m_services.sends.sent(m_draft)) {
         auto zone = m_services.clock.localNow().timeZone();
-        arguments.set("already_sent", sent->at.toTimeZone(zone).toString("HH:mm"));
+        bool isCertain = sent->outcome == SendBook::Outcome::verified;
+        arguments.set(isCertain ? "already_sent" : "pressed_before",
+                      sent->at.toTimeZone(zone).toString("HH:mm"));
     }
     if (isFirstTime()) arguments.set("first_time", "1");
     if (m_services.airGap.isSealed()) arguments.set("airgap_sealed", "1");

@@ -1,5 +1,6 @@
 #include "agent/AgentEvent.h"
 
+#include "foundation/L10n.h"
 #include "foundation/UserFacingError.h"
 
 namespace orvane::AgentEvent {
@@ -34,9 +35,11 @@ QString forPeople(const Failed& failed, AppLanguage language) {
 
 QString chatLine(const Failed& failed, AppLanguage language) {
     auto end = failed.reason.indexOf("\n\n");
-    if (end < 0) return "⚠️ " + forPeople(failed, language);
-    return "⚠️ " + forPeople({failed.reason.first(end), failed.kind}, language)
-           + failed.reason.sliced(end);
+    auto reason = end < 0 ? failed.reason : failed.reason.first(end);
+    auto line = failed.kind == Failed::Kind::stopped ? L10n::text(L10n::Key::stopped, language)
+                                                     : "⚠️ " + forPeople({reason, failed.kind}, language);
+    if (failed.pressedSend) line += ". " + L10n::text(L10n::Key::sendWasPressed, language);
+    return end < 0 ? line : line + failed.reason.sliced(end);
 }
 
 } // namespace orvane::AgentEvent

@@ -61,6 +61,8 @@ struct Failed {
     // line and in the person's own language.
     QString reason;
     Kind kind = Kind::other;
+    // A button that sends was pressed before, and nothing showed whether it went: the last word says so.
+    bool pressedSend = false;
 
     static Failed stopped() { return {"Cancelled.", Kind::stopped}; }
     bool operator==(const Failed&) const = default;

@@ -97,6 +97,8 @@ Task<> AgentLoop::run() {
     } catch (const std::exception& error) {
         last = AgentEvent::Failed{"The request broke off: " + describe(error), FailureKind::broken};
     }
+    auto* failed = std::get_if<AgentEvent::Failed>(&last);
+    if (failed) failed->pressedSend = m_deeds.ledger.unconfirmed > 0;
     m_events.send(std::move(last));
 }
 

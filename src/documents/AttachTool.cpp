@@ -4,8 +4,12 @@
 #include "foundation/OrvaneLog.h"
 #include "platform/Accessibility.h"
 #include "platform/Windows.h"
+#include "request/PersonNames.h"
+#include "request/RequestWords.h"
+#include "request/Understanding.h"
 #include "safety/SendGuard.h"
 #include "screen/AttachControl.h"
+#include "screen/OwnEmail.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
 #include "tools/StepTexts.h"
@@ -51,7 +55,7 @@ private:
 
     // ---- Which button
     Task<Element> control(std::optional<int> number);
-    Task<SnapshotPointer> openNewMessage(SnapshotPointer look);
+    OwnEmail::Letter letter() const;
 
     // ---- Through the dialog
     Task<> putIn();
@@ -161,34 +165,35 @@ Task<Element> Attaching::control(std::optional<int> number) {
     } catch (const ScreenFailure&) {
         throw Refusal("Could not look at " + (m_app->name.isEmpty() ? "the app" : m_app->name) + ".");
     }
-    if (named) co_return *named;
     auto wanted = AttachControl::isPicture(m_file.name()) ? Wanted::picture : Wanted::file;
+    auto areas = ComposeReader::areas(*look);
+    bool hasEmail =
+        std::ranges::any_of(areas, [&](const auto& area) { return ComposeReader::isEmail(area, *look); });
+    if (named && !hasEmail) co_return *named;
     const auto* found = AttachControl::find(*look, task(), wanted);
-    if (!found && !AttachControl::currentCompose(*look, task())) {
-        look = co_await openNewMessage(look);
-        found = AttachControl::find(*look, task(), wanted);
+    if (hasEmail || (!found && !AttachControl::currentCompose(*look, task()))) {
+        // Never in one that the person writes to somebody else.
+        OwnEmail own(m_services.dialog.clock, m_screen);
+        look = co_await own.open(letter(), m_scope);
+        found = look ? AttachControl::find(*look, task(), wanted) : nullptr;
+        if (look && !found && named) co_return *named;
     }
     if (found) co_return *found;
     throw Refusal("No attach button can be seen, and no new email could be opened. Open the email "
                   "(look_at_screen, click Compose or New message), then attach_file.");
 }
 
-// The window as it is once something can be attached, or after six seconds.
-Task<SnapshotPointer> Attaching::openNewMessage(SnapshotPointer look) {
-    const auto* compose = ComposeReader::composeControl(*look);
-    if (!compose || SendGuard::deletes(compose->label(), compose->role)) co_return look;
-    co_await m_screen.activateTarget(m_scope);
-    bool pressed = co_await compose->node.press(m_scope.stop);
-    if (!pressed && compose->frame) m_screen.pointer.click(compose->frame->center(), m_scope);
-    for (int attempt = 0; attempt < 15 && !AttachControl::find(*look, task(), Wanted::file); ++attempt) {
-        co_await pause(400ms);
-        try {
-            look = co_await m_screen.look(m_scope);
-        } catch (const ScreenFailure&) {
-            // Its window is just opening.
-        }
+// What the words say of the e-mail with which the file goes.
+OwnEmail::Letter Attaching::letter() const {
+    const auto& context = m_scope->context;
+    const auto& understanding = m_scope->part<Understanding>();
+    OwnEmail::Letter letter{.addresses = RequestWords::emails(context.currentWords()),
+                            .isThere = !understanding.writesForPerson};
+    for (const auto& name : context.named) {
+        for (const auto& word : PersonNames::personWords(name.section('@', 0, 0)))
+            letter.readers.insert(word);
     }
-    co_return look;
+    return letter;
 }
 
 // ---- Through the dialog

@@ -188,10 +188,7 @@ Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {
                                 AgentEvent::Failed::Kind::broken});
     }
     if (m_failure && road.place()) {
-        auto language = m_languageMode.language();
-        bool wasStopped = m_failure->kind == AgentEvent::Failed::Kind::stopped;
-        auto line = wasStopped ? L10n::text(L10n::Key::stopped, language) : chatLine(*m_failure, language);
-        co_await m_conversations.keepEnd(*road.place(), line);
+        co_await m_conversations.keepEnd(*road.place(), chatLine(*m_failure, m_languageMode.language()));
     }
     co_await finish(std::move(scope), request, channel, outcome);
 }
@@ -234,7 +231,11 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString request, RequestChannel 
 void OrvaneKernel::tell(AgentEvent::Event event) {
     using namespace AgentEvent;
     auto* failed = std::get_if<Failed>(&event);
-    if (failed && failed->kind == Failed::Kind::stopped) *failed = m_stopReason;
+    if (failed && failed->kind == Failed::Kind::stopped) {
+        bool pressedSend = failed->pressedSend;
+        *failed = m_stopReason;
+        failed->pressedSend = pressedSend;
+    }
     bool isLast = failed || std::holds_alternative<Answer>(event);
     bool always =
         isLast || std::holds_alternative<ToolStarted>(event) || std::holds_alternative<ToolFinished>(event);

@@ -49,8 +49,7 @@ Task<std::vector<QString>> unsupported(QString letter, std::vector<QString> docu
 
 // ---- Cutting
 
-// A sentence ends before a blank or at the line's end: not in "3.5 years", "Mr. Minh" or "J. Tran".
-static std::vector<QString> sentences(const QString& line) {
+std::vector<QString> sentences(const QString& line) {
     static const QRegularExpression end(R"([.!?…]+["”')]*(?:\s+|$))"),
         abbreviated(R"((?:^|[\s(])(\p{L}|mr|mrs|ms|dr|st|no|vs|ths|ts|tp|e\.g|i\.e)\.\s+$)",
                     QRegularExpression::CaseInsensitiveOption);

@@ -11,6 +11,9 @@ Task<std::vector<QString>> unsupported(QString letter, std::vector<QString> docu
                                        InferenceProvider& provider, Clock& clock, RequestScope scope);
 std::vector<Message> groundingPrompt(const QString& letter, const std::vector<QString>& documents,
                                      const QString& words);
+// Of one line, with what stands between them: a sentence ends before a blank or at the line's end, and not in "3.5 years",
+// "Mr. Minh" or "J. Tran".
+std::vector<QString> sentences(const QString& line);
 // The letter without the sentences that hold them.
 QString without(const std::vector<QString>& statements, const QString& letter);
 

@@ -4,9 +4,7 @@
 #pragma once
 
 #include "letters/LetterTools.h"
-#include "screen/ReadBack.h"
 
-#include <algorithm>
 #include <set>
 
 namespace orvane {
@@ -23,15 +21,8 @@ struct LetterState {
     // What stands in the open e-mail.
     QString written;
 
-    // The texts of letters to others of this request, each in an e-mail of its own, which no other letter may replace.
-    std::vector<QString> others;
-    // One of them has the file that the person asked for.
+    // A letter of this request to somebody else has the file that the person asked for.
     bool otherHasFile = false;
-    bool isOther(const QString& body) const {
-        return std::ranges::any_of(others, [text = ReadBack::normalized(body)](const QString& other) {
-            return text.contains(ReadBack::normalized(other));
-        });
-    }
 };
 
 } // namespace orvane

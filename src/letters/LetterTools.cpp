@@ -2,6 +2,8 @@
 
 #include "base/Phrases.h"
 #include "base/Text.h"
+#include "letters/LetterBrief.h"
+#include "request/PersonNames.h"
 #include "request/RequestWords.h"
 
 #include <QRegularExpression>
@@ -136,6 +138,17 @@ namespace {
 
 using Lines = std::vector<QString>;
 
+// Models like to put a letter between lines of "```", with words to the person around it.
+Lines unfenced(const Lines& lines) {
+    auto isFence = [](const QString& line) { return line.trimmed().startsWith("```"); };
+    auto first = std::ranges::find_if(lines, isFence);
+    auto second = first == lines.end() ? first : std::find_if(first + 1, lines.end(), isFence);
+    if (first == lines.end()) return lines;
+    // One alone, after most of the letter, only ends it.
+    bool ends = second == lines.end() && first - lines.begin() > lines.end() - first;
+    return ends ? Lines(lines.begin(), first) : Lines(first + 1, second);
+}
+
 // The subject, taken out of the lines with all that stands before it.
 QString takeSubject(Lines& lines) {
     static const QRegularExpression heading(R"(^\s*(subject|tiêu đề|chủ đề):)",
@@ -147,14 +160,36 @@ QString takeSubject(Lines& lines) {
     return subject;
 }
 
+// "I ask for leave on [date]." asks for leave: a gap goes with the words that lead to it. Where it is what the sentence
+// says, as in "My name is [name]", the sentence goes.
+QString withoutGaps(QString line) {
+    // "<name>", and not "x < 5 and y > 3". Some models leave out even the brackets: "ngày ."
+    static const QRegularExpression gap(
+        R"(\[[^\]\n]{1,60}\]|</?\p{L}[^<>\n]{0,58}>|(?<=[\p{L}.])[ ]+(?=[,.](?:\s|$)))",
+        QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression lead(
+        R"((?:(?:^|\s+)(?:on|at|in|for|to|from|by|with|of|as|the|a|an|and|until|between|since|about|ngày|vào|từ|đến|tại|ở|cho|về|của|lúc|và|với|số))*\s*\x{1}+)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression isAll(R"((?:\b(?:is|are|am|was|were|named|called|là|tên)|[:=])\s*\x{1})",
+                                          QRegularExpression::CaseInsensitiveOption
+                                              | QRegularExpression::UseUnicodePropertiesOption);
+    if (!line.contains(gap)) return line;
+    line.replace(gap, "\x01");
+    QString kept;
+    for (const auto& sentence : LetterBrief::sentences(line)) {
+        if (!sentence.contains(isAll)) kept += QString(sentence).remove(lead);
+    }
+    return Text::trimmedSpaces(kept);
+}
+
 // Without headings, gaps to fill in, and more than one blank line at a time.
 Lines cleaned(const Lines& lines) {
-    static const QRegularExpression marks("^#+"), gap(R"(\[[^\]\n]{1,60}\]|<[^>\n]{1,60}>)");
+    static const QRegularExpression marks("^#+");
     Lines kept;
     for (auto line : lines) {
         line = Text::trimmedSpaces(Text::trimmedSpaces(line).remove(marks));
-        if (line.contains(gap)) {
-            line = Text::trimmedSpaces(line.remove(gap));
+        if (auto whole = withoutGaps(line); whole != line) {
+            line = whole;
             if (Text::words(line).empty()) continue;
         }
         if (!line.isEmpty() || (!kept.empty() && !kept.back().isEmpty())) kept.push_back(line);
@@ -163,34 +198,73 @@ Lines cleaned(const Lines& lines) {
     return kept;
 }
 
-// "Dear," or "Dear lan@example.com,".
+// "Dear," "Dear Mr.," or "Dear lan@example.com,".
 bool greetsNobody(const QString& line) {
-    static const std::set<QString> bare{"dear,", "kínhgửi,", "chào,", "hello,", "hi,"};
-    if (bare.contains(Text::lower(line).remove(' '))) return true;
+    static const QRegularExpression bare(
+        R"(^(?:dear|kính gửi|chào|hello|hi|thân gửi)(?:\s+(?:mr|mrs|ms|miss|dr)\b)?[\s.]*,?$)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    if (Text::composed(line).contains(bare)) return true;
     // A longer one is a sentence that names an address.
     return !RequestWords::emails(line).empty() && line.count(' ') < 4;
 }
 
-bool closes(const QString& line) {
-    auto lower = Text::lower(line);
-    return std::ranges::any_of(
-        std::initializer_list<const char*>{"regards", "trân trọng", "sincerely", "kính thư", "thân ái"},
-        [&](const char* word) { return lower.contains(word); });
+// ---- Its end
+
+bool isSentence(const QString& line) {
+    static const QRegularExpression end(R"([.!?]$)");
+    return Text::isLongerThan(line, 60) || (line.count(' ') > 2 && line.contains(end));
 }
 
+bool closes(const QString& line) {
+    static const Phrases phrases{"regards", "trân trọng",  "sincerely",   "kính thư",
+                                 "thân ái", "best wishes", "yours truly", "thân mến"};
+    return line.count(' ') < 6 && !isSentence(line) && phrases.isIn(line);
+}
+
+bool isPostscript(const QString& line) {
+    static const QRegularExpression beginning("^(?:p\\.?\\s?s\\b|tái bút)",
+                                              QRegularExpression::CaseInsensitiveOption);
+    return line.contains(beginning);
+}
+
+// One closing and one name, and below them only what belongs there: a phone number, a company.
 void sign(Lines& lines, const Brief& brief) {
     auto sender = Text::trimmedSpaces(brief.sender);
-    if (sender.isEmpty()) return;
-    auto amongLast = [&](size_t count, auto holds) {
-        return std::any_of(lines.end() - std::min(count, lines.size()), lines.end(), holds);
+    auto holdsName = [&](const QString& line) {
+        return !sender.isEmpty() && Text::fold(line).contains(Text::fold(sender));
     };
-    if (amongLast(3, [&](const QString& line) { return Text::fold(line).contains(Text::fold(sender)); }))
+    auto closing = std::ranges::find_if(lines, closes);
+    if (closing == lines.end()) {
+        auto last = lines.end() - std::min<qsizetype>(3, qsizetype(lines.size()));
+        if (sender.isEmpty() || std::any_of(last, lines.end(), holdsName)) return;
+        const char* words = brief.language == AppLanguage::vi ? "Trân trọng," : "Best regards,";
+        lines.insert(lines.end(), {"", words, sender});
         return;
-    if (!amongLast(2, closes)) {
-        lines.push_back("");
-        lines.push_back(brief.language == AppLanguage::vi ? "Trân trọng," : "Best regards,");
     }
-    lines.push_back(sender);
+    auto names = PersonNames::nameWords(sender);
+    auto isPartOfName = [&](const QString& line) {
+        auto words = PersonNames::nameWords(line);
+        return !words.empty() && std::ranges::all_of(words, [&](const QString& word) {
+            return std::ranges::count(names, word) > 0;
+        });
+    };
+    Lines end;
+    bool isNamed = sender.isEmpty();
+    for (auto line = closing + 1; line != lines.end(); ++line) {
+        if (isPostscript(*line)) {
+            end.insert(end.end(), {"", *line});
+        } else if (isSentence(*line) || line->startsWith("---")) {
+            // The model talks to the person.
+            break;
+        } else if (holdsName(*line) || isPartOfName(*line)) {
+            if (!std::exchange(isNamed, true)) end.insert(end.begin(), holdsName(*line) ? *line : sender);
+        } else if (!line->isEmpty() && !closes(*line)) {
+            end.push_back(*line);
+        }
+    }
+    if (!isNamed) end.insert(end.begin(), sender);
+    lines.erase(closing + 1, lines.end());
+    lines.insert(lines.end(), end.begin(), end.end());
 }
 
 } // namespace
@@ -198,16 +272,14 @@ void sign(Lines& lines, const Brief& brief) {
 Letter tidy(const QString& reply, const Brief& brief) {
     auto text = QString(reply).replace("\r\n", "\n").remove("**").remove("__");
     auto split = text.split('\n');
-    Lines lines(split.begin(), split.end());
-    auto subject = takeSubject(lines);
+    auto lines = unfenced(Lines(split.begin(), split.end()));
+    auto subject = withoutGaps(takeSubject(lines));
     lines = cleaned(lines);
 
     // A name alone is no letter.
     if (lines.empty()) return {subject, ""};
     if (greetsNobody(lines.front()))
         lines.front() = brief.language == AppLanguage::vi ? "Kính gửi Anh/Chị," : "Dear Sir or Madam,";
-    if (lines.size() > 2 && lines[lines.size() - 2].isEmpty() && closes(lines[lines.size() - 3]))
-        lines.erase(lines.end() - 2);
     sign(lines, brief);
     if (subject.isEmpty()) subject = Text::first(brief.about.simplified(), 70);
     return {subject, Text::joined(lines, "\n")};

@@ -57,18 +57,9 @@ std::optional<QString> Letters::unfinished(const RequestScope& scope, bool propo
 }
 
 Task<std::optional<JsonObject>> Letters::proposal(RequestScope scope) {
-    auto& task = scope->part<ScreenTask>();
-    SnapshotPointer look;
-    try {
-        look = co_await m_services.screen.look(scope);
-    } catch (const ScreenFailure&) {
-        co_return std::nullopt;
-    }
-    auto email = ComposeReader::currentEmail(*look, task);
-    if (!email) co_return std::nullopt;
     // Without a number, that of the written e-mail is meant; the model's own numbers stay what they are.
-    task.writtenEmail = look->element(*email->send)->node;
-    co_return JsonObject();
+    bool isThere = co_await m_email.findsWritten(scope);
+    co_return isThere ? std::optional(JsonObject()) : std::nullopt;
 }
 
 } // namespace orvane

@@ -9,71 +9,31 @@
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
 
-#include <QRegularExpression>
-
 #include <algorithm>
 
 namespace orvane {
 
-using WebContent = ScreenSession::WebContent;
-
 // Nothing when the window cannot be looked at.
-Task<SnapshotPointer> OpenEmail::look(RequestScope scope, WebContent content) {
+Task<SnapshotPointer> OpenEmail::look(RequestScope scope) {
     try {
-        co_return co_await m_screen.look(scope, content);
+        co_return co_await m_screen.look(scope);
     } catch (const ScreenFailure&) {
     }
     co_return SnapshotPointer();
 }
 
-// The e-mail for the letter: never one in which a letter to somebody else stands.
-static std::optional<ComposeReader::ComposeArea> currentEmail(const ScreenSnapshot& look,
-                                                              const RequestScope& scope) {
-    const auto& task = scope->part<ScreenTask>();
+static OwnEmail::Letter letterOf(const RequestScope& scope) {
     const auto& state = scope->part<LetterState>();
-    auto isFree = [&](const ComposeReader::ComposeArea& email) {
-        return !state.isOther(ComposeReader::draft(*email.send, look, SendGuard::Kind::email, task).body);
-    };
-    auto email = ComposeReader::currentEmail(look, task);
-    if (!email || isFree(*email)) return email;
-    for (const auto& area : ComposeReader::areas(look)) {
-        if (ComposeReader::isEmail(area, look) && isFree(area)) return area;
-    }
-    return {};
+    return {.readers = state.readers, .addresses = state.addresses, .text = state.written};
 }
 
-// What opens a new e-mail: a mail program whose window is an e-mail has it in another one.
-Task<std::optional<ScreenSnapshot::Element>> OpenEmail::composeControl(SnapshotPointer look,
-                                                                       RequestScope scope) {
-    if (const auto* control = ComposeReader::composeControl(*look)) co_return Element(*control);
-    auto behind = co_await m_screen.windowsBehind(scope);
-    for (const auto& window : behind) {
-        if (const auto* control = ComposeReader::composeControl(*window)) co_return Element(*control);
-    }
-    co_return std::nullopt;
-}
+Task<> OpenEmail::makeRoom(RequestScope scope) { co_await m_own.open(letterOf(scope), scope); }
 
-// A look at a window with an e-mail in it, opened where there was none; nothing when none came.
-Task<SnapshotPointer> OpenEmail::open(RequestScope scope) {
-    auto first = co_await look(scope, WebContent::awaited);
-    if (!first || currentEmail(*first, scope)) co_return first;
-    auto compose = co_await composeControl(first, scope);
-    if (!compose) co_return SnapshotPointer();
-    co_await m_screen.activateTarget(scope);
-    bool isPressed = co_await compose->node.press(scope.stop);
-    if (!isPressed && compose->frame) m_screen.pointer.click(compose->frame->center(), scope);
-    for (int i = 0; i < 15; ++i) {
-        co_await m_clock.sleep(400ms, scope.stop);
-        auto now = co_await look(scope);
-        if (now && currentEmail(*now, scope)) co_return now;
-    }
-    co_return SnapshotPointer();
-}
-
-Task<> OpenEmail::makeRoom(RequestScope scope) {
-    auto look = co_await open(scope);
-    auto email = look ? currentEmail(*look, scope) : std::nullopt;
-    if (email) scope->part<ScreenTask>().writtenEmail = look->element(*email->send)->node;
+Task<bool> OpenEmail::findsWritten(RequestScope scope) {
+    auto now = co_await look(scope);
+    auto email = now ? OwnEmail::in(*now, letterOf(scope), scope) : std::nullopt;
+    if (email) scope->part<ScreenTask>().writtenEmail = now->element(*email->send)->node;
+    co_return email.has_value();
 }
 
 // ---- Writing
@@ -105,15 +65,11 @@ static const ScreenSnapshot::Element* field(const ComposeReader::ComposeArea& em
     return found == email.fields.end() ? nullptr : look.element(*found);
 }
 
-// Of an answer or a letter that is passed on: "Re: Report".
 static bool goesOn(const ScreenSnapshot::Element& subject) {
-    static const QRegularExpression beginning(
-        R"(^\s*(re|aw|sv|fw|fwd|wg|tl|trả lời|chuyển tiếp)\s*(\[\d+\])?\s*:)",
-        QRegularExpression::CaseInsensitiveOption);
-    return Text::composed(subject.value.value_or("")).contains(beginning);
+    return OwnEmail::goesOn(subject.value.value_or(""));
 }
 
-// What somebody else wrote in the message field; empty where Orvane has written there.
+// What others wrote in the message field, the person too; empty where Orvane has written there.
 static QString quotedLetter(const ScreenSnapshot::Element& message, const ScreenSnapshot& look,
                             const ScreenTask& task) {
     const auto& field = FieldWriter::fieldFor(message, look);
@@ -123,15 +79,14 @@ static QString quotedLetter(const ScreenSnapshot::Element& message, const Screen
 Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, RequestScope scope) {
     auto& task = scope->part<ScreenTask>();
     task.wroteLetter = false;
-    auto look = co_await open(scope);
-    auto email = look ? currentEmail(*look, scope) : std::nullopt;
+    auto look = co_await m_own.open(letterOf(scope), scope);
+    auto email = look ? OwnEmail::in(*look, letterOf(scope), scope) : std::nullopt;
     if (!email) {
         co_return ToolResult::failed(
             "NOT WRITTEN INTO AN EMAIL: no email is open. The letter is ready and kept. Open a new email "
             "(look_at_screen, click Compose or New message), fill in the recipient, then call write_email "
             "again to put it in.");
     }
-    task.writtenEmail = look->element(*email->send)->node;
 
     std::vector<QString> filled;
     auto addresses = scope->part<LetterState>().addresses;
@@ -149,8 +104,9 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
     }
     std::optional<QString> written;
     if (const auto* message = ComposeReader::messageField(*email, *look)) {
-        // The letter that is answered stays below.
-        bool keepsOld = isAnswer && !quotedLetter(*message, *look, task).isEmpty();
+        // The letter that is answered stays below, and so does what the person wrote.
+        auto there = quotedLetter(*message, *look, task);
+        bool keepsOld = !there.isEmpty() && (isAnswer || !there.startsWith("--"));
         auto old = keepsOld ? FieldWriter::Old::keptBelow : FieldWriter::Old::replaced;
         written = co_await fill(*message, letter.message, scope, old);
         if (written) task.wroteLetter = co_await holds(*message, letter.message, scope);
@@ -193,7 +149,7 @@ static QString textAround(const ComposeReader::ComposeArea& email, const ScreenS
 
 Task<std::optional<Understanding::Material>> OpenEmail::answered(RequestScope scope) {
     auto now = co_await look(scope);
-    auto email = now ? currentEmail(*now, scope) : std::nullopt;
+    auto email = now ? OwnEmail::in(*now, letterOf(scope), scope) : std::nullopt;
     if (!email) co_return std::nullopt;
     QString text;
     const auto* subject = field(*email, ComposeReader::subjectWords, *now);

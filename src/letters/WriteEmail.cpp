@@ -152,11 +152,11 @@ static void turnTo(const std::set<QString>& readers, const RequestScope& scope) 
     auto& state = scope->part<LetterState>();
     if (LetterRequest::areOthers(readers, state.readers)) {
         auto& task = scope->part<ScreenTask>();
-        auto others = state.others;
-        if (task.wroteLetter) others.push_back(state.written);
-        state = {.others = others, .otherHasFile = state.otherHasFile || !task.attached.empty()};
+        if (task.wroteLetter) task.otherLetters.push_back(state.written);
+        state = {.otherHasFile = state.otherHasFile || !task.attached.empty()};
         task.attached.clear();
         task.writtenEmail.reset();
+        task.letterWindow.reset();
         task.wroteLetter = false;
     }
     if (!readers.empty()) state.readers = readers;
@@ -187,7 +187,7 @@ Task<ToolResult> Letters::write(JsonObject arguments, Run attachFile, RequestSco
     }
     if (!state.waiting) {
         // A file must not go onto the e-mail to somebody else.
-        if (!state.others.empty()) co_await m_email.makeRoom(scope);
+        if (!task.otherLetters.empty()) co_await m_email.makeRoom(scope);
         auto refusal = co_await attachFirst(arguments, attachFile, scope);
         if (refusal) co_return ToolResult::failed(*refusal);
         auto from = co_await brief(arguments, about, scope);

@@ -59,6 +59,34 @@ std::optional<QString> elsewhere(const Platform& computer, const FocusMemory& fo
            + handler.name + " instead. Do it in " + app->name + ": look_at_screen and use its own page.";
 }
 
+// What was opened is worked in from now on: the app whose window came, or the one that opens such addresses.
+Task<> turnTo(InstalledApp handler, std::vector<Window> before, Platform computer, Clock& clock,
+              RequestScope scope) {
+    auto& working = scope->part<WorkingApp>().app;
+    auto running = [&](auto&& fits) -> std::optional<App> {
+        auto apps = computer.apps.running();
+        auto found = std::ranges::find_if(apps, fits);
+        return found == apps.end() ? std::nullopt : std::optional(*found);
+    };
+    // A mail program may have to start first.
+    for (int test = 0; test < 40; ++test) {
+        co_await clock.sleep(200ms, scope.stop);
+        auto windows = computer.windows.all();
+        std::erase_if(windows,
+                      [&](const Window& one) { return std::ranges::count(before, one.id, &Window::id) > 0; });
+        auto opened =
+            running([&](const App& app) { return std::ranges::count(windows, app.pid, &Window::pid) > 0; });
+        if (opened) {
+            working = opened;
+            break;
+        }
+        // A browser shows it in a window that it has.
+        if (test == 7) working = running([&](const App& app) { return app.id == handler.id; });
+        if (test >= 7 && working) break;
+    }
+    co_await clock.sleep(1s, scope.stop);
+}
+
 Task<ToolResult> start(Platform computer, Clock& clock, const FocusMemory& focus, JsonObject arguments,
                        RequestScope scope) {
     auto name = arguments.text("way"), to = Text::trimmedSpaces(arguments.text("to"));
@@ -82,12 +110,13 @@ Task<ToolResult> start(Platform computer, Clock& clock, const FocusMemory& focus
     auto refusal = elsewhere(computer, focus, *address, handlers.front(), scope);
     if (refusal) co_return ToolResult::failed(*refusal);
     throwIfStopped(scope.stop);
+    auto before = computer.windows.all();
     try {
         co_await computer.apps.open(*address);
     } catch (const Error&) {
         co_return ToolResult::failed(failure);
     }
-    co_await clock.sleep(1500ms);
+    co_await turnTo(handlers.front(), before, computer, clock, scope);
     co_return ToolResult::ok(
         "OPENED " + name + " to " + to
         + " in the Mac's app for it. Nothing was sent or called. look_at_screen, check it, then "

@@ -35,9 +35,10 @@ JsonObject OutboundDraft::arguments() const {
 }
 
 const std::set<QString>& OutboundDraft::preparedKeys() {
-    static const std::set<QString> keys{"recipients",   "body",       "app",           "window",
-                                        "fingerprint",  "subject",    "area",          "attachments",
-                                        "already_sent", "first_time", "airgap_sealed", "site"};
+    static const std::set<QString> keys{"recipients",   "body",           "app",        "window",
+                                        "fingerprint",  "subject",        "area",       "attachments",
+                                        "already_sent", "pressed_before", "first_time", "airgap_sealed",
+                                        "site"};
     return keys;
 }
 

@@ -26,6 +26,8 @@ struct OutboundDraft {
     std::optional<QRectF> area;
     // File names.
     std::vector<QString> attachments;
+    // What goes along and cannot be read, as the window calls it. Such a draft is never sent.
+    std::vector<QString> unread;
 
     // Of what is sent, wherever it is shown: the same message in another window has the same one.
     QString fingerprint() const;

@@ -6,7 +6,7 @@ namespace orvane {
 
 static constexpr int remembered = 600;
 
-void SendBook::note(const OutboundDraft& draft, const Request& request, const QString& outcome) {
+void SendBook::note(const OutboundDraft& draft, const Request& request, Outcome outcome) {
     auto now = m_clock.now();
     std::erase_if(m_entries, [&](const Entry& entry) { return entry.at.msecsTo(now) > remembered * 1000; });
     m_entries.push_back({draft.fingerprint(), now, request.traceId, outcome});

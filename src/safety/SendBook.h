@@ -10,13 +10,19 @@ namespace orvane {
 
 class SendBook {
 public:
+    enum class Outcome {
+        verified,
+        // The button was pressed, and nothing showed that it went.
+        unconfirmed,
+        // The mail program keeps it until it is online.
+        waits
+    };
     struct Entry {
         QString fingerprint;
         QDateTime at;
         // The trace record of the request that sent it.
         QString request;
-        // "verified", or "pressed, not confirmed".
-        QString outcome;
+        Outcome outcome = Outcome::verified;
         bool operator==(const Entry&) const = default;
     };
     // Presses the control; false when it has gone or did not answer.
@@ -24,7 +30,7 @@ public:
 
     explicit SendBook(Clock& clock) : m_clock(clock) {}
 
-    void note(const OutboundDraft& draft, const Request& request, const QString& outcome);
+    void note(const OutboundDraft& draft, const Request& request, Outcome outcome);
     // The latest send of the same draft.
     std::optional<Entry> sent(const OutboundDraft& draft) const;
 

@@ -128,12 +128,37 @@ const ScreenSnapshot::Element* ComposeReader::messageField(const ComposeArea& ar
     return nullptr;
 }
 
+// A browser's own buttons and its other tabs are no part of the page.
+static bool isInPage(const ScreenSnapshot::Element& element, const ScreenSnapshot& look) {
+    auto isPage = [](const ScreenSnapshot::Element& one) {
+        static const std::set<QString> schemes{"http", "https", "file"};
+        return one.role == Role::webArea && one.address && schemes.contains(one.address->scheme());
+    };
+    if (std::ranges::none_of(look.elements, isPage)) return true;
+    return std::ranges::any_of(look.ancestors(element.index), [&](const auto* one) { return isPage(*one); });
+}
+
+// "New message", "Write a new message", and not "New message from Lan".
+static bool opensMessage(const QString& label) {
+    static const Phrases verbs{"compose", "soạn", "soạn thư", "viết thư"};
+    static const std::vector<QString> ends{"new message", "new email", "new mail", "new e mail",
+                                           "compose",     "soạn thư",  "thư mới",  "tin nhắn mới",
+                                           "soạn",        "viết thư"};
+    static const QRegularExpression shortcut(R"(\s*\([^()]*\)\s*$)");
+    auto words = Text::words(Text::fold(QString(label).remove(shortcut)));
+    if (words.empty() || words.size() > 5) return false;
+    auto said = Text::joined(words, " ");
+    return verbs.contains(words.front()) || std::ranges::any_of(ends, [&](const QString& end) {
+               auto wanted = Text::fold(end);
+               return said == wanted || said.endsWith(" " + wanted);
+           });
+}
+
 const ScreenSnapshot::Element* ComposeReader::composeControl(const ScreenSnapshot& look) {
-    static const Phrases words{"compose", "new message", "new email", "new mail",    "soạn thư",
-                               "thư mới", "soạn",        "viết thư",  "tin nhắn mới"};
-    auto opens = [](const ScreenSnapshot::Element& one) {
-        return ElementRoles::actionable.contains(one.role) && !ElementRoles::editable.contains(one.role)
-               && words.isIn(one.label()) && !SendGuard::click(one.label(), one.role).isBlocked();
+    static const std::set<Role> buttons{Role::button, Role::link, Role::menuButton, Role::menuItem};
+    auto opens = [&](const ScreenSnapshot::Element& one) {
+        return buttons.contains(one.role) && (opensMessage(one.label()) || opensMessage(one.description))
+               && !SendGuard::click(one.label(), one.role).isBlocked() && isInPage(one, look);
     };
     auto found = std::ranges::find_if(look.elements, opens);
     return found == look.elements.end() ? nullptr : &*found;
@@ -227,6 +252,42 @@ int ComposeReader::timesShown(const QString& fileName, const ScreenSnapshot& loo
         ++i;
     }
     return times;
+}
+
+// ---- Programs that chat
+
+static bool isInHistory(const ScreenSnapshot::Element& element, const ScreenSnapshot& look) {
+    static const std::set<Role> histories{Role::list, Role::table, Role::outline};
+    return std::ranges::any_of(look.ancestors(element.index), [](const ScreenSnapshot::Element* one) {
+        return histories.contains(one->role);
+    });
+}
+
+static const ScreenSnapshot::Element* conversationAround(int send, const ScreenSnapshot& look) {
+    auto around = look.ancestors(send);
+    for (const auto* one : around) {
+        if (one->role == Role::webArea || one->role == Role::splitGroup) return one;
+    }
+    return around.empty() ? look.element(0) : around.back();
+}
+
+bool ComposeReader::looksLikeBotConversation(int send, const ScreenSnapshot& look) {
+    static const QRegularExpression handle(R"(@[A-Za-z0-9_]*bot\b)",
+                                           QRegularExpression::CaseInsensitiveOption);
+    static const Phrases startButtons{"start", "restart", "khởi động"};
+    const auto* scope = conversationAround(send, look);
+    if (!scope) return false;
+    return std::ranges::any_of(look.subtree(scope->index), [&](const ScreenSnapshot::Element& one) {
+        auto text = one.name().trimmed();
+        if (ElementRoles::editable.contains(one.role) || text.isEmpty() || Text::isLongerThan(text, 48)
+            || isInHistory(one, look))
+            return false;
+        auto words = Text::words(Text::fold(text));
+        bool isNamedBot = !Text::isLongerThan(text, 32) && std::ranges::count(words, QString("bot"));
+        bool isButton = one.role == Role::button || one.role == Role::link;
+        return handle.match(text).hasMatch() || isNamedBot
+               || (isButton && startButtons.contains(Text::joined(words, " ")));
+    });
 }
 
 } // namespace orvane

@@ -57,14 +57,14 @@ int timesShown(const QString& fileName, const ScreenSnapshot& look);
 
 // What the control would send. What cannot be found is empty or absent.
 OutboundDraft draft(int send, const ScreenSnapshot& look, SendGuard::Kind kind, const ScreenTask& task);
+// The lists and parts of it that are folded: what stands there goes along unseen.
+std::vector<ScreenSnapshot::Element> folded(int send, const ScreenSnapshot& look, SendGuard::Kind kind,
+                                            const ScreenTask& task);
 // With whom the chat is, as its own labels say it.
 std::optional<QString> conversationName(int near, const ScreenSnapshot& look);
 // The title above a conversation or a form.
 std::optional<QString> heading(int near, const ScreenSnapshot& look);
 
-// The sign that a draft went, in a few English words; nothing when there is none. `isGone`: its control has left the app.
-std::optional<QString> confirm(const OutboundDraft& draft, bool isGone, const ScreenSnapshot& before,
-                               const ScreenSnapshot& after);
 // The conversation is with a program and not with a person.
 bool looksLikeBotConversation(int send, const ScreenSnapshot& look);
 

@@ -1,4 +1,5 @@
-// Reads what a Send control would send off the window around it.
+// Reads what a Send control would send off the window around it. Every element there is part of what goes out, or known to
+// send nothing, or named among what could not be read.
 
 #include "base/Text.h"
 #include "formats/FileKind.h"
@@ -90,6 +91,28 @@ QString fileEndings() {
     return endings.join('|');
 }
 
+// What a page's field for files has chosen: "plans.txt", "3 files".
+std::optional<QString> chosenFile(const Element& element) {
+    static const Phrases none{"no file chosen",
+                              "no file selected",
+                              "no files selected",
+                              "chưa có tệp nào được chọn",
+                              "không có tệp nào được chọn",
+                              "không tệp nào được chọn"};
+    if (element.identifier != "file-field") return {};
+    auto chosen = element.value.value_or("").trimmed();
+    return chosen.isEmpty() || none.isIn(chosen) ? std::nullopt : std::optional(chosen);
+}
+
+// "3 attachments 17 KB": the heading of a list that may be folded.
+int filesCounted(const Element& element) {
+    static const QRegularExpression count(R"(^(?:\+\d+\s+)?(\d+)\s+(?:attachments?|files?|tệp|đính kèm)\b)",
+                                          QRegularExpression::CaseInsensitiveOption
+                                              | QRegularExpression::UseUnicodePropertiesOption);
+    auto text = element.label();
+    return Text::isLongerThan(text, 60) ? 0 : count.match(text).captured(1).toInt();
+}
+
 // The names of all that goes along: what Orvane attached, and what the person or the app did.
 std::vector<QString> attachments(std::span<const Element> elements, const ScreenTask& task) {
     static const QRegularExpression fileName(R"([\p{L}\p{N}_.()\-]+\.(?:)" + fileEndings() + R"()\b)",
@@ -102,7 +125,14 @@ std::vector<QString> attachments(std::span<const Element> elements, const Screen
     std::vector<QString> names, texts;
     int readTo = 0;
     for (const auto& one : elements) {
+        // A picture in the text goes along with it.
+        if (one.role == Role::image && one.index < readTo)
+            names.push_back(one.label().isEmpty() ? "picture" : one.label());
         if (isEditable(one)) readTo = std::max(readTo, one.end);
+        if (one.identifier == "file-field") {
+            if (auto chosen = chosenFile(one)) names.push_back(*chosen);
+            readTo = one.end;
+        }
         bool isFarAbove = top && one.frame && one.frame->height() > 0 && one.frame->top() < *top - 120;
         if (one.index < readTo || isFarAbove) continue;
         if (auto name = fileWithSize(one)) {
@@ -147,6 +177,30 @@ QString choice(const Element& element) {
     return value.isEmpty() || value == label ? label : label + ": " + value;
 }
 
+// ---- Recipients
+
+// What the buttons beside addresses are for; any other one is somebody.
+const Phrases rowTools{"add",   "select", "choose", "show",     "hide",         "open",   "more",
+                       "other", "expand", "remove", "edit",     "close",        "thêm",   "chọn",
+                       "hiện",  "ẩn",     "mở",     "contacts", "address book", "danh bạ"};
+
+// Those to whom a text leads: its addresses, and whatever stands there without one.
+std::vector<QString> recipientsIn(const QString& text) {
+    auto found = RequestWords::emailsInAnyScript(text);
+    if (found.empty()) {
+        if (ScreenSnapshot::says(text)) found.push_back(text.trimmed());
+        return found;
+    }
+    // The names that belong to them.
+    static const QRegularExpression named(R"((?:"[^"]*"|[^,;<>"]*)<[^<>]*>|\([^()]*\))"), between("[,;\n]");
+    auto rest = QString(text).remove(named);
+    for (const auto& address : found) rest.replace(address, ",");
+    for (const auto& piece : rest.split(between)) {
+        if (ScreenSnapshot::says(piece)) found.push_back(piece.trimmed());
+    }
+    return found;
+}
+
 // One reading of one form.
 class Form {
 public:
@@ -154,16 +208,24 @@ public:
         : m_send(send), m_look(look), m_kind(kind), m_task(task) {}
 
     OutboundDraft read();
+    std::vector<Element> folded();
 
 private:
+    void look();
     void count();
     bool holds(const std::vector<int>& counts, const Element& around) const {
         return counts[size_t(around.end)] > counts[size_t(around.index)];
     }
     bool spansAnotherForm(const Element& around) const;
+    bool isInOtherForm(const Element& field) const;
+    const Element* nearest() const;
     const Element* container() const;
     void readFields(const Element& around);
     void readRecipientsShown(const Element& around);
+    void readRow(const Element& field);
+    void readRowsWithoutFields(const Element& around);
+    void readChip(int index, const QString& label, int& next);
+    std::vector<QString> unread(const Element& around, const std::vector<QString>& files) const;
     QString body() const;
     QString choices() const;
     QString form() const;
@@ -179,6 +241,8 @@ private:
     std::vector<const Element*> m_around;
     // How many fields, and how many controls that send, come before each element.
     std::vector<int> m_fieldsBefore{0}, m_sendersBefore{0};
+    // A page hands it in: all that was written, ticked and chosen there.
+    bool m_isHandedIn = false;
 
     // With what can be ticked and chosen between them.
     std::vector<const Element*> m_parts;
@@ -187,6 +251,18 @@ private:
     std::vector<QString> m_recipients;
     std::optional<QString> m_subject;
 };
+
+void Form::look() {
+    for (const auto* one : m_look.ancestors(m_send)) {
+        m_around.push_back(one);
+        if (one->role == Role::webArea) break;
+    }
+    bool isInPage = !m_around.empty() && m_around.back()->role == Role::webArea;
+    m_isHandedIn = isInPage
+                   && (m_look.element(m_send)->isDefault
+                       || std::ranges::count(m_around, Subrole::form, &Element::subrole) > 0);
+    count();
+}
 
 void Form::count() {
     for (const auto& one : m_look.elements) {
@@ -207,7 +283,19 @@ bool Form::spansAnotherForm(const Element& around) const {
     });
 }
 
-const Element* Form::container() const {
+// One that has a button of its own, for a search or a newsletter.
+bool Form::isInOtherForm(const Element& field) const {
+    for (const auto* around : m_look.ancestors(field.index)) {
+        if (around->subrole != Subrole::form) continue;
+        bool isThis = m_send >= around->index && m_send < around->end;
+        return !isThis
+               && std::ranges::any_of(m_look.subtree(around->index), [](auto& one) { return one.isDefault; });
+    }
+    return false;
+}
+
+// The first that holds a text, else a field.
+const Element* Form::nearest() const {
     auto tooWide = std::ranges::find_if(m_around, [&](const Element* one) { return spansAnotherForm(*one); });
     std::vector<const Element*> candidates(m_around.begin(), tooWide);
     if (candidates.empty()) candidates = m_around;
@@ -224,8 +312,35 @@ const Element* Form::container() const {
     const auto* found = firstWith(
         [](const Element& field) { return !field.isSecure() && !field.value.value_or("").isEmpty(); });
     if (!found) found = firstWith([](const Element&) { return true; });
+    bool isChat = m_kind == Kind::call || (m_kind == Kind::message && !m_isHandedIn);
+    if (isChat || !found) return found;
 
-    // A dialog with a subject is one letter, however its fields are grouped.
+    // A letter and a form are one, however their fields are grouped.
+    auto belongs = [&](const Element& field) {
+        bool isFilled = !field.value.value_or("").trimmed().isEmpty();
+        return writes(field) && (isFilled || ComposeReader::recipientWords.isIn(field.label()))
+               && !ComposeReader::isInToolbar(field, m_look) && !isInOtherForm(field)
+               && (m_isHandedIn || !SendGuard::searchWords.isIn(field.label()));
+    };
+    int first = found->index, end = found->end;
+    for (const auto& field : m_look.subtree(candidates.back()->index)) {
+        if (!belongs(field)) continue;
+        first = std::min(first, field.index);
+        end = std::max(end, field.end);
+    }
+    auto holdsAll = [&](const Element* one) {
+        bool isWholeForm = std::ranges::none_of(m_around, [&](const Element* form) {
+            return form->subrole == Subrole::form && form->index < one->index;
+        });
+        return one->index <= first && one->end >= end && isWholeForm;
+    };
+    auto whole = std::ranges::find_if(candidates, holdsAll);
+    return whole == candidates.end() ? candidates.back() : *whole;
+}
+
+const Element* Form::container() const {
+    const auto* found = nearest();
+    // A dialog with a subject is one letter.
     auto dialog =
         std::ranges::find_if(m_around, [](const Element* one) { return one->subrole == Subrole::dialog; });
     if (dialog == m_around.end() || spansAnotherForm(**dialog)) return found;
@@ -238,7 +353,7 @@ const Element* Form::container() const {
 
 void Form::readFields(const Element& around) {
     for (const auto& field : m_look.subtree(around.index)) {
-        if (field.isSecure() || ComposeReader::isInToolbar(field, m_look)) continue;
+        if (field.isSecure() || ComposeReader::isInToolbar(field, m_look) || isInOtherForm(field)) continue;
         m_parts.push_back(&field);
         if (!writes(field)) continue;
         m_fields.push_back(&field);
@@ -249,9 +364,8 @@ void Form::readFields(const Element& around) {
             m_subject = value;
         } else if (ComposeReader::recipientWords.isIn(label) && !asksForMessage(label)) {
             m_addressFields.insert(field.index);
-            auto addresses = RequestWords::emailsInAnyScript(value);
-            if (addresses.empty() && !value.isEmpty()) addresses = {value};
-            m_recipients.insert(m_recipients.end(), addresses.begin(), addresses.end());
+            auto recipients = recipientsIn(value);
+            m_recipients.insert(m_recipients.end(), recipients.begin(), recipients.end());
         }
     }
 }
@@ -262,7 +376,7 @@ void Form::readRecipientsShown(const Element& around) {
     for (const auto& one : m_look.subtree(around.index)) {
         // An address within the letter is no recipient.
         if (one.role == Role::textArea) insideText = std::max(insideText, one.end);
-        if (writes(one) || one.index < insideText) continue;
+        if (writes(one) || one.index < insideText || isInOtherForm(one)) continue;
         // From which address it goes can be chosen, too.
         bool isOther = one.role == Role::popUpButton && !ComposeReader::recipientWords.isIn(one.label());
         for (const auto& text : {one.label(), isOther ? QString() : one.value.value_or("")}) {
@@ -271,7 +385,114 @@ void Form::readRecipientsShown(const Element& around) {
         if (auto chip = m_task.chips.find(one.label()); chip != m_task.chips.end())
             m_recipients.push_back(chip->second);
     }
+    for (int field : m_addressFields) readRow(*m_look.element(field));
+    readRowsWithoutFields(around);
 }
+
+// A list of people has no address: all that stands in the row of an address field is somebody.
+void Form::readRow(const Element& field) {
+    const auto* row = &field;
+    for (const auto* around : m_look.ancestors(field.index)) {
+        bool holdsOthers = (m_send >= around->index && m_send < around->end)
+                           || std::ranges::any_of(m_look.subtree(around->index), [&](const Element& one) {
+                                  return isEditable(one) && !m_addressFields.contains(one.index);
+                              });
+        if (holdsOthers) break;
+        row = around;
+    }
+    for (int next = row->index; next < row->end;) readChip(next, field.label(), next);
+}
+
+// "To", "Cc" and whom they lead to may stand side by side with all else, as in Thunderbird.
+void Form::readRowsWithoutFields(const Element& around) {
+    int end = around.end;
+    for (int i = around.index; i < end; ++i) {
+        const auto& label = *m_look.element(i);
+        if (label.role == Role::textArea) i = label.end - 1;
+        auto says = label.name().trimmed();
+        while (says.endsWith(':')) says.chop(1);
+        // One that holds its field was read with that.
+        bool isLabel = label.role == Role::staticText && label.end == label.index + 1;
+        if (!isLabel || !ComposeReader::recipientWords.contains(says)) continue;
+        auto next = std::ranges::find_if(m_look.elements.begin() + label.end, m_look.elements.begin() + end,
+                                         isEditable);
+        int last = int(next - m_look.elements.begin());
+        auto field = last < end ? next->label() : QString();
+        for (int chip = label.end; chip < last;) readChip(chip, field, chip);
+        i = std::max(i, last - 1);
+    }
+}
+
+// `label` is that of the row's field, which may be written there too. `next` becomes what comes after it.
+void Form::readChip(int index, const QString& label, int& next) {
+    const auto& one = *m_look.element(index);
+    next = one.end;
+    if (isEditable(one) || one.role == Role::popUpButton || one.role == Role::menuItem
+        || one.role == Role::menu || one.identifier == "file-field" || m_task.chips.contains(one.label()))
+        return;
+    static const QRegularExpression row(R"(^\s*(?:to|tới|đến)\b\s*:?|\b(?:cc|bcc|người nhận)\b\s*:?)",
+                                        QRegularExpression::CaseInsensitiveOption
+                                            | QRegularExpression::UseUnicodePropertiesOption);
+    auto add = [&](const QString& text) {
+        // "lan@example.com: press Enter to edit"
+        auto said = text.section(": ", 0, 0).remove(row);
+        if (!ScreenSnapshot::says(said) || Text::fold(label).contains(Text::fold(said))) return;
+        for (auto& recipient : recipientsIn(said)) m_recipients.push_back(recipient);
+    };
+    bool acts = ElementRoles::acts(one.role);
+    if (acts && (rowTools.isIn(one.label()) || ComposeReader::recipientWords.isIn(one.label()))) return;
+    // A name with its address is one.
+    if (RequestWords::emailsInAnyScript(one.title).size() == 1) return;
+    bool holdsOthers = false;
+    for (int i = index + 1; i < one.end; ++i) {
+        const auto& part = *m_look.element(i);
+        if (isEditable(part)) i = part.end - 1;
+        holdsOthers |=
+            !acts && !isEditable(part) && !ElementRoles::acts(part.role) && ScreenSnapshot::says(part.name());
+    }
+    if (!holdsOthers) return add(one.name());
+    if (one.title.isEmpty()) add(one.value.value_or(""));
+    next = index + 1;
+}
+
+// ---- What cannot be read
+
+std::vector<QString> Form::unread(const Element& around, const std::vector<QString>& files) const {
+    std::vector<QString> unread;
+    if (!m_look.complete && around.end == int(m_look.elements.size()))
+        unread.push_back("a part of the window, which holds more than Orvane can read");
+    bool hasText = false;
+    for (const auto* field : m_fields) {
+        bool isOther = m_addressFields.contains(field->index) || field->role == Role::comboBox
+                       || ComposeReader::subjectWords.isIn(field->label());
+        hasText |= !isOther;
+        bool isCut = field->value.value_or("").size() >= ElementFacts::mostText;
+        if (!field->value || isCut) unread.push_back("“" + field->label() + "”");
+    }
+    if (m_kind == Kind::email && !hasText) unread.push_back("the message itself");
+    for (const auto& one : m_look.subtree(around.index)) {
+        if (filesCounted(one) > int(files.size())) unread.push_back("“" + one.label() + "”");
+        if (m_isHandedIn && one.isSecure() && !isInOtherForm(one)) unread.push_back("“" + one.label() + "”");
+    }
+    return unread;
+}
+
+// Lists and parts of a form that only show that they are there.
+std::vector<Element> Form::folded() {
+    look();
+    std::vector<Element> all;
+    const auto* around = container();
+    if (!around || m_kind == Kind::call || (m_kind == Kind::message && !m_isHandedIn)) return all;
+    for (const auto& one : m_look.subtree(around->index)) {
+        bool isHarmless = !SendGuard::click(one.label(), one.role).isBlocked()
+                          && !SendGuard::deletes(one.label(), one.role)
+                          && !SendGuard::commits(one.label(), one.role);
+        if (one.isFolded && isHarmless && !isInOtherForm(one)) all.push_back(one);
+    }
+    return all;
+}
+
+// ---- All of it
 
 QString Form::body() const {
     const Element* longest = nullptr;
@@ -286,15 +507,14 @@ QString Form::body() const {
     }
     if (!longest) return {};
     auto body = text(*longest);
-    if (m_kind != Kind::email) return body;
-    // A form on a page may have more fields, and all of them go out. What a mail app has around a letter belongs to none.
-    bool isForm = m_look.element(m_send)->isDefault && m_look.hasAncestor(m_send, Role::webArea);
+    if (m_kind != Kind::email && !m_isHandedIn) return body;
+    // What a mail app has around a letter belongs to none.
     std::erase_if(others, [&](const Element* field) {
         bool isTool = field->role == Role::comboBox || SendGuard::searchWords.isIn(field->label());
-        return field == longest || (isTool && !isForm);
+        return field == longest || (isTool && !m_isHandedIn);
     });
     for (const auto* field : others) body += "\n\n" + field->label() + ": " + text(*field);
-    auto chosen = isForm ? choices() : QString();
+    auto chosen = m_isHandedIn ? choices() : QString();
     return chosen.isEmpty() ? body : body + "\n\n" + chosen;
 }
 
@@ -349,11 +569,7 @@ std::vector<QString> Form::recipients() const {
 }
 
 OutboundDraft Form::read() {
-    for (const auto* one : m_look.ancestors(m_send)) {
-        m_around.push_back(one);
-        if (one->role == Role::webArea) break;
-    }
-    count();
+    look();
     const auto* around = container();
     if (around) {
         readFields(*around);
@@ -383,6 +599,7 @@ OutboundDraft Form::read() {
     } else if (around) {
         draft.area = around->frame;
         draft.attachments = attachments(m_look.subtree(around->index), m_task);
+        if (m_kind != Kind::message || m_isHandedIn) draft.unread = unread(*around, draft.attachments);
     }
     return draft;
 }
@@ -392,6 +609,11 @@ OutboundDraft Form::read() {
 OutboundDraft ComposeReader::draft(int send, const ScreenSnapshot& look, SendGuard::Kind kind,
                                    const ScreenTask& task) {
     return Form(send, look, kind, task).read();
+}
+
+std::vector<Element> ComposeReader::folded(int send, const ScreenSnapshot& look, SendGuard::Kind kind,
+                                           const ScreenTask& task) {
+    return Form(send, look, kind, task).folded();
 }
 
 std::optional<QString> ComposeReader::conversationName(int near, const ScreenSnapshot& look) {

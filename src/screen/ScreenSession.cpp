@@ -267,6 +267,12 @@ Task<ElementHandle> ScreenSession::chooseWindow(App app, RequestScope scope) {
     auto windows = co_await m_computer.accessibility.windows(app.pid);
     throwIfStopped(scope.stop);
     if (windows.empty()) throw ScreenFailure(ScreenFailure::Kind::noWindow);
+    const auto& letter = scope->part<ScreenTask>().letterWindow;
+    if (letter && std::ranges::count(windows, letter->window)) {
+        // A question that came since then goes first.
+        co_return *std::ranges::find_if(
+            windows, [&](const ElementHandle& one) { return !std::ranges::count(letter->others, one); });
+    }
     auto host = scope->part<ScreenTask>().host;
     bool showsPages = false;
     for (size_t i = 0; host && i < windows.size(); ++i) {
@@ -280,17 +286,19 @@ Task<ElementHandle> ScreenSession::chooseWindow(App app, RequestScope scope) {
     co_return ElementHandle(windows.front());
 }
 
-Task<std::vector<SnapshotPointer>> ScreenSession::windowsBehind(RequestScope scope) {
-    std::vector<SnapshotPointer> all;
+Task<std::vector<ElementHandle>> ScreenSession::windows(RequestScope scope) {
     auto app = targetApp(scope);
-    if (!app) co_return all;
-    auto windows = co_await m_computer.accessibility.windows(app->pid);
-    for (size_t i = 1; i < windows.size(); ++i) {
-        auto tree = co_await m_computer.accessibility.tree(windows[i], {}, scope.stop);
-        all.push_back(std::make_shared<const ScreenSnapshot>(app->name, app->id, std::move(tree),
-                                                             m_computer.accessibility));
-    }
-    co_return all;
+    if (!app) co_return std::vector<ElementHandle>();
+    co_return co_await m_computer.accessibility.windows(app->pid);
+}
+
+Task<SnapshotPointer> ScreenSession::read(ElementHandle window, RequestScope scope) {
+    auto app = targetApp(scope);
+    if (!app) co_return SnapshotPointer();
+    auto tree = co_await m_computer.accessibility.tree(window, {}, scope.stop);
+    if (tree.elements.empty()) co_return SnapshotPointer();
+    co_return std::make_shared<const ScreenSnapshot>(app->name, app->id, std::move(tree),
+                                                     m_computer.accessibility);
 }
 
 // A minimised app tells little: its window comes back behind the one in front, until the request ends.

@@ -43,8 +43,10 @@ public:
     // and for the page of a browser when told to. Throws ScreenFailure.
     enum class WebContent { asItIs, awaited };
     Task<SnapshotPointer> look(RequestScope scope, WebContent content = WebContent::asItIs);
-    // The app's other windows, which no look reads, as they are now.
-    Task<std::vector<SnapshotPointer>> windowsBehind(RequestScope scope);
+    // The windows of that app, the one in front first.
+    Task<std::vector<ElementHandle>> windows(RequestScope scope);
+    // One of them, wherever it stands, without making it the last look; nothing when it has gone or does not answer.
+    Task<SnapshotPointer> read(ElementHandle window, RequestScope scope);
     // What has the keyboard in it.
     Task<std::optional<UINode>> focusedElement(RequestScope scope);
     // After each look, with the app of the request.

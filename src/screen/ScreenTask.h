@@ -5,6 +5,7 @@
 #pragma once
 
 #include "platform/Apps.h"
+#include "screen/ReadBack.h"
 #include "screen/ScreenSnapshot.h"
 
 #include <map>
@@ -48,6 +49,20 @@ struct ScreenTask {
     // The Send button of the e-mail into which a letter is written for this request, and whether the letter stands there.
     std::optional<UINode> writtenEmail;
     bool wroteLetter = false;
+    // The texts of letters to others of this request, each in an e-mail of its own, which no other letter may replace.
+    std::vector<QString> otherLetters;
+    bool isOtherLetter(const QString& body) const {
+        return std::any_of(otherLetters.begin(), otherLetters.end(),
+                           [text = ReadBack::normalized(body)](const QString& other) {
+                               return text.contains(ReadBack::normalized(other));
+                           });
+    }
+    // Its window, and those that were there beside it: looks keep to it, whatever the person has in front meanwhile.
+    struct LetterWindow {
+        ElementHandle window;
+        std::vector<ElementHandle> others;
+    };
+    std::optional<LetterWindow> letterWindow;
 
     // The files attached for this request: their paths by their names. And whether the person refused to pick one.
     std::map<QString, QString> attached;

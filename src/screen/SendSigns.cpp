@@ -1,7 +1,6 @@
-// What a window shows once something was sent, and what it shows of a conversation with a program.
+#include "screen/SendSigns.h"
 
 #include "base/Text.h"
-#include "screen/ComposeReader.h"
 #include "screen/ReadBack.h"
 
 #include <QRegularExpression>
@@ -12,6 +11,8 @@ namespace orvane {
 
 using Element = ScreenSnapshot::Element;
 using SendGuard::Kind;
+using SendSigns::Says;
+using SendSigns::Sign;
 
 // A tick, a picture or a quotation mark before the first word is no part of what a label says.
 static QString bare(const QString& label) {
@@ -29,6 +30,58 @@ static bool beginsWith(const QString& label, const std::vector<QString>& phrases
     });
 }
 
+// ---- What goes wrong
+
+// "Sending of the message failed.", "Chưa gửi được": one sentence that speaks of sending and says no.
+static bool deniesSending(const QString& text) {
+    static const Phrases sending{"send",     "sending", "sent",      "deliver",    "delivered",
+                                 "delivery", "submit",  "submitted", "submission", "gửi"};
+    static const Phrases no{"not",   "fail",     "failed", "failure",  "error",       "unable",  "cannot",
+                            "can't", "wasn't",   "didn't", "couldn't", "isn't",       "lỗi",     "không",
+                            "chưa",  "thất bại", "hasn't", "haven't",  "undelivered", "rejected"};
+    static const QRegularExpression end(R"([.!?\n]+)");
+    auto sentences = text.split(end);
+    return std::ranges::any_of(sentences,
+                               [&](const QString& one) { return sending.isIn(one) && no.isIn(one); });
+}
+
+static bool tellsOfTrouble(const QString& text) {
+    static const Phrases phrases{"error",       "failed",         "went wrong",
+                                 "try again",   "unable to",      "can't be reached",
+                                 "not found",   "can't connect",  "refused to connect",
+                                 "unavailable", "forbidden",      "denied",
+                                 "timed out",   "took too long",  "problem loading",
+                                 "bad request", "bad gateway",    "not valid",
+                                 "invalid",     "offline",        "restricted",
+                                 "canceled",    "cancelled",      "lỗi",
+                                 "thất bại",    "thử lại",        "sự cố",
+                                 "không thể",   "không tìm thấy", "không hợp lệ",
+                                 "ngoại tuyến"};
+    return phrases.isIn(text);
+}
+
+static std::optional<Sign> troubleIn(const std::vector<QString>& texts) {
+    static const Phrases outbox{"outbox", "hộp thư đi"};
+    auto told = [](const QString& text) { return ScreenSnapshot::clip(text.trimmed(), 300); };
+    auto found = std::ranges::find_if(texts, [](const QString& text) { return outbox.isIn(text); });
+    if (found != texts.end()) return Sign{Says::waits, told(*found)};
+    found = std::ranges::find_if(texts, deniesSending);
+    if (found != texts.end()) return Sign{Says::failed, told(*found)};
+    found = std::ranges::find_if(texts, tellsOfTrouble);
+    return found == texts.end() ? std::nullopt : std::optional(Sign{Says::trouble, told(*found)});
+}
+
+std::optional<Sign> SendSigns::trouble(const ScreenSnapshot& window) {
+    std::vector<QString> texts;
+    for (const auto& one : window.elements) {
+        if (ElementRoles::text.contains(one.role)) texts.push_back(one.name());
+    }
+    texts.push_back(window.windowTitle);
+    return troubleIn(texts);
+}
+
+// ---- What went
+
 // One more message with the text than before, and no field that still holds it.
 static bool isNewMessage(const QString& body, const ScreenSnapshot& before, const ScreenSnapshot& after) {
     auto wanted = ReadBack::normalized(body);
@@ -44,65 +97,62 @@ static bool isNewMessage(const QString& body, const ScreenSnapshot& before, cons
     return !isStillTyped && timesShown(after) > timesShown(before);
 }
 
-std::optional<QString> ComposeReader::confirm(const OutboundDraft& draft, bool isGone,
-                                              const ScreenSnapshot& before, const ScreenSnapshot& after) {
+// What the window says now and did not before, but for the message itself. What can be pressed or chosen says nothing of
+// it: a mail program shows the folder "Sent", and a list of letters any words.
+static std::vector<QString> freshTexts(const OutboundDraft& draft, const ScreenSnapshot& before,
+                                       const ScreenSnapshot& after) {
+    std::set<QString> known;
+    for (const auto& one : before.elements) known.insert(Text::fold(one.label()));
+    auto own = ReadBack::normalized(draft.subject.value_or("") + " " + draft.body);
+    auto isOwn = [&](const QString& label) {
+        return ReadBack::isSame(label, draft.body)
+               || (Text::isLongerThan(label, 20) && own.contains(ReadBack::normalized(label)));
+    };
+    std::vector<QString> fresh;
+    for (const auto& one : after.elements) {
+        auto label = one.label();
+        bool isListed = draft.kind != Kind::message && draft.kind != Kind::call && after.isListed(one.index);
+        if (label.isEmpty() || ElementRoles::actionable.contains(one.role) || isListed
+            || known.contains(Text::fold(label)) || isOwn(label))
+            continue;
+        fresh.push_back(label);
+    }
+    return fresh;
+}
+
+// The answer to a form has not come yet, and may be anything.
+static bool isWaitingForPage(const ScreenSnapshot& before, const ScreenSnapshot& after) {
+    auto page = std::ranges::find(after.elements, Role::webArea, &Element::role);
+    if (page == after.elements.end()) return before.hasWebContent() && after.looksLikeBrowser();
+    return std::ranges::none_of(after.subtree(page->index).subspan(1),
+                                [](const Element& one) { return ScreenSnapshot::says(one.name()); });
+}
+
+std::optional<Sign> SendSigns::read(const OutboundDraft& draft, bool isGone, const ScreenSnapshot& before,
+                                    const ScreenSnapshot& after) {
     static const Phrases callPhrases{"calling",  "ringing",      "call with", "voice call", "video call",
                                      "đang gọi", "cuộc gọi với", "gọi thoại", "gọi video"};
     static const std::vector<QString> sentPhrases{"sent",   "message sent", "email sent",     "delivered",
                                                   "đã gửi", "đã gửi thư",   "đã gửi tin nhắn"};
-    std::set<QString> known;
-    for (const auto& one : before.elements) known.insert(Text::fold(one.label()));
-    std::vector<QString> fresh;
-    for (const auto& one : after.elements) {
-        auto label = one.label();
-        if (!label.isEmpty() && !known.contains(Text::fold(label))) fresh.push_back(label);
+    auto fresh = freshTexts(draft, before, after);
+    bool isSaid = std::ranges::any_of(fresh, [](auto& label) { return beginsWith(label, sentPhrases); });
+    if (auto trouble = troubleIn(fresh)) {
+        // In a chat others write such words too.
+        if (isSaid || draft.kind == Kind::message) trouble->says = Says::trouble;
+        return trouble;
     }
     if (draft.kind == Kind::call) {
         bool calls = std::ranges::any_of(fresh, [](auto& label) { return callPhrases.isIn(label); });
-        return calls ? std::optional<QString>("a call window opened") : std::nullopt;
+        return calls ? std::optional(Sign{Says::sent, "a call window opened"}) : std::nullopt;
     }
-    if (std::ranges::any_of(fresh, [](auto& label) { return beginsWith(label, sentPhrases); }))
-        return "the app said it was sent";
-    if (draft.kind == Kind::post && isGone) return "the form was handed in and the page moved on";
-    if (draft.kind == Kind::email && isGone) return "the compose window closed";
+    if (isSaid) return Sign{Says::sent, "the app said it was sent"};
+    bool isOver = isGone && !isWaitingForPage(before, after);
+    if (draft.kind == Kind::post && isOver)
+        return Sign{Says::sent, "the form was handed in and the page moved on"};
+    if (draft.kind == Kind::email && isOver) return Sign{Says::sent, "the compose window closed"};
     if (!draft.body.isEmpty() && isNewMessage(draft.body, before, after))
-        return "the message appeared in the conversation";
+        return Sign{Says::sent, "the message appeared in the conversation"};
     return {};
-}
-
-// ---- Programs that chat
-
-static bool isInHistory(const Element& element, const ScreenSnapshot& look) {
-    static const std::set<Role> histories{Role::list, Role::table, Role::outline};
-    return std::ranges::any_of(look.ancestors(element.index),
-                               [](const Element* one) { return histories.contains(one->role); });
-}
-
-static const Element* conversationAround(int send, const ScreenSnapshot& look) {
-    auto around = look.ancestors(send);
-    for (const auto* one : around) {
-        if (one->role == Role::webArea || one->role == Role::splitGroup) return one;
-    }
-    return around.empty() ? look.element(0) : around.back();
-}
-
-bool ComposeReader::looksLikeBotConversation(int send, const ScreenSnapshot& look) {
-    static const QRegularExpression handle(R"(@[A-Za-z0-9_]*bot\b)",
-                                           QRegularExpression::CaseInsensitiveOption);
-    static const Phrases startButtons{"start", "restart", "khởi động"};
-    const auto* scope = conversationAround(send, look);
-    if (!scope) return false;
-    return std::ranges::any_of(look.subtree(scope->index), [&](const Element& one) {
-        auto text = one.name().trimmed();
-        if (ElementRoles::editable.contains(one.role) || text.isEmpty() || Text::isLongerThan(text, 48)
-            || isInHistory(one, look))
-            return false;
-        auto words = Text::words(Text::fold(text));
-        bool isNamedBot = !Text::isLongerThan(text, 32) && std::ranges::count(words, QString("bot"));
-        bool isButton = one.role == Role::button || one.role == Role::link;
-        return handle.match(text).hasMatch() || isNamedBot
-               || (isButton && startButtons.contains(Text::joined(words, " ")));
-    });
 }
 
 } // namespace orvane

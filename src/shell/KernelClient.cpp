@@ -226,8 +226,9 @@ void KernelClient::handleKernelEvent(const AgentEvent::Event& event) {
         finishAnswer(*answer);
     } else if (auto* failed = std::get_if<Failed>(&event)) {
         endDraft();
-        // Who stopped it knows.
-        if (failed->kind != Failed::Kind::stopped) add(MessageRole::assistant, chatLine(*failed, language()));
+        // Who stopped it knows, but not what had been sent.
+        if (failed->kind != Failed::Kind::stopped || failed->pressedSend)
+            add(MessageRole::assistant, chatLine(*failed, language()));
         isThinking.set(false);
         pendingApproval.set({});
         m_current.reset();

@@ -426,6 +426,33 @@ TEST_F(RequestRoadTest, aLetterIsWrittenShownAndSentAsItWasAskedFor) {
     EXPECT_EQ(events.back(), "answers: The email is sent.") << Text::joined(events, "\n").toStdString();
 }
 
+TEST_F(RequestRoadTest, whoStopsItLearnsThatSendHadBeenPressed) {
+    auto& mail = desktop.apps.open({.name = "Mail", .firstWindow = "New message"});
+    mail.window().elements = {
+        {.role = Role::group,
+         .children = {{.role = Role::textField, .title = "To", .value = "minh@example.com"},
+                      {.role = Role::textField, .title = "Subject", .value = "Friday"},
+                      {.role = Role::textArea, .title = "Body", .value = "I am away."},
+                      {.role = Role::button, .title = "Send", .onPress = [&] { kernel->cancel(); }}}}};
+    std::optional<AgentEvent::Failed> failed;
+    auto approving = kernel->events.connect([&](const AgentEvent::Event& event, const TaskOrigin&) {
+        auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
+        if (waiting) kernel->approvals().approve(waiting->approval, "preview hold-to-confirm");
+        if (auto* last = std::get_if<AgentEvent::Failed>(&event)) failed = *last;
+    });
+    understands(R"({"task": "Send it", "send": true, "recipients": ["minh@example.com"], "needs": []})");
+    says(callOf("look_at_screen"));
+    says(callOf("propose_send"));
+    ASSERT_TRUE(kernel->ask("send it to minh@example.com", RequestChannel::typed));
+    ASSERT_TRUE(runUntil([&] {
+        clock.advance(10ms);
+        return !kernel->isBusy();
+    }));
+    ASSERT_TRUE(failed) << Text::joined(events, "\n").toStdString();
+    EXPECT_EQ(chatLine(*failed, AppLanguage::en),
+              "Stopped. Send had been pressed before that, so please check whether it went.");
+}
+
 TEST_F(RequestRoadTest, takesOneRequestAtATimeAndCanBeStoppedAnywhere) {
     model.add({.text = "{}", .when = "say, as JSON, what the request needs", .always = true});
     model.add({.text = answerOf("Hello."), .always = true});

@@ -49,14 +49,25 @@ TEST(Letter, isTidiedWhateverTheModelWrote) {
         {"Dear lan@example.com,\nHello.", "Dear Sir or Madam,\nHello.\n\nBest regards,\nLan"},
         {"You reach me at lan@example.com from Monday on.\nlan",
          "You reach me at lan@example.com from Monday on.\nlan"},
-        {"# Dear Minh,\n[Your Name]\nPhone: [number]\n\n\n\nBye\nLAN", "Dear Minh,\nPhone:\n\nBye\nLAN"},
+        {"# Dear Minh,\n[Your Name]\nPhone: [number]\n\n\n\nBye\nLAN", "Dear Minh,\n\nBye\nLAN"},
+        {"Dear Mr. [Name],\nIf x < 5 and y > 3, I ask for leave on [date]. My name is [name]. See "
+         "you.\n\nLan",
+         "Dear Sir or Madam,\nIf x < 5 and y > 3, I ask for leave. See you.\n\nLan"},
+        {"Here it is:\n```\nDear Minh,\nI am late.\n\nBest regards,\n\nBest regards,\nLan\n```\nShall I "
+         "change it?",
+         "Dear Minh,\nI am late.\n\nBest regards,\nLan"},
+        {"Dear Minh,\nI am late.\n\nSincerely,\n0912 345\n\nLet me know if you want changes.",
+         "Dear Minh,\nI am late.\n\nSincerely,\nLan\n0912 345"},
+        {"Kính gửi sếp,\nTôi xin nghỉ ngày .\nTrân trọng,\nLan",
+         "Kính gửi sếp,\nTôi xin nghỉ.\nTrân trọng,\nLan", AppLanguage::vi},
         {"Kính gửi,\r\nTôi xin nghỉ.", "Kính gửi Anh/Chị,\nTôi xin nghỉ.\n\nTrân trọng,\nLan",
          AppLanguage::vi},
     };
     for (const auto& one : cases) {
         auto letter =
             LetterTools::tidy(one.reply, {.about = "A day\noff", .language = one.language, .sender = "Lan"});
-        EXPECT_EQ(letter, (Letter{"A day off", one.message}));
+        EXPECT_EQ(letter.subject, "A day off");
+        EXPECT_EQ(letter.message, one.message);
     }
 }
 

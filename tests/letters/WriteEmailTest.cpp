@@ -172,6 +172,27 @@ TEST_F(WriteEmailTest, leavesALetterToSomebodyElseAlone) {
                                     "minh@example.com", "Friday off", message, ""}));
 }
 
+// Half a letter to Lan is open while one to Minh is asked for.
+TEST_F(WriteEmailTest, leavesWhatThePersonWritesAlone) {
+    open();
+    mail["To"].value = "lan@example.com";
+    mail["Body"].value = "Dear Lan, shall we";
+    auto forms = [&] { return mail.window().elements.size() - 1; };
+    replies(letter);
+    EXPECT_TRUE(write({{"about", "Friday off"}, {"to", "minh@example.com"}}).succeeded());
+    ASSERT_EQ(forms(), 2u);
+    EXPECT_EQ(mail["Body"].value, "Dear Lan, shall we");
+    EXPECT_EQ(std::next(mail.window().elements.back().children.begin(), 2)->value, message);
+
+    // Unless they mean that one.
+    mail.window().elements.pop_back();
+    ask("Write in this email to lan@example.com that I want Friday off");
+    replies(letter);
+    EXPECT_TRUE(write({{"about", "Friday off"}, {"to", "lan@example.com"}}).succeeded());
+    EXPECT_EQ(forms(), 1u);
+    EXPECT_EQ(mail["Body"].value, message + QString("\n\nDear Lan, shall we")) << "their words stay";
+}
+
 TEST_F(WriteEmailTest, attachesAFileToTheLetterItWasNamedWith) {
     open();
     Understanding read{.wasRead = true,

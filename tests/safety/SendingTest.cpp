@@ -52,13 +52,13 @@ struct SendBookTest : testing::Test {
 };
 
 TEST_F(SendBookTest, RemembersASendForTenMinutes) {
-    book.note(letter, first, "verified");
+    book.note(letter, first, SendBook::Outcome::verified);
     clock.advance(5min);
-    book.note(letter, second, "pressed, not confirmed");
+    book.note(letter, second, SendBook::Outcome::unconfirmed);
     auto sent = book.sent(letter);
     ASSERT_TRUE(sent);
     EXPECT_EQ(sent->request, "second");
-    EXPECT_EQ(sent->outcome, "pressed, not confirmed");
+    EXPECT_EQ(sent->outcome, SendBook::Outcome::unconfirmed);
     clock.advance(10min);
     EXPECT_TRUE(book.sent(letter));
     clock.advance(500ms);

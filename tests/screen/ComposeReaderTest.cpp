@@ -1,6 +1,7 @@
 #include "screen/ComposeReader.h"
 #include "screen/RecipientVouching.h"
 #include "screen/ScreenBench.h"
+#include "screen/SendSigns.h"
 
 namespace orvane {
 
@@ -135,24 +136,69 @@ TEST_F(ComposeReaderTest, ReadsAllThatAFormHandsIn) {
         "☑ Share my address");
 }
 
-TEST_F(ComposeReaderTest, ASignIsNewAndIsNoOtherWord) {
+TEST_F(ComposeReaderTest, ASignIsNewAndWhoeverSaysNoIsBelievedFirst) {
+    using SendSigns::Says;
     struct Case {
-        QString shown;
-        std::optional<QString> sign;
+        SimulatedElement shown;
+        std::optional<SendSigns::Sign> sign;
+    };
+    auto text = [](const QString& title) {
+        return SimulatedElement{.role = Role::staticText, .title = title};
     };
     const Case cases[] = {
-        {"✓ Đã gửi.", "the app said it was sent"},
-        {"Sentence of the day", {}},
-        {"hi  there", "the message appeared in the conversation"},
+        {text("✓ Đã gửi."), SendSigns::Sign{Says::sent, "the app said it was sent"}},
+        {text("Sentence of the day"), {}},
+        {{.role = Role::link, .title = "Sent"}, {}},
+        {text("hi  there"), SendSigns::Sign{Says::sent, "the message appeared in the conversation"}},
+        {text("Not delivered. Tap to try again."),
+         SendSigns::Sign{Says::trouble, "Not delivered. Tap to try again."}},
     };
     auto before = show({chat("Message to Lan", "Hi there")});
     auto sent = draft(Kind::message);
     for (const auto& test : cases) {
-        auto after = show({{.role = Role::staticText, .title = test.shown}, chat("Message to Lan", "")});
-        EXPECT_EQ(ComposeReader::confirm(sent, false, *before, *after), test.sign)
-            << test.shown.toStdString();
-        EXPECT_EQ(ComposeReader::confirm(sent, false, *after, *after), std::nullopt) << "it was there before";
+        auto after = show({test.shown, chat("Message to Lan", "")});
+        EXPECT_EQ(SendSigns::read(sent, false, *before, *after), test.sign) << test.shown.title.toStdString();
+        EXPECT_EQ(SendSigns::read(sent, false, *after, *after), std::nullopt) << "it was there before";
     }
+    // A letter's window has closed, and another one says why.
+    struct Dialog {
+        const char* text;
+        std::optional<Says> says;
+    };
+    const Dialog dialogs[] = {{"Sending of the message failed.", Says::failed},
+                              {"An error occurred while sending. How do you want to proceed?", Says::failed},
+                              {"Sending failed. Saved in Drafts", Says::failed},
+                              {"Thư chưa gửi được", Says::failed},
+                              {"This site can’t be reached", Says::trouble},
+                              {"Internal Server Error", Says::trouble},
+                              {"Message sent. Undo", {}},
+                              {"Sending message…", {}}};
+    for (const auto& test : dialogs) {
+        auto sign = SendSigns::trouble(*show({text(test.text)}));
+        EXPECT_EQ(sign ? std::optional(sign->says) : std::nullopt, test.says) << test.text;
+    }
+}
+
+TEST_F(ComposeReaderTest, FindsWhatOpensANewMessage) {
+    struct Case {
+        Role role;
+        const char* label;
+        bool opens;
+    };
+    const Case cases[] = {{Role::button, "New Message", true},
+                          {Role::button, "Write a new message", true},
+                          {Role::link, "Soạn thư", true},
+                          {Role::button, "Compose (Ctrl+N)", true},
+                          {Role::tab, "Compose - Mail", false},
+                          {Role::row, "New message", false},
+                          {Role::button, "New message from Lan", false}};
+    for (const auto& test : cases) {
+        auto look = show({{.role = test.role, .title = test.label}});
+        EXPECT_EQ(ComposeReader::composeControl(*look) != nullptr, test.opens) << test.label;
+    }
+    auto look = show({{.role = Role::button, .title = "Compose"},
+                      {.role = Role::webArea, .address = QUrl("https://example.com/")}});
+    EXPECT_EQ(ComposeReader::composeControl(*look), nullptr) << "that is the browser's own";
 }
 
 // ---- For whom the person's words speak

@@ -43,6 +43,7 @@ std::optional<Preview> sending(const ToolCall& call, const SendPreviewModel::Att
                     .site = call.arguments.text("site"),
                     .area = place(call.arguments.text("area")),
                     .alreadySent = call.arguments["already_sent"].stringValue(),
+                    .pressedBefore = call.arguments["pressed_before"].stringValue(),
                     .firstTime = call.arguments.text("first_time") == "1",
                     .airGapSealed = call.arguments.text("airgap_sealed") == "1"};
     auto names = call.arguments.text("attachments").split('\n', Qt::SkipEmptyParts);
@@ -186,6 +187,10 @@ QVariantList SendPreviewModel::notes() const {
     if (m_preview->alreadySent) {
         add("exclamationmark.triangle.fill",
             L10n::format(Key::previewAlreadySent, language(), {*m_preview->alreadySent}), true);
+    }
+    if (m_preview->pressedBefore) {
+        add("exclamationmark.triangle.fill",
+            L10n::format(Key::previewPressedBefore, language(), {*m_preview->pressedBefore}), true);
     }
     if (m_preview->airGapSealed) {
         add("network.slash",

@@ -61,6 +61,8 @@ public:
         std::vector<Attachment> attachments;
         // When the same was sent before: "09:12".
         std::optional<QString> alreadySent;
+        // When its button was pressed and nothing showed that it went.
+        std::optional<QString> pressedBefore;
         bool firstTime = false;
         bool airGapSealed = false;
         // In place of the kind's own.

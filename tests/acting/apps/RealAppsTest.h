@@ -3,6 +3,7 @@
 
 #include "acting/ScreenAgentTools.h"
 #include "inference/ScriptedProvider.h"
+#include "letters/Letters.h"
 #include "platform/MemorySecrets.h"
 #include "platform/linux/LinuxPlatform.h"
 #include "safety/ApprovalQueue.h"
@@ -14,6 +15,9 @@
 #include <gtest/gtest.h>
 
 #include <QProcess>
+#include <QStandardPaths>
+
+#include <unistd.h>
 
 namespace orvane {
 
@@ -21,6 +25,15 @@ class RealAppsTest : public testing::Test {
 protected:
     RealAppsTest() {
         for (auto& tool : ScreenAgentTools::all(services)) registry.add(std::move(tool));
+    }
+
+    // A request of its own, with these words.
+    void ask(const QString& words) {
+        static int number = 0;
+        scope = {std::make_shared<Request>(clock, trace, QString::number(++number)), {}};
+        scope->context.begin(words);
+        scope->context.asked = words;
+        shown = {};
     }
 
     // As the agent loop does it. The person holds the button, unless `onPreview` does something else.
@@ -33,9 +46,11 @@ protected:
         }
         if (tool->tier == SecurityTier::safe)
             return await(registry.invokeUnprivileged({name, arguments}, scope));
-        ApprovalQueue::Terms terms{
-            .allowedChannels = tool->approvalChannels,
-            .onQueued = [&](const ApprovalQueue::Pending& pending) { onPreview(pending); }};
+        ApprovalQueue::Terms terms{.allowedChannels = tool->approvalChannels,
+                                   .onQueued = [&](const ApprovalQueue::Pending& pending) {
+                                       shown = pending.call.arguments;
+                                       onPreview(pending);
+                                   }};
         auto decision = await(approvals.request({name, arguments}, tool->tier, terms));
         auto* grant = std::get_if<ExecutionGrant>(&decision);
         return grant ? await(registry.invoke(*grant, scope)) : ToolResult::failed("The user declined this.");
@@ -76,14 +91,31 @@ protected:
 
     // The person reads the preview and holds its button.
     void hold(const ApprovalQueue::Pending& pending) {
-        auto shown = SendPreviewModel::preview(
+        auto asked = SendPreviewModel::preview(
             {pending.call, pending.id, Duration(0), registry.tool(pending.call.name)});
-        ASSERT_TRUE(shown);
-        EXPECT_EQ(shown->recipients, recipients);
-        preview.onHoldConfirm = [this](const QUuid& id) { approvals.approve(id, "preview hold-to-confirm"); };
-        preview.show(*shown, {.cameraUsable = true, .deliberation = Duration(0)});
-        preview.noteRead();
-        preview.startHolding();
+        ASSERT_TRUE(asked);
+        window.onHoldConfirm = [this](const QUuid& id) { approvals.approve(id, "preview hold-to-confirm"); };
+        window.show(*asked, {.cameraUsable = true, .deliberation = Duration(0)});
+        window.noteRead();
+        window.startHolding();
+    }
+
+    // What the person was shown, or why they were not.
+    QString preview(const QString& told) const {
+        if (shown.empty()) return told;
+        QStringList parts;
+        for (const char* key : {"recipients", "subject", "body", "attachments"})
+            parts.push_back(shown[key].stringValue().value_or(""));
+        return parts.join(" / ");
+    }
+    // For who reads the output: what was shown, what arrived, what was told.
+    void row(const QString& name, const QString& arrived, const QString& told) const {
+        auto line = [](const QString& text) {
+            return QString(text).replace('\n', ' ').left(200).toStdString();
+        };
+        std::printf("| %s | %s | %s | %s |\n", line(name).c_str(), line(preview(told)).c_str(),
+                    line(arrived).c_str(), line(told.section('\n', 0, 0)).c_str());
+        std::fflush(stdout);
     }
 
     // A program on this test's desktop.
@@ -105,7 +137,7 @@ protected:
     std::vector<std::unique_ptr<QProcess>> programs;
     TemporaryFolder folder;
     SystemClock clock;
-    SendPreviewModel preview{clock};
+    SendPreviewModel window{clock};
     MemorySecrets secrets;
     LinuxPlatform platform{clock, secrets};
     Platform computer = platform.ports();
@@ -120,11 +152,13 @@ protected:
     PersonChoice choice{clock};
     ScreenAgentTools::Services services{computer, clock, settings, screen, writer,
                                         airGap,   sends, people,   choice};
+    RequestTrace trace;
     ToolRegistry registry{clock};
     ApprovalQueue approvals{clock, nullptr, {}};
     RequestScope scope = RequestScope::background(clock);
     std::function<void(const ApprovalQueue::Pending&)> onPreview = [this](auto& pending) { hold(pending); };
-    QString recipients = "lan@example.com";
+    // What the last preview was made of.
+    JsonObject shown;
     QString seen;
 };
 

@@ -1,58 +1,23 @@
 // Letters and forms in real programs, from the model's calls to what arrives on the other side: exactly what the person
 // approved, once, or nothing.
-#include "acting/apps/RealAppsTest.h"
-#include "base/Files.h"
+#include "acting/apps/RealMail.h"
+#include "base/Text.h"
 #include "documents/AttachTool.h"
-#include "letters/Letters.h"
+#include "screen/ComposeReader.h"
 #include "web/SmallSite.h"
-
-#include <QStandardPaths>
-
-#include <unistd.h>
 
 namespace orvane {
 
 // ---- A letter
 
-class RealLetterTest : public RealAppsTest {
+class RealLetterTest : public RealMailTest {
 protected:
     void SetUp() override {
         if (QStandardPaths::findExecutable("thunderbird").isEmpty()) GTEST_SKIP() << "It is not installed.";
-        server = &start("tests/acting/apps/mail-server", {});
-        ASSERT_TRUE(runUntil([&] { return server->canReadLine(); }));
-        auto port = server->readLine().trimmed();
+        RealMailTest::SetUp();
         Files::write(folder.path("profile/user.js"), profile(port));
         Files::write(folder.path("report.txt"), "All is well.\n");
         scope->context.begin("Send lan@example.com the report");
-    }
-
-    static QByteArray profile(const QByteArray& port) {
-        return R"(
-user_pref("mail.accountmanager.accounts", "account1");
-user_pref("mail.accountmanager.defaultaccount", "account1");
-user_pref("mail.account.account1.server", "server1");
-user_pref("mail.account.account1.identities", "id1");
-user_pref("mail.server.server1.type", "pop3");
-user_pref("mail.server.server1.hostname", "127.0.0.1");
-user_pref("mail.server.server1.userName", "me");
-user_pref("mail.server.server1.directory-rel", "[ProfD]Mail/local");
-user_pref("mail.server.server1.login_at_startup", false);
-user_pref("mail.identity.id1.fullName", "Trần Minh");
-user_pref("mail.identity.id1.useremail", "minh@example.com");
-user_pref("mail.identity.id1.smtpServer", "smtp1");
-user_pref("mail.identity.id1.valid", true);
-user_pref("mail.identity.id1.compose_html", false);
-user_pref("mail.identity.id1.fcc", false);
-user_pref("mail.smtpservers", "smtp1");
-user_pref("mail.smtp.defaultserver", "smtp1");
-user_pref("mail.smtpserver.smtp1.hostname", "127.0.0.1");
-user_pref("mail.smtpserver.smtp1.authMethod", 1);
-user_pref("mail.smtpserver.smtp1.try_ssl", 0);
-user_pref("mail.provider.suppress_dialog_on_startup", true);
-user_pref("mail.shell.checkDefaultClient", false);
-user_pref("mail.rights.version", 1);
-user_pref("mail.smtpserver.smtp1.port", )"
-               + port + ");\n";
     }
 
     void compose(const QString& more) {
@@ -62,16 +27,6 @@ user_pref("mail.smtpserver.smtp1.port", )"
         fill("Subject", Role::textField, "Báo cáo tháng 3");
         fill("Message body", {}, "Chào chị Lan,\n\nEm gửi báo cáo.\n\nMinh");
     }
-    // What has arrived; waits for it to come.
-    QList<QByteArray> letters(Duration wait) {
-        runUntil([&] { return server->canReadLine(); },
-                 std::chrono::duration_cast<std::chrono::milliseconds>(wait));
-        QList<QByteArray> all;
-        while (server->canReadLine()) all.push_back(server->readLine().trimmed());
-        return all;
-    }
-
-    QProcess* server = nullptr;
 };
 
 TEST_F(RealLetterTest, GoesOutAsApprovedAndOnce) {
@@ -110,12 +65,15 @@ static Task<std::optional<Understanding::Material>> readNothing() { co_return st
 // With the tool that writes letters, and what its model says.
 class WrittenLetterTest : public RealLetterTest {
 protected:
-    void ask(const QString& words, Letters::Run attachFile = {}) {
-        scope->context.begin(words);
-        scope->context.asked = words;
+    void SetUp() override {
+        RealLetterTest::SetUp();
         settings.set("orvane.letter.name", "Trần Minh");
-        registry.add(desk.writeEmail(std::move(attachFile)));
+        registry.add(desk.writeEmail([this](JsonObject file, RequestScope scope) {
+            return attach.run(std::move(file), std::move(scope));
+        }));
     }
+
+    Tool attach;
 
     ScriptedProvider model{clock};
     LanguageMode language{settings, notifications};
@@ -137,10 +95,9 @@ TEST_F(WrittenLetterTest, HasAnEmailOfItsOwnAndTheFileThatWasNamedWithIt) {
     PathPolicy paths{{.readable = {folders.documents}}, folder.path("home")};
     FileFinder finder(paths, folders, computer.processes);
     FileChoice files(clock);
-    auto attach = AttachTool::attachFile({{computer, clock, screen, writer.inserter}, finder, files});
+    attach = AttachTool::attachFile({{computer, clock, screen, writer.inserter}, finder, files});
     ask("write an email to lan@example.com that I want Friday off, with my plan attached, and one to "
-        "minh@example.com that I am late",
-        attach.run);
+        "minh@example.com that I am late");
     scope->part<Understanding>() = {.wasRead = true,
                                     .writesForPerson = true,
                                     .files = {{.name = "plan", .attach = true}},
@@ -154,6 +111,7 @@ TEST_F(WrittenLetterTest, HasAnEmailOfItsOwnAndTheFileThatWasNamedWithIt) {
     }
     auto result = call("propose_send");
     EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();
+    EXPECT_EQ(shown["recipients"], "lan@example.com");
     auto arrived = letters(10s);
     ASSERT_EQ(arrived.size(), 1);
     auto letter = JsonValue::parse(arrived.front()).value();
@@ -162,9 +120,9 @@ TEST_F(WrittenLetterTest, HasAnEmailOfItsOwnAndTheFileThatWasNamedWithIt) {
     EXPECT_EQ(letter["text"], "Dear Lan,\n\nI ask for Friday off.\n\nBest regards,\nTrần Minh");
     EXPECT_EQ(letter["files"], (JsonObject{{"Plan.txt", "All is well.\n"}}));
 
-    recipients = "minh@example.com";
     ASSERT_TRUE(comes("Send"));
     EXPECT_TRUE(call("propose_send").output.startsWith("SENT (verified: "));
+    EXPECT_EQ(shown["recipients"], "minh@example.com");
     arrived = letters(10s);
     ASSERT_EQ(arrived.size(), 1);
     letter = JsonValue::parse(arrived.front()).value();
@@ -178,8 +136,8 @@ TEST_F(WrittenLetterTest, AnswersAboveTheLetterThatIsAnswered) {
                  "Date: Thu, 31 Dec 2026 10:00:00 +0000\r\nMessage-ID: <1@example.com>\r\n\r\n"
                  "Dear Minh,\r\n\r\nCan you send me the report for March by Friday?\r\n");
     start("thunderbird", {"--profile", folder.path("profile"), folder.path("lan.eml")});
-    ASSERT_TRUE(comes("Reply")) << seen.toStdString();
     ask("write an email to lan@example.com that the report comes on Thursday");
+    ASSERT_TRUE(comes("Reply")) << seen.toStdString();
     call("click", {{"element", find("Reply")->index}});
     ASSERT_TRUE(comes("Message body")) << seen.toStdString();
 
@@ -196,6 +154,54 @@ TEST_F(WrittenLetterTest, AnswersAboveTheLetterThatIsAnswered) {
     EXPECT_TRUE(text.startsWith("Dear Lan,\n\nIt comes on Thursday.\n\nBest regards,\nTrần Minh\n\nOn "))
         << text.toStdString();
     EXPECT_TRUE(text.contains("> Can you send me the report for March by Friday?")) << text.toStdString();
+}
+
+// What the person writes to others meanwhile is theirs.
+TEST_F(WrittenLetterTest, TenInARowChangeNoDraftOfThePerson) {
+    const char* const drafts[] = {
+        "to='lan@example.com',subject='Lunch',body='Dear Lan, shall we'",
+        "to='lan@example.com',subject='Trip'",
+        "to='an@example.com',subject='',body='Something private'",
+    };
+    for (size_t i = 0; i < std::size(drafts); ++i) {
+        start("thunderbird", {"--profile", folder.path("profile"), "-compose", drafts[i]});
+        ASSERT_TRUE(comes("Send")) << seen.toStdString();
+        ASSERT_TRUE(runUntil([&] { return await(screen.windows(scope)).size() > i + 1; }));
+    }
+    auto written = [&] {
+        std::set<QString> texts;
+        for (const auto& window : await(screen.windows(scope))) {
+            auto look = await(screen.read(window, scope));
+            for (const auto& area : ComposeReader::areas(*look)) {
+                if (!ComposeReader::isEmail(area, *look)) continue;
+                auto draft = ComposeReader::draft(*area.send, *look, SendGuard::Kind::email,
+                                                  scope->part<ScreenTask>());
+                texts.insert(Text::joined(draft.recipients, ", ") + " / " + draft.subject.value_or("") + " / "
+                             + draft.body);
+            }
+        }
+        return texts;
+    };
+    std::set<QString> before;
+    ASSERT_TRUE(runUntil([&] {
+        before = written();
+        return before.size() == 3;
+    })) << Text::joined({before.begin(), before.end()}, "\n").toStdString();
+    for (int i = 1; i <= 10; ++i) {
+        auto day = QString::number(i) + " March";
+        ask("write an email to minh@example.com that I am away on " + day + ", and send it");
+        model.add({.text = "Subject: " + day + "\n\nDear Minh,\n\nI am away on " + day + "."});
+        auto result = call("write_email", {{"about", "away on " + day}, {"to", "minh@example.com"}});
+        EXPECT_TRUE(result.output.startsWith("WROTE the recipient and the subject and the message"))
+            << result.output.toStdString();
+        EXPECT_TRUE(call("propose_send").output.startsWith("SENT (verified: "));
+        auto arrived = letters(10s);
+        ASSERT_EQ(arrived.size(), 1);
+        auto letter = JsonValue::parse(arrived.front()).value();
+        EXPECT_EQ(letter["to"], (JsonArray{"minh@example.com"}));
+        EXPECT_EQ(letter["subject"], day);
+        EXPECT_EQ(written(), before);
+    }
 }
 
 // Its Reply button says to whom, and the app asks again where there is no subject.
@@ -300,9 +306,7 @@ protected:
         EXPECT_TRUE(sent().empty());
 
         fill("Message", Role::textArea, "Thứ sáu em xin nghỉ.");
-        // Each answer has another page, so that a second one would show.
-        site.pages["/sent?to=lan%40example.com&subject=Ngh%E1%BB%89+ph%C3%A9p&text=Th%E1%BB%A9+s%C3%A1u+em+"
-                   "xin+ngh%E1%BB%89.&land=Vietnam&copy=1"] = {.body = "<title>Thanks</title><h1>Sent</h1>"};
+        site.pages["/sent"] = {.body = "<title>Thanks</title><h1>Sent</h1>"};
         onPreview = [this](const ApprovalQueue::Pending& pending) { hold(pending); };
         auto result = send("Send");
         EXPECT_TRUE(result.output.startsWith("SENT (verified: ")) << result.output.toStdString();

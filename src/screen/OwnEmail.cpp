@@ -1,0 +1,201 @@
+#include "screen/OwnEmail.h"
+
+#include "base/Text.h"
+#include "request/PersonNames.h"
+#include "screen/ReadBack.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
+namespace orvane {
+
+using ComposeReader::ComposeArea;
+using WebContent = ScreenSession::WebContent;
+
+bool OwnEmail::Letter::isFor(const QString& recipient) const {
+    if (!addresses.empty() && recipient.contains('@')) {
+        return std::ranges::any_of(
+            addresses, [&](const QString& one) { return one.compare(recipient, Qt::CaseInsensitive) == 0; });
+    }
+    // "example" in "lan@example.com" is nobody's name.
+    auto words = PersonNames::nameWords(recipient.section('@', 0, 0));
+    return std::ranges::any_of(words, [&](const QString& word) { return readers.contains(word); });
+}
+
+// ---- Whose it is
+
+bool OwnEmail::goesOn(const QString& subject) {
+    static const QRegularExpression beginning(
+        R"(^\s*(re|aw|sv|fw|fwd|wg|tl|trả lời|chuyển tiếp)\s*(\[\d+\])?\s*:)",
+        QRegularExpression::CaseInsensitiveOption);
+    return Text::composed(subject).contains(beginning);
+}
+
+// Without what the app put there: a signature, and the letter that is answered.
+static QString ownText(const QString& body, bool isAnswer) {
+    static const QRegularExpression quoted(R"(^(>|-{3,}.*-{3,}$|.*\d.*:$|.*<[^<>]+@[^<>]+>.*:$))");
+    QStringList own;
+    for (const auto& line : body.split('\n')) {
+        auto text = line.trimmed();
+        bool isSignature = text == "--" || text.startsWith("-- ");
+        if (isSignature || (isAnswer && text.contains(quoted))) break;
+        own.append(text);
+    }
+    return own.join('\n').trimmed();
+}
+
+static bool isBlank(const ComposeArea& email, const ScreenSnapshot& look, const ScreenTask& task) {
+    auto text = [&](int field) { return look.element(field)->value.value_or("").trimmed(); };
+    auto subject = std::ranges::find_if(email.fields, [&](int field) {
+        return ComposeReader::subjectWords.isIn(look.element(field)->label());
+    });
+    bool isAnswer = subject != email.fields.end() && OwnEmail::goesOn(text(*subject));
+    return std::ranges::all_of(email.fields, [&](int field) {
+        auto label = look.element(field)->label();
+        bool isTyped = std::ranges::any_of(look.subtree(field),
+                                           [&](const auto& one) { return task.typedInto(one.node); });
+        bool isOther =
+            ComposeReader::recipientWords.isIn(label) || look.element(field)->role == Role::comboBox;
+        if (isTyped || isOther || text(field).isEmpty()) return true;
+        return ComposeReader::subjectWords.isIn(label) ? isAnswer : ownText(text(field), isAnswer).isEmpty();
+    });
+}
+
+static bool meansOpenOne(const QString& words) {
+    static const Phrases phrases{
+        "in this email",      "in this mail",        "in this draft",     "in this letter",
+        "into this email",    "into this draft",     "to this email",     "to this draft",
+        "finish this email",  "finish this letter",  "finish this draft", "the open email",
+        "email i have open",  "draft i have open",   "write this email",  "write it here",
+        "write here",         "attach it here",      "in here",           "fill in this email",
+        "vào email này",      "vào thư này",         "vào mail này",      "vào đây",
+        "trong thư này",      "trong email này",     "viết tiếp",         "viết nốt",
+        "email đang mở",      "thư đang mở",         "bản nháp đang mở",  "bản nháp này",
+        "hoàn thành thư này", "hoàn thành email này"};
+    return phrases.isIn(words);
+}
+
+std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Letter& letter,
+                                        const RequestScope& scope) {
+    const auto& task = scope->part<ScreenTask>();
+    auto emails = ComposeReader::areas(look);
+    std::erase_if(emails, [&](const ComposeArea& area) { return !ComposeReader::isEmail(area, look); });
+    auto written = [&](const ComposeArea& email) {
+        if (letter.text.isEmpty()) return false;
+        auto draft = ComposeReader::draft(*email.send, look, SendGuard::Kind::email, task);
+        return ReadBack::normalized(draft.body).contains(ReadBack::normalized(letter.text));
+    };
+    for (const auto& email : emails) {
+        if (task.writtenEmail && look.element(*email.send)->node == *task.writtenEmail) return email;
+    }
+    if (auto found = std::ranges::find_if(emails, written); found != emails.end()) return *found;
+    bool knowsReaders = !letter.readers.empty() || !letter.addresses.empty();
+    bool isMeant = letter.isThere || meansOpenOne(scope->context.currentWords());
+    std::erase_if(emails, [&](const ComposeArea& email) {
+        auto draft = ComposeReader::draft(*email.send, look, SendGuard::Kind::email, task);
+        bool isForOthers = knowsReaders && std::ranges::any_of(draft.recipients, [&](const QString& one) {
+                               return !letter.isFor(one);
+                           });
+        bool isFree =
+            isMeant || isBlank(email, look, task) || ComposeReader::isContactForm(*email.send, look);
+        return isForOthers || !isFree || task.isOtherLetter(draft.body);
+    });
+    auto hasKeyboard = [&](const ComposeArea& area) {
+        return std::ranges::any_of(area.fields, [&](int field) {
+            return std::ranges::any_of(look.subtree(field), &ElementFacts::focused);
+        });
+    };
+    auto focused = std::ranges::find_if(emails, hasKeyboard);
+    if (focused != emails.end()) return *focused;
+    return emails.empty() ? std::nullopt : std::optional(emails.back());
+}
+
+// ---- A new one
+
+// Nothing when the window cannot be looked at.
+Task<SnapshotPointer> OwnEmail::look(RequestScope scope, WebContent content) {
+    try {
+        co_return co_await m_screen.look(scope, content);
+    } catch (const ScreenFailure&) {
+    }
+    co_return SnapshotPointer();
+}
+
+// A mail program whose window is an e-mail has it in another one.
+Task<std::optional<ScreenSnapshot::Element>>
+OwnEmail::composeControl(SnapshotPointer look, std::vector<ElementHandle> windows, RequestScope scope) {
+    if (const auto* control = ComposeReader::composeControl(*look)) co_return Element(*control);
+    for (size_t i = 0; i < windows.size(); ++i) {
+        if (windows[i] == look->elements.front().node.handle()) continue;
+        auto other = co_await m_screen.read(windows[i], scope);
+        const auto* control = other ? ComposeReader::composeControl(*other) : nullptr;
+        if (control) co_return Element(*control);
+    }
+    co_return std::nullopt;
+}
+
+void OwnEmail::keepTo(const ScreenSnapshot& look, const ComposeArea& email,
+                      std::vector<ElementHandle> windows, const RequestScope& scope) {
+    auto& task = scope->part<ScreenTask>();
+    auto window = look.elements.front().node.handle();
+    std::erase(windows, window);
+    task.writtenEmail = look.element(*email.send)->node;
+    task.letterWindow = {window, std::move(windows)};
+}
+
+// The buttons that send the e-mails of a window, and what each would send.
+static std::vector<std::pair<UINode, QString>> emailsIn(const ScreenSnapshot& look, const ScreenTask& task) {
+    std::vector<std::pair<UINode, QString>> all;
+    for (const auto& area : ComposeReader::areas(look)) {
+        if (!ComposeReader::isEmail(area, look)) continue;
+        auto draft = ComposeReader::draft(*area.send, look, SendGuard::Kind::email, task);
+        all.push_back({look.element(*area.send)->node, draft.fingerprint()});
+    }
+    return all;
+}
+
+Task<SnapshotPointer> OwnEmail::open(Letter letter, RequestScope scope) {
+    auto& task = scope->part<ScreenTask>();
+    auto first = co_await look(scope, WebContent::awaited);
+    if (!first) co_return first;
+    auto windows = co_await m_screen.windows(scope);
+    if (auto email = in(*first, letter, scope)) {
+        keepTo(*first, *email, windows, scope);
+        co_return first;
+    }
+    auto compose = co_await composeControl(first, windows, scope);
+    if (!compose) co_return SnapshotPointer();
+    auto before = emailsIn(*first, task);
+    co_await m_screen.activateTarget(scope);
+    bool isPressed = co_await compose->node.press(scope.stop);
+    if (!isPressed && compose->frame) m_screen.pointer.click(compose->frame->center(), scope);
+    // It may come with a signature. A page may have drawn those that were there anew.
+    auto isNew = [&](const ComposeArea& email, const ScreenSnapshot& now) {
+        if (!ComposeReader::isEmail(email, now)) return false;
+        auto draft = ComposeReader::draft(*email.send, now, SendGuard::Kind::email, task);
+        return !task.isOtherLetter(draft.body) && std::ranges::none_of(before, [&](const auto& known) {
+            bool isSame = known.first == now.element(*email.send)->node && !isBlank(email, now, task);
+            return isSame || known.second == draft.fingerprint();
+        });
+    };
+    for (int i = 0; i < 15; ++i) {
+        co_await m_clock.sleep(400ms, scope.stop);
+        auto all = co_await m_screen.windows(scope);
+        // The first is the one in front; a new one may have come behind it.
+        for (size_t j = 0; j < all.size(); ++j) {
+            bool isKnown = std::ranges::count(windows, all[j]) > 0;
+            if (isKnown && all[j] != first->elements.front().node.handle() && j > 0) continue;
+            auto now = co_await m_screen.read(all[j], scope);
+            if (!now) continue;
+            auto areas = ComposeReader::areas(*now);
+            auto email = std::ranges::find_if(areas, [&](const auto& area) { return isNew(area, *now); });
+            if (email == areas.end()) continue;
+            keepTo(*now, *email, all, scope);
+            co_return co_await look(scope);
+        }
+    }
+    co_return SnapshotPointer();
+}
+
+} // namespace orvane

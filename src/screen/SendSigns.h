@@ -1,0 +1,36 @@
+// What an app tells of a letter, a message or a form once its button was pressed. Only what is new since then counts, and
+// whoever says that it failed is believed first.
+//
+//     auto sign = SendSigns::read(draft, isGone, *before, *after);
+//     if (sign && sign->says == SendSigns::Says::sent) co_return told("It went: " + sign->text);
+#pragma once
+
+#include "safety/OutboundDraft.h"
+#include "screen/ScreenSnapshot.h"
+
+namespace orvane::SendSigns {
+
+enum class Says {
+    // It went. The text says how that shows.
+    sent,
+    // It did not. The text is the app's own.
+    failed,
+    // The app keeps it in its Outbox until it is online.
+    waits,
+    // Something went wrong, and it may have gone all the same. The text is the app's own.
+    trouble
+};
+
+struct Sign {
+    Says says;
+    QString text;
+    bool operator==(const Sign&) const = default;
+};
+
+// Of the window that sent it, before the press and now. `isGone`: the form has left it.
+std::optional<Sign> read(const OutboundDraft& draft, bool isGone, const ScreenSnapshot& before,
+                         const ScreenSnapshot& after);
+// Of a window that came after the press.
+std::optional<Sign> trouble(const ScreenSnapshot& window);
+
+} // namespace orvane::SendSigns
