@@ -42,6 +42,10 @@ Task<std::optional<QByteArray>> DocumentReader::run(std::vector<QString> argumen
     } catch (const Error& error) {
         throw NoSandbox(error);
     }
+    if (ended.timedOut) {
+        throw Error("Could not read " + QFileInfo(path).fileName()
+                    + ": it took too long. The computer is busy, or the file is very large.");
+    }
     if (ended.status == nothingToRead) co_return std::nullopt;
     if (!ended.succeeded() || ended.output.size() >= command.outputLimit)
         throw Error("Could not read " + QFileInfo(path).fileName() + ": it is damaged or too large.");

@@ -139,7 +139,7 @@ QString Xlsx::columnName(size_t column) {
 std::vector<std::vector<QString>> Xlsx::parseRows(const QString& table) {
     auto text = QString(table).replace("\r\n", "\n");
     if (hasPipes(text)) return pipeRows(text);
-    return CSV::rows(text, text.contains('\t') ? u'\t' : u',');
+    return CSV::rows(text, text.contains('\t') ? u'\t' : CSV::separator(text));
 }
 
 QByteArray Xlsx::make(const QString& table) {

@@ -61,8 +61,10 @@ Rows allRows(const QString& text, QChar separator) {
     return rows;
 }
 
-// The one that gives most rows the same number of cells: a comma may also stand in numbers, and a semicolon in texts.
-QChar separatorOf(const QString& text) {
+} // namespace
+
+// The one that gives most rows the same number of cells.
+QChar CSV::separator(const QString& text) {
     constexpr qsizetype enough = 2000;
     auto beginning = text.first(std::min(enough, text.size()));
     // The last row may be cut.
@@ -85,8 +87,6 @@ QChar separatorOf(const QString& text) {
     return best;
 }
 
-} // namespace
-
 Rows CSV::rows(const QString& text, QChar separator) {
     auto rows = allRows(text, separator);
     std::erase_if(rows, [](const auto& row) { return row.empty(); });
@@ -100,11 +100,11 @@ std::optional<Sheet> CSV::read(const QString& path) {
     text->removeIf([](QChar c) { return c < u' ' && c != u'\n' && c != u'\r' && c != u'\t'; });
     // As Excel wrote it on older Macs.
     if (!text->contains('\n')) text->replace('\r', '\n');
-    QChar separator = path.endsWith(".tsv", Qt::CaseInsensitive) ? u'\t' : separatorOf(*text);
+    QChar between = path.endsWith(".tsv", Qt::CaseInsensitive) ? u'\t' : separator(*text);
 
     Sheet sheet;
     qsizetype cells = 0;
-    for (auto& row : allRows(*text, separator)) {
+    for (auto& row : allRows(*text, between)) {
         if (row.empty() && (sheet.rows.empty() || sheet.rows.back().empty())) continue;
         cells += qsizetype(row.size()) + 1;
         sheet.isWhole = cells <= Sheet::mostCells;

@@ -9,6 +9,9 @@ namespace orvane::CSV {
 // out.
 std::vector<std::vector<QString>> rows(const QString& text, QChar separator);
 
+// The sign between the cells: a comma may also stand in numbers, and a semicolon in texts.
+QChar separator(const QString& text);
+
 // What a file with the ending "csv" or "tsv" holds. Nothing when it is no text.
 std::optional<Sheet> read(const QString& path);
 

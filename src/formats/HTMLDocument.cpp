@@ -1,6 +1,7 @@
 #include "formats/HTMLDocument.h"
 
 #include "base/HTMLText.h"
+#include "base/Typesetting.h"
 
 #include <QHash>
 #include <QSet>
@@ -170,6 +171,7 @@ QString HTMLDocument::text(const QString& html) {
     auto content = html;
     for (QStringView name : {u"script", u"style", u"svg", u"nav", u"template"})
         content = without(content, name);
+    content = Typesetting::written(content);
     return HTMLText::plain(withSigns(Flattener(content).run()));
 }
 

@@ -7,6 +7,8 @@
 #include <QFileInfo>
 #include <QStringDecoder>
 
+#include <unicode/ucsdet.h>
+
 namespace orvane {
 
 static constexpr qint64 mostBytes = 64 << 20;
@@ -33,6 +35,35 @@ static bool isVietnamese(const QString& text) {
     return isLikely;
 }
 
+// In Western languages a letter with an accent stands among plain ones; "Привет" has no plain letter.
+static bool isWestern(const QByteArray& bytes) {
+    qsizetype alone = 0, together = 0, run = 0;
+    for (char c : bytes + ' ') {
+        if (static_cast<unsigned char>(c) >= 0x80) {
+            ++run;
+        } else if (run > 0) {
+            (run < 3 ? alone : together) += run;
+            run = 0;
+        }
+    }
+    return alone >= together;
+}
+
+// As it was written in Russia, Japan, China or Korea before Unicode. Nothing where that is not known.
+static std::optional<QString> guessed(const QByteArray& bytes) {
+    constexpr qsizetype enough = 64 << 10;
+    auto status = U_ZERO_ERROR;
+    std::unique_ptr<UCharsetDetector, decltype(&ucsdet_close)> detector(ucsdet_open(&status), ucsdet_close);
+    ucsdet_setText(detector.get(), bytes.constData(), int32_t(std::min(bytes.size(), enough)), &status);
+    auto* found = ucsdet_detect(detector.get(), &status);
+    auto* name = found ? ucsdet_getName(found, &status) : nullptr;
+    if (!name || U_FAILURE(status)) return {};
+    QStringDecoder decoder(name);
+    if (!decoder.isValid()) return {};
+    QString text = decoder(bytes);
+    return decoder.hasError() ? std::nullopt : std::optional(text);
+}
+
 std::optional<QString> PlainText::decoded(const QByteArray& bytes) {
     bool isUtf16 = bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF");
     if (!isUtf16 && QByteArrayView(bytes).first(std::min<qsizetype>(bytes.size(), 8192)).contains('\0'))
@@ -42,7 +73,12 @@ std::optional<QString> PlainText::decoded(const QByteArray& bytes) {
     if (!unicode.hasError()) return text;
     if (isUtf16) return {};
     text = QStringDecoder("windows-1258")(bytes);
-    if (!isVietnamese(text)) text = QStringDecoder("windows-1252")(bytes);
+    if (!isVietnamese(text)) {
+        if (!isWestern(bytes)) {
+            if (auto other = guessed(bytes)) return other;
+        }
+        text = QStringDecoder("windows-1252")(bytes);
+    }
     return text.normalized(QString::NormalizationForm_C);
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/HTMLText.h"
 #include "base/Text.h"
+#include "base/Typesetting.h"
 #include "foundation/WebAddress.h"
 #include "web/PrivateHosts.h"
 #include "web/SearchProvider.h"
@@ -14,14 +15,16 @@ namespace {
 
 using ReaderError = HeadlessWebReader::ReaderError;
 
-// Below this a page is a greeting; below the other, a password field is all that it is about.
-constexpr qsizetype leastText = 250, signInText = 800;
+// Below this a page is a greeting; below the other, it may be about nothing but a password, or the proof of being human.
+constexpr qsizetype leastText = 250, gateText = 800;
 constexpr size_t mostLinks = 12, mostShownLinks = 8;
 
 bool holdsAny(const QString& lowered, std::initializer_list<const char*> phrases) {
     return std::ranges::any_of(phrases,
                                [&](const char* phrase) { return lowered.contains(QLatin1String(phrase)); });
 }
+
+bool isGate(const QString& text) { return !Text::isLongerThan(text, gateText - 1); }
 
 bool asksForHuman(const QString& lowered) {
     return holdsAny(lowered, {"verify you are human", "complete the captcha", "security check",
@@ -71,14 +74,15 @@ QString titleOf(const QString& html) {
 
 HeadlessWebResult understand(const Web::Response& response) {
     auto html = response.text();
-    HeadlessWebResult page{
-        .finalURL = response.url, .title = titleOf(html), .text = HTMLText::readable(html).trimmed()};
+    HeadlessWebResult page{.finalURL = response.url,
+                           .title = titleOf(html),
+                           .text = HTMLText::readable(Typesetting::written(html)).trimmed()};
     for (const auto& result : SearchProvider::results(html, response.url)) {
         if (page.links.size() < mostLinks) page.links.push_back({result.title, result.url});
     }
     auto lowered = html.toLower();
-    page.needsSignIn = hasPasswordField(lowered) && !Text::isLongerThan(page.text, signInText - 1);
-    page.blockedByCaptcha = asksForHuman(page.text.toLower()) || asksForHuman(lowered);
+    page.needsSignIn = hasPasswordField(lowered) && isGate(page.text);
+    page.blockedByCaptcha = isGate(page.text) && (asksForHuman(page.text.toLower()) || asksForHuman(lowered));
     return page;
 }
 
@@ -159,8 +163,8 @@ Task<HeadlessWebResult> HeadlessWebReader::readRendered(QUrl url, Duration limit
                                 .text = text,
                                 .links = page.links,
                                 .route = HeadlessWebResult::Route::webkit,
-                                .needsSignIn = page.hasPassword && !Text::isLongerThan(text, signInText - 1),
-                                .blockedByCaptcha = asksForHuman(text.toLower())};
+                                .needsSignIn = page.hasPassword && isGate(text),
+                                .blockedByCaptcha = isGate(text) && asksForHuman(text.toLower())};
 }
 
 QString HeadlessWebReader::format(const HeadlessWebResult& page, qsizetype maxChars) {

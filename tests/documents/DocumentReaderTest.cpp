@@ -267,6 +267,19 @@ TEST_F(DocumentReaderTest, GivesAPictureOfTheFirstPage) {
     EXPECT_EQ(picture(home.path("photo.jpg")).size(), QSize(300, 225));
 }
 
+// As programs of their countries wrote them before there was one encoding for all.
+TEST_F(DocumentReaderTest, ReadsOldTextsOfOtherScripts) {
+    const std::pair<const char*, const char*> texts[] = {
+        {"\xCF\xF0\xE8\xE2\xE5\xF2, \xEA\xE0\xEA \xE4\xE5\xEB\xE0? \xD1\xE5\xE3\xEE\xE4\xED\xFF "
+         "\xF5\xEE\xF0\xEE\xF8\xE0\xFF \xEF\xEE\xE3\xEE\xE4\xE0.",
+         "text: Привет, как дела? Сегодня хорошая погода."},
+        {"\x82\xB1\x82\xF1\x82\xC9\x82\xBF\x82\xCD\x81\x41\x8D\xA1\x93\xFA\x82\xCD\x89\xEF\x8B\x63\x82\xAA"
+         "\x82\xA0\x82\xE8\x82\xDC\x82\xB7\x81\x42",
+         "text: こんにちは、今日は会議があります。"},
+        {"S\xE3o Jos\xE9 n\xE3o \xE9 longe.", "text: São José não é longe."}};
+    for (const auto& [bytes, text] : texts) EXPECT_EQ(read(write("old.txt", bytes)), text);
+}
+
 TEST_F(DocumentReaderTest, AFileThatBreaksTheReaderCostsAnErrorMessage) {
     auto program = write("reader", "#!/bin/sh\ncat \"$2\" /etc/hostname > " + home.path("stolen").toUtf8()
                                        + "; kill -SEGV $$\n");

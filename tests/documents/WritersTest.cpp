@@ -103,6 +103,7 @@ TEST(XlsxTest, ReadsTablesHoweverTheyAreWritten) {
         {"5\" pipe,\"6\" wide\n7,8", {{"5\" pipe", "6 wide"}, {"7", "8"}}},
         {"a,\"never closed\nb,c", {{"a", "\"never closed"}, {"b", "c"}}},
         {"\"one\ntwo\",\"say \"\"hi\"\"\"", {{"one\ntwo", "say \"hi\""}}},
+        {"Món;Giá\nTrà;12,5\nCơm;35,0", {{"Món", "Giá"}, {"Trà", "12,5"}, {"Cơm", "35,0"}}},
         {"\n\n", {}},
     };
     for (const auto& [text, rows] : cases) EXPECT_EQ(Xlsx::parseRows(text), rows) << text;

@@ -156,6 +156,12 @@ TEST_F(PageWallTest, NoPageReachesThePersonsOwnNetwork) {
     EXPECT_EQ(inside6.connections, 0);
 }
 
+TEST_F(PageWallTest, NumbersAreReadAsTheyAreSeen) {
+    site.pages["/report"] = {.body = "<p>1,200<a href='#1'><sup>1</sup></a> shops on 10<sup>6</sup> "
+                                     "m<sup>2</sup> for <del>99</del><ins>79</ins>"};
+    EXPECT_EQ(read(site.url("news.example", "/report")).text, "1,200[1] shops on 10⁶ m² for 79");
+}
+
 // Some ask there for a human, and some lead on to the page.
 TEST_F(PageWallTest, WhatASiteShowsWithAnErrorIsRead) {
     site.pages["/moment"] = {.status = "403 Forbidden", .body = "<title>Just a moment</title>Are you human?"};

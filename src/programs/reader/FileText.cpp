@@ -4,6 +4,7 @@
 #include "TextRecognition.h"
 #include "base/HTMLText.h"
 #include "base/Text.h"
+#include "base/Typesetting.h"
 #include "formats/CSV.h"
 #include "formats/FileKind.h"
 #include "formats/HTMLDocument.h"
@@ -86,7 +87,6 @@ QImage pictureIn(QImageReader& reader) {
 
 std::optional<QString> textInPicture(std::optional<QByteArray> bytes) {
     if (!bytes) return {};
-    const QDeadlineTimer end(TextRecognition::mostTime);
     QBuffer buffer(&*bytes);
     QImageReader reader(&buffer);
     // Faxes have several pages in one file.
@@ -99,7 +99,7 @@ std::optional<QString> textInPicture(std::optional<QByteArray> bytes) {
         return reader.jumpToNextImage() ? pictureIn(reader) : QImage();
     };
     std::vector<QString> texts;
-    for (const auto& text : TextRecognition::recognizeAll(size_t(pages), picture, end))
+    for (const auto& text : TextRecognition::recognizeAll(size_t(pages), picture))
         texts.push_back(text.value_or(TextRecognition::noTime));
     return Text::joined(texts, "\n\n");
 }
@@ -140,7 +140,7 @@ std::optional<QString> webPage(const QString& path) {
     // A page that was saved from the web has more around it than what it says; a word processor's has not.
     static const QRegularExpression ofTheWeb("<(article|main|footer|form|iframe)\\b",
                                              QRegularExpression::CaseInsensitiveOption);
-    return html->contains(ofTheWeb) ? HTMLText::readable(HTMLDocument::withSigns(*html))
+    return html->contains(ofTheWeb) ? HTMLText::readable(HTMLDocument::withSigns(Typesetting::written(*html)))
                                     : HTMLDocument::text(*html);
 }
 

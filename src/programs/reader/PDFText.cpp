@@ -5,7 +5,6 @@
 #include "base/Text.h"
 
 #include <QBuffer>
-#include <QDeadlineTimer>
 #include <QPdfDocument>
 #include <QRegularExpression>
 
@@ -102,7 +101,7 @@ public:
 
     void recognize() {
         auto picture = [this](size_t place) { return draw(m_pictures[place]); };
-        auto texts = TextRecognition::recognizeAll(m_pictures.size(), picture, m_end);
+        auto texts = TextRecognition::recognizeAll(m_pictures.size(), picture);
         for (size_t i = 0; i < texts.size(); ++i) {
             auto& own = m_texts[size_t(m_pictures[i])];
             auto text = texts[i].value_or(own.isEmpty() ? TextRecognition::noTime : "");
@@ -126,7 +125,6 @@ private:
     }
 
     QPdfDocument& m_document;
-    const QDeadlineTimer m_end{TextRecognition::mostTime};
     std::vector<QString> m_texts;
     std::vector<int> m_pictures;
 };

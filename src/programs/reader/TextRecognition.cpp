@@ -3,6 +3,7 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <condition_variable>
 #include <mutex>
 #include <thread>
 
@@ -18,6 +19,9 @@ public:
 };
 
 namespace {
+
+// For the engine to end by itself.
+constexpr std::chrono::seconds patience{2};
 
 struct Line {
     QString text;
@@ -142,53 +146,73 @@ int turnOf(const QImage& picture) {
 
 } // namespace
 
-TextRecognition::TextRecognition(QDeadlineTimer end) : m_end(end), m_vietnamese(engineFor("vie")) {}
+TextRecognition::TextRecognition() : m_vietnamese(engineFor("vie")) {}
 
 TextRecognition::~TextRecognition() = default;
 
 std::vector<std::optional<QString>>
-TextRecognition::recognizeAll(size_t count, const std::function<QImage(size_t)>& picture,
-                              QDeadlineTimer end) {
-    std::vector<std::optional<QString>> texts(count);
-    size_t next = 0;
-    std::mutex drawing;
-    auto recognizeSome = [&] {
-        TextRecognition recognition(end);
-        while (!end.hasExpired()) {
-            std::unique_lock lock(drawing);
-            if (next == count) return;
-            auto place = next++;
-            auto image = picture(place);
-            lock.unlock();
-            texts[place] = recognition.recognize(std::move(image));
+TextRecognition::recognizeAll(size_t count, const std::function<QImage(size_t)>& picture) {
+    // Outlives who asked, for a thread that is late.
+    struct Work {
+        std::mutex mutex;
+        std::condition_variable ended;
+        std::vector<std::optional<QString>> texts;
+        size_t next = 0, threads = 0;
+        bool isOver = false;
+    };
+    auto work = std::make_shared<Work>();
+    work->texts.resize(count);
+    auto recognizeSome = [work, count, &picture] {
+        {
+            TextRecognition recognition;
+            while (!end.hasExpired()) {
+                std::unique_lock lock(work->mutex);
+                if (work->isOver || work->next == count) break;
+                auto place = work->next++;
+                auto image = picture(place);
+                lock.unlock();
+                auto keep = [&](QString text) {
+                    std::unique_lock lock(work->mutex);
+                    work->texts[place] = std::move(text);
+                };
+                keep(recognition.recognize(std::move(image), keep));
+            }
         }
+        std::unique_lock lock(work->mutex);
+        --work->threads;
+        work->ended.notify_all();
     };
     // On all processors: a page takes a second.
-    std::vector<std::thread> threads(
-        std::min<size_t>({count, std::max(1u, std::thread::hardware_concurrency()), 6}));
-    for (auto& thread : threads) thread = std::thread(recognizeSome);
-    for (auto& thread : threads) thread.join();
-    return texts;
+    auto threads = std::min<size_t>({count, std::max(1u, std::thread::hardware_concurrency()), 6});
+    work->threads = threads;
+    for (size_t i = 0; i < threads; ++i) std::thread(recognizeSome).detach();
+    // The engine looks at the clock now and then: on a busy computer too rarely.
+    std::unique_lock lock(work->mutex);
+    auto most = std::chrono::milliseconds(end.remainingTime()) + patience;
+    work->ended.wait_for(lock, most, [&] { return work->threads == 0; });
+    work->isOver = true;
+    return work->texts;
 }
 
-QString TextRecognition::recognize(QImage picture) {
+QString TextRecognition::recognize(QImage picture, const std::function<void(QString)>& soFar) {
     if (picture.isNull()) return {};
     if (picture.hasAlphaChannel()) picture = onPaper(picture);
     picture = evenlyLit(inGoodSize(picture).convertToFormat(QImage::Format_Grayscale8));
-    auto reading = m_vietnamese ? read(*m_vietnamese, picture, m_end) : Reading{.isWhole = true};
+    auto reading = m_vietnamese ? read(*m_vietnamese, picture, end) : Reading{.isWhole = true};
     constexpr int hardlyText = 60;
     if (reading.isWhole && reading.confidence < hardlyText) {
         if (auto turn = turnOf(picture); turn != 0) {
             picture = picture.transformed(QTransform().rotate(turn));
-            if (m_vietnamese) reading = read(*m_vietnamese, picture, m_end);
+            if (m_vietnamese) reading = read(*m_vietnamese, picture, end);
         }
     }
     auto& lines = reading.lines;
     // One engine for both languages loses accents, and takes as long as two. So each line is read by that of its own.
     auto others = std::ranges::partition(lines, isVietnamese);
+    if (!lines.empty()) soFar(inReadingOrder(lines));
     if (reading.isWhole && (lines.empty() || others.size() * 10 > lines.size())) {
         if (!m_english) m_english = engineFor("eng");
-        auto [english, confidence, isWhole] = m_english ? read(*m_english, picture, m_end) : Reading();
+        auto [english, confidence, isWhole] = m_english ? read(*m_english, picture, end) : Reading();
         auto isRead = [&](const Line& line) {
             return std::any_of(lines.begin(), others.begin(), [&](const Line& other) {
                 return std::abs(line.centre - other.centre) < sameHeight / 2

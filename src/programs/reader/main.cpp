@@ -13,6 +13,7 @@
 #include <QCoreApplication>
 
 #include <cstdio>
+#include <cstdlib>
 
 #include <malloc.h>
 
@@ -51,7 +52,8 @@ int main(int argc, char** argv) {
 
     QCoreApplication app(argc, argv);
     try {
-        return answer(app.arguments());
+        // At once: a thread that was late may still be reading.
+        std::_Exit(answer(app.arguments()));
     } catch (const Error&) {
         return 1;
     }

@@ -6,6 +6,15 @@
         const href = String(anchor.href || "");
         if (title.length >= 2 && href.startsWith("http") && href.length < 4000 && links.length < 12) links.push({title, href});
     }
+    // The text that comes out has one line: "10" and a raised "6" would be 106.
+    const signs = (text, all) => [...text].map(c => all["0123456789+-\u2212".indexOf(c)] || c).join("");
+    document.querySelectorAll("del, s, strike").forEach(struck => struck.remove());
+    for (const moved of document.querySelectorAll("sup, sub")) {
+        const text = moved.textContent.trim(), isRaised = moved.localName === "sup";
+        const isNote = isRaised && (moved.querySelector("a") || moved.closest("a"));
+        if (isNote) moved.textContent = /^[\[(]/.test(text) ? text : `[${text}]`;
+        else if (/^[-+\u2212]?\d+$/.test(text)) moved.textContent = signs(text, isRaised ? "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻" : "₀₁₂₃₄₅₆₇₈₉₊₋₋");
+    }
     return JSON.stringify({
         title: (document.title || "").slice(0, 1000),
         text: document.body ? document.body.innerText.slice(0, 12000) : "",
