@@ -50,7 +50,7 @@ function(orvane_package)
     # Libraries are found by themselves. What Orvane starts or loads stands in the list of what it needs, among what only
     # a build needs.
     file(STRINGS "${CMAKE_SOURCE_DIR}/setup/packages.txt" needed)
-    list(FILTER needed EXCLUDE REGEX "-dev$|^(cmake|g\\+\\+|git|ninja-build|pkg-config)$")
+    list(FILTER needed EXCLUDE REGEX "-dev$|^(cmake|g\\+\\+|git|libwayland-bin|ninja-build|pkg-config|wayland-protocols)$")
     list(JOIN needed ", " CPACK_DEBIAN_PACKAGE_DEPENDS)
     set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
     set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS "${LLAMA_LIB_DIR}" "${CMAKE_BINARY_DIR}/brought")

@@ -1,5 +1,6 @@
 #include "app/Gestures.h"
 
+#include "foundation/Announcements.h"
 #include "foundation/OrvaneLog.h"
 #include "phantom/GestureShortcut.h"
 #include "phantom/PhantomCameraSelection.h"
@@ -49,10 +50,19 @@ std::optional<bool> Gestures::turn(GestureCommand command) {
     return on;
 }
 
+// Some desktops let nobody move it unasked.
+void Gestures::askForPointer() {
+    auto status = m_core.computer.permissions.status(SystemPermission::inputMonitoring);
+    if (status != Permissions::Status::notDetermined || std::exchange(m_hasAskedForPointer, true)) return;
+    m_core.notifications.post(Announcement::orvaneNeedsPermission,
+                              {{"notice", "inputMonitoring"}, {"asks", true}});
+}
+
 // The camera is on for gestures, or for a thumb that something waits for, and otherwise off.
 void Gestures::follow() {
     using Mode = PhantomEngine::Mode;
     bool wantsThumb = m_isThumbNeeded || m_isThumbTested;
+    if (m_isOn.get()) askForPointer();
     if (!m_isOn.get() && !wantsThumb) return m_hand.deactivate();
     m_hand.activate(wantsThumb ? Mode::approvalOnly : Mode::fullControl);
 }
@@ -90,7 +100,8 @@ void Gestures::registerShortcut() {
     auto wished = GestureShortcut::stored(m_core.settings);
     auto grab = [&](const GestureShortcut& choice) {
         if (m_key || wished == GestureShortcut::none) return;
-        m_key = m_core.computer.hotKeys.grab(choice.key, [this] { turn(GestureCommand::toggle); });
+        m_key = m_core.computer.hotKeys.grab(choice.key, L10n::text(L10n::Key::stGesturesToggle, language()),
+                                             [this] { turn(GestureCommand::toggle); });
         if (m_key) label = choice.name;
     };
     for (const auto& choice : GestureShortcut::all) {

@@ -56,6 +56,7 @@ public:
 
 private:
     void follow();
+    void askForPointer();
     bool canSee() const;
     void updateOverlay();
     void connectEngine();
@@ -78,6 +79,7 @@ private:
     // The person has not put the card away.
     bool m_wantsOverlay = true;
     Observable<bool> m_isOn;
+    bool m_hasAskedForPointer = false;
     Observable<QString> m_shortcut;
     Subscription m_key;
     std::vector<Subscription> m_subscriptions;

@@ -317,7 +317,8 @@ void OrvaneRuntime::connectVoice() {
 void OrvaneRuntime::grabChatKey() {
     for (QKeyCombination key : {QKeyCombination(Qt::AltModifier, Qt::Key_Space),
                                 QKeyCombination(Qt::ControlModifier | Qt::AltModifier, Qt::Key_Space)}) {
-        m_chatKey = m_core.computer.hotKeys.grab(key, [this] { m_controller.toggleChat(); });
+        m_chatKey = m_core.computer.hotKeys.grab(key, L10n::text(L10n::Key::openChat, m_island.language()),
+                                                 [this] { m_controller.toggleChat(); });
         if (!m_chatKey) continue;
         m_chatKeys = QKeySequence(key);
         break;

@@ -10,8 +10,11 @@ PermissionNotices::PermissionNotices(OrvaneCore& core, IslandModel& island)
     : m_core(core),
       m_island(island),
       m_needed(core.notifications.observe(Announcement::orvaneNeedsPermission, [this](const auto& details) {
-          if (auto notice = islandNotice(details["notice"].stringValue().value_or("")))
-              m_island.apply(IslandState::Raise{*notice});
+          auto notice = islandNotice(details["notice"].stringValue().value_or(""));
+          if (!notice) return;
+          m_island.apply(IslandState::Raise{*notice});
+          if (details["asks"].boolValue() == true)
+              spawn(explain(*permission(*notice)), "Saying what the desktop asks for");
       })) {
     // The person comes back, perhaps from allowing it.
     QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, &m_watching,
@@ -26,6 +29,14 @@ void PermissionNotices::clearGranted() {
         if (wanted && m_core.computer.permissions.status(*wanted) == Permissions::Status::granted)
             m_island.apply(IslandState::Clear{shown});
     }
+}
+
+// The desktop is asking at this moment, in words of its own. With the answer it is over.
+Task<> PermissionNotices::explain(SystemPermission permission) {
+    auto life = m_life.stop();
+    co_await m_core.computer.permissions.request(permission);
+    throwIfStopped(life);
+    m_island.apply(IslandState::Clear{*notice(permission)});
 }
 
 // The desktop's settings may open for it: the notice goes as soon as the person has allowed it there.

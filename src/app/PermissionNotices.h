@@ -17,6 +17,7 @@ public:
 
 private:
     Task<> request(SystemPermission permission);
+    Task<> explain(SystemPermission permission);
     void clearGranted();
 
     OrvaneCore& m_core;

@@ -327,14 +327,29 @@ void ScreenSession::noteTyped(const UINode& field, const QString& text, const Re
 
 // ---- Getting an app ready
 
+// The desktop asks in words of its own, and Orvane says what it is for.
+Task<> ScreenSession::askForKeys(RequestScope scope) {
+    auto& permissions = m_computer.permissions;
+    bool isOpen = permissions.status(SystemPermission::inputMonitoring) == Permissions::Status::notDetermined;
+    if (!isOpen || std::exchange(m_hasAskedForKeys, true)) co_return;
+    auto waiting = scope->waits.begin();
+    m_notifications.post(Announcement::orvaneNeedsPermission,
+                         {{"notice", "inputMonitoring"}, {"asks", true}});
+    co_await permissions.request(SystemPermission::inputMonitoring);
+    throwIfStopped(scope.stop);
+    // What was in front before the question comes back. Their answer counts as work on the screen, which is over soon.
+    co_await m_clock.sleep(2s, scope.stop);
+}
+
 Task<> ScreenSession::activateTarget(RequestScope scope) {
-    auto own = m_computer.windows.ownWithKeyboard();
-    if (!own) co_return;
-    OrvaneLog::automation.info("[Screen] Orvane's \"" + personal(*own)
-                               + "\" has the keyboard — letting go before working.");
-    m_notifications.post(Announcement::orvaneReleaseKeyboard);
-    for (int test = 0; test < 20 && m_computer.windows.ownWithKeyboard(); ++test)
-        co_await m_clock.sleep(50ms, scope.stop);
+    if (auto own = m_computer.windows.ownWithKeyboard()) {
+        OrvaneLog::automation.info("[Screen] Orvane's \"" + personal(*own)
+                                   + "\" has the keyboard — letting go before working.");
+        m_notifications.post(Announcement::orvaneReleaseKeyboard);
+        for (int test = 0; test < 20 && m_computer.windows.ownWithKeyboard(); ++test)
+            co_await m_clock.sleep(50ms, scope.stop);
+    }
+    co_await askForKeys(scope);
 }
 
 Task<bool> ScreenSession::inFront(QString reason, std::optional<QPointF> at, std::function<Task<bool>()> work,

@@ -55,7 +55,8 @@ public:
     // Call it after each text typed into a field: one that is never sent is taken back at the end.
     void noteTyped(const UINode& field, const QString& text, const RequestScope& scope);
 
-    // Makes one of Orvane's own windows let go of the keyboard, before anything is typed or pressed elsewhere.
+    // Before anything is typed or pressed elsewhere: one of Orvane's own windows lets go of the keyboard, and where the desktop
+    // lets nobody press keys for others unasked, the person is asked, once.
     Task<> activateTarget(RequestScope scope);
     // For an app that takes no clicks or keys behind others: does the work with it in front, for a moment, once the person
     // pauses. False when they go on, and when it is not certain which of its windows is the one at the point.
@@ -69,6 +70,7 @@ public:
     static bool isSameSite(const QString& one, const QString& other);
 
 private:
+    Task<> askForKeys(RequestScope scope);
     Task<SnapshotPointer> firstCapture(App app, RequestScope scope);
     Task<SnapshotPointer> capture(App app, RequestScope scope);
     Task<SnapshotPointer> whenPageShows(App app, SnapshotPointer look, int passes, RequestScope scope);
@@ -85,6 +87,7 @@ private:
     Clock& m_clock;
     const FocusMemory& m_focus;
     NotificationCenter& m_notifications;
+    bool m_hasAskedForKeys = false;
 };
 
 } // namespace orvane

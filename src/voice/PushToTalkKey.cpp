@@ -4,10 +4,10 @@
 
 namespace orvane {
 
-std::optional<QKeyCombination> PushToTalkKey::start() {
+std::optional<QKeyCombination> PushToTalkKey::start(const QString& purpose) {
     constexpr QKeyCombination key(Qt::ControlModifier | Qt::AltModifier, Qt::Key_M);
     m_taken = m_keys.grab(
-        key, [this] { pressed(); }, [this] { released(); });
+        key, purpose, [this] { pressed(); }, [this] { released(); });
     OrvaneLog::voice.info(m_taken ? "[PushToTalk] Hold Ctrl+Alt+M to talk."
                                   : "[PushToTalk] The key to talk with is taken.");
     return m_taken ? std::optional(key) : std::nullopt;

@@ -15,7 +15,7 @@ public:
     std::function<void()> onBegin, onEnd;
 
     // Gives the keys to name; nothing where another program has them. The desktop has them back after `stop`.
-    std::optional<QKeyCombination> start();
+    std::optional<QKeyCombination> start(const QString& purpose);
     // A hold ends.
     void stop();
 

@@ -80,7 +80,7 @@ struct SimulatedHotKeys : HotKeys {
     bool press(QKeyCombination key) { return tell(key, &Grab::pressed); }
     bool release(QKeyCombination key) { return tell(key, &Grab::released); }
 
-    Subscription grab(QKeyCombination key, std::function<void()> pressed,
+    Subscription grab(QKeyCombination key, const QString&, std::function<void()> pressed,
                       std::function<void()> released) override {
         if (std::ranges::count(taken, key) || std::ranges::count(*m_ours, key, &Grab::key)) return {};
         m_ours->push_back({key, std::move(pressed), std::move(released)});

@@ -22,7 +22,11 @@
 #include "platform/linux/ButtonGuard.h"
 #include "platform/linux/EvolutionServer.h"
 #include "platform/linux/XServer.h"
+#include "platform/linux/wayland/DesktopKeys.h"
+#include "platform/linux/wayland/PortalHotKeys.h"
+#include "platform/linux/wayland/RemoteControl.h"
 #include "support/Await.h"
+#include "support/TemporaryFolder.h"
 
 #include <QDBusArgument>
 #include <QDBusConnection>
@@ -326,14 +330,26 @@ TEST_F(LinuxPlatformTest, FindsPeopleInTheAddressBook) {
     EXPECT_TRUE(runUntil([&] { return await(computer.contacts.me()) == found[0]; }));
 }
 
+TEST(DesktopKeysTest, AreTheSameHoweverTheDesktopWritesThem) {
+    for (auto [gnome, name] : {std::pair("<Alt>space", "ALT+space"),
+                               {"<Primary><Alt>m", "CTRL+ALT+m"},
+                               {"<Control><Alt>M", "CTRL+ALT+m"},
+                               {"<Shift><Super>space", "SHIFT+LOGO+space"},
+                               {"XF86AudioMicMute", "XF86AudioMicMute"},
+                               {"", ""}})
+        EXPECT_EQ(DesktopKeys::fromGnome(gnome), name);
+    EXPECT_EQ(DesktopKeys::name(Qt::CTRL | Qt::ALT | Qt::Key_M), "CTRL+ALT+m");
+    EXPECT_EQ(DesktopKeys::name(Qt::ALT | Qt::Key_Space), "ALT+space");
+}
+
 TEST_F(LinuxPlatformTest, TakesKeysThatAreFree) {
     int presses = 0, releases = 0;
-    auto key = computer.hotKeys.grab(Qt::ALT | Qt::Key_Space, [&] { ++presses; });
+    auto key = computer.hotKeys.grab(Qt::ALT | Qt::Key_Space, "", [&] { ++presses; });
     EXPECT_FALSE(key) << "the window manager has this one";
     key = computer.hotKeys.grab(
-        Qt::ALT | Qt::SHIFT | Qt::Key_P, [&] { ++presses; }, [&] { ++releases; });
+        Qt::ALT | Qt::SHIFT | Qt::Key_P, "", [&] { ++presses; }, [&] { ++releases; });
     ASSERT_TRUE(key);
-    EXPECT_FALSE(computer.hotKeys.grab(Qt::ALT | Qt::SHIFT | Qt::Key_P, [] {}));
+    EXPECT_FALSE(computer.hotKeys.grab(Qt::ALT | Qt::SHIFT | Qt::Key_P, "", [] {}));
     s_desktop->run("xdotool", {"key", "alt+shift+p"});
     EXPECT_TRUE(runUntil([&] { return presses == 1; }));
     EXPECT_LT(computer.input.sinceLastInput(), 10s);
@@ -346,7 +362,7 @@ TEST_F(LinuxPlatformTest, TakesKeysThatAreFree) {
     EXPECT_TRUE(runUntil([&] { return releases == 2; }));
     EXPECT_EQ(presses, 2);
     key.end();
-    EXPECT_TRUE(computer.hotKeys.grab(Qt::ALT | Qt::SHIFT | Qt::Key_P, [] {}));
+    EXPECT_TRUE(computer.hotKeys.grab(Qt::ALT | Qt::SHIFT | Qt::Key_P, "", [] {}));
 }
 
 TEST_F(LinuxPlatformTest, ReadsAndWorksAnotherAppsWindowBehindTheOneInFront) {
@@ -625,6 +641,119 @@ TEST_F(LinuxPlatformTest, PressesMediaKeysForThePlayerThatPlays) {
         idle->properties["PlaybackStatus"] = "Stopped";
         EXPECT_TRUE(await(computer.input.press(MediaKey::next)));
     }
+}
+
+// What a Wayland desktop does for apps. Each request is answered a little later, as the person would.
+class FakePortal : public FakeService {
+public:
+    FakePortal() : FakeService("org.freedesktop.portal.Desktop") {}
+
+    QVariantMap answer;
+    bool agrees = true;
+    // The last options of each method.
+    std::map<QString, QVariantMap> options;
+    // The keys that an app wants.
+    QVariant bound;
+
+    static constexpr auto path = "/org/freedesktop/portal/desktop";
+
+protected:
+    bool handleMessage(const QDBusMessage& message, const QDBusConnection& bus) override {
+        FakeService::handleMessage(message, bus);
+        if (message.arguments().isEmpty()) return true;
+        if (message.member() == "BindShortcuts") bound = message.arguments().value(1);
+        auto given = qdbus_cast<QVariantMap>(message.arguments().last());
+        options[message.member()] = given;
+        auto token = given.value("handle_token").toString();
+        if (token.isEmpty()) return true;
+        auto sender = message.service().sliced(1).replace('.', '_');
+        auto response = QDBusMessage::createSignal(QString(path) + "/request/" + sender + "/" + token,
+                                                   "org.freedesktop.portal.Request", "Response");
+        auto results = answer;
+        results["session_handle"] = QString(path) + "/session/" + message.member();
+        response << uint(agrees ? 0 : 1) << results;
+        send(response);
+        return true;
+    }
+};
+
+TEST_F(LinuxPlatformTest, AWaylandDesktopAsksOnceBeforeOrvanePressesKeys) {
+    FakePortal desktop;
+    desktop.answer = {{"devices", 3u}, {"restore_token", "first"}};
+    TemporaryFolder folder;
+    Portal portal;
+    {
+        RemoteControl remote(portal, clock, folder.path());
+        EXPECT_FALSE(remote.isAllowed());
+        EXPECT_FALSE(remote.isOpen());
+        desktop.agrees = false;
+        EXPECT_FALSE(await(remote.start()));
+        EXPECT_FALSE(remote.isAllowed());
+        desktop.agrees = true;
+        // Two who want it ask once.
+        desktop.called.clear();
+        auto first = remote.start(), second = remote.start();
+        EXPECT_TRUE(await(std::move(first)));
+        EXPECT_TRUE(await(std::move(second)));
+        EXPECT_EQ(desktop.called.count("Start"), 1);
+        remote.key(15, true);
+        EXPECT_TRUE(runUntil([&] { return desktop.last.member() == "NotifyKeyboardKeycode"; }));
+        EXPECT_EQ(desktop.last.arguments().value(2).toInt(), 15);
+    }
+    // At the next start nobody is asked: each word serves once.
+    for (auto [known, next] : {std::pair("first", "second"), {"second", "third"}}) {
+        RemoteControl remote(portal, clock, folder.path());
+        EXPECT_TRUE(remote.isAllowed());
+        desktop.answer["restore_token"] = next;
+        EXPECT_TRUE(await(remote.start()));
+        EXPECT_EQ(desktop.options["SelectDevices"]["restore_token"].toString(), known);
+    }
+}
+
+TEST_F(LinuxPlatformTest, AWaylandDesktopBringsKeysOnceTheyAreUpUnlessTheyAreHeld) {
+    Files::write(s_desktop->home() + "/.local/share/xdg-desktop-portal/portals/test.portal",
+                 "[portal]\nInterfaces=org.freedesktop.impl.portal.GlobalShortcuts\nUseIn=test\n");
+    qputenv("XDG_CURRENT_DESKTOP", "Test");
+    FakePortal desktop;
+    Portal portal;
+    PortalHotKeys keys(portal);
+    QString heard;
+    auto chat = keys.grab(Qt::ALT | Qt::Key_Space, "Open chat", [&] { heard += "chat "; }, {});
+    auto talk = keys.grab(
+        Qt::ALT | Qt::Key_M, "Talk", [&] { heard += "talk "; }, [&] { heard += "over "; });
+    EXPECT_FALSE(keys.grab(Qt::ALT | Qt::Key_M, "Talk", [] {}, {})) << "it is taken";
+    ASSERT_TRUE(runUntil([&] { return desktop.called.contains("BindShortcuts"); }));
+    // Asked once for all, by what they are for.
+    QStringList purposes;
+    const auto all = desktop.bound.value<QDBusArgument>();
+    all.beginArray();
+    while (!all.atEnd()) {
+        QString name;
+        QVariantMap facts;
+        all.beginStructure();
+        all >> name >> facts;
+        all.endStructure();
+        purposes += facts["description"].toString();
+    }
+    all.endArray();
+    EXPECT_EQ(purposes.join(", "), "Talk, Open chat");
+
+    auto tell = [&](const char* what, const char* key) {
+        auto signal =
+            QDBusMessage::createSignal(FakePortal::path, "org.freedesktop.portal.GlobalShortcuts", what);
+        signal << QVariant::fromValue(QDBusObjectPath("/session")) << key << quint64(0) << QVariantMap();
+        desktop.send(signal);
+    };
+    for (auto* key : {"ALT+space", "ALT+m"}) {
+        // A key that is held is told of again and again.
+        for (auto* what : {"Activated", "Activated", "Deactivated"}) {
+            tell(what, key);
+            runUntil([] { return false; }, 100ms);
+            heard += "| ";
+        }
+    }
+    EXPECT_EQ(heard, "| | chat | talk | | over | ");
+    qunsetenv("XDG_CURRENT_DESKTOP");
 }
 
 TEST_F(LinuxPlatformTest, KeepsTheComputerAwakeForAsLongAsAsked) {

@@ -138,7 +138,7 @@ TEST(PushToTalkKey, isHeldAndNotPressed) {
     key.onBegin = [&] { events += "begin "; };
     key.onEnd = [&] { events += "end "; };
     const QKeyCombination onEveryKeyboard = Qt::CTRL | Qt::ALT | Qt::Key_M;
-    EXPECT_EQ(key.start(), onEveryKeyboard);
+    EXPECT_EQ(key.start(""), onEveryKeyboard);
     auto press = [&](QKeyCombination keys, Duration time) {
         desktop.hotKeys.press(keys);
         desktop.clock.advance(time);
@@ -154,7 +154,7 @@ TEST(PushToTalkKey, isHeldAndNotPressed) {
     EXPECT_EQ(events, "begin end ");
 
     desktop.hotKeys.taken = {onEveryKeyboard};
-    EXPECT_FALSE(key.start());
+    EXPECT_FALSE(key.start(""));
 }
 
 TEST(VoiceCatalog, prefersWhatSoundsBestButForThePersonsChoice) {

@@ -204,7 +204,7 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     property(reading, AtSpi::accessible, "Description",
              [](Reading& reading, const QVariant& answer) { reading.facts.description = answer.toString(); });
     // In pixels. GTK 4 does not know where it is on the screen.
-    ask(reading, AtSpi::component, "GetExtents", {isGtk4 ? AtSpi::inWindow : AtSpi::onScreen},
+    ask(reading, AtSpi::component, "GetExtents", {knowsPlaces ? AtSpi::onScreen : AtSpi::inWindow},
         [](Reading& reading, const QVariant& answer) { reading.facts.frame = AtSpi::box(answer); });
     bool isNamed = isWritable(role, states) || role == AtSpi::Role::comboBox;
     if (isNamed || role == AtSpi::Role::staticText

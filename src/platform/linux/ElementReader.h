@@ -25,6 +25,8 @@ public:
     bool showsPages = false;
     // GTK 4 says of no element that it is showing, and calls those without a name by their class.
     bool isGtk4 = false;
+    // Else places are told as they are in the window.
+    bool knowsPlaces = true;
 
     // Where the element stands: inside a window that is read whole, or anywhere.
     struct Place {

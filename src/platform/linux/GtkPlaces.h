@@ -1,5 +1,6 @@
-// Where the elements of GTK 4 apps stand. Such an app does not know where its windows are, and tells places relative to
-// them; in a menu or another popup it takes the one from which that opened for its corner. The X server knows better.
+// Where the elements of GTK 4 apps stand, and those of all apps in a Wayland session. Such an app does not know where its
+// windows are, and tells places relative to them; in a menu or another popup it takes the one from which that opened for its
+// corner. The desktop knows better.
 #pragma once
 
 #include "platform/ElementTree.h"

@@ -2,6 +2,7 @@
 
 #include "platform/linux/ElementReader.h"
 #include "platform/linux/GtkPlaces.h"
+#include "platform/linux/wayland/Session.h"
 
 #include <QDBusMessage>
 #include <QDBusVariant>
@@ -62,7 +63,9 @@ private:
     int process(const ElementHandle& element);
     bool isBehind(const ElementHandle& element);
 
-    // ---- GTK 4, which does not know where it is
+    // ---- Apps that do not know where they are: GTK 4's, and all in a Wayland session
+
+    bool knowsPlaces(const ElementHandle& element);
 
     // The frames around an element as the app tells them, from its window on, and where that window is.
     struct Around {
@@ -70,7 +73,7 @@ private:
         std::optional<GtkPlaces> places;
     };
     Around around(const ElementHandle& element);
-    void placeGtkElements(ElementTree& tree);
+    void placeElements(ElementTree& tree);
 
     const XServer& m_server;
     const LinuxDisplays& m_displays;
@@ -261,6 +264,14 @@ int LinuxAccessibility::Bus::process(const ElementHandle& element) {
     return pid;
 }
 
+bool LinuxAccessibility::Bus::knowsPlaces(const ElementHandle& element) {
+    if (toolkit(element).isGtk4) return false;
+    if (!Session::isWayland()) return true;
+    auto windows = m_server.windows();
+    auto window = std::ranges::find(windows, process(element), &XWindow::pid);
+    return window == windows.end() || window->knowsItsPlace;
+}
+
 LinuxAccessibility::Bus::Around LinuxAccessibility::Bus::around(const ElementHandle& element) {
     constexpr int deepest = 100;
     Around around;
@@ -283,7 +294,7 @@ LinuxAccessibility::Bus::Around LinuxAccessibility::Bus::around(const ElementHan
     return around;
 }
 
-void LinuxAccessibility::Bus::placeGtkElements(ElementTree& tree) {
+void LinuxAccessibility::Bus::placeElements(ElementTree& tree) {
     auto around = this->around(tree.elements.front().handle);
     around.frames.pop_back();
     // Those of the elements in which the present one stands.
@@ -300,12 +311,13 @@ std::optional<ElementFacts> LinuxAccessibility::Bus::read(const ElementHandle& e
     AtSpi::Questions questions(connection());
     ElementReader reader(questions);
     reader.isGtk4 = toolkit(element).isGtk4;
+    reader.knowsPlaces = knowsPlaces(element);
     std::optional<ElementFacts> facts;
     reader.read(element, {}, [&](ElementReader::Answer answer) { facts = std::move(answer.facts); });
     questions.finish();
     if (!facts) return facts;
     if (reader.isGtk4) markDialog(*facts, element);
-    if (facts->frame && reader.isGtk4) {
+    if (facts->frame && !reader.knowsPlaces) {
         auto around = this->around(element);
         facts->frame = around.places->toPixels(around.frames);
     }
@@ -376,6 +388,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
     reader.isGtk4 = toolkit(root).isGtk4;
     reader.showsPages = toolkit(root).name == "Gecko";
+    reader.knowsPlaces = knowsPlaces(root);
     bool answers = false;
     int withoutPlace = 0;
     questions.ask(root, AtSpi::accessible, "GetState", {},
@@ -400,8 +413,8 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
                     withoutPlace += answer.isNowhere && mayScroll();
                     if (!facts || (answer.children.empty() && isSaidAlready(*facts, walk.parent(*element))))
                         return walk.skip();
-                    // Those of GTK 4 are placed when all are known.
-                    if (!reader.isGtk4) toPoints(*facts);
+                    // Those without a place get theirs when all are known.
+                    if (reader.knowsPlaces) toPoints(*facts);
                     walk.add(std::move(*element), std::move(*facts), std::move(answer.children));
                 });
         }
@@ -409,8 +422,8 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     }
     auto tree = walk.finish();
     tree.withoutPlace = withoutPlace;
+    if (!reader.knowsPlaces && !tree.elements.empty()) placeElements(tree);
     if (reader.isGtk4 && !tree.elements.empty()) {
-        placeGtkElements(tree);
         auto& window = tree.elements.front();
         markDialog(window, root);
         if (std::ranges::count(tree.elements, QString("open-panel"), &ElementFacts::identifier))

@@ -31,7 +31,7 @@ static App describe(const ProcessInfo& process, const DesktopEntry* entry) {
 
 LinuxApps::LinuxApps(const XServer& server, XEvents& events) : m_server(server) {
     m_watching = events.whenChanged("_NET_ACTIVE_WINDOW", [this] { activeWindowChanged(); });
-    m_watchingActive = m_active.pid().observe([this](int) { activeWindowChanged(); });
+    m_watchingOthers = server.activeChanged.connect([this] { activeWindowChanged(); });
 }
 
 void LinuxApps::activeWindowChanged() {
@@ -130,14 +130,7 @@ std::vector<App> LinuxApps::withoutWindows(const std::vector<App>& windowed) con
 }
 
 std::optional<App> LinuxApps::frontmost() const {
-    auto active = m_server.activeWindow();
-    if (active == 0) {
-        int pid = m_active.pid().get();
-        auto apps = pid ? running() : std::vector<App>();
-        auto found = std::ranges::find(apps, pid, &App::pid);
-        return found == apps.end() ? std::nullopt : std::optional(*found);
-    }
-    auto windows = m_server.describe({active});
+    auto windows = m_server.describe({m_server.activeWindow()});
     return windows.empty() ? std::nullopt : appOf(windows.front());
 }
 

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "base/Clock.h"
-#include "platform/linux/ActiveProcess.h"
 #include "platform/linux/DesktopEntries.h"
 #include "platform/linux/XServer.h"
 
@@ -55,8 +54,7 @@ private:
         QDeadlineTimer recent{10s};
     };
     std::optional<Behind> m_behind;
-    ActiveProcess m_active;
-    Subscription m_watching, m_watchingActive;
+    Subscription m_watching, m_watchingOthers;
 };
 
 } // namespace orvane

@@ -89,6 +89,13 @@ QRectF LinuxDisplays::toPoints(const QRect& pixels) const {
     return pixels;
 }
 
+QSizeF LinuxDisplays::pixels() const {
+    QRectF all(0, 0, 1, 1);
+    for (const auto& display : this->all())
+        all |= QRectF(display.bounds.topLeft(), display.bounds.size() * display.scale);
+    return all.size();
+}
+
 QPoint LinuxDisplays::toPixels(QPointF point) const {
     for (const auto& display : all()) {
         if (!display.bounds.contains(point)) continue;

@@ -23,6 +23,8 @@ public:
     // The X server counts in pixels, everybody else in points.
     QRectF toPoints(const QRect& pixels) const;
     QPoint toPixels(QPointF point) const;
+    // What all screens take together, from the corner of the first.
+    QSizeF pixels() const;
 
 private:
     void watch(QScreen* screen);

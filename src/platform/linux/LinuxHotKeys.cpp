@@ -54,7 +54,7 @@ static void letGo(const XServer& server, xcb_keycode_t code, uint16_t mask) {
     xcb_flush(server.connection());
 }
 
-Subscription LinuxHotKeys::grab(QKeyCombination key, std::function<void()> pressed,
+Subscription LinuxHotKeys::grab(QKeyCombination key, const QString&, std::function<void()> pressed,
                                 std::function<void()> released) {
     const auto& server = m_events.server;
     if (!server.isConnected()) return {};

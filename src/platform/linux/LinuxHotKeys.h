@@ -12,7 +12,7 @@ class LinuxHotKeys : public HotKeys {
 public:
     explicit LinuxHotKeys(XEvents& events);
 
-    Subscription grab(QKeyCombination key, std::function<void()> pressed,
+    Subscription grab(QKeyCombination key, const QString& purpose, std::function<void()> pressed,
                       std::function<void()> released) override;
 
 private:

@@ -49,7 +49,7 @@ Task<bool> LinuxInput::press(MediaKey key) {
 
 // ---- What the person does
 
-Duration LinuxInput::serverIdle() const {
+Duration LinuxInput::idle() const {
     if (!m_server.has(xcb_screensaver_id)) return Duration(0);
     auto* connection = m_server.connection();
     XReply<xcb_screensaver_query_info_reply_t> reply(xcb_screensaver_query_info_reply(
@@ -58,11 +58,11 @@ Duration LinuxInput::serverIdle() const {
 }
 
 Duration LinuxInput::sinceLastInput() const {
-    auto idle = serverIdle();
+    auto idle = this->idle();
     auto now = m_clock.steady();
     std::lock_guard lock(m_mutex);
     // The server notes our event a little later than we do.
-    bool wasOurs = m_ownInput && now - idle <= *m_ownInput + 50ms;
+    bool wasOurs = m_ownInput && now - idle <= *m_ownInput + lateness();
     return wasOurs ? now - m_personsInput : idle;
 }
 
@@ -89,16 +89,17 @@ Subscription LinuxInput::holdPersonsKeys() {
 
 // ---- What Orvane does
 
-// A Wayland session lets nobody press keys for others; its X server reaches old apps alone, and would say that it did.
-bool LinuxInput::canFake() const {
-    return qEnvironmentVariable("XDG_SESSION_TYPE") != "wayland" && m_server.has(xcb_test_id);
+bool LinuxInput::canFake() const { return m_server.has(xcb_test_id); }
+
+void LinuxInput::makeEvent(uint8_t event, uint8_t detail, QPoint at) {
+    xcb_test_fake_input(m_server.connection(), event, detail, XCB_CURRENT_TIME, m_server.root(),
+                        int16_t(at.x()), int16_t(at.y()), 0);
+    xcb_flush(m_server.connection());
 }
 
 void LinuxInput::fake(uint8_t event, uint8_t detail, QPoint at) {
     auto personsInput = m_clock.steady() - sinceLastInput();
-    xcb_test_fake_input(m_server.connection(), event, detail, XCB_CURRENT_TIME, m_server.root(),
-                        int16_t(at.x()), int16_t(at.y()), 0);
-    xcb_flush(m_server.connection());
+    makeEvent(event, detail, at);
     std::lock_guard lock(m_mutex);
     m_personsInput = personsInput;
     m_ownInput = m_clock.steady();

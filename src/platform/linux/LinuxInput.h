@@ -27,20 +27,27 @@ public:
     bool movePointer(QPointF to) override;
     bool scroll(int lines, std::optional<QPointF> at, Target window) override;
 
-private:
-    bool canFake() const;
+protected:
+    // Whether keys and buttons can go out as the person's own.
+    virtual bool canFake() const;
     // As if a device had made it: XCB_KEY_PRESS and its siblings.
+    virtual void makeEvent(uint8_t event, uint8_t detail, QPoint at);
+    // Since anybody pressed anything.
+    virtual Duration idle() const;
+    // Long enough for an event of ours to count as one.
+    virtual Duration lateness() const { return 50ms; }
+
+    Clock& m_clock;
+    const XServer& m_server;
+    const LinuxDisplays& m_displays;
+
+private:
     void fake(uint8_t event, uint8_t detail, QPoint at = {});
     // GTK and others listen to the devices themselves, and never hear of what is sent to their windows.
     bool hears(quint64 window, uint32_t events) const;
     void send(uint8_t event, uint8_t detail, uint16_t state, quint64 window, QPoint at = {});
     void stroke(xcb_keycode_t key, Target window);
     std::vector<xcb_keycode_t> spareKeys() const;
-    Duration serverIdle() const;
-
-    Clock& m_clock;
-    const XServer& m_server;
-    const LinuxDisplays& m_displays;
 
     // The server counts our events as the person's. So we know when ours was, and when theirs was before that.
     mutable std::mutex m_mutex;

@@ -24,12 +24,16 @@ void LinuxLoginItem::set(bool on) {
         if (!Files::remove(m_file)) throw Error("Could not remove " + m_file);
         return;
     }
-    auto path = QString(m_program).replace('\\', "\\\\");
-    auto program = QString(path).replace('"', "\\\"").replace('%', "%%");
-    // Once Orvane is removed, desktops pass over the entry.
-    Files::write(m_file, ("[Desktop Entry]\nType=Application\nName=Orvane\nTryExec=" + path + "\nExec=\""
-                          + program + "\"\n")
-                             .toUtf8());
+    Files::write(m_file, entry(m_program));
+}
+
+QByteArray LinuxLoginItem::entry(const QString& program) {
+    auto path = QString(program).replace('\\', "\\\\");
+    auto word = QString(path).replace('"', "\\\"").replace('%', "%%");
+    // Once Orvane is removed, desktops pass over the entry. By the last line they know its windows.
+    return ("[Desktop Entry]\nType=Application\nName=Orvane\nTryExec=" + path + "\nExec=\"" + word
+            + "\"\nStartupWMClass=Orvane\n")
+        .toUtf8();
 }
 
 } // namespace orvane

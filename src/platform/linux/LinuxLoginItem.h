@@ -10,6 +10,9 @@ public:
     // The program that is started, and the folder that the desktop looks into.
     explicit LinuxLoginItem(QString program, QString folder);
 
+    // A desktop file that starts this program.
+    static QByteArray entry(const QString& program);
+
     Status status() const override;
     void set(bool on) override;
 

@@ -24,7 +24,6 @@ static bool soundRuns() {
 }
 
 QString LinuxPermissions::reason(SystemPermission permission) const {
-    bool wayland = qEnvironmentVariable("XDG_SESSION_TYPE") == "wayland";
     switch (permission) {
     case SystemPermission::accessibility:
         return accessibilityRuns() ? "" : "The accessibility service (at-spi2-core) is not installed.";
@@ -35,7 +34,6 @@ QString LinuxPermissions::reason(SystemPermission permission) const {
                                       : "This account may not use the camera; add it to the group \"video\".";
     case SystemPermission::screenRecording:
     case SystemPermission::inputMonitoring:
-        if (wayland) return "A Wayland session keeps this from apps; choose an X11 session when you log in.";
         return m_server.isConnected() ? "" : "There is no display.";
     case SystemPermission::contacts:
     case SystemPermission::reminders:
@@ -49,7 +47,7 @@ QString LinuxPermissions::reason(SystemPermission permission) const {
 }
 
 Permissions::Status LinuxPermissions::status(SystemPermission permission) const {
-    return reason(permission).isEmpty() ? Status::granted : Status::denied;
+    return LinuxPermissions::reason(permission).isEmpty() ? Status::granted : Status::denied;
 }
 
 } // namespace orvane

@@ -29,36 +29,86 @@
 #include "platform/linux/TesseractRecognition.h"
 #include "platform/linux/ThemeSounds.h"
 #include "platform/linux/V4L2Cameras.h"
+#include "platform/linux/wayland/PortalHotKeys.h"
+#include "platform/linux/wayland/Session.h"
+#include "platform/linux/wayland/WaylandClipboard.h"
+#include "platform/linux/wayland/WaylandInput.h"
+#include "platform/linux/wayland/WaylandPermissions.h"
+#include "platform/linux/wayland/WaylandServer.h"
 
 #include <QCoreApplication>
 #include <QStandardPaths>
 
 namespace orvane {
 
+static QString configFolder() {
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
+}
+
+namespace {
+
+// What each kind of session has in its own way.
+struct SessionPorts {
+    Clipboard& clipboard;
+    HotKeys& hotKeys;
+    Input& input;
+    ScreenPictures& screenPictures;
+    Permissions& permissions;
+};
+
+struct X11Session {
+    Clock& clock;
+    const XServer& server;
+    XEvents& events;
+    const LinuxDisplays& displays;
+
+    LinuxClipboard clipboard{};
+    LinuxHotKeys hotKeys{events};
+    LinuxInput input{clock, server, displays};
+    LinuxScreenPictures screenPictures{displays};
+    LinuxPermissions permissions{server};
+};
+
+// The desktop itself brings it, once the person agrees.
+struct WaylandSession {
+    Clock& clock;
+    const XServer& server;
+    const LinuxDisplays& displays;
+    Processes& processes;
+    const QString consents = configFolder() + "/OrvaneOS/secrets";
+
+    WaylandClipboard clipboard{processes};
+    Portal portal{};
+    RemoteControl remote{portal, clock, consents};
+    PortalHotKeys hotKeys{portal};
+    WaylandInput input{clock, server, displays, remote};
+    PortalScreenPictures screenPictures{portal, clock, displays, consents};
+    WaylandPermissions permissions{server, remote, screenPictures};
+};
+
+std::unique_ptr<XServer> serverOfThisSession() {
+    if (Session::isWayland()) return std::make_unique<WaylandServer>();
+    return std::make_unique<XServer>();
+}
+
+} // namespace
+
 struct LinuxPlatform::Parts {
     explicit Parts(Clock& clock)
-        : clock(clock),
-          input(clock, server, displays),
-          cameras(clock),
-          calendar(clock),
-          memory(clock),
-          processes(clock) {}
+        : clock(clock), cameras(clock), calendar(clock), memory(clock), processes(clock) {}
 
     Clock& clock;
 
-    XServer server;
+    const std::unique_ptr<XServer> sessionServer = serverOfThisSession();
+    const XServer& server = *sessionServer;
     XEvents events;
 
     LinuxApps apps{server, events};
     LinuxDisplays displays{server, events};
     LinuxAppearance appearance;
     LinuxWindows windows{server, displays};
-    LinuxClipboard clipboard;
-    LinuxHotKeys hotKeys{events};
     LinuxAccessibility accessibility{server, displays};
     LinuxBadges badges{apps};
-    LinuxInput input;
-    LinuxScreenPictures screenPictures{displays};
     V4L2Cameras cameras;
     LinuxHandPose handPose;
     LinuxSound sound;
@@ -72,15 +122,29 @@ struct LinuxPlatform::Parts {
     LinuxSystemInfo system;
     LinuxWiFi wifi;
     LinuxNetworkRoute networkRoute;
-    LinuxPermissions permissions{server};
-    LinuxLoginItem loginItem{QCoreApplication::applicationFilePath(),
-                             QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation)
-                                 + "/autostart"};
+    LinuxLoginItem loginItem{QCoreApplication::applicationFilePath(), configFolder() + "/autostart"};
     ProcessRunner processes;
     BubblewrapSandbox sandbox{processes};
     TesseractRecognition textRecognition{processes};
     LinuxBrowserTabs browserTabs{clock, processes, QCoreApplication::applicationDirPath()};
     LinuxWebView webView{processes, QCoreApplication::applicationDirPath() + "/orvane-page-reader"};
+
+    std::unique_ptr<X11Session> x11;
+    std::unique_ptr<WaylandSession> wayland;
+    const SessionPorts session = ofThisSession();
+
+    SessionPorts ofThisSession() {
+        auto ports = [](auto& session) {
+            return SessionPorts{session.clipboard, session.hotKeys, session.input, session.screenPictures,
+                                session.permissions};
+        };
+        if (Session::isWayland()) {
+            wayland.reset(new WaylandSession{clock, server, displays, processes});
+            return ports(*wayland);
+        }
+        x11.reset(new X11Session{clock, server, events, displays});
+        return ports(*x11);
+    }
 };
 
 void LinuxPlatform::doWithoutDisplay() {
@@ -98,12 +162,12 @@ Platform LinuxPlatform::ports() {
             .windows = m_parts->windows,
             .accessibility = m_parts->accessibility,
             .badges = m_parts->badges,
-            .clipboard = m_parts->clipboard,
+            .clipboard = m_parts->session.clipboard,
             .displays = m_parts->displays,
             .appearance = m_parts->appearance,
-            .hotKeys = m_parts->hotKeys,
-            .input = m_parts->input,
-            .screenPictures = m_parts->screenPictures,
+            .hotKeys = m_parts->session.hotKeys,
+            .input = m_parts->session.input,
+            .screenPictures = m_parts->session.screenPictures,
             .textRecognition = m_parts->textRecognition,
             .cameras = m_parts->cameras,
             .handPose = m_parts->handPose,
@@ -118,7 +182,7 @@ Platform LinuxPlatform::ports() {
             .system = m_parts->system,
             .wifi = m_parts->wifi,
             .networkRoute = m_parts->networkRoute,
-            .permissions = m_parts->permissions,
+            .permissions = m_parts->session.permissions,
             .loginItem = m_parts->loginItem,
             .processes = m_parts->processes,
             .sandbox = m_parts->sandbox,

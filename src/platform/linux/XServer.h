@@ -36,12 +36,14 @@ struct XWindow {
     QRect pixels;
     bool onScreen = true;
     bool minimised = false;
+    // Those of Wayland do not: what stands in them is told as it stands there.
+    bool knowsItsPlace = true;
 };
 
 class XServer {
 public:
     XServer();
-    ~XServer();
+    virtual ~XServer();
 
     xcb_connection_t* connection() const { return m_connection; }
     bool isConnected() const { return m_root != 0; }
@@ -51,18 +53,20 @@ public:
     bool has(xcb_extension_t& extension) const;
 
     // Front to back.
-    std::vector<XWindow> windows() const;
+    virtual std::vector<XWindow> windows() const;
     // Open menus and what else the window manager does not manage.
     std::vector<XWindow> popups() const;
     // The one that has the keyboard; 0 when none has.
-    xcb_window_t activeWindow() const;
+    virtual xcb_window_t activeWindow() const;
+    // Another window has it, of which no event of the server tells. Main thread.
+    Signal<> activeChanged;
     // Where the pointer is, in pixels.
     QPoint pointer() const;
     // Without those that are gone.
-    std::vector<XWindow> describe(const std::vector<xcb_window_t>& ids) const;
+    virtual std::vector<XWindow> describe(const std::vector<xcb_window_t>& ids) const;
     // Asks the window manager to do something with a window: "_NET_CLOSE_WINDOW", "WM_CHANGE_STATE" to minimise
     // it.
-    void request(const char* what, xcb_window_t window) const;
+    virtual void request(const char* what, xcb_window_t window) const;
 
     // The numbers in a property, at most `limit`.
     std::vector<quint32> numbers(xcb_window_t window, const char* property, int limit = 4096) const;

@@ -2,7 +2,7 @@
 // keyboard. Feeds the model with what happens around it. Main thread.
 //
 //     IslandController controller(island, chat, surroundings);
-//     hotKeys.grab(Qt::ALT | Qt::Key_Space, [&] { controller.toggleChat(); });
+//     hotKeys.grab(Qt::ALT | Qt::Key_Space, "Open chat", [&] { controller.toggleChat(); });
 #pragma once
 
 #include "foundation/LanguageMode.h"

@@ -189,6 +189,8 @@ void IslandModel::setChatContentHeight(double height) {
 IslandCard::Kind IslandModel::kind() const {
     if (m_chatOpen) return IslandCard::Chat;
     if (m_state.phaseAs<IslandState::Listening>()) return IslandCard::Listening;
+    // The desktop asks for it at this moment, and the work waits for the answer.
+    if (m_state.notice() == IslandState::Notice::inputMonitoring) return IslandCard::Notice;
     if (m_state.phaseAs<IslandState::Working>()) return IslandCard::Working;
     if (m_state.phaseAs<IslandState::Result>()) return IslandCard::Result;
     if (m_state.phaseAs<IslandState::Question>()) return IslandCard::Question;

@@ -1,0 +1,226 @@
+#include "platform/linux/wayland/AccessibleWindows.h"
+
+#include "platform/linux/AtSpi.h"
+#include "platform/linux/Bus.h"
+#include "platform/linux/wayland/StartNotice.h"
+
+#include <QGuiApplication>
+#include <QPointer>
+#include <QThread>
+#include <QWindow>
+
+#include <unistd.h>
+
+namespace orvane {
+
+using AtSpi::State;
+using AtSpi::States;
+
+static constexpr auto busName = "orvane-windows";
+static const ElementHandle desktop{"org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root"};
+static const QString shell = "gnome-shell";
+
+AccessibleWindows::AccessibleWindows() { spawn(listen(), "Listening for windows"); }
+
+AccessibleWindows::~AccessibleWindows() { QDBusConnection::disconnectFromBus(busName); }
+
+Task<> AccessibleWindows::listen() {
+    QPointer<AccessibleWindows> self(this);
+    Bus::Object accessibility{"org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus"};
+    auto address = co_await Bus::call(QDBusConnection::sessionBus(), accessibility, "GetAddress", {});
+    if (!self || !address) co_return;
+    auto bus = QDBusConnection::connectToBus(address->value(0).toString(), busName);
+    // Apps name these in their own ways, and Qt's tell of becoming active also when they cease to be. So they only say that
+    // it is time to look.
+    bus.connect("", "", "org.a11y.atspi.Event.Window", "", this, SLOT(somethingChanged()));
+    // GTK 3 tells it only when somebody wants to know.
+    Bus::Object registry{desktop.app, "/org/a11y/atspi/registry", "org.a11y.atspi.Registry"};
+    QVariantList events{"window:"};
+    co_await Bus::call(bus, registry, "RegisterEvent", events);
+    if (self) somethingChanged();
+}
+
+void AccessibleWindows::somethingChanged() {
+    m_hasNews = m_hasChanged = true;
+    if (!std::exchange(m_isLooking, true)) spawn(lookAgain(), "Looking for windows");
+}
+
+Task<> AccessibleWindows::lookAgain() {
+    QPointer<AccessibleWindows> self(this);
+    while (std::exchange(m_hasChanged, false)) {
+        // Off the main thread it looks anew.
+        co_await m_worker.run([this] { all(); });
+        if (!self) co_return;
+    }
+    m_isLooking = false;
+}
+
+// ---- What there is
+
+namespace {
+
+struct TheirWindow {
+    ElementHandle element;
+    int pid = 0;
+    QString title;
+    States states;
+    QSize size;
+};
+
+// Blocks.
+class Look {
+public:
+    explicit Look(QDBusConnection bus) : m_questions(std::move(bus)) {}
+
+    std::vector<TheirWindow> windows() {
+        std::vector<TheirWindow> windows;
+        for (const auto& app : children({desktop})) {
+            int pid = 0;
+            QString name;
+            m_questions.ask({"org.freedesktop.DBus", "/"}, "org.freedesktop.DBus",
+                            "GetConnectionUnixProcessID", {app.app},
+                            [&](const QVariant& answer) { pid = answer.toInt(); });
+            m_questions.finish();
+            // Who asks itself waits for itself.
+            if (pid == ::getpid()) continue;
+            m_questions.property(app, AtSpi::accessible, "Name",
+                                 [&](const QVariant& answer) { name = answer.toString(); });
+            m_questions.finish();
+            // The frames that GNOME draws around the windows of old apps are none.
+            if (name == shell) m_shell = app;
+            if (name == shell || name == "mutter-x11-frames") continue;
+            for (const auto& window : children({app})) windows.push_back({.element = window, .pid = pid});
+        }
+        for (auto& window : windows) {
+            m_questions.property(window.element, AtSpi::accessible, "Name",
+                                 [&](const QVariant& answer) { window.title = answer.toString(); });
+            m_questions.ask(window.element, AtSpi::accessible, "GetState", {},
+                            [&](const QVariant& answer) { window.states = States(answer); });
+            m_questions.ask(window.element, AtSpi::component, "GetExtents", {AtSpi::inWindow},
+                            [&](const QVariant& answer) {
+                                window.size = AtSpi::box(answer).value_or(QRectF()).size().toSize();
+                            });
+        }
+        m_questions.finish();
+        return windows;
+    }
+
+    // The boxes in which GNOME's shell shows windows, with their shadows; the uppermost first.
+    std::vector<QRect> boxes() {
+        std::vector<ElementHandle> groups = m_shell ? children(children(children({*m_shell}))) : groups;
+        std::vector<QRect> boxes;
+        for (const auto& group : groups) {
+            if (nameOf(group) != "Window group") continue;
+            for (const auto& window : children({group})) {
+                m_questions.ask(window, AtSpi::component, "GetExtents", {AtSpi::onScreen},
+                                [&](const QVariant& answer) {
+                                    if (auto box = AtSpi::box(answer))
+                                        boxes.insert(boxes.begin(), box->toRect());
+                                });
+            }
+            m_questions.finish();
+        }
+        return boxes;
+    }
+
+private:
+    std::vector<ElementHandle> children(const std::vector<ElementHandle>& elements) {
+        std::vector<ElementHandle> all;
+        for (const auto& element : elements) {
+            m_questions.ask(element, AtSpi::accessible, "GetChildren", {}, [&](const QVariant& answer) {
+                for (auto& child : AtSpi::handles(answer)) all.push_back(std::move(child));
+            });
+        }
+        m_questions.finish();
+        return all;
+    }
+    QString nameOf(const ElementHandle& element) {
+        QString name;
+        m_questions.property(element, AtSpi::accessible, "Name",
+                             [&](const QVariant& answer) { name = answer.toString(); });
+        m_questions.finish();
+        return name;
+    }
+
+    AtSpi::Questions m_questions;
+    std::optional<ElementHandle> m_shell;
+};
+
+// In the middle of the box that is hardly larger: shadows are as wide on all sides.
+QRect placeOf(QSize window, std::vector<QRect>& boxes) {
+    constexpr int widestShadow = 160;
+    auto more = [&](const QRect& box) {
+        auto border = box.size() - window;
+        bool fits = border.width() >= 0 && border.height() >= 0 && border.width() <= widestShadow
+                    && border.height() <= widestShadow;
+        return fits ? border.width() + border.height() : INT_MAX;
+    };
+    auto box = std::ranges::min_element(boxes, {}, more);
+    if (box == boxes.end() || more(*box) == INT_MAX) return QRect(QPoint(), window);
+    QRect place(QPoint(), window);
+    place.moveCenter(box->center());
+    boxes.erase(box);
+    return place;
+}
+
+} // namespace
+
+std::vector<XWindow> AccessibleWindows::all() const {
+    if (QThread::currentThread() == QCoreApplication::instance()->thread()) return WaylandWindows::all();
+    std::lock_guard lock(m_looking);
+    if (!m_hasNews.exchange(false) && !m_lastLook.hasExpired()) return WaylandWindows::all();
+    Look look{QDBusConnection(busName)};
+    auto found = look.windows();
+    auto boxes = look.boxes();
+    // The one in front lies uppermost.
+    std::ranges::stable_partition(found,
+                                  [](const TheirWindow& one) { return one.states.has(State::active); });
+    Known known;
+    for (const auto& window : found) {
+        auto name = window.element.app + window.element.id;
+        if (window.states.has(State::active)) known.active = name;
+        known.windows.emplace_back(
+            name, XWindow{.pid = window.pid, .title = window.title, .pixels = placeOf(window.size, boxes)});
+    }
+    set(std::move(known));
+    m_lastLook.setRemainingTime(300);
+    return WaylandWindows::all();
+}
+
+// ---- Bringing forward
+
+void AccessibleWindows::request(const QString& what, xcb_window_t window) {
+    if (what != "_NET_ACTIVE_WINDOW") return;
+    for (const auto& one : all()) {
+        if (one.id == window) spawn(bringForward(one.pid), "Bringing an app forward");
+    }
+}
+
+// By the name under which it can be reached. The desktop lets it come forward because a program of the person has just
+// announced its start.
+Task<> AccessibleWindows::bringForward(int pid) {
+    auto bus = QDBusConnection::sessionBus();
+    Bus::Object names{"org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus"};
+    auto all = co_await Bus::call(bus, names, "ListNames", {});
+    const auto list = all.value_or(QVariantList()).value(0).toStringList();
+    for (const auto& name : list) {
+        if (name.startsWith(':') || name.startsWith("org.a11y") || name.startsWith("org.freedesktop"))
+            continue;
+        QVariantList arguments{name};
+        auto owner = co_await Bus::call(bus, names, "GetConnectionUnixProcessID", arguments);
+        if (!owner || owner->value(0).toInt() != pid) continue;
+        auto notice = StartNotice::announce(name);
+        QVariantList data{QVariantMap{{"activation-token", notice}, {"desktop-startup-id", notice}}};
+        Bus::Object app{name, "/" + QString(name).replace('.', '/').replace('-', '_'),
+                        "org.freedesktop.Application"};
+        auto done = co_await Bus::call(bus, app, "Activate", data);
+        if (done) co_return;
+    }
+    // Others cannot be called. But when a window of ours has gone, the one before it has the keyboard again.
+    auto* own = QGuiApplication::focusWindow();
+    if (!own) co_return;
+    own->hide();
+    own->show();
+}
+
+} // namespace orvane

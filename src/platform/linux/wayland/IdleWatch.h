@@ -1,0 +1,45 @@
+// How long the person has left keyboard and pointer alone in a Wayland session. The desktop tells when they have rested for half
+// a second, and when they are back.
+#pragma once
+
+#include "base/Clock.h"
+
+#include <QObject>
+#include <QSocketNotifier>
+
+#include <memory>
+#include <mutex>
+
+namespace orvane {
+
+class IdleWatch : public QObject {
+    Q_OBJECT
+
+public:
+    explicit IdleWatch(Clock& clock);
+    ~IdleWatch() override;
+
+    // 0 until they have rested for that long. What Orvane presses counts too. Any thread.
+    Duration sinceInput() const;
+
+    static constexpr Duration shortestRest = 500ms;
+
+private Q_SLOTS:
+    void watchFired(uint watch);
+
+private:
+    void rests();
+    void returns();
+    Task<> watch(QString method, QVariantList arguments, uint* number);
+
+    // The compositor itself tells it, to those who speak its own language.
+    struct Compositor;
+
+    Clock& m_clock;
+    mutable std::mutex m_mutex;
+    std::optional<Duration> m_lastInput;
+    uint m_restWatch = 0, m_returnWatch = 0, m_lastFired = 0;
+    std::unique_ptr<Compositor> m_compositor;
+};
+
+} // namespace orvane

@@ -1,0 +1,113 @@
+#include "platform/linux/wayland/KWinWindows.h"
+
+#include "base/Files.h"
+#include "base/JsonValue.h"
+#include "platform/linux/Bus.h"
+
+#include <QDBusMessage>
+#include <QStandardPaths>
+
+namespace orvane {
+
+static const Bus::Object scripting{"org.kde.KWin", "/Scripting", "org.kde.kwin.Scripting"};
+static const QString watching = "orvane-watches-windows", acting = "orvane-asks-for-a-window";
+static constexpr auto objectPath = "/com/orvane/os/Windows";
+
+// Some things have other names in KDE 5.
+static const QString helpers = R"(
+const all = () => workspace.stackingOrder ?? workspace.clientList();
+const front = () => workspace.activeWindow ?? workspace.activeClient;
+)";
+
+static const QString watch = helpers + R"(
+function tell() {
+    if (all().some(window => window.move || window.resize)) return;
+    const front_ = front();
+    callDBus("%1", "%2", "com.orvane.os.Windows", "tell", JSON.stringify(all().map(window => ({
+        name: String(window.internalId), pid: window.pid, title: window.caption, app: String(window.desktopFileName),
+        x: Math.round(window.clientGeometry.x), y: Math.round(window.clientGeometry.y),
+        width: Math.round(window.clientGeometry.width), height: Math.round(window.clientGeometry.height),
+        minimised: window.minimized, dialog: window.dialog, normal: window.normalWindow,
+        active: window === front_,
+        here: !window.desktops || window.onAllDesktops || window.desktops.includes(workspace.currentDesktop),
+    }))));
+}
+function follow(window) {
+    for (const change of ["frameGeometryChanged", "captionChanged", "minimizedChanged", "interactiveMoveResizeFinished",
+                          "clientFinishUserMovedResized"])
+        if (window[change]) window[change].connect(tell);
+}
+all().forEach(follow);
+(workspace.windowAdded ?? workspace.clientAdded).connect(window => { follow(window); tell(); });
+(workspace.windowRemoved ?? workspace.clientRemoved).connect(tell);
+(workspace.windowActivated ?? workspace.clientActivated).connect(tell);
+workspace.currentDesktopChanged.connect(tell);
+tell();
+)";
+
+KWinWindows::KWinWindows() {
+    auto bus = QDBusConnection::sessionBus();
+    bus.registerObject(objectPath, this, QDBusConnection::ExportScriptableSlots);
+    spawn(run(watching, watch.arg(bus.baseService(), objectPath)), "Asking KDE for its windows");
+}
+
+KWinWindows::~KWinWindows() {
+    auto bus = QDBusConnection::sessionBus();
+    bus.unregisterObject(objectPath);
+    auto end = QDBusMessage::createMethodCall(scripting.service, scripting.path, scripting.interface,
+                                              "unloadScript");
+    end.setArguments({watching});
+    bus.send(end);
+}
+
+Task<> KWinWindows::run(QString name, QString script) {
+    auto bus = QDBusConnection::sessionBus();
+    auto file = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/" + name + ".js";
+    Files::write(file, script.toUtf8());
+    QVariantList old{name}, fresh{file, name};
+    co_await Bus::call(bus, scripting, "unloadScript", old);
+    co_await Bus::call(bus, scripting, "loadScript", fresh);
+    co_await Bus::call(bus, scripting, "start", {});
+    Files::remove(file);
+}
+
+void KWinWindows::tell(const QString& json) {
+    auto told = JsonValue::parse(json.toUtf8());
+    auto* list = told ? told->array() : nullptr;
+    if (!list) return;
+    Known known;
+    for (const auto& one : *list) {
+        auto number = [&](const char* key) { return int(one[key].intValue().value_or(0)); };
+        auto text = [&](const char* key) { return one[key].stringValue().value_or(""); };
+        auto is = [&](const char* key) { return one[key].boolValue().value_or(false); };
+        XWindow window{.pid = number("pid"),
+                       .title = text("title"),
+                       .windowClass = text("app"),
+                       .kind = is("normal")   ? XWindow::Kind::normal
+                               : is("dialog") ? XWindow::Kind::dialog
+                                              : XWindow::Kind::panel,
+                       .pixels = {number("x"), number("y"), number("width"), number("height")},
+                       .onScreen = is("here") && !is("minimised"),
+                       .minimised = is("minimised")};
+        if (is("active")) known.active = text("name");
+        known.windows.emplace_back(text("name"), std::move(window));
+    }
+    // The window manager counts from the bottom.
+    std::ranges::reverse(known.windows);
+    set(std::move(known));
+}
+
+void KWinWindows::request(const QString& what, xcb_window_t window) {
+    QString act = what == "_NET_ACTIVE_WINDOW"
+                      ? "window.minimized = false; if (workspace.activeWindow !== undefined) "
+                        "workspace.activeWindow = window; else workspace.activeClient = window;"
+                  : what == "_NET_CLOSE_WINDOW" ? "window.closeWindow();"
+                                                : "window.minimized = true;";
+    auto script =
+        helpers
+        + QString("const window = all().find(one => String(one.internalId) === \"%1\"); if (window) { %2 }")
+              .arg(nameOf(window), act);
+    spawn(run(acting, script), "Asking KDE for a window");
+}
+
+} // namespace orvane

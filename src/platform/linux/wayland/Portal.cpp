@@ -1,0 +1,148 @@
+#include "platform/linux/wayland/Portal.h"
+
+#include "base/Clock.h"
+#include "base/Files.h"
+#include "platform/linux/Bus.h"
+#include "platform/linux/KeyGroup.h"
+#include "platform/linux/LinuxLoginItem.h"
+
+#include <QCoreApplication>
+#include <QDBusMessage>
+#include <QDir>
+#include <QPointer>
+#include <QStandardPaths>
+#include <QTimer>
+
+namespace orvane {
+
+static constexpr auto service = "org.freedesktop.portal.Desktop";
+static constexpr auto path = "/org/freedesktop/portal/desktop";
+// A connection of its own: who speaks on it must have said so before anything else.
+static constexpr auto busName = "orvane-portal";
+static const QString identity = "com.orvane.os";
+
+static QString interface(const QString& portal) { return "org.freedesktop.portal." + portal; }
+
+Portal::Portal() : m_bus(QDBusConnection::connectToBus(QDBusConnection::SessionBus, busName)) {
+    m_bus.connect(service, "", interface("Request"), "Response", this,
+                  SLOT(answered(uint, QVariantMap, QDBusMessage)));
+    m_bus.connect(service, "", interface("Session"), "Closed", this, SLOT(sessionClosed(QDBusMessage)));
+    spawn(introduce(), "Telling the desktop who we are");
+}
+
+Portal::~Portal() {
+    for (const auto& one : m_early) one.fail(std::make_exception_ptr(Cancelled()));
+    for (const auto& [request, answer] : m_waiting) answer.fail(std::make_exception_ptr(Cancelled()));
+    QDBusConnection::disconnectFromBus(busName);
+}
+
+// The first call starts the portal, which takes its time on a computer that has just been turned on.
+static Task<bool> begins(QDBusConnection bus, Bus::Object object, QString method, QVariantList arguments) {
+    try {
+        co_await Bus::ask(bus, object, method, arguments, 20s);
+        co_return true;
+    } catch (const Error&) {
+        co_return false;
+    }
+}
+
+// A desktop knows an app by its desktop file. One that was built and never installed has none.
+static void writeDesktopFile() {
+    auto name = identity + ".desktop";
+    if (!QStandardPaths::locate(QStandardPaths::ApplicationsLocation, name).isEmpty()) return;
+    try {
+        Files::write(QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation) + "/" + name,
+                     LinuxLoginItem::entry(QCoreApplication::applicationFilePath()));
+    } catch (const Error&) {
+        // The desktop gives less to an app that it does not know.
+    }
+}
+
+// Older desktops find it out by themselves.
+Task<> Portal::introduce() {
+    writeDesktopFile();
+    QPointer<Portal> self(this);
+    Bus::Object registry{service, path, "org.freedesktop.host.portal.Registry"};
+    QVariantList name{identity, QVariantMap()};
+    co_await begins(m_bus, registry, "Register", name);
+    if (!self) co_return;
+    m_isIntroduced = true;
+    for (const auto& one : std::exchange(m_early, {})) one.finish();
+}
+
+Task<Portal::Answer> Portal::request(QString portal, QString method, QVariantList arguments,
+                                     QVariantMap options, std::chrono::milliseconds patience) {
+    QPointer<Portal> self(this);
+    if (!m_isIntroduced) co_await outcome(m_early.emplace_back());
+    if (!self) co_return std::nullopt;
+
+    // The answer may come before the call returns: it is known beforehand where it will be told.
+    auto token = "orvane" + QString::number(++m_count);
+    auto request =
+        QString(path) + "/request/" + m_bus.baseService().sliced(1).replace('.', '_') + "/" + token;
+    Completion<Answer> answer;
+    m_waiting.emplace(request, answer);
+    options["handle_token"] = token;
+    arguments.append(options);
+    Bus::Object object{service, path, interface(portal)};
+    bool begun = co_await begins(m_bus, object, method, arguments);
+    if (!self) co_return std::nullopt;
+    if (!begun) {
+        m_waiting.erase(request);
+        co_return std::nullopt;
+    }
+    QTimer::singleShot(patience, this, [answer] { answer.finish(std::nullopt); });
+    co_return co_await outcome(answer);
+}
+
+void Portal::answered(uint response, const QVariantMap& results, const QDBusMessage& signal) {
+    auto waiting = m_waiting.extract(signal.path());
+    constexpr uint done = 0, refused = 1;
+    if (waiting.empty()) return;
+    if (response > refused) {
+        waiting.mapped().fail(std::make_exception_ptr(Error("The desktop could not do it.")));
+    } else {
+        waiting.mapped().finish(response == done ? Answer(results) : std::nullopt);
+    }
+}
+
+Task<QString> Portal::begin(QString portal) {
+    QVariantMap options{{"session_handle_token", "orvane" + QString::number(++m_count)}};
+    auto answer = co_await request(portal, "CreateSession", {}, options);
+    co_return answer ? answer->value("session_handle").toString() : QString();
+}
+
+void Portal::end(const QString& session) {
+    m_bus.send(QDBusMessage::createMethodCall(service, session, interface("Session"), "Close"));
+}
+
+void Portal::sessionClosed(const QDBusMessage& signal) { Q_EMIT closed(signal.path()); }
+
+void Portal::tell(const QString& portal, const QString& method, const QVariantList& arguments) const {
+    auto message = QDBusMessage::createMethodCall(service, path, interface(portal), method);
+    message.setArguments(arguments);
+    m_bus.send(message);
+}
+
+bool Portal::exists(const QString& portal) {
+    auto desktops = qEnvironmentVariable("XDG_CURRENT_DESKTOP").toLower().split(':');
+    for (const auto& folder :
+         QStandardPaths::locateAll(QStandardPaths::GenericDataLocation, "xdg-desktop-portal/portals",
+                                   QStandardPaths::LocateDirectory)) {
+        for (const auto& file : QDir(folder).entryInfoList({"*.portal"}, QDir::Files)) {
+            KeyGroup facts(Files::read(file.filePath()).value_or(QByteArray()), "portal");
+            if (!facts.value("Interfaces").split(';').contains("org.freedesktop.impl.portal." + portal))
+                continue;
+            for (const auto& desktop : facts.value("UseIn").toLower().split(';')) {
+                if (desktops.contains(desktop)) return true;
+            }
+        }
+    }
+    return false;
+}
+
+bool Portal::listen(const QString& portal, const char* signal, QObject* receiver, const char* slot) {
+    return m_bus.connect(service, path, interface(portal), signal, receiver, slot);
+}
+
+} // namespace orvane

@@ -1,0 +1,67 @@
+// The desktop's portals: what a Wayland session gives to an app once the person agrees. Each has a name ("RemoteDesktop")
+// and answers later, perhaps after a dialog. Main thread, but for `tell`.
+//
+//     auto session = co_await portal.begin("RemoteDesktop");
+//     auto answer = co_await portal.request("RemoteDesktop", "Start", {session, ""});
+//     if (!answer) …                                       // the person said no, or the desktop has no such portal
+//
+// What a desktop could not do though nobody said no is thrown, as an Error.
+#pragma once
+
+#include "base/Task.h"
+
+#include <QDBusConnection>
+#include <QDBusObjectPath>
+#include <QObject>
+
+#include <chrono>
+#include <map>
+
+namespace orvane {
+
+class Portal : public QObject {
+    Q_OBJECT
+
+public:
+    Portal();
+    ~Portal() override;
+
+    using Answer = std::optional<QVariantMap>;
+    // A method whose last argument is a map of options, which are given apart.
+    Task<Answer> request(QString portal, QString method, QVariantList arguments, QVariantMap options = {},
+                         std::chrono::milliseconds patience = std::chrono::minutes(5));
+    // Something that lasts until it is closed, or Orvane ends. Empty when the desktop has no such portal.
+    Task<QString> begin(QString portal);
+    void end(const QString& session);
+
+    // Without an answer. Any thread.
+    void tell(const QString& portal, const QString& method, const QVariantList& arguments) const;
+    // Whether this desktop has it, as its own files say.
+    static bool exists(const QString& portal);
+
+    // "Activated" and others: a signal of a portal arrives at a slot.
+    bool listen(const QString& portal, const char* signal, QObject* receiver, const char* slot);
+
+    static QVariant session(const QString& path) { return QVariant::fromValue(QDBusObjectPath(path)); }
+
+Q_SIGNALS:
+    // By the desktop or the person, not by us.
+    void closed(const QString& session);
+
+private Q_SLOTS:
+    void answered(uint response, const QVariantMap& results, const QDBusMessage& signal);
+    void sessionClosed(const QDBusMessage& signal);
+
+private:
+    Task<> introduce();
+
+    QDBusConnection m_bus;
+    bool m_isIntroduced = false;
+    // Requests that wait for it.
+    std::vector<Completion<>> m_early;
+    // By the path of the request.
+    std::map<QString, Completion<Answer>> m_waiting;
+    int m_count = 0;
+};
+
+} // namespace orvane

@@ -1,0 +1,130 @@
+#include "platform/linux/wayland/PortalScreenPictures.h"
+
+#include "base/Clock.h"
+#include "base/Files.h"
+
+#include <QBuffer>
+#include <QGuiApplication>
+#include <QImage>
+#include <QPointer>
+#include <QTimer>
+#include <QUrl>
+#include <QWindow>
+
+namespace orvane {
+
+static const Secrets::Item consent{"portal", "screen-pictures"};
+
+static bool isNoted(FileSecrets& kept) {
+    try {
+        return kept.read(consent).has_value();
+    } catch (const Error&) {
+        return false;
+    }
+}
+
+PortalScreenPictures::PortalScreenPictures(Portal& portal, Clock& clock, const LinuxDisplays& displays,
+                                           const QString& folder)
+    : m_portal(portal), m_clock(clock), m_displays(displays), m_kept(folder), m_isAllowed(isNoted(m_kept)) {}
+
+namespace {
+
+// What is transparent is in no picture.
+class FadedWindows {
+public:
+    FadedWindows() {
+        for (auto* window : QGuiApplication::topLevelWindows()) {
+            if (!window->isVisible()) continue;
+            m_windows.push_back(window);
+            window->setOpacity(0);
+        }
+    }
+    ~FadedWindows() {
+        for (const auto& window : m_windows) {
+            if (window) window->setOpacity(1);
+        }
+    }
+    bool isEmpty() const { return m_windows.empty(); }
+
+private:
+    std::vector<QPointer<QWindow>> m_windows;
+};
+
+} // namespace
+
+// Desktops ask in front of an ordinary window alone, and else never answer: the settings, where the person has just agreed.
+static bool hasOrdinaryWindowInFront() {
+    auto* window = QGuiApplication::focusWindow();
+    return window && !(window->flags() & Qt::FramelessWindowHint);
+}
+
+Task<bool> PortalScreenPictures::ask() {
+    for (int test = 0; test < 50 && !hasOrdinaryWindowInFront(); ++test) co_await m_clock.sleep(100ms);
+    // The desktop hears of it a little later than we do.
+    co_await m_clock.sleep(300ms);
+    try {
+        co_await take(2min);
+        m_kept.write(consent, "yes");
+    } catch (const Error&) {
+    }
+    co_return isAllowed();
+}
+
+// As a file, which is ours to remove.
+Task<QByteArray> PortalScreenPictures::take(std::chrono::milliseconds patience) {
+    QVariantList arguments{""};
+    QVariantMap options{{"interactive", false}};
+    auto answer = co_await m_portal.request("Screenshot", "Screenshot", arguments, options, patience);
+    m_isAllowed = answer.has_value();
+    if (!answer) throw Error("The person allowed no picture of the screen.");
+    auto file = QUrl(answer->value("uri").toString()).toLocalFile();
+    auto picture = Files::read(file);
+    Files::remove(file);
+    if (!picture) throw Error("The picture of the screen could not be read.");
+    co_return *picture;
+}
+
+// A question that the desktop would ask now might never be seen.
+void PortalScreenPictures::requireConsent() const {
+    if (!m_isAllowed) throw Error("The person has not allowed pictures of the screen.");
+}
+
+Task<QByteArray> PortalScreenPictures::wholeScreen() {
+    requireConsent();
+    co_return co_await take(10s);
+}
+
+Task<QByteArray> PortalScreenPictures::cut(QRectF part, QSize pixels, Qt::AspectRatioMode shape) {
+    requireConsent();
+    QByteArray whole;
+    {
+        FadedWindows faded;
+        if (!faded.isEmpty()) co_await m_clock.sleep(80ms);
+        whole = co_await take(10s);
+    }
+    QRectF desktop;
+    for (const auto& display : m_displays.all()) desktop |= display.bounds;
+    auto cutOut = [whole, part, pixels, shape, desktop] {
+        auto image = QImage::fromData(whole, "PNG");
+        double scale = image.width() / std::max(desktop.width(), 1.0);
+        QRectF wanted((part.topLeft() - desktop.topLeft()) * scale, part.size() * scale);
+        auto found = wanted.toRect() & image.rect();
+        if (found.isEmpty()) throw Error("The screen shows nothing there.");
+        QByteArray png;
+        QBuffer file(&png);
+        image.copy(found).scaled(pixels, shape, Qt::SmoothTransformation).save(&file, "PNG", 80);
+        return png;
+    };
+    co_return co_await m_worker.run(cutOut);
+}
+
+// What covers the window is in the picture too: nobody gets another one here.
+Task<QByteArray> PortalScreenPictures::window(quint64, QRectF part, QSize pixels) {
+    return cut(part, pixels, Qt::KeepAspectRatio);
+}
+
+Task<QByteArray> PortalScreenPictures::region(QRectF part, QSize pixels) {
+    return cut(part, pixels, Qt::IgnoreAspectRatio);
+}
+
+} // namespace orvane

@@ -1,0 +1,226 @@
+#include "platform/linux/wayland/RemoteControl.h"
+
+#include <QDBusArgument>
+#include <QPointer>
+
+#include <linux/input-event-codes.h>
+
+namespace orvane {
+
+static const QString portalName = "RemoteDesktop";
+static const Secrets::Item consent{"portal", "remote-control"};
+static constexpr Duration longestIdle = 60s;
+
+static QByteArray keptWord(FileSecrets& kept) {
+    try {
+        return kept.read(consent).value_or(QByteArray());
+    } catch (const Error&) {
+        return {};
+    }
+}
+
+RemoteControl::RemoteControl(Portal& portal, Clock& clock, const QString& folder)
+    : m_portal(portal), m_clock(clock), m_kept(folder), m_word(keptWord(m_kept)) {
+    // The person has ended it, from the desktop's own panel.
+    connect(&portal, &Portal::closed, this, &RemoteControl::forget);
+}
+
+// ---- Being let in
+
+bool RemoteControl::isAllowed() const {
+    std::lock_guard lock(m_mutex);
+    return !m_session.isEmpty() || !m_word.isEmpty();
+}
+
+Task<bool> RemoteControl::start() {
+    if (isOpen()) co_return true;
+    Completion<bool> answer;
+    m_waiting.push_back(answer);
+    if (m_waiting.size() > 1) co_return co_await outcome(answer);
+    QPointer<RemoteControl> self(this);
+    bool isOpen = co_await open();
+    if (!self) co_return false;
+    for (const auto& one : std::exchange(m_waiting, {})) one.finish(isOpen);
+    co_return isOpen;
+}
+
+Task<bool> RemoteControl::open() {
+    QPointer<RemoteControl> self(this);
+    // Not every desktop can share its screens, by which the pointer finds its place.
+    for (bool sharesScreens : {true, false}) {
+        if (sharesScreens && !m_canShareScreens) continue;
+        QString session;
+        Portal::Answer answer;
+        bool isAnswered = false;
+        try {
+            session = co_await m_portal.begin(portalName);
+            if (self && !session.isEmpty()) answer = co_await ask(session, sharesScreens);
+            isAnswered = true;
+        } catch (const Error&) {
+            // The next way may do.
+        }
+        if (!self) co_return false;
+        constexpr uint keyboard = 1;
+        if (answer && answer->value("devices").toUInt() & keyboard) {
+            begin(session, *answer);
+            co_return true;
+        }
+        if (!session.isEmpty()) m_portal.end(session);
+        if (isAnswered) break;
+        m_canShareScreens = false;
+    }
+    m_word.clear();
+    co_return false;
+}
+
+Task<Portal::Answer> RemoteControl::ask(QString session, bool sharesScreens) {
+    QPointer<RemoteControl> self(this);
+    constexpr uint keyboard = 1, pointer = 2, untilTakenBack = 2, monitors = 1;
+    QVariantList which{Portal::session(session)}, start{Portal::session(session), ""};
+    QVariantMap devices{{"types", keyboard | pointer}, {"persist_mode", untilTakenBack}};
+    if (!m_word.isEmpty()) devices["restore_token"] = QString::fromUtf8(m_word);
+    auto answer = co_await m_portal.request(portalName, "SelectDevices", which, devices);
+    // Nobody looks at the picture.
+    QVariantMap screens{{"types", monitors}, {"multiple", true}};
+    if (self && answer && sharesScreens)
+        answer = co_await m_portal.request("ScreenCast", "SelectSources", which, screens);
+    if (self && answer) answer = co_await m_portal.request(portalName, "Start", start);
+    co_return answer;
+}
+
+void RemoteControl::begin(const QString& session, const QVariantMap& answer) {
+    // Each word serves once.
+    m_word = answer.value("restore_token").toString().toUtf8();
+    try {
+        m_kept.write(consent, m_word);
+    } catch (const Error&) {
+        // They will be asked once more.
+    }
+    std::lock_guard lock(m_mutex);
+    m_session = session;
+    m_screens = RemoteControl::screens(answer.value("streams"));
+    m_lastUse = m_clock.steady();
+    // Some desktops give none, and would ask each time.
+    if (!m_word.isEmpty()) m_idle = m_clock.after(longestIdle, [this] { closeWhenIdle(); });
+}
+
+static QPoint pair(const QVariant& numbers) {
+    int x = 0, y = 0;
+    if (numbers.userType() != qMetaTypeId<QDBusArgument>()) return {};
+    const auto both = numbers.value<QDBusArgument>();
+    both.beginStructure();
+    both >> x >> y;
+    both.endStructure();
+    return {x, y};
+}
+
+std::vector<RemoteControl::Screen> RemoteControl::screens(const QVariant& streams) {
+    std::vector<Screen> screens;
+    if (streams.userType() != qMetaTypeId<QDBusArgument>()) return screens;
+    const auto all = streams.value<QDBusArgument>();
+    all.beginArray();
+    while (!all.atEnd()) {
+        Screen screen;
+        QVariantMap facts;
+        all.beginStructure();
+        all >> screen.number >> facts;
+        all.endStructure();
+        auto size = pair(facts["size"]);
+        screen.place = QRectF(pair(facts["position"]), QSizeF(size.x(), size.y()));
+        screens.push_back(screen);
+    }
+    all.endArray();
+    return screens;
+}
+
+void RemoteControl::closeWhenIdle() {
+    QString session;
+    {
+        std::lock_guard lock(m_mutex);
+        auto rest = m_lastUse + longestIdle - m_clock.steady();
+        if (m_isHolding) rest = longestIdle;
+        if (rest > Duration(0)) {
+            m_idle = m_clock.after(rest, [this] { closeWhenIdle(); });
+            return;
+        }
+        session = m_session;
+    }
+    m_portal.end(session);
+    forget(session);
+}
+
+void RemoteControl::forget(const QString& session) {
+    std::lock_guard lock(m_mutex);
+    if (session != m_session) return;
+    m_session.clear();
+    m_isHolding = false;
+}
+
+bool RemoteControl::isOpen() {
+    std::lock_guard lock(m_mutex);
+    if (!m_session.isEmpty()) return true;
+    QMetaObject::invokeMethod(
+        this,
+        [this] {
+            // Nobody is asked for a question that came from here.
+            if (!m_word.isEmpty() && m_waiting.empty())
+                spawn(openAgain(), "Taking up keys and pointer again");
+        },
+        Qt::QueuedConnection);
+    return false;
+}
+
+Task<> RemoteControl::openAgain() { co_await start(); }
+
+// ---- Keys and pointer
+
+void RemoteControl::tell(const QString& method, QVariantList arguments) {
+    m_lastUse = m_clock.steady();
+    arguments.prepend(QVariantMap());
+    arguments.prepend(Portal::session(m_session));
+    if (!m_session.isEmpty()) m_portal.tell(portalName, method, arguments);
+}
+
+void RemoteControl::key(quint32 code, bool down) {
+    std::lock_guard lock(m_mutex);
+    tell("NotifyKeyboardKeycode", {int(code), uint(down)});
+}
+
+void RemoteControl::letter(quint32 symbol, bool down) {
+    std::lock_guard lock(m_mutex);
+    tell("NotifyKeyboardKeysym", {int(symbol), uint(down)});
+}
+
+void RemoteControl::button(bool down) {
+    std::lock_guard lock(m_mutex);
+    m_isHolding = down;
+    tell("NotifyPointerButton", {BTN_LEFT, uint(down)});
+}
+
+void RemoteControl::movePointer(QPointF to, QSizeF desktop) {
+    std::lock_guard lock(m_mutex);
+    if (m_screens.empty()) {
+        // It stops in the last corner, and from there the way is known.
+        constexpr double far = 100'000;
+        tell("NotifyPointerMotion", {far, far});
+        return tell("NotifyPointerMotion", {to.x() - desktop.width() + 1, to.y() - desktop.height() + 1});
+    }
+    QRectF all;
+    for (const auto& screen : m_screens) all |= screen.place;
+    QPointF at(to.x() * all.right() / desktop.width(), to.y() * all.bottom() / desktop.height());
+    for (const auto& screen : m_screens) {
+        if (!screen.place.contains(at)) continue;
+        auto inside = at - screen.place.topLeft();
+        return tell("NotifyPointerMotionAbsolute", {screen.number, inside.x(), inside.y()});
+    }
+}
+
+void RemoteControl::turnWheel(int notches) {
+    std::lock_guard lock(m_mutex);
+    constexpr uint vertical = 0;
+    // KDE takes each for a pixel or so.
+    static const int size = qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains("KDE") ? 15 : 1;
+    tell("NotifyPointerAxisDiscrete", {vertical, size * notches});
+}
+
+} // namespace orvane

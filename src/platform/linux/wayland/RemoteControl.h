@@ -1,0 +1,75 @@
+// Keys and pointer of a Wayland session. The desktop asks the person once, and gives a word by which it knows later that
+// they agreed. It shows them all the while that somebody may press keys, so that ends when nothing was pressed for a minute.
+//
+//     bool mayPress = co_await remote.start();             // asks, where nobody has
+//     remote.key(code, true); remote.key(code, false);     // from any thread
+#pragma once
+
+#include "base/Clock.h"
+#include "platform/linux/FileSecrets.h"
+#include "platform/linux/wayland/Portal.h"
+
+#include <QRectF>
+
+#include <mutex>
+
+namespace orvane {
+
+class RemoteControl : public QObject {
+    Q_OBJECT
+
+public:
+    // The word is kept in the folder.
+    RemoteControl(Portal& portal, Clock& clock, const QString& folder);
+
+    // The person has agreed, now or earlier. Main thread.
+    bool isAllowed() const;
+    // Gives whether keys can be pressed now. Who asks while the person is being asked waits for the same answer. Main thread.
+    Task<bool> start();
+
+    // From here on any thread.
+
+    // Whether what is pressed now arrives. After a pause it does not, but the way is opened for what follows.
+    bool isOpen();
+    // As the kernel numbers them.
+    void key(quint32 code, bool down);
+    // By what stands on it.
+    void letter(quint32 symbol, bool down);
+    void button(bool down);
+    // In a picture of the whole desktop of this size.
+    void movePointer(QPointF to, QSizeF desktop);
+    // Towards the person when positive.
+    void turnWheel(int notches);
+
+private:
+    // A screen, and the number under which the desktop takes places on it.
+    struct Screen {
+        uint number = 0;
+        QRectF place;
+    };
+
+    Task<bool> open();
+    Task<Portal::Answer> ask(QString session, bool sharesScreens);
+    void begin(const QString& session, const QVariantMap& answer);
+    Task<> openAgain();
+    void closeWhenIdle();
+    void forget(const QString& session);
+    static std::vector<Screen> screens(const QVariant& streams);
+    void tell(const QString& method, QVariantList arguments);
+
+    Portal& m_portal;
+    Clock& m_clock;
+    FileSecrets m_kept;
+    QByteArray m_word;
+    bool m_canShareScreens = true;
+    std::vector<Completion<bool>> m_waiting;
+    Subscription m_idle;
+
+    mutable std::mutex m_mutex;
+    QString m_session;
+    std::vector<Screen> m_screens;
+    Duration m_lastUse{0};
+    bool m_isHolding = false;
+};
+
+} // namespace orvane

@@ -1,0 +1,64 @@
+#include "platform/linux/wayland/WaylandClipboard.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QStandardPaths>
+
+namespace orvane {
+
+// Elsewhere it would have to open a window for that, and the X server's own way works.
+static QString reader() {
+    bool isKde = qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains("KDE");
+    return isKde ? QStandardPaths::findExecutable("wl-paste") : QString();
+}
+
+WaylandClipboard::WaylandClipboard(Processes& processes) : m_processes(processes), m_program(reader()) {}
+
+Task<QByteArray> WaylandClipboard::run(std::vector<QString> arguments) {
+    Command command{.program = m_program,
+                    .arguments = std::move(arguments),
+                    .timeLimit = 1s,
+                    .outputLimit = 64 << 20,
+                    .errors = Command::Errors::dropped};
+    try {
+        auto ended = co_await m_processes.run(command, {});
+        co_return ended.succeeded() ? ended.output : QByteArray();
+    } catch (const Error&) {
+        co_return QByteArray();
+    }
+}
+
+Task<QByteArray> WaylandClipboard::read(QString form) {
+    std::vector<QString> arguments{"--no-newline", "--type", form};
+    co_return co_await run(arguments);
+}
+
+Task<QString> WaylandClipboard::text() {
+    if (m_program.isEmpty() || QGuiApplication::clipboard()->ownsClipboard())
+        co_return co_await LinuxClipboard::text();
+    auto text = co_await read("text/plain;charset=utf-8");
+    if (text.isEmpty()) text = co_await read("text/plain");
+    co_return QString::fromUtf8(text);
+}
+
+Task<ClipboardForms> WaylandClipboard::forms() {
+    if (m_program.isEmpty() || QGuiApplication::clipboard()->ownsClipboard())
+        co_return co_await LinuxClipboard::forms();
+    ClipboardForms forms;
+    auto plain = co_await text();
+    if (!plain.isEmpty()) forms["text/plain"] = plain.toUtf8();
+    std::vector<QString> list{"--list-types"};
+    auto offered = co_await run(list);
+    for (const auto& line : offered.split('\n')) {
+        auto form = QString::fromUtf8(line.trimmed());
+        // The rest are the same text in old encodings. Pictures are offered in a dozen formats, all made from one.
+        bool isOther = form.contains('/') && !form.startsWith("text/plain")
+                       && (!form.startsWith("image/") || form == "image/png");
+        if (!isOther) continue;
+        auto bytes = co_await read(form);
+        if (!bytes.isEmpty()) forms[form] = bytes;
+    }
+    co_return forms;
+}
+
+} // namespace orvane

@@ -1,0 +1,25 @@
+// The clipboard in a Wayland session of KDE. What is put there through the X server arrives, but old apps may read it only while
+// they are in front: so `wl-paste` reads it, where that is installed.
+#pragma once
+
+#include "platform/Processes.h"
+#include "platform/linux/LinuxClipboard.h"
+
+namespace orvane {
+
+class WaylandClipboard : public LinuxClipboard {
+public:
+    explicit WaylandClipboard(Processes& processes);
+
+    Task<QString> text() override;
+    Task<ClipboardForms> forms() override;
+
+private:
+    Task<QByteArray> read(QString form);
+    Task<QByteArray> run(std::vector<QString> arguments);
+
+    Processes& m_processes;
+    const QString m_program;
+};
+
+} // namespace orvane

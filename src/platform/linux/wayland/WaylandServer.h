@@ -1,0 +1,22 @@
+// The desktop of a Wayland session: its X server knows the windows of old apps, and somebody else all others.
+#pragma once
+
+#include "platform/linux/wayland/WaylandWindows.h"
+
+namespace orvane {
+
+class WaylandServer : public XServer {
+public:
+    WaylandServer();
+
+    std::vector<XWindow> windows() const override;
+    xcb_window_t activeWindow() const override;
+    std::vector<XWindow> describe(const std::vector<xcb_window_t>& ids) const override;
+    void request(const char* what, xcb_window_t window) const override;
+
+private:
+    std::unique_ptr<WaylandWindows> m_others = WaylandWindows::ofThisDesktop();
+    Subscription m_watching;
+};
+
+} // namespace orvane

@@ -1,0 +1,48 @@
+#include "platform/linux/wayland/WaylandWindows.h"
+
+#include "platform/linux/wayland/AccessibleWindows.h"
+#include "platform/linux/wayland/KWinWindows.h"
+
+namespace orvane {
+
+std::unique_ptr<WaylandWindows> WaylandWindows::ofThisDesktop() {
+    if (qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains("KDE")) return std::make_unique<KWinWindows>();
+    return std::make_unique<AccessibleWindows>();
+}
+
+std::vector<XWindow> WaylandWindows::all() const {
+    std::lock_guard lock(m_mutex);
+    return m_windows;
+}
+
+xcb_window_t WaylandWindows::active() const {
+    std::lock_guard lock(m_mutex);
+    return m_active;
+}
+
+void WaylandWindows::set(Known known) const {
+    // An X server's numbers have 29 bits.
+    constexpr xcb_window_t first = 0x80000000;
+    std::lock_guard lock(m_mutex);
+    auto before = std::exchange(m_active, 0);
+    m_windows.clear();
+    for (auto& [name, window] : known.windows) {
+        window.id = m_numbers.emplace(name, first + xcb_window_t(m_numbers.size())).first->second;
+        window.knowsItsPlace = false;
+        if (name == known.active) m_active = window.id;
+        m_windows.push_back(std::move(window));
+    }
+    if (m_active == before) return;
+    auto tell = [this] { activeChanged.send(); };
+    QMetaObject::invokeMethod(const_cast<WaylandWindows*>(this), tell, Qt::QueuedConnection);
+}
+
+QString WaylandWindows::nameOf(xcb_window_t window) const {
+    std::lock_guard lock(m_mutex);
+    for (const auto& [name, number] : m_numbers) {
+        if (number == window) return name;
+    }
+    return {};
+}
+
+} // namespace orvane
