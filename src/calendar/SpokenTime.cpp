@@ -29,7 +29,9 @@ std::vector<int> hoursOf(int hour, DayPart part) {
     case DayPart::none:
         if (hour == 0) return {0, 24};
         if (hour == 24) return {24, 0};
-        return isTwelve ? std::vector{12, 24, 0} : std::vector{hour, hour + 12};
+        if (isTwelve) return {12, 24, 0};
+        // Nobody meets at three in the night.
+        return hour < 5 ? std::vector{hour + 12, hour} : std::vector{hour, hour + 12};
     case DayPart::morning:
         return {hour % 12};
     case DayPart::noon:
@@ -162,10 +164,14 @@ private:
         if (m_days.empty()) return true;
         bool areAbout = std::ranges::all_of(m_days, &TimePhrase::isAbout);
         return std::ranges::any_of(m_days, [&](const TimePhrase& phrase) {
-            return phrase.days.empty() || std::ranges::any_of(phrase.days, [&](const DaySpan& span) {
-                       auto last = span.next(m_now.date());
-                       return span.has(day) || (areAbout && last && day <= *last);
-                   });
+            std::optional<QDate> first;
+            for (const auto& span : phrase.days) {
+                auto next = span.next(m_now.date());
+                if (span.has(day)) return true;
+                if (next && (!first || *next < *first)) first = next;
+            }
+            // What it is about may come later.
+            return phrase.days.empty() || (areAbout && first && day <= *first);
         });
     }
     static bool isDuring(const TimePhrase& phrase, const QDateTime& local) {
@@ -308,6 +314,12 @@ private:
         }
         auto text = "Not that time: they said " + all.front().what + " — not " + written(chosen)
                     + ". Call again with " + written(all.front().meant) + ".";
+        // "At 3" may be the night.
+        for (int hours : {12, -12}) {
+            auto other = all.front().meant.addSecs(hours * 3600);
+            if (other > m_now && !m_clocks.empty() && holds(m_clocks.front(), other))
+                text += " Or with " + written(other) + ", if they meant that.";
+        }
         for (size_t i = 1; i < all.size() && i < 3; ++i)
             text += " Or, if that is what they meant: " + all[i].what + ".";
         return text;

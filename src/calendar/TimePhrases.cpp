@@ -25,7 +25,7 @@ const Any goesOn(
     "to for with about and or please in on that so instead from rather not no when because till until but "
     "sharp then để với và hoặc hay nhé nha ạ đi thì sang thành cho nhắc gọi");
 // Of lengths.
-const Any second("giây second seconds sec secs"), tieng("tiếng"), three("three"), nua("nữa");
+const Any second("giây second seconds sec secs"), tieng("tiếng"), three("three");
 const Any timer("timer countdown"), counts("hẹn đếm bấm canh count"), countsWhat("giờ ngược down");
 const Any every("every each mỗi mọi cứ"), inLength("trong for within"), before("trước before earlier sớm"),
     after("sau after later muộn trễ"), by("by back forward lại lùi thêm another"), than("hơn than"),
@@ -262,7 +262,7 @@ private:
             j > i && mayBeClock && (is(i, before) || is(i, after)) && (!is(i, sau) || readPart(end, parts));
         if (!end || isLimit) return 0;
 
-        if (is(end, nua) || (is(end, from) && is(end + 1, now))) {
+        if (is(end, later) || (is(end, from) && is(end + 1, now))) {
             length.use = Use::wait;
             end += is(end, from) ? 2 : 1;
         } else if (is(i, every)) {
@@ -270,13 +270,14 @@ private:
         } else if (is(end, before) || is(i, before)) {
             length.use = Use::before;
             end += is(end, before) ? 1 : 0;
-        } else if (is(i, in) || is(i, sau) || is(end, after)) {
+        } else if (is(i, in) || is(i, sau) || is(end, sau)) {
             length.use = Use::wait;
             // "15 phút sau cuộc họp" as well.
             if (!is(i, in)) m_read.lengths.push_back({Use::after, length.least, length.most, i});
-            end += is(end, after) ? 1 : 0;
-        } else if (is(i, after)) {
+            end += is(end, sau) ? 1 : 0;
+        } else if (is(i, after) || is(end, after)) {
             length.use = Use::after;
+            end += is(end, after) ? 1 : 0;
         } else if (isTimed(i, end) || (isAfter(counts, i) && !mayBeClock)) {
             length.use = Use::wait;
         } else if (mayBeClock && !is(i, inLength)) {
