@@ -226,19 +226,21 @@ TEST_F(RealLetterTest, AnAnswerWithoutASubjectGoesToWhomTheAppPutThere) {
 
 TEST_F(RealLetterTest, AFileComesAlongThroughTheRealDialog) {
     auto folders = PersonFolders::below(folder.path("home"));
-    Files::write(folders.documents + "/Báo cáo quý 3.txt", "All is well.\n");
+    // With signs that mean something in addresses, in markup and to a shell.
+    const QString name = "Báo cáo #3 (50%) & more.pdf";
+    Files::write(folders.documents + "/" + name, "All is well.\n");
     PathPolicy paths{{.readable = {folders.documents}}, folder.path("home")};
     FileFinder finder(paths, folders, computer.processes);
     FileChoice files(clock);
     registry.add(AttachTool::attachFile({{computer, clock, screen, writer.inserter}, finder, files}));
-    scope->context.begin("Send lan@example.com báo cáo quý 3");
+    scope->context.begin("Send lan@example.com " + name);
 
     compose("");
     // Stopped while its dialog is open.
     std::stop_source stop;
     auto before = computer.windows.all().size();
-    auto stopped = registry.invokeUnprivileged({"attach_file", {{"name", "báo cáo quý 3"}}},
-                                               scope.with(stop.get_token()));
+    auto stopped =
+        registry.invokeUnprivileged({"attach_file", {{"name", name}}}, scope.with(stop.get_token()));
     auto stopAtDialog = [&] {
         if (computer.windows.all().size() > before) stop.request_stop();
     };
@@ -246,14 +248,14 @@ TEST_F(RealLetterTest, AFileComesAlongThroughTheRealDialog) {
     EXPECT_TRUE(await(registry.waitUntilIdle(scope, 10s)));
     EXPECT_TRUE(runUntil([&] { return computer.windows.all().size() == before; }));
 
-    auto result = call("attach_file", {{"name", "báo cáo quý 3"}});
-    EXPECT_TRUE(result.output.startsWith("ATTACHED \"Báo cáo quý 3.txt\" (13 bytes)"))
+    auto result = call("attach_file", {{"name", name}});
+    EXPECT_TRUE(result.output.startsWith("ATTACHED \"" + name + "\" (13 bytes)"))
         << result.output.toStdString();
     send("Send");
     auto arrived = letters(10s);
     ASSERT_EQ(arrived.size(), 1);
     auto letter = JsonValue::parse(arrived.front()).value();
-    EXPECT_EQ(letter["files"], (JsonObject{{"Báo cáo quý 3.txt", "All is well.\n"}}));
+    EXPECT_EQ(letter["files"], (JsonObject{{name, "All is well.\n"}}));
 }
 
 // ---- A form on a web page
@@ -346,6 +348,48 @@ TEST_F(RealFormTest, Chromium) {
 TEST_F(RealFormTest, Firefox) {
     startFirefox();
     if (!IsSkipped()) writeAndSend();
+}
+
+// ---- A file for a web page
+
+class RealUploadTest : public RealFormTest {
+protected:
+    // Signs that mean something in addresses, in markup and to a shell.
+    void attachAndRead() {
+        const QString name = "Báo cáo #3 (50%) & more.pdf";
+        site.pages["/"].body.replace("<button>", R"html(<p><label>Attach a file
+            <input type="file" onchange="read(this.files[0])"></label></p><script>
+            const read = async f => fetch('/got?' + encodeURIComponent(f.name + ': ' + await f.text()));
+            </script><button>)html");
+        auto folders = PersonFolders::below(folder.path("home"));
+        Files::write(folders.documents + "/" + name, "All is well.");
+        PathPolicy paths{{.readable = {folders.documents}}, folder.path("home")};
+        FileFinder finder(paths, folders, computer.processes);
+        FileChoice files(clock);
+        registry.add(AttachTool::attachFile({{computer, clock, screen, writer.inserter}, finder, files}));
+        scope->context.begin("Attach " + name);
+        ASSERT_TRUE(comes("Message")) << seen.toStdString();
+        auto result = call("attach_file", {{"name", name}});
+        EXPECT_TRUE(result.output.startsWith("ATTACHED \"" + name + "\"")) << result.output.toStdString();
+        auto got = "/got?" + QUrl::toPercentEncoding(name + ": All is well.", "()");
+        EXPECT_TRUE(runUntil([&] { return wasAsked(got); }, 10s)) << site.requests.back().constData();
+    }
+};
+
+TEST_F(RealUploadTest, Chromium) {
+    // Without this service of the desktop it opens a dialog of its own, which tells nothing of itself.
+    for (auto service : {"xdg-desktop-portal-gtk", "xdg-desktop-portal"}) {
+        auto program = QStandardPaths::findExecutable(service, {"/usr/libexec"});
+        if (program.isEmpty()) GTEST_SKIP() << service << " is not installed.";
+        start(program, {});
+    }
+    startChromium();
+    if (!IsSkipped()) attachAndRead();
+}
+
+TEST_F(RealUploadTest, Firefox) {
+    startFirefox();
+    if (!IsSkipped()) attachAndRead();
 }
 
 // ---- The address bar
