@@ -44,8 +44,7 @@ void VaultNotice::tellWhereSecretsAre(KernelClient& client) {
     if (inFile == m_core.settings.boolean(toldOfFile).value_or(false)) return;
     m_core.settings.set(toldOfFile, inFile);
     auto language = m_core.kernel->languageMode().language();
-    client.say(L10n::text(L10n::Key::stVaultBackend, language) + ": "
-               + L10n::text(inFile ? L10n::Key::stVaultLocalDegraded : L10n::Key::stVaultKeychain, language));
+    client.say(L10n::text(inFile ? L10n::Key::vaultInFile : L10n::Key::vaultInKeyring, language));
 }
 
 } // namespace orvane

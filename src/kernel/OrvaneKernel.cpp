@@ -275,6 +275,8 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
     auto erased = [&left](const QString& name, bool done) {
         if (!done) left.push_back(name);
     };
+    // The settings forget it below.
+    auto named = [language = m_languageMode.language()](L10n::Key key) { return L10n::text(key, language); };
     co_await shutDown();
 
     // The stores first, while they are open: what is only in memory must not be written again later. Where one fails, its
@@ -287,9 +289,9 @@ Task<std::vector<QString>> OrvaneKernel::performFactoryReset(Reset reset) {
     m_jobs.forgetAll();
     alarms().forgetAll();
     m_lastPlan.reset();
-    if (m_ledger) erased("audit log", co_await m_ledger->resetForFactoryReset());
-    erased("secrets", co_await m_services.vault.resetForFactoryReset());
-    erased("browser tabs", m_services.computer.browserTabs.forget());
+    if (m_ledger) erased(named(L10n::Key::stActivityLog), co_await m_ledger->resetForFactoryReset());
+    erased(named(L10n::Key::stSecrets), co_await m_services.vault.resetForFactoryReset());
+    erased(named(L10n::Key::stBrowserTabs), m_services.computer.browserTabs.forget());
     if (reset.removeModels) {
         auto models = reset.removeModels();
         left.insert(left.end(), models.begin(), models.end());

@@ -412,7 +412,7 @@ struct OrvaneAppAfterAPause : OrvaneAppTest {
 TEST_F(OrvaneAppAfterAPause, TellsWhatItMissedAndWhereSecretsAre) {
     EXPECT_TRUE(sees("2 March 2026): water the plants"));
     tool({"key", "ctrl+alt+space"});
-    EXPECT_TRUE(sees("Secrets are kept in: File on this computer"));
+    EXPECT_TRUE(sees("I keep secrets in a file on this computer."));
 }
 
 struct OrvaneAppWithDamagedSettings : OrvaneAppTest {

@@ -132,8 +132,8 @@ TEST_F(UpdateCheckerTest, RefusesWhatIsNotAsItWasSigned) {
              {"sha256", QString("ab").repeated(31) + "ag", digest},
              {"sha256", nullptr, digest},
              {"download_url", nullptr, "Release download URL rejected (requires HTTPS)."},
-             {"version", nullptr, "The update address answered with something else than a release."},
-             {"size_bytes", 1.5, "The update address answered with something else than a release."}}) {
+             {"version", nullptr, "The update address answered with something other than a release."},
+             {"size_bytes", 1.5, "The update address answered with something other than a release."}}) {
         auto changed = good;
         changed.object()->set(field, value);
         site.pages["/release.json"].body = changed.toJson();
@@ -162,7 +162,7 @@ TEST_F(UpdateCheckerTest, RefusesAnotherPackageThanTheSignedOne) {
     EXPECT_EQ(download(found.release), "The download is damaged and was not used. Please download it again.");
     served = package + "more";
     EXPECT_EQ(download(found.release),
-              "The file has another length than the new version, so it was not used.");
+              "The file is not the size it should be, so it was not used.");
     EXPECT_FALSE(QFileInfo::exists(downloaded));
     served = package;
     EXPECT_EQ(download(found.release), downloaded);

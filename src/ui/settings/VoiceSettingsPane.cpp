@@ -32,7 +32,9 @@ Form::Section speaking(const State& now, const Words& words) {
                                                            .fromText = words(Key::stSlower),
                                                            .toText = words(Key::stFaster)}),
                  voiceRow, words.buttons({words.button(Key::stVoicePreview)})},
-        .footer = now.hasNaturalVoice ? "" : words(Key::stVoiceCompact),
+        .footer = now.hasNaturalVoice  ? ""
+                  : now.voices.empty() ? words(Key::stVoiceNone)
+                                       : words(Key::stVoiceCompact),
     };
 }
 
