@@ -1,6 +1,7 @@
 // Sends of all kinds through real programs: what the person was shown, what arrived, and what they were told. Nothing
 // arrives that was not shown, and nothing is told as sent that was not. Prints its table.
 #include "acting/apps/RealMail.h"
+#include "documents/AttachTool.h"
 #include "web/SmallSite.h"
 
 namespace orvane {
@@ -386,6 +387,26 @@ TEST_F(EvolutionSendsTest, SaysWhatBecameOfEach) {
            .told = "SENT",
            .text = "Dear Lan,\n\nI am away."});
     check({"nobody has that address", "unknown@example.com", text, {"unknown@"}, {}, "NOT SENT"});
+}
+
+TEST_F(EvolutionSendsTest, AFileComesAlongThroughItsDialog) {
+    const QString name = "Báo cáo #3 (50%) & more.pdf";
+    auto folders = PersonFolders::below(folder.path("home"));
+    Files::write(folders.documents + "/" + name, "All is well.\n");
+    PathPolicy paths{{.readable = {folders.documents}}, folder.path("home")};
+    FileFinder finder(paths, folders, computer.processes);
+    FileChoice files(clock);
+    registry.add(AttachTool::attachFile({{computer, clock, screen, writer.inserter}, finder, files}));
+    ask("Send lan@example.com " + name);
+    open({.to = "lan@example.com", .more = "&body=As you asked."}, "Report");
+    ASSERT_TRUE(comes("Send")) << seen.toStdString();
+    auto result = call("attach_file", {{"name", name}});
+    EXPECT_TRUE(result.output.startsWith("ATTACHED \"" + name + "\""))
+        << result.output.toStdString() << seen.toStdString();
+    send("Send");
+    auto arrived = letters(12s);
+    ASSERT_EQ(arrived.size(), 1);
+    EXPECT_EQ(JsonValue::parse(arrived.front()).value()["files"], (JsonObject{{name, "All is well.\n"}}));
 }
 
 } // namespace orvane
