@@ -292,8 +292,9 @@ private:
 
     // ---- Clocks
 
-    size_t readClock(size_t i, TimePhrase::Clock& clock) const {
-        auto end = readTime(i, clock);
+    // The second of two, in "9-10h", is no first again.
+    size_t readClock(size_t i, TimePhrase::Clock& clock, bool isSecond = false) const {
+        auto end = readTime(i, clock, isSecond);
         if (!end) return 0;
         if (is(end, ish) && m_words.gap(end).isEmpty()) {
             clock.isSoonAfter = true;
@@ -331,7 +332,7 @@ private:
 
     // "7h30", "7 giờ kém 15", "7 rưỡi", "7:30", "half past seven", "noon", "this time"; and a number alone, where it
     // can be one.
-    size_t readTime(size_t i, TimePhrase::Clock& clock) const {
+    size_t readTime(size_t i, TimePhrase::Clock& clock, bool isSecond) const {
         bool isMiddle = is(i, middle) && (is(i + 1, noon) || is(i + 1, night));
         if (is(i, timeByName) || isMiddle) {
             if (isMiddle) ++i;
@@ -411,7 +412,7 @@ private:
             clock.times = {{oclock, number}};
             return behind;
         }
-        if (!is(end, hourMark)) return readBareNumber(i, end, clock);
+        if (!is(end, hourMark)) return readBareNumber(i, end, clock, isSecond);
         if (oclock == 0) clock.parts = {DayPart::morning};
         ++end;
         if (is(end, halfMore)) {
@@ -435,7 +436,7 @@ private:
     }
 
     // "At 7", "tomorrow at 8", "6 tonight".
-    size_t readBareNumber(size_t i, size_t end, TimePhrase::Clock& clock) const {
+    size_t readBareNumber(size_t i, size_t end, TimePhrase::Clock& clock, bool isSecond) const {
         DayParts parts;
         Days days;
         bool isMarked = is(end, clockWord) || is(end, timeByName) || is(end, am) || is(end, pm)
@@ -449,8 +450,9 @@ private:
         bool isLed = isAfter(at, i) || isAfter(leads, i) || i == m_last;
         // "9-10h", "between 3 and 4pm".
         TimePhrase::Clock other;
-        bool isRange = m_words.gap(end).trimmed() == "-" ? readClock(end, other)
-                                                         : is(end, rangeWord) && readClock(end + 1, other);
+        bool isJoined = m_words.gap(end).trimmed() == "-";
+        bool isRange =
+            !isSecond && (isJoined || is(end, rangeWord)) && readClock(isJoined ? end : end + 1, other, true);
         bool ends = m_words.isBehind(end, ",.;!?-–—") || is(end, goesOn) || isBeside || isRange;
         bool isAlarm = m_words.have(alarm) || m_isMove;
         // "A table for 4 at 7pm".
