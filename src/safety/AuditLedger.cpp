@@ -140,7 +140,7 @@ struct Link {
         mac = entry->mac();
         auto detail = entry->detail(keys);
         detailOpens = detail.has_value();
-        matchesMac = detail && entry->matchesMac(*detail, keys);
+        matchesMac = detail && entry->matchesMac(*detail, keys) && LedgerLine::isAsWritten(line);
         if (matchesMac && entry->action() == newChain) earlierChain = entry->entry(keys).detail;
     }
 };

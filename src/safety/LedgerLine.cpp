@@ -76,6 +76,11 @@ std::optional<QByteArray> LedgerLine::detail(const LedgerKeys& keys) const {
     return sealed ? Crypto::open(*sealed, keys.sealing) : std::nullopt;
 }
 
+bool LedgerLine::isAsWritten(QByteArrayView line) {
+    auto json = JsonValue::parse(line);
+    return json && json->toJson({.sortKeys = true}) == line;
+}
+
 bool LedgerLine::matchesMac(const QByteArray& detail, const LedgerKeys& keys) const {
     return m_entry.mac == macOf(m_entry, detail, keys);
 }

@@ -22,6 +22,8 @@ public:
     static QByteArray write(AuditLedger::Entry& entry, const LedgerKeys& keys);
     // Nothing when this is no line of a ledger.
     static std::optional<LedgerLine> read(QByteArrayView line);
+    // Byte for byte. The mac covers the known fields alone, and a further one could tell people something else.
+    static bool isAsWritten(QByteArrayView line);
 
     quint64 seq() const { return m_entry.seq; }
     const QString& prev() const { return m_entry.prev; }
