@@ -1,6 +1,7 @@
 #include "safety/ControlWords.h"
 
 #include "base/Phrases.h"
+#include "safety/SeenLabel.h"
 
 #include <QHash>
 #include <QRegularExpression>
@@ -23,14 +24,21 @@ using Wordings = std::initializer_list<const char*>;
 // "trash#": does something on buttons alone; elsewhere it names a place.
 // "gỡ~": only with its accents, for without them it is an English word.
 
-const Wordings calls{"call*", "dial*", "^ring*", "gọi", "cuộc gọi"};
+const Wordings calls{"call*", "dial*", "^ring*", "gọi", "cuộc gọi",
+                     // Pages and programs in other languages
+                     "anrufen", "appeler", "llamar", "позвонить"};
 
-const Wordings sends{"send", "gửi"};
+const Wordings sends{"send", "gửi",
+                     // Pages and programs in other languages
+                     "senden", "absenden", "abschicken", "envoyer", "enviar", "invia", "inviare", "verzenden",
+                     "versturen", "wyślij", "skicka", "gönder", "kirim", "отправить", "надіслати"};
 
-const Wordings posts{"^post*",     "publish",     "^share*",       "quick share", "screen share", "tweet*",
-                     "^comment*",  "add comment", "leave comment", "allow",       "authorize",    "authorise",
-                     "confirm",    "merge",       "create issue",  "submit",      "đăng",         "^chia sẻ",
-                     "^bình luận", "cho phép",    "xác nhận",      "nộp"};
+const Wordings posts{"^post*", "publish", "^share*", "quick share", "screen share", "tweet*", "^comment*",
+                     "add comment", "leave comment", "allow", "authorize", "authorise", "confirm", "merge",
+                     "create issue", "submit", "đăng", "^chia sẻ", "^bình luận", "cho phép", "xác nhận",
+                     "nộp",
+                     // Pages and programs in other languages
+                     "veröffentlichen", "publier", "publicar", "pubblica", "опубликовать"};
 
 const Wordings payments{
     // Orders
@@ -62,11 +70,16 @@ const Wordings payments{
     "^bán~", "uỷ quyền",
     // What is booked, rented and renewed
     "đặt phòng", "đặt vé", "^thuê~", "^gia hạn", "đăng ký gói", "đăng ký mua", "đăng ký trả phí",
-    "nâng cấp gói", "^nâng cấp lên", "nâng cấp ngay", "nâng cấp premium", "nâng cấp pro"};
+    "nâng cấp gói", "^nâng cấp lên", "nâng cấp ngay", "nâng cấp premium", "nâng cấp pro",
+    // Pages and programs in other languages
+    "kaufen", "bestellen", "bezahlen", "überweisen", "acheter", "^payer*", "passer la commande", "comprar",
+    "pagar", "realizar pedido", "finalizar compra", "acquista", "^paga", "kopen", "betalen", "kupuję",
+    "zapłać", "satın al", "bayar", "купить", "оплатить", "заказать", "оформить заказ"};
 
 const Wordings removals{
     "delete", "remove", "erase", "discard", "purge", "shred", "wipe", "destroy", "uninstall", "unsend",
-    "overwrite", "unfriend", "unpair", "unlink", "^kick", "^ban", "revoke", "terminate", "deactivate",
+    "overwrite", "^revert", "unfriend", "unpair", "unlink", "^kick", "^ban", "revoke", "terminate",
+    "deactivate",
     // Bins
     "^trash#", "^empty#", "empty trash", "empty bin", "empty recycle", "empty rubbish", "empty wastebasket",
     "empty folder", "clear bin", "clear trash", "clear recycle", "move to trash", "move to bin",
@@ -98,7 +111,10 @@ const Wordings removals{
     // What is cleared, reset and not saved
     "bỏ bản nháp", "huỷ bản nháp", "không lưu", "bỏ thay đổi", "huỷ thay đổi", "huỷ bỏ thay đổi",
     "khôi phục cài đặt gốc", "về cài đặt gốc", "đặt lại tất cả", "đặt lại thiết bị", "đặt lại điện thoại",
-    "đặt lại máy", "đặt lại cài đặt", "định dạng ổ", "định dạng đĩa", "định dạng thẻ"};
+    "đặt lại máy", "đặt lại cài đặt", "định dạng ổ", "định dạng đĩa", "định dạng thẻ",
+    // Pages and programs in other languages
+    "löschen", "entfernen", "supprimer", "effacer", "eliminar", "borrar", "excluir", "elimina", "verwijderen",
+    "usuń", "radera", "hapus", "удалить", "видалити"};
 
 // What looks like one of them, and is none.
 const Wordings harmless{"missed call",   "end call",         "sort order",       "best buy",
@@ -175,7 +191,7 @@ const Table& table() {
         auto add = [&](const Wordings& wordings, Kind kind, Effect effect = Effect::call) {
             for (const char* wording : wordings) {
                 QString text = wording;
-                Entry entry{.words = Phrases::wordsOf(text), .kind = kind, .effect = effect};
+                Entry entry{.words = Phrases::wordsOf(seenLabel(text)), .kind = kind, .effect = effect};
                 entry.isVerbOnly = text.startsWith('^');
                 entry.isAlsoNoun = text.endsWith('*');
                 entry.isButtonOnly = text.endsWith('#');
@@ -294,8 +310,9 @@ private:
 
 } // namespace
 
-std::vector<Found> in(const QString& label) {
+std::vector<Found> in(const QString& written) {
     static const OneOf isArticle(articles), isConjunction(conjunctions);
+    auto label = seenLabel(written);
     auto words = Phrases::wordsOf(label);
     std::vector<Found> found;
     // A window has thousands of labels, and most hold none of these words.

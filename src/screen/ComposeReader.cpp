@@ -215,7 +215,9 @@ bool ComposeReader::isUnnamedBesideWriting(int element, const ScreenSnapshot& lo
     static const std::set<Role> farApart{Role::window,  Role::webArea,    Role::list,    Role::table,
                                          Role::outline, Role::splitGroup, Role::tabGroup};
     const auto* control = look.element(element);
-    if (!control || !buttons.contains(control->role) || !control->label().isEmpty()
+    // An arrow or a paper plane is no name.
+    auto isWord = [](QChar one) { return one.isLetterOrNumber(); };
+    if (!control || !buttons.contains(control->role) || std::ranges::any_of(control->label(), isWord)
         || !control->value.value_or("").isEmpty())
         return false;
     auto around = look.ancestors(element);
