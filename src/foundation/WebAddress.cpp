@@ -2,7 +2,20 @@
 
 #include <QRegularExpression>
 
+#include <algorithm>
+
 namespace orvane {
+
+QString WebAddress::shownHost(const QUrl& url) {
+    auto host = url.host().toLower();
+    auto letters = host.toUcs4();
+    bool isLatin = std::ranges::all_of(letters, [](char32_t one) {
+        auto script = QChar::script(one);
+        return script == QChar::Script_Latin || script == QChar::Script_Common
+               || script == QChar::Script_Inherited;
+    });
+    return isLatin ? host : url.host(QUrl::FullyEncoded).toLower();
+}
 
 WebAddress::Typed WebAddress::typed(const QString& text) {
     using Kind = Typed::Kind;

@@ -15,6 +15,10 @@ inline QString completed(const QString& address) {
     return isBare ? "https://" + address : address;
 }
 
+// The host as people are told of it: one with letters of another script, which may look like a host that they know, as
+// "xn--…".
+QString shownHost(const QUrl& url);
+
 // What a browser does with a text in its address bar. Where browsers differ, whatever one of them would open counts.
 struct Typed {
     enum class Kind {

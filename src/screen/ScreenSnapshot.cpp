@@ -1,6 +1,7 @@
 #include "screen/ScreenSnapshot.h"
 
 #include "base/Text.h"
+#include "foundation/WebAddress.h"
 
 #include <algorithm>
 
@@ -167,7 +168,7 @@ QString ScreenSnapshot::siteOf(int element) const {
     auto page = std::ranges::find_if(around, [](const Element* one) {
         return one->role == Role::webArea && one->address && !one->address->host().isEmpty();
     });
-    return page == around.end() ? QString() : (*page)->address->host().toLower();
+    return page == around.end() ? QString() : WebAddress::shownHost(*(*page)->address);
 }
 
 // ---- What of it can be seen

@@ -68,6 +68,14 @@ bool WebTools::mustAsk(const JsonObject& arguments, const RequestScope& scope) c
     return url && scope->context.mustAskToOpen(*url, ownSites());
 }
 
+// The person is asked about the address itself: one that only looks like a site they know is written out.
+static Task<Tool::Preparation> prepareAddress(JsonObject arguments) {
+    auto url = webAddress(WebAddress::completed(Text::trimmedSpaces(arguments.text("url"))));
+    if (url && WebAddress::shownHost(*url) != url->host().toLower())
+        arguments.set("url", QString::fromLatin1(url->toEncoded()));
+    co_return Tool::Preparation::ready(arguments);
+}
+
 // ---- Searching
 
 Tool WebTools::webAnswer() {
@@ -127,19 +135,20 @@ Tool WebTools::readWebPage() {
         auto host = QUrl(call.arguments.text("url")).host();
         return "read_web_page(" + (host.isEmpty() ? "page" : host) + ")";
     };
-    return {.name = "read_web_page",
-            .description =
-                "Reads a public web page or search URL invisibly in the background (HTTP + offscreen "
-                "WebKit) without opening a tab in Safari or Chrome. Use this first for public facts, "
-                "prices, weather, news, and links before falling back to open_url.",
-            .parameters = {{"url", JsonSchema::string("A full https:// address")}},
-            .mustAsk = [this](const JsonObject& arguments,
-                              const RequestScope& scope) { return mustAsk(arguments, scope); },
-            .needsNetwork = true,
-            .canGoOnline = "reading web pages",
-            .run = [this](JsonObject arguments,
-                          RequestScope scope) { return read(arguments.text("url").trimmed(), scope); },
-            .nature = nature};
+    return {
+        .name = "read_web_page",
+        .description = "Reads a public web page or search URL invisibly in the background (HTTP + offscreen "
+                       "WebKit) without opening a tab in Safari or Chrome. Use this first for public facts, "
+                       "prices, weather, news, and links before falling back to open_url.",
+        .parameters = {{"url", JsonSchema::string("A full https:// address")}},
+        .mustAsk = [this](const JsonObject& arguments,
+                          const RequestScope& scope) { return mustAsk(arguments, scope); },
+        .needsNetwork = true,
+        .canGoOnline = "reading web pages",
+        .prepare = [](JsonObject arguments, RequestScope) { return prepareAddress(std::move(arguments)); },
+        .run = [this](JsonObject arguments,
+                      RequestScope scope) { return read(arguments.text("url").trimmed(), scope); },
+        .nature = nature};
 }
 
 Task<ToolResult> WebTools::read(QString address, RequestScope scope) {
@@ -189,6 +198,7 @@ Tool WebTools::openUrl() {
                           const RequestScope& scope) { return mustAsk(arguments, scope); },
         .needsNetwork = true,
         .canGoOnline = "opening web pages",
+        .prepare = [](JsonObject arguments, RequestScope) { return prepareAddress(std::move(arguments)); },
         .run =
             [this](JsonObject arguments, RequestScope scope) {
                 return openPage(arguments.text("url"), arguments["new_tab"].boolValue().value_or(false),

@@ -59,4 +59,14 @@ TEST(WebAddress, KnowsWhatABrowserWouldOpen) {
     }
 }
 
+TEST(WebAddress, AHostThatOnlyLooksKnownIsWrittenOut) {
+    for (auto [address, shown] : std::map<QString, QString>{
+             {"https://Example.com/a", "example.com"},
+             {"https://tiếngviệt.vn", "tiếngviệt.vn"},
+             {"https://p\u0430yp\u0430l.org/pay", "xn--pypl-53dc.org"},
+             {"https://xn--80ak6aa92e.com", "xn--80ak6aa92e.com"},
+         })
+        EXPECT_EQ(WebAddress::shownHost(QUrl(address)), shown);
+}
+
 } // namespace orvane
