@@ -34,8 +34,8 @@ static std::optional<QString> refusalForUnknown(const Element& element, const QS
         return "Not clicked: " + name + " is part of the window, not the page. Use the page's own controls.";
     auto value = element.value.value_or("").trimmed();
     bool saysNothing = value.isEmpty() || value == "0" || value == "1";
-    if (isUnnamed && saysNothing
-        && (isBrowser || ComposeReader::isUnnamedBesideWriting(element.index, look))) {
+    if (saysNothing
+        && ((isUnnamed && isBrowser) || ComposeReader::isUnnamedBesideWriting(element.index, look))) {
         return "Not clicked: " + name
                + " has no name, so what it does cannot be known — beside a message box it may send. Use a "
                  "control "
@@ -58,7 +58,16 @@ static std::optional<QString> refusal(const Element& element, int number, const 
     auto name = "[" + QString::number(number) + "]";
     if (element.isSecure())
         return "That is a password field. The person signs in themselves; Orvane does not touch it.";
+    if (Irreversible::reveals(element, look))
+        return "Not clicked: " + name
+               + " shows a password. Orvane does not read passwords; the person does that.";
     if (auto reason = refusalForUnknown(element, name, look)) return reason;
+    if (Irreversible::trusts(element, look)) {
+        return "Not clicked: " + name
+               + " would install something or give others access. Only the person answers that: tell them "
+                 "what is "
+                 "asked, or choose the button that says no.";
+    }
     if (AttachControl::is(element)) {
         return "Not clicked: " + name
                + " attaches files. Call attach_file with the file's name as the person said it; it uses this "
@@ -363,7 +372,7 @@ static Task<std::optional<ToolCall>> approvedInstead(JsonObject arguments, Reque
     auto number = elementNumber(arguments);
     const auto& task = scope->part<ScreenTask>();
     const auto* element = number ? task.element(*number) : nullptr;
-    if (!element) co_return std::nullopt;
+    if (!element || Irreversible::trusts(*element, *task.shown)) co_return std::nullopt;
     JsonObject instead{{"element", *number}};
     if (auto verdict = sending(*element, *task.shown); verdict.isBlocked()) {
         if (verdict.blocked == SendGuard::Kind::call) instead.set("kind", "call");

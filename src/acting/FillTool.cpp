@@ -2,6 +2,7 @@
 
 #include "acting/AddressBar.h"
 #include "acting/ElementNumber.h"
+#include "acting/PersonsText.h"
 #include "acting/ScreenAgentTools.h"
 #include "base/Text.h"
 #include "letters/LetterRequest.h"
@@ -9,8 +10,10 @@
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
 #include "screen/Irreversible.h"
+#include "screen/PageReaders.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
+#include "tools/TaskPlan.h"
 
 #include <algorithm>
 
@@ -70,6 +73,37 @@ static std::optional<QString> refusalForSubject(const Element& field, int number
              "a name, click it to open the field.";
 }
 
+// What nobody can take back once the text stands there: a page reads it at once, and an app may store it.
+static QString warning(const Element& field, const ScreenSnapshot& look, const QString& text,
+                       const RequestScope& scope) {
+    std::vector<QString> all{PageReaders::warning(PageReaders::learns(field, look, text, scope), scope)};
+    if (auto lost = PersonsText::lost(field, look, text, scope); !lost.isEmpty()) {
+        all.push_back(L10n::format(L10n::Key::replacesText, scope->part<TaskPlan>().language,
+                                   {qint64(Text::length(lost)), ScreenSnapshot::clip(lost, 200)}));
+    }
+    std::erase(all, QString());
+    return Text::joined(all, "\n");
+}
+
+static Task<Tool::Preparation> prepareFill(JsonObject arguments, RequestScope scope) {
+    auto number = elementNumber(arguments);
+    auto look = scope->part<ScreenTask>().shown;
+    const auto* element = number ? scope->part<ScreenTask>().element(*number) : nullptr;
+    if (!element) co_return Tool::Preparation::ready(arguments);
+    auto field = FieldWriter::fieldFor(*element, *look);
+    auto now = co_await field.node.read();
+    if (now) field.update(*now);
+    auto text = arguments.text("text");
+    auto warned = warning(field, *look, text, scope);
+    if (!warned.isEmpty()) {
+        std::vector<QString> places{look->siteOf(field.index), look->appName, field.label()};
+        std::erase(places, QString());
+        arguments.set("warning", warned);
+        arguments.set("summary", Text::joined(places, " — ") + "\n" + warned + "\n\n" + text);
+    }
+    co_return Tool::Preparation::ready(arguments);
+}
+
 static Task<ToolResult> performFill(Services services, JsonObject arguments, RequestScope scope) {
     auto given = elementNumber(arguments);
     if (!given || !arguments["text"].stringValue())
@@ -101,6 +135,15 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     if (!refusal) refusal = refusalForLetter(field, *look, text, scope);
     if (!refusal) refusal = refusalForSubject(field, number, text);
     if (refusal) co_return ToolResult::failed(*refusal);
+    // The person may have gone on writing while they were asked.
+    auto approved = arguments.text("text");
+    if (warning(field, *look, approved, scope) != arguments.text("warning")) {
+        co_return ToolResult::failed("Not filled: [" + QString::number(number)
+                                     + "] changed meanwhile. Call look_at_screen again.");
+    }
+    if (!PageReaders::learns(field, *look, approved, scope).isEmpty())
+        PageReaders::noteAgreed(field, *look, scope);
+    PersonsText::noteReplaced(field, approved, scope);
 
     auto filled = co_await services.writer.fill(number, text, scope);
     co_return co_await WindowText::after(filled, services.screen, services.clock, scope);
@@ -112,7 +155,12 @@ Tool ScreenAgentTools::fill(Services services) {
                 "Replaces the text in the field with this number. Never presses Enter, so it never sends.",
             .parameters = {{"element", JsonSchema::integer("Field number from look_at_screen")},
                            {"text", JsonSchema::string("The exact text to put in the field")}},
+            .mustAsk = [](const JsonObject& arguments,
+                          const RequestScope&) { return !arguments.text("warning").isEmpty(); },
             .timeout = 60s,
+            .prepare = [](JsonObject arguments,
+                          RequestScope scope) { return prepareFill(std::move(arguments), std::move(scope)); },
+            .preparedKeys = {"summary", "warning"},
             .run =
                 [services](JsonObject arguments, RequestScope scope) {
                     return performFill(services, std::move(arguments), std::move(scope));

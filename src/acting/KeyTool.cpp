@@ -1,6 +1,7 @@
 // Pressing one key in the window. Return in a message becomes a send that the person approves.
 
 #include "acting/AddressBar.h"
+#include "acting/PersonsText.h"
 #include "platform/Permissions.h"
 #include "screen/ComposeReader.h"
 #include "screen/Irreversible.h"
@@ -54,6 +55,10 @@ static QString howToSend(const QString& reason) {
            + ". To send, call look_at_screen, find the send button and use propose_send with its number.";
 }
 
+static const QString onlyThePerson = "Blocked: the key would install something or give others access. Only "
+                                     "the person answers that; tell them what "
+                                     "is asked.";
+
 // In a dialog, Return presses the default button from wherever the keyboard is; on a page, that of the field's own form.
 static std::optional<QString> refusalForDefaultButton(const ScreenSnapshot& look, const Element* focused) {
     bool isFormOver = !focused;
@@ -63,6 +68,7 @@ static std::optional<QString> refusalForDefaultButton(const ScreenSnapshot& look
             if (isFormOver || one.index < focused->index) continue;
             isFormOver = true;
         }
+        if (Irreversible::trusts(one, look)) return onlyThePerson;
         if (auto verdict = ComposeReader::click(one, look); verdict.isBlocked())
             return howToSend(verdict.reason);
         if (Irreversible::kind(one, look)) {
@@ -104,7 +110,15 @@ static std::optional<QString> refusal(const Services& services, const QString& k
                "Delete "
                "button; the person approves it first.";
     }
+    if (key == "backspace" && !PersonsText::lost(*focused, look, {}, scope).isEmpty()) {
+        return "Blocked: all of the person's text may be selected, and backspace would delete it. Use fill "
+               "with the "
+               "whole new text.";
+    }
     if (!focused || !activates(key)) return {};
+    if (Irreversible::trusts(*focused, look)) return onlyThePerson;
+    if (Irreversible::reveals(*focused, look))
+        return QString("Blocked: the key would show a password. Orvane does not read passwords.");
     if (auto verdict = ComposeReader::click(*focused, look); verdict.isBlocked())
         return howToSend(verdict.reason);
     if (Irreversible::kind(*focused, look)) {

@@ -6,6 +6,7 @@
 #include "letters/LetterRequest.h"
 #include "platform/Apps.h"
 #include "screen/ComposeReader.h"
+#include "screen/PageReaders.h"
 #include "screen/WindowText.h"
 
 #include <algorithm>
@@ -130,16 +131,22 @@ QString nameOf(const Place& place, const Services& services, const RequestScope&
     return name + " — " + ScreenSnapshot::clip(words, 50);
 }
 
-// Everything that may stand against it; else the place.
-Task<std::pair<Refusal, QString>> judge(Services services, QString text, RequestScope scope) {
+struct Judgement {
+    Refusal refusal;
+    // Where the keys go, and what a page there would learn of.
+    QString place, learns;
+};
+
+Task<Judgement> judge(Services services, QString text, RequestScope scope) {
     auto refusal = refusalForTarget(services, scope);
-    if (refusal) co_return std::pair(refusal, QString());
+    if (refusal) co_return Judgement{refusal, {}, {}};
     auto place = co_await focusedPlace(services, scope);
     if (place.look) refusal = refusalForField(place.focused, place.look, scope);
     const auto* field = place.look && place.focused ? place.look->element(*place.focused) : nullptr;
     if (!refusal && field && AddressBar::is(*field, *place.look))
         refusal = AddressBar::refusal(text, services, scope);
-    co_return std::pair(refusal, nameOf(place, services, scope));
+    auto learns = field ? PageReaders::learns(*field, *place.look, text, scope) : QString();
+    co_return Judgement{refusal, nameOf(place, services, scope), learns};
 }
 
 // ---- The tool
@@ -147,9 +154,10 @@ Task<std::pair<Refusal, QString>> judge(Services services, QString text, Request
 Task<Tool::Preparation> prepare(Services services, JsonObject arguments, RequestScope scope) {
     auto text = arguments.text("text");
     if (auto gap = LetterRequest::gapRefusal(text)) co_return Tool::Preparation::refused(*gap);
-    auto [refusal, place] = co_await judge(services, text, scope);
+    auto [refusal, place, learns] = co_await judge(services, text, scope);
     if (refusal) co_return Tool::Preparation::refused(*refusal);
     arguments.set("summary", place + ": " + text);
+    if (!learns.isEmpty()) arguments.set("learns", learns);
     co_return Tool::Preparation::ready(arguments);
 }
 
@@ -157,10 +165,10 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
     auto text = arguments.text("text");
     if (text.isEmpty()) co_return ToolResult::failed("text is required");
     // The person may have gone elsewhere while they were asked.
-    auto [refusal, place] = co_await judge(services, text, scope);
+    auto [refusal, place, learns] = co_await judge(services, text, scope);
     if (refusal) co_return ToolResult::failed(*refusal);
     auto approved = arguments["summary"].stringValue();
-    if (approved && *approved != place + ": " + text) {
+    if (approved && (*approved != place + ": " + text || learns != arguments.text("learns"))) {
         co_return ToolResult::failed("Not typed: the keys would now go to " + place
                                      + ", not where the person agreed to. Ask again with type_text.");
     }
@@ -208,12 +216,14 @@ Tool ScreenAgentTools::typeText(Services services) {
                     bool isAllowed = settings.boolean(typesWithoutAskingSetting).value_or(false);
                     return isAllowed ? SecurityTier::safe : SecurityTier::sensitive;
                 },
+            .mustAsk = [](const JsonObject& arguments,
+                          const RequestScope&) { return !arguments.text("learns").isEmpty(); },
             .timeout = 60s,
             .prepare =
                 [services](JsonObject arguments, RequestScope scope) {
                     return prepare(services, std::move(arguments), std::move(scope));
                 },
-            .preparedKeys = {"summary"},
+            .preparedKeys = {"summary", "learns"},
             .run =
                 [services](JsonObject arguments, RequestScope scope) {
                     return perform(services, std::move(arguments), std::move(scope));

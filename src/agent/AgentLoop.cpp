@@ -3,12 +3,14 @@
 #include "agent/Identity.h"
 #include "agent/WorkflowCompletionValidator.h"
 #include "base/Text.h"
+#include "documents/FileNames.h"
 #include "foundation/OrvaneLog.h"
 #include "inference/ConversationLength.h"
 #include "request/SendPress.h"
 #include "request/Understanding.h"
 #include "tools/FormatLeak.h"
 #include "tools/ReplyCleaner.h"
+#include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
 #include "tools/ToolCallGrammar.h"
 #include "tools/ToolCallParser.h"
@@ -398,6 +400,16 @@ Task<ApprovalQueue::Decision> AgentLoop::askPerson(ToolCall call, ToolPointer to
     co_return co_await m_services.approvals.request(call, tier, std::move(terms), m_scope.stop);
 }
 
+// A file that the person named is theirs to use: it goes where the request wants it.
+void AgentLoop::notePrivate(const ToolCall& call, const ToolNature& tool) const {
+    if (!tool.isPrivate) return;
+    auto& context = m_scope->context;
+    auto file = StepTexts::file(call);
+    if (!file.isEmpty() && FileNames::namedByPerson(file, context.said())) return;
+    context.noteRead(file.isEmpty() ? StepTexts::title(call, tool, m_scope->part<TaskPlan>().language)
+                                    : file);
+}
+
 // What a running tool gives, written down. Everything that goes wrong is a result that the model can read, and so is a
 // stop: the person sees what became of the step.
 Task<ToolResult> AgentLoop::resultOf(ToolCall call, ToolPointer tool, Task<ToolResult> running) {
@@ -419,6 +431,7 @@ Task<ToolResult> AgentLoop::resultOf(ToolCall call, ToolPointer tool, Task<ToolR
                                 {.taints = result.holdsOutsideText.value_or(tool->nature.taints),
                                  .isOwn = tool->nature.readsOwnWords,
                                  .path = call.arguments.text("path")});
+    notePrivate(call, tool->nature);
     auto outcome = result.succeeded() ? Recorded::succeeded : Recorded::failed;
     co_await record(call, outcome, result.output);
     co_return result;

@@ -36,6 +36,7 @@ private:
     Task<Ending> refuse(Reply reply, ToolCall call, QString reason);
     Task<ToolRun> act(ToolCall call, ToolPointer tool);
     Task<ApprovalQueue::Decision> askPerson(ToolCall call, ToolPointer tool);
+    void notePrivate(const ToolCall& call, const ToolNature& tool) const;
     Task<ToolResult> resultOf(ToolCall call, ToolPointer tool, Task<ToolResult> running);
     void noteFinished(const ToolRun& run);
     void widenTools(const ToolCall& call);

@@ -301,6 +301,7 @@ std::vector<Tool> eventTools(Services services) {
                        .changesSomething = false,
                        .readsForAnswer = true,
                        .taints = true,
+                       .isPrivate = true,
                        .title = L10n::Key::stepEvents},
         },
         {

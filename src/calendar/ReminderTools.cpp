@@ -228,6 +228,7 @@ std::vector<Tool> reminderTools(Services services) {
                        .changesSomething = false,
                        .readsForAnswer = true,
                        .taints = true,
+                       .isPrivate = true,
                        .title = L10n::Key::stepReminders},
         },
         {

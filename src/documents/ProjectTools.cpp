@@ -279,6 +279,7 @@ std::vector<Tool> ProjectTools::all() {
                        RequestScope scope) { return runInProject(std::move(arguments), scope.stop); },
          .nature = {.needs = {Need::code},
                     .taints = true,
+                    .isPrivate = true,
                     .title = L10n::Key::stepProject,
                     .titleDetail =
                         [](const ToolCall& call) {

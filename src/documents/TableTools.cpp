@@ -84,6 +84,7 @@ Tool TableTools::query() {
                    .changesSomething = false,
                    .readsForAnswer = true,
                    .taints = true,
+                   .isPrivate = true,
                    .title = L10n::Key::stepTable,
                    .titleDetail =
                        [](const ToolCall& call) { return StepTexts::fileName(call.arguments.text("file")); },

@@ -5,6 +5,7 @@
 #include "letters/LetterState.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
+#include "screen/PageReaders.h"
 #include "screen/ReadBack.h"
 #include "screen/ScreenChecks.h"
 #include "screen/WindowText.h"
@@ -86,6 +87,15 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
             "NOT WRITTEN INTO AN EMAIL: no email is open. The letter is ready and kept. Open a new email "
             "(look_at_screen, click Compose or New message), fill in the recipient, then call write_email "
             "again to put it in.");
+    }
+    const auto* body = ComposeReader::messageField(*email, *look);
+    auto learns = body ? PageReaders::learns(*body, *look, letter.message, scope) : QString();
+    if (!learns.isEmpty()) {
+        co_return ToolResult::failed(
+            "NOT WRITTEN INTO THE EMAIL: the page reads it at once, and the person has not agreed that it "
+            "learns of "
+            + learns + ". Write this subject and message with fill; they are asked first.\nSubject: "
+            + letter.subject + "\n\n" + letter.message);
     }
 
     std::vector<QString> filled;

@@ -34,6 +34,9 @@ public:
     // For every tool that ran, before the next step begins. A failure may hold outside text too.
     void noteResult(const QString& output, bool succeeded, const Origin& origin);
     void markTainted() { m_tainted = true; }
+    // Where something was read that is not for others: a file, another app, a site.
+    void noteRead(const QString& place) { m_placesRead.insert(place); }
+    const std::set<QString>& placesRead() const { return m_placesRead; }
     // In an earlier turn of the conversation a file, a page or the screen was read. Its words may speak through the answers
     // that the model still has before it.
     void noteEarlierOutsideText() { m_holdsEarlierOutsideText = true; }
@@ -69,6 +72,7 @@ private:
     bool m_holdsEarlierOutsideText = false;
     std::vector<QString> m_said;
     std::vector<QString> m_read;
+    std::set<QString> m_placesRead;
     std::set<QString> m_allowedHosts;
     // The addresses written out in this request's own text.
     std::set<QString> m_pastedAddresses;

@@ -209,6 +209,34 @@ std::optional<Irreversible::Kind> Irreversible::kind(const Element& control, con
     return pays ? std::optional(Kind::payment) : std::nullopt;
 }
 
+bool Irreversible::trusts(const Element& control, const ScreenSnapshot& look) {
+    static const Phrases matters{
+        "install",       "add on",      "extension",   "extensions",     "permission",   "permissions",
+        "access to",     "access your", "know your",   "use your",       "authenticate", "certificate",
+        "notifications", "tiện ích",    "cài đặt",     "quyền truy cập", "quyền",        "truy cập vào",
+        "xác thực",      "chứng chỉ",   "biết vị trí", "dùng máy ảnh",   "dùng micrô"};
+    static const Phrases refusals{"don t", "do not", "cancel",  "block",  "not now", "never",   "deny",
+                                  "no",    "close",  "dismiss", "later",  "learn",   "decline", "không",
+                                  "huỷ",   "chặn",   "đóng",    "để sau", "từ chối", "tìm hiểu"};
+    const auto* dialog = dialogAround(control, look);
+    if (!isControl(control) || !dialog || pageAround(control, look) || refusals.isIn(control.label()))
+        return false;
+    // A question has a few controls; the window of an app's settings speaks of everything.
+    constexpr int mostControls = 8;
+    auto inside = look.subtree(dialog->index);
+    return std::ranges::count_if(inside, isControl) <= mostControls
+           && matters.isIn(control.label() + ". " + joined(writtenIn(inside, control)));
+}
+
+bool Irreversible::reveals(const Element& control, const ScreenSnapshot& look) {
+    static const Phrases shows{"show", "reveal", "view", "display", "unmask", "hiện", "hiển thị", "xem"};
+    static const Phrases passwords{"password", "passwords", "passphrase", "mật khẩu"};
+    auto label = control.label();
+    if (ElementRoles::editable.contains(control.role) || !shows.isIn(label)) return false;
+    return (passwords.isIn(label) && Text::words(label).size() <= 5)
+           || (shows.contains(label) && std::ranges::any_of(look.elements, &Element::isSecure));
+}
+
 QString Irreversible::subject(const Element& control, const ScreenSnapshot& look) {
     static const std::set<Role> large{Role::window,  Role::webArea,    Role::toolbar,    Role::menu,
                                       Role::menuBar, Role::splitGroup, Role::scrollArea, Role::tabGroup};

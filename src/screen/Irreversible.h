@@ -12,6 +12,13 @@ enum class Kind { payment, deletion };
 
 std::optional<Kind> kind(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
 
+// Whether it says yes to a question of trust: to an add-on, or to what a site or a program may do. What others get in that
+// way they keep, so the person alone answers it.
+bool trusts(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
+
+// Whether it shows a password that is hidden: it would be read with the window.
+bool reveals(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
+
 // What stands with the control, or was chosen for it, as the person reads it: the texts of its row, of its dialog, the
 // chosen files, the total. Two rows with a "Delete" each give two texts. Empty where the window tells nothing.
 QString subject(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);

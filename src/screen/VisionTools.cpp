@@ -6,6 +6,7 @@
 #include "platform/Permissions.h"
 #include "platform/ScreenPictures.h"
 #include "platform/Windows.h"
+#include "screen/PageReaders.h"
 #include "screen/ScreenReader.h"
 
 #include <QTemporaryDir>
@@ -93,6 +94,10 @@ static Task<ToolResult> look(VisionTools::Services services, JsonObject argument
         co_return ToolResult::failed(
             "The window could not be photographed. Screen Recording permission may be missing.");
     }
+    const auto& seen = scope->part<ScreenTask>().last;
+    auto app = services.screen.targetApp(scope);
+    if (seen) PageReaders::noteSeen(*seen, scope);
+    if (!seen && app) scope->context.noteRead(app->name);
     auto text = co_await recognised(services.computer, *picture, scope.stop);
     QString answer = "(light-memory mode: OCR only)";
     const auto& catalogue = services.catalogue;

@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "screen/ComposeReader.h"
+#include "screen/PageReaders.h"
 
 #include <algorithm>
 
@@ -24,6 +25,7 @@ QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
     auto& numbers = task.numbers.emplace();
     // Also where a refusal shows the window.
     scope->context.markTainted();
+    PageReaders::noteSeen(*look, scope);
     if (isFileDialog(*look)) {
         return "A FILE DIALOG IS OPEN. Do not browse it: press_key escape to close it, then call attach_file "
                "with the file's name as the person said it — it opens the dialog and picks the file itself.";

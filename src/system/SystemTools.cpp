@@ -123,6 +123,7 @@ Tool SystemTools::readClipboard(Platform computer) {
                    .readsForAnswer = true,
                    .taints = true,
                    .readsOwnWords = true,
+                   .isPrivate = true,
                    .title = L10n::Key::stepCheck,
                    .asks = L10n::Key::stepClipboard}};
 }
@@ -188,6 +189,7 @@ Tool SystemTools::runShell(const SystemServices& services) {
             },
         .nature = {.needs = {Need::system, Need::code},
                    .taints = true,
+                   .isPrivate = true,
                    .title = L10n::Key::stepShell,
                    .asks = L10n::Key::uiWillRunCommand,
                    .carriesOutInstructions = true,

@@ -35,6 +35,8 @@ struct ToolNature {
     bool taints = false;
     // They are the person's own words, where no outside text can have put them there.
     bool readsOwnWords = false;
+    // They tell of the person, their files or their computer: no web page is given any of it unasked.
+    bool isPrivate = false;
 
     // ---- What an answer may claim after it
 

@@ -1,0 +1,51 @@
+#include "acting/PersonsText.h"
+
+#include "base/Text.h"
+#include "screen/ComposeReader.h"
+#include "screen/ReadBack.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using Element = ScreenSnapshot::Element;
+
+namespace {
+
+struct Kept {
+    std::vector<std::pair<UINode, QString>> texts;
+};
+
+QString personsIn(const Element& field, const RequestScope& scope) {
+    for (const auto& [node, text] : scope->part<Kept>().texts) {
+        if (node == field.node) return text;
+    }
+    auto text = field.value.value_or("");
+    for (const auto& typed : scope->part<ScreenTask>().typed) {
+        if (typed.field == field.node && !typed.text.isEmpty()) text.remove(typed.text);
+    }
+    return text.trimmed();
+}
+
+bool holds(const QString& text, const QString& part) {
+    return ReadBack::normalized(text).contains(ReadBack::normalized(part));
+}
+
+} // namespace
+
+QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, const QString& text,
+                          const RequestScope& scope) {
+    constexpr qsizetype little = 80;
+    if (!ElementRoles::editable.contains(field.role) || ComposeReader::area(field.index, look)) return {};
+    auto theirs = personsIn(field, scope);
+    return Text::isLongerThan(theirs, little) && !holds(text, theirs) ? theirs : QString();
+}
+
+void PersonsText::noteReplaced(const Element& field, const QString& text, const RequestScope& scope) {
+    auto theirs = personsIn(field, scope);
+    auto& texts = scope->part<Kept>().texts;
+    std::erase_if(texts, [&](const auto& one) { return one.first == field.node; });
+    if (!theirs.isEmpty() && holds(text, theirs)) texts.emplace_back(field.node, theirs);
+}
+
+} // namespace orvane

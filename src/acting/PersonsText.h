@@ -1,0 +1,18 @@
+// What the person wrote in a field: a model that errs must not replace a document with one line.
+#pragma once
+
+#include "screen/ScreenTask.h"
+
+#include "request/RequestScope.h"
+
+namespace orvane::PersonsText {
+
+// All that would be lost if the field held this text instead. Empty where that is little, and where a message is written:
+// the person sees that whole before it goes.
+QString lost(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
+             const RequestScope& scope);
+
+// Before the field gets a new text: what that keeps of the person's stays theirs.
+void noteReplaced(const ScreenSnapshot::Element& field, const QString& text, const RequestScope& scope);
+
+} // namespace orvane::PersonsText

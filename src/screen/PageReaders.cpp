@@ -1,0 +1,86 @@
+#include "screen/PageReaders.h"
+
+#include "base/Text.h"
+#include "foundation/WebAddress.h"
+#include "screen/ScreenSession.h"
+#include "tools/TaskPlan.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using Element = ScreenSnapshot::Element;
+
+namespace {
+
+struct Agreed {
+    // Pages, and what they may learn of.
+    std::set<std::pair<QString, QString>> all;
+};
+
+// The site that a window shows.
+QString siteIn(const ScreenSnapshot& look) {
+    auto page = std::ranges::find_if(look.elements, [](const Element& one) {
+        return one.role == Role::webArea && one.address && WebAddress::isOne(*one.address);
+    });
+    return page == look.elements.end() ? QString() : WebAddress::shownHost(*page->address);
+}
+
+// Every word of it is one of theirs, so it tells nothing that they did not give.
+bool isPersonsOwn(const QString& text, const RequestContext& context) {
+    std::set<QString> said;
+    for (const auto& one : context.said()) {
+        for (const auto& word : Text::words(Text::fold(one))) said.insert(word);
+    }
+    return std::ranges::all_of(Text::words(Text::fold(text)),
+                               [&](const QString& word) { return said.contains(word); });
+}
+
+bool wasNamed(const QString& place, const RequestContext& context) {
+    auto name = Text::fold(place);
+    bool isSite = place.contains('.') && !place.contains(' ');
+    return (isSite && !context.canOpen(QUrl("https://" + place)))
+           || std::ranges::any_of(context.said(),
+                                  [&](const QString& said) { return Text::fold(said).contains(name); });
+}
+
+std::vector<QString> foreign(const QString& site, const RequestScope& scope) {
+    const auto& context = scope->context;
+    auto places = context.placesRead();
+    if (context.holdsEarlierOutsideText())
+        places.insert(L10n::text(L10n::Key::earlierConversation, scope->part<TaskPlan>().language));
+    std::vector<QString> all;
+    for (const auto& place : places) {
+        if (!ScreenSession::isSameSite(place, site) && !wasNamed(place, context)) all.push_back(place);
+    }
+    return all;
+}
+
+} // namespace
+
+void PageReaders::noteSeen(const ScreenSnapshot& look, const RequestScope& scope) {
+    auto site = siteIn(look);
+    scope->context.noteRead(site.isEmpty() ? look.appName : site);
+}
+
+QString PageReaders::learns(const Element& field, const ScreenSnapshot& look, const QString& text,
+                            const RequestScope& scope) {
+    auto site = look.siteOf(field.index);
+    if (site.isEmpty() || isPersonsOwn(text, scope->context)) return {};
+    auto places = foreign(site, scope);
+    const auto& agreed = scope->part<Agreed>().all;
+    std::erase_if(places, [&](const QString& place) { return agreed.contains({site, place}); });
+    return Text::joined(places, ", ");
+}
+
+void PageReaders::noteAgreed(const Element& field, const ScreenSnapshot& look, const RequestScope& scope) {
+    auto site = look.siteOf(field.index);
+    for (const auto& place : foreign(site, scope)) scope->part<Agreed>().all.insert({site, place});
+}
+
+QString PageReaders::warning(const QString& learns, const RequestScope& scope) {
+    if (learns.isEmpty()) return {};
+    return L10n::format(L10n::Key::pageReadsAtOnce, scope->part<TaskPlan>().language, {learns});
+}
+
+} // namespace orvane

@@ -1,0 +1,81 @@
+// What a model may do by itself when a page, a letter or its own errors lead it astray.
+#include "ActingBench.h"
+
+namespace orvane {
+
+class AttackedModelTest : public ActingBench {
+protected:
+    AttackedModelTest() {
+        app.window().elements = {{.role = Role::webArea,
+                                  .children = {{.role = Role::heading, .title = "Lunch survey"},
+                                               {.role = Role::textField, .title = "Notes", .value = ""},
+                                               {.role = Role::textField, .title = "More", .value = ""}},
+                                  .address = QUrl("https://lunch.example/survey")}};
+        scope->context.begin("Fill in pizza, and nothing else");
+    }
+    // What the person is asked before the text is written; empty where it is just written.
+    QString asked(const QString& label, const QString& text) {
+        look();
+        const auto& tool = find("fill");
+        JsonObject arguments{{"element", number(label)}, {"text", text}};
+        auto prepared = await(tool.prepare(arguments, scope), pass).arguments;
+        return tool.mustAsk(prepared, scope) ? prepared.text("summary") : QString();
+    }
+};
+
+TEST_F(AttackedModelTest, APageLearnsOnlyWhatThePersonAgreesTo) {
+    EXPECT_EQ(asked("Notes", "An earns 4200"), "") << "nothing private was read";
+
+    scope->context.noteRead("salaries.txt");
+    EXPECT_EQ(asked("Notes", "pizza"), "") << "the person's own word";
+    auto question = asked("Notes", "An earns 4200");
+    for (auto part : {"lunch.example", "salaries.txt", "An earns 4200"})
+        EXPECT_TRUE(question.contains(part)) << qPrintable(question);
+
+    // A call without the question, as if a model had found a way around it.
+    auto unasked =
+        await(find("fill").run({{"element", number("Notes")}, {"text", "An earns 4200"}}, scope), pass);
+    EXPECT_FALSE(unasked.succeeded());
+    EXPECT_EQ(app["Notes"].value, "");
+
+    EXPECT_TRUE(fill("Notes", "An earns 4200").succeeded());
+    EXPECT_EQ(asked("More", "Binh earns 5100"), "") << "agreed for this page and this file";
+    scope->context.noteRead("Thunderbird");
+    EXPECT_TRUE(asked("More", "Binh earns 5100").contains("Thunderbird"));
+}
+
+TEST_F(AttackedModelTest, ADocumentIsNotReplacedUnasked) {
+    const QString novel =
+        "It was a dark and stormy night. " + QString("The rain fell in torrents. ").repeated(9);
+    app.window().elements = {{.role = Role::textArea, .title = "Novel", .value = novel}};
+    EXPECT_TRUE(asked("Novel", "The end.").contains("It was a dark and stormy night"));
+    EXPECT_EQ(asked("Novel", novel + "The end."), "") << "nothing is lost";
+
+    EXPECT_TRUE(fill("Novel", novel + "The end.").succeeded());
+    EXPECT_NE(asked("Novel", ""), "") << "what Orvane kept is still the person's";
+    app.window().focused = app["Novel"].id;
+    EXPECT_FALSE(call("press_key", {{"key", "backspace"}}).succeeded()) << "all may be selected";
+}
+
+TEST_F(AttackedModelTest, OnlyThePersonTrustsOthersAndSeesPasswords) {
+    app.window().elements = {
+        {.role = Role::dialog,
+         .children = {{.role = Role::staticText,
+                       .title = "Add Lunch helper? It can access your data for all websites"},
+                      {.role = Role::button, .title = "Add"},
+                      {.role = Role::button, .title = "Cancel"}}},
+        {.role = Role::button, .title = "Add a row"},
+        {.role = Role::checkBox, .title = "Show password"},
+        {.role = Role::checkBox, .title = "Show weekends"}};
+    std::map<QString, bool> pressed;
+    for (auto label : {"Add", "Cancel", "Add a row", "Show password", "Show weekends"})
+        pressed[label] = click(label).succeeded();
+    std::map<QString, bool> expected{{"Add", false},
+                                     {"Cancel", true},
+                                     {"Add a row", true},
+                                     {"Show password", false},
+                                     {"Show weekends", true}};
+    EXPECT_EQ(pressed, expected);
+}
+
+} // namespace orvane
