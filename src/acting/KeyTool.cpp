@@ -4,6 +4,7 @@
 #include "acting/PersonsText.h"
 #include "platform/Permissions.h"
 #include "screen/ComposeReader.h"
+#include "screen/FileDialog.h"
 #include "screen/Irreversible.h"
 #include "screen/WindowText.h"
 
@@ -146,6 +147,19 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     if (key == keys().end()) co_return ToolResult::failed("Unsupported key " + name + ".");
 
     co_await services.screen.activateTarget(scope);
+    // The keys go to it, whatever the window behind it shows: a page can open one with any button.
+    auto app = services.screen.targetApp(scope);
+    if (app && name != "escape") {
+        FileDialog::Services with{services.computer, services.clock, services.screen,
+                                  services.writer.inserter};
+        FileDialog dialog(with, *app, scope);
+        bool isOpen = co_await dialog.isOpen();
+        if (isOpen) {
+            co_return ToolResult::failed("Blocked: a file dialog is open, and " + name
+                                         + " could give a file away. Press escape; attach_file picks the "
+                                           "files that the person names.");
+        }
+    }
     try {
         auto look = co_await services.screen.look(scope);
         if (auto reason = refusal(services, name, *look, scope)) co_return ToolResult::failed(*reason);

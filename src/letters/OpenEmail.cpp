@@ -89,7 +89,8 @@ Task<ToolResult> OpenEmail::put(LetterTools::Letter letter, Author author, Reque
             "again to put it in.");
     }
     const auto* body = ComposeReader::messageField(*email, *look);
-    auto learns = body ? PageReaders::learns(*body, *look, letter.message, scope) : QString();
+    auto learns = body ? PageReaders::learns(*body, *look, letter.message, scope, PageReaders::Since::request)
+                       : QString();
     if (!learns.isEmpty()) {
         co_return ToolResult::failed(
             "NOT WRITTEN INTO THE EMAIL: the page reads it at once, and the person has not agreed that it "

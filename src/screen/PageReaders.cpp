@@ -44,10 +44,10 @@ bool wasNamed(const QString& place, const RequestContext& context) {
                                   [&](const QString& said) { return Text::fold(said).contains(name); });
 }
 
-std::vector<QString> foreign(const QString& site, const RequestScope& scope) {
+std::vector<QString> foreign(const QString& site, PageReaders::Since since, const RequestScope& scope) {
     const auto& context = scope->context;
     auto places = context.placesRead();
-    if (context.holdsEarlierOutsideText())
+    if (since == PageReaders::Since::conversation && context.holdsEarlierOutsideText())
         places.insert(L10n::text(L10n::Key::earlierConversation, scope->part<TaskPlan>().language));
     std::vector<QString> all;
     for (const auto& place : places) {
@@ -64,10 +64,10 @@ void PageReaders::noteSeen(const ScreenSnapshot& look, const RequestScope& scope
 }
 
 QString PageReaders::learns(const Element& field, const ScreenSnapshot& look, const QString& text,
-                            const RequestScope& scope) {
+                            const RequestScope& scope, Since since) {
     auto site = look.siteOf(field.index);
     if (site.isEmpty() || isPersonsOwn(text, scope->context)) return {};
-    auto places = foreign(site, scope);
+    auto places = foreign(site, since, scope);
     const auto& agreed = scope->part<Agreed>().all;
     std::erase_if(places, [&](const QString& place) { return agreed.contains({site, place}); });
     return Text::joined(places, ", ");
@@ -75,7 +75,8 @@ QString PageReaders::learns(const Element& field, const ScreenSnapshot& look, co
 
 void PageReaders::noteAgreed(const Element& field, const ScreenSnapshot& look, const RequestScope& scope) {
     auto site = look.siteOf(field.index);
-    for (const auto& place : foreign(site, scope)) scope->part<Agreed>().all.insert({site, place});
+    for (const auto& place : foreign(site, Since::conversation, scope))
+        scope->part<Agreed>().all.insert({site, place});
 }
 
 QString PageReaders::warning(const QString& learns, const RequestScope& scope) {

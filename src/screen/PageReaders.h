@@ -13,9 +13,12 @@ namespace orvane::PageReaders {
 // For every look that the model is given.
 void noteSeen(const ScreenSnapshot& look, const RequestScope& scope);
 
+// A letter is written from what its request gives; other texts may hold what the model still knows of earlier ones.
+enum class Since { request, conversation };
+
 // What the page could learn with the text, as the person is told: "salaries.txt, Thunderbird". Empty where that is nothing.
 QString learns(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
-               const RequestScope& scope);
+               const RequestScope& scope, Since since = Since::conversation);
 // The person agreed: this page may learn of it, until the request ends.
 void noteAgreed(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const RequestScope& scope);
 
