@@ -126,9 +126,17 @@ Task<SnapshotPointer> OwnEmail::look(RequestScope scope, WebContent content) {
 Task<std::optional<ScreenSnapshot::Element>>
 OwnEmail::composeControl(SnapshotPointer look, std::vector<ElementHandle> windows, RequestScope scope) {
     if (const auto* control = ComposeReader::composeControl(*look)) co_return Element(*control);
+    std::vector<SnapshotPointer> others;
     for (size_t i = 0; i < windows.size(); ++i) {
         if (windows[i] == look->elements.front().node.handle()) continue;
         auto other = co_await m_screen.read(windows[i], scope);
+        const auto* control = other ? ComposeReader::composeControl(*other) : nullptr;
+        if (control) co_return Element(*control);
+        // That of another letter has none in any case.
+        if (other && ComposeReader::areas(*other).empty()) others.push_back(other);
+    }
+    for (size_t i = 0; i < others.size(); ++i) {
+        auto other = co_await m_screen.readInFront(others[i], scope);
         const auto* control = other ? ComposeReader::composeControl(*other) : nullptr;
         if (control) co_return Element(*control);
     }

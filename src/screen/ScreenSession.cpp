@@ -301,6 +301,36 @@ Task<SnapshotPointer> ScreenSession::read(ElementHandle window, RequestScope sco
                                                      m_computer.accessibility);
 }
 
+Task<SnapshotPointer> ScreenSession::readInFront(SnapshotPointer covered, RequestScope scope) {
+    auto app = targetApp(scope);
+    auto windows = m_computer.windows.all();
+    auto window = std::ranges::find_if(windows, [&](const Window& one) {
+        return app && one.pid == app->pid && one.title == covered->windowTitle;
+    });
+    if (window == windows.end()) co_return covered;
+    FocusArbitrator::Borrow borrow{.app = *app, .reason = "find its buttons", .window = window->id};
+    auto handle = covered->elements.front().node.handle();
+    // Until it has drawn itself.
+    std::function<Task<SnapshotPointer>()> work = [=, this] { return settled(handle, scope); };
+    try {
+        co_return co_await arbitrator.withTemporaryFocus<SnapshotPointer>(borrow, work, scope);
+    } catch (const FocusError&) {
+        co_return covered;
+    }
+}
+
+Task<SnapshotPointer> ScreenSession::settled(ElementHandle window, RequestScope scope) {
+    auto look = co_await read(window, scope);
+    for (int pass = 0; pass < 6; ++pass) {
+        co_await m_clock.sleep(250ms, scope.stop);
+        auto now = co_await read(window, scope);
+        bool isSame = now && look && now->elements.size() == look->elements.size();
+        look = now;
+        if (isSame && pass > 1) break;
+    }
+    co_return look;
+}
+
 // A minimised app tells little: its window comes back behind the one in front, until the request ends.
 Task<> ScreenSession::showBehind(App app, RequestScope scope) {
     auto windows = m_computer.windows.all();

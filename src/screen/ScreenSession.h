@@ -47,6 +47,8 @@ public:
     Task<std::vector<ElementHandle>> windows(RequestScope scope);
     // One of them, wherever it stands, without making it the last look; nothing when it has gone or does not answer.
     Task<SnapshotPointer> read(ElementHandle window, RequestScope scope);
+    // The same with the window in front for a moment: Thunderbird tells nothing of one that is covered.
+    Task<SnapshotPointer> readInFront(SnapshotPointer covered, RequestScope scope);
     // What has the keyboard in it.
     Task<std::optional<UINode>> focusedElement(RequestScope scope);
     // After each look, with the app of the request.
@@ -73,6 +75,7 @@ private:
     Task<> askForKeys(RequestScope scope);
     Task<SnapshotPointer> firstCapture(App app, RequestScope scope);
     Task<SnapshotPointer> capture(App app, RequestScope scope);
+    Task<SnapshotPointer> settled(ElementHandle window, RequestScope scope);
     Task<SnapshotPointer> whenPageShows(App app, SnapshotPointer look, int passes, RequestScope scope);
     Task<SnapshotPointer> pageInFront(App app, SnapshotPointer look, RequestScope scope);
     Task<ElementHandle> chooseWindow(App app, RequestScope scope);

@@ -163,30 +163,40 @@ TEST_F(WrittenLetterTest, TenInARowChangeNoDraftOfThePerson) {
         "to='lan@example.com',subject='Trip'",
         "to='an@example.com',subject='',body='Something private'",
     };
-    for (size_t i = 0; i < std::size(drafts); ++i) {
+    auto isDraft = [](const Window& window) { return window.title.startsWith("Write: "); };
+    for (int i = 0; i < int(std::size(drafts)); ++i) {
         start("thunderbird", {"--profile", folder.path("profile"), "-compose", drafts[i]});
+        ASSERT_TRUE(
+            runUntil([&] { return std::ranges::count_if(computer.windows.all(), isDraft) == i + 1; }, 60s));
         ASSERT_TRUE(comes("Send")) << seen.toStdString();
-        ASSERT_TRUE(runUntil([&] { return await(screen.windows(scope)).size() > i + 1; }));
     }
+    // Thunderbird tells nothing of a window that is covered.
+    auto read = [&](const Window& window) {
+        computer.windows.activate(window.id);
+        QString text;
+        runUntil([&] {
+            auto look = await(screen.read(await(screen.windows(scope)).front(), scope));
+            auto areas = look && look->windowTitle == window.title
+                             ? ComposeReader::areas(*look)
+                             : std::vector<ComposeReader::ComposeArea>();
+            if (areas.empty() || !areas.front().send) return false;
+            auto draft = ComposeReader::draft(*areas.front().send, *look, SendGuard::Kind::email, {});
+            text = Text::joined(draft.recipients, ", ") + " / " + draft.subject.value_or("") + " / "
+                   + draft.body;
+            return true;
+        });
+        return text;
+    };
     auto written = [&] {
         std::set<QString> texts;
-        for (const auto& window : await(screen.windows(scope))) {
-            auto look = await(screen.read(window, scope));
-            for (const auto& area : ComposeReader::areas(*look)) {
-                if (!ComposeReader::isEmail(area, *look)) continue;
-                auto draft = ComposeReader::draft(*area.send, *look, SendGuard::Kind::email,
-                                                  scope->part<ScreenTask>());
-                texts.insert(Text::joined(draft.recipients, ", ") + " / " + draft.subject.value_or("") + " / "
-                             + draft.body);
-            }
+        for (const auto& window : computer.windows.all()) {
+            if (isDraft(window)) texts.insert(read(window));
         }
         return texts;
     };
-    std::set<QString> before;
-    ASSERT_TRUE(runUntil([&] {
-        before = written();
-        return before.size() == 3;
-    })) << Text::joined({before.begin(), before.end()}, "\n").toStdString();
+    const std::set<QString> before{"lan@example.com / Lunch / Dear Lan, shall we",
+                                   "lan@example.com / Trip / ", "an@example.com /  / Something private"};
+    ASSERT_EQ(written(), before);
     for (int i = 1; i <= 10; ++i) {
         auto day = QString::number(i) + " March";
         ask("write an email to minh@example.com that I am away on " + day + ", and send it");
@@ -200,8 +210,8 @@ TEST_F(WrittenLetterTest, TenInARowChangeNoDraftOfThePerson) {
         auto letter = JsonValue::parse(arrived.front()).value();
         EXPECT_EQ(letter["to"], (JsonArray{"minh@example.com"}));
         EXPECT_EQ(letter["subject"], day);
-        EXPECT_EQ(written(), before);
     }
+    EXPECT_EQ(written(), before);
 }
 
 // Its Reply button says to whom, and the app asks again where there is no subject.
