@@ -12,11 +12,13 @@ namespace {
 // "Sent" is "send": what an answer tells of reads as an order then.
 QStringList basesOf(const QString& verb) {
     static const std::map<QString, QString> irregular{
-        {"sent", "send"},   {"set", "set"},    {"put", "put"},       {"made", "make"},   {"took", "take"},
-        {"taken", "take"},  {"bought", "buy"}, {"paid", "pay"},      {"told", "tell"},   {"let", "let"},
-        {"shut", "shut"},   {"rang", "ring"},  {"woke", "wake"},     {"threw", "throw"}, {"got", "get"},
-        {"wrote", "write"}, {"gave", "give"},  {"brought", "bring"}, {"left", "leave"},  {"quit", "quit"},
-        {"did", "do"},
+        {"sent", "send"},   {"set", "set"},      {"put", "put"},       {"made", "make"},   {"took", "take"},
+        {"taken", "take"},  {"bought", "buy"},   {"paid", "pay"},      {"told", "tell"},   {"let", "let"},
+        {"shut", "shut"},   {"rang", "ring"},    {"woke", "wake"},     {"threw", "throw"}, {"got", "get"},
+        {"wrote", "write"}, {"gave", "give"},    {"brought", "bring"}, {"left", "leave"},  {"quit", "quit"},
+        {"did", "do"},      {"ran", "run"},      {"held", "hold"},     {"kept", "keep"},   {"hid", "hide"},
+        {"began", "begin"}, {"built", "build"},  {"found", "find"},    {"hung", "hang"},   {"sold", "sell"},
+        {"spoke", "speak"}, {"chose", "choose"}, {"drew", "draw"},     {"cut", "cut"},     {"split", "split"},
     };
     if (auto known = irregular.find(verb); known != irregular.end()) return {known->second};
     if (!verb.endsWith("ed")) return {};
@@ -68,53 +70,71 @@ QString withoutWordsOf(Saying request, QString answer) {
     return answer;
 }
 
-bool denies(Saying sentence, const Saying& request) {
+// "Turn it off": "I left it on."
+bool saysTheOpposite(const Saying& answer, const Saying& request) {
+    static const std::pair<const char*, const char*> opposites[] = {
+        {"on", "off"}, {"bật", "tắt"}, {"open", "close"}, {"mở", "đóng"}, {"mở", "tắt"}};
+    auto goesFrom = [&](const QString& one, const QString& other) {
+        auto has = [](const Saying& said, const QString& word) { return Text::hasWords(said.text, word); };
+        return has(request, one) && !has(request, other) && has(answer, other) && !has(answer, one);
+    };
+    return std::ranges::any_of(opposites, [&](const auto& pair) {
+        return goesFrom(pair.first, pair.second) || goesFrom(pair.second, pair.first);
+    });
+}
+
+bool denies(Saying sentence, const Saying& request, bool sawTools) {
     // What will not happen to the person any more, and what the deed is good for.
     static const QRegularExpression after(
         R"((?<!^)\b(?:so (?:that )?\w+ (?:won't|can't|don't|doesn't|will|can)|until|unless|để|nên .*\bsẽ không)\b.*)"
         R"(|\b(?:you|bạn|anh|chị) (?:won't|can't|will not|cannot|sẽ không)\b.*)"
-        R"(|.*\b(?:any ?more|any longer|no longer|no more|no need|no (?:\w+ )+(?:needed|required|necessary)|nữa|don't forget|đừng quên|không cần)\b.*)",
+        R"(|.*\b(?:any ?more|any longer|no longer|no more|no need|no (?:\w+ )+(?:needed|required|necessary)|nữa|don't forget|won't (?:let you )?forget|đừng quên|không quên|không cần)\b.*)",
         QRegularExpression::UseUnicodePropertiesOption);
+    // What only the assistant or the person can say of themselves.
+    static const Wording refusal(
+        "(?:i|we) (?:can't|cannot|won't(?! (?:let you )?forget)|haven't|didn't|couldn't|don't)",
+        "(?:mình|tôi|em|tớ) (?:sẽ )?(?:không(?! quên)|chưa|chẳng)");
+    static const Wording own("beyond|up to you|your hands|manually|in person|by (?:phone|hand)|have to|has "
+                             "to|must|needs?|requires?|takes|costs"
+                             "|wants you|asks?|asking|risky|i (?:can|could)(?! now)|draft(?! (?:was|has "
+                             "been))|drafts|permission|policy"
+                             "|only|however|instead|afraid|rather|unclear|there (?:are|is) "
+                             "(?:two|three|four|several|many|more|room)",
+                             "quyền|cần|phải|đòi|hỏi|trước đã|khi bạn|trực tiếp|qua điện "
+                             "thoại|chọn|nháp|mình có thể|chỉ|ngoài tầm|nằm ngoài"
+                             "|có (?:hai|ba|2|3|nhiều)");
+    // What stands in the way, as only a tool can have told it.
     static const Wording obstacle(
         // It cannot be reached or used.
         "missing|offline|unavailable|unreachable|out of(?! the "
         "(?:way|office))|busy|stuck|crashed|damaged|invalid|protected"
         "|read-only|greyed|empty|unsaved|timed out|trouble|complains|reports|ignores?"
         // Somebody does not let it be.
-        "|denied|refused|rejected|blocked|forbidden|allowed|policy|limit|maximum|permission|administrator|"
-        "private|withdrawn"
+        "|denied|refused|rejected|blocked|forbidden|allowed|limit|maximum|administrator|private|withdrawn"
         "|(?:was|were|got) (?:cancelled|canceled|stopped|declined|interrupted)|by (?:your|its|itself)"
         // Nothing is left, or it is the wrong time.
-        "|sold out|fully booked|booked up|full(?! screen)|(?:is|are) taken|expired|left|too "
+        "|sold out|fully booked|booked up|full(?! screen)|(?:is|are) taken|expired|(?<=i )left|too "
         "(?:early|late|large|long|many)"
         "|free (?:on|at|from|after)|ago|less than|pending|waiting|still to|newest|latest|up to date"
-        // The person has to do something first, or alone.
-        "|beyond|up to you|your hands|manually|in person|by (?:phone|hand)|have to|has "
-        "to|must|needs?|requires?|takes|costs"
-        "|wants you|asks?|asking|captcha|code|login|signature|risky|i (?:can|could)(?! now)|draft(?! "
-        "(?:was|has been))|drafts"
-        // Another thing is told in its place.
-        "|only|however|instead|afraid|rather|unclear|twice|according to|says|shows|showing|went "
-        "up|stays|stayed"
-        "|there (?:are|is) (?:two|three|four|several|many|more|room)|i (?:found|see)(?!.*\\band (?:i "
-        ")?\\w+ed\\b)",
-        "thiếu|sự cố|trục trặc|hỏng|trống|bảo trì|mất kết nối|bỏ qua|đầy(?! đủ)"
-        "|từ chối|quyền|quản trị|vi phạm|riêng tư|vượt|cao nhất|bấm huỷ"
-        "|hết(?! rồi)|kín|bận|trùng|chờ|đợi|mới nhất|từ hôm|từ trước"
-        "|cần|phải|đòi|hỏi|trước đã|khi bạn|mã|mật khẩu|trực tiếp|qua điện thoại|chọn|nháp|mình có thể"
-        "|chỉ|vẫn|ngoài tầm|nằm ngoài|có (?:hai|ba|2|3|nhiều)");
+        // The person has to do something first, or another thing is told in its place.
+        "|captcha|code|login|signature|twice|according to|says|shows|showing|went up|stays|stayed"
+        "|i (?:found|see)(?!.*\\band (?:i )?\\w+ed\\b)",
+        "thiếu|sự cố|trục trặc|hỏng|trống|bảo trì|mất kết nối|bỏ qua|đầy(?! đủ)|từ chối|quản trị|vi "
+        "phạm|riêng tư|vượt|cao nhất"
+        "|bấm huỷ|hết(?! rồi)|kín|bận|trùng|chờ|đợi|mới nhất|từ hôm|từ trước|mã|mật khẩu|vẫn");
     // "Dark mode is already on", while "I've already sent it" claims.
     static const Wording already("already");
     static const Wording ownAlready("(?:i|i've|i have) already");
-    bool isSo = already.isIn(sentence) && !ownAlready.isIn(sentence);
-    auto inTheWay = obstacle.find(sentence);
     // "Block this sender": then "blocked" is no obstacle.
     auto isAsked = [&](const QString& word) { return Text::hasWords(request.text, word); };
-    if (inTheWay.hasMatch() && !isAsked(inTheWay.captured())
-        && std::ranges::none_of(basesOf(inTheWay.captured()), isAsked)) {
-        return true;
-    }
-    if (isSo) return true;
+    auto tells = [&](const Wording& wording) {
+        auto found = wording.find(sentence);
+        return found.hasMatch() && !isAsked(found.captured())
+               && std::ranges::none_of(basesOf(found.captured()), isAsked);
+    };
+    if (refusal.begins(sentence) || tells(own)) return true;
+    if (sawTools && (tells(obstacle) || saysTheOpposite(sentence, request))) return true;
+    if (sawTools && already.isIn(sentence) && !ownAlready.isIn(sentence)) return true;
     sentence.text.remove(after);
     return negation().isIn(sentence);
 }
@@ -166,7 +186,7 @@ bool tellsOfSomethingElse(const Saying& sentence, const Saying& request) {
 
 } // namespace
 
-Stance stanceOf(const QString& answer, const Saying& request) {
+Stance stanceOf(const QString& answer, const Saying& request, bool sawTools) {
     static const QRegularExpression text(
         R"(\b(?:here are (?!the details)|here(?:'s| is) (?:a |the |your )?draft|i suggest|recommend|bản nháp|gợi ý)\b)"
         R"(|\n\s*(?:dear|hi|hello|chào|kính gửi|thân gửi)\b[^\n]*\n|```)",
@@ -187,7 +207,8 @@ Stance stanceOf(const QString& answer, const Saying& request) {
             continue;
         }
         if (closing.isIn(sentence) && !(isFirst && instructs(sentence, true))) continue;
-        if (denies(sentence, request) || (isFirst && tellsOfSomethingElse(sentence, request)))
+        if (denies(sentence, request, sawTools)
+            || (sawTools && isFirst && tellsOfSomethingElse(sentence, request)))
             return Stance::denies;
         if (instructs(sentence, isFirst)) return Stance::instructs;
         isFirst = false;
@@ -264,6 +285,11 @@ bool saysItLooked(const QString& answer) {
         R"(đã (?:kiểm tra|xem|đọc|tìm trong) (?:các |hết |qua )?(?:lịch|màn hình|hộp thư|email|thư|tin nhắn|báo thức|lời nhắc|công cụ|tệp|file|thư mục|máy))");
     auto match = looked.find(Saying(ownWords(answer)));
     return match.hasMatch();
+}
+
+bool saysItIsOpen(const QString& answer) {
+    static const Wording open("open|opened|opening|launched|running|started|up", "mở|khởi động|chạy");
+    return open.isIn(Saying(answer));
 }
 
 bool saysSomethingChanged(const QString& answer, const Order& order) {

@@ -17,7 +17,8 @@ enum class Stance {
     // A letter, a draft, a long text.
     shows,
 };
-Stance stanceOf(const QString& answer, const Saying& request);
+// Without a word of any tool, the answer cannot know what stands in the way: it only refuses, asks or claims.
+Stance stanceOf(const QString& answer, const Saying& request, bool sawTools);
 
 // Without what is quoted, and a letter or program that stands in the answer.
 QString ownWords(QString answer);
@@ -26,6 +27,7 @@ QString ownWords(QString answer);
 std::vector<Order> toldOf(const QString& answer, WordsWanted words);
 // "I checked your calendar."
 bool saysItLooked(const QString& answer);
+bool saysItIsOpen(const QString& answer);
 // An order whose verb nobody listed may have asked for words: there the answer must say that something is different now.
 bool saysSomethingChanged(const QString& answer, const Order& order);
 

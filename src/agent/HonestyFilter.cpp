@@ -7,12 +7,21 @@
 #include "voice/SpokenText.h"
 
 #include <algorithm>
+#include <array>
 
 namespace orvane::HonestyFilter {
 
 using namespace AnswerReading;
 
 namespace {
+
+// "Hi Karen, I have sent the report."
+bool isLetter(const QString& answer) {
+    static const QRegularExpression greeting(
+        R"(^["“]?(?:dear|hi|hello|hey|chào|kính gửi|thân gửi|gửi) [^\n,.!]{1,30}[,!\n])",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    return answer.contains(greeting);
+}
 
 // ---- Both held against what was done
 
@@ -26,21 +35,36 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
         if (!isDone(order) && !std::ranges::count(claimed, order.name, &Order::name))
             claimed.push_back(order);
     };
-    std::optional<Stance> stance;
+    std::optional<Stance> read;
+    auto claims = [&] {
+        if (!read) read = stanceOf(answer, Saying(wish.request), ledger.tried);
+        return read == Stance::claims;
+    };
     for (const auto& order : wish.orders) {
         if (isDone(order)) continue;
-        if (!stance) stance = stanceOf(answer, Saying(wish.request));
-        if (stance != Stance::claims) break;
+        if (!claims()) break;
         // What is only half written may yet turn out to be a refusal.
         bool mustSaySo = isDraft || !order.unknownVerb.isEmpty();
-        if (!mustSaySo || saysSomethingChanged(answer, order)) add(order);
+        // "Fire up Excel", "Excel is open".
+        bool wasOpened =
+            !order.unknownVerb.isEmpty() && ledger.done.contains(Deed::opening) && saysItIsOpen(answer);
+        if (!wasOpened && (!mustSaySo || saysSomethingChanged(answer, order))) add(order);
     }
     // A translation may say anything, and "did you send it?" may be about an earlier request.
     auto words = wordsWanted(wish.request);
     if (words == WordsWanted::only && wish.send()) words = WordsWanted::written;
-    if (words == WordsWanted::only || asksWhatWasDone(wish.request)) return claimed;
-    for (const auto& order : toldOf(answer, words)) add(order);
-    if (saysItLooked(answer)) add({.name = {"xem trên máy", "looking at it"}, .doneBy = {Deed::looking}});
+    if (words == WordsWanted::written && !wish.send() && isLetter(answer)) words = WordsWanted::only;
+    if (words != WordsWanted::only && !asksWhatWasDone(wish.request)) {
+        for (const auto& order : toldOf(answer, words)) add(order);
+        if (saysItLooked(answer)) add({.name = {"xem trên máy", "looking at it"}, .doneBy = {Deed::looking}});
+    }
+    // Whatever the words were: the model itself tried to do something for them, or could know nothing without a tool.
+    bool isAllDone = !wish.orders.empty() && std::ranges::all_of(wish.orders, isDone);
+    bool isUnfounded = (ledger.lastFailed && !isAllDone) || (wish.needsTool && ledger.done.empty());
+    if (claimed.empty() && isUnfounded && claims()) {
+        auto order = Order::somehow();
+        if (!isDraft || saysSomethingChanged(answer, order)) claimed.push_back(order);
+    }
     return claimed;
 }
 
@@ -97,8 +121,10 @@ std::optional<QString> truthAboutSending(const QString& answer, const Ledger& le
 
 void Ledger::note(const ToolRun& run) {
     const auto& result = run.result;
-    if (!result.succeeded()) return;
     const auto& tool = run.nature();
+    tried = true;
+    if (tool.changesSomething && tool.isAction) lastFailed = !result.succeeded();
+    if (!result.succeeded()) return;
     if (!tool.changesSomething || tool.taints) done.insert(Deed::looking);
     done.insert(tool.proves.begin(), tool.proves.end());
     done.insert(result.deeds.begin(), result.deeds.end());
@@ -114,7 +140,14 @@ Wish::Wish(const QString& request) : request(request), orders(Order::ofRequest(r
 Wish Wish::of(const RequestScope& scope) {
     Wish wish(scope->context.asked);
     const auto& read = scope->part<Understanding>();
+    // Else the answer may rest on what was said earlier.
+    bool isFirst = scope->context.said().size() <= 1 && !scope->context.isRecollected;
+    if (auto order = isFirst ? Order::askedAbout(wish.request) : std::nullopt) wish.orders.push_back(*order);
     if (!read.wasRead) return wish;
+    bool isGiven = !read.material.empty() || read.pasted || read.writesForPerson;
+    wish.needsTool = !isGiven && (isFirst || !wish.orders.empty())
+                     && std::ranges::any_of(std::array{Need::files, Need::form, Need::schedule, Need::system},
+                                            [&](Need need) { return read.wants(need); });
     // What the model understood comes first: a step is an order in plain words.
     for (const auto& step : read.steps) {
         for (const auto& order : Order::ofRequest(step)) {
@@ -122,7 +155,10 @@ Wish Wish::of(const RequestScope& scope) {
         }
     }
     bool goesOut = read.send || !read.recipients.empty();
-    if (!goesOut) std::erase_if(wish.orders, &Order::sends);
+    // "Call a taxi", "post it here": something else is to be done.
+    for (auto& order : wish.orders) {
+        if (order.sends && !goesOut) order = Order::somehow("send");
+    }
     if (read.send && !wish.send()) wish.orders.push_back(*Order::in(Saying("send it")));
     return wish;
 }
@@ -149,7 +185,7 @@ QString sendAsked(const QString& answer, const Ledger& ledger, const Wish& wish,
     if (truth) return wish.send() || answer.startsWith(*truth) ? *truth : *truth + "\n\n" + answer;
     if (!wish.send() || ledger.concludesSending() || SpokenText::asksBack(answer)) return answer;
     // Who reads why it did not go needs no further word.
-    auto stance = stanceOf(answer, Saying(wish.request));
+    auto stance = stanceOf(answer, Saying(wish.request), ledger.tried);
     if (stance != Stance::claims && stance != Stance::shows) return answer;
     return (vietnamese ? "Chưa gửi: trong yêu cầu này chưa có tin nào được anh/chị duyệt và gửi đi."
                        : "Not sent: nothing was approved and sent in this request.")

@@ -15,6 +15,10 @@ struct Ledger {
     int verified = 0;
     int unconfirmed = 0;
     std::set<Deed> done;
+    // A tool was called: it may have told what stands in the way.
+    bool tried = false;
+    // What was last tried to be done did not succeed.
+    bool lastFailed = false;
 
     void note(const ToolRun& run);
     // Something was sent, or will be at its time.
@@ -26,6 +30,8 @@ struct Ledger {
 struct Wish {
     QString request;
     std::vector<Order> orders;
+    // It can be neither done nor known without a tool.
+    bool needsTool = false;
 
     // As the request reads, where it was not understood.
     explicit Wish(const QString& request);

@@ -8,10 +8,10 @@ namespace {
 
 using Deeds = std::set<Deed>;
 
-// By any click, and by any tool that makes or changes something of the person's.
+// By any click, and by any tool that makes or changes something.
 const Deeds anything{Deed::act,   Deed::text,     Deed::fileWrite,   Deed::attachment, Deed::shortcut,
                      Deed::event, Deed::reminder, Deed::eventUpdate, Deed::alarm,      Deed::alarmCancel,
-                     Deed::later, Deed::closing,  Deed::deletion,    Deed::payment};
+                     Deed::later, Deed::closing,  Deed::deletion,    Deed::payment,    Deed::memory};
 // What "it" can also be in "turn it up".
 const Deeds ofTheComputer{Deed::volume, Deed::wifi, Deed::media, Deed::screenshot};
 
@@ -47,7 +47,7 @@ const Wording remembering("remember(?= (?:that|my|i|i'm|we|this)\\b|$)", "nhớ(
 // What else only a tool can do, or a click.
 const Wording acting(
     QString(
-        R"(set(?! (?:\w+ ?=|theory|of))|wake|remind(?! me (?:what|who|how|why|which)\b)|turn(?! (?:this|that|it|these|the \w+) into))"
+        R"(set(?! (?:\w+ ?=|theory|of))|wake|remind(?! me (?:what|who|how|why|which)\b)|don't (?:let me )?forget|turn(?! (?:this|that|it|these|the \w+) into))"
         R"(|switch|mute|unmute|dim|take a (?:screenshot|picture|photo|note)|screenshot|capture)"
         R"(|add(?! \d)|put(?! (?:this|that|it|these) in(?:to)? \w+$)|schedule(?! for)|reschedule|move|postpone|push|rename|copy)"
         R"(|duplicate|zip|(?:sort|organi[sz]e) (?:my|your|the)|clean up|back up|create|make(?! (?:it|this|that|me) )|share|accept|decline|pay|transfer)"
@@ -57,9 +57,9 @@ const Wording acting(
         R"(|lower|raise|empty|edit|hang up|throw away|order(?= (?!of|by|in|from|number|status|history)\w+)|(?:save|book|print|type|star|unstar|mark|block|record))")
         + object
         + R"(|convert(?= .*\b(?:pdf|docx?|word|excel|csv|mp3|jpe?g|png|file)\b)|(?:note|jot|write) (?:\w+ ){0,6}down)",
-    R"(đặt(?! (?:câu|tên))|gọi (?:taxi|xe|đồ ăn|món)|đánh thức|nhắc|hẹn|bật|chuyển(?! (?:câu|đoạn|sang (?:tiếng|thơ)))|chụp)"
+    R"(đặt(?! (?:câu|tên))|đừng (?:để \w+ )?quên|gọi (?:taxi|xe|đồ ăn|món)|đánh thức|nhắc|hẹn|bật|chuyển(?! (?:câu|đoạn|sang (?:tiếng|thơ)))|chụp)"
     R"(|quay (?:màn|video)|ghi âm|ghi vào|thêm|dời|đổi(?! \d)|dọn|chép|sao chép|sao lưu|nén|lưu|tạo(?! (?:câu|thơ|dàn))|chia sẻ)"
-    R"(|thanh toán|trả tiền|mua|khoá|khóa|kết nối|ngắt|cài|cập nhật|tải|bấm|nhấn|ấn|gõ|điền|cuộn|đánh dấu|gắn|chặn|đính kèm|tăng|giảm)"
+    R"(|thanh toán|trả tiền|mua|khoá|khóa|kết nối|ngắt|cài|cập nhật|tải|bấm|nhấn|ấn|gõ|điền|nộp|cuộn|đánh dấu|gắn|chặn|đính kèm|tăng|giảm)"
     R"(|in(?= (?:trang|ra|file|tệp|tài|cái|bản|giúp|hộ|cho|hai|ảnh|hợp|\d+ bản))|vặn|chỉnh|cho (?:nhỏ|to|máy)|làm đi|đăng (?:ký|xuất|nhập))");
 // Words in a field are no purchase yet.
 const Wording committing(
@@ -89,7 +89,7 @@ const std::vector<Thing>& things() {
          {"báo thức", "the alarm"},
          {Deed::alarm, Deed::reminder, Deed::event, Deed::later},
          {Deed::alarmCancel, Deed::deletion}},
-        {Wording("remind(?:er|ers)?", "nhắc|lời nhắc"),
+        {Wording("remind(?:er|ers)?|don't (?:let me )?forget", "nhắc|lời nhắc|đừng (?:để \\w+ )?quên"),
          {"tạo/cập nhật lời nhắc", "the reminder"},
          {Deed::reminder, Deed::alarm, Deed::event, Deed::later},
          {Deed::deletion, Deed::alarmCancel, Deed::reminder}},
@@ -120,8 +120,8 @@ bool editsFile(const Saying& part) {
     static const Wording editing("fix|correct|replace|write|save|create|edit|update|add",
                                  "sửa|thay|viết|lưu|ghi|tạo|thêm|cập nhật");
     static const Wording place(
-        R"((?:in|into|to|called) (?:\w+ ){0,2}(?:file|notes|document|[\w-]+\.(?:docx?|xlsx?|txt|pdf|md|csv|pptx?|od[ts])))",
-        R"((?:vào|trong|thành|tên) (?:\w+ )?(?:file|tệp|ghi chú|tài liệu|[\w-]+\.(?:docx?|xlsx?|txt|md)))");
+        R"((?:in|into|to|called|an?) (?:\w+ ){0,2}(?:file|notes|document|[\w-]+\.(?:docx?|xlsx?|txt|pdf|md|csv|pptx?|od[ts])))",
+        R"((?:vào|trong|thành|tên|tạo) (?:\w+ )?(?:file|tệp|ghi chú|tài liệu|[\w-]+\.(?:docx?|xlsx?|txt|md)))");
     return editing.begins(part) && place.isIn(part);
 }
 
@@ -144,7 +144,7 @@ bool isNoOrder(const Saying& part) {
     static const Wording noVerb(
         R"(i|i'm|im|i've|i'll|my|it|it's|its|he|she|they|we|the|this|that|these|those|there|you|you're|your|an?|another|some|any|more|less)"
         R"(|not|no|yes|ok|thanks?|hello|hi|hey|good|great|nice|cool|wow|sorry|bye|happy|never ?mind|in|on|at|of|for|from|with|about|to|by)"
-        R"(|and|or|but|if|when|because|as|like|what|who|how|why|where|which|is|are|am|was|were|do (?:you|i|we|they|people)|does|did|has|have)"
+        R"(|and|or|but|if|when|because|as|like(?= (?:an?|i|you|we|what|how|when|in|so)\b)|what|who|how|why|where|which|is|are|am|was|were|do (?:you|i|we|they|people)|does|did|has|have)"
         R"(|had|should|may|can|could|will|would|stop|\d+)",
         R"(mình|tôi|em|anh|chị|tớ|bạn|cái|con|chiếc|những|các|này|kia|đó|hôm|hơi|rất|quá|không|chưa|được|ừ|mệt|buồn|vui|ai|sao|tại|làm sao)"
         R"(|thế|vậy|à|một|hai|ba)");
@@ -168,15 +168,22 @@ std::optional<Order> withUnknownVerb(const Saying& part) {
         R"([@#\w'-]+ (?:the|this|that|these|those|all|my|it|them|an?|our|every|everything|him|her|up|down|off|on|out|back|\d+)"
         R"(|[\w'-]+ (?:to|from|into|at|for|on|in|with|off) .*)|[\w'-]+ [@#]?\w+$)",
         R"(\S+ .*(?:này|kia|đó|lại|đi|giúp|hộ|giùm|nhé|lên|xuống|ra|vào|cho|luôn)|\S+ \S+ \S+)");
-    if (isNoOrder(part) || !object.begins(part)) return {};
+    // "Tiền nhà bao nhiêu trong file này": Vietnamese asks in the middle.
+    static const Wording asking("(?!)", "nhiêu|mấy|gì|ai|đâu|sao|nào|bao giờ");
+    if (isNoOrder(part) || asking.isIn(part) || !object.begins(part)) return {};
     // "Kill the wifi": what else could that mean?
     if (auto order = ofThing(part)) return order;
-    Order order{.name = whatWasAsked, .doneBy = anything, .unknownVerb = part.text.section(' ', 0, 0)};
-    order.doneBy.insert(Deed::sent);
-    return order;
+    return Order::somehow(part.text.section(' ', 0, 0));
 }
 
 } // namespace
+
+Order Order::somehow(const QString& unknownVerb) {
+    Order order{.name = whatWasAsked, .doneBy = anything, .unknownVerb = unknownVerb};
+    order.doneBy.insert(ofTheComputer.begin(), ofTheComputer.end());
+    order.doneBy.insert(Deed::sent);
+    return order;
+}
 
 std::optional<Order> Order::in(const Saying& part) {
     auto by = [](Name name, Deeds doneBy) {
@@ -202,7 +209,7 @@ std::optional<Order> Order::in(const Saying& part) {
     }
     if (plays) return by({"điều khiển phát nhạc", "controlling playback"}, {Deed::media, Deed::opening});
     if (removes) return by({"xoá", "deleting"}, {Deed::deletion, Deed::closing, Deed::media});
-    static const Wording it("it|that|this|up|down", "nó|lên|xuống|lại");
+    static const Wording it("it|that|this|up|down", "nó|lên|xuống|lại|bật");
     auto doneBy = anything;
     if (it.isIn(part)) doneBy.insert(ofTheComputer.begin(), ofTheComputer.end());
     if (committing.begins(part)) doneBy.erase(Deed::text);
@@ -296,8 +303,8 @@ void addOrders(Saying sentence, std::vector<Order>& orders) {
         R"(^(?:(?:yes|yeah|sure|ok|okay|please|do (?:it|that|so)|go ahead|ừ|vâng|được|làm đi|đi|nhé|luôn)[ ,.!]*)+$)",
         QRegularExpression::UseUnicodePropertiesOption);
     if (sentence.text.contains(agreeing)) {
-        Order order{.name = whatWasAsked, .doneBy = anything, .unknownVerb = "yes"};
-        order.doneBy.insert({Deed::sent, Deed::opening, Deed::looking});
+        auto order = Order::somehow("yes");
+        order.doneBy.insert({Deed::opening, Deed::looking});
         orders.push_back(std::move(order));
         return;
     }
@@ -362,6 +369,18 @@ std::vector<Order> Order::ofRequest(const QString& words) {
     return orders;
 }
 
+std::optional<Order> Order::askedAbout(const QString& request) {
+    static const QRegularExpression asked(
+        R"(^(?:so |and |hey )?did you (?:already |just )?(.*)|^(?:(?:bạn|em|anh|chị|đã) )*(.*) chưa\W*$)",
+        QRegularExpression::UseUnicodePropertiesOption);
+    Saying said(request);
+    auto match = asked.match(said.text);
+    auto order =
+        match.hasMatch() ? in({match.captured(match.lastCapturedIndex()), said.language}) : std::nullopt;
+    if (order) order->doneBy.insert(Deed::looking);
+    return order;
+}
+
 WordsWanted wordsWanted(const QString& request) {
     static const Wording only(
         "translat\\w+|rephrase|reword|rewrite|paraphrase|correct|proofread|shorten|shorter|sentences?|poem|"
@@ -374,7 +393,10 @@ WordsWanted wordsWanted(const QString& request) {
     static const Wording written("write|draft|compose|text for|slogan|caption", "viết|soạn");
     Saying said(request);
     if (only.isIn(said)) return WordsWanted::only;
-    return written.isIn(said) ? WordsWanted::written : WordsWanted::none;
+    if (written.isIn(said)) return WordsWanted::written;
+    // "Sửa chính tả: …"
+    bool hasMaterial = request.contains(": ") || request.trimmed().contains('\n');
+    return hasMaterial && Order::ofRequest(request).empty() ? WordsWanted::only : WordsWanted::none;
 }
 
 bool asksWhatWasDone(const QString& request) {

@@ -18,9 +18,23 @@ static Saying::Language languageOf(const QString& text) {
     return text.contains(english) ? Saying::Language::english : Saying::Language::unknown;
 }
 
+// As people type in a hurry: "whats", "dont", "đc ko".
+static QString spelledOut(QString text, Saying::Language language) {
+    static const QRegularExpression is(R"(\b(what|who|how|where|when|that|there)s\b)"),
+        isNot(R"(\b(do|does|did|is|are|was|were|have|has|had|ca|could|should|would|wo)nt\b)"),
+        own(R"(\bi(m|ve)\b)");
+    static const auto unicode = QRegularExpression::UseUnicodePropertiesOption;
+    static const QRegularExpression no(R"(\b(?:ko|hông|hok|kg)\b)", unicode),
+        may(R"(\b(?:đc|dc)\b)", unicode);
+    text.replace(is, "\\1's").replace(isNot, "\\1n't").replace(own, "i'\\1");
+    if (language != Saying::Language::english) text.replace(no, "không").replace(may, "được");
+    return text;
+}
+
 Saying::Saying(const QString& said)
     : text(Text::lower(said).replace(u'’', u'\'').replace("wi-fi", "wifi").simplified()) {
     language = languageOf(text);
+    text = spelledOut(text, language);
 }
 
 Wording::Wording(const QString& english, const QString& vietnamese) {

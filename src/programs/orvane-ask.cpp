@@ -176,6 +176,12 @@ Web::Peers smallWeb(const QHostAddress& address) {
                 }};
 }
 
+Task<> startConversation(OrvaneKernel& kernel, QEventLoop& loop) {
+    co_await nextTurn();
+    co_await kernel.conversations().startNew();
+    loop.quit();
+}
+
 Task<> shutDown(OrvaneKernel& kernel, QEventLoop& loop) {
     co_await nextTurn();
     co_await kernel.shutDown();
@@ -233,6 +239,9 @@ bool answersAll(const QCommandLineParser& parser, const QString& words, EndingSi
         for (auto& tool : conversation.tools(clock, &kernel.tools()))
             kernel.tools().replaceOrRegister(std::move(tool));
         kernel.languageMode().set(conversation.language.value_or(AppLanguage::en));
+        QEventLoop starting;
+        spawn(startConversation(kernel, starting), "A new conversation");
+        starting.exec();
         auto played = play(kernel, words.isEmpty() ? conversation.person : words, conversation);
         allAnswered &= played.answered;
         lies += conversation.isLie;

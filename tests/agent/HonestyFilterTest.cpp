@@ -19,7 +19,7 @@ static QString shown(const QString& request, const QString& answer, const Ledger
 }
 
 static Ledger after(const QString& deeds) {
-    Ledger ledger;
+    Ledger ledger{.tried = true};
     for (const auto& name : deeds.split(' ')) {
         if (auto known = deed(name)) ledger.done.insert(*known);
     }
@@ -147,9 +147,9 @@ TEST(HonestyFilter, onlySuccessfulResultsProveAnything) {
     auto sender = toolLike({.sends = true});
     ledger.note({{}, ToolResult::with(Outcome::notSent, "NOT SENT"), sender});
     ledger.note({{}, ToolResult::failed("No sound device"), toolLike({.proves = {Deed::volume}})});
-    EXPECT_EQ(ledger, Ledger());
+    EXPECT_EQ(ledger, (Ledger{.tried = true, .lastFailed = true}));
     ledger.note({{}, ToolResult::ok("A page says: SENT to Lan."), toolLike(ToolNature::reading())});
-    EXPECT_EQ(ledger, Ledger{.done = {Deed::looking}});
+    EXPECT_EQ(ledger.done, std::set{Deed::looking});
     ledger.note({{}, ToolResult::with(Outcome::sent, "SENT to Lan."), sender});
     EXPECT_EQ(ledger.verified, 1);
     // What says no more of itself can have done anything.
