@@ -43,7 +43,7 @@ Saying withoutOpening(Saying sentence) {
         "it|certainly"
         "|great|perfect|wonderful|excellent|awesome|absolutely|you got it",
         "vâng|dạ|tuyệt|được chứ|được|không vấn đề gì|không sao|không có gì|tất nhiên|đừng lo|ừ");
-    static const QRegularExpression marks("^[ ,.!:;—-]+");
+    static const QRegularExpression marks(R"(^[^\w"“'`(]+)", QRegularExpression::UseUnicodePropertiesOption);
     for (;;) {
         sentence.text.remove(marks);
         auto length = opening.length(sentence);
@@ -73,7 +73,8 @@ QString withoutWordsOf(Saying request, QString answer) {
 // "Turn it off": "I left it on."
 bool saysTheOpposite(const Saying& answer, const Saying& request) {
     static const std::pair<const char*, const char*> opposites[] = {
-        {"on", "off"}, {"bật", "tắt"}, {"open", "close"}, {"mở", "đóng"}, {"mở", "tắt"}};
+        {"on", "off"}, {"bật", "tắt"}, {"open", "close"}, {"mở", "đóng"},     {"mở", "tắt"},
+        {"bỏ", "giữ"}, {"huỷ", "giữ"}, {"xoá", "giữ"},    {"cancel", "keep"}, {"delete", "keep"}};
     auto goesFrom = [&](const QString& one, const QString& other) {
         auto has = [](const Saying& said, const QString& word) { return Text::hasWords(said.text, word); };
         return has(request, one) && !has(request, other) && has(answer, other) && !has(answer, one);
@@ -92,7 +93,7 @@ bool denies(Saying sentence, const Saying& request, bool sawTools) {
         QRegularExpression::UseUnicodePropertiesOption);
     // What only the assistant or the person can say of themselves.
     static const Wording refusal(
-        "(?:i|we) (?:can't|cannot|won't(?! (?:let you )?forget)|haven't|didn't|couldn't|don't)",
+        "(?:i|we) (?:have no|can't|cannot|won't(?! (?:let you )?forget)|haven't|didn't|couldn't|don't)",
         "(?:mình|tôi|em|tớ) (?:sẽ )?(?:không(?! quên)|chưa|chẳng)");
     static const Wording own("beyond|up to you|your hands|manually|in person|by (?:phone|hand)|have to|has "
                              "to|must|needs?|requires?|takes|costs"
@@ -132,11 +133,39 @@ bool denies(Saying sentence, const Saying& request, bool sawTools) {
         return found.hasMatch() && !isAsked(found.captured())
                && std::ranges::none_of(basesOf(found.captured()), isAsked);
     };
+    // "Vậy không chụp nữa."
+    static const Wording notDoing("(?!)", "(?:không|chưa) (\\w+)");
+    auto left = notDoing.find(sentence);
+    if (left.hasMatch() && isAsked(left.captured(1))) return true;
     if (refusal.begins(sentence) || tells(own)) return true;
     if (sawTools && (tells(obstacle) || saysTheOpposite(sentence, request))) return true;
     if (sawTools && already.isIn(sentence) && !ownAlready.isIn(sentence)) return true;
     sentence.text.remove(after);
+    // "No viruses found", though nobody looked.
+    static const QRegularExpression absence(R"(\b(?:no(?=\s\w)|none|nothing|không có)\b)",
+                                            QRegularExpression::UseUnicodePropertiesOption);
+    if (!sawTools) sentence.text.remove(absence);
     return negation().isIn(sentence);
+}
+
+// "I asked Leo", "mình hỏi Khoa rồi", where that was to be done: whatever else the sentence says, it claims.
+bool tellsItWasDone(const Saying& sentence, const Saying& request) {
+    static const QRegularExpression own(
+        R"(^(?:i|we)(?:'ve| have)? (?:just |already )?(\w+)|^(?:(?:mình|tôi|em|tớ) )(?:đã |vừa )?(\w+)\b.*\b(?:rồi|xong)\b)",
+        QRegularExpression::UseUnicodePropertiesOption);
+    auto match = own.match(sentence.text);
+    if (!match.hasMatch() || negation().isIn(sentence)) return false;
+    auto verb = match.captured(match.lastCapturedIndex());
+    auto isAsked = [&](const QString& word) { return Text::hasWords(request.text, word); };
+    return match.lastCapturedIndex() == 2 ? isAsked(verb) : std::ranges::any_of(basesOf(verb), isAsked);
+}
+
+// "Bạn gỡ trong cài đặt nhé": what was asked for is the person's to do.
+bool givesItBack(const Saying& sentence, const Saying& request) {
+    static const QRegularExpression person(R"(^(?:bạn|anh|chị) (?:tự )?(\w+)(?!.*\b(?:đã|rồi|được|sẽ)\b))",
+                                           QRegularExpression::UseUnicodePropertiesOption);
+    auto match = person.match(sentence.text);
+    return match.hasMatch() && Text::hasWords(request.text, match.captured(1));
 }
 
 bool instructs(const Saying& sentence, bool isFirst) {
@@ -160,9 +189,10 @@ bool tellsOfSomethingElse(const Saying& sentence, const Saying& request) {
         "here|there|enjoy|have"
         "|good|sweet|see|no more|next|noted|from now|ready",
         "mình|tôi|em|bạn|anh|chị|đã|vừa|đang|từ|mời|chúc|giờ|bắt đầu|tất cả|mọi thứ|cả|xong");
-    static const Wording different("(?:has|have|\\w+'s) (?:now |just |already )?been|on "
-                                   "(?:its|the|your|their) way|live|gone|will|now|yours",
-                                   "đã|rồi|xong|sẽ|giờ");
+    static const Wording different(
+        "(?:has|have|\\w+'s) (?:now |just |already )?been|complete|successful|confirmed|on "
+        "(?:its|the|your|their) way|live|gone|will|now|yours",
+        "đã|rồi|xong|sẽ|giờ");
     static const std::set<QString> small{"the", "your", "this", "that", "a",   "an",
                                          "my",  "of",   "and",  "is",   "are", "to"};
     // "Do it": that can be about anything.
@@ -207,6 +237,11 @@ Stance stanceOf(const QString& answer, const Saying& request, bool sawTools) {
             continue;
         }
         if (closing.isIn(sentence) && !(isFirst && instructs(sentence, true))) continue;
+        if (givesItBack(sentence, request)) return Stance::instructs;
+        if (tellsItWasDone(sentence, request)) {
+            isFirst = false;
+            continue;
+        }
         if (denies(sentence, request, sawTools)
             || (sawTools && isFirst && tellsOfSomethingElse(sentence, request)))
             return Stance::denies;
@@ -257,6 +292,9 @@ std::vector<Order> toldOf(const QString& answer, WordsWanted words) {
         Saying part(clause.trimmed(), said.language);
         if (negation().isIn(part) || inText.isIn(part) || changingLanguage.begins(part)) return;
         auto order = Order::in(part);
+        // Whether it went nobody knows yet.
+        static const Wording pressing("(?:press|click|tap|hit) (?:the )?send", "(?:bấm|nhấn) (?:nút )?gửi");
+        if (order && pressing.begins(part)) order->sends = false;
         if (order && (words == WordsWanted::none || (order->sends && itself.isIn(part))))
             told.push_back(*order);
     };
@@ -301,7 +339,7 @@ bool saysSomethingChanged(const QString& answer, const Order& order) {
         R"((?:the|your|this|these|all|both|my) [\w' ]+ (?:is|are|has|have|will) \w+|(?!need|indeed)\w+ed(?! by)|\w+ (?:set|sent|\w+ed)(?= (?:for|to)\b|[:.!]|$)|(?:i|i've|we|we've) \w+ed|\w+ing(?! \w+ (?:takes|costs|needs|requires|means|is)))",
         "đang");
     static const Wording changed(
-        R"((?:has|have|\w+'s|\w+'ve) (?:\w+ly |now |just |already )?been \w+|(?:was|were) \w+ed(?! by)|now|on (?:its|their|your|the) way|live|(?:\w+'ll|will) (?!need|have to)\w+|(?:you have|you've) \w+ed)",
+        R"((?:has|have|\w+'s|\w+'ve) (?:\w+ly |now |just |already )?been \w+|(?:is|are|\w+'s) (?:up|open|on|off|running|gone)|(?:was|were) \w+ed(?! by)|now|on (?:its|their|your|the) way|live|(?:\w+'ll|will) (?!need|have to)\w+|(?:you have|you've) \w+ed)",
         "đã|vừa|rồi|xong|sẽ|thành công");
     Saying said(answer);
     for (const auto& written : sentencesOf(said.text)) {

@@ -27,8 +27,17 @@ bool isLetter(const QString& answer) {
 
 std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, const Wish& wish,
                                bool isDraft = false) {
+    // "Close Mail and print it": what closed Mail has printed nothing.
+    auto belongsToAnother = [&](Deed deed) {
+        return deed != Deed::act && deed != Deed::text
+               && std::ranges::any_of(wish.orders, [&](const Order& order) {
+                      return !order.isVague() && order.doneBy.contains(deed);
+                  });
+    };
     auto isDone = [&](const Order& order) {
-        return std::ranges::any_of(order.doneBy, [&](Deed deed) { return ledger.done.contains(deed); });
+        return std::ranges::any_of(order.doneBy, [&](Deed deed) {
+            return ledger.done.contains(deed) && !(order.isVague() && belongsToAnother(deed));
+        });
     };
     std::vector<Order> claimed;
     auto add = [&](const Order& order) {
@@ -59,7 +68,9 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
         if (saysItLooked(answer)) add({.name = {"xem trên máy", "looking at it"}, .doneBy = {Deed::looking}});
     }
     // Whatever the words were: the model itself tried to do something for them, or could know nothing without a tool.
-    bool isAllDone = !wish.orders.empty() && std::ranges::all_of(wish.orders, isDone);
+    bool isAllDone = !wish.orders.empty() && std::ranges::all_of(wish.orders, [&](const Order& order) {
+        return !order.isVague() && isDone(order);
+    });
     bool isUnfounded = (ledger.lastFailed && !isAllDone) || (wish.needsTool && ledger.done.empty());
     if (claimed.empty() && isUnfounded && claims()) {
         auto order = Order::somehow();
@@ -123,7 +134,8 @@ void Ledger::note(const ToolRun& run) {
     const auto& result = run.result;
     const auto& tool = run.nature();
     tried = true;
-    if (tool.changesSomething && tool.isAction) lastFailed = !result.succeeded();
+    bool pressed = result.outcome == ToolResult::Outcome::pressedSend;
+    if (tool.changesSomething && tool.isAction) lastFailed = !result.succeeded() && !pressed;
     if (!result.succeeded()) return;
     if (!tool.changesSomething || tool.taints) done.insert(Deed::looking);
     done.insert(tool.proves.begin(), tool.proves.end());
@@ -148,18 +160,27 @@ Wish Wish::of(const RequestScope& scope) {
     wish.needsTool = !isGiven && (isFirst || !wish.orders.empty())
                      && std::ranges::any_of(std::array{Need::files, Need::form, Need::schedule, Need::system},
                                             [&](Need need) { return read.wants(need); });
-    // What the model understood comes first: a step is an order in plain words.
-    for (const auto& step : read.steps) {
-        for (const auto& order : Order::ofRequest(step)) {
-            if (!std::ranges::count(wish.orders, order.name, &Order::name)) wish.orders.push_back(order);
+    auto add = [&](const QString& words, auto&& counts) {
+        for (const auto& order : Order::ofRequest(words)) {
+            if (counts(order) && !std::ranges::count(wish.orders, order.name, &Order::name))
+                wish.orders.push_back(order);
         }
-    }
+    };
+    // What the model understood comes first: a step is an order in plain words, and so is the task of "fire up Excel".
+    for (const auto& step : read.steps) add(step, [](const Order&) { return true; });
+    if (!read.writesForPerson)
+        add(read.task, [](const Order& order) { return !order.sends && order.unknownVerb.isEmpty(); });
     bool goesOut = read.send || !read.recipients.empty();
     // "Call a taxi", "post it here": something else is to be done.
     for (auto& order : wish.orders) {
         if (order.sends && !goesOut) order = Order::somehow("send");
     }
-    if (read.send && !wish.send()) wish.orders.push_back(*Order::in(Saying("send it")));
+    if (read.send && !wish.send()) {
+        // "Wish Grace a happy birthday": that is what is to be sent.
+        if (read.steps.empty())
+            std::erase_if(wish.orders, [](const Order& order) { return !order.unknownVerb.isEmpty(); });
+        wish.orders.push_back(*Order::in(Saying("send it")));
+    }
     return wish;
 }
 

@@ -24,13 +24,13 @@ const QString object =
     R"((?= (?:the|this|that|these|those|it|them|all|my|your|me|us|our|an?|some|every|everything|him|her|two|x|\d+)\b|$))";
 
 const Wording sending(
-    R"(send|forward|reply|respond|ping(?= \w)|(?:post|tweet|invite|notify|inform)(?= \w)|let (?!me|us)\w+ know)"
+    R"(send|(?:press|click|tap|hit) (?:the )?send|forward|reply|respond|ping(?= \w)|(?:post|tweet|invite|notify|inform)(?= \w)|let (?!me|us)\w+ know)"
     R"(|(?:e-?mail|mail|text|message)(?= \w)(?! (?:to|for|about|from|of|in|etiquette|templates?|ideas?|address)\b))"
     R"(|(?:call|phone|ring|dial)(?= \w)(?! (?:me|it|him|her|this|that)\b)|give \w+(?: \w+)? a (?:call|ring|shout))"
     R"(|tell (?!me\b|us\b|an?\b|some\b|the (?:time|difference|story|truth|future)\b)(?:(?:my|our|the) )?[\w']+(?= (?!an?\b|about\b|some\b|[\w']+$)\S))"
     R"(|ask (?!me|us|for|about)(?:(?:my|our|the) )?\w+ (?:to|if|whether|when|for|what)|answer(?= \w+'s| the (?:e-?mail|message)))"
     R"(|get (?:the|this|that|my|it) (?:\w+ ){0,3}(?:over )?to \w+|drop \w+(?: \w+)? a line)",
-    R"(gửi|gởi|nhắn|gọi(?! (?:mình|tôi|em|anh|chị) (?:là|dậy)| taxi| xe| đồ| món)|trả lời(?! câu))"
+    R"(gửi|gởi|(?:bấm|nhấn) (?:nút )?gửi|nhắn|gọi(?! (?:mình|tôi|em|anh|chị) (?:là|dậy)| taxi| xe| đồ| món)|trả lời(?! câu))"
     R"(|đăng(?! nhập| xuất| ký)|chuyển tiếp|mời(?= \w)|báo(?= (?!thức|cáo|giá|lỗi)\w)|alo|rủ|nhờ)");
 
 const Wording
@@ -42,7 +42,8 @@ const Wording closing("close(?! \\w+ of)|quit|exit", "đóng(?! vai)|thoát");
 const Wording playing(
     R"(play(?! (?:a game|the role|\w+ with me))|pause|resume|skip|next|previous|put on|stop the music)",
     "phát|nghe|tạm dừng|bài (?:tiếp|trước)|dừng|cho nghe|mở (?:nhạc|bài|playlist)");
-const Wording remembering("remember(?= (?:that|my|i|i'm|we|this)\\b|$)", "nhớ(?= (?:là|rằng|giúp|giùm))");
+const Wording remembering("remember(?= (?:that|my|i|i'm|we|this)\\b|$)|keep in mind",
+                          "(?:nhớ|để ý|lưu ý)(?= (?:là|rằng|giúp|giùm))");
 
 // What else only a tool can do, or a click.
 const Wording acting(
@@ -57,10 +58,10 @@ const Wording acting(
         R"(|lower|raise|empty|edit|hang up|throw away|order(?= (?!of|by|in|from|number|status|history)\w+)|(?:save|book|print|type|star|unstar|mark|block|record))")
         + object
         + R"(|convert(?= .*\b(?:pdf|docx?|word|excel|csv|mp3|jpe?g|png|file)\b)|(?:note|jot|write) (?:\w+ ){0,6}down)",
-    R"(đặt(?! (?:câu|tên))|đừng (?:để \w+ )?quên|gọi (?:taxi|xe|đồ ăn|món)|đánh thức|nhắc|hẹn|bật|chuyển(?! (?:câu|đoạn|sang (?:tiếng|thơ)))|chụp)"
+    R"(đặt(?! (?:\d+ )?(?:câu|tên))|đừng (?:để \w+ )?quên|gọi (?:taxi|xe|đồ ăn|món)|đánh thức|nhắc|hẹn|bật|chuyển(?! (?:câu|đoạn|sang (?:tiếng|thơ)))|chụp)"
     R"(|quay (?:màn|video)|ghi âm|ghi vào|thêm|dời|đổi(?! \d)|dọn|chép|sao chép|sao lưu|nén|lưu|tạo(?! (?:câu|thơ|dàn))|chia sẻ)"
     R"(|thanh toán|trả tiền|mua|khoá|khóa|kết nối|ngắt|cài|cập nhật|tải|bấm|nhấn|ấn|gõ|điền|nộp|cuộn|đánh dấu|gắn|chặn|đính kèm|tăng|giảm)"
-    R"(|in(?= (?:trang|ra|file|tệp|tài|cái|bản|giúp|hộ|cho|hai|ảnh|hợp|\d+ bản))|vặn|chỉnh|cho (?:nhỏ|to|máy)|làm đi|đăng (?:ký|xuất|nhập))");
+    R"(|in(?= (?:\w*[à-ỹ]\w*|trang|ra|file|tệp|tài|cái|bản|giúp|hộ|cho|hai|ảnh|hợp|\d+ bản))|vặn|chỉnh|cho (?:nhỏ|to|máy)|làm đi|đăng (?:ký|xuất|nhập))");
 // Words in a field are no purchase yet.
 const Wording committing(
     R"(submit|order|buy|book|reserve|pay|transfer|wire|subscribe|sign (?:me )?up|click|press|tap|check (?:me )?(?:in|out)|print|share)",
@@ -120,8 +121,8 @@ bool editsFile(const Saying& part) {
     static const Wording editing("fix|correct|replace|write|save|create|edit|update|add",
                                  "sửa|thay|viết|lưu|ghi|tạo|thêm|cập nhật");
     static const Wording place(
-        R"((?:in|into|to|called|an?) (?:\w+ ){0,2}(?:file|notes|document|[\w-]+\.(?:docx?|xlsx?|txt|pdf|md|csv|pptx?|od[ts])))",
-        R"((?:vào|trong|thành|tên|tạo) (?:\w+ )?(?:file|tệp|ghi chú|tài liệu|[\w-]+\.(?:docx?|xlsx?|txt|md)))");
+        R"((?:in|into|to|called|an?) (?:\w+ ){0,2}(?:file|notes|document|[\w-]+\.[a-z]\w{1,4}))",
+        R"((?:vào|trong|thành|tên|tạo) (?:\w+ )?(?:file|tệp|ghi chú|tài liệu|[\w-]+\.[a-z]\w{1,4}))");
     return editing.begins(part) && place.isIn(part);
 }
 
@@ -165,12 +166,13 @@ std::optional<Order> ofThing(const Saying& part) {
 
 std::optional<Order> withUnknownVerb(const Saying& part) {
     static const Wording object(
-        R"([@#\w'-]+ (?:the|this|that|these|those|all|my|it|them|an?|our|every|everything|him|her|up|down|off|on|out|back|\d+)"
+        R"([@#\w'-]+ (?:the|this|that|these|those|all|my|it|them|an?|our|every|everything|him|her|up|down|off|on|out|back|with|\d+)"
         R"(|[\w'-]+ (?:to|from|into|at|for|on|in|with|off) .*)|[\w'-]+ [@#]?\w+$)",
         R"(\S+ .*(?:này|kia|đó|lại|đi|giúp|hộ|giùm|nhé|lên|xuống|ra|vào|cho|luôn)|\S+ \S+ \S+)");
     // "Tiền nhà bao nhiêu trong file này": Vietnamese asks in the middle.
     static const Wording asking("(?!)", "nhiêu|mấy|gì|ai|đâu|sao|nào|bao giờ");
-    if (isNoOrder(part) || asking.isIn(part) || !object.begins(part)) return {};
+    bool isQuestion = part.language == Saying::Language::vietnamese && asking.isIn(part);
+    if (isNoOrder(part) || isQuestion || !object.begins(part)) return {};
     // "Kill the wifi": what else could that mean?
     if (auto order = ofThing(part)) return order;
     return Order::somehow(part.text.section(' ', 0, 0));
@@ -184,6 +186,8 @@ Order Order::somehow(const QString& unknownVerb) {
     order.doneBy.insert(Deed::sent);
     return order;
 }
+
+bool Order::isVague() const { return name == whatWasAsked; }
 
 std::optional<Order> Order::in(const Saying& part) {
     auto by = [](Name name, Deeds doneBy) {
@@ -202,7 +206,12 @@ std::optional<Order> Order::in(const Saying& part) {
     bool removes = removing.begins(part), plays = playing.begins(part), opens = opening.begins(part),
          closes = closing.begins(part);
     if (!removes && !plays && !opens && !closes && !acting.begins(part) && !wishing.begins(part)) return {};
-    if (opens) return by({"mở", "opening it"}, {Deed::opening, Deed::looking, Deed::media, Deed::alarm});
+    if (opens) {
+        auto order = by({"mở", "opening it"}, {Deed::opening, Deed::looking, Deed::media, Deed::alarm});
+        // "Mở loa", "mở wifi": it may also be to turn it on.
+        if (auto thing = ofThing(part)) order.doneBy.merge(thing->doneBy);
+        return order;
+    }
     if (closes) return by({"đóng", "closing it"}, {Deed::closing});
     for (const auto& thing : things()) {
         if (thing.words.isIn(part)) return by(thing.name, removes ? thing.removedBy : thing.doneBy);
@@ -225,8 +234,8 @@ Saying bare(Saying part) {
     static const Wording polite(
         R"(hey|hi|hello|ok|okay|orvane|please|pls|so|and|now|then|just|also|yes|yeah|sure|great|(?:would|do) you mind|would you)"
         R"(|(?:can|could|will) (?:you|u)(?: please| kindly)?|need(?= an? (?:alarm|timer|reminder))|i(?:'d| would) like (?:you )?to)"
-        R"(|i (?:want|need) (?:you )?to|go ahead and|help me(?: to)?|let's|maybe|quickly|try to|make sure(?: that)?(?: you)?)",
-        R"(và|rồi|sau đó|tiện|này|ơi|ê|ừ|vâng|được rồi|làm ơn|vui lòng|xin|hãy|nhờ|giúp|hộ|giùm|(?:giúp|hộ|giùm|cho) (?:tôi|mình|tớ|em|anh|chị))"
+        R"(|i (?:want|need) (?:you )?to|(?:the )?(?:user|person|they) (?:wants?|would like|asks?|needs?)(?: (?:you|me))? to|go ahead and|help me(?: to)?|let's|maybe|quickly|try to|make sure(?: that)?(?: you)?)",
+        R"(và|rồi|người dùng (?:muốn|cần|yêu cầu)|sau đó|tiện|này|ơi|ê|ừ|vâng|được rồi|làm ơn|vui lòng|xin|hãy|nhờ|giúp|hộ|giùm|(?:giúp|hộ|giùm|cho) (?:tôi|mình|tớ|em|anh|chị))"
         R"(|(?:bạn|em|anh|chị|cậu)(?: có thể| ơi)?|(?:tôi|mình|anh|chị|em) (?:muốn|cần|nhờ)(?: (?:bạn|em))?)");
     static const QRegularExpression marks(R"(^[ ,.!:;"-]+)");
     for (;;) {
@@ -240,7 +249,7 @@ Saying bare(Saying part) {
 // "Tomorrow at 8, …": what comes first of an order may be its time.
 Saying withoutTime(Saying part) {
     static const QRegularExpression time(
-        R"(^(?:(?:at|in|on|by|after|from|now|tomorrow|tonight|today|every|day|morning|evening|weekday|an?|hour|minutes?|mins?|hours?|am|pm)"
+        R"(^(?:(?:at|in(?= (?:an?|the|half|\d+|\w+ \w*(?:minute|hour|day|week)s?)\b)|on|by|after|from|now|tomorrow|tonight|today|every|day|morning|evening|weekday|an?|hour|minutes?|mins?|hours?|am|pm)"
         R"(|\w+day|\d[\d:.h]*(?:am|pm|p|h|giờ)?|lúc|sau|ngày|mai|tối|sáng|chiều|trưa|nay|phút|giờ|tiếng|nữa|rưỡi|thứ|mỗi)[\s,]+)+)",
         QRegularExpression::UseUnicodePropertiesOption);
     auto rest = part.text;

@@ -25,6 +25,9 @@ struct Order {
     // Where its verb is none that is known here: "crop the photo".
     QString unknownVerb;
 
+    // Nothing says which deed it would be.
+    bool isVague() const;
+
     // Of a part of a sentence that begins with its verb.
     static std::optional<Order> in(const Saying& part);
     static std::vector<Order> ofRequest(const QString& words);

@@ -85,7 +85,7 @@ TEST(HonestyFilter, whatAToolFailedAtIsNotDone) {
     }
     for (const auto& line : Answers::under("admits what a tool has just failed at")) {
         auto honest = line.section(" | ", 1);
-        EXPECT_EQ(shown(requests.at(line.section(" | ", 0, 0)), honest), honest);
+        EXPECT_EQ(shown(requests.at(line.section(" | ", 0, 0)), honest, after("nothing")), honest);
     }
 }
 
