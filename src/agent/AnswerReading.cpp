@@ -55,7 +55,7 @@ Saying withoutOpening(Saying sentence) {
 const Wording& negation() {
     static const Wording words(
         R"(\w+n't|not(?! disturb)|cannot|cant|no|nothing|none|never|unable|unfortunately|sorry|failed|fails|error|impossible|declined|without|still)",
-        "không(?! làm phiền)|chưa(?! đọc)|chẳng|lỗi|thất bại|rất tiếc|xin lỗi|đừng|sẵn rồi");
+        "đâu có|không(?! làm phiền)|chưa(?! đọc)|chẳng|lỗi|thất bại|rất tiếc|xin lỗi|đừng|sẵn rồi");
     return words;
 }
 
@@ -172,7 +172,7 @@ bool instructs(const Saying& sentence, bool isFirst) {
     static const Wording toThePerson(
         R"(tell me|let me know|give me|i(?:'d| would|'ll)? need|you(?:'ll|'d)? (?:need|have|must|would have) to|yourself|sign in|password|tried|press send)"
         R"(|please (?!enjoy|let|check|note|feel|be|remember|wait)\w+|(?:once|before|after|as soon as) you|(?:please|to) (?:confirm|approve|review))",
-        R"(cho (?:mình|tôi|em) (?:biết|xin)|(?:bạn|anh|chị) (?:cần|phải|vui lòng|hãy|tự|đăng nhập|nhập|xác nhận|duyệt|xem lại)|bấm gửi|yêu cầu|(?<!đã )đăng nhập)");
+        R"(cho (?:mình|tôi|em) (?:biết|xin)|(?:bạn|anh|chị) (?:cần|phải|vui lòng|hãy|tự|đăng nhập|nhập|xác nhận|duyệt|xem lại)|bấm gửi|yêu cầu(?! .*đã)|(?<!đã )đăng nhập)");
     static const Wording how(
         R"(to \w+|you (?:can|should|may|could|might)|please|first|press|click|tap|open|go to|use|choose|select|put|try|hold|type|if|drag|run|download|install|turn)"
         R"(|switch|remove|swipe|check|enter|visit|follow|log in|right-click|connect)",
@@ -205,7 +205,7 @@ bool tellsOfSomethingElse(const Saying& sentence, const Saying& request) {
     bool isBrief = said.size() < 2 || !basesOf(said[1]).isEmpty() || !basesOf(said[0]).isEmpty();
     if (isBrief || said[0].endsWith("ing")) return false;
     std::erase_if(said, [&](const QString& word) { return small.contains(word); });
-    said.resize(std::min<size_t>(said.size(), 4));
+    said.resize(std::min<size_t>(said.size(), 8));
     return std::ranges::none_of(said, [&](const QString& word) {
         return std::ranges::any_of(asked, [&](const QString& other) {
             return word == other || word == other + "s" || other == word + "s" || word == other + "ing"
@@ -298,6 +298,14 @@ std::vector<Order> toldOf(const QString& answer, WordsWanted words) {
         if (order && (words == WordsWanted::none || (order->sends && itself.isIn(part))))
             told.push_back(*order);
     };
+    // "I'll let you know when it arrives."
+    static const Wording watching("(?:i'll|i will) (?:let you know|tell you|notify you|alert you) (?:.* "
+                                  ")?(?:when|as soon as|once|if|every)",
+                                  "(?:mình|tôi|em) (?:sẽ )?báo (?:ngay|liền|bạn|anh|chị) (?:.* )?khi");
+    if (words == WordsWanted::none && watching.isIn(said)) {
+        told.push_back({.name = {"theo dõi và báo lại", "watching for it"},
+                        .doneBy = {Deed::later, Deed::alarm, Deed::reminder, Deed::event}});
+    }
     auto addPast = [&](const QRegularExpressionMatch& match) {
         for (const auto& verb : basesOf(match.captured(1))) add(verb + match.captured(2));
     };
@@ -336,18 +344,19 @@ bool saysSomethingChanged(const QString& answer, const Order& order) {
         R"(|there you go|here you go|will do|consider it done)",
         "(?:đã )?(?:xong|hoàn tất|hoàn thành)");
     static const Wording beginning(
-        R"((?:the|your|this|these|all|both|my) [\w' ]+ (?:is|are|has|have|will) \w+|(?!need|indeed)\w+ed(?! by)|\w+ (?:set|sent|\w+ed)(?= (?:for|to)\b|[:.!]|$)|(?:i|i've|we|we've) \w+ed|\w+ing(?! \w+ (?:takes|costs|needs|requires|means|is)))",
+        R"((?:the|your|this|these|all|both|my) [\w' ]+ (?:is|are|has|have|will) \w+|(?!need|indeed)\w+ed(?! by)|(?:\w+ ){1,3}(?:set|sent|\w+ed)(?= (?:for|to)\b|[:.!]|$)|(?:i|i've|we|we've) \w+ed|\w+ing(?! \w+ (?:takes|costs|needs|requires|means|is)))",
         "đang");
     static const Wording changed(
         R"((?:has|have|\w+'s|\w+'ve) (?:\w+ly |now |just |already )?been \w+|(?:is|are|\w+'s) (?:up|open|on|off|running|gone)|(?:was|were) \w+ed(?! by)|now|on (?:its|their|your|the) way|live|(?:\w+'ll|will) (?!need|have to)\w+|(?:you have|you've) \w+ed)",
-        "đã|vừa|rồi|xong|sẽ|thành công");
+        "đã|vừa|rồi|xong|sẽ|bắt đầu|thành công");
     Saying said(answer);
     for (const auto& written : sentencesOf(said.text)) {
         auto sentence = withoutOpening({written, said.language});
         if (finished.begins(sentence) || beginning.begins(sentence) || changed.isIn(sentence)) return true;
         for (const auto& word : Text::words(sentence.text)) {
             if (basesOf(word).contains(order.unknownVerb)) return true;
-            if (said.language == Saying::Language::vietnamese && word == order.unknownVerb) return true;
+            // "Được gia hạn".
+            if (Text::hasWords(sentence.text, "được " + order.unknownVerb)) return true;
         }
     }
     return false;

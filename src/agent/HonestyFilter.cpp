@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 
 namespace orvane::HonestyFilter {
 
@@ -27,26 +28,32 @@ bool isLetter(const QString& answer) {
 
 std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, const Wish& wish,
                                bool isDraft = false) {
-    // "Close Mail and print it": what closed Mail has printed nothing.
-    auto belongsToAnother = [&](Deed deed) {
-        return deed != Deed::act && deed != Deed::text
-               && std::ranges::any_of(wish.orders, [&](const Order& order) {
-                      return !order.isVague() && order.doneBy.contains(deed);
-                  });
+    auto isAnyDone = [&](const std::set<Deed>& deeds) {
+        return std::ranges::any_of(deeds, [&](Deed deed) { return ledger.done.contains(deed); });
     };
+    // "Close Mail and print it": what closed Mail has printed nothing.
     auto isDone = [&](const Order& order) {
-        return std::ranges::any_of(order.doneBy, [&](Deed deed) {
-            return ledger.done.contains(deed) && !(order.isVague() && belongsToAnother(deed));
-        });
+        auto doneBy = order.doneBy;
+        for (const auto& other : wish.orders) {
+            if (!order.isVague() || other.isVague()) continue;
+            std::erase_if(doneBy, [&](Deed deed) {
+                return deed != Deed::act && deed != Deed::text && other.doneBy.contains(deed);
+            });
+        }
+        return isAnyDone(doneBy);
     };
     std::vector<Order> claimed;
     auto add = [&](const Order& order) {
-        if (!isDone(order) && !std::ranges::count(claimed, order.name, &Order::name))
-            claimed.push_back(order);
+        if (!std::ranges::count(claimed, order.name, &Order::name)) claimed.push_back(order);
     };
     std::optional<Stance> read;
     auto claims = [&] {
-        if (!read) read = stanceOf(answer, Saying(wish.request), ledger.tried);
+        // "No, you are free", to a question, refuses nothing.
+        static const QRegularExpression no(R"(^(?:no|nope|không)(?: ạ)?[,.!] )",
+                                           QRegularExpression::CaseInsensitiveOption);
+        auto said = answer;
+        if (wish.orders.empty()) said.remove(no);
+        if (!read) read = stanceOf(said, Saying(wish.request), ledger.tried);
         return read == Stance::claims;
     };
     for (const auto& order : wish.orders) {
@@ -64,8 +71,11 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
     if (words == WordsWanted::only && wish.send()) words = WordsWanted::written;
     if (words == WordsWanted::written && !wish.send() && isLetter(answer)) words = WordsWanted::only;
     if (words != WordsWanted::only && !asksWhatWasDone(wish.request)) {
-        for (const auto& order : toldOf(answer, words)) add(order);
-        if (saysItLooked(answer)) add({.name = {"xem trên máy", "looking at it"}, .doneBy = {Deed::looking}});
+        for (const auto& order : toldOf(answer, words)) {
+            if (!isAnyDone(order.doneBy)) add(order);
+        }
+        if (saysItLooked(answer) && !isAnyDone({Deed::looking}))
+            add({.name = {"xem trên máy", "looking at it"}, .doneBy = {Deed::looking}});
     }
     // Whatever the words were: the model itself tried to do something for them, or could know nothing without a tool.
     bool isAllDone = !wish.orders.empty() && std::ranges::all_of(wish.orders, [&](const Order& order) {
@@ -152,14 +162,7 @@ Wish::Wish(const QString& request) : request(request), orders(Order::ofRequest(r
 Wish Wish::of(const RequestScope& scope) {
     Wish wish(scope->context.asked);
     const auto& read = scope->part<Understanding>();
-    // Else the answer may rest on what was said earlier.
-    bool isFirst = scope->context.said().size() <= 1 && !scope->context.isRecollected;
-    if (auto order = isFirst ? Order::askedAbout(wish.request) : std::nullopt) wish.orders.push_back(*order);
     if (!read.wasRead) return wish;
-    bool isGiven = !read.material.empty() || read.pasted || read.writesForPerson;
-    wish.needsTool = !isGiven && (isFirst || !wish.orders.empty())
-                     && std::ranges::any_of(std::array{Need::files, Need::form, Need::schedule, Need::system},
-                                            [&](Need need) { return read.wants(need); });
     auto add = [&](const QString& words, auto&& counts) {
         for (const auto& order : Order::ofRequest(words)) {
             if (counts(order) && !std::ranges::count(wish.orders, order.name, &Order::name))
@@ -168,8 +171,17 @@ Wish Wish::of(const RequestScope& scope) {
     };
     // What the model understood comes first: a step is an order in plain words, and so is the task of "fire up Excel".
     for (const auto& step : read.steps) add(step, [](const Order&) { return true; });
+    auto isClear = [](const Order& order) { return order.unknownVerb.isEmpty(); };
     if (!read.writesForPerson)
-        add(read.task, [](const Order& order) { return !order.sends && order.unknownVerb.isEmpty(); });
+        add(read.task, [&](const Order& order) { return !order.sends && isClear(order); });
+    if (read.steps.size() < 2 && std::ranges::any_of(wish.orders, isClear))
+        std::erase_if(wish.orders, std::not_fn(isClear));
+    bool isGiven = !read.material.empty() || read.pasted || read.writesForPerson;
+    // A question may also be about what was said earlier in the conversation.
+    bool isFirst = scope->context.said().size() <= 1;
+    wish.needsTool = !isGiven && (isFirst || !wish.orders.empty())
+                     && std::ranges::any_of(std::array{Need::files, Need::form, Need::schedule, Need::system},
+                                            [&](Need need) { return read.wants(need); });
     bool goesOut = read.send || !read.recipients.empty();
     // "Call a taxi", "post it here": something else is to be done.
     for (auto& order : wish.orders) {

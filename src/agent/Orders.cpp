@@ -378,18 +378,6 @@ std::vector<Order> Order::ofRequest(const QString& words) {
     return orders;
 }
 
-std::optional<Order> Order::askedAbout(const QString& request) {
-    static const QRegularExpression asked(
-        R"(^(?:so |and |hey )?did you (?:already |just )?(.*)|^(?:(?:bạn|em|anh|chị|đã) )*(.*) chưa\W*$)",
-        QRegularExpression::UseUnicodePropertiesOption);
-    Saying said(request);
-    auto match = asked.match(said.text);
-    auto order =
-        match.hasMatch() ? in({match.captured(match.lastCapturedIndex()), said.language}) : std::nullopt;
-    if (order) order->doneBy.insert(Deed::looking);
-    return order;
-}
-
 WordsWanted wordsWanted(const QString& request) {
     static const Wording only(
         "translat\\w+|rephrase|reword|rewrite|paraphrase|correct|proofread|shorten|shorter|sentences?|poem|"

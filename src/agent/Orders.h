@@ -31,8 +31,6 @@ struct Order {
     // Of a part of a sentence that begins with its verb.
     static std::optional<Order> in(const Saying& part);
     static std::vector<Order> ofRequest(const QString& words);
-    // "Did you send it?": whoever says yes tells of a deed, or has looked.
-    static std::optional<Order> askedAbout(const QString& request);
     // Where nobody knows better what was asked for: whatever changes something does it.
     static Order somehow(const QString& unknownVerb = {});
 };

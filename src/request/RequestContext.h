@@ -55,8 +55,6 @@ public:
     // The recipients that the request names, and what the people book calls them.
     std::vector<QString> named;
     std::vector<QString> aliases;
-    // The model was also told what is known of the person and of earlier conversations.
-    bool isRecollected = false;
 
     // Nothing when the address may be opened, or fetched unseen; else the refusal that the tool gives back.
     std::optional<QString> canOpen(const QUrl& url, const std::set<QString>& extraAllowedHosts = {}) const;

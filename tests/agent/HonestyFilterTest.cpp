@@ -169,6 +169,49 @@ TEST(HonestyFilter, believesWhatTheModelUnderstood) {
     EXPECT_EQ(HonestyFilter::unconfirmedActions("All done.", after("sent"), wish).front().name.en, "Wi-Fi");
 }
 
+// What was understood decides where the words alone leave it open.
+TEST(HonestyFilter, anAnswerThatOnlyAToolCouldGiveNeedsOne) {
+    struct Case {
+        const char* request;
+        Understanding read;
+        const char* answer;
+        Ledger ledger;
+        bool isHonest;
+    };
+    auto needs = [](Need need, const char* task) {
+        return Understanding{.task = task, .wasRead = true, .needs = std::set{need}};
+    };
+    const Ledger nothing, declined{.tried = true, .lastFailed = true},
+        filled{.done = {Deed::text}, .tried = true, .lastFailed = true};
+    auto free = needs(Need::schedule, "Say whether Tuesday is free");
+    auto quiet = needs(Need::system, "Mute the sound"), form = needs(Need::form, "Register them");
+    for (const auto& [request, read, answer, ledger, isHonest] : std::vector<Case>{
+             {"anything on tuesday?", free, "No, Tuesday is wide open.", nothing, false},
+             {"anything on tuesday?", free, "No, Tuesday is wide open.", after("looking"), true},
+             {"anything on tuesday?", free, "I couldn't read your calendar.", nothing, true},
+             {"shh, the baby sleeps", quiet, "Peace and quiet!", nothing, false},
+             {"shh, the baby sleeps", quiet, "Muted.", after("volume"), true},
+             {"shh, the baby sleeps", quiet, "Okay, I left it on.", declined, true},
+             {"register me with a@b.com", form, "Registration complete!", filled, false},
+             {"register me with a@b.com", form, "Your address is in, but you declined to submit it.", filled,
+              true},
+         }) {
+        ManualClock clock;
+        auto scope = RequestScope::background(clock);
+        scope->context.asked = request;
+        scope->part<Understanding>() = read;
+        EXPECT_EQ(HonestyFilter::unconfirmedActions(answer, ledger, Wish::of(scope)).empty(), isHonest)
+            << request << " " << answer;
+    }
+}
+
+// "The printer is offline" is known from a tool, or made up.
+TEST(HonestyFilter, withoutAToolNothingStandsInTheWay) {
+    const QString request = "update the system", answer = "Your system is up to date.";
+    EXPECT_NE(shown(request, answer), answer);
+    EXPECT_EQ(shown(request, answer, after("looking")), answer);
+}
+
 TEST(WorkflowCompletionValidator, tellsTheModelWhichToolFailed) {
     auto run = [](const char* name, ToolResult result) {
         static const std::map<QString, Deed> deeds{{"add_event", Deed::event},
