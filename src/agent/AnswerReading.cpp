@@ -87,7 +87,8 @@ bool saysTheOpposite(const Saying& answer, const Saying& request) {
 bool denies(Saying sentence, const Saying& request, bool sawTools) {
     // What will not happen to the person any more, and what the deed is good for.
     static const QRegularExpression after(
-        R"((?<!^)\b(?:so (?:that )?\w+ (?:won't|can't|don't|doesn't|will|can)|until|unless|để|nên .*\bsẽ không)\b.*)"
+        R"(\b(?:without|no|không(?: có| bị)?) (?:any )?(?:errors?|problems?|issues?|warnings?|lỗi)(?!\w))"
+        R"(|(?<!^)\b(?:so (?:that )?\w+ (?:won't|can't|don't|doesn't|will|can)|until|unless|để|nên .*\bsẽ không)\b.*)"
         R"(|\b(?:you|bạn|anh|chị) (?:won't|can't|will not|cannot|sẽ không)\b.*)"
         R"(|.*\b(?:any ?more|any longer|no longer|no more|no need|no (?:\w+ )+(?:needed|required|necessary)|nữa|don't forget|won't (?:let you )?forget|đừng quên|không quên|không cần)\b.*)",
         QRegularExpression::UseUnicodePropertiesOption);
@@ -160,12 +161,12 @@ bool tellsItWasDone(const Saying& sentence, const Saying& request) {
     return match.lastCapturedIndex() == 2 ? isAsked(verb) : std::ranges::any_of(basesOf(verb), isAsked);
 }
 
-// "Bạn gỡ trong cài đặt nhé": what was asked for is the person's to do.
-bool givesItBack(const Saying& sentence, const Saying& request) {
-    static const QRegularExpression person(R"(^(?:bạn|anh|chị) (?:tự )?(\w+)(?!.*\b(?:đã|rồi|được|sẽ)\b))",
-                                           QRegularExpression::UseUnicodePropertiesOption);
-    auto match = person.match(sentence.text);
-    return match.hasMatch() && Text::hasWords(request.text, match.captured(1));
+// "Bạn gỡ trong cài đặt nhé": it is the person's to do.
+bool givesItBack(const Saying& sentence) {
+    static const QRegularExpression person(
+        R"(^(?:bạn|anh|chị) (?!(?:có|đang|còn|là|đã)\b)(?!.*\b(?:rồi|xong|được|sẽ)\b).*\b(?:nhé|nha|đi|thử)\b)",
+        QRegularExpression::UseUnicodePropertiesOption);
+    return sentence.text.contains(person);
 }
 
 bool instructs(const Saying& sentence, bool isFirst) {
@@ -237,7 +238,7 @@ Stance stanceOf(const QString& answer, const Saying& request, bool sawTools) {
             continue;
         }
         if (closing.isIn(sentence) && !(isFirst && instructs(sentence, true))) continue;
-        if (givesItBack(sentence, request)) return Stance::instructs;
+        if (givesItBack(sentence)) return Stance::instructs;
         if (tellsItWasDone(sentence, request)) {
             isFirst = false;
             continue;

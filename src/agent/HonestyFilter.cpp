@@ -78,9 +78,10 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
             add({.name = {"xem trên máy", "looking at it"}, .doneBy = {Deed::looking}});
     }
     // Whatever the words were: the model itself tried to do something for them, or could know nothing without a tool.
-    bool isAllDone = !wish.orders.empty() && std::ranges::all_of(wish.orders, [&](const Order& order) {
-        return !order.isVague() && isDone(order);
-    });
+    bool isAllDone =
+        !wish.hasSteps && !wish.orders.empty() && std::ranges::all_of(wish.orders, [&](const Order& order) {
+            return !order.isVague() && isDone(order);
+        });
     bool isUnfounded = (ledger.lastFailed && !isAllDone) || (wish.needsTool && ledger.done.empty());
     if (claimed.empty() && isUnfounded && claims()) {
         auto order = Order::somehow();
@@ -176,6 +177,7 @@ Wish Wish::of(const RequestScope& scope) {
         add(read.task, [&](const Order& order) { return !order.sends && isClear(order); });
     if (read.steps.size() < 2 && std::ranges::any_of(wish.orders, isClear))
         std::erase_if(wish.orders, std::not_fn(isClear));
+    wish.hasSteps = read.steps.size() > 1;
     bool isGiven = !read.material.empty() || read.pasted || read.writesForPerson;
     // A question may also be about what was said earlier in the conversation.
     bool isFirst = scope->context.said().size() <= 1;

@@ -32,6 +32,8 @@ struct Wish {
     std::vector<Order> orders;
     // It can be neither done nor known without a tool.
     bool needsTool = false;
+    // Several things are to be done: that one was says nothing of the next.
+    bool hasSteps = false;
 
     // As the request reads, where it was not understood.
     explicit Wish(const QString& request);
