@@ -127,8 +127,8 @@ QString nameOf(const Place& place, const Services& services, const RequestScope&
     const auto* field = place.focused ? place.look->element(*place.focused) : nullptr;
     if (!field) return name;
     if (auto site = place.look->siteOf(field->index); !site.isEmpty()) name += " — " + site;
-    auto words = field->label().isEmpty() ? ElementRoles::name(field->role) : field->label();
-    return name + " — " + ScreenSnapshot::clip(words, 50);
+    auto words = field->label().isEmpty() ? place.look->windowTitle : field->label();
+    return words.isEmpty() ? name : name + " — " + ScreenSnapshot::clip(words, 50);
 }
 
 struct Judgement {

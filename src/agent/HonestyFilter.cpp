@@ -119,13 +119,13 @@ std::optional<QString> truthAboutSending(const QString& answer, const Ledger& le
     if (ledger.unconfirmed > 0) confirmed.done.erase(Deed::sent);
     if (claimsOutbound(answer, confirmed, wish)) {
         if (ledger.unconfirmed > 0) {
-            return vietnamese ? "Tôi đã bấm gửi nhưng không thấy dấu hiệu là nó đã đi. Anh/chị kiểm tra lại "
+            return vietnamese ? "Mình đã bấm gửi nhưng không thấy dấu hiệu là nó đã đi. Bạn kiểm tra lại "
                                 "giúp trước "
                                 "khi coi là đã gửi."
                               : "I pressed send but saw no sign that it went. Please check before treating "
                                 "it as sent.";
         }
-        return vietnamese ? "Tôi chưa gửi gì cả: không có lần gửi nào được anh/chị duyệt và xác nhận "
+        return vietnamese ? "Mình chưa gửi gì cả: không có lần gửi nào được bạn duyệt và xác nhận "
                             "trong yêu cầu này."
                           : "I haven't sent anything: nothing was approved and confirmed as sent in this "
                             "request.";
@@ -133,7 +133,7 @@ std::optional<QString> truthAboutSending(const QString& answer, const Ledger& le
     bool isWritten = ledger.done.contains(Deed::text) || ledger.done.contains(Deed::fileWrite);
     bool onlyWords = wordsWanted(wish.request) == WordsWanted::only && !wish.send();
     if (!onlyWords && !isWritten && claimsDraft(answer)) {
-        return vietnamese ? "Tôi chưa soạn được gì: không có ô nào nhận được nội dung trong yêu cầu này."
+        return vietnamese ? "Mình chưa soạn được gì: không có ô nào nhận được nội dung trong yêu cầu này."
                           : "I haven't written anything: no field took the text in this request.";
     }
     return {};
@@ -222,7 +222,7 @@ QString sendAsked(const QString& answer, const Ledger& ledger, const Wish& wish,
     // Who reads why it did not go needs no further word.
     auto stance = stanceOf(answer, Saying(wish.request), ledger.tried);
     if (stance != Stance::claims && stance != Stance::shows) return answer;
-    return (vietnamese ? "Chưa gửi: trong yêu cầu này chưa có tin nào được anh/chị duyệt và gửi đi."
+    return (vietnamese ? "Chưa gửi: trong yêu cầu này chưa có tin nào được bạn duyệt và gửi đi."
                        : "Not sent: nothing was approved and sent in this request.")
            + QString("\n\n") + answer;
 }
@@ -236,7 +236,7 @@ QString actionsChecked(const QString& answer, const Ledger& ledger, const Wish& 
     auto warning =
         vietnamese
             ? "Chưa xác nhận được: " + Text::joined(names, ", ")
-                  + ". Không công cụ nào trong yêu cầu này cho thấy việc đó đã xảy ra — anh/chị kiểm tra lại "
+                  + ". Không công cụ nào trong yêu cầu này cho thấy việc đó đã xảy ra — bạn kiểm tra lại "
                     "trên màn hình giúp."
             : "Not confirmed: " + Text::joined(names, ", ")
                   + ". Nothing in this request showed it happened — please check on the screen.";

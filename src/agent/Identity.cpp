@@ -90,12 +90,12 @@ bool asksAboutCreator(const QString& personWords, const Creators& creators) {
 QString canonicalAnswer(const QString& personWords, AppLanguage language, const Creators& creators) {
     bool vietnamese = language == AppLanguage::vi;
     if (asksAboutCreator(personWords, creators)) {
-        return (vietnamese ? "Mình là Orvane, trợ lý AI chạy cục bộ trên macOS, được phát triển bởi "
-                           : "I'm Orvane, a local AI assistant for macOS created by ")
+        return (vietnamese ? "Mình là Orvane, trợ lý AI chạy ngay trên máy tính của bạn, được phát triển bởi "
+                           : "I'm Orvane, a local AI assistant created by ")
                + creators.joined(language) + ".";
     }
-    return vietnamese ? "Mình là Orvane, trợ lý AI chạy cục bộ ngay trên máy Mac của bạn."
-                      : "I'm Orvane, a local AI assistant running natively on your Mac.";
+    return vietnamese ? "Mình là Orvane, trợ lý AI chạy ngay trên máy tính của bạn."
+                      : "I'm Orvane, a local AI assistant running on your own computer.";
 }
 
 QString correction(const QString& personWords, const Creators& creators) {

@@ -15,7 +15,7 @@ const Deeds anything{Deed::act,   Deed::text,     Deed::fileWrite,   Deed::attac
 // What "it" can also be in "turn it up".
 const Deeds ofTheComputer{Deed::volume, Deed::wifi, Deed::media, Deed::screenshot};
 
-const Order::Name whatWasAsked{"việc anh/chị yêu cầu", "what you asked for"};
+const Order::Name whatWasAsked{"việc bạn yêu cầu", "what you asked for"};
 
 // ---- Verbs
 

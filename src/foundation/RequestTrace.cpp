@@ -1,6 +1,7 @@
 #include "foundation/RequestTrace.h"
 
 #include "base/Text.h"
+#include "foundation/Figures.h"
 #include "foundation/L10n.h"
 #include "foundation/RequestTraceFile.h"
 #include "platform/Memory.h"
@@ -110,7 +111,7 @@ std::vector<RequestTrace::Record> RequestTrace::records() const {
 }
 
 QString RequestTrace::Record::summary(AppLanguage language) const {
-    auto written = [](double seconds) { return QString::number(seconds, 'f', 1); };
+    auto written = [language](double seconds) { return Figures::number(seconds, 1, language); };
     auto phase = [&](const char* name) {
         auto found = phases.find(name);
         return written(found == phases.end() ? 0 : found->second);

@@ -108,11 +108,20 @@ std::optional<QString> everyday(const QString& text, AppLanguage language) {
 
 namespace {
 
+// What is ours comes in the language of the person; all else is English, as every Error. Names and paths may hold any letter.
+bool isVietnamese(const QString& text) {
+    static const QRegularExpression marked(R"(\A[^/"“]*(?:\p{M}|đ))",
+                                           QRegularExpression::CaseInsensitiveOption);
+    return text.normalized(QString::NormalizationForm_D).contains(marked);
+}
+
 QString sentence(Category category, const QString& ownText, qsizetype limit, AppLanguage language) {
     if (category == Category::generic) {
         if (auto known = everyday(ownText, language)) return *known;
         auto text = sanitize(ownText, QDir::homePath());
-        if (!text.isEmpty() && !looksLikeInternalDump(text)) return Text::shortened(text, limit);
+        bool isReadable = language == AppLanguage::en || isVietnamese(text);
+        if (isReadable && !text.isEmpty() && !looksLikeInternalDump(text))
+            return Text::shortened(text, limit);
     }
     return localizedMessage(category, language);
 }

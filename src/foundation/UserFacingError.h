@@ -24,7 +24,8 @@ Category classify(const QString& rawReason);
 Category classify(const std::exception_ptr& error);
 
 QString localizedMessage(Category category, AppLanguage language);
-// What fits no category is shown itself, cleaned and shortened, when it reads like a sentence for people.
+// What fits no category is shown itself, cleaned and shortened, when it reads like a sentence for people, in
+// their language.
 QString message(const QString& rawReason, AppLanguage language);
 QString message(const std::exception_ptr& error, AppLanguage language);
 // What goes wrong now and then with models and servers, told in both languages; nothing for other reasons.

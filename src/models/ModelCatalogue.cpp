@@ -39,7 +39,7 @@ const Choice& ModelCatalogue::lightText() {
                                    "12/12 as well, and 2.5x faster; light-tier default (OCR-only vision on "
                                    "<12 GB Macs)",
                                .name = "Qwen 3.5 4B",
-                               .score = "VI 0/3 · Mail 6/6 · ~24 s"};
+                               .score = {{0, 6}}};
     return choice;
 }
 
@@ -51,23 +51,23 @@ const Choice& ModelCatalogue::separateVision() {
 }
 
 const std::vector<Choice>& ModelCatalogue::selectable() {
-    auto with = [](Choice choice, const QString& score) {
+    auto with = [](Choice choice, Choice::Score score) {
         choice.score = score;
         return choice;
     };
     static const std::vector<Choice> models = {
-        with(compactText(), "VI 3/3 · Mail 5/6 · ~40 s"),
+        with(compactText(), {3, 5}),
         {.id = lightText().id,
          .gigabytes = 3.1,
          .note = "light and quick, weak in Vietnamese; text only, so the 1.2 GB vision model loads beside it",
          .name = "Qwen 3.5 4B",
-         .score = "VI 0/3 · Mail 6/6 · ~24 s"},
+         .score = {{0, 6}}},
         {.id = "mlx-community/Qwen3.5-9B-MLX-4bit",
          .gigabytes = 6.0,
          .note = "text only here (the vision model loads beside it)",
          .name = "Qwen 3.5 9B",
-         .score = "VI 2/3 · Mail 6/6 · ~39 s"},
-        with(moeText(), "VI 3/3 · Mail 6/6 · ~24 s"),
+         .score = {{2, 6}}},
+        with(moeText(), {3, 6}),
     };
     return models;
 }

@@ -18,8 +18,13 @@ public:
         double gigabytes = 0;
         QString note;
         QString name;
-        // What was measured; empty when nothing was.
-        QString score;
+        // How many of 3 tasks in Vietnamese and of 6 emails it did well.
+        struct Score {
+            int vietnamese, emails;
+            bool operator==(const Score&) const = default;
+        };
+        // Nothing where nobody measured it.
+        std::optional<Score> score;
         bool operator==(const Choice&) const = default;
     };
     enum class HardwareTier { light, standard, strong };

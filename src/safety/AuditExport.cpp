@@ -42,7 +42,7 @@ QString integrity(const AuditLedger::Verification& verification) {
     if (!verification.firstBreak) {
         return "The chain verifies across all " + checked
                + " entries. Each record carries a MAC of the one before it, keyed from this machine's "
-                 "Keychain, so "
+                 "keyring, so "
                  "an entry cannot be altered or removed without breaking every record after it.";
     }
     return "**The chain does not verify.** It is intact for the first " + checked
@@ -62,7 +62,7 @@ QString markdown(const Report& report) {
     if (report.verification.heldCount > 0) {
         lines +=
             {"", "⚠️ **Unsigned held entries:** " + QString::number(report.verification.heldCount)
-                     + " entries are waiting in `held-unsigned.jsonl` outside the HMAC chain until Keychain "
+                     + " entries are waiting in `held-unsigned.jsonl` outside the HMAC chain until keyring "
                        "access is granted."};
     }
     for (const auto& chain : report.verification.setAside) {

@@ -31,7 +31,7 @@ static QString sentence(ScreenFailure::Kind kind, const QString& name) {
                  "full-screen "
                  "app. Nothing was done. Tell the person to bring that window to this desktop, or to let "
                  "Orvane "
-                 "open pages in a window of its own (System Settings › Privacy & Security › Automation).";
+                 "open pages in a window of its own (Orvane's settings, under Permissions).";
     case Kind::notTrusted:
         return "Orvane needs Accessibility permission to see other apps.";
     case Kind::noApp:

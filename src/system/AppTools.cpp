@@ -194,7 +194,8 @@ Task<Tool::Preparation> prepareClosing(Closing closing, JsonObject arguments, Re
     std::vector<QString> processes;
     for (const auto& app : apps) processes.push_back(identity(app));
     arguments.set("targets", shownNames(apps));
-    arguments.set("summary", "Quit " + shownNames(apps));
+    arguments.set("summary",
+                  L10n::format(L10n::Key::quitApps, scope->part<TaskPlan>().language, {shownNames(apps)}));
     arguments.set("processes", Text::joined(processes, ","));
     co_return Tool::Preparation::ready(arguments);
 }

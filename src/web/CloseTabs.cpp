@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "screen/AppFinder.h"
 #include "screen/WorkingApp.h"
+#include "tools/TaskPlan.h"
 
 #include <algorithm>
 
@@ -87,16 +88,17 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
         }
         approved.set(identity(browser), tabs ? JsonValue(ids) : JsonValue());
     }
-    auto where = " in " + Text::joined(names, ", ");
-    QString what = which == Scope::current ? "current tab"
-                   : which == Scope::all   ? "all tabs"
-                                           : "tabs matching \"" + word + "\"";
+    auto where = Text::joined(names, ", ");
     if (isRead && pages.isEmpty()) {
         auto none = which == Scope::matching ? "No open tab matches \"" + word + "\"" : "No tab is open";
-        co_return Preparation::refused(none + where + "; there is nothing to close.");
+        co_return Preparation::refused(none + " in " + where + "; there is nothing to close.");
     }
-    arguments.set("browsers", Text::joined(names, ", "));
-    arguments.set("summary", "Close " + what + where + pages);
+    arguments.set("browsers", where);
+    auto language = scope->part<TaskPlan>().language;
+    auto what = which == Scope::current ? L10n::format(L10n::Key::closeCurrentTab, language, {where})
+                : which == Scope::all   ? L10n::format(L10n::Key::closeAllTabs, language, {where})
+                                        : L10n::format(L10n::Key::closeMatchingTabs, language, {word, where});
+    arguments.set("summary", what + pages);
     arguments.set("tabs", approved);
     co_return Preparation::ready(arguments);
 }
@@ -106,7 +108,7 @@ Task<int> closeIn(BrowserTabs& tabs, App browser, JsonValue approved, std::stop_
     auto access = co_await tabs.access(browser);
     if (access != BrowserTabs::Access::granted) {
         throw Error("Automation permission for " + browser.id
-                    + " is required in System Settings › Privacy & Security › Automation.");
+                    + " is required in Orvane's settings, under Permissions.");
     }
     Error failure("Could not close tabs in " + browser.id + ".");
     if (!approved.array()) throw failure;

@@ -22,9 +22,10 @@ TEST(Identity, speaksOfCreatorsOnlyWhereABuildNamesThem) {
     EXPECT_FALSE(Identity::asksAboutCreator("Tell me about benches", creators));
     EXPECT_FALSE(Identity::asksAboutCreator("Who made you?", {}));
     EXPECT_EQ(Identity::canonicalAnswer("ai tạo ra bạn", AppLanguage::vi, creators),
-              "Mình là Orvane, trợ lý AI chạy cục bộ trên macOS, được phát triển bởi Ánh Lê và Ben Smith.");
+              "Mình là Orvane, trợ lý AI chạy ngay trên máy tính của bạn, được phát triển bởi Ánh Lê và Ben "
+              "Smith.");
     EXPECT_EQ(Identity::canonicalAnswer("who made you", AppLanguage::en, {}),
-              "I'm Orvane, a local AI assistant running natively on your Mac.");
+              "I'm Orvane, a local AI assistant running on your own computer.");
 }
 
 } // namespace orvane

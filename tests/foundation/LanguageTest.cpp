@@ -1,3 +1,4 @@
+#include "foundation/Figures.h"
 #include "foundation/L10n.h"
 #include "foundation/LanguageMode.h"
 #include "foundation/SpeechVoice.h"
@@ -52,6 +53,18 @@ TEST(Language, anythingUnknownInTheSettingsIsEnglish) {
     EXPECT_EQ(LanguageMode::stored(settings), AppLanguage::vi);
 }
 
+TEST(Language, writesFiguresAsItsPeopleDo) {
+    QDate date(2026, 3, 5);
+    auto figures = [&](AppLanguage language) {
+        return QStringList{Figures::gigabytes(6.9, language), Figures::size(24'500, 1, language),
+                           Figures::day(date, language), Figures::dayOfYear(date, language),
+                           Figures::time({14, 5}, language)}
+            .join(" | ");
+    };
+    EXPECT_EQ(figures(AppLanguage::en), "6.9 GB | 24.5 kB | Mar 5, 2026 | Mar 5 | 2:05 PM");
+    EXPECT_EQ(figures(AppLanguage::vi), "6,9 GB | 24,5 kB | 05/03/2026 | 05/03 | 14:05");
+}
+
 TEST(Language, basicVoicesSpeakALittleSlower) {
     EXPECT_EQ(SpeechVoice::of(AppLanguage::vi, VoiceQuality::compact), (SpeechVoice{"vi-VN", 0.46f, 1.05f}));
     EXPECT_EQ(SpeechVoice::of(AppLanguage::vi, VoiceQuality::enhanced), SpeechVoice::of(AppLanguage::vi));
@@ -68,6 +81,15 @@ TEST(Texts, keysHaveNames) {
     for (auto key : allKeys()) EXPECT_EQ(L10n::key(L10n::name(key)), key);
     EXPECT_EQ(L10n::name(Key::stPaneAbout), "stPaneAbout");
     EXPECT_FALSE(L10n::key("StPaneAbout"));
+}
+
+// "Hủy", "xóa", "hòa": the mark stands on the first of two open vowels, in every text alike.
+TEST(Texts, spellVietnameseInOneWay) {
+    static const QRegularExpression otherWay("(?:o[àáảãạèéẻẽẹ]|(?<!q)u[ỳýỷỹỵ])(?!\\p{L})",
+                                             QRegularExpression::CaseInsensitiveOption
+                                                 | QRegularExpression::UseUnicodePropertiesOption);
+    for (auto key : allKeys())
+        EXPECT_FALSE(L10n::text(key, AppLanguage::vi).contains(otherWay)) << qPrintable(L10n::name(key));
 }
 
 // What a caller fills in comes in the same order whatever the language.

@@ -142,7 +142,10 @@ TEST(RequestTrace, explainsARequestInOneLine) {
     record.tools = {{.name = "look", .succeeded = true}, {.name = "open_url"}, {.name = "fetch"}};
     for (auto language : {AppLanguage::en, AppLanguage::vi}) {
         auto line = [&](const char* failed) {
-            return L10n::format(L10n::Key::whyLine, language, {"3.5", "1.2", "0.0", 2, 3, failed});
+            bool vietnamese = language == AppLanguage::vi;
+            return vietnamese
+                       ? L10n::format(L10n::Key::whyLine, language, {"3,5", "1,2", "0,0", 2, 3, failed})
+                       : L10n::format(L10n::Key::whyLine, language, {"3.5", "1.2", "0.0", 2, 3, failed});
         };
         auto memory = " " + L10n::text(L10n::Key::whyMemory, language);
         auto slow = " " + L10n::text(L10n::Key::whySlowModel, language);

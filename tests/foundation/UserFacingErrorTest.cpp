@@ -57,8 +57,11 @@ TEST(UserFacingError, findsTheCategoryOfAnError) {
 TEST(UserFacingError, showsOnlyWhatReadsLikeASentence) {
     auto generic = localizedMessage(Category::generic, AppLanguage::vi);
     auto shown = [](const QString& reason) { return message(reason, AppLanguage::vi); };
-    EXPECT_EQ(shown("The page\r\nhas no text\n"), "The page has no text");
-    EXPECT_EQ(shown("No such file: /home/someone.else/a.txt"), "No such file: ~/a.txt");
+    EXPECT_EQ(message("The page\r\nhas no text\n", AppLanguage::en), "The page has no text");
+    EXPECT_EQ(message("No such file: /home/someone.else/a.txt", AppLanguage::en), "No such file: ~/a.txt");
+    EXPECT_EQ(shown("The page has no text"), generic) << "English in a Vietnamese window";
+    EXPECT_EQ(shown("No such file: /home/an/Tài liệu/Hợp đồng.txt"), generic);
+    EXPECT_EQ(shown("Không chụp được phần màn hình đó."), "Không chụp được phần màn hình đó.");
     EXPECT_EQ(shown(" \n "), generic);
     EXPECT_EQ(shown("Error Domain=Some Code=3"), generic);
     EXPECT_EQ(shown("at _ZN6orvane5ErrorC1Ev"), generic);

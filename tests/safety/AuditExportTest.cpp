@@ -29,7 +29,7 @@ Generated 2026-03-02T09:00:01Z on desk.
 
 ## Integrity
 
-The chain verifies across all 2 entries. Each record carries a MAC of the one before it, keyed from this machine's Keychain, so an entry cannot be altered or removed without breaking every record after it.
+The chain verifies across all 2 entries. Each record carries a MAC of the one before it, keyed from this machine's keyring, so an entry cannot be altered or removed without breaking every record after it.
 
 ## Summary
 

@@ -171,8 +171,8 @@ TEST_F(ChatModelTest, TheDrawerListsTheLatestConversations) {
     ASSERT_EQ(shown.size(), 25);
     EXPECT_EQ(shown[0].toMap()["title"], L10n::text(L10n::Key::chatUntitledSession, AppLanguage::en));
     EXPECT_EQ(shown[1].toMap()["title"], "Trip");
-    EXPECT_EQ(shown[1].toMap()["when"], "31 Jan");
-    EXPECT_EQ(shown[4].toMap()["when"], "2 Nov 2025");
+    EXPECT_EQ(shown[1].toMap()["when"], "Jan 31");
+    EXPECT_EQ(shown[4].toMap()["when"], "Nov 2, 2025");
     EXPECT_TRUE(shown[1].toMap()["current"].toBool());
     EXPECT_FALSE(shown[0].toMap()["current"].toBool());
     EXPECT_EQ(chat.historyHeight(), chat.bodyMaxHeight() + 36);

@@ -78,7 +78,7 @@ TEST(SendPreviewModel, ShowsAControlThatIsAboutToBePressed) {
         return *SendPreviewModel::preview(waiting(std::move(arguments), {.hasPreview = true}));
     };
     auto bare = pressing({});
-    EXPECT_EQ(bare.recipients, "macOS");
+    EXPECT_EQ(bare.recipients, "");
     EXPECT_EQ(bare.body, "");
     EXPECT_FALSE(bare.subject);
     EXPECT_EQ(bare.actionTitleKey, L10n::Key::previewConfirmAction);
@@ -118,6 +118,11 @@ TEST(SendPreviewModel, SaysInASentenceWhatItIs) {
     EXPECT_EQ(say(letter, false), "An email to An is ready: “Plans”. Use the button to confirm.");
     EXPECT_EQ(say({.kind = Kind::call, .app = "Signal"}),
               "Shall I call … with Signal? Hold a thumbs-up to confirm.");
+    EXPECT_EQ(say({.kind = Kind::post,
+                   .recipients = "Delete",
+                   .app = "Files",
+                   .actionTitleKey = L10n::Key::previewConfirmAction}),
+              "Shall I press “Delete” in Files? Hold a thumbs-up to confirm.");
 }
 
 struct SendPreviewAnswers : testing::Test {

@@ -179,7 +179,7 @@ TEST(SettingsForms, ADownloadTellsHowFarItIs) {
     row.models.secondsLeft = 3661;
     row.models.isDownloadPaused = true;
     EXPECT_EQ(line(vietnamese),
-              "Trạng thái | 1.0 / 2.0 GB · 1.0 MB/s · còn 1 giờ 1 phút | Đã tạm dừng, 99% (neutral) "
+              "Trạng thái | 1,0 / 2,0 GB · 1,0 MB/s · còn 1 giờ 1 phút | Đã tạm dừng, 99% (neutral) "
               "(Tiếp tục) (Hủy)");
     row.models.phase = {Kind::failed};
     row.failure = QString(150, 'x');

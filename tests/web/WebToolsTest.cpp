@@ -342,7 +342,7 @@ TEST_F(TabToolsTest, ClosesTheTabsThatWereApproved) {
     EXPECT_EQ(close({{"scope", "all"}, {"browser", "all"}}),
               "Failed: Chromium Web Browser: Could not close tabs in chromium. Firefox ESR: Automation "
               "permission for "
-              "firefox-esr is required in System Settings › Privacy & Security › Automation.");
+              "firefox-esr is required in Orvane's settings, under Permissions.");
 }
 
 } // namespace orvane

@@ -1,9 +1,8 @@
 #include "ui/chat/ChatModel.h"
 
 #include "base/Text.h"
+#include "foundation/Figures.h"
 #include "ui/island/Markdown.h"
-
-#include <QLocale>
 
 namespace orvane {
 
@@ -298,22 +297,21 @@ double ChatModel::historyHeight() const {
 }
 
 // The time of today, the day of everything older: as short as it can be said.
-static QString when(const QDateTime& time, const QDateTime& now, const QLocale& locale) {
+static QString when(const QDateTime& time, const QDateTime& now, AppLanguage language) {
     QDateTime local = time.toTimeZone(now.timeZone());
-    if (local.date() == now.date()) return locale.toString(local.time(), QLocale::ShortFormat);
+    if (local.date() == now.date()) return Figures::time(local.time(), language);
     bool thisYear = local.date().year() == now.date().year();
-    return locale.toString(local.date(), thisYear ? "d MMM" : "d MMM yyyy");
+    return thisYear ? Figures::dayOfYear(local.date(), language) : Figures::day(local.date(), language);
 }
 
 QVariantList ChatModel::threads() const {
     AppLanguage language = m_island.language();
-    QLocale locale(language == AppLanguage::vi ? QLocale::Vietnamese : QLocale::English);
     QVariantList threads;
     for (const auto& thread : m_threads) {
         threads.append(QVariantMap{
             {"id", thread.id},
             {"title", thread.title.isEmpty() ? L10n::text(Key::chatUntitledSession, language) : thread.title},
-            {"when", when(thread.updatedAt, m_clock.localNow(), locale)},
+            {"when", when(thread.updatedAt, m_clock.localNow(), language)},
             {"current", thread.id == m_activeThread}});
         if (threads.size() == 25) break;
     }

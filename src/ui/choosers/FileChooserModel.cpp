@@ -2,10 +2,9 @@
 
 #include "base/Text.h"
 #include "documents/FileNames.h"
+#include "foundation/Figures.h"
 #include "foundation/L10n.h"
 #include "ui/send/FileIcon.h"
-
-#include <QLocale>
 
 namespace orvane {
 
@@ -28,23 +27,20 @@ QVariantList FileChooserModel::rows(const FileChoice::Question& question, AppLan
     std::vector<QString> names;
     for (const auto& file : question.candidates) names.push_back(file.name());
     auto shared = sharedStart(names);
-    QLocale locale(language == AppLanguage::vi ? QLocale::Vietnamese : QLocale::English);
     QVariantList rows;
     for (const auto& file : question.candidates) {
         auto modified = file.modified.toLocalTime();
-        // "Jan 1, 2027": in digits alone, nobody knows which is the month.
-        auto day =
-            locale.toString(modified.date(), language == AppLanguage::vi ? "d MMM, yyyy" : "MMM d, yyyy");
-        auto size = locale.formattedDataSize(file.size, 0, QLocale::DataSizeSIFormat);
-        rows.append(QVariantMap{
-            {"path", file.path},
-            {"name", Text::revealed(file.name())},
-            {"icon", FileIcon::icon(file.path, file.name())},
-            {"start", Text::revealed(shared)},
-            {"rest", Text::revealed(file.name().sliced(shared.size()))},
-            {"detail", file.folder(m_home) + " · " + size + " · " + day},
-            {"changed", L10n::format(L10n::Key::chooseFileAt, language,
-                                     {day + " " + locale.toString(modified.time(), QLocale::ShortFormat)})}});
+        auto day = Figures::day(modified.date(), language);
+        auto size = Figures::size(file.size, 0, language);
+        rows.append(
+            QVariantMap{{"path", file.path},
+                        {"name", Text::revealed(file.name())},
+                        {"icon", FileIcon::icon(file.path, file.name())},
+                        {"start", Text::revealed(shared)},
+                        {"rest", Text::revealed(file.name().sliced(shared.size()))},
+                        {"detail", file.folder(m_home) + " · " + size + " · " + day},
+                        {"changed", L10n::format(L10n::Key::chooseFileAt, language,
+                                                 {day + " " + Figures::time(modified.time(), language)})}});
     }
     return rows;
 }

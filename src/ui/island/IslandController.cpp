@@ -1,6 +1,7 @@
 #include "ui/island/IslandController.h"
 
 #include "foundation/Announcements.h"
+#include "foundation/Figures.h"
 
 namespace orvane {
 
@@ -44,7 +45,7 @@ std::optional<IslandModel::ModelDownloadProgress> IslandController::progress(con
         if (phase.kind != ModelStatus::Phase::Kind::loading) return std::nullopt;
         return IslandModel::ModelDownloadProgress{1, {}, true};
     }
-    auto number = [](double value) { return QString::number(value, 'f', 1); };
+    auto number = [language](double value) { return Figures::number(value, 1, language); };
     constexpr double gigabyte = 1073741824, megabyte = 1048576;
     QStringList detail;
     if (phase.received && phase.total && !models.speechDownloading)

@@ -1,6 +1,7 @@
 #include "ui/island/IslandModel.h"
 
 #include "base/Text.h"
+#include "foundation/Figures.h"
 #include "models/ModelCatalogue.h"
 #include "ui/island/Markdown.h"
 #include "ui/theme/OrvaneTheme.h"
@@ -342,7 +343,7 @@ void IslandModel::describeNotice(IslandCard& card) const {
     card.icon = texts.icon;
     card.title = localized(texts.title);
     card.text = localized(texts.body);
-    auto addSize = [&](double gigabytes) { card.title += QString(" · %1 GB").arg(gigabytes, 0, 'f', 1); };
+    auto addSize = [&](double size) { card.title += " · " + Figures::gigabytes(size, m_language); };
     bool isForPictures = notice == IslandState::Notice::pictureModel;
     if (isForPictures) addSize(ModelCatalogue::separateVision().gigabytes);
     if (isOffer) {

@@ -1,8 +1,9 @@
 #include "ui/send/FileIcon.h"
 
+#include "foundation/Figures.h"
+
 #include <QDir>
 #include <QFileInfo>
-#include <QLocale>
 #include <QMimeDatabase>
 
 namespace orvane {
@@ -14,14 +15,14 @@ QIcon FileIcon::icon(const std::optional<QString>& path, const QString& name) {
     return QIcon::fromTheme(type.iconName(), QIcon::fromTheme(type.genericIconName()));
 }
 
-QString FileIcon::detail(const std::optional<QString>& path) {
+QString FileIcon::detail(const std::optional<QString>& path, AppLanguage language) {
     if (!path) return {};
     QFileInfo file(*path);
     if (!file.isFile()) return {};
     auto folder = file.path();
     auto home = QDir::homePath();
     if (folder == home || folder.startsWith(home + "/")) folder.replace(0, home.size(), "~");
-    return folder + " · " + QLocale().formattedDataSize(file.size(), 0, QLocale::DataSizeSIFormat);
+    return folder + " · " + Figures::size(file.size(), 0, language);
 }
 
 } // namespace orvane

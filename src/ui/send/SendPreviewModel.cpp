@@ -59,7 +59,7 @@ std::optional<Preview> sending(const ToolCall& call, const SendPreviewModel::Att
 // A control that deletes, pays or commits is about to be pressed.
 Preview pressing(const ToolCall& call) {
     auto label = call.arguments.text("label");
-    auto app = call.arguments["app"].stringValue().value_or("macOS");
+    auto app = call.arguments["app"].stringValue().value_or("");
     auto window = call.arguments.text("window");
     return {.kind = SendGuard::Kind::post,
             .recipients = label.isEmpty() ? app : label,
@@ -70,6 +70,8 @@ Preview pressing(const ToolCall& call) {
             .site = call.arguments.text("site"),
             .actionTitleKey = Key::previewConfirmAction};
 }
+
+bool isPress(const Preview& preview) { return preview.actionTitleKey == Key::previewConfirmAction; }
 
 } // namespace
 
@@ -86,7 +88,9 @@ QString SendPreviewModel::spoken(const Preview& preview, AppLanguage language, b
     constexpr int mostRead = 140;
     auto who = preview.recipients.isEmpty() ? "…" : preview.recipients;
     QString what;
-    if (preview.kind == SendGuard::Kind::call) {
+    if (isPress(preview)) {
+        what = L10n::format(Key::previewSayPress, language, {who, preview.app});
+    } else if (preview.kind == SendGuard::Kind::call) {
         what = L10n::format(Key::previewSayCall, language, {who, preview.app});
     } else if (preview.kind == SendGuard::Kind::email && Text::isLongerThan(preview.body, mostRead)) {
         what = L10n::format(Key::previewSayLetter, language, {who, preview.subject.value_or("")});
@@ -158,7 +162,7 @@ QVariantMap SendPreviewModel::draw(const QIcon& appIcon) const {
     for (const auto& file : shown.attachments) {
         attachments.append(QVariantMap{{"name", Text::revealed(file.name)},
                                        {"icon", FileIcon::icon(file.path, file.name)},
-                                       {"detail", FileIcon::detail(file.path)}});
+                                       {"detail", FileIcon::detail(file.path, language())}});
     }
     return {{"id", shown.requestID.toString()},
             {"isCall", shown.kind == SendGuard::Kind::call},
@@ -169,6 +173,7 @@ QVariantMap SendPreviewModel::draw(const QIcon& appIcon) const {
             {"accent", PreviewStyle::accent(shown.kind)},
             {"symbol", PreviewStyle::symbol(shown.kind)},
             {"initials", PreviewStyle::initials(shown.recipients)},
+            {"to", L10n::text(isPress(shown) ? Key::previewButton : Key::previewTo, language())},
             {"recipients", Text::revealed(withPlainAddresses(shown.recipients))},
             {"hasSubject", shown.subject.has_value()},
             {"subject", Text::revealed(shown.subject.value_or(""))},

@@ -135,7 +135,7 @@ FloatingPanel {
                     ColumnLayout {
                         Layout.fillWidth: true
                         spacing: 1
-                        Caption { words: Texts.previewTo }
+                        Caption { words: panel.shown.to ?? "" }
                         ReadingArea {
                             id: recipients
                             Layout.fillWidth: true

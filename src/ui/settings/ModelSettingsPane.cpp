@@ -1,8 +1,7 @@
 #include "ui/settings/ModelSettingsPane.h"
 
+#include "foundation/Figures.h"
 #include "kernel/ModelResidency.h"
-
-#include <QLocale>
 
 namespace orvane {
 
@@ -19,9 +18,7 @@ using State = ModelSettingsPane::State;
 
 constexpr double gibibyte = 1 << 30;
 
-QString gigabytes(double value) { return QString::number(value, 'f', 1) + " GB"; }
 QString whole(double value) { return QString::number(std::round(value), 'f', 0); }
-QString size(qint64 bytes) { return QLocale::c().formattedDataSize(bytes, 1, QLocale::DataSizeSIFormat); }
 
 // One that is there can fail to load.
 bool needsDownload(const State& now) {
@@ -40,16 +37,18 @@ Form::Section inUse(const State& now, const Words& words) {
         name.badge = words(Key::stLightModeBadge);
     auto memory = std::isfinite(now.availableGiB)
                       ? words(Key::stModelMemoryValue,
-                              {whole(now.physicalGiB), QString::number(now.availableGiB, 'f', 1)})
+                              {whole(now.physicalGiB), Figures::number(now.availableGiB, 1, words.language)})
                       : whole(now.physicalGiB) + " GB";
     bool canDownload = !isLowOnSpace(now) && !now.isSealed;
-    Form::Section section{.rows = {name, words.value(Key::stModelSize, gigabytes(models.gigabytes)),
-                                   words.value(Key::stModelMemory, memory),
-                                   words.value(Key::stModelWhere, words(Key::stModelOnDevice)),
-                                   now.model.draw(words, !needsDownload(now) || canDownload)}};
+    Form::Section section{
+        .rows = {name, words.value(Key::stModelSize, Figures::gigabytes(models.gigabytes, words.language)),
+                 words.value(Key::stModelMemory, memory),
+                 words.value(Key::stModelWhere, words(Key::stModelOnDevice)),
+                 now.model.draw(words, !needsDownload(now) || canDownload)}};
     if (models.isDownloading()) section.rows.push_back({.control = Form::Progress{models.fraction()}});
     if (now.freeSpace && needsDownload(now)) {
-        section.rows.push_back(words.value(Key::stFreeSpace, gigabytes(*now.freeSpace / gibibyte)));
+        section.rows.push_back(
+            words.value(Key::stFreeSpace, Figures::gigabytes(*now.freeSpace / gibibyte, words.language)));
         if (isLowOnSpace(now)) section.footer = words(Key::stNotEnoughSpace, {whole(models.gigabytes + 2)});
     }
     if (now.isSealed && needsDownload(now)) section.footer = words(Key::errAirGapSealed);
@@ -60,7 +59,7 @@ Form::Section choice(const State& now, const Words& words) {
     Form::Choice models{.chosen = "", .options = {{"", words(Key::stModelAutomatic)}}};
     const ModelCatalogue::Choice* picked = nullptr;
     for (const auto& choice : now.offered) {
-        auto text = choice.name + " · " + gigabytes(choice.gigabytes);
+        auto text = choice.name + " · " + Figures::gigabytes(choice.gigabytes, words.language);
         if (!now.downloaded.count(choice.id)) text += " · " + words(Key::stModelNotDownloaded);
         models.options.push_back({choice.id, text});
         if (choice.id == now.chosen) picked = &choice;
@@ -73,8 +72,10 @@ Form::Section choice(const State& now, const Words& words) {
         bool sees = ModelCatalogue::handlesVision(picked->id);
         section.rows.push_back(
             words.value(Key::stModelReadsImages, words(sees ? Key::stYes : Key::stModelSeparateVision)));
+        const auto& score = picked->score;
         section.rows.push_back(words.value(
-            Key::stModelMeasured, picked->score.isEmpty() ? words(Key::stModelNotMeasured) : picked->score));
+            Key::stModelMeasured, score ? words(Key::stModelScore, {score->vietnamese, score->emails})
+                                        : words(Key::stModelNotMeasured)));
     } else if (now.preferencesMatter) {
         section.rows.push_back(words.toggle(Key::stModelStrongest, now.prefersStrongest));
         section.rows.push_back(words.toggle(Key::stModelLight, now.prefersLight));
@@ -110,7 +111,9 @@ Form::Section storage(const State& now, const Words& words) {
                    || (models.phase.kind == Kind::downloading && !models.isDownloadPaused);
     Form::Section section{.header = words(Key::stStorageHeader)};
     for (const auto& model : now.storage->cachedModels) {
-        Form::Row row{.item = model.id, .title = storedName(model.id, words), .detail = size(model.bytes)};
+        Form::Row row{.item = model.id,
+                      .title = storedName(model.id, words),
+                      .detail = Figures::size(model.bytes, 1, words.language)};
         auto remove = words.button(Key::stStorageDelete);
         remove.destructive = true;
         remove.enabled = !(isInUse && model.id == models.modelId);
@@ -119,8 +122,10 @@ Form::Section storage(const State& now, const Words& words) {
         section.rows.push_back(row);
     }
     if (section.rows.empty()) section.rows = {Words::note(words(Key::stStorageNoCachedModels))};
-    section.rows.push_back(words.value(Key::stStorageMemory, size(now.storage->memoryBytes)));
-    section.rows.push_back(words.value(Key::stStorageLogs, size(now.storage->logsBytes)));
+    section.rows.push_back(
+        words.value(Key::stStorageMemory, Figures::size(now.storage->memoryBytes, 1, words.language)));
+    section.rows.push_back(
+        words.value(Key::stStorageLogs, Figures::size(now.storage->logsBytes, 1, words.language)));
     return section;
 }
 

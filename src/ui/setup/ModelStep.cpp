@@ -1,6 +1,7 @@
 #include "ui/setup/ModelStep.h"
 
 #include "base/Text.h"
+#include "foundation/Figures.h"
 #include "ui/island/IslandController.h"
 #include "ui/settings/ModelStateRow.h"
 
@@ -17,8 +18,6 @@ using State = ModelStep::State;
 constexpr double gibibyte = 1 << 30;
 // Left free on the disk.
 constexpr double spare = 2;
-
-QString number(double value, int decimals) { return QString::number(value, 'f', decimals); }
 
 bool isBusy(const State& now) { return now.models.isOperationActive || now.models.isDownloading(); }
 
@@ -49,8 +48,9 @@ Form::Section models(const State& now, const Words& words) {
     const auto& models = now.models;
     Form::Row language{.icon = "cpu.fill",
                        .title = ModelCatalogue::name(models.modelId),
-                       .detail = number(models.gigabytes, 1) + " GB · "
-                                 + words(Key::suModelForMac, {number(std::round(now.physicalGiB), 0)}),
+                       .detail =
+                           Figures::gigabytes(models.gigabytes, words.language) + " · "
+                           + words(Key::suModelForMac, {Figures::number(now.physicalGiB, 0, words.language)}),
                        .statuses = {languageModelStatus(models, words)}};
     bool isLight = ModelCatalogue::hardwareTier(now.physicalGiB) == ModelCatalogue::HardwareTier::light;
     if (isLight) language.badge = words(Key::stLightModeBadge);
@@ -87,13 +87,14 @@ std::optional<Form::Row> action(const State& now, const Words& words) {
 
     double room = now.missingGigabytes + spare;
     bool isLowOnSpace = now.freeSpace && *now.freeSpace / gibibyte < room;
-    Form::Row row{.title = words(Key::suDownloadSize, {number(now.missingGigabytes, 1)}),
+    Form::Row row{.title =
+                      words(Key::suDownloadSize, {Figures::number(now.missingGigabytes, 1, words.language)}),
                   .buttons = {{.key = Key::stModelDownload,
                                .text = words(Key::suDownloadAll),
                                .prominent = true,
                                .enabled = !isLowOnSpace && now.network != NetworkState::sealed}}};
     if (isLowOnSpace) {
-        row.detail = words(Key::stNotEnoughSpace, {number(std::ceil(room), 0)});
+        row.detail = words(Key::stNotEnoughSpace, {Figures::number(std::ceil(room), 0, words.language)});
     } else if (now.network == NetworkState::sealed) {
         row.detail = words(Key::errAirGapSealed);
     } else if (now.network == NetworkState::offline) {
