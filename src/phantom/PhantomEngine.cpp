@@ -221,11 +221,11 @@ void PhantomEngine::picture(const CameraPicture& picture) {
     }
     PhantomGesture gesture;
     if (hand) {
-        auto& displays = m_services.displays;
-        auto screen = PhantomContextTarget::at(displays.pointer(), displays);
-        gesture = m_telemetry.measure(Stage::gestureClassify, [&] {
-            return m_pipeline.process(*hand, screen ? screen->displayBounds : QRectF()).gesture;
-        });
+        // One display for the hand: where it went by the one under the pointer, the next would begin at its far edge.
+        QRectF screen;
+        for (const auto& display : m_services.displays.all()) screen |= display.bounds;
+        gesture = m_telemetry.measure(Stage::gestureClassify,
+                                      [&] { return m_pipeline.process(*hand, screen).gesture; });
         if (picture.age && gesture.movesCursor()) {
             double done = seconds(m_services.clock.steady());
             m_telemetry.record(Stage::endToEnd, done - now + seconds(*picture.age));

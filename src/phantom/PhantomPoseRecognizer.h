@@ -27,6 +27,7 @@ public:
 
     // A new pose is waiting to be believed; until then the old one counts.
     bool isSettlingPoseChange() const { return m_state.candidate != m_state.settled; }
+    Pose pose() const { return m_state.settled; }
     bool isOpenHand() const { return m_state.settled == Pose::open; }
     bool isHoldingDrag() const { return m_state.settled == Pose::fist && m_state.dragArmed; }
 

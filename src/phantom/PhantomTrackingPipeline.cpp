@@ -1,6 +1,7 @@
 #include "phantom/PhantomTrackingPipeline.h"
 
 #include "phantom/PhantomScreenMapper.h"
+#include "platform/DisplayAt.h"
 
 #include <algorithm>
 
@@ -69,16 +70,15 @@ void PhantomTrackingPipeline::retune(const QRectF& screen) {
 PhantomTrackingPipeline::Target PhantomTrackingPipeline::steer(const PhantomGesture& gesture,
                                                                const PhantomHandFrame& frame,
                                                                const QRectF& screen) {
-    bool settling = m_recognizer.isSettlingPoseChange();
-    bool hasSettled = std::exchange(m_wasSettling, settling) && !settling;
     if (gesture.kind == Kind::none) return {};
 
-    if (hasSettled && m_lastAnchor) {
+    bool isNewPose = std::exchange(m_pose, m_recognizer.pose()) != m_recognizer.pose();
+    if (auto aim = isNewPose ? aimedAt() : std::nullopt) {
         constexpr double limit = 0.25;
-        m_anchorOffset = *m_lastAnchor - gesture.position;
+        m_anchorOffset = *aim - gesture.position;
         double length = std::hypot(m_anchorOffset.x(), m_anchorOffset.y());
         if (length > limit) m_anchorOffset *= limit / length;
-        m_filter.reseed(*m_lastAnchor);
+        m_filter.reseed(*aim);
     }
     if (gesture.kind == Kind::move) {
         // The pointer drifts back under the hand.
@@ -86,12 +86,15 @@ PhantomTrackingPipeline::Target PhantomTrackingPipeline::steer(const PhantomGest
         m_anchorOffset *= std::exp(-frame.dt / fadeSeconds);
         if (std::hypot(m_anchorOffset.x(), m_anchorOffset.y()) < 0.0005) m_anchorOffset = {};
     }
-    m_lastAnchor = gesture.position + m_anchorOffset;
-    auto cursor = resolveCursorPoint(*m_lastAnchor, frame, screen);
-    // Until a new pose is believed, the pointer stays.
-    if (settling && m_lastCursor) return m_lastCursor;
-    if (cursor) m_lastCursor = cursor;
-    return cursor;
+    auto hand = smooth(gesture.position + m_anchorOffset, frame);
+    // Until a new pose is believed, the pointer stays: fingers that rise or bend move the middle of the palm.
+    if (m_recognizer.isSettlingPoseChange() && m_lastCursor) return m_lastCursor;
+    constexpr double remembered = 0.14;
+    std::erase_if(m_anchors, [&](const auto& one) { return frame.timestamp - one.first > remembered; });
+    m_anchors.emplace_back(frame.timestamp, hand);
+    auto cursor = PhantomScreenMapper::mapToScreen(hand, m_config, screen);
+    if (cursor) m_lastCursor = nearestOnScreen(m_services.displays.all(), *cursor);
+    return cursor ? m_lastCursor : cursor;
 }
 
 // 1 when all of the palm was measured in this frame.
@@ -109,19 +112,24 @@ static double palmFreshness(const PhantomHandFrame& frame) {
     return std::clamp(double(measured) / valid * (1 - age / valid / 0.15), 0.0, 1.0);
 }
 
-PhantomTrackingPipeline::Target PhantomTrackingPipeline::resolveCursorPoint(QPointF hand,
-                                                                            const PhantomHandFrame& frame,
-                                                                            const QRectF& screen) {
+// Fingers are on their way before the pose looks like another one, and have moved the palm's middle a little. A hand that
+// was at rest has aimed at where it was before.
+std::optional<QPointF> PhantomTrackingPipeline::aimedAt() const {
+    if (m_anchors.empty()) return {};
+    constexpr double rest = 0.012;
+    auto first = m_anchors.front().second, last = m_anchors.back().second;
+    return distance(first, last) < rest ? first : last;
+}
+
+QPointF PhantomTrackingPipeline::smooth(QPointF hand, const PhantomHandFrame& frame) {
     auto [position, velocity] = m_services.telemetry.measure(PhantomTelemetry::Stage::filterUpdate,
                                                              [&] { return m_filter.filter(hand, frame.dt); });
     // What is dragged is to land where it is seen.
-    if (!m_recognizer.isHoldingDrag()) {
-        position = m_predictor.lead(position, {.velocity = velocity,
-                                               .speedDelta = m_filter.fastSpeedDelta(),
-                                               .rawMinusFiltered = hand - position,
-                                               .freshness = palmFreshness(frame)});
-    }
-    return PhantomScreenMapper::mapToScreen(position, m_config, screen);
+    if (m_recognizer.isHoldingDrag()) return position;
+    return m_predictor.lead(position, {.velocity = velocity,
+                                       .speedDelta = m_filter.fastSpeedDelta(),
+                                       .rawMinusFiltered = hand - position,
+                                       .freshness = palmFreshness(frame)});
 }
 
 // ---- What happens there
@@ -188,8 +196,8 @@ void PhantomTrackingPipeline::letGo() {
     m_filter.reset();
     m_lastTargetDisplay.clear();
     m_anchorOffset = {};
-    m_lastAnchor.reset();
-    m_wasSettling = false;
+    m_anchors.clear();
+    m_pose = PhantomPoseRecognizer::Pose::unknown;
 }
 
 void PhantomTrackingPipeline::handleNoHand(double now) {

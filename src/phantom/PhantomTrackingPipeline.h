@@ -42,7 +42,7 @@ public:
         PhantomGesture gesture;
         bool isDragging = false;
     };
-    // A frame with a usable palm; `screen` is the display under the pointer.
+    // A frame with a usable palm; `screen` holds all displays, so that the hand reaches each of them.
     Outcome process(const PhantomHandFrame& frame, const QRectF& screen);
     // For each frame without one. `now` as a frame's timestamp.
     void handleNoHand(double now);
@@ -59,7 +59,7 @@ private:
     using Target = std::optional<QPointF>;
 
     Target steer(const PhantomGesture& gesture, const PhantomHandFrame& frame, const QRectF& screen);
-    Target resolveCursorPoint(QPointF hand, const PhantomHandFrame& frame, const QRectF& screen);
+    QPointF smooth(QPointF hand, const PhantomHandFrame& frame);
     void retune(const QRectF& screen);
     Outcome confirmOnly(const PhantomGesture& gesture);
     void act(const PhantomGesture& gesture, Target target);
@@ -89,8 +89,11 @@ private:
 
     // A new pose shifts the middle of the palm. This much is added to it, so that the pointer stays where it was.
     QPointF m_anchorOffset;
-    std::optional<QPointF> m_lastAnchor;
-    bool m_wasSettling = false;
+    // The latest places of the hand for which the pointer was where it was, by their time.
+    std::vector<std::pair<double, QPointF>> m_anchors;
+    std::optional<QPointF> aimedAt() const;
+    // The one that steered last.
+    PhantomPoseRecognizer::Pose m_pose = PhantomPoseRecognizer::Pose::unknown;
 };
 
 } // namespace orvane

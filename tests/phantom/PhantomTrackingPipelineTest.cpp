@@ -54,7 +54,9 @@ struct PhantomTrackingPipelineTest : testing::Test {
             auto moved = joints;
             for (auto& joint : moved) joint->position += (to - from) * (i + 1) / frames;
             now += 1.0 / 30;
-            pipeline.process(tracker.ingest(moved, now), {0, 0, 1440, 900});
+            QRectF screen;
+            for (const auto& display : desktop.displays.screens) screen |= display.bounds;
+            pipeline.process(tracker.ingest(moved, now), screen);
         }
     }
     void noHand(double seconds) {
@@ -92,6 +94,27 @@ TEST_F(PhantomTrackingPipelineTest, thePointerFollowsTheHandAndStaysWhereItIsWhe
         show(shape, 0.3, {0.6, 0.6}, {0.6, 0.6});
         EXPECT_LT(distance(sink.cursor, there), 8);
     }
+}
+
+TEST_F(PhantomTrackingPipelineTest, theHandReachesEveryDisplayWithoutAJump) {
+    desktop.displays.screens = {
+        {.id = "left", .bounds = {0, 0, 1440, 900}, .visible = {0, 0, 1440, 900}, .main = true},
+        {.id = "right", .bounds = {1440, 0, 1920, 1080}, .visible = {1440, 0, 1920, 1080}}};
+    show(HandShape::open(), 0.5, {0.3, 0.5}, {0.3, 0.5});
+    double last = sink.cursor.x(), widest = 0;
+    EXPECT_LT(last, 1440);
+    for (double x = 0.3; x < 0.76; x += 0.01) {
+        show(HandShape::open(), 1.0 / 30, {x, 0.5}, {x, 0.5});
+        widest = std::max(widest, std::abs(sink.cursor.x() - last));
+        last = sink.cursor.x();
+    }
+    EXPECT_GT(last, 3200);
+    EXPECT_LT(widest, 200);
+    EXPECT_EQ(PhantomContextTarget::at({1440, 500}, desktop.displays)->displayID, "right")
+        << "the shared edge";
+    // Below the left one there is nothing.
+    show(HandShape::open(), 1, {0.3, 0.1}, {0.3, 0.1});
+    EXPECT_LT(sink.cursor.y(), 900);
 }
 
 TEST_F(PhantomTrackingPipelineTest, aButtonThatWentDownComesUp) {

@@ -1,5 +1,7 @@
 #include "ui/island/NotchGeometry.h"
 
+#include "platform/DisplayAt.h"
+
 #include <algorithm>
 
 namespace orvane {
@@ -20,7 +22,8 @@ std::optional<NotchGeometry> NotchGeometry::current(const std::vector<Display>& 
     if (displays.empty()) return std::nullopt;
     auto first = [&](auto condition) { return std::find_if(displays.begin(), displays.end(), condition); };
     auto found = displays.end();
-    if (pointer) found = first([&](const Display& display) { return display.bounds.contains(*pointer); });
+    if (auto* under = pointer ? displayAt(displays, *pointer) : nullptr)
+        found = displays.begin() + (under - displays.data());
     if (found == displays.end())
         found = first([](const Display& display) { return display.notch.has_value(); });
     if (found == displays.end()) found = first([](const Display& display) { return display.main; });

@@ -1,5 +1,6 @@
 #include "ui/orb/OrbController.h"
 
+#include "platform/DisplayAt.h"
 #include "ui/QmlModule.h"
 #include "ui/orb/NimbetGeometry.h"
 #include "ui/theme/OrvaneTheme.h"
@@ -174,9 +175,8 @@ QPointF OrbController::restoredCentre() const {
     auto y = x ? numbers->back().doubleValue() : std::nullopt;
     if (y) {
         QPointF centre(*x, *y);
-        for (const auto& display : displays) {
-            if (display.bounds.contains(centre)) return NimbetGeometry::clamped(centre, display.visible);
-        }
+        if (auto* display = displayAt(displays, centre))
+            return NimbetGeometry::clamped(centre, display->visible);
     }
     for (const auto& display : displays) {
         if (display.main) return NimbetGeometry::defaultCentre(display.visible);
@@ -187,10 +187,7 @@ QPointF OrbController::restoredCentre() const {
 void OrbController::keepOnScreen() {
     if (m_dragging) return;
     auto displays = m_around.displays.all();
-    const Display* here = nullptr;
-    for (const auto& display : displays) {
-        if (display.bounds.contains(m_centre)) here = &display;
-    }
+    const Display* here = displayAt(displays, m_centre);
     for (const auto& display : displays) {
         if (!here && display.main) here = &display;
     }

@@ -1,5 +1,6 @@
 #include "ui/window/ViewWindow.h"
 
+#include "platform/DisplayAt.h"
 #include "ui/window/WindowServer.h"
 
 #include <QCloseEvent>
@@ -95,14 +96,8 @@ void ViewWindow::bringToFront() {
 
 const Display* ViewWindow::activeScreen(const std::vector<Display>& displays, QPointF pointer,
                                         std::optional<QPointF> point) {
-    auto at = [&](QPointF place) -> const Display* {
-        for (const Display& display : displays) {
-            if (display.bounds.contains(place)) return &display;
-        }
-        return nullptr;
-    };
-    if (auto* display = point ? at(*point) : nullptr) return display;
-    if (auto* display = at(pointer)) return display;
+    if (auto* display = point ? displayAt(displays, *point) : nullptr) return display;
+    if (auto* display = displayAt(displays, pointer)) return display;
     for (const Display& display : displays) {
         if (display.main) return &display;
     }
