@@ -11,6 +11,17 @@
 
 namespace orvane {
 
+// It belongs to the region that it stands beside, and to the request about that.
+struct Gestures::RegionCard {
+    RegionCard(OrvaneCore& core, QQmlEngine& engine)
+        : model(core.clock), window(engine, core.computer.displays, model) {}
+
+    PhantomSelection region;
+    bool wasAsked = false;
+    PhantomCardModel model;
+    PhantomCardWindow window;
+};
+
 Gestures::Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
     : m_core(core),
       m_engine(engine),
@@ -23,7 +34,6 @@ Gestures::Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
               .clock = core.clock,
               .settings = core.settings,
               .paths = core.paths}),
-      m_card(core.clock),
       m_isOn(core.settings.boolean(PhantomConfig::enabledSetting).value_or(false)) {
     m_hand.setConfig(PhantomConfig::configured(core.settings));
     connectEngine();
@@ -31,6 +41,8 @@ Gestures::Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
     registerShortcut();
     follow();
 }
+
+Gestures::~Gestures() = default;
 
 // ---- On and off
 
@@ -147,29 +159,34 @@ void Gestures::connectEngine() {
 
 // It shows what the camera sees, so it is there as long as the camera is on.
 void Gestures::updateOverlay() {
-    bool shows = m_hand.isActive.get() && m_wantsOverlay;
+    bool shows = m_hand.isActive.get() && m_showsWindow.get();
     if (shows && !m_overlay)
         m_overlay = std::make_unique<PhantomOverlayWindow>(m_engine, m_core.computer.displays, m_hand);
-    if (!m_overlay || m_overlay->isVisible() == shows) return;
+    if (!m_overlay) return;
+    m_overlay->setShowsPicture(m_showsPicture.get());
+    if (m_overlay->isVisible() == shows) return;
     shows ? m_overlay->show() : m_overlay->hide();
 }
 
-void Gestures::togglePicture() {
-    if (m_overlay) m_overlay->setShowsPicture(!m_overlay->showsPicture());
+void Gestures::showWindow(bool shows) {
+    m_showsWindow.set(shows);
+    updateOverlay();
 }
 
-void Gestures::toggleWindow() {
-    if (!m_hand.isActive.get()) return;
-    m_wantsOverlay = !m_wantsOverlay;
-    updateOverlay();
+void Gestures::showPicture(bool shows) {
+    m_showsPicture.set(shows);
+    // It is nowhere else to be seen.
+    showWindow(shows || m_showsWindow.get());
 }
 
 GesturesSettingsPane::Controls Gestures::controls() {
     return {.shortcut = &m_shortcut,
+            .showsPicture = &m_showsPicture,
+            .showsWindow = &m_showsWindow,
             .turn = [this](bool on) { turn(on ? GestureCommand::on : GestureCommand::off); },
             .takeShortcut = [this] { registerShortcut(); },
-            .togglePicture = [this] { togglePicture(); },
-            .toggleWindow = [this] { toggleWindow(); }};
+            .showPicture = [this](bool shows) { showPicture(shows); },
+            .showWindow = [this](bool shows) { showWindow(shows); }};
 }
 
 void Gestures::followSettings() {
@@ -181,21 +198,35 @@ void Gestures::followSettings() {
 
 // ---- A question about a region
 
-void Gestures::askAbout(const PhantomSelection& region) {
-    m_region = region;
+// One whose question is still being answered keeps its place and its words.
+Gestures::RegionCard& Gestures::freeCard() {
     auto& kernel = *m_core.kernel;
-    if (!m_cardWindow) {
-        m_card.onAsk = [this, &kernel](const QString& question) { return kernel.ask(question, m_region); };
-        m_card.onRead = [&kernel](const QUuid& id) { kernel.approvalRouter().noteRead(id); };
-        m_card.onApprove = [&kernel](const QUuid& id) { kernel.approvalRouter().approveFromPhantomCard(id); };
-        m_card.onDeny = [&kernel](const QUuid& id) { kernel.approvalRouter().denyFromPhantomCard(id); };
-        m_card.onDismiss = [this] { m_cardWindow->hide(); };
-        m_cardWindow = std::make_unique<PhantomCardWindow>(m_engine, m_core.computer.displays, m_card);
-    }
-    m_card.begin();
-    m_cardWindow->present(region);
+    auto isFree = [&](const auto& card) { return !card->wasAsked || !kernel.isBusy(); };
+    if (auto free = std::ranges::find_if(m_cards, isFree); free != m_cards.end()) return **free;
+    auto& card = *m_cards.emplace_back(std::make_unique<RegionCard>(m_core, m_engine));
+    card.model.onAsk = [&card, &kernel](const QString& question) {
+        card.wasAsked = kernel.ask(question, card.region);
+        return card.wasAsked;
+    };
+    card.model.onRead = [&kernel](const QUuid& id) { kernel.approvalRouter().noteRead(id); };
+    card.model.onApprove = [&kernel](const QUuid& id) { kernel.approvalRouter().approveFromPhantomCard(id); };
+    card.model.onDeny = [&kernel](const QUuid& id) { kernel.approvalRouter().denyFromPhantomCard(id); };
+    card.model.onGoToPreview = [this] { m_island.goToQuestion(); };
+    card.model.onDismiss = [&card] { card.window.hide(); };
+    return card;
 }
 
-void Gestures::show(const AgentEvent::Event& event) { m_card.apply(event, language()); }
+void Gestures::askAbout(const PhantomSelection& region) {
+    auto& card = freeCard();
+    card.region = region;
+    card.wasAsked = false;
+    card.model.begin();
+    card.window.present(region);
+}
+
+void Gestures::show(const AgentEvent::Event& event, const PhantomSelection& region) {
+    auto card = std::ranges::find_if(m_cards, [&](const auto& one) { return one->region == region; });
+    if (card != m_cards.end()) (*card)->model.apply(event, language());
+}
 
 } // namespace orvane

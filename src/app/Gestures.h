@@ -16,6 +16,7 @@ namespace orvane {
 class Gestures {
 public:
     Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island);
+    ~Gestures();
 
     // Gives the new state; nothing where the camera may not be used.
     std::optional<bool> turn(GestureCommand command);
@@ -35,11 +36,13 @@ public:
     const Observable<bool>& handDetected() const { return m_hand.handDetected; }
 
     // The events of a question about a region.
-    void show(const AgentEvent::Event& event);
+    void show(const AgentEvent::Event& event, const PhantomSelection& region);
 
-    // The picture in the camera's card, and that card itself: shown, or hidden again.
-    void togglePicture();
-    void toggleWindow();
+    // The hand's window, which is there while the camera is on, and the camera's picture in it: as the person wants them.
+    const Observable<bool>& showsWindow() const { return m_showsWindow; }
+    const Observable<bool>& showsPicture() const { return m_showsPicture; }
+    void showWindow(bool shows);
+    void showPicture(bool shows);
     // All of that for the settings.
     GesturesSettingsPane::Controls controls();
 
@@ -63,21 +66,20 @@ private:
     void followSettings();
     void registerShortcut();
     void askAbout(const PhantomSelection& region);
+    struct RegionCard;
+    RegionCard& freeCard();
     AppLanguage language() const { return m_core.kernel->languageMode().language(); }
 
     OrvaneCore& m_core;
     QQmlEngine& m_engine;
     IslandModel& m_island;
     PhantomEngine m_hand;
-    PhantomCardModel m_card;
     // Made when they are first needed.
     std::unique_ptr<PhantomOverlayWindow> m_overlay;
     std::unique_ptr<PhantomSelectionWindow> m_outline;
-    std::unique_ptr<PhantomCardWindow> m_cardWindow;
-    PhantomSelection m_region;
+    std::vector<std::unique_ptr<RegionCard>> m_cards;
     bool m_isThumbNeeded = false, m_isThumbTested = false;
-    // The person has not put the card away.
-    bool m_wantsOverlay = true;
+    Observable<bool> m_showsWindow{true}, m_showsPicture{true};
     Observable<bool> m_isOn;
     bool m_hasAskedForPointer = false;
     Observable<QString> m_shortcut;

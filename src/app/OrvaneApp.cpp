@@ -26,8 +26,8 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
           {.island = [this](const AgentEvent::Event& event) { m_island.apply(IslandState::Event{event}); },
            .chat = [this](const AgentEvent::Event& event) { m_client.handleKernelEvent(event); },
            .selection =
-               [this](const AgentEvent::Event& event) {
-                   if (m_runtime) m_runtime->gestures().show(event);
+               [this](const AgentEvent::Event& event, const PhantomSelection& region) {
+                   if (m_runtime) m_runtime->gestures().show(event, region);
                }}),
       m_models(core, m_island),
       m_jobs(core, m_client, m_island),
@@ -96,8 +96,10 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
     orb.onDoubleTap = [this] { openSettings(); };
     m_menuBar.offer(L10n::Key::menuShowOrb, [&orb] { orb.wake(); });
     m_menuBar.offer(L10n::Key::menuSleepOrb, [&orb] { orb.sleep(); });
-    m_menuBar.offer(L10n::Key::menuCameraPreview, [&gestures] { gestures.togglePicture(); });
-    m_menuBar.offer(L10n::Key::menuHandWindow, [&gestures] { gestures.toggleWindow(); });
+    m_menuBar.offerSwitch(L10n::Key::menuCameraPreview, gestures.showsPicture(),
+                          [&gestures](bool shows) { gestures.showPicture(shows); });
+    m_menuBar.offerSwitch(L10n::Key::menuHandWindow, gestures.showsWindow(),
+                          [&gestures](bool shows) { gestures.showWindow(shows); });
     auto& services = m_settings.services();
     services.onOrbChanged = [&orb] { orb.reload(); };
     services.replies = &m_runtime->replies();

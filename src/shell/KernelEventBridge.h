@@ -12,16 +12,16 @@ public:
     struct Receivers {
         Receiver island;
         Receiver chat;
-        Receiver selection;
+        std::function<void(const AgentEvent::Event&, const PhantomSelection&)> selection;
     };
 
     KernelEventBridge(OrvaneKernel& kernel, Receivers receivers)
         : m_events(kernel.events.connect(
             [receivers = std::move(receivers)](const AgentEvent::Event& event, const TaskOrigin& origin) {
                 if (receivers.island) receivers.island(event);
-                const auto& own =
-                    std::holds_alternative<FromChat>(origin) ? receivers.chat : receivers.selection;
-                if (own) own(event);
+                auto* region = std::get_if<PhantomSelection>(&origin);
+                if (region && receivers.selection) receivers.selection(event, *region);
+                if (!region && receivers.chat) receivers.chat(event);
             })) {}
 
 private:

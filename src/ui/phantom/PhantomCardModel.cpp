@@ -43,6 +43,10 @@ void PhantomCardModel::deny() {
     if (m_phase == Phase::AwaitingApproval && onDeny) onDeny(m_approval.id);
 }
 
+void PhantomCardModel::goToPreview() {
+    if (onGoToPreview) onGoToPreview();
+}
+
 void PhantomCardModel::dismiss() {
     if (onDismiss) onDismiss();
 }

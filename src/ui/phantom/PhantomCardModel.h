@@ -39,6 +39,8 @@ public:
     // The first when all of its text was before the person.
     std::function<void(const QUuid&approval)> onRead, onApprove, onDeny;
     std::function<void()> onDismiss;
+    // To the window that decides about what is sent.
+    std::function<void()> onGoToPreview;
 
     // For another region.
     void begin();
@@ -58,6 +60,7 @@ public:
     Q_INVOKABLE void noteRead();
     Q_INVOKABLE void approve();
     Q_INVOKABLE void deny();
+    Q_INVOKABLE void goToPreview();
     Q_INVOKABLE void dismiss();
 
 Q_SIGNALS:

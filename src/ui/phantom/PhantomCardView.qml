@@ -223,14 +223,23 @@ FloatingPanel {
                 OrvaneButton {
                     visible: asked.approval.approvesHere
                     title: gate.unread ? Texts.previewReadFirst : Texts.cardAllowButton
+                    titles: [Texts.previewReadFirst, Texts.cardAllowButton]
                     tint: asked.approval.tint
                     prominent: true
                     enabled: gate.open || gate.unread
                     onClicked: if (gate.open) panel.card.approve(); else gate.readOn()
                 }
                 Item { Layout.fillWidth: true }
+                OrvaneButton {
+                    visible: !asked.approval.approvesHere
+                    title: Texts.checkThePreview
+                    tint: asked.approval.tint
+                    prominent: true
+                    onClicked: panel.card.goToPreview()
+                }
                 PlainText {
-                    text: asked.approval.approvesHere ? Texts.cardOrThumbsUp : Texts.checkThePreview
+                    visible: asked.approval.approvesHere
+                    text: Texts.cardOrThumbsUp
                     font: OrvaneTheme.body(10)
                     color: OrvaneTheme.textTertiary
                 }

@@ -51,8 +51,9 @@ Form GesturesSettingsPane::draw(const State& now, AppLanguage language) {
                          .footer = words(Key::stGesturesFooter)};
     if (now.camera != Permissions::Status::granted)
         toggle.rows.push_back(permissionRow(SystemPermission::camera, now.camera, words));
-    auto preview = words.button(Key::stCameraPreview), window = words.button(Key::stHandWindow);
-    preview.enabled = window.enabled = now.isOn;
+    auto window = words.toggle(Key::stHandWindow, now.showsWindow),
+         picture = words.toggle(Key::stCameraPreview, now.showsWindow && now.showsPicture);
+    window.enabled = picture.enabled = now.isOn;
     return {.sections = {
                 toggle,
                 {.rows = {words.row(Key::stCamera, cameras(now, words)),
@@ -63,12 +64,14 @@ Form GesturesSettingsPane::draw(const State& now, AppLanguage language) {
                                                   {"responsive", words(Key::stPointerFeelResponsive)}}})},
                  .footer = words(Key::stCameraFooter)},
                 keys(now, words),
-                {.rows = {words.buttons({preview, window})}}}};
+                {.rows = {window, picture}}}};
 }
 
 GesturesSettingsPane::GesturesSettingsPane(Services services) : m_services(std::move(services)) {
     follow(m_services.settings);
     follow(*m_services.controls.shortcut);
+    follow(*m_services.controls.showsPicture);
+    follow(*m_services.controls.showsWindow);
     watch(m_services.cameras.changed.connect([this] { changed.send(); }));
 }
 
@@ -79,7 +82,9 @@ Form GesturesSettingsPane::form() const {
               .chosenCamera = PhantomCameraSelection::preferredID(settings),
               .feel = rawValue(storedPhantomFeel(settings)),
               .shortcut = GestureShortcut::stored(settings),
-              .shortcutInForce = m_services.controls.shortcut->get()};
+              .shortcutInForce = m_services.controls.shortcut->get(),
+              .showsPicture = m_services.controls.showsPicture->get(),
+              .showsWindow = m_services.controls.showsWindow->get()};
     for (const auto& camera : PhantomCameraSelection::availableDevices(m_services.cameras))
         now.cameras.push_back({camera.id, camera.name, camera.isContinuity});
     if (now.cameras.empty() && now.camera == Permissions::Status::granted)
@@ -108,9 +113,9 @@ void GesturesSettingsPane::act(const Act& act) {
         settings.set(GestureShortcut::setting, act.text());
         return controls.takeShortcut();
     case Key::stCameraPreview:
-        return controls.togglePicture();
+        return controls.showPicture(act.on());
     case Key::stHandWindow:
-        return controls.toggleWindow();
+        return controls.showWindow(act.on());
     default:
         return;
     }

@@ -26,6 +26,7 @@ public:
         QString feel = "balanced";
         // As it is stored: "⌥⇧P" or "none". The one in force is empty where there is none.
         QString shortcut = "⌥⇧P", shortcutInForce;
+        bool showsPicture = true, showsWindow = true;
     };
     static Form draw(const State& now, AppLanguage language);
 
@@ -33,10 +34,12 @@ public:
     struct Controls {
         // The key that turns them on and off; its name is empty where none is free.
         const Observable<QString>* shortcut = nullptr;
+        // The hand's window, and the camera's picture in it.
+        const Observable<bool>*showsPicture = nullptr, *showsWindow = nullptr;
         std::function<void(bool on)> turn;
         // The person has chosen a key, perhaps the same once more.
         std::function<void()> takeShortcut;
-        std::function<void()> togglePicture, toggleWindow;
+        std::function<void(bool shows)> showPicture, showWindow;
     };
     struct Services {
         Settings& settings;
