@@ -1,22 +1,32 @@
 // Asks the person which of several files or people they mean, in a window that stands while a question does. Main thread.
 //
 //     ChooserWindow people(kernel.personChoice(), std::make_unique<PersonChooserModel>(clock),
-//                          "choosers/PersonChooserView", core, engine);
+//                          {"choosers/PersonChooserView", L10n::Key::choosePersonTitle}, core, engine, island);
 #pragma once
 
 #include "request/Choice.h"
 #include "shell/OrvaneCore.h"
 #include "ui/choosers/ChooserModel.h"
+#include "ui/island/IslandModel.h"
 #include "ui/window/KeyablePanel.h"
 
 namespace orvane {
 
 class ChooserWindow {
 public:
+    struct Look {
+        QString view;
+        L10n::Key title;
+    };
+
     template <class Candidate, class Model>
-    ChooserWindow(Choice<Candidate>& choice, std::unique_ptr<Model> model, QString view, OrvaneCore& core,
-                  QQmlEngine& engine)
-        : m_model(std::move(model)), m_view(std::move(view)), m_core(core), m_engine(engine) {
+    ChooserWindow(Choice<Candidate>& choice, std::unique_ptr<Model> model, Look look, OrvaneCore& core,
+                  QQmlEngine& engine, IslandModel& island)
+        : m_model(std::move(model)),
+          m_look(std::move(look)),
+          m_core(core),
+          m_engine(engine),
+          m_island(island) {
         auto& chooser = static_cast<Model&>(*m_model);
         chooser.onChoose = [&choice](const QUuid& id, const Candidate& chosen) { choice.choose(id, chosen); };
         chooser.onCancel = [&choice](const QUuid& id) { choice.decline(id); };
@@ -34,11 +44,12 @@ private:
     void dismiss(const QUuid& question);
 
     std::unique_ptr<ChooserModel> m_model;
-    const QString m_view;
+    const Look m_look;
     OrvaneCore& m_core;
     QQmlEngine& m_engine;
+    IslandModel& m_island;
     std::unique_ptr<KeyablePanel> m_panel;
-    Subscription m_asking;
+    Subscription m_asking, m_question;
 };
 
 } // namespace orvane

@@ -86,6 +86,7 @@ void SendPreviewWindow::present(const AgentEvent::AwaitingApproval& waiting) {
         m_panel->onClose = [this] { m_model.cancel(); };
     }
     m_panel->present(m_panel->isVisible() ? KeyablePanel::Entrance::none : KeyablePanel::Entrance::rise);
+    m_question = m_island.addQuestion(L10n::Key::checkThePreview, [this] { m_panel->bringToFront(); });
     auto words = SendPreviewModel::spoken(*preview, language, camera);
     AccessibilityAnnouncer::announce(words, AccessibilityAnnouncer::Priority::high);
     if (onSpeak) onSpeak(words);
@@ -94,6 +95,7 @@ void SendPreviewWindow::present(const AgentEvent::AwaitingApproval& waiting) {
 }
 
 void SendPreviewWindow::close() {
+    m_question.end();
     m_model.clear();
     m_panel->hide();
     if (onNeedsCamera) onNeedsCamera(false);

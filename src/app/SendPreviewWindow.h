@@ -43,7 +43,7 @@ private:
     IslandModel& m_island;
     SendPreviewModel m_model;
     std::unique_ptr<KeyablePanel> m_panel;
-    Subscription m_events, m_approvals;
+    Subscription m_events, m_approvals, m_question;
 };
 
 } // namespace orvane

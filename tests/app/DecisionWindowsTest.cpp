@@ -9,6 +9,7 @@
 #include "shell/KernelClient.h"
 #include "support/TemporaryFolder.h"
 #include "ui/QmlModule.h"
+#include "ui/choosers/FileChooserModel.h"
 #include "ui/choosers/PersonChooserModel.h"
 
 #include <QQmlEngine>
@@ -157,8 +158,9 @@ TEST_F(DecisionWindowsTest, WithoutACameraAClickConfirmsAndEscapeCancels) {
 TEST_F(DecisionWindowsTest, APersonIsChosenWithTwoClicksOrNobody) {
     KernelClient client(*core->kernel, clock, core->settings);
     auto& choice = core->kernel->personChoice();
-    ChooserWindow chooser(choice, std::make_unique<PersonChooserModel>(clock), "choosers/PersonChooserView",
-                          *core, engine);
+    ChooserWindow chooser(choice, std::make_unique<PersonChooserModel>(clock),
+                          {"choosers/PersonChooserView", L10n::Key::choosePersonTitle}, *core, engine,
+                          *island);
     auto ask = [&] {
         return choice.ask("Lan", "Messages", PersonChoice::candidates("Lan", {"Lan Anh", "Ngọc Lan"}),
                           RequestScope::background(clock));
@@ -171,6 +173,89 @@ TEST_F(DecisionWindowsTest, APersonIsChosenWithTwoClicksOrNobody) {
     EXPECT_TRUE(isGone("Choose"));
     EXPECT_FALSE(whileAsked(ask(), [&] { client.stopAll(); }).chosen);
     EXPECT_TRUE(isGone("Cancel"));
+}
+
+// The windows leave the keyboard to the person's app; the chat has a button that leads to them.
+TEST_F(DecisionWindowsTest, WithTheKeyboardAloneTheyAreReachedAndAnswered) {
+    auto goThere = [&] {
+        island->goToQuestion();
+        ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
+    };
+    auto tabTo = [](const QString& name) {
+        for (int presses = 0; presses < 15; ++presses) {
+            tool({"key", "Tab"});
+            allEvents();
+            auto* focused = QAccessible::queryAccessibleInterface(QGuiApplication::focusObject());
+            if (focused && focused->text(QAccessible::Name) == name) return true;
+        }
+        return false;
+    };
+    for (auto [language, question, hold] :
+         {std::tuple{AppLanguage::en, "Check the preview", "Hold to confirm"},
+          std::tuple{AppLanguage::vi, "Hãy xem bản xem trước", "Giữ để xác nhận"}}) {
+        core->kernel->languageMode().set(language);
+        island->setLanguage(language);
+        QmlModule::setLanguage(engine, language);
+        preview->onNeedsCamera = [](bool needed) { return needed; };
+        EXPECT_TRUE(isApproved(whileAsked(consentTo("By keyboard"), [&] {
+            EXPECT_TRUE(runUntil([&] { return button(hold) != nullptr; }));
+            EXPECT_EQ(island->openQuestion(), question);
+            goThere();
+            EXPECT_TRUE(tabTo(hold));
+            // The key repeats meanwhile.
+            tool({"keydown", "space"});
+            EXPECT_TRUE(runUntil([&] { return !button(hold); }));
+            tool({"keyup", "space"});
+        })));
+        EXPECT_EQ(island->openQuestion(), "");
+    }
+    core->kernel->languageMode().set(AppLanguage::en);
+    QmlModule::setLanguage(engine, AppLanguage::en);
+
+    auto& choice = core->kernel->personChoice();
+    ChooserWindow chooser(choice, std::make_unique<PersonChooserModel>(clock),
+                          {"choosers/PersonChooserView", L10n::Key::choosePersonTitle}, *core, engine,
+                          *island);
+    auto answer =
+        whileAsked(choice.ask("Lan", "Messages", PersonChoice::candidates("Lan", {"Lan Anh", "Ngọc Lan"}),
+                              RequestScope::background(clock)),
+                   [&] {
+                       goThere();
+                       EXPECT_TRUE(tabTo("Ngọc Lan"));
+                       tool({"key", "space"});
+                       EXPECT_TRUE(tabTo("Choose"));
+                       tool({"key", "Return"});
+                   });
+    EXPECT_EQ(answer.chosen, (PersonCandidate{"Ngọc Lan"}));
+}
+
+TEST_F(DecisionWindowsTest, NoFileMovesAfterAClickAndADoubleClickIsForOne) {
+    auto& choice = core->kernel->documents().choice;
+    ChooserWindow chooser(choice, std::make_unique<FileChooserModel>(clock, folder.path("home")),
+                          {"choosers/FileChooserView", L10n::Key::chooseFileTitle}, *core, engine, *island);
+    std::vector<FileFinder::Candidate> files;
+    for (auto name : {"Report of the first quarter, as it went to the board.pdf", "Report 2.pdf"})
+        files.push_back({folder.path(name), 1000, clock.now()});
+    auto answer = whileAsked(choice.ask("report", "", files, RequestScope::background(clock)), [&] {
+        point(files[0].name());
+        auto rows = [&] {
+            return std::pair(button(files[0].name())->rect(), button(files[1].name())->rect());
+        };
+        auto before = rows();
+        tool({"click", "1"});
+        EXPECT_TRUE(runUntil([] { return button("Choose") != nullptr; }));
+        runUntil([] { return false; }, 300ms);
+        EXPECT_EQ(rows(), before);
+        // The second half of a double click that lands on the neighbour.
+        auto edge = QPoint(before.first.center().x(), before.first.bottom() - 1);
+        tool({"mousemove", QString::number(edge.x()), QString::number(edge.y()), "click", "1", "mousemove",
+              QString::number(edge.x()), QString::number(before.second.top() + 1), "click", "1"});
+        allEvents();
+        EXPECT_TRUE(button("Choose")) << "nothing was chosen";
+        runUntil([] { return false; }, 600ms);
+        tool({"click", "--repeat", "2", "--delay", "80", "1"});
+    });
+    EXPECT_EQ(answer.chosen, files[1]);
 }
 
 TEST_F(DecisionWindowsTest, AnAlarmStandsOnTheScreenUntilItIsStopped) {

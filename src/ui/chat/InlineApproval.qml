@@ -72,17 +72,19 @@ Item {
             OrvaneButton {
                 visible: inline.approval.approvesHere
                 title: gate.unread ? Texts.previewReadFirst : Texts.approve
+                titles: [Texts.previewReadFirst, Texts.approve]
                 icon.name: gate.unread ? "arrow.down" : "checkmark"
                 tint: inline.approval.tint
                 prominent: true
                 enabled: gate.open || gate.unread
                 onClicked: if (gate.open) inline.island.approve(inline.approval.id); else gate.readOn()
             }
-            PlainText {
+            OrvaneButton {
                 visible: !inline.approval.approvesHere
-                text: Texts.checkThePreview
-                font: OrvaneTheme.caption(10.5)
-                color: OrvaneTheme.approval
+                title: Texts.checkThePreview
+                tint: OrvaneTheme.approval
+                prominent: true
+                onClicked: inline.island.goToQuestion()
             }
         }
     }

@@ -75,7 +75,7 @@ Item {
             Component { id: user; UserMessage { row: parent } }
             Component { id: assistant; AssistantMessage { row: parent; island: transcript.island; chat: transcript.chat } }
             Component { id: approvalRow; InlineApproval { approval: parent.approval; island: transcript.island } }
-            Component { id: working; WorkingTimeline { row: parent } }
+            Component { id: working; WorkingTimeline { row: parent; island: transcript.island } }
         }
     }
     KeyboardInView {

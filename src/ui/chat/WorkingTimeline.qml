@@ -6,6 +6,7 @@ Item {
     id: timeline
 
     required property var row
+    required property IslandModel island
 
     implicitHeight: content.height
 
@@ -27,6 +28,13 @@ Item {
         ShimmerText {
             width: Math.min(Math.ceil(implicitWidth), content.width)
             text: timeline.row.html
+        }
+        OrvaneButton {
+            visible: title
+            title: timeline.island.openQuestion
+            tint: OrvaneTheme.approval
+            prominent: true
+            onClicked: timeline.island.goToQuestion()
         }
     }
 }

@@ -47,6 +47,7 @@ FloatingPanel {
 
                 ReadingArea {
                     id: list
+                    label: panel.title
                     x: 6
                     y: 6
                     width: parent.width - 12
@@ -65,6 +66,7 @@ FloatingPanel {
                             readonly property bool picked: panel.chooser.selected === index
 
                             label: modelData.name
+                            isRow: true
                             width: parent.width
                             leftPadding: 10
                             rightPadding: 10
@@ -73,7 +75,8 @@ FloatingPanel {
                             Accessible.selectable: true
                             Accessible.selected: picked
                             onClicked: panel.chooser.select(index)
-                            onDoubleClicked: panel.chooser.pick(index)
+                            // The first of both clicks has picked it. One on its neighbour chooses nothing.
+                            onDoubleClicked: if (picked) panel.chooser.pick(index)
 
                             contentItem: RowLayout {
                                 spacing: 12

@@ -72,21 +72,24 @@ ChooserPanel {
                     color: OrvaneTheme.faded(OrvaneTheme.ink, 0.3)
                 }
             }
+            // Both lines of a name and the day have their room from the start: nothing may move between two clicks.
+            FontMetrics { id: name; font: OrvaneTheme.caption(11) }
             InkText {
                 Layout.fillWidth: true
                 Layout.leftMargin: 10
                 Layout.rightMargin: 10
+                Layout.preferredHeight: Math.ceil(2 * name.lineSpacing)
                 text: panel.picked?.name ?? Texts.chooseFilePick
                 pale: panel.picked === undefined
-                font: OrvaneTheme.caption(11)
+                font: name.font
                 horizontalAlignment: Text.AlignHCenter
                 wrapMode: Text.Wrap
                 maximumLineCount: 2
             }
             InkText {
-                visible: text
                 Layout.alignment: Qt.AlignHCenter
-                text: panel.picked?.changed ?? ""
+                text: panel.picked?.changed ?? " "
+                Accessible.ignored: panel.picked === undefined
                 font: OrvaneTheme.body(10)
                 pale: true
             }

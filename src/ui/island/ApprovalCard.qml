@@ -101,14 +101,14 @@ Item {
                 enabled: gate.open || gate.unread
                 onClicked: if (gate.open) card_.island.approve(card_.approval.id); else gate.readOn()
             }
-            PlainText {
+            IslandActionButton {
                 Layout.fillWidth: true
                 Layout.preferredWidth: 1
                 visible: !card_.approval.approvesHere
-                text: Texts.checkThePreview
-                font: OrvaneTheme.caption(11)
-                color: OrvaneTheme.approval
-                horizontalAlignment: Text.AlignHCenter
+                title: Texts.checkThePreview
+                tint: card_.approval.tint
+                prominent: true
+                onClicked: card_.island.goToQuestion()
             }
         }
     }

@@ -142,6 +142,28 @@ void IslandModel::setPendingFocusRequest(std::optional<FocusRequest> request) {
     set(m_focusRequest, std::move(request));
 }
 
+Subscription IslandModel::addQuestion(Key title, std::function<void()> goThere) {
+    int id = m_nextQuestion++;
+    m_questions.emplace(id, OpenQuestion{title, std::move(goThere)});
+    Q_EMIT changed();
+    return Subscription([model = QPointer(this), id] {
+        if (!model) return;
+        model->m_questions.erase(id);
+        Q_EMIT model->changed();
+    });
+}
+
+QString IslandModel::openQuestion() const {
+    return m_questions.empty() ? QString() : localized(m_questions.rbegin()->second.title);
+}
+
+void IslandModel::goToQuestion() {
+    if (m_questions.empty()) return;
+    // A copy: the question may be answered by then.
+    auto goThere = m_questions.rbegin()->second.goThere;
+    goThere();
+}
+
 void IslandModel::setChatOpen(bool open) {
     if (m_chatOpen == open) return;
     m_chatOpen = open;

@@ -57,6 +57,8 @@ class IslandModel : public QObject {
     Q_PROPERTY(QString chatKey MEMBER m_chatKey NOTIFY changed)
     // The person can answer by voice.
     Q_PROPERTY(bool canListen MEMBER m_canListen NOTIFY changed)
+    // A window of ours waits for the person's answer: what the button says that leads there. Empty while none does.
+    Q_PROPERTY(QString openQuestion READ openQuestion NOTIFY changed)
     // Somebody can type into the person's app.
     Q_PROPERTY(bool canInsert READ canInsert NOTIFY changed)
 
@@ -107,6 +109,9 @@ public:
     // The models that are offered are those for speech, and so large; nothing for the language model.
     void offerSpeechModels(std::optional<double> gigabytes);
     void setPendingFocusRequest(std::optional<FocusRequest> request);
+    // A window asks the person something for as long as the subscription lasts. It has not taken the keyboard from their
+    // app; `goThere` gives it to that window.
+    Subscription addQuestion(L10n::Key title, std::function<void()> goThere);
     void setChatOpen(bool open);
     void setPeeking(bool peeking);
     // Another window of ours tells the person what is missing: what the island has to say of it waits.
@@ -151,6 +156,7 @@ public:
     QString explanation() const { return m_explanation; }
     bool canExplain() const { return onExplain && m_explanation.isEmpty() && m_endsRequest; }
     bool canInsert() const { return bool(onInsert); }
+    QString openQuestion() const;
 
     Q_INVOKABLE void setHovering(bool hovering);
     Q_INVOKABLE void setCardContentHeight(double height);
@@ -165,6 +171,8 @@ public:
     Q_INVOKABLE void openLink(const QString& link);
     Q_INVOKABLE void openChat();
     Q_INVOKABLE void closeChat();
+    // To the newest.
+    Q_INVOKABLE void goToQuestion();
     Q_INVOKABLE void answerYes();
     Q_INVOKABLE void stop();
     Q_INVOKABLE void stopSpeaking();
@@ -225,6 +233,13 @@ private:
     double m_modelGigabytes = 0;
     std::optional<double> m_speechGigabytes;
     std::optional<FocusRequest> m_focusRequest;
+    struct OpenQuestion {
+        L10n::Key title;
+        std::function<void()> goThere;
+    };
+    // The newest is the last.
+    std::map<int, OpenQuestion> m_questions;
+    int m_nextQuestion = 0;
 
     // Each ends the present phase, banner or feedback when its time is over.
     Subscription m_expiry, m_bannerEnd, m_feedbackEnd;

@@ -24,7 +24,7 @@ Item {
     }
     TapHandler {
         enabled: !row.asksForScreen
-        onTapped: row.island.openChat()
+        onTapped: if (row.island.openQuestion) row.island.goToQuestion(); else row.island.openChat()
     }
 
     ColumnLayout {

@@ -6,6 +6,8 @@ Item {
     id: face
 
     required property string title
+    // All that it may come to say while it is shown: the face stays as wide as the longest of them.
+    property var titles: [title]
     required property string icon
     required property color accent
     // In points.
@@ -16,13 +18,14 @@ Item {
     required property color ink
     property real padding: 20
 
-    implicitWidth: Math.ceil(empty.width) + 2 * padding
+    implicitWidth: Math.ceil(OrvaneTheme.widest(titles, font) + (icon ? 18 : 0)) + 2 * padding
     implicitHeight: 36
+    readonly property font font: OrvaneTheme.title(14)
 
     component Words: Row {
         id: words
         required property color color
-        x: face.padding
+        x: Math.round((face.width - width) / 2)
         y: Math.round((36 - height) / 2)
         spacing: 6
 
@@ -36,7 +39,7 @@ Item {
         Text {
             text: face.title
             textFormat: Text.PlainText
-            font: OrvaneTheme.title(14)
+            font: face.font
             color: words.color
             Accessible.ignored: true
         }

@@ -10,8 +10,8 @@ PressArea {
     required property string symbol
     required property color accent
 
-    readonly property string title: !preview.ready ? Texts.previewReadFirst
-        : isCall ? Texts.previewHoldToCall : Texts.previewHoldToSend
+    readonly property string order: isCall ? Texts.previewHoldToCall : Texts.previewHoldToSend
+    readonly property string title: preview.ready ? order : Texts.previewReadFirst
 
     label: title
     implicitWidth: face.implicitWidth
@@ -31,6 +31,7 @@ PressArea {
             id: face
             anchors.fill: parent
             title: button.preview.holding ? Texts.previewHolding : button.title
+            titles: [Texts.previewReadFirst, button.order, Texts.previewHolding]
             icon: button.symbol
             accent: button.accent
             ink: OrvaneTheme.dark ? "white" : OrvaneTheme.readable(button.accent)

@@ -6,6 +6,7 @@ PressArea {
     id: button
 
     required property string title
+    property var titles: [title]
     // Of the one that says yes.
     property color accent: "transparent"
     readonly property bool confirms: accent.a > 0
@@ -38,6 +39,7 @@ PressArea {
             id: face
             anchors.fill: parent
             title: button.title
+            titles: button.titles
             icon: button.icon.name
             accent: !button.confirms ? "transparent"
                 : button.down ? Qt.darker(button.accent, 1.15) : button.hovered && button.enabled ? Qt.lighter(button.accent, 1.08) : button.accent

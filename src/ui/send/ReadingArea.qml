@@ -8,6 +8,8 @@ Flickable {
     default property alias content: column.data
     property alias spacing: column.spacing
     property real mostHeight: 300
+    // What stands in it, for those who reach it by keyboard and hear where they are.
+    required property string label
     // Kept free for the bar, also while there is none: words that wrapped anew might then fit, and wrap anew.
     property real barRoom: 12
     readonly property bool scrolls: contentHeight > height + 0.5
@@ -23,6 +25,8 @@ Flickable {
     boundsBehavior: Flickable.StopAtBounds
     clip: true
     activeFocusOnTab: scrolls
+    Accessible.role: Accessible.Grouping
+    Accessible.name: label
     Keys.onUpPressed: scroll(-40)
     Keys.onDownPressed: scroll(40)
 

@@ -138,6 +138,7 @@ FloatingPanel {
                         Caption { words: panel.shown.to ?? "" }
                         ReadingArea {
                             id: recipients
+                            label: Texts.previewTo
                             Layout.fillWidth: true
                             mostHeight: 112
                             // Each whole: an address that is divided between two lines reads like two.
@@ -163,6 +164,7 @@ FloatingPanel {
                 Rule { Layout.leftMargin: 62 }
                 ReadingArea {
                     id: body
+                    label: panel.shown.title
                     Layout.fillWidth: true
                     Layout.margins: 16
                     Layout.rightMargin: 4
@@ -199,6 +201,7 @@ FloatingPanel {
                     }
                     ReadingArea {
                         id: attached
+                        label: Texts.previewAttachments
                         Layout.fillWidth: true
                         mostHeight: 142
                         spacing: 8
@@ -258,9 +261,10 @@ FloatingPanel {
                 accent: panel.shown.accent
             }
             PreviewButton {
+                readonly property string order: panel.shown.isCall ? Texts.previewFallbackCall : Texts.previewFallback
                 visible: !panel.model.cameraUsable
-                title: !panel.model.ready ? Texts.previewReadFirst
-                    : panel.shown.isCall ? Texts.previewFallbackCall : Texts.previewFallback
+                title: panel.model.ready ? order : Texts.previewReadFirst
+                titles: [Texts.previewReadFirst, order]
                 icon.name: panel.shown.isCall ? "phone.fill" : "paperplane.fill"
                 accent: panel.shown.accent
                 progress: panel.model.readiness

@@ -6,6 +6,8 @@ PressArea {
     id: button
 
     required property string title
+    // All that it may come to say while it is shown: it stays as wide as the longest of them.
+    property var titles: [title]
     property color tint: OrvaneTheme.textPrimary
     property bool prominent
     property bool iconOnly
@@ -34,6 +36,8 @@ PressArea {
         }
         Text {
             id: text
+            width: Math.ceil(OrvaneTheme.widest(button.titles, font))
+            horizontalAlignment: Text.AlignHCenter
             visible: !button.iconOnly || !button.icon.name
             text: button.title
             textFormat: Text.PlainText

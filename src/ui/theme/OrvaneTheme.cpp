@@ -1,7 +1,10 @@
 #include "ui/theme/OrvaneTheme.h"
 
+#include <QFontMetricsF>
 #include <QGuiApplication>
 #include <QScreen>
+
+#include <algorithm>
 
 namespace orvane {
 
@@ -40,6 +43,13 @@ QFont OrvaneTheme::mono(double size) {
     font.setHintingPreference(QFont::PreferNoHinting);
     setSize(font, size);
     return font;
+}
+
+double OrvaneTheme::widest(const QStringList& texts, const QFont& font) {
+    QFontMetricsF metrics(font);
+    double width = 0;
+    for (const auto& text : texts) width = std::max(width, metrics.horizontalAdvance(text));
+    return width;
 }
 
 void OrvaneTheme::setReduceMotion(bool reduce) {

@@ -67,6 +67,8 @@ public:
         return font(size, QFont::DemiBold, tracking);
     }
     Q_INVOKABLE static QFont mono(double size);
+    // Of the longest text, for what keeps its place whatever it says.
+    Q_INVOKABLE static double widest(const QStringList& texts, const QFont& font);
     Q_INVOKABLE static QColor faded(QColor color, double opacity) {
         color.setAlphaF(color.alphaF() * opacity);
         return color;
