@@ -31,6 +31,7 @@ Item {
         }
         SpokenWords {
             width: parent.width
+            speaker: "Orvane"
             text: message.row.html
             onLinkOpened: link => message.island.openLink(link)
         }

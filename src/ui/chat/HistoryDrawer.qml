@@ -108,6 +108,7 @@ FocusScope {
                     width: column.width
                     height: 38
                     label: thread.title
+                    isRow: true
                     leftPadding: 10
                     rightPadding: 4
                     Accessible.description: thread.when

@@ -5,6 +5,8 @@ import Orvane
 TextEdit {
     id: words
 
+    // For those who do not see on which side it stands.
+    required property string speaker
     signal linkOpened(string link)
 
     textFormat: TextEdit.RichText
@@ -18,7 +20,7 @@ TextEdit {
     selectedTextColor: OrvaneTheme.textPrimary
     onLinkActivated: link => words.linkOpened(link)
     Accessible.role: Accessible.StaticText
-    Accessible.name: getText(0, length)
+    Accessible.name: speaker + ": " + getText(0, length)
 
     property var code: []
     function findCode() { code = AnswerMarkup.codeAreas(textDocument) }

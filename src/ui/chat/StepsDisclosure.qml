@@ -14,8 +14,7 @@ Column {
     PressArea {
         label: disclosure.summary
         onClicked: disclosure.open = !disclosure.open
-        Accessible.checkable: true
-        Accessible.checked: disclosure.open
+        isOn: disclosure.open
 
         contentItem: Row {
             spacing: 5

@@ -21,6 +21,7 @@ Item {
             x: 12
             y: 7
             width: Math.min(Math.ceil(implicitWidth), message.width - 64 - 24)
+            speaker: Texts.axYou
             text: message.row.html
         }
     }

@@ -47,7 +47,7 @@ Item {
             id: shape
             anchors.fill: parent
             hasNotch: view.island.hasNotch
-            cover: view.blursBehind ? 0.84 : 0.95
+            cover: view.blursBehind ? 0.84 : 1
             expanded: view.expanded
             radius: !hasNotch ? 20 : expanded ? 22 : view.island.notchSize.height / 2
             rim: view.island.moodColors.length && !hasNotch ? 1.25 : 0.75

@@ -17,6 +17,8 @@ Flickable {
     contentHeight: words.implicitHeight + 2 * Math.round(inset * 0.85)
     boundsBehavior: Flickable.StopAtBounds
     clip: true
+    Accessible.role: Accessible.StaticText
+    Accessible.name: text
 
     // Can be read to its end without a mouse too.
     activeFocusOnTab: contentHeight > height
@@ -51,6 +53,7 @@ Flickable {
         y: Math.round(box.inset * 0.85)
         width: box.width - 2 * box.inset
         text: box.text
+        Accessible.ignored: true
         font: box.isCommand ? OrvaneTheme.mono(12) : OrvaneTheme.body(13.5)
         lineHeight: 1.16
         wrapMode: Text.Wrap

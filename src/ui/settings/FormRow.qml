@@ -90,14 +90,12 @@ Item {
                     }
                 }
             }
-            PlainText {
+            InkTextToCopy {
                 visible: text
                 Layout.fillWidth: true
                 text: row.entry.detail
                 font: OrvaneTheme.body(12)
                 color: OrvaneTheme.paleInk
-                wrapMode: Text.Wrap
-                maximumLineCount: 6
             }
         }
         PlainText {
@@ -182,10 +180,10 @@ Item {
         visible: row.folds
         anchors.fill: parent
         isOption: true
+        isRow: true
         label: row.entry.title
         Accessible.ignored: !row.folds
-        Accessible.checkable: true
-        Accessible.checked: row.control.open ?? false
+        isOn: row.control.open ?? false
         background: Rectangle { radius: 12; color: "transparent" }
         onClicked: row.changed(!row.control.open)
     }

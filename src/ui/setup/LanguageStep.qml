@@ -31,8 +31,7 @@ SetupPage {
             isOption: true
             label: modelData.name
             Accessible.role: Accessible.RadioButton
-            Accessible.checkable: true
-            Accessible.checked: chosen
+            isOn: chosen
             onClicked: page.setup.language = modelData.code
 
             background: OrvaneGlassCard {

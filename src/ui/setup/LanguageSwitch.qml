@@ -29,8 +29,8 @@ OrvaneGlassCard {
                 rightPadding: 9
                 topPadding: 3
                 bottomPadding: 4
-                Accessible.checkable: true
-                Accessible.checked: chosen
+                Accessible.role: Accessible.RadioButton
+                isOn: chosen
                 onClicked: languages.setup.language = modelData
                 contentItem: PlainText {
                     text: choice.modelData.toUpperCase()

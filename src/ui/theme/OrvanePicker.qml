@@ -14,6 +14,8 @@ T.ComboBox {
     hoverEnabled: true
     opacity: enabled ? 1 : 0.45
     Accessible.name: label
+    // What is chosen: that no reader finds out by itself.
+    Accessible.description: displayText
 
     contentItem: PlainText {
         id: chosen
@@ -48,6 +50,8 @@ T.ComboBox {
         highlighted: control.highlightedIndex === index
         hoverEnabled: true
         Accessible.name: modelData
+        Accessible.selectable: true
+        Accessible.selected: control.currentIndex === index
         contentItem: PlainText {
             leftPadding: 26
             rightPadding: 12

@@ -2,6 +2,7 @@
 
 #include <QPainter>
 #include <QPainterPath>
+#include <QQuickWindow>
 
 namespace orvane {
 
@@ -20,13 +21,21 @@ void Picture::setIcon(const QVariant& icon) {
 }
 
 void Picture::paint(QPainter* painter) {
-    if (m_image.isNull()) return m_icon.paint(painter, boundingRect().toAlignedRect());
+    double scale = window() ? window()->effectiveDevicePixelRatio() : 1;
+    if (m_image.isNull()) {
+        // As many pixels as the screen has there: an icon that paints itself takes the points for them.
+        auto face = m_icon.pixmap((size() * scale).toSize(), 1);
+        QRectF place(QPointF(), QSizeF(face.size()) / scale);
+        place.moveCenter(boundingRect().center());
+        painter->setRenderHint(QPainter::SmoothPixmapTransform);
+        return painter->drawPixmap(place, face, face.rect());
+    }
     QRectF place(QPointF(), QSizeF(m_image.size()).scaled(size(), Qt::KeepAspectRatio));
     place.moveCenter(boundingRect().center());
     place.adjust(0.5, 0.5, -0.5, -0.5);
     painter->setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     // Made smaller by half and more, a picture loses every other line otherwise.
-    auto pixels = place.size() * painter->device()->devicePixelRatioF();
+    auto pixels = place.size() * scale;
     QPainterPath shape;
     shape.addRoundedRect(place, m_radius, m_radius);
     painter->setClipPath(shape);

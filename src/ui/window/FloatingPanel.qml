@@ -36,7 +36,7 @@ Item {
         id: glass
         anchors { fill: parent; margins: panel.margin }
         radius: panel.corner
-        color: OrvaneTheme.faded(panel.dark ? "#1c1d21" : "#ececef", panel.blursBehind ? 0.84 : 0.97)
+        color: OrvaneTheme.faded(panel.dark ? "#1c1d21" : "#ececef", panel.blursBehind ? 0.84 : 1)
         border { width: 1; color: Qt.rgba(1, 1, 1, panel.dark ? 0.12 : 0.5) }
 
         DragHandler {

@@ -9,6 +9,7 @@
 #include <QPainterPath>
 #include <QPlatformSurfaceEvent>
 #include <QQmlEngine>
+#include <QScreen>
 #include <QTimer>
 #include <QVariantAnimation>
 
@@ -64,8 +65,23 @@ void KeyablePanel::setAllowsKey(bool allows) {
     tellWhatItMayDo();
 }
 
+void KeyablePanel::makeWay() {
+    auto* typing = qobject_cast<KeyablePanel*>(QGuiApplication::focusWindow());
+    if (!typing || typing == this) return;
+    auto taken = typing->m_solid.translated(typing->position()), own = m_solid.translated(position());
+    if (!taken.intersects(own)) return;
+    QRectF free = typing->screen()->availableGeometry();
+    constexpr double gap = 12;
+    for (QPointF corner : {QPointF(taken.right() + gap, own.top()), QPointF(own.left(), taken.bottom() + gap),
+                           QPointF(taken.left() - gap - own.width(), own.top())}) {
+        if (free.contains(QRectF(corner, own.size())))
+            return setPosition((corner - m_solid.topLeft()).toPoint());
+    }
+}
+
 void KeyablePanel::present(Entrance entrance) {
     center();
+    makeWay();
     auto& theme = QmlModule::theme(*qmlEngine(&view()));
     // On a desktop without transparency it would come out of a black field.
     bool moves = !theme.reduceMotion() && WindowServer::connection() && WindowServer::isComposited();

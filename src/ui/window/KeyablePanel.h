@@ -32,7 +32,8 @@ public:
     static std::unique_ptr<KeyablePanel> floatingModal(QQmlEngine& engine, const Displays& displays,
                                                        const View& view, Movable movable = Movable::yes);
 
-    // In the middle of the screen and before all other windows; the person's app keeps the keyboard.
+    // In the middle of the screen and before all other windows, but beside one of ours in which the person types, where
+    // there is room. They keep the keyboard where it is.
     void present(Entrance entrance = Entrance::none);
 
     // Some of it can be seen: it is on the screen, and no window of another app covers all of it. What the person agrees
@@ -57,6 +58,7 @@ protected:
     bool event(QEvent* event) override;
 
 private:
+    void makeWay();
     void applySolidArea();
     QRegion solidPixels() const;
     void takeClicks(const QRegion& pixels);
