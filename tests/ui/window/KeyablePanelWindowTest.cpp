@@ -74,6 +74,23 @@ TEST_F(KeyablePanelWindowTest, StandsInTheMiddleWithoutTheKeyboardAndGrowsThere)
     EXPECT_EQ(app.clicks, 1);
 }
 
+// An alarm, say, while the person writes in the chat.
+TEST_F(KeyablePanelWindowTest, ComesBesideTheOneInWhichThePersonTypes) {
+    present(KeyablePanel::Movable::no);
+    panel->bringToFront();
+    ASSERT_TRUE(runUntil([&] { return panel->isActive(); }));
+    auto other = KeyablePanel::floatingModal(engine, displays, {"window/FloatingPanel", {{"inset", 100}}});
+    other->present();
+    // The shadows around them, 18 points wide, may meet.
+    auto isBeside = [&] {
+        return !other->geometry()
+                    .adjusted(18, 18, -18, -18)
+                    .intersects(panel->geometry().adjusted(18, 18, -18, -18));
+    };
+    EXPECT_TRUE(runUntil([&] { return other->isExposed() && isBeside(); }));
+    EXPECT_TRUE(panel->isActive());
+}
+
 // As the card that shows the hand, each time that it is shown.
 TEST_F(KeyablePanelWindowTest, WhatIsOnlyThereToBeSeenIsInNobodysWay) {
     panel = std::make_unique<KeyablePanel>(engine, displays,
