@@ -100,6 +100,8 @@ QVariantList SetupModel::shortcuts() const {
             list.push_back(QVariantMap{{"keys", keys}, {"text", L10n::text(text, m_language.language())}});
     };
     if (m_keys) add(m_keys->chat, Key::suShortcutChat);
+    // A second start opens the chat of the first. Some desktops bring a key to nobody else.
+    if (m_keys && m_keys->chat.isEmpty()) add("orvane", Key::suShortcutCommand);
     if (m_keys && m_keys->talk) add(KeyNames::of(*m_keys->talk, m_language.language()), Key::suShortcutTalk);
     add("Esc", Key::suShortcutStop);
     if (m_keys) add(KeyNames::ofStored(m_keys->gestures.get()), Key::suShortcutGestures);
