@@ -265,7 +265,8 @@ TEST_F(SandboxTest, AFileThatIsSwappedWhileItIsReadGivesNothingElse) {
     ASSERT_TRUE(swapping.waitForStarted());
     rules.readable = {letter};
     int read = 0;
-    for (int i = 0; i < 60; ++i) {
+    // On a busy computer the link may stand there many times in a row.
+    for (int i = 0; i < 60 || (read == 0 && i < 3000); ++i) {
         try {
             auto output = runInside({.program = "/usr/bin/cat", .arguments = {letter}}).output;
             EXPECT_FALSE(output.contains("secret"));
