@@ -192,7 +192,7 @@ TEST_F(DecisionWindowsTest, WithTheKeyboardAloneTheyAreReachedAndAnswered) {
     };
     for (auto [language, question, hold] :
          {std::tuple{AppLanguage::en, "Check the preview", "Hold to confirm"},
-          std::tuple{AppLanguage::vi, "Hãy xem bản xem trước", "Giữ để xác nhận"}}) {
+          std::tuple{AppLanguage::vi, "Hãy kiểm tra bản xem trước", "Giữ để xác nhận"}}) {
         core->kernel->languageMode().set(language);
         island->setLanguage(language);
         QmlModule::setLanguage(engine, language);

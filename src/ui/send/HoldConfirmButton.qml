@@ -19,8 +19,15 @@ PressArea {
     // To a screen reader, which cannot hold anything, it is an ordinary button.
     Accessible.description: isCall ? Texts.previewFallbackCall : Texts.previewFallback
     Accessible.onPressAction: if (preview.ready) preview.confirmHeld(); else clicked()
-    // By the keyboard: the space bar is held.
-    onPressedChanged: if (pressed) preview.startHolding(); else preview.cancelHolding()
+    // By the keyboard: the space bar is held. It repeats, and not every release that comes of that can be told from a real one:
+    // only one that no press follows at once lets go.
+    onPressedChanged: {
+        if (pressed) {
+            letGo.stop()
+            preview.startHolding()
+        } else letGo.restart()
+    }
+    Timer { id: letGo; interval: 60; onTriggered: button.preview.cancelHolding() }
     Component.onDestruction: preview.cancelHolding()
 
     contentItem: Item {}
