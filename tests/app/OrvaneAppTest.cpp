@@ -55,8 +55,10 @@ struct OrvaneAppTest : AtTheScreen {
     QString mark() const { return folder.path("orvane/data/.onboarding_done"); }
 
     void expectRequest(const std::vector<QString>& replies) {
-        model.add(
-            {.text = R"({"task":"","needs":["files"]})", .when = "say, as JSON, what the request needs"});
+        // Who only wants words needs no tool.
+        QString need = replies.front().contains("final_answer") ? "none" : "files";
+        model.add({.text = R"({"task":"","needs":[")" + need + R"("]})",
+                   .when = "say, as JSON, what the request needs"});
         for (const auto& reply : replies) model.add({.text = reply});
     }
     QString write(const QString& name) {

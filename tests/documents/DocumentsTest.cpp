@@ -84,7 +84,7 @@ TEST_F(DocumentsTest, ThePersonLearnsWhatIsReplaced) {
     EXPECT_EQ(summary(AppLanguage::en), "~/Documents/a.md\n\nnew");
     write("Documents/a.md", "old");
     EXPECT_EQ(summary(AppLanguage::en), "~/Documents/a.md\n(replaces the file that is there)\n\nnew");
-    EXPECT_EQ(summary(AppLanguage::vi), "~/Documents/a.md\n(thay tệp đang có ở đó)\n\nnew");
+    EXPECT_EQ(summary(AppLanguage::vi), "~/Documents/a.md\n(ghi đè tệp đã có)\n\nnew");
 }
 
 TEST_F(DocumentsTest, WhatIsSavedWhileThePersonIsAskedStays) {

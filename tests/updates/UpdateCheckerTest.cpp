@@ -161,8 +161,7 @@ TEST_F(UpdateCheckerTest, RefusesAnotherPackageThanTheSignedOne) {
     served[1000] = char(served[1000] ^ 1);
     EXPECT_EQ(download(found.release), "The download is damaged and was not used. Please download it again.");
     served = package + "more";
-    EXPECT_EQ(download(found.release),
-              "The file is not the size it should be, so it was not used.");
+    EXPECT_EQ(download(found.release), "The file is not the size it should be, so it was not used.");
     EXPECT_FALSE(QFileInfo::exists(downloaded));
     served = package;
     EXPECT_EQ(download(found.release), downloaded);
