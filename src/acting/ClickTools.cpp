@@ -128,11 +128,23 @@ static bool showsTheSame(const ScreenSnapshot& one, const ScreenSnapshot& other)
     return contents(one) == contents(other);
 }
 
+// A star, a tick: one that took a press looks another way.
+static bool isSwitch(const Element& control) {
+    static const Phrases names{"star",    "starred", "sao",    "important", "quan trọng",
+                               "archive", "lưu trữ", "unread", "chưa đọc"};
+    return control.role == Role::checkBox || control.role == Role::radioButton || names.isIn(control.label());
+}
+
 namespace {
 
 // One press or click, and what came of it.
 class Click {
 public:
+    // What the control read, and what it reads now.
+    struct Change {
+        QString before, after;
+    };
+
     Click(Services services, Element target, RequestScope scope)
         : m_services(services), m_target(std::move(target)), m_scope(std::move(scope)) {}
 
@@ -142,7 +154,9 @@ public:
     Task<> clickAgainWhereNothingChanged();
 
     // What the control itself shows of it.
-    std::optional<ToolResult::Change> change() const { return m_change; }
+    const std::optional<Change>& change() const { return m_change; }
+    // Neither the control nor anything else in its window shows that something happened.
+    bool changedNothing() const { return !m_change && m_latest && showsTheSame(*m_latest, *m_start); }
     SnapshotPointer latest() const { return m_latest; }
 
 private:
@@ -150,7 +164,7 @@ private:
     Task<> watch(Duration limit);
     bool click() { return m_services.screen.pointer.click(m_frame->center(), m_scope); }
     Task<bool> clickInFront();
-    Task<std::optional<ToolResult::Change>> findChange();
+    Task<std::optional<Change>> findChange();
 
     Services m_services;
     Element m_target;
@@ -158,7 +172,7 @@ private:
     std::optional<QRectF> m_frame;
     QString m_before;
     SnapshotPointer m_start, m_latest;
-    std::optional<ToolResult::Change> m_change;
+    std::optional<Change> m_change;
     bool m_wasPressed = false;
 };
 
@@ -218,7 +232,7 @@ Task<bool> Click::clickInFront() {
     co_return true;
 }
 
-Task<std::optional<ToolResult::Change>> Click::findChange() {
+Task<std::optional<Click::Change>> Click::findChange() {
     if (m_before.isEmpty()) co_return std::nullopt;
     auto now = co_await reading(m_target.node);
     if ((now.isEmpty() || now == m_before) && m_latest && m_frame) {
@@ -226,7 +240,7 @@ Task<std::optional<ToolResult::Change>> Click::findChange() {
         if (control) now = co_await reading(control->node);
     }
     if (now.isEmpty() || now == m_before) co_return std::nullopt;
-    co_return ToolResult::Change{m_before, now};
+    co_return Change{m_before, now};
 }
 
 Task<> Click::watch(Duration limit) {
@@ -253,13 +267,8 @@ Task<> Click::watch(Duration limit) {
 }
 
 Task<> Click::clickAgainWhereNothingChanged() {
-    static const Phrases toggles{"star",    "starred", "sao",    "important", "quan trọng",
-                                 "archive", "lưu trữ", "unread", "chưa đọc"};
-    bool isToggle = m_target.role == Role::checkBox || m_target.role == Role::radioButton
-                    || toggles.isIn(m_target.label());
     bool hasPlace = m_frame && !m_frame->isEmpty();
-    if (!m_wasPressed || !isToggle || !hasPlace || m_change || !m_latest) co_return;
-    if (!showsTheSame(*m_latest, *m_start)) co_return;
+    if (!m_wasPressed || !isSwitch(m_target) || !hasPlace || !changedNothing()) co_return;
     const auto* control = controlAt(*m_frame, m_target.role, *m_latest);
     if (!control) co_return;
     auto now = co_await reading(control->node);
@@ -354,11 +363,13 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     if (!isConfirmed) co_await click.clickAgainWhereNothingChanged();
     auto result =
         ToolResult::ok("Clicked [" + QString::number(number) + "] " + quoted(target.name(), 60) + ".");
-    result.change = click.change();
-    if (const auto& change = result.change) {
+    if (const auto& change = click.change()) {
         result.output +=
             "\nThe control now reads " + quoted(change->after) + " (it read " + quoted(change->before) + ").";
     }
+    // What was chosen before stays chosen; any other switch that looks as before has done nothing.
+    if (isSwitch(target) && target.role != Role::radioButton && click.changedNothing())
+        result.deeds = {Deed::looking};
     if (isConfirmed) {
         bool commits = SendGuard::commits(target.label(), target.role);
         result.deeds = {Deed::act, commits ? Deed::payment : Deed::deletion};

@@ -256,6 +256,15 @@ Task<> ModelStatus::cancelActiveDownload() {
     co_await m_disk.run([&storage = m_storage] { storage.removeIncompleteDownloads(); });
 }
 
+Task<> ModelStatus::remove(QString model) {
+    std::weak_ptr<ModelStatus*> self = m_self;
+    auto removal = [&storage = m_storage, model] { storage.remove(model); };
+    co_await m_disk.run(removal);
+    if (self.expired()) co_return;
+    refreshFromDisk();
+    refreshSpeechStatus();
+}
+
 Task<> ModelStatus::allStopped() {
     co_await m_downloader.stopDownloads();
     while (m_setupsRunning) {

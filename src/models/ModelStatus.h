@@ -105,6 +105,8 @@ public:
     Task<> cancelActiveDownload();
     // The caller then starts the load again.
     void resumeActiveDownload();
+    // Deletes one of our models from the disk.
+    Task<> remove(QString model);
 
 private:
     struct Sample {

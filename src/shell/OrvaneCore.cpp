@@ -2,6 +2,8 @@
 
 #include "agent/UnderstandingPass.h"
 #include "base/Files.h"
+#include "foundation/L10n.h"
+#include "platform/LoginItem.h"
 
 #include <QFileInfo>
 
@@ -78,6 +80,30 @@ InferenceProvider* OrvaneCore::understandingReader() {
 }
 
 bool OrvaneCore::hasModel() const { return &provider != &m_native || downloader.isCached(catalogue.text()); }
+
+Task<std::vector<QString>> OrvaneCore::reset(bool alsoModels) {
+    OrvaneKernel::Reset everything{.removeSettings = true};
+    if (alsoModels) {
+        everything.removeModels = [this] {
+            storage.removeAll();
+            std::vector<QString> left;
+            for (const auto& model : storage.summary().cachedModels) {
+                if (model.isOurs) left.push_back(model.id);
+            }
+            return left;
+        };
+    }
+    bool stillOpensAtLogin = false;
+    try {
+        computer.loginItem.set(false);
+    } catch (const Error&) {
+        stillOpensAtLogin = true;
+    }
+    auto language = kernel->languageMode().language();
+    auto left = co_await kernel->performFactoryReset(everything);
+    if (stillOpensAtLogin) left.push_back(L10n::text(L10n::Key::stOpenAtLogin, language));
+    co_return left;
+}
 
 static Task<bool> permits(std::optional<OrvaneKernel>& kernel, const Settings& settings, QString purpose) {
     co_return kernel ? kernel->airGap().permits(purpose) : !AirGap::storedModeIsSealed(settings);

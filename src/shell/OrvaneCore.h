@@ -46,6 +46,10 @@ public:
     // The chosen model is on the disk. Until then a request would begin with a download of gigabytes.
     bool hasModel() const;
 
+    // Erases all that Orvane keeps, if wanted also the models that it has fetched, and does not begin with the session any
+    // more. Nothing but its end comes after that. Gives the names of what is still there.
+    Task<std::vector<QString>> reset(bool alsoModels);
+
     const OrvanePaths paths;
     const PersonFolders folders;
     Clock& clock;

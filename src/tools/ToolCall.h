@@ -33,17 +33,10 @@ struct ToolResult {
         // It was kept from going: nothing went out.
         notSent,
     };
-    // What a control read, and what it reads now.
-    struct Change {
-        QString before;
-        QString after;
-        bool operator==(const Change&) const = default;
-    };
 
     // For the model, and for the person to read. Nothing is decided by it: it can hold what others wrote.
     QString output;
     Outcome outcome = Outcome::done;
-    std::optional<Change> change;
     // Beyond what a success of its tool always proves.
     std::set<Deed> deeds;
     // What others wrote stands in it, or certainly does not; absent: as its tool's nature says.

@@ -267,13 +267,13 @@ TEST_F(ClickToolsTest, AYesIsWhatItIsAskedFor) {
 TEST_F(ClickToolsTest, OnlyARealSwitchIsClickedTwice) {
     click("Start");
     EXPECT_EQ(pressed, std::vector<QString>{"Start"});
-    click("Star");
+    EXPECT_EQ(click("Star").deeds, std::set{Deed::looking}) << "nothing is starred";
     EXPECT_EQ(pressed, (std::vector<QString>{"Start", "Star", "Star"}));
     app["Star"].onPress = [this] {
         pressed.push_back("Star");
         app["Details"].title = "Starred";
     };
-    click("Star");
+    EXPECT_EQ(click("Star").deeds, std::set<Deed>());
     EXPECT_EQ(pressed.size(), 4u) << "the window has changed";
 }
 

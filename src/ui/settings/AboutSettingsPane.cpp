@@ -1,14 +1,10 @@
 #include "ui/settings/AboutSettingsPane.h"
 
-#include "base/Files.h"
 #include "base/Text.h"
-#include "documents/Zip.h"
 #include "foundation/BuildIdentifier.h"
-#include "foundation/OrvaneLog.h"
-#include "platform/LoginItem.h"
+#include "foundation/UserFacingError.h"
+#include "platform/Memory.h"
 #include "platform/SystemInfo.h"
-#include "safety/AuditExport.h"
-#include "ui/settings/Diagnostics.h"
 #include "ui/settings/SavedFile.h"
 
 #include <QFileInfo>
@@ -105,11 +101,10 @@ Form AboutSettingsPane::draw(const State& now, AppLanguage language) {
     return form;
 }
 
-AboutSettingsPane::AboutSettingsPane(SettingsServices services)
-    : m_services(std::move(services)), m_core(m_services.core) {
+AboutSettingsPane::AboutSettingsPane(Services services) : m_services(std::move(services)) {
     m_now.version = buildVersion();
-    auto memory = QString::number(m_core.computer.memory.physicalBytes() >> 30) + " GB";
-    auto processor = m_core.computer.system.processor();
+    auto memory = QString::number(m_services.computer.memory.physicalBytes() >> 30) + " GB";
+    auto processor = m_services.computer.system.processor();
     m_now.computer = processor.isEmpty() ? memory : processor + " · " + memory;
     m_now.hasUpdates = m_services.updates;
     m_now.hasSetup = bool(m_services.onOpenSetup);
@@ -126,9 +121,9 @@ void AboutSettingsPane::act(const Act& act) {
     case Key::stSetupAssistantOpen:
         return m_services.onOpenSetup();
     case Key::stExportDiagnostics:
-        return spawn(exportDiagnostics(life()), "Saving diagnostics");
+        return spawn(save(m_services.saveDiagnostics, life()), "Saving diagnostics");
     case Key::stProblemReport:
-        return spawn(exportProblemReport(life()), "Saving a problem report");
+        return spawn(save(m_services.saveProblemReport, life()), "Saving a problem report");
     case Key::stResetAlsoModels:
         m_now.resetsModels = act.on();
         return;
@@ -157,7 +152,7 @@ Task<> AboutSettingsPane::checkUpdates(std::stop_token life) {
 
 Task<> AboutSettingsPane::downloadUpdate(std::stop_token life) {
     if (std::exchange(m_now.isDownloading, true)) co_return;
-    auto& apps = m_core.computer.apps;
+    auto& apps = m_services.computer.apps;
     auto spoken = language();
     QString file, failure;
     try {
@@ -174,115 +169,22 @@ Task<> AboutSettingsPane::downloadUpdate(std::stop_token life) {
     changed.send();
 }
 
-static Task<std::vector<RequestTrace::Record>> records(RequestTrace& trace) {
-    Worker worker("trace reader");
-    auto records = co_await worker.run([&trace] { return trace.records(); });
-    co_return records;
-}
-
-// Writes the file and shows it; otherwise says why not.
-static Task<QString> save(QString file, std::function<QByteArray()> content, Apps& apps,
-                          AppLanguage language) {
-    try {
-        Worker worker("report");
-        // An older file stays until the whole new one is on the disk.
-        auto write = [file, content] { Files::write(file, content()); };
-        co_await worker.run(write);
-        SavedFile::reveal(file, apps);
-    } catch (const Error&) {
-        co_return UserFacingError::message(std::current_exception(), language);
-    }
-    co_return QString();
-}
-
-QString AboutSettingsPane::gestureShortcut() const {
-    return m_services.gestures ? m_services.gestures->shortcut->get() : QString();
-}
-
-// Both reports are written to their end, also when the person has gone on to another pane.
-
-Task<> AboutSettingsPane::exportDiagnostics(std::stop_token life) {
+// It is written to its end, also when the person has gone on to another pane.
+Task<> AboutSettingsPane::save(Report report, std::stop_token life) {
     if (std::exchange(m_now.isExporting, true)) co_return;
-    auto& core = m_core;
-    auto spoken = language();
-    auto shortcut = gestureShortcut();
-    auto file = core.folders.downloads + "/Orvane Diagnostics " + SavedFile::stamp(core.clock) + ".txt";
-    auto past = co_await records(core.trace);
-    auto lines = Diagnostics::report(core, past, shortcut);
-    auto text = [lines] { return Text::joined(lines, "\n").toUtf8(); };
-    auto failure = co_await save(file, text, core.computer.apps, spoken);
-    if (!life.stop_requested()) endExport(file, failure);
-}
-
-Task<> AboutSettingsPane::exportProblemReport(std::stop_token life) {
-    if (std::exchange(m_now.isExporting, true)) co_return;
-    auto& core = m_core;
-    auto spoken = language();
-    auto shortcut = gestureShortcut();
-    auto hand = m_services.handReport ? m_services.handReport() : QString();
-    auto folder = "Orvane Report " + SavedFile::stamp(core.clock);
-    auto file = co_await m_services.askWhereToSave(folder + ".zip");
-    if (!file) {
-        if (!life.stop_requested()) endExport({}, {});
-        co_return;
-    }
-    auto past = co_await records(core.trace);
-    std::optional<AuditExport::Report> audit;
-    if (auto* ledger = core.kernel->ledger()) {
-        try {
-            audit = co_await AuditExport::report(*ledger, core.clock);
-        } catch (const Error& error) {
-            // The rest of the report may tell why.
-            OrvaneLog::app.warning("[Report] No activity log in the report: " + error.description);
-        }
-    }
-    auto lines = Diagnostics::report(core, past, shortcut);
-    auto archive = [=, home = core.paths.home, trace = core.paths.logsRoot + "/requests.jsonl"] {
-        std::vector<Zip::Entry> entries;
-        auto add = [&](const QString& name, const QString& text) {
-            entries.push_back({folder + "/" + name, Diagnostics::redact(text, home).toUtf8()});
-        };
-        add("diagnostics.txt", Text::joined(lines, "\n"));
-        if (auto requests = Files::read(trace)) add("requests.jsonl", QString::fromUtf8(*requests));
-        if (!hand.isEmpty()) add("phantom_telemetry.txt", hand);
-        if (audit) add("audit.markdown", AuditExport::render(*audit, AuditExport::Format::markdown));
-        return Zip::stored(entries);
-    };
-    auto failure = co_await save(*file, archive, core.computer.apps, spoken);
-    if (!life.stop_requested()) endExport(*file, failure);
-}
-
-void AboutSettingsPane::endExport(const QString& file, const QString& failure) {
+    auto saved = co_await report();
+    if (life.stop_requested()) co_return;
     m_now.isExporting = false;
-    m_now.exportError = failure;
-    if (!file.isEmpty()) m_now.exported = failure.isEmpty() ? QFileInfo(file).fileName() : QString();
+    m_now.exportError = saved.failure;
+    if (!saved.file.isEmpty())
+        m_now.exported = saved.failure.isEmpty() ? QFileInfo(saved.file).fileName() : QString();
     changed.send();
 }
 
 Task<> AboutSettingsPane::reset(std::stop_token life) {
     if (std::exchange(m_now.isResetting, true)) co_return;
-    auto& core = m_core;
     auto quit = m_services.onQuit;
-    OrvaneKernel::Reset everything{.removeSettings = true};
-    if (m_now.resetsModels) {
-        everything.removeModels = [&storage = core.storage] {
-            storage.removeAll();
-            std::vector<QString> left;
-            for (const auto& model : storage.summary().cachedModels) {
-                if (model.isOurs) left.push_back(model.id);
-            }
-            return left;
-        };
-    }
-    bool stillOpensAtLogin = false;
-    try {
-        core.computer.loginItem.set(false);
-    } catch (const Error&) {
-        stillOpensAtLogin = true;
-    }
-    auto spoken = language();
-    auto left = co_await core.kernel->performFactoryReset(everything);
-    if (stillOpensAtLogin) left.push_back(L10n::text(Key::stOpenAtLogin, spoken));
+    auto left = co_await m_services.reset(m_now.resetsModels);
     if (left.empty() || life.stop_requested()) co_return quit();
     m_now.notErased = left;
     changed.send();

@@ -1,8 +1,11 @@
 // What is installed here, newer versions of it, reports for those who help, and the way back to the beginning.
 #pragma once
 
+#include "foundation/LanguageMode.h"
+#include "platform/Platform.h"
 #include "ui/settings/Pane.h"
-#include "ui/settings/SettingsServices.h"
+#include "ui/settings/Reports.h"
+#include "updates/UpdateChecker.h"
 
 namespace orvane {
 
@@ -31,23 +34,28 @@ public:
     };
     static Form draw(const State& now, AppLanguage language);
 
-    explicit AboutSettingsPane(SettingsServices services);
+    using Report = std::function<Task<Reports::Saved>()>;
+    struct Services {
+        Platform computer;
+        const LanguageMode& language;
+        UpdateChecker* updates;
+        Report saveDiagnostics, saveProblemReport;
+        // Erases everything; gives the names of what is still there.
+        std::function<Task<std::vector<QString>>(bool alsoModels)> reset;
+        std::function<void()> onOpenSetup, onQuit;
+    };
+    explicit AboutSettingsPane(Services services);
     Form form() const override;
     void act(const Act& act) override;
 
 private:
     Task<> checkUpdates(std::stop_token life);
     Task<> downloadUpdate(std::stop_token life);
-    Task<> exportDiagnostics(std::stop_token life);
-    Task<> exportProblemReport(std::stop_token life);
-    // Without a file none was wanted.
-    void endExport(const QString& file, const QString& failure);
-    QString gestureShortcut() const;
+    Task<> save(Report report, std::stop_token life);
     Task<> reset(std::stop_token life);
-    AppLanguage language() const { return m_core.kernel->languageMode().language(); }
+    AppLanguage language() const { return m_services.language.language(); }
 
-    SettingsServices m_services;
-    OrvaneCore& m_core;
+    const Services m_services;
     State m_now;
 };
 

@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "foundation/LocalTime.h"
+#include "foundation/UserFacingError.h"
 #include "screen/BadgeWatch.h"
 
 #include <set>
@@ -112,10 +113,8 @@ GeneralSettingsPane::Orb GeneralSettingsPane::storedOrb(const Settings& settings
     return {.mode = storedOrbMode(settings), .idleSeconds = orbIdleSeconds(settings)};
 }
 
-GeneralSettingsPane::GeneralSettingsPane(SettingsServices services)
-    : m_services(std::move(services)),
-      m_kernel(*m_services.core.kernel),
-      m_settings(m_services.core.settings) {
+GeneralSettingsPane::GeneralSettingsPane(Services services)
+    : m_services(std::move(services)), m_kernel(m_services.kernel), m_settings(m_services.settings) {
     follow(m_settings);
     follow(m_kernel.people().aliases());
     follow(m_kernel.routines().routines());
@@ -127,9 +126,9 @@ Form GeneralSettingsPane::form() const {
               .aliases = m_kernel.people().aliases().get(),
               .routines = m_kernel.routines().routines().get(),
               .alarms = m_kernel.alarms().alarms().get(),
-              .localNow = m_services.core.clock.localNow(),
+              .localNow = m_services.clock.localNow(),
               .tellsOfMessages = m_settings.boolean(BadgeWatch::setting).value_or(false),
-              .login = m_services.core.computer.loginItem.status(),
+              .login = m_services.loginItem.status(),
               .loginError = m_loginError,
               .orb = {}};
     if (m_services.onOrbChanged) now.orb = storedOrb(m_settings);
@@ -137,7 +136,7 @@ Form GeneralSettingsPane::form() const {
 }
 
 void GeneralSettingsPane::act(const Act& act) {
-    if (Signature::act(act, m_services.core)) return;
+    if (Signature::act(act, m_services.signature)) return;
     switch (act.key) {
     case Key::stLanguage:
         return m_kernel.languageMode().set(appLanguage(act.text()).value_or(language()));
@@ -172,7 +171,7 @@ void GeneralSettingsPane::act(const Act& act) {
 
 void GeneralSettingsPane::setOpenAtLogin(bool on) {
     try {
-        m_services.core.computer.loginItem.set(on);
+        m_services.loginItem.set(on);
         m_loginError.clear();
     } catch (const Error&) {
         m_loginError = UserFacingError::message(std::current_exception(), language());

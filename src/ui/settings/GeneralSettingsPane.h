@@ -1,10 +1,10 @@
 // The everyday choices, and what Orvane keeps about people, routines and alarms.
 #pragma once
 
+#include "kernel/OrvaneKernel.h"
 #include "platform/LoginItem.h"
 #include "ui/orb/OrbMode.h"
 #include "ui/settings/Pane.h"
-#include "ui/settings/SettingsServices.h"
 #include "ui/settings/Signature.h"
 
 namespace orvane {
@@ -30,7 +30,16 @@ public:
     static Form draw(const State& now, AppLanguage language);
     static Orb storedOrb(const Settings& settings);
 
-    explicit GeneralSettingsPane(SettingsServices services);
+    struct Services {
+        OrvaneKernel& kernel;
+        Settings& settings;
+        const Clock& clock;
+        LoginItem& loginItem;
+        Signature::Services signature;
+        // The settings of the orb have changed. Without an orb there are none.
+        std::function<void()> onOrbChanged;
+    };
+    explicit GeneralSettingsPane(Services services);
     Form form() const override;
     void act(const Act& act) override;
 
@@ -39,7 +48,7 @@ private:
     void setOrb(const QString& key, std::optional<JsonValue> value);
     AppLanguage language() const { return m_kernel.languageMode().language(); }
 
-    SettingsServices m_services;
+    const Services m_services;
     OrvaneKernel& m_kernel;
     Settings& m_settings;
     QString m_loginError;

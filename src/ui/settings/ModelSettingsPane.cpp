@@ -1,7 +1,8 @@
 #include "ui/settings/ModelSettingsPane.h"
 
 #include "foundation/Figures.h"
-#include "kernel/ModelResidency.h"
+#include "inference/NativeProvider.h"
+#include "voice/SpeechEngine.h"
 
 namespace orvane {
 
@@ -142,20 +143,19 @@ Form ModelSettingsPane::draw(const State& now, AppLanguage language) {
     return form;
 }
 
-ModelSettingsPane::ModelSettingsPane(SettingsServices services)
-    : m_services(std::move(services)), m_core(m_services.core) {
-    follow(m_core.settings);
-    follow(m_core.models);
-    follow(m_core.kernel->airGap());
-    m_core.models.refreshFromDisk();
+ModelSettingsPane::ModelSettingsPane(Services services) : m_services(std::move(services)) {
+    follow(m_services.settings);
+    follow(m_services.models);
+    follow(m_services.kernel.airGap());
+    m_services.models.refreshFromDisk();
     spawn(measure(life()), "Measuring the models on the disk");
 }
 
 Form ModelSettingsPane::form() const {
-    auto& settings = m_core.settings;
-    const auto& catalogue = m_core.catalogue;
-    auto language = m_core.kernel->languageMode().language();
-    State now{.model = ModelStateRow::of(m_core.models, language),
+    auto& settings = m_services.settings;
+    const auto& catalogue = m_services.catalogue;
+    auto language = m_services.kernel.languageMode().language();
+    State now{.model = ModelStateRow::of(m_services.models, language),
               .physicalGiB = catalogue.physicalGiB(),
               .availableGiB = catalogue.availableGiB(),
               .offered = catalogue.offered(),
@@ -168,20 +168,20 @@ Form ModelSettingsPane::form() const {
               .unloadAfter = ModelResidency::effectiveUnloadAfterMinutes(settings),
               .reusesPrefix = settings.boolean(NativeProvider::reusePrefixSetting).value_or(true),
               .freeSpace = m_freeSpace,
-              .isSealed = m_core.kernel->airGap().isSealed(),
+              .isSealed = m_services.kernel.airGap().isSealed(),
               .storage = m_storage};
     // The one in use may be none of those that fit.
     std::set<QString> known{now.model.models.modelId};
     for (const auto& choice : now.offered) known.insert(choice.id);
     for (const auto& id : known) {
-        if (m_core.downloader.isCached(id)) now.downloaded.insert(id);
+        if (m_services.downloader.isCached(id)) now.downloaded.insert(id);
     }
     return draw(now, language);
 }
 
 void ModelSettingsPane::act(const Act& act) {
-    auto& settings = m_core.settings;
-    if (ModelStateRow::act(act, m_core.models, m_services.onLoadModels)) return;
+    auto& settings = m_services.settings;
+    if (ModelStateRow::act(act, m_services.models, m_services.onLoadModels)) return;
     switch (act.key) {
     case Key::stModelChoose:
         return choose(chosenModel, act.text());
@@ -205,22 +205,16 @@ void ModelSettingsPane::act(const Act& act) {
     }
 }
 
-static Task<> unload(OrvaneCore& core) {
-    auto coreLife = core.life();
-    co_await core.provider.unload();
-    if (!coreLife.stop_requested()) core.models.refreshFromDisk();
-}
-
 void ModelSettingsPane::choose(const QString& key, JsonValue value) {
-    m_core.settings.set(key, std::move(value));
-    m_core.catalogue.clearResolvedAutomatic();
-    m_core.models.refreshSelection();
+    m_services.settings.set(key, std::move(value));
+    m_services.catalogue.clearResolvedAutomatic();
+    m_services.models.refreshSelection();
     // The one before it needs no memory any more.
-    if (!m_core.kernel->isBusy()) spawn(unload(m_core), "Unloading the model");
+    if (!m_services.kernel.isBusy()) spawn(m_services.provider.unload(), "Unloading the model");
 }
 
 Task<> ModelSettingsPane::measure(std::stop_token life) {
-    auto look = [storage = m_core.storage] { return std::pair(storage.freeSpace(), storage.summary()); };
+    auto look = [storage = m_services.storage] { return std::pair(storage.freeSpace(), storage.summary()); };
     Worker disk("model sizes");
     auto [freeSpace, summary] = co_await disk.run(look);
     if (life.stop_requested()) co_return;
@@ -230,14 +224,7 @@ Task<> ModelSettingsPane::measure(std::stop_token life) {
 }
 
 Task<> ModelSettingsPane::remove(QString model, std::stop_token life) {
-    auto& core = m_core;
-    auto coreLife = core.life();
-    Worker disk("model removal");
-    auto removal = [storage = core.storage, model] { return storage.remove(model); };
-    co_await disk.run(removal);
-    if (coreLife.stop_requested()) co_return;
-    core.models.refreshFromDisk();
-    core.models.refreshSpeechStatus();
+    co_await m_services.models.remove(model);
     if (!life.stop_requested()) co_await measure(life);
 }
 

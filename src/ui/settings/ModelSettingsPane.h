@@ -1,9 +1,9 @@
 // The language model: which one, where it stands, how long it stays in memory, and what lies on the disk.
 #pragma once
 
+#include "kernel/OrvaneKernel.h"
 #include "ui/settings/ModelStateRow.h"
 #include "ui/settings/Pane.h"
-#include "ui/settings/SettingsServices.h"
 
 namespace orvane {
 
@@ -33,7 +33,20 @@ public:
     };
     static Form draw(const State& now, AppLanguage language);
 
-    explicit ModelSettingsPane(SettingsServices services);
+    struct Services {
+        OrvaneKernel& kernel;
+        Settings& settings;
+        ModelCatalogue& catalogue;
+        ModelStatus& models;
+        const GatedHubDownloader& downloader;
+        const ModelStorage& storage;
+        InferenceProvider& provider;
+        // Fetches what is missing of the models, and loads them.
+        std::function<void()> onLoadModels;
+        // Quits, and starts again. False: it cannot start again, and stays.
+        std::function<bool()> onReopen;
+    };
+    explicit ModelSettingsPane(Services services);
     Form form() const override;
     void act(const Act& act) override;
 
@@ -43,8 +56,7 @@ private:
     Task<> measure(std::stop_token life);
     Task<> remove(QString model, std::stop_token life);
 
-    SettingsServices m_services;
-    OrvaneCore& m_core;
+    const Services m_services;
     std::optional<qint64> m_freeSpace;
     std::optional<ModelStorage::Summary> m_storage;
 };

@@ -27,6 +27,11 @@ std::vector<SettingsPane> SettingsModel::available(const SettingsServices& servi
     return panes;
 }
 
+template <class Shown>
+static std::unique_ptr<Pane> newPane(typename Shown::Services services) {
+    return std::make_unique<Shown>(std::move(services));
+}
+
 std::unique_ptr<Pane> SettingsModel::make(SettingsPane pane) const {
     auto& core = m_services.core;
     auto& client = m_services.client;
@@ -34,56 +39,83 @@ std::unique_ptr<Pane> SettingsModel::make(SettingsPane pane) const {
     const auto& computer = core.computer;
     const auto& language = kernel.languageMode();
     switch (pane) {
+    case SettingsPane::general:
+        return newPane<GeneralSettingsPane>({.kernel = kernel,
+                                             .settings = core.settings,
+                                             .clock = core.clock,
+                                             .loginItem = computer.loginItem,
+                                             .signature = {.settings = core.settings,
+                                                           .permissions = computer.permissions,
+                                                           .people = kernel.people(),
+                                                           .life = core.life()},
+                                             .onOrbChanged = m_services.onOrbChanged});
     case SettingsPane::voice:
-        return std::make_unique<VoiceSettingsPane>(
-            VoiceSettingsPane::Services{.settings = core.settings,
-                                        .language = language,
-                                        .airGap = kernel.airGap(),
-                                        .models = core.models,
-                                        .speech = core.speech,
-                                        .output = computer.speechOutput,
-                                        .isMuted = client.isMuted,
-                                        .replies = *m_services.replies,
-                                        .requests = *m_services.requests,
-                                        .onLoadModels = m_services.onLoadModels});
-    case SettingsPane::gestures:
-        return std::make_unique<GesturesSettingsPane>(
-            GesturesSettingsPane::Services{.settings = core.settings,
+        return newPane<VoiceSettingsPane>({.settings = core.settings,
                                            .language = language,
-                                           .cameras = computer.cameras,
-                                           .permissions = computer.permissions,
-                                           .controls = *m_services.gestures});
-    case SettingsPane::safety:
-        return std::make_unique<SafetySettingsPane>(
-            SafetySettingsPane::Services{.kernel = kernel,
-                                         .settings = core.settings,
-                                         .vault = core.vault,
-                                         .apps = computer.apps,
-                                         .clock = core.clock,
-                                         .askWhereToSave = m_services.askWhereToSave});
-    case SettingsPane::privacy:
-        return std::make_unique<PrivacySettingsPane>(
-            PrivacySettingsPane::Services{.kernel = kernel,
-                                          .settings = core.settings,
-                                          .models = core.models,
-                                          .catalogue = core.catalogue,
-                                          .downloader = core.downloader,
-                                          .onClearThreads = [&client] { client.clearAllThreads(); }});
-    case SettingsPane::permissions:
-        return std::make_unique<PermissionsSettingsPane>(
-            PermissionsSettingsPane::Services{.computer = computer,
-                                              .clock = core.clock,
-                                              .vault = core.vault,
+                                           .airGap = kernel.airGap(),
+                                           .models = core.models,
+                                           .speech = core.speech,
+                                           .output = computer.speechOutput,
+                                           .isMuted = client.isMuted,
+                                           .replies = *m_services.replies,
+                                           .requests = *m_services.requests,
+                                           .onLoadModels = m_services.onLoadModels});
+    case SettingsPane::gestures:
+        return newPane<GesturesSettingsPane>({.settings = core.settings,
                                               .language = language,
-                                              .requests = m_services.requests,
-                                              .onAllowVault = m_services.onAllowVault});
+                                              .cameras = computer.cameras,
+                                              .permissions = computer.permissions,
+                                              .controls = *m_services.gestures});
+    case SettingsPane::safety:
+        return newPane<SafetySettingsPane>({.kernel = kernel,
+                                            .settings = core.settings,
+                                            .vault = core.vault,
+                                            .apps = computer.apps,
+                                            .clock = core.clock,
+                                            .askWhereToSave = m_services.askWhereToSave});
+    case SettingsPane::privacy:
+        return newPane<PrivacySettingsPane>({.kernel = kernel,
+                                             .settings = core.settings,
+                                             .models = core.models,
+                                             .catalogue = core.catalogue,
+                                             .downloader = core.downloader,
+                                             .onClearThreads = [&client] { client.clearAllThreads(); }});
+    case SettingsPane::permissions:
+        return newPane<PermissionsSettingsPane>({.computer = computer,
+                                                 .clock = core.clock,
+                                                 .vault = core.vault,
+                                                 .language = language,
+                                                 .requests = m_services.requests,
+                                                 .onAllowVault = m_services.onAllowVault});
     case SettingsPane::model:
-        return std::make_unique<ModelSettingsPane>(m_services);
+        return newPane<ModelSettingsPane>({.kernel = kernel,
+                                           .settings = core.settings,
+                                           .catalogue = core.catalogue,
+                                           .models = core.models,
+                                           .downloader = core.downloader,
+                                           .storage = core.storage,
+                                           .provider = core.provider,
+                                           .onLoadModels = m_services.onLoadModels,
+                                           .onReopen = m_services.onReopen});
     case SettingsPane::about:
-        return std::make_unique<AboutSettingsPane>(m_services);
-    default:
-        return std::make_unique<GeneralSettingsPane>(m_services);
+        return newPane<AboutSettingsPane>(
+            {.computer = computer,
+             .language = language,
+             .updates = m_services.updates,
+             .saveDiagnostics = [reports = reports()] { return Reports::saveDiagnostics(reports); },
+             .saveProblemReport = [reports = reports()] { return Reports::saveProblemReport(reports); },
+             .reset = [&core](bool alsoModels) { return core.reset(alsoModels); },
+             .onOpenSetup = m_services.onOpenSetup,
+             .onQuit = m_services.onQuit});
     }
+    Q_UNREACHABLE();
+}
+
+Reports::Services SettingsModel::reports() const {
+    return {.core = m_services.core,
+            .gestureShortcut = m_services.gestures ? m_services.gestures->shortcut->get() : QString(),
+            .handReport = m_services.handReport,
+            .askWhereToSave = m_services.askWhereToSave};
 }
 
 void SettingsModel::show(SettingsPane pane) {

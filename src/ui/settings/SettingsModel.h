@@ -3,6 +3,7 @@
 #pragma once
 
 #include "ui/settings/PaneForm.h"
+#include "ui/settings/Reports.h"
 #include "ui/settings/SettingsPane.h"
 #include "ui/settings/SettingsServices.h"
 
@@ -45,6 +46,7 @@ Q_SIGNALS:
 
 private:
     std::unique_ptr<Pane> make(SettingsPane pane) const;
+    Reports::Services reports() const;
     AppLanguage language() const { return m_services.core.kernel->languageMode().language(); }
 
     SettingsServices m_services;

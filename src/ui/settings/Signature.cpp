@@ -23,27 +23,27 @@ Form::Section Signature::draw(const Words& words) const {
     };
 }
 
-static Task<> fillFromContacts(OrvaneCore& core) {
-    auto coreLife = core.life();
-    auto allowed = co_await core.computer.permissions.request(SystemPermission::contacts);
-    if (allowed != Permissions::Status::granted || coreLife.stop_requested()) co_return;
-    auto card = co_await core.kernel->people().me();
-    if (!card || coreLife.stop_requested()) co_return;
-    if (!card->name.isEmpty()) core.settings.set(nameSetting, card->name);
-    bool hasPhone = !Signature::stored(core.settings).phone.isEmpty();
-    if (!hasPhone && !card->phones.empty()) core.settings.set(phoneSetting, card->phones.front());
+static Task<> fillFromContacts(Signature::Services services) {
+    auto& settings = services.settings;
+    auto allowed = co_await services.permissions.request(SystemPermission::contacts);
+    if (allowed != Permissions::Status::granted || services.life.stop_requested()) co_return;
+    auto card = co_await services.people.me();
+    if (!card || services.life.stop_requested()) co_return;
+    if (!card->name.isEmpty()) settings.set(nameSetting, card->name);
+    bool hasPhone = !Signature::stored(settings).phone.isEmpty();
+    if (!hasPhone && !card->phones.empty()) settings.set(phoneSetting, card->phones.front());
 }
 
-bool Signature::act(const Act& act, OrvaneCore& core) {
+bool Signature::act(const Act& act, const Services& services) {
     switch (act.key) {
     case Key::stSignatureName:
-        core.settings.set(nameSetting, act.text());
+        services.settings.set(nameSetting, act.text());
         return true;
     case Key::stSignaturePhone:
-        core.settings.set(phoneSetting, act.text());
+        services.settings.set(phoneSetting, act.text());
         return true;
     case Key::stSignatureFromContacts:
-        spawn(fillFromContacts(core), "Reading the person's own card");
+        spawn(fillFromContacts(services), "Reading the person's own card");
         return true;
     default:
         return false;

@@ -45,7 +45,11 @@ void SetupModel::enter() {
     if (m_step == Step::permissions) {
         m_permissions.show(std::make_unique<PermissionsStep>(m_allowed, m_language));
     } else if (m_step == Step::you) {
-        m_you.show(std::make_unique<YouStep>(m_core));
+        Signature::Services services{.settings = m_core.settings,
+                                     .permissions = m_core.computer.permissions,
+                                     .people = m_core.kernel->people(),
+                                     .life = m_core.life()};
+        m_you.show(std::make_unique<YouStep>(std::move(services), m_language));
     } else if (m_step == Step::model) {
         m_model.show(std::make_unique<ModelStep>(m_core, [this] {
             if (onLoadModels) onLoadModels();

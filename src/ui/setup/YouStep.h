@@ -1,6 +1,7 @@
 // Who the person is, for the emails that Orvane writes for them.
 #pragma once
 
+#include "foundation/LanguageMode.h"
 #include "ui/settings/Pane.h"
 #include "ui/settings/Signature.h"
 
@@ -8,15 +9,19 @@ namespace orvane {
 
 class YouStep : public Pane {
 public:
-    explicit YouStep(OrvaneCore& core) : m_core(core) { follow(core.settings); }
-    Form form() const override {
-        const Words words{m_core.kernel->languageMode().language()};
-        return {.sections = {Signature::stored(m_core.settings).draw(words)}};
+    YouStep(Signature::Services services, const LanguageMode& language)
+        : m_services(std::move(services)), m_language(language) {
+        follow(m_services.settings);
     }
-    void act(const Act& act) override { Signature::act(act, m_core); }
+    Form form() const override {
+        const Words words{m_language.language()};
+        return {.sections = {Signature::stored(m_services.settings).draw(words)}};
+    }
+    void act(const Act& act) override { Signature::act(act, m_services); }
 
 private:
-    OrvaneCore& m_core;
+    const Signature::Services m_services;
+    const LanguageMode& m_language;
 };
 
 } // namespace orvane
