@@ -103,7 +103,8 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
     auto earlier = LocalTime::parse(arguments.text("replace_when"), now.timeZone());
     auto old = earlier || changes.isIn(words) ? replaced(services.alarms, earlier, label) : Alarms();
     if (!old.empty()) earlier = old[0].at;
-    auto mismatch = SpokenTime::mismatch(*when.moment, words, now, earlier);
+    SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::alarm, .title = label, .earlier = earlier};
+    auto mismatch = SpokenTime::mismatch(*when.moment, words, now, purpose);
     if (mismatch) co_return ToolResult::failed(*mismatch);
     bool areCopies = std::ranges::all_of(old, [&](const Alarm& one) { return isCopy(one, old[0]); });
     if (!areCopies) {

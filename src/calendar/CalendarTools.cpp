@@ -14,12 +14,15 @@ std::vector<Tool> all(Services services) {
 
 Task<Tool::Preparation> prepare(JsonObject arguments, QString title, RequestScope scope, const Clock& clock,
                                 AppLanguage language) {
-    auto text = arguments["when"].stringValue();
-    if (!text) text = arguments["start"].stringValue();
+    bool isEvent = !arguments["when"].isString();
+    auto text = arguments[isEvent ? "start" : "when"].stringValue();
     auto now = clock.localNow();
     auto when = LocalTime::parse(text.value_or(""), now);
     if (!when.moment) co_return Tool::Preparation::refused(when.problem);
-    auto mismatch = SpokenTime::mismatch(*when.moment, scope->context.currentWords(), now);
+    using Kind = SpokenTime::Purpose::Kind;
+    SpokenTime::Purpose purpose{.kind = isEvent ? Kind::event : Kind::reminder,
+                                .title = arguments.text(title)};
+    auto mismatch = SpokenTime::mismatch(*when.moment, scope->context.currentWords(), now, purpose);
     if (mismatch) co_return Tool::Preparation::refused(*mismatch);
     arguments.set("summary", LocalTime::spoken(*when.moment, now, language) + " — " + arguments.text(title));
     co_return Tool::Preparation::ready(arguments);

@@ -165,10 +165,10 @@ Task<Tool::Preparation> prepareUpdating(Services services, JsonObject arguments,
         end = time("end");
         // "Until 5pm" leaves the beginning as it was.
         bool isMoved = start && !(end && *start == event.start);
-        auto mismatch = isMoved
-                            ? SpokenTime::mismatch(*start, scope->context.currentWords(), now, event.start)
-                            : std::nullopt;
-        if (mismatch) throw Error(*mismatch);
+        SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::event, .earlier = event.start};
+        auto mismatch =
+            SpokenTime::mismatch(start.value_or(now), scope->context.currentWords(), now, purpose);
+        if (isMoved && mismatch) throw Error(*mismatch);
     } catch (const Error& error) {
         co_return Tool::Preparation::refused(error.description);
     }

@@ -1,380 +1,298 @@
 #include "calendar/NamedDays.h"
 
-#include "calendar/TimeVocabulary.h"
+#include "base/Text.h"
 
 #include <algorithm>
 
 namespace orvane {
 
-using namespace TimeVocabulary;
-
 namespace {
 
-const Any morning("sáng morning"), afternoon("chiều afternoon"), evening("tối evening");
-const Any thisOne("this này nay"), next("next"), upcoming("tới sau next following"), coming("this coming"),
-    toiWord("tới");
-const Any dayUnit("ngày hôm day days"), englishWeek("week"), weekUnit("tuần week weeks"),
-    monthUnit("tháng month months"), fortnight("fortnight"), tomorrow("mai tomorrow tmr tmrw");
-const Any weekdays[] = {"monday mondays mon",
-                        "tuesday tuesdays tue tues",
-                        "wednesday wednesdays wed",
-                        "thursday thursdays thurs",
-                        "friday fridays fri",
-                        "saturday saturdays",
-                        "sunday sundays"};
-const Any months[] = {"january jan",  "february feb", "march mar",  "april apr",          "may",
-                      "june jun",     "july jul",     "august aug", "september sep sept", "october oct",
-                      "november nov", "december dec"};
-const Any early("sớm early");
-const Any ordinal("thứ"), sundayBegins("chủ"), sundayEnds("nhật"), numberEnds("st nd rd th"), possessive("s"),
-    christmas("christmas");
+using Match = QRegularExpressionMatch;
 
-class Reader {
+constexpr int allDays = 0b1111111, workdays = 0b0011111, weekend = 0b1100000;
+
+int number(const Match& match, int group) { return int(TimePattern::number(match.captured(group))); }
+
+// Monday is 0.
+int weekday(const QString& name) {
+    static const QString english = "mon tue wed thu fri sat sun";
+    auto plain = Text::fold(name);
+    if (plain.startsWith('c')) return 6;
+    int number = plain.startsWith("thu") ? int(TimePattern::number(plain.sliced(3).trimmed())) : 0;
+    return number ? number - 2 : int(english.indexOf(plain.left(3))) / 4;
+}
+
+int month(const QString& name) {
+    static const QString names = "jan feb mar apr may jun jul aug sep oct nov dec";
+    return int(names.indexOf(name.toLower().left(3))) / 4 + 1;
+}
+
+class Calendar {
 public:
-    Reader(const TimeWords& words, const QDateTime& localNow, std::optional<QDate> earlier)
-        : m_words(words), m_now(localNow), m_today(localNow.date()), m_earlier(earlier) {}
+    Calendar(const QDateTime& localNow, const std::optional<QDate>& earlier, bool hasAccents)
+        : earlier(earlier),
+          today(localNow.date()),
+          isNight(localNow.time().hour() < 4),
+          hasAccents(hasAccents) {}
 
-    size_t read(size_t i, Days& days, DayParts& parts) const {
-        // "Tối mai", "chiều thứ sáu".
-        DayParts named;
-        auto j = readPart(i, named);
-        bool hasPart = j != 0 && !is(i, timeByName);
-        if (!hasPart) j = i;
-        auto end = readDay(j, days, named, hasPart);
-        if (!end) return 0;
-        if (!hasPart || is(i, otherWordsToo)) {
-            DayParts behind;
-            auto next = readPart(end, behind);
-            if (next && !is(end, timeByName) && !m_words.isBehind(end, ",")) {
-                named = behind;
-                end = next;
-            }
-        }
-        parts = named;
-        return end;
-    }
-
-private:
-    bool is(size_t i, const Any& words) const { return m_words.is(i, words); }
-    size_t readPart(size_t i, DayParts& parts) const { return NamedDays::readPart(m_words, i, parts); }
-
-    DaySpan day(int offset) const { return {m_today.addDays(offset), m_today.addDays(offset)}; }
     // After midnight, "tomorrow" may still be the day that has begun.
-    Days fromToday(int offset) const {
-        Days days{day(offset)};
-        if (offset > 0 && m_now.time().hour() < 4) days.push_back(day(offset - 1));
+    Days day(int offset) const {
+        Days days{{today.addDays(offset), today.addDays(offset)}};
+        if (offset > 0 && isNight) days.push_back({today.addDays(offset - 1), today.addDays(offset - 1)});
         return days;
     }
-    DaySpan week(int offset) const {
-        auto monday = m_today.addDays(1 - m_today.dayOfWeek() + 7 * offset);
-        return {monday, monday.addDays(6)};
+    // From that many days ahead on.
+    DaySpan coming(int weekdays, int from = 0, int to = 2 * 365) const {
+        return {today.addDays(from), today.addDays(to), weekdays};
+    }
+    DaySpan week(int offset, int weekdays = allDays) const {
+        auto monday = today.addDays(1 - today.dayOfWeek() + 7 * offset);
+        return {monday, monday.addDays(6), weekdays};
+    }
+    // For some, weeks begin on Sunday.
+    Days weeksAhead(int offset, int weekdays = allDays) const {
+        Days weeks{week(offset, weekdays)};
+        if (!hasAccents) weeks[0].from = weeks[0].from.addDays(-1);
+        if (today.dayOfWeek() == 7) weeks.push_back(week(offset + 1, weekdays));
+        return weeks;
     }
     DaySpan month(int offset) const {
-        auto first = QDate(m_today.year(), m_today.month(), 1).addMonths(offset);
+        auto first = QDate(today.year(), today.month(), 1).addMonths(offset);
         return {first, first.addMonths(1).addDays(-1)};
     }
-    DaySpan monthNamed(int number) const { return month((number - m_today.month() + 12) % 12); }
+    DaySpan monthNamed(int number) const { return month((number - today.month() + 12) % 12); }
+
     // The next day of that date. One that the month does not have is its last, or the day after.
     Days date(int day, int month, int year = 0) const {
         if (month < 1 || month > 12 || day < 1 || day > 31) return {};
-        auto first = QDate(year ? year : m_today.year(), month, 1);
-        if (!year && first.addDays(std::min(day, first.daysInMonth()) - 1) < m_today)
+        if (year && year < 100) year += 2000;
+        bool isYear = year >= today.year() && year < today.year() + 20;
+        auto first = QDate(isYear ? year : today.year(), month, 1);
+        if (!isYear && first.addDays(std::min(day, first.daysInMonth()) - 1) < today)
             first = first.addYears(1);
-        if (day <= first.daysInMonth()) return {{first.addDays(day - 1), first.addDays(day - 1)}};
         auto last = first.addDays(first.daysInMonth() - 1);
-        return {{last, last.addDays(1)}};
+        if (day > first.daysInMonth()) return {{last, last.addDays(1)}};
+        return {{first.addDays(day - 1), first.addDays(day - 1)}};
     }
-    // "The 22nd", of this month or of one that is named beside it.
-    Days dayOfMonth(int day) const {
+    // That day of this month, or of one that is named beside it. The last is 0.
+    Days ofMonths(int day, int length = 1, int weekdays = allDays) const {
         Days days;
-        for (int offset = 0; offset < 12; ++offset) {
+        for (int offset = 0; offset < 13; ++offset) {
             auto span = month(offset);
-            auto date = span.from.addDays(day - 1);
-            if (day >= 1 && date <= span.to && date >= m_today) days.push_back({date, date});
+            auto from = day ? span.from.addDays(day - 1) : span.to.addDays(1 - length);
+            auto to = std::min(from.addDays(length - 1), span.to);
+            if (to >= today && from <= to) days.push_back({from, to, weekdays});
         }
         return days;
     }
 
-    size_t readDay(size_t i, Days& days, DayParts& parts, bool hasPart) const {
-        static const Any today("nay today"), tonight("tonight"), mai("mai"), inTwoDays("mốt kia"), day("day"),
-            afterWord("after"), beforeWord("before"), dayWord("hôm ngày bữa"), thisWord("this");
-        // Whom one calls may have the name.
-        static const Any meets("gọi nhắn gặp với chị anh em cô bạn bé mẹ");
-        auto j = is(i, dayWord) ? i + 1 : i;
-        DayParts before;
-        hasPart |= i > 0 && readPart(i - 1, before);
-        if (is(j, tonight)) {
-            parts = {DayPart::night};
-            return named(days, fromToday(0), j + 1);
-        }
-        if (is(j, today)) return named(days, fromToday(0), j + 1);
-        if (is(i, thisWord)) {
-            DayParts part;
-            if (auto end = readPart(i + 1, part)) {
-                parts = part;
-                return named(days, fromToday(0), end);
-            }
-        }
-        if (is(j, tomorrow) && (hasPart || j > i || i == 0 || !is(i - 1, meets) || !is(i, mai)))
-            return named(days, fromToday(1), j + 1);
-        if (is(j, inTwoDays) && (j > i || hasPart)) return named(days, fromToday(2), j + 1);
-        j = is(i, the) ? i + 1 : i;
-        if (is(j, day) && is(j + 1, afterWord) && is(j + 2, tomorrow))
-            return named(days, fromToday(2), j + 3);
-        // "The day before friday".
-        if (auto end = is(j, day) && is(j + 1, beforeWord) ? readDay(j + 2, days, parts, false) : 0) {
-            for (auto& span : days)
-                span = {span.from.addDays(-1), span.to.addDays(-1),
-                        span.weekday ? (span.weekday + 5) % 7 + 1 : 0};
-            return end;
-        }
-        for (auto read :
-             {&Reader::readWeekday, &Reader::readDate, &Reader::readPeriod, &Reader::readDaysFromNow}) {
-            if (auto end = (this->*read)(i, days)) return end;
-        }
-        return 0;
-    }
-    static size_t named(Days& days, Days meant, size_t end) {
-        days = std::move(meant);
-        return days.empty() ? 0 : end;
-    }
-
-    // "Friday", "next friday", "friday week", "thứ sáu tuần sau".
-    size_t readWeekday(size_t i, Days& days) const {
-        auto j = is(i, next) || is(i, coming) ? i + 1 : i;
-        int weekday = 0, number = 0;
-        for (int index = 0; index < 7; ++index) {
-            if (is(j, weekdays[index])) weekday = index + 1;
-        }
-        auto end = j + 1;
-        if (is(j, sundayBegins) && is(j + 1, sundayEnds)) {
-            weekday = 7;
-            end = j + 2;
-        } else if (is(j, ordinal)) {
-            end = m_words.readNumber(j + 1, number);
-            if (end && number >= 2 && number <= 7) weekday = number - 1;
-            if (weekday) end = readMoreWeekdays(end, days);
-        }
-        if (!weekday) return 0;
-        auto soon = DaySpan{m_today.addDays(1), m_today.addDays(7), weekday};
-        bool isUpcoming = is(end, toiWord);
-        if (is(i, next) || isUpcoming)
-            return named(days, {soon, withDay(week(1), weekday)}, isUpcoming ? end + 1 : end);
-        if (is(i, coming)) return named(days, {{m_today, m_today.addDays(7), weekday}}, end);
-        if (is(end, englishWeek))
-            return named(days, {{m_today.addDays(8), m_today.addDays(14), weekday}}, end + 1);
-        if (is(end, thisOne)) return named(days, {{m_today, m_today.addDays(7), weekday}}, end + 1);
-        days.push_back({m_today, m_today.addYears(2), weekday});
-        return end;
-    }
-    // "Thứ 2, 4, 6".
-    size_t readMoreWeekdays(size_t i, Days& days) const {
-        for (auto more = m_words.digits(i, 1, 1); more && *more >= 2 && *more <= 7;
-             more = m_words.digits(i, 1, 1)) {
-            if (is(i + 1, hour) || is(i + 1, minute) || is(i + 1, halfMore) || m_words.gap(i + 1) == ":")
-                break;
-            days.push_back({m_today, m_today.addYears(2), *more - 1});
-            ++i;
-        }
-        return i;
-    }
-    static DaySpan withDay(DaySpan span, int weekday) {
-        span.weekday = weekday;
-        return span;
-    }
-
-    // "April 12", "the 22nd", "17/3", "ngày 2 tháng 4", "mùng 1".
-    size_t readDate(size_t i, Days& days) const {
-        static const Any dayOf("ngày mùng mồng"), monthWord("tháng"), yearWord("năm"), lunar("tết âm");
-        auto year = m_words.digits(i, 4, 4);
-        auto isJoinedBy = [&](size_t i, const char* mark) { return m_words.gap(i) == mark; };
-        if (year && isJoinedBy(i + 1, "-") && isJoinedBy(i + 2, "-") && m_words.digits(i + 1)
-            && m_words.digits(i + 2))
-            return named(days, date(*m_words.digits(i + 2), *m_words.digits(i + 1), *year), i + 3);
-
-        for (int number = 1; number <= 12; ++number) {
-            if (!is(i, months[number - 1])) continue;
-            auto day = m_words.digits(i + 1);
-            if (!day || is(i + 2, hour) || is(i + 2, am) || is(i + 2, pm) || m_words.gap(i + 2) == ":")
-                return number == 5 || number == 3 ? 0 : named(days, {monthNamed(number)}, i + 1);
-            return withYear(days, *day, number, is(i + 2, numberEnds) ? i + 3 : i + 2);
-        }
-
-        auto j = is(i, dayOf) || is(i, the) ? i + 1 : i;
-        int number = 0;
-        auto end = is(i, dayOf) ? m_words.readNumber(j, number) : m_words.digits(j) ? j + 1 : 0;
-        if (!end) return 0;
-        if (auto digits = m_words.digits(j)) number = *digits;
-        bool isOrdinal = is(end, numberEnds) && isJoinedBy(end, "");
-        if (isOrdinal) ++end;
-        // "Mỗi ngày 18h".
-        if (is(end, lunar) || is(end, hour) || is(end, halfMore)) return 0;
-        if (isJoinedBy(end, "/") && m_words.digits(end)) {
-            int other = *m_words.digits(end);
-            // Always open.
-            if (number == 24 && other == 7) return 0;
-            auto behind = end + 1;
-            if (isJoinedBy(behind, "/") && m_words.digits(behind, 4, 4))
-                return named(days, date(number, other, *m_words.digits(behind, 4, 4)), behind + 1);
-            auto both = date(number, other);
-            if (!is(i, dayOf) && !m_words.hasAccents()) {
-                for (const auto& span : date(other, number)) both.push_back(span);
-            }
-            return named(days, both, behind);
-        }
-        auto k = is(end, of) ? end + 1 : end;
-        for (int month = 1; month <= 12; ++month) {
-            if (is(k, months[month - 1])) return withYear(days, number, month, k + 1);
-        }
-        int month = 0;
-        auto behind = is(end, monthWord) ? m_words.readNumber(end + 1, month) : 0;
-        if (behind && !is(behind, hour) && !is(behind, later)) {
-            if (is(behind, lunar)) return 0;
-            return withYear(days, number, month, is(behind, yearWord) ? behind + 1 : behind);
-        }
-        if (!is(i, dayOf) && !isOrdinal) return 0;
-        return named(days, dayOfMonth(number), end);
-    }
-    size_t withYear(Days& days, int day, int month, size_t end) const {
-        auto year = m_words.digits(end, 4, 4);
-        bool isYear = year && *year >= m_today.year() && *year < m_today.year() + 20;
-        return named(days, date(day, month, isYear ? *year : 0), isYear ? end + 1 : end);
-    }
-
-    // "Next week", "this weekend", "cuối tháng", "đầu tháng sau", "new year's eve".
-    size_t readPeriod(size_t i, Days& days) const {
-        static const Any endOf("cuối end"), beginOf("đầu beginning start"), weekend("weekend"),
-            monthWord("tháng");
-        struct Feast {
-            Any first, second;
-            int day, month;
-        };
-        static const Feast feasts[] = {{"year", "eve", 31, 12},      {"year", "day", 1, 1},
-                                       {"christmas", "eve", 24, 12}, {"christmas", "day", 25, 12},
-                                       {"giáng", "sinh", 25, 12},    {"valentine", "day", 14, 2}};
-        for (const auto& [first, second, day, month] : feasts) {
-            auto j = is(i + 1, possessive) ? i + 2 : i + 1;
-            if (is(i, first) && is(j, second)) return named(days, date(day, month), j + 1);
-        }
-        if (is(i, christmas)) return named(days, date(25, 12), i + 1);
-
-        bool isEnd = is(i, endOf), isBegin = is(i, beginOf);
-        auto j = isEnd || isBegin ? i + 1 : i;
-        while (j > i && (is(j, of) || is(j, the))) ++j;
-        int offset = is(j, next) ? 1 : 0;
-        bool isNamed = is(j, next) || is(j, thisOne);
-        if (isNamed) ++j;
-        bool isWeek = is(j, weekUnit), isMonth = is(j, monthUnit), isWeekend = is(j, weekend);
-        if (!isWeek && !isMonth && !isWeekend) return 0;
-        auto end = j + 1;
-        int number = 0;
-        if (!isNamed && is(end, upcoming)) {
-            offset = 1;
-            isNamed = true;
-            ++end;
-        } else if (!isNamed && is(end, thisOne)) {
-            isNamed = true;
-            ++end;
-        } else if (auto behind = is(j, monthWord) ? m_words.readNumber(end, number) : 0;
-                   behind && !is(behind, hour) && !is(behind, halfMore) && number >= 1 && number <= 12) {
-            offset = (number - m_today.month() + 12) % 12;
-            isNamed = true;
-            end = behind;
-        }
-        if (!isNamed && !isEnd && !isBegin && !isWeekend) return 0;
-        if (isWeekend || (isWeek && isEnd)) {
-            auto span = week(offset);
-            // The week of those who work ends on Friday.
-            bool isWorkEnd = isWeek && !m_words.hasAccents();
-            Days weekend{{span.from.addDays(isWorkEnd ? 4 : 5), span.to}};
-            if (offset) weekend.push_back({span.from.addDays(-2), span.from.addDays(-1)});
-            return named(days, weekend, end);
-        }
-        if (isWeek) {
-            // Weeks may begin on Sunday.
-            auto span = week(offset);
-            if (offset && !m_words.hasAccents()) span.from = span.from.addDays(-1);
-            return named(days, {span}, end);
-        }
-        auto span = month(offset);
-        if (isEnd) span.from = span.to;
-        if (isBegin) span.to = span.from.addDays(4);
-        return named(days, {span}, end);
-    }
-
-    // "In two days", "a week from today", "3 tuần nữa".
-    size_t readDaysFromNow(size_t i, Days& days) const {
-        auto j = is(i, in) || is(i, sau) ? i + 1 : i;
-        int number = 1;
-        auto end = is(j, article) ? j + 1 : m_words.readNumber(j, number);
-        if (!end) return 0;
-        if (is(end, couple)) {
-            number = 2;
-            end += is(end + 1, of) ? 2 : 1;
-        }
-        bool isDays = is(end, dayUnit), isMonths = is(end, monthUnit), isFortnight = is(end, fortnight);
-        if (!isDays && !isMonths && !isFortnight && !is(end, weekUnit)) return 0;
-        ++end;
-        auto start = m_today;
-        auto after = [&](QDate day, int sign) -> DaySpan {
-            auto then = isMonths ? day.addMonths(sign * number)
-                                 : day.addDays(sign * number
-                                               * (isDays        ? 1
-                                                  : isFortnight ? 14
-                                                                : 7));
-            return {then, then};
-        };
-        if (m_earlier && j == i) {
-            // "Push it back by two days", "a week later".
-            days = {after(*m_earlier, 1), after(*m_earlier, -1)};
-            if (is(end, later)) days.push_back(after(m_today, 1));
-            return is(end, later) ? end + 1 : end;
-        }
-        if (is(end, later)) {
-            ++end;
-        } else if (is(end, from) && (is(end + 1, now) || is(end + 1, tomorrow))) {
-            if (is(end + 1, tomorrow)) start = start.addDays(1);
-            end += 2;
-        } else if (j == i) {
-            return 0;
-        }
-        return named(days, {after(start, 1)}, end);
-    }
-
-    const TimeWords& m_words;
-    QDateTime m_now;
-    QDate m_today;
-    std::optional<QDate> m_earlier;
+    std::optional<QDate> earlier;
+    QDate today;
+    bool isNight, hasAccents;
 };
+
+// "Monday to friday", "thứ 2, 4, 6".
+int weekdaysBetween(int first, int last) {
+    int days = 1 << last;
+    for (; first != last; first = (first + 1) % 7) days |= 1 << first;
+    return days;
+}
+
+struct Rule {
+    TimePattern pattern;
+    Days (*read)(const Calendar& calendar, const Match& match);
+};
+
+const std::vector<Rule>& rules() {
+    using C = const Calendar&;
+    using M = const Match&;
+    static const std::vector<Rule> rules{
+        {"(?:hôm|ngày|bữa)? nay|today|ton(?:ight|ite)|2nite|this(?= {part})",
+         [](C c, M) { return c.day(0); }},
+        {"(?:ngày|hôm|bữa)? {tomorrow}", [](C c, M) { return c.day(1); }},
+        {"(?:the)? day after tomorrow|(?:ngày|hôm|bữa) "
+         "(?:mốt|kia)|(?<=sáng\\s|trưa\\s|chiều\\s|tối\\s|đêm\\s)(?:mốt|kia)",
+         [](C c, M) { return c.day(2); }},
+        {"(?:the)? (?:next|following) day|(?:ngày)? hôm sau",
+         [](C c, M) {
+             auto days = c.day(1);
+             if (c.earlier) days.push_back({c.earlier->addDays(1), c.earlier->addDays(1)});
+             return days;
+         }},
+
+        // Without its accent it is "one".
+        {"mốt", [](C c, M) { return c.hasAccents ? c.day(2) : Days(); }},
+        {"(?:a)? week (?:from)? (?:today|(tomorrow))",
+         [](C c, M m) {
+             return Days{c.coming(allDays, m.hasCaptured(1) ? 8 : 7, m.hasCaptured(1) ? 8 : 7)};
+         }},
+
+        // Weekdays.
+        {"({weekday}) after next",
+         [](C c, M m) { return Days{c.coming(1 << weekday(m.captured(1)), 8, 21)}; }},
+        {"{weekday}", [](C c, M m) { return Days{c.coming(1 << weekday(m.captured()))}; }},
+        {"(?:this|coming) ({weekday})|({weekday}) {this}",
+         [](C c, M m) { return Days{c.coming(1 << weekday(m.captured(1) + m.captured(2)), 0, 7)}; }},
+        // Some mean the one of next week.
+        {"next ({weekday})", [](C c, M m) { return Days{c.coming(1 << weekday(m.captured(1)), 1, 14)}; }},
+        {"({weekday}) tới",
+         [](C c, M m) {
+             int day = 1 << weekday(m.captured(1));
+             auto days = c.weeksAhead(1, day);
+             days.insert(days.begin(), c.coming(day, 1, 7));
+             return days;
+         }},
+        {"(?:a)? week (?:on|from) ({weekday})|({weekday}) week",
+         [](C c, M m) { return Days{c.coming(1 << weekday(m.captured(1) + m.captured(2)), 8, 14)}; }},
+        {"({weekday}) (?:-|–|{to}) ({weekday})",
+         [](C c, M m) {
+             if (c.earlier) return Days();
+             return Days{c.coming(weekdaysBetween(weekday(m.captured(1)), weekday(m.captured(2))))};
+         }},
+        {"thứ ([2-7])((?:,? (?:và)? [2-7](?![0-9:]| {oclock}| {half}))+)",
+         [](C c, M m) {
+             int days = 0;
+             for (QChar digit : m.captured(1) + m.captured(2)) {
+                 if (digit.isDigit()) days |= 1 << (digit.digitValue() - 2);
+             }
+             return Days{c.coming(days)};
+         }},
+        {"weekdays?|work(?:ing)? ?days?|ngày thường|ngày trong tuần|ngày làm việc",
+         [](C c, M) { return Days{c.coming(workdays)}; }},
+        {"(?:the)? (?:(last)|(second|2nd)|(third|3rd)|(fourth|4th)|first|1st)(?: ({weekday})|(?= (?:and|or) "
+         "{nth} ({weekday})))",
+         [](C c, M m) {
+             int first = m.hasCaptured(1)
+                             ? 0
+                             : 1 + 7 * (m.hasCaptured(2) + 2 * m.hasCaptured(3) + 3 * m.hasCaptured(4));
+             return c.ofMonths(first, 7, 1 << weekday(m.captured(5) + m.captured(6)));
+         }},
+        {"({weekday}) (?:đầu(?: tiên)?|(cuối(?: cùng)?))(?! tuần)",
+         [](C c, M m) { return c.ofMonths(m.hasCaptured(2) ? 0 : 1, 7, 1 << weekday(m.captured(1))); }},
+
+        // Dates.
+        {"(\\d{4})-(\\d\\d?)-(\\d\\d?)(?!\\d)",
+         [](C c, M m) { return c.date(number(m, 3), number(m, 2), number(m, 1)); }},
+        // Always open is no date.
+        {"(ngày|mùng|mồng)? (?!24/7(?!\\d))(\\d\\d?)(?:-\\d\\d?)?/(\\d\\d?)(?:/(\\d{4}|\\d\\d))?(?!\\d)",
+         [](C c, M m) {
+             auto days = c.date(number(m, 2), number(m, 3), number(m, 4));
+             if (c.hasAccents || m.hasCaptured(1)) return days;
+             for (const auto& span : c.date(number(m, 3), number(m, 2), number(m, 4))) days.push_back(span);
+             return days;
+         }},
+        {"(?:ngày|on) (\\d\\d?)[-.](\\d\\d?)(?!\\d)",
+         [](C c, M m) { return c.date(number(m, 1), number(m, 2)); }},
+        {"({monthname}) (?:the)? (\\d\\d?|{nth})(?:st|nd|rd|th)?(?:,? (20\\d\\d))?(?!\\d|:| {pm}| {oclock})",
+         [](C c, M m) { return c.date(number(m, 2), month(m.captured(1)), number(m, 3)); }},
+        {"(?:the)? (\\d\\d?|{nth})(?:st|nd|rd|th)? (?:of)? ({monthname})(?:,? (20\\d\\d))?(?!\\d)",
+         [](C c, M m) { return c.date(number(m, 1), month(m.captured(2)), number(m, 3)); }},
+        {"(?:ngày|mùng|mồng)? ({n}) tháng ({n})(?: năm (\\d{4}))?(?! (?:{oclock}|tết|nữa))",
+         [](C c, M m) { return c.date(number(m, 1), number(m, 2), number(m, 3)); }},
+        {"(?:ngày|mùng|mồng) ({n})(?![:/]| (?:{hour}|{half}|tết|lần|viên))",
+         [](C c, M m) { return c.ofMonths(number(m, 1)); }},
+        {"(?:the)? (\\d\\d?)(?:st|nd|rd|th)", [](C c, M m) { return c.ofMonths(number(m, 1)); }},
+        {"the ({nth})(?= (?:day)? of)", [](C c, M m) { return c.ofMonths(number(m, 1)); }},
+        {"(?:the)? last day|ngày cuối(?: cùng)?(?! tuần)", [](C c, M) { return c.ofMonths(0); }},
+        // Or the last day of work.
+        {"(?:the)? end(?= of (?:the|this|next|{monthname}))|cuối(?= tháng)",
+         [](C c, M) {
+             auto days = c.ofMonths(0);
+             for (auto& span : days) span.from = span.to.addDays(-std::max(0, span.to.dayOfWeek() - 5));
+             return days;
+         }},
+        {"(?:the)? (?:start|beginning)(?= of (?:{month}|the|this|next|{monthname}))|đầu(?= tháng)",
+         [](C c, M) { return c.ofMonths(1, 5); }},
+
+        // Weeks and months. A month alone is none: "the april report".
+        {"this week|tuần này", [](C c, M) { return Days{c.week(0)}; }},
+        {"next week|the week after|tuần (?:sau|tới)", [](C c, M) { return c.weeksAhead(1); }},
+        {"(?:the)? week after next|tuần sau nữa", [](C c, M) { return c.weeksAhead(2); }},
+        {"(?:this|the)? weekends?|cuối tuần(?: này)?", [](C c, M) { return Days{c.week(0, weekend)}; }},
+        {"end of (?:the|this) week", [](C c, M) { return Days{c.week(0, 0b1110000)}; }},
+        {"next weekend|cuối tuần (?:sau|tới)",
+         [](C c, M) {
+             Days days{c.week(1, weekend)};
+             // In the week it may be the one that comes.
+             if (!c.hasAccents && c.today.dayOfWeek() < 6) days.push_back(c.week(0, weekend));
+             return days;
+         }},
+        {"this month|tháng này|(?<=of\\s)the month|(?<=cuối\\s)tháng(?! (?:sau|tới|{n}(?! {oclock})))",
+         [](C c, M) { return Days{c.month(0)}; }},
+        {"next month|tháng (?:sau|tới)", [](C c, M) { return Days{c.month(1)}; }},
+        {"(?<=in\\s|of\\s|for\\s|to\\s|early\\s|late\\s)({monthname})(?! \\d)",
+         [](C c, M m) { return Days{c.monthNamed(month(m.captured(1)))}; }},
+        {"(?<=vào\\s|trong\\s|sang\\s|đến\\s|của\\s|đầu\\s|cuối\\s)tháng ({n})(?![:/]| (?:{oclock}|{half}))",
+         [](C c, M m) { return Days{c.monthNamed(number(m, 1))}; }},
+
+        // Feasts.
+        {"new year's eve|giao thừa", [](C c, M) { return c.date(31, 12); }},
+        {"new year's day|tết dương(?: lịch)?", [](C c, M) { return c.date(1, 1); }},
+        {"christmas eve", [](C c, M) { return c.date(24, 12); }},
+        {"christmas(?: day)?|giáng sinh|noel", [](C c, M) { return c.date(25, 12); }},
+        {"valentine(?:'s)?(?: day)?", [](C c, M) { return c.date(14, 2); }},
+    };
+    return rules;
+}
 
 } // namespace
 
 std::optional<QDate> DaySpan::next(QDate day) const {
-    auto first = std::max(from, day);
-    if (weekday) first = first.addDays((weekday - first.dayOfWeek() + 7) % 7);
-    return first <= to ? std::optional(first) : std::nullopt;
+    day = std::max(from, day);
+    for (int tries = 0; tries < 7; ++tries, day = day.addDays(1)) {
+        if (has(day)) return day;
+    }
+    return {};
 }
 
-size_t NamedDays::read(const TimeWords& words, size_t i, const QDateTime& localNow,
-                       std::optional<QDate> earlier, Days& days, DayParts& parts) {
-    return Reader(words, localNow, earlier).read(i, days, parts);
+qsizetype NamedDays::read(const SaidText& said, qsizetype begin, const QDateTime& localNow,
+                          const std::optional<QDate>& earlier, Days& days) {
+    Calendar calendar(localNow, earlier, said.hasAccents);
+    qsizetype end = 0;
+    for (const auto& rule : rules()) {
+        auto match = rule.pattern.at(said, begin);
+        if (!match.hasMatch() || match.capturedEnd() <= std::max(end, begin)) continue;
+        auto named = rule.read(calendar, match);
+        if (named.empty()) continue;
+        days = std::move(named);
+        end = match.capturedEnd();
+    }
+    return end;
 }
 
-size_t NamedDays::readPart(const TimeWords& words, size_t i, DayParts& parts) {
-    static const Any leadsPart("in the buổi vào");
-    while (words.is(i, leadsPart)) ++i;
-    const std::pair<const Any&, DayPart> all[] = {{morning, DayPart::morning},
-                                                  {noon, DayPart::noon},
-                                                  {afternoon, DayPart::afternoon},
-                                                  {evening, DayPart::evening},
-                                                  {night, DayPart::night}};
+qsizetype NamedDays::readPart(const SaidText& said, qsizetype begin, DayParts& parts) {
+    static const std::pair<TimePattern, DayPart> all[] = {
+        {"(?:{during})? (?:sáng|morning|first thing)(?: sớm)?", DayPart::morning},
+        {"(?:{during})? (?:trưa|noon|midday|lunchtime|lunch time)", DayPart::noon},
+        {"(?:{during})? (?:chiều|afternoon|arvo|after lunch)", DayPart::afternoon},
+        {"(?:{during})? (?:tối|evening)", DayPart::evening},
+        {"(?:{during})? (?:đêm|khuya|night|midnight)(?: khuya)?", DayPart::night}};
+    static const TimePattern others("toi");
     for (const auto& [names, part] : all) {
-        if (!words.is(i, names)) continue;
+        auto match = names.at(said, begin);
+        if (!match.hasMatch()) continue;
         parts = {part};
-        if (words.is(i, otherWordsToo)) parts.insert(DayPart::none);
-        return words.is(i + 1, early) ? i + 2 : i + 1;
+        // Without accents it may be "I" as well.
+        if (!said.hasAccents && others.at(said, begin).hasMatch()) parts.insert(DayPart::none);
+        return match.capturedEnd();
     }
     return 0;
+}
+
+Days NamedDays::joined(const Days& one, const Days& other) {
+    if (one.empty() || other.empty()) return one.empty() ? other : one;
+    Days both;
+    for (const auto& a : one) {
+        for (const auto& b : other) {
+            DaySpan span{std::max(a.from, b.from), std::min(a.to, b.to), a.weekdays & b.weekdays};
+            if (span.next(span.from)) both.push_back(span);
+        }
+    }
+    if (!both.empty()) return both;
+    both = one;
+    both.insert(both.end(), other.begin(), other.end());
+    return both;
 }
 
 } // namespace orvane

@@ -8,355 +8,309 @@
 #include <QTimeZone>
 
 #include <algorithm>
+#include <bit>
+#include <map>
 
 namespace orvane {
 
 namespace {
 
 using Clock = TimePhrase::Clock;
+using Kind = SpokenTime::Purpose::Kind;
 using Use = TimeLength::Use;
 
-constexpr int hourLong = 60, dayLong = 24 * hourLong;
+// From when to when it lasts, from the midnight with which the day begins: its night goes on behind the next one.
+std::pair<int, int> hoursOf(DayPart part) {
+    static const std::map<DayPart, std::pair<int, int>> hours{
+        {DayPart::none, {0, 24}},       {DayPart::morning, {0, 12}},  {DayPart::noon, {10, 15}},
+        {DayPart::afternoon, {12, 19}}, {DayPart::evening, {16, 25}}, {DayPart::night, {17, 30}}};
+    return hours.at(part);
+}
 
-bool agree(const QDateTime& one, const QDateTime& other) { return std::abs(one.secsTo(other)) <= 120; }
-
-// The hours that may be meant, the likeliest first, from the midnight with which the day begins: those after the next
-// midnight still belong to its night.
+// The hours that may be meant, the likeliest first.
 std::vector<int> hoursOf(int hour, DayPart part) {
     if (hour > 12 && hour < 24) return {hour};
-    bool isTwelve = hour % 12 == 0;
-    switch (part) {
-    case DayPart::none:
-        if (hour == 0) return {0, 24};
-        if (hour == 24) return {24, 0};
-        if (isTwelve) return {12, 24, 0};
+    if (hour % 24 == 0) return {hour, 24 - hour};
+    int early = hour % 12, late = early + 12;
+    if (part == DayPart::none) {
+        if (hour == 12) return {12, 24, 0};
         // Nobody meets at three in the night.
-        return hour < 5 ? std::vector{hour + 12, hour} : std::vector{hour, hour + 12};
-    case DayPart::morning:
-        return {hour % 12};
-    case DayPart::noon:
-        return {hour < 4 ? hour + 12 : hour};
-    case DayPart::afternoon:
-        return {hour % 12 + 12};
-    case DayPart::evening:
-        return isTwelve ? std::vector{24, 0} : std::vector{hour + 12};
-    case DayPart::night:
-        if (isTwelve) return {24, 0};
-        if (hour < 4) return {hour + 24, hour};
-        return hour < 6 ? std::vector{hour + 12, hour + 24, hour} : std::vector{hour + 12};
+        return hour < 5 ? std::vector{late, early} : std::vector{early, late};
     }
-    return {};
+    auto [from, to] = hoursOf(part);
+    std::vector<int> hours;
+    for (int one : {late, early, early + 24}) {
+        if (from <= one && one < to) hours.push_back(one);
+        // "2 giờ đêm thứ bảy" may be the night before.
+        if (24 <= one && one < to) hours.push_back(one - 24);
+    }
+    if (hours.empty()) hours = {part == DayPart::noon && hour > 5 ? early : late};
+    return hours;
 }
 
-// From when to when it lasts, for who names no hour.
-std::pair<int, int> hoursOf(DayPart part) {
-    switch (part) {
-    case DayPart::none:
-        return {0, 24};
-    case DayPart::morning:
-        return {0, 12};
-    case DayPart::noon:
-        return {10, 15};
-    case DayPart::afternoon:
-        return {12, 19};
-    case DayPart::evening:
-        return {16, 25};
-    case DayPart::night:
-        return {17, 30};
-    }
-    return {};
-}
+// Every moment from one to the other is what they may have said.
+struct Reading {
+    QDateTime from, to;
+    // In the person's words, or what they give.
+    QString said;
+    bool hasDay = true;
+};
+using Readings = std::vector<Reading>;
 
-// All moments that the words allow.
 class Meaning {
 public:
-    Meaning(const QString& words, const QDateTime& localNow, const std::optional<QDateTime>& earlier)
-        : m_now(localNow), m_zone(localNow.timeZone()), m_earlier(earlier) {
-        auto [phrases, lengths] = TimePhrases::read(words, localNow, earlier);
-        m_lengths = std::move(lengths);
-        for (auto& phrase : phrases) {
-            if (earlier && holds(phrase, *earlier)) continue;
+    Meaning(const QDateTime& chosen, const QString& words, const QDateTime& localNow,
+            const SpokenTime::Purpose& purpose)
+        : m_said(words),
+          m_chosen(chosen.toTimeZone(localNow.timeZone())),
+          m_now(localNow),
+          m_purpose(purpose) {
+        auto read = TimePhrases::read(m_said, localNow, purpose.earlier);
+        // An event is at the time that stands beside it.
+        for (auto& phrase : read.phrases)
+            phrase.isAbout &= purpose.kind != Kind::event || phrase.clocks.empty();
+        if (!purpose.earlier) read.keepWhatIsAskedFor(m_said, purpose.title);
+        m_lengths = std::move(read.lengths);
+        static const std::pair<TimePattern, std::pair<int, int>> meals[] = {
+            {"breakfast|brunch|ăn sáng", {5, 14}},
+            {"lunch|ăn trưa", {10, 16}},
+            {"dinner|supper|ăn tối|tiệc tối", {16, 25}}};
+        for (const auto& [names, hours] : meals) {
+            if (purpose.kind == Kind::event && names.isIn(m_said)) m_meal = hours;
+        }
+        auto earlier = purpose.earlier ? purpose.earlier->toTimeZone(localNow.timeZone()) : QDateTime();
+        for (auto& phrase : read.phrases) {
+            // It names what is moved.
+            if (purpose.earlier && isAmong(readings(phrase, earlier.date()), earlier)) continue;
             (phrase.clocks.empty() ? m_days : m_clocks).push_back(std::move(phrase));
         }
+        auto isOfThing = [](const TimePhrase& phrase) { return phrase.isAbout; };
+        if (!std::ranges::all_of(m_clocks, isOfThing)) std::erase_if(m_clocks, isOfThing);
         // What is over is what the request is about.
-        auto hasPassed = [&](const TimePhrase& phrase) { return !next(phrase, m_now); };
-        std::erase_if(m_days, hasPassed);
-        if (!std::ranges::all_of(m_clocks, hasPassed) || !m_days.empty()) std::erase_if(m_clocks, hasPassed);
+        auto isOver = [&](const TimePhrase& phrase) { return !next(readings(phrase, m_chosen.date())); };
+        std::erase_if(m_days, [&](auto& phrase) { return !phrase.days.empty() && isOver(phrase); });
+        if (!std::ranges::all_of(m_clocks, isOver) || !m_days.empty()) std::erase_if(m_clocks, isOver);
     }
 
-    std::optional<QString> problem(const QDateTime& chosen) const {
-        bool isCertain = (m_earlier && !m_lengths.empty())
-                         || std::ranges::any_of(m_clocks, [](auto& one) { return isSure(one); })
-                         || std::ranges::any_of(m_lengths, [](auto& one) {
-                                return one.use == Use::wait || one.use == Use::within;
-                            });
-        if (isCertain ? isMeant(chosen) : isOnNamedDay(chosen)) return {};
-        return told(chosen);
+    std::optional<QString> problem() const {
+        auto all = readings();
+        if (all.empty() || isAmong(all, m_chosen)) return {};
+        if (auto weekday = onlyWeekday(all)) return toldWeekday(*weekday);
+        return told(all);
     }
 
 private:
-    static bool isSure(const TimePhrase& phrase) {
-        return std::ranges::any_of(phrase.clocks, &Clock::isSure);
+    static bool isDay(const Reading& reading) { return reading.from.secsTo(reading.to) > 3600; }
+    static bool isAmong(const Readings& readings, const QDateTime& moment) {
+        return std::ranges::any_of(readings, [&](const Reading& one) {
+            int slack = isDay(one) ? 0 : 120;
+            return one.from.addSecs(-slack) <= moment && moment <= one.to.addSecs(slack);
+        });
+    }
+    std::optional<Reading> next(const Readings& readings) const {
+        auto found = std::ranges::find_if(readings, [&](auto& one) { return one.to >= m_now.addSecs(-60); });
+        return found == readings.end() ? std::nullopt : std::optional(*found);
     }
 
-    // ---- What fits
+    // ---- What the words may mean, the likeliest first
 
-    bool isMeant(const QDateTime& chosen) const {
+    Readings readings() const {
+        Readings all;
+        auto add = [&](const Readings& more) { all.insert(all.end(), more.begin(), more.end()); };
+        bool isLengthAlone = m_purpose.kind == Kind::alarm && m_clocks.empty() && m_days.empty();
         for (const auto& length : m_lengths) {
-            auto isWithin = [&](const QDateTime& from, int sign) {
-                auto one = from.addSecs(sign * length.least), other = from.addSecs(sign * length.most);
-                return agree(chosen, one) || agree(chosen, other)
-                       || (std::min(one, other) < chosen && chosen < std::max(one, other));
-            };
-            if (length.use == Use::wait && isWithin(m_now, 1)) return true;
-            if (length.use == Use::within && m_now < chosen && chosen <= m_now.addSecs(length.most + 60))
-                return true;
-            if (m_earlier && (isWithin(*m_earlier, 1) || isWithin(*m_earlier, -1))) return true;
-        }
-        bool areAbout = std::ranges::all_of(m_clocks, &TimePhrase::isAbout);
-        for (const auto& phrase : m_clocks) {
-            bool isCounted = false;
-            for (const auto& length : m_lengths) {
-                bool isBefore = length.use == Use::before, isAfter = length.use == Use::after;
-                if (!isBefore && !isAfter && length.use != Use::either) continue;
-                // "20 minutes before my 4pm meeting" is not at 4.
-                isCounted |= !(length.use == Use::either) && length.at < phrase.begin;
-                if (!isAfter && holds(phrase, chosen.addSecs(length.least))) return true;
-                if (!isBefore && holds(phrase, chosen.addSecs(-length.least))) return true;
+            if (length.use == Use::wait || (length.use == Use::plain && isLengthAlone))
+                all.push_back(after(m_now, length, 1));
+            if (length.use == Use::within && std::ranges::all_of(m_clocks, &TimePhrase::isLatest))
+                all.push_back({m_now, m_now.addSecs(length.most + 60), written(length)});
+            for (int sign : {1, -1}) {
+                if (m_purpose.earlier && length.direction != -sign)
+                    all.push_back(after(*m_purpose.earlier, length, sign));
             }
-            if (isCounted) continue;
-            if (holds(phrase, chosen)) return true;
+        }
+        bool isTimed = !all.empty() || !m_clocks.empty();
+        bool areThings = std::ranges::all_of(m_clocks, &TimePhrase::isAbout) && m_lengths.empty();
+        for (const auto& phrase : m_clocks) {
+            if (phrase.isLatest && !all.empty()) continue;
+            auto found = counted(phrase);
+            if (!phrase.isLatest) add(found);
             // Of the call at 3 one may want to hear before.
-            auto then = areAbout && m_lengths.empty() ? next(phrase, m_now) : std::nullopt;
-            if (then && chosen <= *then && (m_days.empty() || isOnNamedDay(chosen))) return true;
+            std::erase_if(found, [&](const Reading& one) { return one.to < m_now; });
+            auto first = std::ranges::min_element(found, {}, &Reading::to);
+            if (first != found.end() && (phrase.isLatest || (areThings && m_days.empty())))
+                all.push_back({m_now, first->to, first->said, first->hasDay});
         }
-        // "Remind me tomorrow of the 7pm show", "I fly at 6 on friday, remind me on thursday".
-        bool isForClock = std::ranges::any_of(
-            m_clocks, [](const TimePhrase& one) { return one.days.empty() && !one.isAbout; });
-        return !isForClock && std::ranges::any_of(m_days, [&](const TimePhrase& one) {
-            return !one.isAbout && !one.days.empty() && holds(one, chosen);
-        });
-    }
-
-    bool holds(const TimePhrase& phrase, const QDateTime& moment) const {
-        auto local = moment.toTimeZone(m_zone);
-        if (phrase.clocks.empty()) return isDuring(phrase, local);
-        auto isOn = [&](QDate day) {
-            return phrase.days.empty()
-                       ? isNamedElsewhere(day)
-                       : std::ranges::any_of(phrase.days, [&](auto& span) { return span.has(day); });
-        };
-        for (const auto& clock : phrase.clocks) {
-            for (int minute : minutesOf(clock, phrase)) {
-                // Without a day, the hour is all that is known.
-                auto day =
-                    local.date().addDays(phrase.days.empty() && m_days.empty() ? 0 : -(minute / dayLong));
-                auto meant = at(day, minute, phrase.days.empty() && m_days.empty());
-                bool isSoonAfter = clock.isSoonAfter && meant <= moment && moment <= meant.addSecs(30 * 60);
-                if ((agree(meant, moment) || isSoonAfter) && isOn(day)) return true;
-            }
-        }
-        return false;
-    }
-
-    // Whether the days that stand apart from any clock allow this one.
-    bool isNamedElsewhere(QDate day) const {
-        if (m_days.empty()) return true;
+        // "Remind me tomorrow of the 7pm show".
         bool areAbout = std::ranges::all_of(m_days, &TimePhrase::isAbout);
-        return std::ranges::any_of(m_days, [&](const TimePhrase& phrase) {
-            std::optional<QDate> first;
-            for (const auto& span : phrase.days) {
-                auto next = span.next(m_now.date());
-                if (span.has(day)) return true;
-                if (next && (!first || *next < *first)) first = next;
+        for (const auto& phrase : m_days) {
+            if (isTimed ? areThings && !phrase.isAbout : areAbout || !phrase.isAbout) add(counted(phrase));
+        }
+        return all;
+    }
+
+    Reading after(const QDateTime& from, const TimeLength& length, int sign) const {
+        auto one = from.addSecs(sign * length.least), other = from.addSecs(sign * length.most);
+        // A day may have 25 hours.
+        if (length.least % (24 * 3600) == 0) other = from.addDays(sign * length.most / (24 * 3600));
+        return {std::min(one, other), std::max(one, other), written(length)};
+    }
+
+    // With the lengths that are counted from it: "20 minutes before my 4pm meeting".
+    Readings counted(const TimePhrase& phrase) const {
+        auto all = readings(phrase, m_chosen.date());
+        for (const auto& length : m_lengths) {
+            if (length.use != Use::counted && length.use != Use::shift) continue;
+            bool isApart = m_said.between(std::min(length.end, phrase.begin), phrase.begin).text.contains(',')
+                           && (length.least < 24 * 3600 || !phrase.days.empty());
+            bool isDirect = length.use == Use::counted && length.begin < phrase.begin && !isApart;
+            if (isDirect) all.clear();
+            for (int sign : {-1, 1}) {
+                if (length.direction == -sign) continue;
+                for (auto& one : readings(phrase, m_chosen.addSecs(-sign * length.least).date())) {
+                    one.from = after(one.from, length, sign).from;
+                    one.to = after(one.to, length, sign).to;
+                    all.push_back(one);
+                }
             }
+        }
+        return all;
+    }
+
+    // On the days that matter: the next ones, and those around that one.
+    Readings readings(const TimePhrase& phrase, QDate around) const {
+        auto days = phrase.days;
+        for (const auto& other : m_days) {
+            if (!phrase.days.empty() || &other == &phrase) continue;
             // What it is about may come later.
-            return phrase.days.empty() || (areAbout && first && day <= *first);
-        });
-    }
-    static bool isDuring(const TimePhrase& phrase, const QDateTime& local) {
-        auto parts = phrase.parts.empty() ? DayParts{DayPart::none} : phrase.parts;
-        for (auto part : parts) {
-            auto [from, to] = hoursOf(part);
-            for (int days : {0, 1}) {
-                int hour = local.time().hour() + 24 * days;
-                auto day = local.date().addDays(-days);
-                bool isOn = phrase.days.empty()
-                            || std::ranges::any_of(phrase.days, [&](auto& span) { return span.has(day); });
-                if (from <= hour && hour < to && isOn) return true;
+            auto first = other.days.empty() ? std::nullopt : other.days[0].next(m_now.date());
+            if (other.isAbout && first) days.push_back({m_now.date(), *first});
+            days.insert(days.end(), other.days.begin(), other.days.end());
+        }
+        bool isAnyDay = days.empty();
+        if (isAnyDay) days = {{around.addDays(-1), around.addDays(1)}};
+        auto said = Text::fold(m_said.text.sliced(phrase.begin, phrase.end - phrase.begin));
+        Readings all;
+        for (const auto& span : days) {
+            auto first = isAnyDay ? around : span.next(m_now.date()).value_or(around);
+            for (auto day :
+                 {first, span.next(first.addDays(1)).value_or(first), around.addDays(-1), around}) {
+                if (!span.has(day)) continue;
+                for (auto part : phrase.clocks.empty() ? partsOf(phrase) : DayParts()) {
+                    auto [from, to] = hoursOf(part);
+                    all.push_back({at(day, from * 60), at(day, to * 60 - 1), said});
+                }
+                for (const auto& clock : phrase.clocks) {
+                    if (clock.isEnd) continue;
+                    for (int minute : minutesOf(clock, phrase)) {
+                        auto moment = at(day, minute);
+                        int lasts = clock.isSoonAfter ? 1800 : phrase.isEarliest ? 12 * 3600 : 0;
+                        all.push_back({moment, moment.addSecs(lasts), said, !isAnyDay});
+                    }
+                }
             }
         }
-        return false;
+        return all;
     }
-    bool isOnNamedDay(const QDateTime& chosen) const {
-        auto local = chosen.toTimeZone(m_zone);
-        auto all = m_days;
-        for (const auto& phrase : m_clocks) {
-            if (!phrase.days.empty()) all.push_back(phrase);
-        }
-        return all.empty() || std::ranges::any_of(all, [&](const TimePhrase& phrase) {
-                   return isDuring(phrase, local) || (phrase.isAbout && isNamedElsewhere(local.date()));
-               });
+    static DayParts partsOf(const TimePhrase& phrase) {
+        return phrase.parts.empty() ? DayParts{DayPart::none} : phrase.parts;
     }
 
     // From the midnight with which the day begins.
     std::vector<int> minutesOf(const Clock& clock, const TimePhrase& phrase) const {
-        auto parts = clock.parts;
+        auto parts = clock.parts.empty() ? phrase.parts : clock.parts;
         if (parts.empty()) {
-            parts = phrase.parts;
             // "Từ 11h đến 1h chiều".
             for (const auto& other : phrase.clocks) {
-                for (auto part : other.parts) parts.insert({part, DayPart::none});
+                parts.insert(other.parts.begin(), other.parts.end());
+                if (!other.parts.empty() && clock.times[0].first > other.times[0].first)
+                    parts.insert(DayPart::none);
             }
-        }
-        if (parts.empty()) {
             for (const auto& other : m_days) parts.insert(other.parts.begin(), other.parts.end());
         }
         if (parts.empty()) parts = {DayPart::none};
-        std::vector<int> minutes;
+        auto [begin, end] = parts.contains(DayPart::none) ? m_meal : std::pair(0, 48);
+        std::vector<int> minutes, atMeal;
         for (const auto& [hour, minute] : clock.times) {
             for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
-                for (int one : hoursOf(hour, *part)) minutes.push_back(one * hourLong + minute);
+                for (int one : hoursOf(hour, *part)) minutes.push_back(one * 60 + minute);
             }
         }
-        return minutes;
+        std::ranges::copy_if(minutes, std::back_inserter(atMeal),
+                             [&](int one) { return begin * 60 <= one && one < end * 60; });
+        return atMeal.empty() ? minutes : atMeal;
     }
-    QDateTime at(QDate day, int minute, bool isSameDay = false) const {
-        return LocalTime::at(day.addDays(isSameDay ? 0 : minute / dayLong),
-                             QTime(minute / hourLong % 24, minute % hourLong), m_zone);
+    QDateTime at(QDate day, int minute) const {
+        return LocalTime::at(day.addDays(minute / (24 * 60)), QTime(minute / 60 % 24, minute % 60),
+                             m_now.timeZone());
     }
 
     // ---- What is told
 
-    // The first moment of the phrase that has not passed.
-    std::optional<QDateTime> next(const TimePhrase& phrase, const QDateTime& from) const {
-        auto days = phrase.days;
-        for (const auto& other : m_days) {
-            if (phrase.days.empty() && !other.isAbout)
-                days.insert(days.end(), other.days.begin(), other.days.end());
-        }
-        auto start = from.toTimeZone(m_zone).date();
-        if (days.empty()) days = {{start, start.addDays(1)}};
-        std::vector<int> minutes;
-        for (const auto& clock : phrase.clocks) {
-            auto more = minutesOf(clock, phrase);
-            minutes.insert(minutes.end(), more.begin(), more.end());
-        }
-        if (phrase.clocks.empty()) {
-            int last = 0;
-            for (auto part : phrase.parts) last = std::max(last, hoursOf(part).second);
-            minutes = {(last ? last : 24) * hourLong - 1};
-        }
-        std::optional<QDateTime> first;
-        for (const auto& span : days) {
-            auto day = span.next(start.addDays(-1));
-            std::optional<QDateTime> found;
-            for (int tries = 0; day && !found && tries < 9; ++tries, day = span.next(day->addDays(1))) {
-                for (int minute : minutes) {
-                    auto moment = at(*day, minute);
-                    if (!found && moment >= from.addSecs(-60)) found = moment;
-                }
-            }
-            // Of several weekdays the next; else what was read first is likelier.
-            if (found && (!first || (span.weekday && *found < *first))) first = found;
-        }
-        return first;
+    QString written(const QDateTime& moment) const { return LocalTime::written(moment, m_now.timeZone()); }
+    static QString written(const TimeLength& length) {
+        int minutes = length.least / 60;
+        auto count = length.least < 60                  ? QString::number(length.least) + " second(s)"
+                     : minutes % 60 == 0 && minutes > 0 ? QString::number(minutes / 60) + " hour(s)"
+                                                        : QString::number(minutes) + " minute(s)";
+        return count + " from now";
     }
+    static QString written(QDate date) { return QLocale(QLocale::English).toString(date, "dddd yyyy-MM-dd"); }
 
-    QString written(const QDateTime& moment) const { return LocalTime::written(moment, m_zone); }
-
-    QString told(const QDateTime& chosen) const {
-        struct Told {
-            QString what;
-            QDateTime meant;
-        };
-        std::vector<Told> all;
-        for (const auto& length : m_lengths) {
-            if (length.use != Use::wait && length.use != Use::within) continue;
-            int minutes = length.least / 60;
-            bool inHours = minutes % 60 == 0 && minutes > 0;
-            auto count = length.least < 60 ? QString::number(length.least) + " second(s)"
-                         : inHours         ? QString::number(minutes / 60) + " hour(s)"
-                                           : QString::number(minutes) + " minute(s)";
-            auto meant = m_now.addSecs(length.least);
-            all.push_back({count + " from now, which is " + written(meant), meant});
+    QString told(const Readings& readings) const {
+        auto first = next(readings);
+        if (!first) {
+            return "Not that time: they said " + readings[0].said + ", which has already passed (now is "
+                   + written(m_now) + "). Ask them which day they mean.";
         }
-        for (const auto& phrase : m_clocks) {
-            bool hasDay = !phrase.days.empty() || !std::ranges::all_of(m_days, &TimePhrase::isAbout);
-            auto from =
-                hasDay ? m_now
-                       : std::max(m_now, LocalTime::at(chosen.toTimeZone(m_zone).date(), {0, 0}, m_zone));
-            auto meant = next(phrase, from);
-            if (!meant) {
-                return "Not that time: they said " + phrase.text + ", which has already passed (now is "
-                       + written(m_now) + "). Ask them which day they mean.";
-            }
-            for (const auto& length : m_lengths) {
-                bool isBefore = length.use == Use::before;
-                if ((isBefore || length.use == Use::after) && length.at < phrase.begin)
-                    meant = meant->addSecs(isBefore ? -length.least : length.least);
-            }
-            all.push_back({phrase.text
-                               + (hasDay ? ", which is " + written(*meant)
-                                         : ", so the clock should be " + meant->toString("HH:mm")),
-                           *meant});
+        if (first->from == m_now) first->from = first->to;
+        if (isDay(*first)) {
+            return "Not that day: they said " + first->said + ", which is " + written(first->from.date())
+                   + ", not " + written(m_chosen) + ". Work out which they meant, then call again.";
         }
-        if (auto weekday = namedWeekday(chosen)) return toldWeekday(chosen, *weekday);
-        if (all.empty()) {
-            for (const auto& phrase : m_days) {
-                if (auto meant = next(phrase, m_now)) {
-                    return "Not that day: they said " + phrase.text + ", which is " + day(meant->date())
-                           + ", not " + written(chosen) + ". Work out which they meant, then call again.";
-                }
-            }
-            return "Not that time: " + written(chosen)
-                   + " is not what they said. Work it out again, then call again.";
-        }
-        auto text = "Not that time: they said " + all.front().what + " — not " + written(chosen)
-                    + ". Call again with " + written(all.front().meant) + ".";
+        auto meant = written(first->from);
+        auto text = "Not that time: they said " + first->said
+                    + (first->hasDay ? ", which is " + meant : ", so the clock should be " + meant.last(5))
+                    + " — not " + written(m_chosen) + ". Call again with " + meant + ".";
         // "At 3" may be the night.
-        for (int hours : {12, -12}) {
-            auto other = all.front().meant.addSecs(hours * 3600);
-            if (other > m_now && !m_clocks.empty() && holds(m_clocks.front(), other))
-                text += " Or with " + written(other) + ", if they meant that.";
+        for (const auto& one : readings) {
+            auto distance = std::abs(first->from.secsTo(one.from));
+            if (one.from < m_now || distance == 0 || distance > 12 * 3600) continue;
+            return text + " Or with " + written(one.from) + ", if they meant that.";
         }
-        for (size_t i = 1; i < all.size() && i < 3; ++i)
-            text += " Or, if that is what they meant: " + all[i].what + ".";
         return text;
     }
 
-    static QString day(QDate date) { return QLocale(QLocale::English).toString(date, "dddd yyyy-MM-dd"); }
-
     // When nothing but the weekday is wrong.
-    std::optional<int> namedWeekday(const QDateTime& chosen) const {
-        std::optional<int> weekday;
+    std::optional<int> onlyWeekday(const Readings& readings) const {
+        Days named;
         for (const auto* phrases : {&m_clocks, &m_days}) {
-            for (const auto& phrase : *phrases) {
-                for (const auto& span : phrase.days) {
-                    if (!span.weekday || span.from != m_now.date() || weekday) return {};
-                    weekday = span.weekday;
-                }
-            }
+            for (const auto& phrase : *phrases)
+                named.insert(named.end(), phrase.days.begin(), phrase.days.end());
         }
-        if (!weekday) return {};
-        auto date = chosen.toTimeZone(m_zone).date();
-        auto onDay = chosen.addDays((*weekday - date.dayOfWeek() + 7) % 7);
-        return m_clocks.empty() || isMeant(onDay) ? weekday : std::nullopt;
+        bool isOne = named.size() == 1 && std::has_single_bit(unsigned(named[0].weekdays))
+                     && named[0].from == m_now.date();
+        auto fits = [&](const Reading& one) {
+            return one.from != one.to || std::abs(one.from.time().secsTo(m_chosen.time())) <= 120;
+        };
+        if (!isOne || !std::ranges::any_of(readings, fits)) return {};
+        return std::countr_zero(unsigned(named[0].weekdays));
     }
-    QString toldWeekday(const QDateTime& chosen, int weekday) const {
+    QString toldWeekday(int weekday) const {
         static constexpr const char* names[] = {"thu hai", "thu ba",  "thu tu",  "thu nam",
                                                 "thu sau", "thu bay", "chu nhat"};
-        auto next = m_now.date().addDays((weekday - m_now.date().dayOfWeek() + 7) % 7);
-        return "Not that day: they said " + QString(names[weekday - 1]) + ", and " + written(chosen)
-               + " is a " + QLocale(QLocale::English).dayName(chosen.toTimeZone(m_zone).date().dayOfWeek())
-               + ". The next one is " + day(next) + "; the one after, " + day(next.addDays(7))
+        auto next = m_now.date().addDays((weekday + 8 - m_now.date().dayOfWeek()) % 7);
+        return "Not that day: they said " + QString(names[weekday]) + ", and " + written(m_chosen) + " is a "
+               + QLocale(QLocale::English).dayName(m_chosen.date().dayOfWeek()) + ". The next one is "
+               + written(next) + "; the one after, " + written(next.addDays(7))
                + ". Work out which they meant, then call again.";
     }
 
-    QDateTime m_now;
-    QTimeZone m_zone;
-    std::optional<QDateTime> m_earlier;
+    SaidText m_said;
+    QDateTime m_chosen, m_now;
+    const SpokenTime::Purpose& m_purpose;
     std::vector<TimeLength> m_lengths;
+    // Between which hours it must be, as far as its name tells.
+    std::pair<int, int> m_meal{0, 48};
     // Phrases with a clock, and those that only name days.
     std::vector<TimePhrase> m_clocks, m_days;
 };
@@ -364,11 +318,10 @@ private:
 } // namespace
 
 std::optional<QString> SpokenTime::mismatch(const QDateTime& chosen, const QString& words,
-                                            const QDateTime& localNow,
-                                            const std::optional<QDateTime>& earlier) {
+                                            const QDateTime& localNow, const Purpose& purpose) {
     // Nobody says that much: it is a text that was pasted, with times of its own.
     if (words.size() > 2000) return {};
-    return Meaning(words, localNow, earlier).problem(chosen);
+    return Meaning(chosen, words, localNow, purpose).problem();
 }
 
 } // namespace orvane

@@ -9,9 +9,23 @@
 
 namespace orvane::SpokenTime {
 
-// Tells the model which time it should have been. Nothing when the words agree, or name no time that is certain. Of
-// something that is moved, `earlier` is when it was to be: a time that only names it says nothing of the new one.
+struct Purpose {
+    enum class Kind {
+        // A length alone says when it rings.
+        alarm,
+        // May come before the thing that it is about.
+        reminder,
+        event
+    };
+    Kind kind = Kind::reminder;
+    // What it is for, as the model calls it: several things may be asked for at once.
+    QString title = {};
+    // Of something that is moved, when it was to be: a time that only names it says nothing of the new one.
+    std::optional<QDateTime> earlier = {};
+};
+
+// Tells the model which time it should have been. Nothing when the words agree, or name no time that is certain.
 std::optional<QString> mismatch(const QDateTime& chosen, const QString& words, const QDateTime& localNow,
-                                const std::optional<QDateTime>& earlier = {});
+                                const Purpose& purpose = {});
 
 } // namespace orvane::SpokenTime

@@ -1,487 +1,527 @@
 #include "calendar/TimePhrases.h"
 
-#include "calendar/TimeVocabulary.h"
+#include "base/Text.h"
 
 #include <QTimeZone>
 
 #include <algorithm>
+#include <tuple>
 
 namespace orvane {
 
-using namespace TimeVocabulary;
-
 namespace {
 
+using Clock = TimePhrase::Clock;
+using Match = QRegularExpressionMatch;
+using Times = std::vector<std::pair<int, int>>;
 using Use = TimeLength::Use;
 
-// Of clocks.
-const Any hourMark("giờ h g"), less("kém thiếu"), half("half nửa"), quarter("quarter quarters"), past("past"),
-    to("to"), clockWord("oclock"), ish("ish"), middle("nửa giữa"), thisWord("this giờ"), timeWord("time này");
-const Any at("at lúc vào @"), leads("for to sang thành from từ one khoảng around about alarm thức chuông"),
-    forWord("for");
-const Any alarm("alarm alarms wake wakes thức chuông dậy");
-// What goes on behind a number that is a time: "at 7 to call Lan", and not "at 7 places".
-const Any goesOn(
-    "to for with about and or please in on that so instead from rather not no when because till until but "
-    "sharp then để với và hoặc hay nhé nha ạ đi thì sang thành cho nhắc gọi");
-// Of lengths.
-const Any second("giây second seconds sec secs"), tieng("tiếng"), three("three");
-const Any timer("timer countdown"), counts("hẹn đếm bấm canh count"), countsWhat("giờ ngược down");
-const Any every("every each mỗi mọi cứ"), inLength("trong for within"), before("trước before earlier sớm"),
-    after("sau after later muộn trễ"), by("by back forward lại lùi thêm another"), than("hơn than"),
-    andWord("and và");
-// Of phrases: what may stand inside one, and what before it says what it is there for.
-const Any links(
-    "at on in of the this lúc vào hôm ngày buổi from từ to đến tới and or và hoặc hay between one every each "
-    "mỗi mọi hằng hàng nào cũng day tuần đúng khoảng around s");
-const Any rangeWord("to and or đến tới và hoặc hay"), until("to đến tới"), anyOf("nào");
-const Any target("to sang thành qua lên xuống về vào đến tới lại");
-const Any limit("trước before by sau after until till due hạn hơn"), notThat("of than vì not phải"),
-    notBefore("instead rather thay không and but chứ");
-const Any determines("the a my our your his her their this that s"), possessive("s");
-const Any subordinates("to that about for because so when if để về rằng là cho của vì khi nếu");
+double number(const Match& match, const char* group) { return TimePattern::number(match.captured(group)); }
 
-// Those that both have; of two that exclude each other, either.
-Days joined(const Days& one, const Days& other) {
-    Days both;
-    for (const auto& a : one) {
-        for (const auto& b : other) {
-            if (a.weekday && b.weekday && a.weekday != b.weekday) continue;
-            DaySpan span{std::max(a.from, b.from), std::min(a.to, b.to), std::max(a.weekday, b.weekday)};
-            if (span.next(span.from)) both.push_back(span);
-        }
-    }
-    if (!both.empty() || one.empty()) return one.empty() ? other : both;
-    both = one;
-    both.insert(both.end(), other.begin(), other.end());
-    return both;
+// Half an hour is 30.
+int minutes(double number) { return int(number < 1 ? number * 60 : number); }
+
+struct ClockRule {
+    TimePattern pattern;
+    Times (*read)(int hour, int minute);
+};
+
+Times asSaid(int hour, int minute) { return {{hour, minute}}; }
+Times before(int hour, int minutes) { return {{hour == 1 ? 12 : (hour + 23) % 24, 60 - minutes}}; }
+// "Two to four" is no clock.
+Times beforeInFives(int hour, int minutes) { return minutes % 5 ? Times() : before(hour, minutes); }
+// "5 to 7" may also be the time between.
+Times beforeOrFrom(int hour, int minutes) {
+    auto times = beforeInFives(hour, minutes);
+    if (!times.empty() && minutes <= 12) times.push_back({minutes, 0});
+    return times;
+}
+// "Half past", "quarter to": of an hour that is known from elsewhere.
+Times everyHour(int, int minute) {
+    Times times;
+    for (int hour = 0; hour < 24; ++hour) times.push_back({hour, minute});
+    return times;
+}
+Times beforeEveryHour(int, int minutes) { return everyHour(0, 60 - minutes); }
+
+// What leaves no doubt that it is a clock. Without an hour it is twelve; the part of the day is read apart.
+const std::vector<ClockRule>& clockRules() {
+    static const std::vector<ClockRule> rules{
+        {"(?<hour>\\d\\d?):(?<minute>\\d\\d)(?!\\d)", asSaid},
+        {"(?<hour>\\d\\d?)[.\\s](?<minute>[0-5]\\d)(?= (?:{pm}|{part}))", asSaid},
+        {"(?:{led}|{set})(?<hour>\\d\\d?)[.](?<minute>[0-5]\\d)(?!\\d)", asSaid},
+        {"(?:{led}|(?=0)|(?=\\d+ hours))(?<hour>\\d\\d)(?<minute>[0-5]\\d)(?!\\d)(?: hours)?", asSaid},
+        {"(?<=alarm\\s|alarm\\sfor\\s|thức\\s)(?<hour>\\d?\\d)(?<minute>[0-5]\\d)(?!\\d)(?: hours)?", asSaid},
+        {"(?<hour>{n}) hundred hours", asSaid},
+        {"(?<hour>{n})(?: (?:{oclock}|o'?clock|sharp|đúng)|(?= (?:{pm}|{noon}|(?:in the)? {part})|-?ish))",
+         asSaid},
+        {"(?<hour>{n}) {oclock} (?<minute>\\d\\d(?!\\d)|{tens})(?: {minute})?", asSaid},
+        // "8 giờ 5 người" is eight.
+        {"(?<hour>{n}) {oclock} (?<minute>{n})(?: {minute}|(?= (?:{part}|{soon}|$)))", asSaid},
+        {"(?<hour>{n})[hg](?<minute>\\d)(?!\\d)", asSaid},
+        {"(?<hour>{n}) (?:{oclock})? (?<minute>{half})", asSaid},
+        {"(?<hour>{n}) (?:{oclock})? {less} (?<minute>{n})(?: {minute})?", before},
+        {"(?<hour>one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve) (?<minute>{tens})", asSaid},
+        {"(?<minute>half) (?<hour>{n})", asSaid},
+        {"(?:a)? (?<minute>half|quarter|{n}) (?:{minute})? (?:past|after) (?:(?<hour>{n})|{noon})", asSaid},
+        {"(?:a)? (?<minute>quarter|{word}|\\d\\d? minutes) (?:to|till|of|before) (?:(?<hour>{n})|{noon})",
+         beforeInFives},
+        {"(?<minute>\\d\\d?) (?:to|till) (?:(?<hour>{n})(?![:.]\\d| {oclock}| {minute})|{noon})",
+         beforeOrFrom},
+        {"(?:a)? (?<minute>half|quarter|{n}) (?:{minute})? past", everyHour},
+        {"(?:a)? (?<minute>quarter) to", beforeEveryHour},
+        {"(?:{at})? (?:{noon}|(?:nửa|giữa) đêm|(?:giữa|chính|đúng) trưa)", asSaid},
+    };
+    return rules;
 }
 
-// Reads a text from left to right. What begins with "read" is given the index of a word, and returns the index behind
-// what it read, or 0.
+// Reads a text from left to right. What begins with "read" is given where a word begins, and returns where what it read
+// ends, or 0.
 class Reader {
 public:
-    Reader(const QString& text, const QDateTime& localNow, const std::optional<QDateTime>& earlier)
-        : m_words(text), m_now(localNow), m_isMove(earlier) {
-        if (earlier) m_earlier = earlier->toTimeZone(localNow.timeZone()).date();
+    Reader(const SaidText& said, const QDateTime& localNow, const std::optional<QDateTime>& earlier)
+        : m_said(said), m_now(localNow) {
+        static const TimePattern alarm("alarms?|wakes?|thức|chuông|dậy");
+        static const TimePattern timer(
+            "timer|countdown|count down|(?:hẹn|bấm|canh|đếm) giờ|đếm ngược|đếm lùi");
+        // Of that calendar we know nothing.
+        static const TimePattern lunar("rằm|âm lịch");
+        // "Trước cuộc họp 15 phút", "bring it forward an hour", "push it by two days".
+        static const TimePattern sooner("{before}|forward|sớm"),
+            later("{after}|later|back|postpone|delay|muộn|trễ|lùi|hoãn"), shifts("by|push|move|đẩy|dời");
+        if (earlier) m_earlier = earlier->toTimeZone(localNow.timeZone());
+        m_isAlarm = alarm.isIn(said);
+        m_isTimer = timer.isIn(said);
+        m_isLunar = lunar.isIn(said);
+        m_direction = int(later.isIn(said)) - int(sooner.isIn(said));
+        m_isShift = sooner.isIn(said) || later.isIn(said) || shifts.isIn(said);
     }
 
     TimePhrases read() {
-        for (size_t i = 0; i < m_words.size();) {
-            if (m_phrase && (m_words.isBehind(i, ".;!?") || (m_isMove && is(i, target)))) close();
-            auto end = readItem(i);
-            if (!end && !(m_phrase && is(i, links))) close();
-            m_hasBefore |= !end && is(i, before);
-            m_last = end ? end : m_last;
-            i = std::max(end, i + 1);
-        }
+        for (auto at = m_said.next(0); at < m_said.text.size();)
+            at = m_said.next(std::max(readItem(at), at + 1));
         close();
         return std::move(m_read);
     }
 
 private:
-    bool is(size_t i, const Any& words) const { return m_words.is(i, words); }
-    bool isAfter(const Any& words, size_t i) const { return i > m_last && is(i - 1, words); }
-    size_t readDays(size_t i, Days& days, DayParts& parts) const {
-        return NamedDays::read(m_words, i, m_now, m_earlier, days, parts);
+    SaidText gap(qsizetype from, qsizetype to) const { return m_said.between(std::min(from, to), to); }
+    // Behind one blank.
+    qsizetype behind(qsizetype end) const {
+        return end < m_said.text.size() && m_said.text[end] == ' ' ? end + 1 : end;
     }
-    size_t readPart(size_t i, DayParts& parts) const { return NamedDays::readPart(m_words, i, parts); }
+    qsizetype readDays(qsizetype at, Days& days) const {
+        auto earlier = m_earlier ? std::optional(m_earlier->date()) : std::nullopt;
+        return m_isLunar ? 0 : NamedDays::read(m_said, at, m_now, earlier, days);
+    }
+
+    qsizetype readPart(qsizetype at, DayParts& parts) const {
+        // "Doi hop 7h sang 8h": without accents it is "to".
+        static const TimePattern to("sang(?= {n})"), between("(?<=[0-9hg]\\s)sang(?= {n})");
+        if (!m_said.hasAccents && (m_earlier ? to : between).at(m_said, at).hasMatch()) return 0;
+        return NamedDays::readPart(m_said, at, parts);
+    }
+
+    qsizetype readHalf(qsizetype at, DayParts& parts) const {
+        static const TimePattern half("{pm}");
+        auto found = half.at(m_said, at);
+        if (!found.hasMatch()) return 0;
+        bool isMorning = found.captured().startsWith('a', Qt::CaseInsensitive);
+        parts = {isMorning ? DayPart::morning : DayPart::afternoon};
+        return found.capturedEnd();
+    }
+
+    // What reaches furthest is what was said.
+    qsizetype readItem(qsizetype at) {
+        Days days, daysFromNow;
+        DayParts parts;
+        Clock clock;
+        std::vector<TimeLength> lengths;
+        auto daysEnd = readDays(at, days);
+        auto lengthEnd = readLength(at, lengths, daysFromNow);
+        auto clockEnd = readClock(at, clock);
+        static const TimePattern excluded(
+            "(?:no\\s\\p{L}+|not|instead of|rather than|except|(?<!,\\s)but|thay vì|thay cho|không phải|đừng "
+            "nhắc|trừ)"
+            "(?: (?:{at}|the|on|ngày|on))* $");
+        if (excluded.isIn(gap(m_last, at))) return m_last = std::max({daysEnd, lengthEnd, clockEnd, m_last});
+        static const TimePattern spans("^ (?:-|–|{to}) (?:the)? $");
+        bool isSpan = !m_earlier && spans.isIn(gap(m_last, at));
+        if (lengthEnd > clockEnd && lengthEnd >= daysEnd) {
+            if (!daysFromNow.empty()) {
+                auto& phrase = open(at, lengthEnd);
+                phrase.days = NamedDays::joined(phrase.days, daysFromNow);
+            }
+            m_read.lengths.insert(m_read.lengths.end(), lengths.begin(), lengths.end());
+            return m_last = lengthEnd;
+        }
+        if (clockEnd && clockEnd >= daysEnd) {
+            if (isMeasured(at, clockEnd, clock)) {
+                int minutes = clock.times[0].first * 60 + clock.times[0].second;
+                TimeLength length{.use = Use::wait,
+                                  .least = minutes * 60,
+                                  .most = minutes * 60,
+                                  .begin = at,
+                                  .end = clockEnd};
+                m_read.lengths.push_back(length);
+                // "1:30" may be minutes.
+                length.least = length.most = minutes;
+                if (m_said.between(at, clockEnd).text.contains(':')) m_read.lengths.push_back(length);
+                return m_last = clockEnd;
+            }
+            auto& clocks = open(at, clockEnd, true).clocks;
+            clock.isEnd = isSpan && !clocks.empty();
+            clocks.push_back(std::move(clock));
+            return m_last = clockEnd;
+        }
+        if (daysEnd) {
+            static const TimePattern tonight("tonight");
+            // "From the 10th to the 14th" begins on the 10th.
+            bool isEnd = isSpan && isOnDay(at);
+            auto& phrase = open(at, daysEnd);
+            if (!isEnd) phrase.days = NamedDays::joined(phrase.days, days);
+            if (tonight.at(m_said, at).hasMatch()) phrase.parts.insert(DayPart::night);
+            return m_last = daysEnd;
+        }
+        // "Good morning" names no time.
+        static const TimePattern led("(?:in the|early|buổi|{every}) {part}$"), any(" nào");
+        auto end = readPart(at, parts);
+        // "Tomorrow am".
+        if (!end && isJoined(at)) end = readHalf(at, parts);
+        bool isTime = end
+                      && (isJoined(at) || led.isIn(m_said.between(m_last, end))
+                          || any.at(m_said, end).hasMatch() || beginsTime(end));
+        if (!isTime) return 0;
+        open(at, end).parts.merge(parts);
+        return m_last = end;
+    }
+    // "Hẹn giờ 1h30", "a timer for 1:15".
+    bool isMeasured(qsizetype at, qsizetype end, const Clock& clock) const {
+        static const TimePattern led("{at} $");
+        Days days;
+        return m_isTimer && clock.parts.empty() && !isOnDay(at) && !led.isIn(gap(m_last, at))
+               && !readDays(behind(end), days);
+    }
+    // "Trưa nào cũng 12 giờ", "the afternoon of the 8th".
+    bool beginsTime(qsizetype at) const {
+        Days days;
+        Clock clock;
+        auto next = m_said.next(at);
+        while (next < m_said.text.size() && isLink(gap(at, m_said.next(next + 1))))
+            next = m_said.next(next + 1);
+        return readDays(next, days) || readClock(next, clock);
+    }
 
     // ---- Phrases
 
-    size_t readItem(size_t i) {
-        Days days;
-        DayParts parts;
-        if (auto end = readDays(i, days, parts)) {
-            auto& phrase = open(i, end);
-            if (!addBetween(phrase.days, days, i)) phrase.days = joined(phrase.days, days);
-            phrase.parts.merge(parts);
-            return end;
-        }
-        if (auto end = readLengthUse(i)) return end;
-        TimePhrase::Clock clock;
-        if (auto end = readClock(i, clock)) {
-            // "My 4pm meeting", "tomorrow's 3pm call".
-            bool isOfThing = i > 0 && is(i - 1, m_phrase ? possessive : determines);
-            open(i, end).clocks.push_back(clock);
-            m_isOfThing |= isOfThing;
-            return end;
-        }
-        auto end = readPart(i, parts);
-        // "Good morning" names no time.
-        bool isLed = end && (isAfter(every, i) || isAfter(the, i) || is(end, anyOf));
-        bool isJoined = end && !m_words.isBehind(end, ",") && !is(i, otherWordsToo) && beginsTime(end);
-        if (!end || !(m_phrase || isLed || isJoined)) return 0;
-        open(i, end).parts.merge(parts);
-        return end;
+    static bool isLink(const SaidText& between) {
+        static const TimePattern links(
+            "^(?:[\\s,–-]|'s|(?:at|on|in|of|của|the|this|lúc|vào|hôm|ngày|buổi|from|"
+            "từ|between|một|one|tuần|đúng|khoảng|tầm|"
+            "around|about(?= [0-9])|nào|cũng|{to}|{or}|{every}))*$");
+        return links.isIn(between);
     }
-    // "Monday to friday" has the days between.
-    bool addBetween(Days& days, const Days& last, size_t i) const {
-        bool isRange = is(i - 1, until) || m_words.gap(i).trimmed() == "-";
-        if (days.empty() || !isRange || !days.back().weekday || !last.back().weekday) return false;
-        auto span = days.back();
-        while (span.weekday != last.back().weekday) {
-            span.weekday = span.weekday % 7 + 1;
-            days.push_back(span);
-        }
-        return true;
-    }
-    bool beginsTime(size_t i) const {
-        while (is(i, at)) ++i;
-        Days days;
-        DayParts parts;
-        TimePhrase::Clock clock;
-        return readDays(i, days, parts) || readClock(i, clock);
+    // Whether what begins there goes on with the phrase.
+    bool isJoined(qsizetype at) const {
+        static const TimePattern targets("to|sang|thành|qua|lên|xuống|về|vào|đến|tới|lại");
+        auto between = gap(m_last, at);
+        return m_phrase && isLink(between)
+               && !(m_earlier && (targets.isIn(between) || between.text.contains(',')));
     }
 
-    TimePhrase& open(size_t begin, size_t end) {
+    bool isOnDay(qsizetype at) const { return isJoined(at) && !m_phrase->days.empty(); }
+
+    TimePhrase& open(qsizetype begin, qsizetype end, bool isClock = false) {
+        static const TimePattern latest(
+            "(?:{before}|by|until|till|due|hạn|quá)(?: (?:{at}|the|ngày|hôm|là))* $");
+        static const TimePattern earliest("(?:sau|after|hơn|past)(?: (?:{at}|the|ngày|hôm))* $");
+        static const TimePattern things(
+            "(?:^|\\s)(?:the|an?|my|our|your|his|her|their|this|that) $|(?<!it)'s $|{before}[^,]*$");
+        static const TimePattern alarms("^ (?:alarm|reminder|timer|wake|one)");
+        static const TimePattern tasks(
+            "(?:to|that|about|for|because|so|when|if|để|về|rằng|là|cho|của|vì|khi|nếu|{before})\\s\\S+");
+        // "Monday's 1 pm at 2:30 instead".
+        bool isOther = m_earlier && isClock && m_phrase && !m_phrase->clocks.empty();
+        if (!isJoined(begin) || isOther) close();
+        auto before = gap(m_last, begin);
         if (!m_phrase) {
+            auto since = gap(m_closed, begin);
             m_phrase = TimePhrase{.begin = begin};
-            auto lead = begin;
-            while (lead > m_closed && is(lead - 1, at)) --lead;
-            bool isNegated = lead > 1 && is(lead - 1, notThat) && is(lead - 2, notBefore);
-            m_isDropped = (lead > std::max(m_closed, m_last) && is(lead - 1, limit)) || isNegated;
-            m_isOfThing = false;
+            m_phrase->isLatest = !m_earlier && latest.isIn(before);
+            m_phrase->isEarliest = !m_earlier && !m_phrase->isLatest && earliest.isIn(before);
             // "To pay the rent on friday". A Vietnamese sentence names what is to be done behind its time.
-            m_isBehindTask = m_words.hasAccents() && !m_read.phrases.empty();
-            for (size_t i = m_closed; i + 1 < begin; ++i) {
-                // "Before it closes at 5".
-                m_isOfThing |= is(i, before);
-                m_isBehindTask |= is(i, subordinates) || is(i, before);
-            }
-            if (m_isMove && lead > 0 && is(lead - 1, target)) m_isBehindTask = false;
+            static const TimePattern clauses(", \\p{L}+"),
+                begins("(?:starting|beginning|bắt đầu|kể từ)(?: (?:on|from|từ))? $");
+            m_isBehindTask = !begins.isIn(before)
+                             && (tasks.isIn(since)
+                                 || (!m_read.phrases.empty() && (m_said.hasAccents || clauses.isIn(since))));
+            m_isOfThing = false;
         }
+        // "My 4pm meeting", "tomorrow's 3pm call", "before it closes at 5".
+        m_isOfThing |= isClock && things.isIn(before) && !alarms.isIn(gap(end, m_said.text.size()));
         m_phrase->end = end;
         return *m_phrase;
     }
     void close() {
         if (!m_phrase) return;
         m_closed = m_phrase->end;
-        m_phrase->text = m_words.phrase(m_phrase->begin, m_phrase->end);
         m_phrase->isAbout =
             m_phrase->clocks.empty() ? m_isBehindTask && !m_phrase->days.empty() : m_isOfThing;
-        if (!m_isDropped) m_read.phrases.push_back(std::move(*m_phrase));
+        // Days that only end something say nothing that is certain.
+        bool isLimit = m_phrase->isLatest || m_phrase->isEarliest;
+        if (!(isLimit && m_phrase->clocks.empty())) m_read.phrases.push_back(std::move(*m_phrase));
         m_phrase.reset();
     }
 
     // ---- Lengths
 
-    // "20 minutes", "half an hour", "2 tiếng rưỡi", "1 giờ 30 phút", "ten to fifteen minutes".
-    size_t readLength(size_t i, TimeLength& length, bool& mayBeClock) const {
-        int number = 1, unit = 0;
-        double share = 1;
-        auto j = i;
-        if (is(j, half)) {
-            share = 0.5;
-            j += is(j + 1, article) ? 2 : 1;
-        } else if (is(j, quarter) || (is(j, article) && is(j + 1, quarter))
-                   || (is(j, three) && is(j + 1, quarter))) {
-            share = is(j, three) ? 0.75 : 0.25;
-            while (is(j, quarter) || is(j, article) || is(j, of) || is(j, three)) ++j;
-        } else if (is(j, article)) {
-            ++j;
-            if (is(j, couple)) {
-                number = 2;
-                j += is(j + 1, of) ? 2 : 1;
+    // "In 20 minutes", "half an hour before", "2 tiếng rưỡi nữa", "ten to fifteen minutes". Whole days from now on are
+    // given as days, for they may have a clock beside them.
+    qsizetype readLength(qsizetype at, std::vector<TimeLength>& lengths, Days& days) const {
+        static const TimePattern pattern(
+            "(?:(?:(?<in>in)|(?<within>within|for|trong vòng|trong)|(?<every>{every})|(?<sau>sau|after)"
+            "|(?<before>{before})) (?:than)? (?:about|khoảng|the next)?)? "
+            // How many, or "the day before", "tiếng rưỡi", "every hour".
+            "(?:(?<least>half|nửa|(?:a|three|3)? quarters?|a couple|an?|{count}) (?:of)? (?:an?)?"
+            "(?: (?:-|–|to|or|đến|tới|hoặc) (?<most>{count}))?(?<more> {half})? (?:more)?"
+            "|(?:the)? (?=(?:{day}|night|evening) {before}|tiếng rưỡi|hour)) "
+            // Of what; "in ten" is in minutes.
+            "(?:(?<second>{second})|(?<minute>{minute})|(?<day>{day}|(?:night|evening)(?= before))"
+            "|(?<week>{week})|(?<fortnight>fortnights?)|(?<month>{month})"
+            "|(?<hour>{hour})(?: (?:and)? (?<minutes>\\d\\d|{tens})"
+            "(?![\\d:/]| (?:{second}|{minute}|{hour}|{pm}|{part})))?|(?(<in>)(?= (?:[.,;!?]|$|to))|(?!)))"
+            // "And a half", "kém 10", "and 15 minutes".
+            "(?<behind> {half})?(?: {less} (?<less>{n})(?: {minute})?| (?:and|và)? (?<plus>{n}) "
+            "(?:(?<seconds>{second})|{minute})(?<half> {half})?| and a (?<fourth>quarter))?"
+            "(?: (?:(?<later>from (?:now|today|(?<tomorrow>tomorrow))|later|nữa)|(?<earlier>{before})"
+            "|(?<then>sau)|(?<after>{after}|from(?= (?:{weekday}|the|next|this)))))?");
+        auto found = pattern.at(m_said, at);
+        if (!found.hasMatch()) return 0;
+        auto end = found.capturedEnd();
+        auto has = [&](const char* group) { return found.hasCaptured(group); };
+        bool isBefore = has("before") || has("earlier"), isAfter = has("sau") || has("then") || has("after");
+        bool isWait = (has("in") && !isBefore) || has("later") || has("sau") || has("then");
+
+        // "8h" is a clock, but for "in 8h".
+        static const TimePattern mark("^{oclock}$"), clockBehind(" (?:{part}|{soon}|khi)"),
+            clockBefore("{at} $");
+        if (has("hour")
+            && mark.isIn(m_said.between(found.capturedStart("hour"), found.capturedEnd("hour")))) {
+            bool isUsed = isWait || has("earlier") || has("after") || has("within") || has("every");
+            bool isLimit = has("sau") && isOnDay(at);
+            if (!isUsed || isLimit || clockBehind.at(m_said, end).hasMatch()
+                || clockBefore.isIn(gap(m_last, at)))
+                return 0;
+        }
+
+        constexpr int day = 24 * 3600;
+        static const std::tuple<const char*, int, int> units[] = {{"second", 1, 1},
+                                                                  {"hour", 3600, 3600},
+                                                                  {"day", day, day},
+                                                                  {"week", 7 * day, 7 * day},
+                                                                  {"fortnight", 14 * day, 14 * day},
+                                                                  {"month", 28 * day, 31 * day}};
+        int shortest = 60, longest = 60;
+        for (const auto& [group, least, most] : units) {
+            if (has(group)) std::tie(shortest, longest) = std::tie(least, most);
+        }
+        double least = has("least") ? number(found, "least") : 1,
+               most = has("most") ? number(found, "most") : least;
+        double more = (has("more") || has("behind") ? 0.5 * shortest : 0)
+                      + (has("fourth") ? 0.25 * shortest : 0)
+                      + 60 * (number(found, "minutes") - number(found, "less"))
+                      + (has("seconds") ? 1 : 60) * (number(found, "plus") + (has("half") ? 0.5 : 0));
+        TimeLength length{.least = int(least * shortest + more),
+                          .most = int(most * longest + more),
+                          .begin = at,
+                          .end = end};
+        length.direction = isBefore || isAfter ? isAfter - isBefore : m_direction;
+
+        if (shortest >= day) {
+            auto add = [&](QDate from, int sign) {
+                DaySpan span{from.addDays(sign * length.least / day), from.addDays(sign * length.most / day)};
+                days.push_back({std::min(span.from, span.to), std::max(span.from, span.to)});
+            };
+            for (int sign : {1, -1}) {
+                if (m_earlier && length.direction != -sign) add(m_earlier->date(), sign);
             }
-        } else if (is(j, tieng) && is(j + 1, halfMore)) {
-            number = 1;
-        } else {
-            j = m_words.readNumber(j, number);
-            if (!j) return 0;
+            if (isWait) add(m_now.date().addDays(has("tomorrow") ? 1 : 0), 1);
+            if (!days.empty() || has("every")) return end;
         }
-        int most = number;
-        if (auto end = m_words.readNumber(is(j, rangeWord) ? j + 1 : j, most);
-            end && j > i && (is(j, rangeWord) || m_words.gap(j).trimmed() == "-") && readUnit(end, unit)) {
-            j = end;
-        } else {
-            most = number;
-        }
-        bool isHalfMore = is(j, halfMore);
-        if (isHalfMore) ++j;
-        if (!readUnit(j, unit)) return 0;
-        mayBeClock = is(j, hourMark) && !is(i, half);
-        length.least = int(number * share * unit) + (isHalfMore ? unit / 2 : 0);
-        length.most = int(most * share * unit) + (isHalfMore ? unit / 2 : 0);
-        return readSmaller(j + 1, unit, length);
-    }
-    size_t readUnit(size_t i, int& seconds) const {
-        seconds = is(i, second) ? 1 : is(i, minute) ? 60 : is(i, hour) ? 3600 : 0;
-        return seconds ? i + 1 : 0;
-    }
-    // What stands behind the first unit: "30", "and 15 minutes", "rưỡi", "kém 10".
-    size_t readSmaller(size_t i, int unit, TimeLength& length) const {
-        int number = 0, smaller = 0;
-        auto add = [&](int seconds) {
-            length.least += seconds;
-            length.most += seconds;
+        auto add = [&](Use use) {
+            length.use = use;
+            lengths.push_back(length);
         };
-        if (is(i, halfMore)) {
-            add(unit / 2);
-            return i + 1;
-        }
-        bool isLess = is(i, less);
-        auto end = m_words.readNumber(is(i, andWord) || isLess ? i + 1 : i, number);
-        if (!end || unit == 1) return i;
-        if (readUnit(end, smaller) && smaller < unit) {
-            add((isLess ? -number : number) * smaller);
-            return is(end + 1, halfMore) ? end + 1 : readSmaller(end + 1, smaller, length);
-        }
-        if (!isLess && !m_words.digits(i, 2)) return i;
-        add((isLess ? -number : number) * unit / 60);
-        return end;
-    }
-
-    // Whether the length that stands there is measured: "timer for 1:15", "hẹn giờ 1 giờ 30 phút", "3 hour timer".
-    bool isTimed(size_t i, size_t end) const {
-        bool isTimer = m_words.have(timer);
-        for (size_t k = 0; k + 1 < m_words.size(); ++k) isTimer |= is(k, counts) && is(k + 1, countsWhat);
-        DayParts parts;
-        Days days;
-        bool isClock = isAfter(at, i) || (m_phrase && !m_phrase->days.empty()) || readPart(end, parts)
-                       || readDays(end, days, parts) || is(end, am) || is(end, pm);
-        return isTimer && !isClock;
-    }
-
-    size_t readLengthUse(size_t i) {
-        TimeLength length{.at = i};
-        bool mayBeClock = false;
-        auto j = is(i, in) || is(i, sau) || is(i, every) || is(i, before) || is(i, after) || is(i, inLength)
-                     ? i + 1
-                     : i;
-        if (j > i && is(j, than)) ++j;
-        auto end = readLength(j, length, mayBeClock);
-        auto isColon = m_words.digits(j) && m_words.digits(j + 1, 2) && m_words.gap(j + 1) == ":";
-        if (isColon && isTimed(i, j + 2)) {
-            length.least = length.most = *m_words.digits(j) * 3600 + *m_words.digits(j + 1) * 60;
-            end = j + 2;
-        }
-        DayParts parts;
-        // "Trước 5h", "sau 5h chiều".
-        bool isLimit =
-            j > i && mayBeClock && (is(i, before) || is(i, after)) && (!is(i, sau) || readPart(end, parts));
-        if (!end || isLimit) return 0;
-
-        if (is(end, later) || (is(end, from) && is(end + 1, now))) {
-            length.use = Use::wait;
-            end += is(end, from) ? 2 : 1;
-        } else if (is(i, every)) {
-            length.use = Use::within;
-        } else if (is(end, before) || is(i, before)) {
-            length.use = Use::before;
-            end += is(end, before) ? 1 : 0;
-        } else if (is(i, in) || is(i, sau) || is(end, sau)) {
-            length.use = Use::wait;
-            // "15 phút sau cuộc họp" as well.
-            if (!is(i, in)) m_read.lengths.push_back({Use::after, length.least, length.most, i});
-            end += is(end, sau) ? 1 : 0;
-        } else if (is(i, after) || is(end, after)) {
-            length.use = Use::after;
-            end += is(end, after) ? 1 : 0;
-        } else if (isTimed(i, end) || (isAfter(counts, i) && !mayBeClock)) {
-            length.use = Use::wait;
-        } else if (mayBeClock && !is(i, inLength)) {
-            return 0;
-        } else if (isAfter(by, i) || m_hasBefore) {
-            // "Trước cuộc họp 9h 10 phút" as well.
-            length.use = Use::either;
-        }
-        m_read.lengths.push_back(length);
+        // "15 phút sau cuộc họp" is not from now on.
+        if (isBefore || isAfter) add(Use::counted);
+        if (isWait) add(Use::wait);
+        if (lengths.empty())
+            add(has("every")                  ? Use::within
+                : m_isTimer && shortest < day ? Use::wait
+                : m_isShift                   ? Use::shift
+                                              : Use::plain);
         return end;
     }
 
     // ---- Clocks
 
-    // The second of two, in "9-10h", is no first again.
-    size_t readClock(size_t i, TimePhrase::Clock& clock, bool isSecond = false) const {
-        auto end = readTime(i, clock, isSecond);
+    qsizetype readClock(qsizetype at, Clock& clock) const {
+        auto end = readTime(at, clock);
         if (!end) return 0;
-        if (is(end, ish) && m_words.gap(end).isEmpty()) {
+        static const TimePattern soonAfter("-?ish|hơn"), midnight("midnight|đêm"), noon("{noon}|trưa"),
+            inFull("^\\D*0\\d|hours$");
+        auto core = m_said.between(at, end);
+        if (auto found = soonAfter.at(m_said, behind(end)); found.hasMatch()) {
             clock.isSoonAfter = true;
-            ++end;
+            end = found.capturedEnd();
         }
-        if (is(end, clockWord)) ++end;
-        if (is(end, am) || is(end, pm)) {
-            clock.parts = {is(end, am) ? DayPart::morning : DayPart::afternoon};
-            ++end;
-        } else if (DayParts parts; clock.parts.empty() && !is(end, timeByName)) {
-            if (auto next = m_words.isBehind(end, ",") ? 0 : readPart(end, parts)) {
-                clock.parts = parts;
-                Days days;
-                DayParts others;
-                // "8h toi nay" leaves no doubt.
-                if (readDays(end, days, others)) clock.parts.erase(DayPart::none);
-                end = next;
-            }
-        } else if (clock.parts.empty()) {
-            clock.parts = {is(end, night) ? DayPart::night : DayPart::noon};
-            ++end;
+        auto next = readHalf(behind(end), clock.parts);
+        if (!next) next = readPart(behind(end), clock.parts);
+        if (next) {
+            end = next;
+            // "8h toi nay" leaves no doubt.
+            static const TimePattern ends(" (?:$|[,.;!?])");
+            Days days;
+            if (ends.at(m_said, end).hasMatch() || readDays(behind(end), days))
+                clock.parts.erase(DayPart::none);
+        } else if (midnight.isIn(core)) {
+            clock.parts = {DayPart::night};
+        } else if (noon.isIn(core) || (inFull.isIn(core) && clock.times[0].first == 12)) {
+            clock.parts = {DayPart::noon};
+        } else if (inFull.isIn(core)) {
+            clock.parts = {DayPart::morning};
         }
-        if (is(end, than)) {
-            clock.isSoonAfter = true;
-            ++end;
-        }
-        std::erase_if(clock.times,
-                      [](auto time) { return time.first > 24 || time.second < 0 || time.second > 59; });
-        return clock.times.empty() ? 0 : end;
-    }
-
-    static std::pair<int, int> minutesBefore(int hour, int minutes) {
-        return {(hour + 23) % 24, 60 - minutes};
-    }
-
-    // "7h30", "7 giờ kém 15", "7 rưỡi", "7:30", "half past seven", "noon", "this time"; and a number alone, where it
-    // can be one.
-    size_t readTime(size_t i, TimePhrase::Clock& clock, bool isSecond) const {
-        bool isMiddle = is(i, middle) && (is(i + 1, noon) || is(i + 1, night));
-        if (is(i, timeByName) || isMiddle) {
-            if (isMiddle) ++i;
-            clock.times = {{12, 0}};
-            clock.parts = {is(i, night) ? DayPart::night : DayPart::noon};
-            return i + 1;
-        }
-        if (is(i, thisWord) && is(i + 1, timeWord)) {
-            auto time = m_now.time();
-            clock.times = {{time.hour(), time.minute()}};
-            if (time.hour() < 12) clock.parts = {DayPart::morning};
-            return i + 2;
-        }
-        int number = 0, oclock = 0;
-        // "A quarter to four", "half seven", "ten past six".
-        auto j = is(i, article) ? i + 1 : i;
-        auto end = is(j, half) || is(j, quarter) ? j + 1 : m_words.readNumber(i, number);
-        if (is(j, half)) number = 30;
-        if (is(j, quarter)) number = 15;
-        if (end && (is(end, past) || is(end, to) || is(j, half))) {
-            bool isTo = is(end, to), isPast = is(end, past);
-            auto k = isTo || isPast ? end + 1 : end;
-            auto behind = is(k, timeByName) ? k + 1 : m_words.readNumber(k, oclock);
-            if (is(k, timeByName)) {
-                oclock = 12;
-                clock.parts = {is(k, night) ? DayPart::night : DayPart::noon};
-            }
-            bool isUsual = number % 5 == 0 && number <= 30 && oclock <= 12 && !isAfter(from, i)
-                           && !m_words.isBehind(end, ":");
-            if (behind && isPast) {
-                clock.times = {{oclock, number}};
-                return behind;
-            }
-            if (behind && isTo && isUsual && !is(behind, minute) && !is(behind, hourMark)
-                && m_words.gap(behind) != ":") {
-                clock.times = {minutesBefore(oclock, number)};
-                // "From 5 to 7" is said without "from" too.
-                if (number < 12 && m_words.digits(i)) clock.times.push_back({number, 0});
-                if (m_isMove) clock.times.push_back({oclock, 0});
-                return behind;
-            }
-            if (behind && is(j, half) && !isTo) {
-                clock.times = {{oclock, 30}};
-                return behind;
-            }
-            if (is(j, half) || is(j, quarter)) return 0;
-        }
-        if (auto time = m_words.dotted(i)) {
-            clock.times = {*time};
-            DayParts parts;
-            clock.isSure = isAfter(at, i) || isAfter(alarm, i) || is(i + 1, am) || is(i + 1, pm)
-                           || readPart(i + 1, parts);
-            return clock.isSure ? i + 1 : 0;
-        }
-        if (auto four = m_words.digits(i, 4, 4); four && (isAfter(at, i) || isAfter(alarm, i))) {
-            clock.times = {{*four / 100, *four % 100}};
-            if (*four < 1000) clock.parts = {DayPart::morning};
-            clock.isSure = !is(i + 1, hour);
-            return i + 1;
-        }
-        end = m_words.readNumber(i, oclock);
-        if (!end) return 0;
-        clock.times = {{oclock, 0}};
-        if (m_words.gap(end) == ":" && m_words.digits(end, 2)) {
-            clock.times = {{oclock, *m_words.digits(end)}};
-            // It is written in 24 hours.
-            if (m_words.digits(i, 2) && oclock < 10) clock.parts = {DayPart::morning};
-            return end + 1;
-        }
-        if (is(end, halfMore)) {
-            clock.times = {{oclock, 30}};
-            return end + 1;
-        }
-        // "Six thirty".
-        if (auto behind = m_words.digits(i) ? 0 : m_words.readNumber(end, number);
-            behind && number >= 10 && number < 60) {
-            clock.times = {{oclock, number}};
-            return behind;
-        }
-        if (!is(end, hourMark)) return readBareNumber(i, end, clock, isSecond);
-        if (oclock == 0) clock.parts = {DayPart::morning};
-        ++end;
-        if (is(end, halfMore)) {
-            clock.times = {{oclock, 30}};
-            return end + 1;
-        }
-        if (auto behind = is(end, less) ? m_words.readNumber(end + 1, number) : 0) {
-            clock.times = {minutesBefore(oclock, number)};
-            return is(behind, minute) ? behind + 1 : behind;
-        }
-        auto behind = m_words.readNumber(end, number);
-        if (!behind || number > 59 || !m_words.gap(end).trimmed().isEmpty()) return end;
-        // "8 giờ 5 người" is eight sharp, "8 giờ 5" may be.
-        DayParts parts;
-        Days days;
-        bool isMinutes = m_words.digits(end, 2) || m_words.gap(end).isEmpty() || is(behind, minute)
-                         || readDays(behind, days, parts) || readPart(behind, parts);
-        if (isMinutes) clock.times.clear();
-        clock.times.insert(clock.times.begin(), {oclock, number});
-        return is(behind, minute) ? behind + 1 : behind;
-    }
-
-    // "At 7", "tomorrow at 8", "6 tonight".
-    size_t readBareNumber(size_t i, size_t end, TimePhrase::Clock& clock, bool isSecond) const {
-        DayParts parts;
-        Days days;
-        bool isMarked = is(end, clockWord) || is(end, timeByName) || is(end, am) || is(end, pm)
-                        || (is(end, ish) && m_words.gap(end).isEmpty());
-        if (isMarked) return end;
-        bool isDigits = m_words.digits(i).has_value();
-        bool isBeside =
-            readDays(end, days, parts) || (readPart(end, parts) && !parts.contains(DayPart::none));
-        bool isInPhrase =
-            m_phrase && m_phrase->end + 2 >= i && !(m_phrase->days.empty() && m_phrase->clocks.empty());
-        bool isLed = isAfter(at, i) || isAfter(leads, i) || i == m_last;
-        // "9-10h", "between 3 and 4pm".
-        TimePhrase::Clock other;
-        bool isJoined = m_words.gap(end).trimmed() == "-";
-        bool isRange =
-            !isSecond && (isJoined || is(end, rangeWord)) && readClock(isJoined ? end : end + 1, other, true);
-        bool ends = m_words.isBehind(end, ",.;!?-–—") || is(end, goesOn) || isBeside || isRange;
-        bool isAlarm = m_words.have(alarm) || m_isMove;
-        // "A table for 4 at 7pm".
-        if (isAfter(forWord, i) && !isAlarm && !isRange) return 0;
-        if (!ends || !(isLed || isInPhrase || isBeside || isRange)) return 0;
-        clock.isSure =
-            !isRange && (isAfter(at, i) || isAlarm || (isDigits && isInPhrase && !isAfter(leads, i)));
         return end;
     }
 
-    TimeWords m_words;
+    qsizetype readTime(qsizetype at, Clock& clock) const {
+        qsizetype end = 0;
+        for (const auto& rule : clockRules()) {
+            auto match = rule.pattern.at(m_said, at);
+            // "From 5 to 7" are two times where something is moved.
+            if (!match.hasMatch() || match.capturedEnd() <= end || (m_earlier && rule.read == beforeOrFrom))
+                continue;
+            int hour = match.hasCaptured("hour") ? int(number(match, "hour")) : 12,
+                minute = minutes(number(match, "minute"));
+            auto times = hour > 24 || minute > 59 ? Times() : rule.read(hour, minute);
+            if (m_earlier && times.size() > 2) {
+                std::erase_if(times, [&](auto time) {
+                    int hour = m_earlier->time().hour();
+                    return time.first != hour && (time.first != hour - 1 || time.second <= 30);
+                });
+            }
+            if (times.empty()) continue;
+            clock.times = std::move(times);
+            end = match.capturedEnd();
+        }
+        static const TimePattern same("(?:this|the same|same) time|giờ này|cùng giờ");
+        if (auto match = same.at(m_said, at); match.hasMatch()) {
+            auto time = m_earlier.value_or(m_now).time();
+            clock.times = {{time.hour(), time.minute()}};
+            if (time.hour() < 13) clock.parts = {time.hour() < 12 ? DayPart::morning : DayPart::noon};
+            return match.capturedEnd();
+        }
+        return end ? end : readBareNumber(at, clock);
+    }
+
+    // "At 7", "tomorrow at 8", "6 tonight"; where it can be a time.
+    qsizetype readBareNumber(qsizetype at, Clock& clock) const {
+        static const TimePattern led("{led}(?<hour>{n}){free}"),
+            besideDay("(?<!for\\s|cho\\s)(?<hour>{n}){free}(?= (?:{at})? {soon})"),
+            behindDay("(?<hour>{n}){free}(?= "
+                      "(?:[,.;!?–-]|$|{to}|for|with|about|and|or|please|nhé|nha|ạ|để|với|và|{ask}))"),
+            target("{set}(?<hour>{n}){free}"),
+            range("(?<hour>{n}){free}(?= (?:-|–|{to}|{or}) (?:{noon}|{n} "
+                  "(?:{oclock}|:\\d|{pm}|{half}|{part}|{soon})))");
+        auto read = [&](const TimePattern& pattern) {
+            auto match = pattern.at(m_said, at);
+            int hour = int(number(match, "hour"));
+            if (!match.hasMatch() || hour > 24) return qsizetype(0);
+            clock.times = {{hour, minutes(number(match, "minute"))}};
+            return match.capturedEnd();
+        };
+        if (auto end = read(led)) return end;
+        if (m_isTimer) return 0;
+        if (auto end = read(besideDay)) return end;
+        if (auto end = isOnDay(at) ? read(behindDay) : 0) return end;
+        if (auto end = m_isAlarm || m_earlier ? read(target) : 0) return end;
+        static const TimePattern inFull("(?!20[2-9])(?<hour>1\\d|2[0-3])(?<minute>[0-5]\\d)(?!\\d)");
+        if (auto end = isOnDay(at) ? read(inFull) : 0) return end;
+        return read(range);
+    }
+
+    SaidText m_said;
     QDateTime m_now;
-    bool m_isMove;
-    std::optional<QDate> m_earlier;
+    std::optional<QDateTime> m_earlier;
+    bool m_isAlarm = false, m_isTimer = false, m_isLunar = false, m_isShift = false;
+    int m_direction = 0;
 
     TimePhrases m_read;
     std::optional<TimePhrase> m_phrase;
-    bool m_isDropped = false, m_isOfThing = false, m_isBehindTask = false;
+    bool m_isOfThing = false, m_isBehindTask = false;
     // Behind the last thing that was understood, and behind the last phrase.
-    size_t m_last = 0, m_closed = 0;
-    // There was a "before" that belongs to no time.
-    bool m_hasBefore = false;
+    qsizetype m_last = 0, m_closed = 0;
 };
 
 } // namespace
 
-TimePhrases TimePhrases::read(const QString& words, const QDateTime& localNow,
+void TimePhrases::keepWhatIsAskedFor(const SaidText& said, const QString& title) {
+    static const TimePattern asks("{ask}"), asksBehind("^(?: \\p{L}+)?? {ask}"),
+        asksBefore("{ask}(?: \\p{L}+)?(?: (?:at|around|lúc|vào|khoảng|on|in|the|by|{before}))* $"),
+        words("\\p{L}+"),
+        joins("{or}|then|plus|also|again|another|rồi|(?:to|sang|thành|qua|lên|xuống)(?: {at})? $"),
+        corrects("[,.–-] (?:à)? (?:no(?! later)|không|nhầm|thôi|actually|sorry|i mean|make "
+                 "(?:it|that)|wait)|no (?:wait|sorry)|à (?:không|nhầm|thôi)");
+    auto isIn = [&](const TimePattern& pattern, qsizetype begin, qsizetype end) {
+        return pattern.isIn(said.between(begin, end));
+    };
+    auto size = said.text.size();
+    // "The dentist at 9, lunch at 12".
+    auto isNamed = [&](qsizetype begin, const TimePhrase& phrase) {
+        auto comma = said.text.lastIndexOf(',', phrase.begin);
+        auto next = std::ranges::find_if(phrases, [&](auto& one) { return one.begin > phrase.begin; });
+        if (comma < begin) return false;
+        auto clause = Text::fold(said.between(comma, next == phrases.end() ? size : next->begin).text);
+        return std::ranges::any_of(Text::words(Text::fold(title)), [&](auto& word) {
+            return word.size() > 2 && Text::hasWords(clause, word);
+        });
+    };
+    std::vector<TimePhrase> kept;
+    for (auto& phrase : phrases) {
+        auto wait = std::ranges::find_if(lengths, [&](const TimeLength& length) {
+            return length.use == TimeLength::Use::wait && length.begin < phrase.begin;
+        });
+        auto first = std::ranges::find_if(kept.rbegin(), kept.rend(),
+                                          [](auto& one) { return !one.clocks.empty() && !one.isAbout; });
+        bool hasFirst = first != kept.rend(), hasWait = wait != lengths.end();
+        if (hasFirst || hasWait) {
+            auto begin = hasFirst ? first->begin : wait->begin, end = hasFirst ? first->end : wait->end;
+            // "At 5 remind me …", but not "the meeting is at 3, remind me …".
+            bool isAskBehind = isIn(asksBehind, end, size) || !isIn(words, 0, begin);
+            bool isFirstAsked = hasWait || isIn(asks, 0, begin) || isAskBehind;
+            bool isAsked = isIn(asksBefore, end, phrase.begin) || isIn(asksBehind, phrase.end, size)
+                           || (!isAskBehind && isIn(asks, end, phrase.begin));
+            bool hasClock = !phrase.clocks.empty(), isJoined = isIn(joins, end, phrase.begin);
+            if (hasFirst
+                && ((hasClock && isIn(corrects, end, phrase.begin))
+                    || (isAsked && !isFirstAsked && !isJoined))) {
+                // Its day may still count.
+                first->clocks.clear();
+                if (!phrase.days.empty()) first->days.clear();
+            } else if (hasClock && !isAsked && !isJoined && !isNamed(end, phrase)) {
+                continue;
+            }
+        }
+        kept.push_back(std::move(phrase));
+    }
+    std::erase_if(kept,
+                  [](auto& one) { return one.clocks.empty() && one.days.empty() && one.parts.empty(); });
+    phrases = std::move(kept);
+}
+
+TimePhrases TimePhrases::read(const SaidText& said, const QDateTime& localNow,
                               const std::optional<QDateTime>& earlier) {
-    return Reader(words, localNow, earlier).read();
+    return Reader(said, localNow, earlier).read();
 }
 
 } // namespace orvane

@@ -11,34 +11,37 @@ struct TimePhrase {
         std::vector<std::pair<int, int>> times;
         // What stands beside the clock itself; else that of the phrase counts.
         DayParts parts;
-        // "At 7" may be a place in a list, and "for 4" a number of people.
-        bool isSure = true;
         // "8 giờ hơn" is soon after eight.
         bool isSoonAfter = false;
+        // "From 3 to 4": it begins at 3.
+        bool isEnd = false;
     };
 
-    size_t begin = 0, end = 0;
-    QString text;
+    qsizetype begin = 0, end = 0;
     std::vector<Clock> clocks;
     Days days;
     DayParts parts;
-    // "The report for friday": of something that the request is about, which may come later than what is asked for.
+    // "The report for friday", "my 4pm meeting": when the thing is that it is about, which may come later than what is
+    // asked for.
     bool isAbout = false;
+    // "By 5pm", "after 8".
+    bool isLatest = false, isEarliest = false;
 };
 
 struct TimeLength {
     enum class Use {
-        wait,   // "in 20 minutes"
-        within, // "every two hours"
-        before, // "20 minutes before"
-        after,
-        either, // "by an hour"
-        plain,  // "a meeting of 20 minutes"
+        wait,    // "in 20 minutes"
+        within,  // "every two hours"
+        counted, // "20 minutes before the 4pm call"
+        shift,   // "push the 4pm call by an hour"
+        plain,   // "a meeting of 20 minutes"
     };
     Use use = Use::plain;
     // In seconds: "ten to fifteen minutes".
     int least = 0, most = 0;
-    size_t at = 0;
+    // -1 is earlier; 0 may be both.
+    int direction = 0;
+    qsizetype begin = 0, end = 0;
 };
 
 struct TimePhrases {
@@ -46,8 +49,12 @@ struct TimePhrases {
     std::vector<TimeLength> lengths;
 
     // Of something that is moved, `earlier` is its time until now: "from 6 to 8" are then two times, and no span.
-    static TimePhrases read(const QString& words, const QDateTime& localNow,
+    static TimePhrases read(const SaidText& said, const QDateTime& localNow,
                             const std::optional<QDateTime>& earlier);
+    // Leaves out when the thing is that a reminder is about, and what the person took back: "remind me at 8 that the game
+    // starts at 8:30", "at 4, no sorry, at 5".
+    // Of several things that are asked for at once, `title` names the one that counts.
+    void keepWhatIsAskedFor(const SaidText& said, const QString& title);
 };
 
 } // namespace orvane

@@ -13,14 +13,14 @@ namespace orvane {
 // One line of the table: the words, and what they may mean. See data/times.txt.
 class Said {
 public:
-    Said(QString words, const QString& meant, QDateTime now)
-        : m_words(std::move(words)), m_meant(meant.split(", ")), m_now(std::move(now)) {}
+    Said(QString words, const QString& meant, QDateTime now, SpokenTime::Purpose purpose)
+        : m_words(std::move(words)), m_meant(meant.split(", ")), m_now(std::move(now)), m_purpose(purpose) {}
 
     void check() const {
         auto suggestion =
             m_meant.front().size() != 16 ? QString() : "Call again with " + m_meant.front() + ".";
         for (const auto& moment : moments()) {
-            auto told = SpokenTime::mismatch(moment, m_words, m_now).value_or("");
+            auto told = SpokenTime::mismatch(moment, m_words, m_now, m_purpose).value_or("");
             auto what = [&] { return (m_words + " at " + moment.toString() + ": " + told).toStdString(); };
             if (m_meant.front() == "passed") {
                 ASSERT_TRUE(told.contains("has already passed")) << what();
@@ -34,21 +34,27 @@ public:
     }
 
 private:
-    // What a model could choose for the next days, closest where it matters.
+    // What a model could choose for the next days: what is right, what it may take that for, and whatever else.
     std::vector<QDateTime> moments() const {
         std::vector<QDateTime> all;
-        for (int minutes = 5; minutes < 8 * 24 * 60; minutes += minutes < 120       ? 5
-                                                                : minutes < 48 * 60 ? 15
-                                                                                    : 60) {
-            auto moment = m_now.addSecs(minutes * 60);
+        auto add = [&](const QDateTime& moment) {
             // Of an hour that comes twice, the first is meant.
-            if (LocalTime::at(moment.date(), moment.time(), m_now.timeZone()) == moment)
+            if (moment > m_now && LocalTime::at(moment.date(), moment.time(), m_now.timeZone()) == moment)
                 all.push_back(moment);
+        };
+        for (int hours = 1; hours < 8 * 24; hours += 5) add(m_now.addSecs(hours * 3600));
+        for (const auto& one : m_meant) {
+            auto time = QTime::fromString(one.right(5), "HH:mm");
+            for (int day = 0; time.isValid() && day < 8; ++day) {
+                auto right = LocalTime::at(m_now.date().addDays(day), time, m_now.timeZone());
+                for (int minutes : {0, 15, -15, 60, -60, 12 * 60}) add(right.addSecs(minutes * 60));
+            }
         }
         return all;
     }
     bool isMeant(const QDateTime& moment) const {
         for (const auto& one : m_meant) {
+            if (one.startsWith("until ")) return moment.toString("yyyy-MM-dd HH:mm") <= one.sliced(6);
             auto pattern = one.size() == 16    ? "yyyy-MM-dd HH:mm"
                            : one.size() == 10  ? "yyyy-MM-dd"
                            : one.size() == 5   ? "HH:mm"
@@ -62,23 +68,45 @@ private:
     QString m_words;
     QStringList m_meant;
     QDateTime m_now;
+    SpokenTime::Purpose m_purpose;
 };
 
 TEST(SpokenTime, understandsWhatPeopleSay) {
+    using Kind = SpokenTime::Purpose::Kind;
+    const std::map<QString, Kind> kinds{
+        {"alarms", Kind::alarm}, {"reminders", Kind::reminder}, {"events", Kind::event}};
     QDateTime now;
+    SpokenTime::Purpose purpose;
     int count = 0;
     for (const auto& line : QString::fromUtf8(*Files::read(TEST_DATA "/times.txt")).split('\n')) {
         if (line.isEmpty() || line.startsWith('#')) continue;
-        if (line.startsWith("now ")) {
+        if (kinds.contains(line)) {
+            purpose.kind = kinds.at(line);
+        } else if (line.startsWith("now ")) {
             auto parts = line.split(' ');
             QTimeZone zone(parts[3].toUtf8());
             now = LocalTime::at(QDate::fromString(parts[1], Qt::ISODate), QTime::fromString(parts[2]), zone);
-            continue;
+        } else {
+            Said(line.section(" | ", 0, 0), line.section(" | ", 1), now, purpose).check();
+            ++count;
         }
-        Said(line.section(" | ", 0, 0), line.section(" | ", 1), now).check();
-        ++count;
     }
     EXPECT_GE(count, 150);
+}
+
+// Each of two things that are asked for at once has its own time, and the call names the thing.
+TEST(SpokenTime, hearsWhichOfSeveralThingsIsMeant) {
+    QDateTime now(QDate(2026, 10, 22), {8, 0}, QTimeZone("Asia/Ho_Chi_Minh"));
+    auto refuses = [&](QTime time, const QString& title) {
+        SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::event, .title = title};
+        return SpokenTime::mismatch(QDateTime(now.date(), time, now.timeZone()),
+                                    "the dentist at 10, lunch with Lan at 12", now, purpose)
+            .has_value();
+    };
+    EXPECT_FALSE(refuses({10, 0}, "Dentist"));
+    EXPECT_FALSE(refuses({12, 0}, "Lunch with Lan"));
+    EXPECT_TRUE(refuses({12, 0}, "Dentist"));
+    EXPECT_TRUE(refuses({11, 0}, "Lunch with Lan"));
 }
 
 } // namespace orvane
