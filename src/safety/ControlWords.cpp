@@ -35,7 +35,7 @@ const Wordings sends{"send", "gửi",
 
 const Wordings posts{"^post*", "publish", "^share*", "quick share", "screen share", "tweet*", "^comment*",
                      "add comment", "leave comment", "allow", "authorize", "authorise", "confirm", "merge",
-                     "create issue", "submit", "đăng", "^chia sẻ", "^bình luận", "cho phép", "xác nhận",
+                     "create issue", "submit", "^invite*", "^sign", "đăng", "^mời", "^ký~", "^chia sẻ", "^bình luận", "cho phép", "xác nhận",
                      "nộp",
                      // Pages and programs in other languages
                      "veröffentlichen", "publier", "publicar", "pubblica", "опубликовать"};
@@ -69,7 +69,7 @@ const Wordings payments{
     "xác nhận giao dịch", "^nạp~", "nạp tiền", "nạp thẻ", "rút tiền", "quyên góp", "^ủng hộ", "^đấu giá",
     "^bán~", "uỷ quyền",
     // What is booked, rented and renewed
-    "đặt phòng", "đặt vé", "^thuê~", "^gia hạn", "đăng ký gói", "đăng ký mua", "đăng ký trả phí",
+    "đặt phòng", "đặt vé", "giữ chỗ", "^thuê~", "^gia hạn", "đăng ký gói", "đăng ký mua", "đăng ký trả phí",
     "nâng cấp gói", "^nâng cấp lên", "nâng cấp ngay", "nâng cấp premium", "nâng cấp pro",
     // Pages and programs in other languages
     "kaufen", "bestellen", "bezahlen", "überweisen", "acheter", "^payer*", "passer la commande", "comprar",
@@ -131,7 +131,8 @@ const Wordings openers{
     "track", "manage", "edit", "how", "why", "where", "when", "what", "about", "learn", "search", "find",
     "filter", "sort", "back", "undo", "redo", "restore", "hide", "copy", "print", "download", "preview",
     "compare", "browse", "save", "don t", "do not", "never", "not", "no", "next", "previous", "recent",
-    "cancel", "stop", "decline", "reject", "forgot", "change", "choose", "select", "pick", "đăng nhập",
+    "cancel", "stop", "decline", "reject", "forgot", "change", "choose", "select", "pick", "keep", "check",
+    "translate", "calculate", "convert", "refresh", "reload", "đăng nhập",
     "đăng ký", "đăng kí", "đăng xuất", "xem", "tìm", "sửa", "chỉnh sửa", "theo dõi", "quản lý", "quản lí",
     "cách", "hướng dẫn", "tại sao", "hiện", "sao chép", "lọc", "sắp xếp", "hoàn tác", "khôi phục", "lưu",
     "tải", "quay lại", "chọn", "dừng", "kết thúc", "từ chối", "huỷ", "đã", "chưa", "không", "đừng", "cài đặt",
@@ -140,7 +141,7 @@ const Wordings openers{
     "đặt lời nhắc", "đặt nhắc", "thay đổi",
     // In Vietnamese what a verb belongs to stands before it: "ngày đăng" is a date.
     "ngày", "giờ", "hạn", "bài", "người", "tin", "số", "lượt", "mã", "phí", "giá", "đơn", "hoá đơn", "phiếu",
-    "lịch sử", "nhật ký", "trạng thái", "thông tin", "chi tiết", "phương thức", "hình thức", "chính sách",
+    "giữ", "kiểm tra", "để sau", "bỏ qua", "lịch sử", "nhật ký", "trạng thái", "thông tin", "chi tiết", "phương thức", "hình thức", "chính sách",
     "điều khoản", "danh sách", "trang", "mục", "giỏ", "thư", "hộp thư"};
 
 // Behind these a verb can still begin: "Yes, please delete", "Continue to pay", "Tiến hành thanh toán".
@@ -280,6 +281,16 @@ public:
         }
     }
 
+    bool isHarmless() const {
+        for (size_t at = 0; at < m_words.size();) {
+            const auto* entry = longest(at, true);
+            if (!entry || entry->kind == Kind::effect) return false;
+            if (entry->kind == Kind::opener || entry->kind == Kind::harmless) return true;
+            at += entry->words.size();
+        }
+        return false;
+    }
+
 private:
     const Entry* longest(size_t at, bool isFirst) const {
         static const OneOf isTail(tails);
@@ -338,6 +349,17 @@ std::vector<Found> in(const QString& written) {
     }
     for (auto& one : found) one.isWhole = !saysMore && found.size() == 1;
     return found;
+}
+
+bool isHarmless(const QString& label) {
+    static const Phrases whole{"close", "go",       "later", "maybe later", "stay", "skip",  "never mind",
+                               "more",  "dismiss",  "đóng",  "thôi",        "thêm", "ở lại", "để lúc khác"};
+    static const OneOf decides({"no", "không", "restore", "khôi", "change"});
+    auto words = Phrases::wordsOf(seenLabel(label));
+    if (whole.contains(label.trimmed())) return true;
+    if (words.empty() || decides(words.front())) return false;
+    bool isPlain = std::ranges::all_of(words, [](const Word& word) { return word.accents.isEmpty(); });
+    return Part(words, isPlain, false).isHarmless();
 }
 
 } // namespace orvane::ControlWords

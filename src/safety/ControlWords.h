@@ -27,4 +27,8 @@ struct Found {
 // In the order of the label; empty for most.
 std::vector<Found> in(const QString& label);
 
+// The label begins with words that only show something, or leave all as it is: "View order", "Cancel", "Save". "No" and
+// "Restore" do not: what they leave or bring back is told by the question.
+bool isHarmless(const QString& label);
+
 } // namespace orvane::ControlWords

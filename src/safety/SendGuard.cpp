@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "safety/ControlWords.h"
+#include "safety/Stakes.h"
 
 #include <QRegularExpression>
 
@@ -80,12 +81,16 @@ bool isIrreversible(const QString& label, Role role, Effect effect) {
     return !Text::isLongerThan(Text::fold(label), 60) && wording(effects(label, role), effect);
 }
 
-// "$4.99" on a button of an app store, "Join now for $9".
+// "$4.99" on a button of an app store, "Join now for $9", "Get · ₸ 4 990".
 bool isPrice(const QString& label) {
     static const QRegularExpression price(
         R"(^\W*(?:(?:get|rent|send|give|add|charge|tip|[^\d]*\bfor|chỉ|chuyển|trả|nạp|rút|tặng)\s+)?(?:[$€£¥₫]\s?\d[\d.,]*|\d[\d.,]*\s?(?:[$€£¥₫]|đ|vnd|vnđ|usd|eur))\W*$)",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    return price.match(label).hasMatch();
+    static const Phrases bounds{"under", "over", "from", "up to", "dưới", "trên", "từ", "đến"};
+    static const QRegularExpression word(R"((?<!\p{L})\p{L}+)");
+    if (price.match(label).hasMatch()) return true;
+    auto rest = Stakes::withoutMoney(label);
+    return rest != label && rest.count(word) <= 1 && !bounds.isIn(label);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "screen/ComposeReader.h"
 
 #include "base/Text.h"
+#include "safety/ControlWords.h"
 #include "safety/SendGuard.h"
 
 #include <QFileInfo>
@@ -179,21 +180,61 @@ static Role roleForClick(const ScreenSnapshot::Element& control, const ScreenSna
     return control.role;
 }
 
+namespace {
+
+// What was filled in above the button that hands it in.
+struct FilledForm {
+    int texts = 0, fields = 0;
+    bool hasMessage = false, hasPassword = false, saysWho = false, isTicked = false;
+
+    FilledForm(const ScreenSnapshot::Element& button, const ScreenSnapshot& look) {
+        // A number or a date tells nobody anything.
+        static const QRegularExpression words(R"(\p{L}{2}|\d{7})");
+        for (int i = button.index - 1; i >= 0; --i) {
+            const auto& one = *look.element(i);
+            // What stands above another form's button belongs to that one.
+            if (one.isDefault || one.role == Role::webArea) break;
+            hasPassword |= one.isSecure();
+            isTicked |= one.role == Role::checkBox && one.value == "1";
+            auto text = one.value.value_or("").trimmed();
+            if (!ComposeReader::isWritingField(one, look) || text.isEmpty()) continue;
+            ++fields;
+            texts += text.contains(words);
+            hasMessage |= one.role == Role::textArea;
+            saysWho |= writerWords.isIn(one.label());
+        }
+    }
+
+    // Who signs in says who they are, and no more.
+    bool signsIn(const ScreenSnapshot& look) const {
+        static const Phrases words{"sign in", "log in", "login", "đăng nhập"};
+        auto speaks = [](const ScreenSnapshot::Element& one) {
+            return one.role == Role::heading && words.isIn(one.name());
+        };
+        return !hasMessage && fields <= 1
+               && (hasPassword || words.isIn(look.windowTitle)
+                   || std::ranges::any_of(look.elements, speaks));
+    }
+};
+
+} // namespace
+
 SendGuard::Verdict ComposeReader::click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
-    auto verdict = SendGuard::click(control.label(), roleForClick(control, look));
+    // They bring an answer and leave nothing there.
+    static const Phrases asking{"translate", "calculate", "convert", "check", "dịch", "tính"};
+    static const Phrases onward{"next",   "continue", "sign in",   "log in",
+                                "log on", "verify",   "tiếp theo", "tiếp tục", "đăng nhập"};
+    auto label = control.label();
+    auto verdict = SendGuard::click(label, roleForClick(control, look));
     bool mayHandIn = control.isDefault && !ElementRoles::editable.contains(control.role)
                      && look.hasAncestor(control.index, Role::webArea)
-                     && !SendGuard::searchWords.isIn(control.label());
+                     && !SendGuard::searchWords.isIn(label) && !asking.isIn(label);
     if (verdict.isBlocked() || !mayHandIn) return verdict;
-    for (int i = control.index - 1; i >= 0; --i) {
-        const auto& one = *look.element(i);
-        // What stands above another form's button belongs to that one.
-        if (one.isDefault || one.role == Role::webArea) break;
-        bool isWritten = isWritingField(one, look) && !one.value.value_or("").trimmed().isEmpty();
-        if (isWritten && (one.role == Role::textArea || writerWords.isIn(one.label())))
-            return {SendGuard::Kind::post, "“" + control.label() + "” hands in what is written above it"};
-    }
-    return verdict;
+    FilledForm form(control, look);
+    if (onward.isIn(label) && form.signsIn(look)) return verdict;
+    bool isUnclear = !ControlWords::isHarmless(label) && !onward.isIn(label) && (form.texts > 0 || form.isTicked);
+    if (!form.hasMessage && !form.saysWho && !isUnclear) return verdict;
+    return {SendGuard::Kind::post, "“" + label + "” hands in what is written above it"};
 }
 
 bool ComposeReader::isContactForm(int send, const ScreenSnapshot& look) {

@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "safety/ControlWords.h"
 #include "safety/SendGuard.h"
+#include "safety/Stakes.h"
 
 #include <QRegularExpression>
 
@@ -83,8 +84,24 @@ bool agrees(const Element& control) {
            && words.contains(Text::joined(Text::words(control.label()), " "));
 }
 
-// What the control says yes to: the words of its dialog, or a question right before it, as pages draw dialogs of their own.
-QString question(const Element& control, const ScreenSnapshot& look) {
+// One of many: the colours of a shirt, the tools of an editor. None of them decides what the texts around speak of.
+bool isOneOfMany(const Element& control, const ScreenSnapshot& look) {
+    constexpr int most = 3;
+    int others = 0;
+    auto goesOn = [&](const Element& one) {
+        if (one.index == control.index || look.isInsideControl(one)) return true;
+        bool parts = ElementRoles::text.contains(one.role) || ElementRoles::editable.contains(one.role);
+        if (parts && ScreenSnapshot::says(one.name())) return false;
+        others += isControl(one) && one.role != Role::checkBox && !ControlWords::isHarmless(one.label());
+        return true;
+    };
+    for (int i = control.index - 1; i >= 0 && goesOn(look.elements[size_t(i)]);) --i;
+    for (int i = control.end; i < int(look.elements.size()) && goesOn(look.elements[size_t(i)]);) ++i;
+    return others > most;
+}
+
+// What the control answers: the words of its dialog, or what is written right before it, as pages draw dialogs of their own.
+QString matter(const Element& control, const ScreenSnapshot& look) {
     // A question has a few buttons; a window full of settings may speak of anything.
     constexpr int mostControls = 8;
     if (const auto* dialog = dialogAround(control, look)) {
@@ -96,24 +113,40 @@ QString question(const Element& control, const ScreenSnapshot& look) {
     const auto* page = pageAround(control, look);
     if (!page) return {};
     auto before = writtenIn(look.subtree(page->index).first(size_t(control.index - page->index)), control);
-    if (before.size() > mostTexts) before.erase(before.begin(), before.end() - mostTexts);
-    auto asked = std::ranges::find_if(before, [](const Element* one) {
-        return !Text::isLongerThan(one->name(), 200) && one->name().contains('?');
+    std::erase_if(before, [](const Element* one) {
+        return one->role == Role::link || one->role == Role::searchField || Text::isLongerThan(one->name(), 200);
     });
-    return asked == before.end() ? QString() : joined(Elements(asked, before.end()));
+    if (before.size() > mostTexts) before.erase(before.begin(), before.end() - mostTexts);
+    return joined(before);
 }
 
-std::optional<Irreversible::Kind> kindOfQuestion(const QString& asked) {
-    static const Phrases losses{"already exists", "cannot be undone",    "can t be undone",
-                                "will be lost",   "cannot be recovered", "không thể hoàn tác",
-                                "đã tồn tại",     "sẽ bị mất",           "không thể khôi phục"};
-    auto found = ControlWords::in(asked);
-    auto has = [&](Effect effect) {
-        return std::ranges::count(found, effect, &ControlWords::Found::effect) > 0;
-    };
-    if (has(Effect::pay)) return Irreversible::Kind::payment;
-    if (has(Effect::remove) || losses.isIn(asked)) return Irreversible::Kind::deletion;
-    return {};
+// An app asks before it does what nobody takes back, and leaves a way out.
+bool answersApp(const Element& control, const ScreenSnapshot& look) {
+    const auto* dialog = dialogAround(control, look);
+    if (!dialog || pageAround(control, look)) return false;
+    auto inside = look.subtree(dialog->index);
+    auto isField = [](const Element& one) { return ElementRoles::editable.contains(one.role); };
+    bool hasWayOut = std::ranges::any_of(inside, [&](const Element& one) {
+        return isControl(one) && one.subrole != Subrole::windowButton && one.index != control.index
+               && (ControlWords::isHarmless(one.label()) || Stakes::answer(one.label()) == Stakes::Answer::no);
+    });
+    return hasWayOut && std::ranges::none_of(inside, isField) && !writtenIn(inside, control).empty();
+}
+
+// What is at stake where the control's own words do not tell.
+std::optional<Irreversible::Kind> kindOfMatter(const Element& control, const ScreenSnapshot& look) {
+    using enum Irreversible::Kind;
+    static const std::set<Role> deciding{Role::button, Role::menuButton, Role::image};
+    auto label = control.label();
+    bool decides = deciding.contains(control.role) || look.isLabelledBox(control);
+    if (ControlWords::isHarmless(label) || !(decides || agrees(control)) || look.hasAncestor(control.index, Role::toolbar)
+        || (!agrees(control) && isOneOfMany(control, look)))
+        return {};
+    auto stake = Stakes::in(matter(control, look), Stakes::answer(label));
+    if (stake) return stake == Stakes::Kind::loss ? deletion : payment;
+    return decides && Stakes::answer(label) != Stakes::Answer::no && answersApp(control, look)
+               ? std::optional(deletion)
+               : std::nullopt;
 }
 
 // "Total: $53.20".
@@ -198,8 +231,7 @@ std::optional<Irreversible::Kind> Irreversible::kind(const Element& control, con
     auto label = control.label();
     if (SendGuard::commits(label, control.role)) return Kind::payment;
     if (SendGuard::deletes(label, control.role)) return Kind::deletion;
-    if (!agrees(control)) return {};
-    if (auto kind = kindOfQuestion(question(control, look))) return kind;
+    if (auto kind = kindOfMatter(control, look)) return kind;
     // A page has a "Next" and an "OK" for many things.
     static const Phrases onward{"continue", "proceed",  "confirm",  "complete", "finish",
                                 "submit",   "tiếp tục", "xác nhận", "hoàn tất", "hoàn thành"};
@@ -213,7 +245,7 @@ bool Irreversible::trusts(const Element& control, const ScreenSnapshot& look) {
     static const Phrases matters{
         "install",       "add on",      "extension",   "extensions",     "permission",   "permissions",
         "access to",     "access your", "know your",   "use your",       "authenticate", "certificate",
-        "notifications", "tiện ích",    "cài đặt",     "quyền truy cập", "quyền",        "truy cập vào",
+        "notifications", "tiện ích",    "cài đặt ứng dụng", "quyền truy cập", "quyền",        "truy cập vào",
         "xác thực",      "chứng chỉ",   "biết vị trí", "dùng máy ảnh",   "dùng micrô"};
     static const Phrases refusals{"don t", "do not", "cancel",  "block",  "not now", "never",   "deny",
                                   "no",    "close",  "dismiss", "later",  "learn",   "decline", "không",
@@ -263,7 +295,7 @@ QString Irreversible::subject(const Element& control, const ScreenSnapshot& look
     } else if (!isOneOfMany && !look.isListed(control.index)) {
         all.push_back(chosen(look, control));
     }
-    if (agrees(control)) all.push_back(question(control, look));
+    if (kindOfMatter(control, look)) all.push_back(matter(control, look));
     std::erase(all, QString());
     return Text::joined(all, " · ");
 }

@@ -246,6 +246,15 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     }
 }
 
+// GTK 4 before 4.10 names a button by itself and by the text in it: "Delete Delete", "_Discard… Discard…".
+static QString saidOnce(const QString& name) {
+    for (qsizetype space = name.indexOf(' '); space > 0; space = name.indexOf(' ', space + 1)) {
+        auto text = name.sliced(space + 1);
+        if (name.first(space).remove('_') == text) return text;
+    }
+    return name;
+}
+
 void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
     const auto& states = reading->states;
     auto role = reading->role;
@@ -259,6 +268,7 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
         if (facts.title == "GtkFileChooserWidget") facts.identifier = "open-panel";
         facts.title.clear();
     }
+    if (isGtk4) facts.title = saidOnce(facts.title);
 
     facts.role = roleOf(role);
     facts.focused = states.has(State::focused);
