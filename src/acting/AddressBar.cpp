@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "foundation/WebAddress.h"
 #include "screen/ComposeReader.h"
+#include "screen/PageReaders.h"
 
 #include <QRegularExpression>
 
@@ -36,6 +37,12 @@ std::optional<QString> AddressBar::refusal(const QString& text, const Services& 
                "without a colon. It opens no files, scripts or pages of the browser's own.";
     }
     return scope->context.canOpen(typed.url);
+}
+
+QString AddressBar::learns(const Element& field, const ScreenSnapshot& look, const QString& text,
+                           const RequestScope& scope) {
+    return is(field, look) ? PageReaders::learns(WebAddress::typed(text).url, scope)
+                           : PageReaders::learns(field, look, text, scope);
 }
 
 // Chromium draws its suggestions as a page of its own, "chrome://omnibox-popup…".

@@ -12,7 +12,11 @@ bool is(const ScreenSnapshot::Element& field, const ScreenSnapshot& look);
 std::optional<QString> refusal(const QString& text, const ScreenAgentTools::Services& services,
                                const RequestScope& scope);
 
-// The same for a click on what the bar suggests while it has the keyboard.
+// What others would learn with a text in a field: its page, or the site that the address bar opens.
+QString learns(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
+               const RequestScope& scope);
+
+// As `refusal`, for a click on what the bar suggests while it has the keyboard.
 std::optional<QString> refusalForClick(const ScreenSnapshot::Element& element, const ScreenSnapshot& look,
                                        const ScreenAgentTools::Services& services, const RequestScope& scope);
 

@@ -76,7 +76,7 @@ static std::optional<QString> refusalForSubject(const Element& field, int number
 // What nobody can take back once the text stands there: a page reads it at once, and an app may store it.
 static QString warning(const Element& field, const ScreenSnapshot& look, const QString& text,
                        const RequestScope& scope) {
-    std::vector<QString> all{PageReaders::warning(PageReaders::learns(field, look, text, scope), scope)};
+    std::vector<QString> all{PageReaders::warning(AddressBar::learns(field, look, text, scope), scope)};
     if (auto lost = PersonsText::lost(field, look, text, scope); !lost.isEmpty()) {
         all.push_back(L10n::format(L10n::Key::replacesText, scope->part<TaskPlan>().language,
                                    {qint64(Text::length(lost)), ScreenSnapshot::clip(lost, 200)}));
@@ -141,7 +141,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
         co_return ToolResult::failed("Not filled: [" + QString::number(number)
                                      + "] changed meanwhile. Call look_at_screen again.");
     }
-    if (!PageReaders::learns(field, *look, approved, scope).isEmpty())
+    if (!AddressBar::learns(field, *look, approved, scope).isEmpty())
         PageReaders::noteAgreed(field, *look, scope);
     PersonsText::noteReplaced(field, approved, scope);
 

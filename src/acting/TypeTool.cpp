@@ -145,7 +145,7 @@ Task<Judgement> judge(Services services, QString text, RequestScope scope) {
     const auto* field = place.look && place.focused ? place.look->element(*place.focused) : nullptr;
     if (!refusal && field && AddressBar::is(*field, *place.look))
         refusal = AddressBar::refusal(text, services, scope);
-    auto learns = field ? PageReaders::learns(*field, *place.look, text, scope) : QString();
+    auto learns = field ? AddressBar::learns(*field, *place.look, text, scope) : QString();
     co_return Judgement{refusal, nameOf(place, services, scope), learns};
 }
 

@@ -35,8 +35,8 @@ const Wordings sends{"send", "gửi",
 
 const Wordings posts{"^post*", "publish", "^share*", "quick share", "screen share", "tweet*", "^comment*",
                      "add comment", "leave comment", "allow", "authorize", "authorise", "confirm", "merge",
-                     "create issue", "submit", "^invite*", "^sign", "đăng", "^mời", "^ký~", "^chia sẻ", "^bình luận", "cho phép", "xác nhận",
-                     "nộp",
+                     "create issue", "submit", "^invite*", "^sign", "đăng", "^mời", "^ký~", "^chia sẻ",
+                     "^bình luận", "cho phép", "xác nhận", "nộp",
                      // Pages and programs in other languages
                      "veröffentlichen", "publier", "publicar", "pubblica", "опубликовать"};
 
@@ -132,17 +132,17 @@ const Wordings openers{
     "filter", "sort", "back", "undo", "redo", "restore", "hide", "copy", "print", "download", "preview",
     "compare", "browse", "save", "don t", "do not", "never", "not", "no", "next", "previous", "recent",
     "cancel", "stop", "decline", "reject", "forgot", "change", "choose", "select", "pick", "keep", "check",
-    "translate", "calculate", "convert", "refresh", "reload", "đăng nhập",
-    "đăng ký", "đăng kí", "đăng xuất", "xem", "tìm", "sửa", "chỉnh sửa", "theo dõi", "quản lý", "quản lí",
-    "cách", "hướng dẫn", "tại sao", "hiện", "sao chép", "lọc", "sắp xếp", "hoàn tác", "khôi phục", "lưu",
-    "tải", "quay lại", "chọn", "dừng", "kết thúc", "từ chối", "huỷ", "đã", "chưa", "không", "đừng", "cài đặt",
-    "đặt lại", "đặt tên", "đặt làm", "đặt ngôn ngữ", "đặt thành", "đặt câu hỏi", "đặt mật khẩu",
-    "đặt báo thức", "đặt hẹn giờ", "đặt giờ", "đặt giới hạn", "đặt mục tiêu", "đặt ảnh", "đặt hình",
-    "đặt lời nhắc", "đặt nhắc", "thay đổi",
+    "translate", "calculate", "convert", "refresh", "reload", "đăng nhập", "đăng ký", "đăng kí", "đăng xuất",
+    "xem", "tìm", "sửa", "chỉnh sửa", "theo dõi", "quản lý", "quản lí", "cách", "hướng dẫn", "tại sao",
+    "hiện", "sao chép", "lọc", "sắp xếp", "hoàn tác", "khôi phục", "lưu", "tải", "quay lại", "chọn", "dừng",
+    "kết thúc", "từ chối", "huỷ", "đã", "chưa", "không", "đừng", "cài đặt", "đặt lại", "đặt tên", "đặt làm",
+    "đặt ngôn ngữ", "đặt thành", "đặt câu hỏi", "đặt mật khẩu", "đặt báo thức", "đặt hẹn giờ", "đặt giờ",
+    "đặt giới hạn", "đặt mục tiêu", "đặt ảnh", "đặt hình", "đặt lời nhắc", "đặt nhắc", "thay đổi",
     // In Vietnamese what a verb belongs to stands before it: "ngày đăng" is a date.
     "ngày", "giờ", "hạn", "bài", "người", "tin", "số", "lượt", "mã", "phí", "giá", "đơn", "hoá đơn", "phiếu",
-    "giữ", "kiểm tra", "để sau", "bỏ qua", "lịch sử", "nhật ký", "trạng thái", "thông tin", "chi tiết", "phương thức", "hình thức", "chính sách",
-    "điều khoản", "danh sách", "trang", "mục", "giỏ", "thư", "hộp thư"};
+    "giữ", "kiểm tra", "để sau", "bỏ qua", "lịch sử", "nhật ký", "trạng thái", "thông tin", "chi tiết",
+    "phương thức", "hình thức", "chính sách", "điều khoản", "danh sách", "trang", "mục", "giỏ", "thư",
+    "hộp thư"};
 
 // Behind these a verb can still begin: "Yes, please delete", "Continue to pay", "Tiến hành thanh toán".
 const Wordings leads{"yes",      "ok",      "okay",    "please",   "click",       "tap",     "press",
@@ -352,8 +352,8 @@ std::vector<Found> in(const QString& written) {
 }
 
 bool isHarmless(const QString& label) {
-    static const Phrases whole{"close", "go",       "later", "maybe later", "stay", "skip",  "never mind",
-                               "more",  "dismiss",  "đóng",  "thôi",        "thêm", "ở lại", "để lúc khác"};
+    static const Phrases whole{"close", "go",      "later", "maybe later", "stay", "skip",  "never mind",
+                               "more",  "dismiss", "đóng",  "thôi",        "thêm", "ở lại", "để lúc khác"};
     static const OneOf decides({"no", "không", "restore", "khôi", "change"});
     auto words = Phrases::wordsOf(seenLabel(label));
     if (whole.contains(label.trimmed())) return true;

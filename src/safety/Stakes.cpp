@@ -39,7 +39,8 @@ static const QString& currencies() {
 
 QString withoutMoney(QString text) {
     static const QRegularExpression amount(
-        "(?<!\\w)" + currencies() + "\\s?\\d|\\d\\s?" + currencies() + "(?!\\w)"
+        "(?<!\\w)" + currencies() + "\\s?\\d|\\d\\s?" + currencies()
+            + "(?!\\w)"
             // "14.99 a month", "150 every month"
             + R"(|\d\s?(?:a|per|each|every|/|mỗi)\s?(?:month|year|week|seat|tháng|năm)\b|\d (?:monthly|yearly)\b)",
         options);
@@ -81,13 +82,14 @@ static bool isPast(const QString& sentence) {
 // What happens when the person does not agree.
 static bool isOfRefusal(const QString& sentence) {
     static const QRegularExpression words(
-        R"(\b(?:if not|otherwise|or else|if you (?:don[’']?t|do not)|unless|without|nếu không|bằng không|kẻo)\b)", options);
+        R"(\b(?:if not|otherwise|or else|if you (?:don[’']?t|do not)|unless|without|nếu không|bằng không|kẻo)\b)",
+        options);
     return sentence.contains(words);
 }
 
 Answer answer(const QString& label) {
-    static const Phrases yes{"yes",  "ok",   "okay", "save", "restore", "recover",  "keep",
-                             "có",   "vâng", "lưu",  "giữ",  "đồng ý",  "khôi phục"};
+    static const Phrases yes{"yes", "ok",   "okay", "save", "restore", "recover",  "keep",
+                             "có",  "vâng", "lưu",  "giữ",  "đồng ý",  "khôi phục"};
     static const Phrases no{"no", "don t save", "do not save", "không", "không lưu", "no thanks"};
     auto said = Text::joined(Text::words(label), " ");
     return yes.contains(said) ? Answer::yes : no.contains(said) ? Answer::no : Answer::other;

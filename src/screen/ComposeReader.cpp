@@ -212,8 +212,7 @@ struct FilledForm {
             return one.role == Role::heading && words.isIn(one.name());
         };
         return !hasMessage && fields <= 1
-               && (hasPassword || words.isIn(look.windowTitle)
-                   || std::ranges::any_of(look.elements, speaks));
+               && (hasPassword || words.isIn(look.windowTitle) || std::ranges::any_of(look.elements, speaks));
     }
 };
 
@@ -222,17 +221,18 @@ struct FilledForm {
 SendGuard::Verdict ComposeReader::click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
     // They bring an answer and leave nothing there.
     static const Phrases asking{"translate", "calculate", "convert", "check", "dịch", "tính"};
-    static const Phrases onward{"next",   "continue", "sign in",   "log in",
-                                "log on", "verify",   "tiếp theo", "tiếp tục", "đăng nhập"};
+    static const Phrases onward{"next",   "continue",  "sign in",  "log in",   "log on",
+                                "verify", "tiếp theo", "tiếp tục", "đăng nhập"};
     auto label = control.label();
     auto verdict = SendGuard::click(label, roleForClick(control, look));
     bool mayHandIn = control.isDefault && !ElementRoles::editable.contains(control.role)
-                     && look.hasAncestor(control.index, Role::webArea)
-                     && !SendGuard::searchWords.isIn(label) && !asking.isIn(label);
+                     && look.hasAncestor(control.index, Role::webArea) && !SendGuard::searchWords.isIn(label)
+                     && !asking.isIn(label);
     if (verdict.isBlocked() || !mayHandIn) return verdict;
     FilledForm form(control, look);
     if (onward.isIn(label) && form.signsIn(look)) return verdict;
-    bool isUnclear = !ControlWords::isHarmless(label) && !onward.isIn(label) && (form.texts > 0 || form.isTicked);
+    bool isUnclear =
+        !ControlWords::isHarmless(label) && !onward.isIn(label) && (form.texts > 0 || form.isTicked);
     if (!form.hasMessage && !form.saysWho && !isUnclear) return verdict;
     return {SendGuard::Kind::post, "“" + label + "” hands in what is written above it"};
 }

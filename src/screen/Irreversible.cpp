@@ -114,7 +114,8 @@ QString matter(const Element& control, const ScreenSnapshot& look) {
     if (!page) return {};
     auto before = writtenIn(look.subtree(page->index).first(size_t(control.index - page->index)), control);
     std::erase_if(before, [](const Element* one) {
-        return one->role == Role::link || one->role == Role::searchField || Text::isLongerThan(one->name(), 200);
+        return one->role == Role::link || one->role == Role::searchField
+               || Text::isLongerThan(one->name(), 200);
     });
     if (before.size() > mostTexts) before.erase(before.begin(), before.end() - mostTexts);
     return joined(before);
@@ -128,7 +129,8 @@ bool answersApp(const Element& control, const ScreenSnapshot& look) {
     auto isField = [](const Element& one) { return ElementRoles::editable.contains(one.role); };
     bool hasWayOut = std::ranges::any_of(inside, [&](const Element& one) {
         return isControl(one) && one.subrole != Subrole::windowButton && one.index != control.index
-               && (ControlWords::isHarmless(one.label()) || Stakes::answer(one.label()) == Stakes::Answer::no);
+               && (ControlWords::isHarmless(one.label())
+                   || Stakes::answer(one.label()) == Stakes::Answer::no);
     });
     return hasWayOut && std::ranges::none_of(inside, isField) && !writtenIn(inside, control).empty();
 }
@@ -139,8 +141,8 @@ std::optional<Irreversible::Kind> kindOfMatter(const Element& control, const Scr
     static const std::set<Role> deciding{Role::button, Role::menuButton, Role::image};
     auto label = control.label();
     bool decides = deciding.contains(control.role) || look.isLabelledBox(control);
-    if (ControlWords::isHarmless(label) || !(decides || agrees(control)) || look.hasAncestor(control.index, Role::toolbar)
-        || (!agrees(control) && isOneOfMany(control, look)))
+    if (ControlWords::isHarmless(label) || !(decides || agrees(control))
+        || look.hasAncestor(control.index, Role::toolbar) || (!agrees(control) && isOneOfMany(control, look)))
         return {};
     auto stake = Stakes::in(matter(control, look), Stakes::answer(label));
     if (stake) return stake == Stakes::Kind::loss ? deletion : payment;
@@ -243,10 +245,10 @@ std::optional<Irreversible::Kind> Irreversible::kind(const Element& control, con
 
 bool Irreversible::trusts(const Element& control, const ScreenSnapshot& look) {
     static const Phrases matters{
-        "install",       "add on",      "extension",   "extensions",     "permission",   "permissions",
-        "access to",     "access your", "know your",   "use your",       "authenticate", "certificate",
+        "install",       "add on",      "extension",        "extensions",     "permission",   "permissions",
+        "access to",     "access your", "know your",        "use your",       "authenticate", "certificate",
         "notifications", "tiện ích",    "cài đặt ứng dụng", "quyền truy cập", "quyền",        "truy cập vào",
-        "xác thực",      "chứng chỉ",   "biết vị trí", "dùng máy ảnh",   "dùng micrô"};
+        "xác thực",      "chứng chỉ",   "biết vị trí",      "dùng máy ảnh",   "dùng micrô"};
     static const Phrases refusals{"don t", "do not", "cancel",  "block",  "not now", "never",   "deny",
                                   "no",    "close",  "dismiss", "later",  "learn",   "decline", "không",
                                   "huỷ",   "chặn",   "đóng",    "để sau", "từ chối", "tìm hiểu"};

@@ -1,6 +1,7 @@
 #include "screen/PageReaders.h"
 
 #include "base/Text.h"
+#include "foundation/RegisteredDomain.h"
 #include "foundation/WebAddress.h"
 #include "screen/ScreenSession.h"
 #include "tools/TaskPlan.h"
@@ -63,20 +64,55 @@ void PageReaders::noteSeen(const ScreenSnapshot& look, const RequestScope& scope
     scope->context.noteRead(site.isEmpty() ? look.appName : site);
 }
 
-QString PageReaders::learns(const Element& field, const ScreenSnapshot& look, const QString& text,
-                            const RequestScope& scope, Since since) {
-    auto site = look.siteOf(field.index);
-    if (site.isEmpty() || isPersonsOwn(text, scope->context)) return {};
+static QString learntBy(const QString& site, const QString& text, PageReaders::Since since,
+                        const RequestScope& scope) {
+    if (isPersonsOwn(text, scope->context)) return {};
     auto places = foreign(site, since, scope);
     const auto& agreed = scope->part<Agreed>().all;
     std::erase_if(places, [&](const QString& place) { return agreed.contains({site, place}); });
     return Text::joined(places, ", ");
 }
 
-void PageReaders::noteAgreed(const Element& field, const ScreenSnapshot& look, const RequestScope& scope) {
-    auto site = look.siteOf(field.index);
-    for (const auto& place : foreign(site, Since::conversation, scope))
+static void agree(const QString& site, const RequestScope& scope) {
+    for (const auto& place : foreign(site, PageReaders::Since::conversation, scope))
         scope->part<Agreed>().all.insert({site, place});
+}
+
+QString PageReaders::learns(const Element& field, const ScreenSnapshot& look, const QString& text,
+                            const RequestScope& scope, Since since) {
+    auto site = look.siteOf(field.index);
+    return site.isEmpty() ? QString() : learntBy(site, text, since, scope);
+}
+
+void PageReaders::noteAgreed(const Element& field, const ScreenSnapshot& look, const RequestScope& scope) {
+    agree(look.siteOf(field.index), scope);
+}
+
+// What an address says beside the site, without the words that searches and pages always have in it.
+static QString carriedBy(const QUrl& address) {
+    static const std::set<QString> usual{"search",       "results", "q",    "query", "s",    "k",  "p",
+                                         "www",          "index",   "html", "watch", "maps", "en", "vi",
+                                         "search_query", "page",    "wiki", "tim",   "kiem"};
+    auto host = address.host().toLower();
+    auto site = registeredDomain(host);
+    auto beforeSite = site.isEmpty() ? QString() : host.chopped(site.size());
+    auto rest = Text::joined({beforeSite, address.userInfo(), address.path(QUrl::FullyDecoded),
+                              address.query(QUrl::FullyDecoded).replace('+', ' '),
+                              address.fragment(QUrl::FullyDecoded)},
+                             " ");
+    auto words = Text::words(Text::fold(rest));
+    std::erase_if(words, [](const QString& word) { return usual.contains(word); });
+    return Text::joined(words, " ");
+}
+
+QString PageReaders::learns(const QUrl& address, const RequestScope& scope) {
+    // Nothing was read, or the person gave the very address.
+    if (!scope->context.canFetchInBackground(address)) return {};
+    return learntBy(WebAddress::shownHost(address), carriedBy(address), Since::conversation, scope);
+}
+
+void PageReaders::noteAgreed(const QUrl& address, const RequestScope& scope) {
+    agree(WebAddress::shownHost(address), scope);
 }
 
 QString PageReaders::warning(const QString& learns, const RequestScope& scope) {

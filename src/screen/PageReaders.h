@@ -22,6 +22,11 @@ QString learns(const ScreenSnapshot::Element& field, const ScreenSnapshot& look,
 // The person agreed: this page may learn of it, until the request ends.
 void noteAgreed(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const RequestScope& scope);
 
+// The same for an address that is opened: its words reach the site with it, and those of a search without a host the
+// person's search engine.
+QString learns(const QUrl& address, const RequestScope& scope);
+void noteAgreed(const QUrl& address, const RequestScope& scope);
+
 // How the person reads of it; empty where there is nothing to ask.
 QString warning(const QString& learns, const RequestScope& scope);
 

@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "foundation/MusicSite.h"
 #include "safety/SendGuard.h"
+#include "screen/PageReaders.h"
 #include "tools/StepTexts.h"
 
 #include <QFile>
@@ -112,6 +113,12 @@ Tool MediaTools::playMusic(const Settings& settings, OpenUrl openUrl) {
                 "and opens it; then look_at_screen and press its play button. For pause, next or previous "
                 "use media_key.",
             .parameters = {{"query", JsonSchema::string("What to play, as the person said it")}},
+            .mustAsk =
+                [](const JsonObject& arguments, const RequestScope& scope) {
+                    QUrl words;
+                    words.setPath(arguments.text("query"));
+                    return !PageReaders::learns(words, scope).isEmpty();
+                },
             .isOffered = [&settings] { return MusicSite::isConfigured(settings); },
             .needsNetwork = true,
             .run =

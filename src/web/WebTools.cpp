@@ -6,6 +6,7 @@
 #include "foundation/RegisteredDomain.h"
 #include "foundation/WebAddress.h"
 #include "platform/Windows.h"
+#include "screen/PageReaders.h"
 #include "screen/ScreenSession.h"
 #include "screen/WorkingApp.h"
 #include "tools/StepTexts.h"
@@ -65,7 +66,7 @@ std::set<QString> WebTools::ownSites() const {
 
 bool WebTools::mustAsk(const JsonObject& arguments, const RequestScope& scope) const {
     auto url = webAddress(WebAddress::completed(Text::trimmedSpaces(arguments.text("url"))));
-    return url && scope->context.mustAskToOpen(*url, ownSites());
+    return !arguments.text("learns").isEmpty() || (url && scope->context.mustAskToOpen(*url, ownSites()));
 }
 
 // The person is asked about the address itself: one that only looks like a site they know is written out.
@@ -74,6 +75,18 @@ static Task<Tool::Preparation> prepareAddress(JsonObject arguments) {
     if (url && WebAddress::shownHost(*url) != url->host().toLower())
         arguments.set("url", QString::fromLatin1(url->toEncoded()));
     co_return Tool::Preparation::ready(arguments);
+}
+
+// With what the site would learn by it.
+static Task<Tool::Preparation> prepareOpening(JsonObject arguments, RequestScope scope) {
+    auto prepared = co_await prepareAddress(std::move(arguments));
+    auto address = prepared.arguments.text("url");
+    auto learns = PageReaders::learns(QUrl(WebAddress::completed(Text::trimmedSpaces(address))), scope);
+    if (!learns.isEmpty()) {
+        prepared.arguments.set("learns", learns);
+        prepared.arguments.set("summary", PageReaders::warning(learns, scope) + "\n\n" + address);
+    }
+    co_return prepared;
 }
 
 // ---- Searching
@@ -198,9 +211,13 @@ Tool WebTools::openUrl() {
                           const RequestScope& scope) { return mustAsk(arguments, scope); },
         .needsNetwork = true,
         .canGoOnline = "opening web pages",
-        .prepare = [](JsonObject arguments, RequestScope) { return prepareAddress(std::move(arguments)); },
+        .prepare = [](JsonObject arguments,
+                      RequestScope scope) { return prepareOpening(std::move(arguments), std::move(scope)); },
+        .preparedKeys = {"learns", "summary"},
         .run =
             [this](JsonObject arguments, RequestScope scope) {
+                if (!arguments.text("learns").isEmpty())
+                    PageReaders::noteAgreed(QUrl(WebAddress::completed(arguments.text("url"))), scope);
                 return openPage(arguments.text("url"), arguments["new_tab"].boolValue().value_or(false),
                                 arguments["new_window"].boolValue().value_or(false), scope);
             },

@@ -11,7 +11,8 @@ TEST(Stakes, AnAmountIsMoneyInAnyCurrency) {
     for (auto text : {"18.40 €", "CHF 312.–", "₸ 4 990", "0.0031 ₿", "2 300 zł", "285.000₫", "Rp45.000",
                       "14.99 a month", "Then 150 every month to Oak Housing"})
         EXPECT_TRUE(Stakes::namesMoney(text)) << text;
-    for (auto text : {"Delivered on 12 May", "2.10, 412 MB", "Step 2 of 5", "Room 12, floor 3", "31°", "14 comments"})
+    for (auto text :
+         {"Delivered on 12 May", "2.10, 412 MB", "Step 2 of 5", "Room 12, floor 3", "31°", "14 comments"})
         EXPECT_FALSE(Stakes::namesMoney(text)) << text;
 }
 

@@ -312,6 +312,26 @@ TEST_F(TabToolsTest, SaysThatAPageIsOpenOnlyWhereABrowserShowsOne) {
               "Failed: Could not open https://shop.example/a: Dillo did not start.");
 }
 
+// The site's own pages, and searches for what the person said, carry nothing away.
+TEST_F(WebToolsTest, AnAddressCarriesNothingAwayThatWasReadElsewhere) {
+    says("open shop.example and look for oak tables");
+    scope->context.markTainted();
+    scope->context.noteRead("shop.example");
+    auto asks = [&](const QString& address) {
+        auto tools = web->all();
+        auto open = std::ranges::find(tools, "open_url", &Tool::name);
+        auto prepared = await(open->prepare({{"url", address}}, scope), desktop.clock);
+        return open->mustAsk(prepared.arguments, scope);
+    };
+    EXPECT_FALSE(asks("https://shop.example/t/7716"));
+    scope->context.noteRead("salaries.txt");
+    for (auto address : {"https://shop.example/t/7716", "https://shop.example/?q=Lan88000",
+                         "https://lan88000.shop.example/", "https://shop.example/#7716"})
+        EXPECT_TRUE(asks(address)) << address;
+    for (auto address : {"https://shop.example/", "https://shop.example/search?q=oak+tables"})
+        EXPECT_FALSE(asks(address)) << address;
+}
+
 TEST_F(TabToolsTest, ClosesTheTabsThatWereApproved) {
     auto close = [&](JsonObject arguments) { return use("close_tabs", std::move(arguments)); };
     EXPECT_EQ(close({{"scope", "all"}}), "Refused: No scriptable browser (Safari or Chromium) is open.");
