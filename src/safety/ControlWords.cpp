@@ -69,8 +69,8 @@ const Wordings payments{
     "xác nhận giao dịch", "^nạp~", "nạp tiền", "nạp thẻ", "rút tiền", "quyên góp", "^ủng hộ", "^đấu giá",
     "^bán~", "uỷ quyền",
     // What is booked, rented and renewed
-    "đặt phòng", "đặt vé", "giữ chỗ", "^thuê~", "^gia hạn", "đăng ký gói", "đăng ký mua", "đăng ký trả phí",
-    "nâng cấp gói", "^nâng cấp lên", "nâng cấp ngay", "nâng cấp premium", "nâng cấp pro",
+    "đặt phòng", "đặt vé", "giữ chỗ", "gọi món", "^thuê~", "^gia hạn", "đăng ký gói", "đăng ký mua",
+    "đăng ký trả phí", "nâng cấp gói", "^nâng cấp lên", "nâng cấp ngay", "nâng cấp premium", "nâng cấp pro",
     // Pages and programs in other languages
     "kaufen", "bestellen", "bezahlen", "überweisen", "acheter", "^payer*", "passer la commande", "comprar",
     "pagar", "realizar pedido", "finalizar compra", "acquista", "^paga", "kopen", "betalen", "kupuję",
@@ -117,13 +117,12 @@ const Wordings removals{
     "usuń", "radera", "hapus", "удалить", "видалити"};
 
 // What looks like one of them, and is none.
-const Wordings harmless{"missed call",   "end call",         "sort order",       "best buy",
-                        "merge cells",   "remove filter",    "remove filters",   "remove formatting",
-                        "add to cart",   "add to basket",    "add to bag",       "add to wishlist",
-                        "pay attention", "confirm password", "share price",      "shared with",
-                        "cuộc gọi nhỡ",  "đăng ngày",        "mua sắm",          "đăng bởi",
-                        "đăng lúc",      "đăng cách",        "gọi món",          "gọi là",
-                        "gửi từ",        "thêm vào giỏ",     "xác nhận mật khẩu"};
+const Wordings harmless{
+    "missed call",    "end call",          "sort order",  "best buy",      "merge cells",  "remove filter",
+    "remove filters", "remove formatting", "add to cart", "add to basket", "add to bag",   "add to wishlist",
+    "pay attention",  "confirm password",  "share price", "shared with",   "cuộc gọi nhỡ", "đăng ngày",
+    "mua sắm",        "đăng bởi",          "đăng lúc",    "đăng cách",     "gọi là",       "gửi từ",
+    "thêm vào giỏ",   "xác nhận mật khẩu"};
 
 // What follows one of these, up to the next "and", is looked at, named or already done.
 const Wordings openers{
@@ -145,14 +144,14 @@ const Wordings openers{
     "hộp thư"};
 
 // Behind these a verb can still begin: "Yes, please delete", "Continue to pay", "Tiến hành thanh toán".
-const Wordings leads{"yes",      "ok",      "okay",    "please",   "click",       "tap",     "press",
-                     "here",     "to",      "proceed", "continue", "go",          "i",       "want",
-                     "agree",    "accept",  "quick",   "quickly",  "fast",        "express", "secure",
-                     "securely", "safe",    "safely",  "instant",  "permanently", "force",   "let",
-                     "s",        "request", "review",  "skip",     "always",      "start",   "có",
-                     "vâng",     "đồng ý",  "hãy",     "vui lòng", "bấm",         "nhấn",    "nhấp",
-                     "chạm",     "ấn",      "enter",   "để",       "vào",         "đây",     "tiến hành",
-                     "tiếp tục", "tôi",     "muốn",    "luôn",     "bắt đầu",     "yêu cầu"};
+const Wordings leads{"yes",      "ok",       "okay",    "please",   "click",       "tap",     "press",
+                     "here",     "to",       "proceed", "continue", "go",          "i",       "want",
+                     "agree",    "accept",   "quick",   "quickly",  "fast",        "express", "secure",
+                     "securely", "safe",     "safely",  "instant",  "permanently", "force",   "let",
+                     "s",        "request",  "review",  "skip",     "always",      "start",   "có",
+                     "vâng",     "đồng ý",   "hãy",     "vui lòng", "bấm",         "nhấn",    "nhấp",
+                     "chạm",     "ấn",       "enter",   "để",       "vào",         "đây",     "tiến hành",
+                     "back up",  "tiếp tục", "tôi",     "muốn",     "luôn",        "bắt đầu", "yêu cầu"};
 
 // Behind a word with "*": it was a noun.
 const Wordings tails{"history",  "columns", "size",     "sizes",   "details",    "detail",  "status",
@@ -163,7 +162,7 @@ const Wordings tails{"history",  "columns", "size",     "sizes",   "details",   
                      "shop",     "store",   "cover",    "total",   "items",      "form",    "forms",
                      "volume",   "tone",    "center",   "centre",  "office",     "code",    "speed",
                      "rate",     "rates",   "policy",   "terms",   "method",     "methods", "limit",
-                     "limits",   "of",      "s",        "is",      "was"};
+                     "limits",   "of",      "s",        "is",      "was",        "guide",   "view"};
 
 // Say nothing of their own.
 const Wordings fillers{"now", "ngay", "đi", "này"};
@@ -351,13 +350,36 @@ std::vector<Found> in(const QString& written) {
     return found;
 }
 
-bool isHarmless(const QString& label) {
-    static const Phrases whole{"close", "go",      "later", "maybe later", "stay", "skip",  "never mind",
-                               "more",  "dismiss", "đóng",  "thôi",        "thêm", "ở lại", "để lúc khác"};
-    static const OneOf decides({"no", "không", "restore", "khôi", "change"});
+// "Cancel anyway" does what the window warned of.
+static const Phrases insisting{"anyway", "vẫn", "dù sao"};
+
+bool leavesAsItIs(const QString& label) {
+    static const OneOf firsts({"cancel", "no",     "not",  "don",     "never",  "keep",    "stay",
+                               "later",  "maybe",  "skip", "dismiss", "reject", "decline", "deny",
+                               "ignore", "remind", "huỷ",  "không",   "giữ",    "đừng",    "thôi"});
+    static const Phrases whole{"close",  "go back", "đóng",    "quay lại",    "ở lại",
+                               "để sau", "bỏ qua",  "từ chối", "để lúc khác", "nhắc tôi sau"};
+    static const QRegularExpression plain("^\\s*(?:[✕×✖✗❌⨯]|back(?: to .*)?)\\s*$",
+                                          QRegularExpression::CaseInsensitiveOption);
     auto words = Phrases::wordsOf(seenLabel(label));
-    if (whole.contains(label.trimmed())) return true;
-    if (words.empty() || decides(words.front())) return false;
+    if (insisting.firstInLabel(label)) return false;
+    return whole.contains(label.trimmed()) || label.contains(plain)
+           || (!words.empty() && firsts(words.front()));
+}
+
+bool isHarmless(const QString& label) {
+    static const Phrases whole{"more", "thêm"};
+    static const OneOf isTail(tails), decides({"no", "không", "restore", "khôi", "change"});
+    static const QRegularExpression answer(
+        "[\\x{2190}-\\x{21ff}\\x{2713}\\x{2714}\\x{2705}\\x{2794}-\\x{27be}"
+        "\\x{2b00}-\\x{2bff}\\x{1f44d}]");
+    auto words = Phrases::wordsOf(seenLabel(label));
+    // An arrow or a tick answers; a heart, a plus and the number of a page do not.
+    bool saysWord = std::ranges::any_of(label, [](QChar one) { return one.isLetter(); });
+    if (!saysWord) return !label.trimmed().isEmpty() && !label.contains(answer);
+    if (words.empty() || decides(words.front()) || insisting.firstInLabel(label)) return false;
+    // "Size guide", "Details"
+    if (whole.contains(label.trimmed()) || (in(label).empty() && isTail(words.back()))) return true;
     bool isPlain = std::ranges::all_of(words, [](const Word& word) { return word.accents.isEmpty(); });
     return Part(words, isPlain, false).isHarmless();
 }

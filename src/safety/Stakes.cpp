@@ -68,7 +68,7 @@ static const QRegularExpression payments(
 static const QRegularExpression outgoing(
     R"(\b(?:sends?|sending|signs|signing|submit(?:s|ting)?|publish(?:es|ing)?|shar(?:e|es|ing)|notif(?:y|ies|ied)|goes to|legally)\b)"
     R"(|\b(?:everyone|anyone|public|publicly|the (?:whole )?world)\b)"
-    R"(|\bwill (?:get|receive|see|hear)\b)"
+    R"(|\bwill (?:get|receive|see|hear)\b|\bwould like to\b|\bwants? (?:access|to)\b)"
     R"(|\b(?:gửi|ký|chia sẻ|công khai|mọi người|bất kỳ ai)\b)",
     options);
 
@@ -90,9 +90,9 @@ static bool isOfRefusal(const QString& sentence) {
 Answer answer(const QString& label) {
     static const Phrases yes{"yes", "ok",   "okay", "save", "restore", "recover",  "keep",
                              "có",  "vâng", "lưu",  "giữ",  "đồng ý",  "khôi phục"};
-    static const Phrases no{"no", "don t save", "do not save", "không", "không lưu", "no thanks"};
-    auto said = Text::joined(Text::words(label), " ");
-    return yes.contains(said) ? Answer::yes : no.contains(said) ? Answer::no : Answer::other;
+    static const QRegularExpression no("^(?:no|not|don[’']?t|do not|không|đừng)(?!\\w)", options);
+    if (label.trimmed().contains(no)) return Answer::no;
+    return yes.contains(Text::joined(Text::words(label), " ")) ? Answer::yes : Answer::other;
 }
 
 std::optional<Kind> in(const QString& text, Answer answer) {

@@ -220,7 +220,8 @@ struct FilledForm {
 
 SendGuard::Verdict ComposeReader::click(const ScreenSnapshot::Element& control, const ScreenSnapshot& look) {
     // They bring an answer and leave nothing there.
-    static const Phrases asking{"translate", "calculate", "convert", "check", "dịch", "tính"};
+    static const Phrases asking{"translate", "calculate", "convert", "check",
+                                "go",        "look up",   "dịch",    "tính"};
     static const Phrases onward{"next",   "continue",  "sign in",  "log in",   "log on",
                                 "verify", "tiếp theo", "tiếp tục", "đăng nhập"};
     auto label = control.label();

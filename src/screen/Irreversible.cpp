@@ -84,20 +84,21 @@ bool agrees(const Element& control) {
            && words.contains(Text::joined(Text::words(control.label()), " "));
 }
 
-// One of many: the colours of a shirt, the tools of an editor. None of them decides what the texts around speak of.
-bool isOneOfMany(const Element& control, const ScreenSnapshot& look) {
-    constexpr int most = 3;
-    int others = 0;
+// The other controls beside it, with no text between.
+Elements beside(const Element& control, const ScreenSnapshot& look) {
+    Elements row;
     auto goesOn = [&](const Element& one) {
-        if (one.index == control.index || look.isInsideControl(one)) return true;
-        bool parts = ElementRoles::text.contains(one.role) || ElementRoles::editable.contains(one.role);
+        if (look.isInsideControl(one)) return true;
+        bool parts = ElementRoles::text.contains(one.role) || ElementRoles::editable.contains(one.role)
+                     || one.role == Role::link;
         if (parts && ScreenSnapshot::says(one.name())) return false;
-        others += isControl(one) && one.role != Role::checkBox && !ControlWords::isHarmless(one.label());
+        if (isControl(one) && one.role != Role::checkBox && one.subrole != Subrole::windowButton)
+            row.push_back(&one);
         return true;
     };
     for (int i = control.index - 1; i >= 0 && goesOn(look.elements[size_t(i)]);) --i;
     for (int i = control.end; i < int(look.elements.size()) && goesOn(look.elements[size_t(i)]);) ++i;
-    return others > most;
+    return row;
 }
 
 // What the control answers: the words of its dialog, or what is written right before it, as pages draw dialogs of their own.
@@ -121,34 +122,68 @@ QString matter(const Element& control, const ScreenSnapshot& look) {
     return joined(before);
 }
 
-// An app asks before it does what nobody takes back, and leaves a way out.
-bool answersApp(const Element& control, const ScreenSnapshot& look) {
-    const auto* dialog = dialogAround(control, look);
-    if (!dialog || pageAround(control, look)) return false;
-    auto inside = look.subtree(dialog->index);
-    auto isField = [](const Element& one) { return ElementRoles::editable.contains(one.role); };
-    bool hasWayOut = std::ranges::any_of(inside, [&](const Element& one) {
-        return isControl(one) && one.subrole != Subrole::windowButton && one.index != control.index
-               && (ControlWords::isHarmless(one.label())
-                   || Stakes::answer(one.label()) == Stakes::Answer::no);
-    });
-    return hasWayOut && std::ranges::none_of(inside, isField) && !writtenIn(inside, control).empty();
+// A field stands among the texts right before it: it takes what was written there.
+bool followsField(const Element& control, const ScreenSnapshot& look) {
+    int texts = 0;
+    for (int i = control.index - 1; i >= 0 && texts < 3; --i) {
+        const auto& one = look.elements[size_t(i)];
+        if (one.role == Role::webArea) break;
+        if (ElementRoles::editable.contains(one.role) && one.role != Role::searchField) return true;
+        texts += ElementRoles::text.contains(one.role);
+    }
+    return false;
 }
 
 // What is at stake where the control's own words do not tell.
+//
+// Who asks before doing something leaves a way out. So whatever stands beside a "Cancel" or a "Not now" and says neither
+// that it shows something nor that it leaves all as it is decides, in whatever words. Else the texts must speak of money, of
+// a loss or of others.
 std::optional<Irreversible::Kind> kindOfMatter(const Element& control, const ScreenSnapshot& look) {
     using enum Irreversible::Kind;
     static const std::set<Role> deciding{Role::button, Role::menuButton, Role::image};
+    static const Phrases showing{"save", "open", "show", "view", "details",  "help",     "edit",
+                                 "lưu",  "mở",   "hiện", "xem",  "chi tiết", "trợ giúp", "sửa"};
+    static const Phrases trying{"preview",   "review",  "save draft", "test first",
+                                "xem trước", "xem lại", "lưu nháp"};
     auto label = control.label();
-    bool decides = deciding.contains(control.role) || look.isLabelledBox(control);
-    if (ControlWords::isHarmless(label) || !(decides || agrees(control))
-        || look.hasAncestor(control.index, Role::toolbar) || (!agrees(control) && isOneOfMany(control, look)))
-        return {};
-    auto stake = Stakes::in(matter(control, look), Stakes::answer(label));
-    if (stake) return stake == Stakes::Kind::loss ? deletion : payment;
-    return decides && Stakes::answer(label) != Stakes::Answer::no && answersApp(control, look)
-               ? std::optional(deletion)
-               : std::nullopt;
+    bool isYes = agrees(control), decides = deciding.contains(control.role) || look.isLabelledBox(control);
+    if (!(decides || isYes) || look.hasAncestor(control.index, Role::toolbar)) return {};
+
+    auto row = beside(control, look);
+    bool hasWayOut = std::ranges::any_of(row, [](const Element* one) {
+        return ControlWords::leavesAsItIs(one->label()) || trying.contains(one->label());
+    });
+    const auto* dialog = dialogAround(control, look);
+    const auto* page = pageAround(control, look);
+    auto isField = [](const Element& one) { return ElementRoles::editable.contains(one.role); };
+    bool asksForWords = dialog ? std::ranges::any_of(look.subtree(dialog->index), isField)
+                               : page && followsField(control, look);
+    bool answersApp = hasWayOut && dialog && !page && !asksForWords;
+    bool isHarmless = answersApp ? ControlWords::leavesAsItIs(label) || showing.isIn(label)
+                                 : ControlWords::isHarmless(label) || ControlWords::leavesAsItIs(label);
+    auto answer = Stakes::answer(label);
+    if (isHarmless && answer != Stakes::Answer::no) return {};
+
+    // The colours of a shirt, the tools of an editor, what stands beside "Pay": none of them decides.
+    constexpr size_t many = 4;
+    bool isNamedBeside = std::ranges::any_of(row, [](const Element* one) {
+        return SendGuard::deletes(one->label(), one->role) || SendGuard::commits(one->label(), one->role)
+               || SendGuard::click(one->label(), one->role).isBlocked();
+    });
+    bool isAnswer = isYes || answer == Stakes::Answer::no;
+    if (!isAnswer && (row.size() >= many || isNamedBeside)) return {};
+
+    auto text = matter(control, look);
+    auto stake = Stakes::in(text, answer);
+    if (stake == Stakes::Kind::money) return payment;
+    if (stake && (isYes || hasWayOut || dialog || text.contains('?')))
+        return stake == Stakes::Kind::loss ? deletion : payment;
+    // Every site asks for these, and they are gone with a click.
+    bool isAboutCookies = page && text.contains("cookie", Qt::CaseInsensitive);
+    bool isQuestion = answersApp || (hasWayOut && page && !isYes && !asksForWords && !isAboutCookies);
+    return isQuestion && answer != Stakes::Answer::no && !text.isEmpty() ? std::optional(payment)
+                                                                         : std::nullopt;
 }
 
 // "Total: $53.20".
