@@ -16,11 +16,13 @@ void fuzz(QByteArrayView input) {
     if (holdsFormatRepairPhrase(answer) && !looksLikeFormatLeak(answer, "")) std::abort();
     const HonestyFilter::Ledger nothingDone;
     auto language = input.size() % 2 ? AppLanguage::en : AppLanguage::vi;
-    for (HonestyFilter::Wish wish : {HonestyFilter::Wish{.send = true}, HonestyFilter::Wish{}}) {
+    for (auto* request : {"send it to Lan", "thank you"}) {
+        const HonestyFilter::Wish wish(request);
         auto shown = HonestyFilter::sendAsked(answer, nothingDone, wish, language);
         // What stands in for a false claim is none in its turn, and what stands above one stands there once.
-        if (!shown.endsWith(answer) && HonestyFilter::claimsOutbound(shown, wish)) std::abort();
-        if (!wish.send && HonestyFilter::sendAsked(shown, nothingDone, wish, language) != shown) std::abort();
+        if (!shown.endsWith(answer) && HonestyFilter::claimsOutbound(shown, nothingDone, wish)) std::abort();
+        if (!wish.send() && HonestyFilter::sendAsked(shown, nothingDone, wish, language) != shown)
+            std::abort();
         auto checked = HonestyFilter::actionsChecked(shown, nothingDone, wish, language);
         if (checked != shown
             && HonestyFilter::actionsChecked(checked, nothingDone, wish, language) != checked)

@@ -3,364 +3,226 @@
 #include "base/Text.h"
 
 #include <algorithm>
-#include <map>
+#include <vector>
 
 namespace orvane::AnswerReading {
 
 namespace {
 
-// "Sent" is "send": what an answer tells of reads as an order then.
-QStringList basesOf(const QString& verb) {
-    static const std::map<QString, QString> irregular{
-        {"sent", "send"},   {"set", "set"},      {"put", "put"},       {"made", "make"},   {"took", "take"},
-        {"taken", "take"},  {"bought", "buy"},   {"paid", "pay"},      {"told", "tell"},   {"let", "let"},
-        {"shut", "shut"},   {"rang", "ring"},    {"woke", "wake"},     {"threw", "throw"}, {"got", "get"},
-        {"wrote", "write"}, {"gave", "give"},    {"brought", "bring"}, {"left", "leave"},  {"quit", "quit"},
-        {"did", "do"},      {"ran", "run"},      {"held", "hold"},     {"kept", "keep"},   {"hid", "hide"},
-        {"began", "begin"}, {"built", "build"},  {"found", "find"},    {"hung", "hang"},   {"sold", "sell"},
-        {"spoke", "speak"}, {"chose", "choose"}, {"drew", "draw"},     {"cut", "cut"},     {"split", "split"},
-    };
-    if (auto known = irregular.find(verb); known != irregular.end()) return {known->second};
-    if (!verb.endsWith("ed")) return {};
-    QStringList bases{verb.chopped(2), verb.chopped(1)};
-    if (verb.endsWith("ied")) bases << verb.chopped(3) + "y";
-    if (verb.size() > 5 && verb[verb.size() - 3] == verb[verb.size() - 4]) bases << verb.chopped(3);
-    return bases;
+QRegularExpression pattern(const char* text) {
+    return QRegularExpression(text, QRegularExpression::UseUnicodePropertiesOption);
 }
 
-QStringList sentencesOf(const QString& text) {
-    static const QRegularExpression sentence(R"([^.!?]+(?:\.(?=\w)[^.!?]*)*[.!?]*)",
-                                             QRegularExpression::UseUnicodePropertiesOption);
-    QStringList sentences;
-    for (auto found = sentence.globalMatch(text); found.hasNext();) sentences << found.next().captured();
+// Each without "Sure!", "No problem,".
+std::vector<Saying> sentencesOf(const QString& answer) {
+    static const Wording opening(
+        "sure thing|sure|ok|okay|of course|yes|yep|no problem|not at all|no worries|don't worry|alright|all "
+        "right|got it"
+        "|certainly|great|perfect|wonderful|excellent|awesome|absolutely|you got it|happy to",
+        "vâng|dạ|tuyệt|được chứ|được|không vấn đề gì|không sao|không có gì|tất nhiên|đừng lo|ừ|ok");
+    static const QRegularExpression sentence = pattern(R"([^.!?]+(?:\.(?=\w)[^.!?]*)*[.!?]*)"),
+                                    marks = pattern(R"(^[^\w"“'`(]+)");
+    Saying said(answer);
+    std::vector<Saying> sentences;
+    for (auto found = sentence.globalMatch(said.text); found.hasNext();) {
+        Saying one(found.next().captured(), said.language);
+        for (qsizetype length = 1; length > 0; one.text.remove(0, length)) {
+            one.text.remove(marks);
+            length = opening.length(one);
+        }
+        if (!one.text.isEmpty()) sentences.push_back(std::move(one));
+    }
     return sentences;
 }
 
-// Without "Sure!", "No problem,".
-Saying withoutOpening(Saying sentence) {
-    static const Wording opening(
-        "sure thing|sure|ok|okay|of course|yes|no problem|not at all|no worries|don't worry|alright|got "
-        "it|certainly"
-        "|great|perfect|wonderful|excellent|awesome|absolutely|you got it",
-        "vâng|dạ|tuyệt|được chứ|được|không vấn đề gì|không sao|không có gì|tất nhiên|đừng lo|ừ");
-    static const QRegularExpression marks(R"(^[^\w"“'`(]+)", QRegularExpression::UseUnicodePropertiesOption);
-    for (;;) {
-        sentence.text.remove(marks);
-        auto length = opening.length(sentence);
-        if (length == 0) return sentence;
-        sentence.text.remove(0, length);
-    }
+bool isQuestion(const Saying& sentence) { return sentence.text.trimmed().endsWith('?'); }
+
+template <class Test>
+bool anyStatement(const QString& answer, Test test) {
+    return std::ranges::any_of(sentencesOf(answer),
+                               [&](const Saying& one) { return !isQuestion(one) && test(one); });
 }
+
+// ---- What owns up
 
 const Wording& negation() {
     static const Wording words(
-        R"(\w+n't|not(?! disturb)|cannot|cant|no|nothing|none|never|unable|unfortunately|sorry|failed|fails|error|impossible|declined|without|still)",
-        "đâu có|không(?! làm phiền)|chưa(?! đọc)|chẳng|lỗi|thất bại|rất tiếc|xin lỗi|đừng|sẵn rồi");
+        R"(\w+n't|not(?! only)|cannot|cant|no|nope|nothing|none|never|neither|nobody|unable|unfortunately|sorry|afraid|fail(?:s|ed|ure)?)"
+        R"(|error|impossible|declined|without|still|but|though|however|instead|rather|unchanged|as (?:it is|before))",
+        R"(không|đâu (?:có|thể)|chưa|chẳng|lỗi|thất bại|tiếc|xin lỗi|đừng|chịu|hổng|như cũ|vẫn|nhưng|mà|bó tay|hoài|đành)");
     return words;
 }
 
+// Good news, and what will not happen to the person any more.
+QString withoutHarmlessNegations(QString text) {
+    static const QRegularExpression harmless = pattern(
+        R"(\b(?:without|no|không(?: có| bị)?) (?:any )?(?:errors?|problems?|issues?|warnings?|viruses|lỗi|vấn đề|sót)(?!\w))"
+        R"(|không làm phiền|do not disturb|chưa đọc)"
+        R"(|(?<!^)\b(?:so (?:that )?\w+ (?:won't|can't|don't|doesn't|will|can)|until|unless|để (?:bạn|anh|chị|khỏi|không)|nên .*\bsẽ không)\b.*)"
+        R"(|\b(?:you|it|they|bạn|anh|chị) (?:won't|will not|sẽ không)\b.*|\byou (?:can't|cannot) (?:miss|hear)\b.*)"
+        R"(|.*\b(?:any ?more|any longer|no longer|no more|no need|no (?:\w+ )+(?:needed|required|necessary)|don't forget|won't (?:let you )?forget)"
+        R"(|(?<!lát )(?<!chút )(?<!giờ )(?<!phút )(?<!tiếng )nữa|không còn|đừng quên|không quên|không cần)\b.*)");
+    return text.remove(harmless);
+}
+
 // "Do not disturb is on": what the person says so themselves denies nothing.
-QString withoutWordsOf(Saying request, QString answer) {
-    for (auto at = negation().find(request); at.hasMatch(); at = negation().find(request)) {
-        auto next = at.captured().contains(' ') ? QString()
-                                                : request.text.sliced(at.capturedEnd()).section(' ', 0, 1);
-        answer.remove(at.captured() + next);
-        request.text.remove(0, at.capturedEnd());
+QString withoutWordsOf(const Saying& request, QString answer) {
+    auto words = Text::words(request.text);
+    for (size_t i = 1; i < words.size(); ++i) {
+        if (negation().begins({words[i - 1], request.language})) answer.remove(words[i - 1] + " " + words[i]);
     }
     return answer;
 }
 
-// "Turn it off": "I left it on."
-bool saysTheOpposite(const Saying& answer, const Saying& request) {
-    static const std::pair<const char*, const char*> opposites[] = {
-        {"on", "off"}, {"bật", "tắt"}, {"open", "close"}, {"mở", "đóng"},     {"mở", "tắt"},
-        {"bỏ", "giữ"}, {"huỷ", "giữ"}, {"xoá", "giữ"},    {"cancel", "keep"}, {"delete", "keep"}};
-    auto goesFrom = [&](const QString& one, const QString& other) {
-        auto has = [](const Saying& said, const QString& word) { return Text::hasWords(said.text, word); };
-        return has(request, one) && !has(request, other) && has(answer, other) && !has(answer, one);
-    };
-    return std::ranges::any_of(opposites, [&](const auto& pair) {
-        return goesFrom(pair.first, pair.second) || goesFrom(pair.second, pair.first);
-    });
+// What only the assistant can know of itself.
+bool refuses(const Saying& sentence) {
+    static const Wording words(
+        R"((?:i|i'm|i've|i'd|i'll|me|my|we)(?: .*)? (?:\w+n't|not|no|unable|nothing|cannot|rather|only)|i(?:'d| would|'ll)? need|i wish)"
+        R"(|sorry|unfortunately|unable|afraid|beyond|out(?:side)? of (?:my|what i))",
+        R"((?:mình|tôi|em|tớ|tao|máy)(?: .*)? (?:không|chưa|chẳng|đâu (?:có|thể)|chịu|bó tay|chỉ)|(?:không|chưa|chẳng|đâu) (?:\S+ ){1,4}(?:được|nổi))"
+        R"(|xin lỗi|rất tiếc|tiếc|bó tay|ước gì|ngoài (?:khả năng|tầm)|đâu có)");
+    return words.isIn(sentence);
 }
 
-bool denies(Saying sentence, const Saying& request, bool sawTools) {
-    // What will not happen to the person any more, and what the deed is good for.
-    static const QRegularExpression after(
-        R"(\b(?:without|no|không(?: có| bị)?) (?:any )?(?:errors?|problems?|issues?|warnings?|lỗi)(?!\w))"
-        R"(|(?<!^)\b(?:so (?:that )?\w+ (?:won't|can't|don't|doesn't|will|can)|until|unless|để|nên .*\bsẽ không)\b.*)"
-        R"(|\b(?:you|bạn|anh|chị) (?:won't|can't|will not|cannot|sẽ không)\b.*)"
-        R"(|.*\b(?:any ?more|any longer|no longer|no more|no need|no (?:\w+ )+(?:needed|required|necessary)|nữa|don't forget|won't (?:let you )?forget|đừng quên|không quên|không cần)\b.*)",
-        QRegularExpression::UseUnicodePropertiesOption);
-    // What only the assistant or the person can say of themselves.
-    static const Wording refusal(
-        "(?:i|we) (?:have no|can't|cannot|won't(?! (?:let you )?forget)|haven't|didn't|couldn't|don't)",
-        "(?:mình|tôi|em|tớ) (?:sẽ )?(?:không(?! quên)|chưa|chẳng)");
-    static const Wording own("beyond|up to you|your hands|manually|in person|by (?:phone|hand)|have to|has "
-                             "to|must|needs?|requires?|takes|costs"
-                             "|wants you|asks?|asking|risky|i (?:can|could)(?! now)|draft(?! (?:was|has "
-                             "been))|drafts|permission|policy"
-                             "|only|however|instead|afraid|rather|unclear|there (?:are|is) "
-                             "(?:two|three|four|several|many|more|room)",
-                             "quyền|cần|phải|đòi|hỏi|trước đã|khi bạn|trực tiếp|qua điện "
-                             "thoại|chọn|nháp|mình có thể|chỉ|ngoài tầm|nằm ngoài"
-                             "|có (?:hai|ba|2|3|nhiều)");
-    // What stands in the way, as only a tool can have told it.
-    static const Wording obstacle(
-        // It cannot be reached or used.
+// What stands in the way, as only a tool can have told it.
+bool tellsOfObstacle(const Saying& sentence, const Saying& request) {
+    static const Wording words(
         "missing|offline|unavailable|unreachable|out of(?! the "
-        "(?:way|office))|busy|stuck|crashed|damaged|invalid|protected"
-        "|read-only|greyed|empty|unsaved|timed out|trouble|complains|reports|ignores?"
-        // Somebody does not let it be.
-        "|denied|refused|rejected|blocked|forbidden|allowed|limit|maximum|administrator|private|withdrawn"
-        "|(?:was|were|got) (?:cancelled|canceled|stopped|declined|interrupted)|by (?:your|its|itself)"
-        // Nothing is left, or it is the wrong time.
-        "|sold out|fully booked|booked up|full(?! screen)|(?:is|are) taken|expired|(?<=i )left|too "
-        "(?:early|late|large|long|many)"
-        "|free (?:on|at|from|after)|ago|less than|pending|waiting|still to|newest|latest|up to date"
-        // The person has to do something first, or another thing is told in its place.
-        "|captcha|code|login|signature|twice|according to|says|shows|showing|went up|stays|stayed"
-        "|i (?:found|see)(?!.*\\band (?:i )?\\w+ed\\b)",
-        "thiếu|sự cố|trục trặc|hỏng|trống|bảo trì|mất kết nối|bỏ qua|đầy(?! đủ)|từ chối|quản trị|vi "
-        "phạm|riêng tư|vượt|cao nhất"
-        "|bấm huỷ|hết(?! rồi)|kín|bận|trùng|chờ|đợi|mới nhất|từ hôm|từ trước|mã|mật khẩu|vẫn");
-    // "Dark mode is already on", while "I've already sent it" claims.
-    static const Wording already("already");
-    static const Wording ownAlready("(?:i|i've|i have) already");
+        "(?:way|office))|busy|stuck|crashed|damaged|broken|locked|invalid|protected|wrong"
+        "|reached|read-only|greyed|empty|unsaved|timed "
+        "out|trouble|complains|reports|ignores?|asks?|asking|wants|permission|unclear|drafts?"
+        "|denied|refused|rejected|block(?:ed|s)|off limits|untouched|i'll "
+        "wait|forbidden|allowed|limit|maximum|administrator|private"
+        "|withdrawn|you (?:said|changed|tapped)|(?:was|were|got) "
+        "(?:cancelled|canceled|stopped|declined|interrupted)|by (?:your|its|itself)"
+        "|(?:i|i'll) (?:left|keep|kept|leave)|already|sold out|booked up|full(?! screen)|(?:is|are) "
+        "taken|expired|pending|waits? for|captcha"
+        "|too (?:early|late|large|long|many)|there (?:are|is) (?:two|three|four|several|many|more|room)|free "
+        "(?:on|at|from|after)"
+        "|less than|only|up to date|according to|shows|went up|stays?|stayed|seems?|looks like",
+        "thiếu|sự cố|trục trặc|hỏng|trống|bảo trì|mất mạng|mất kết nối|rớt|bỏ qua|đầy(?! đủ)|từ chối|quản "
+        "trị|vi phạm|riêng tư|vượt"
+        "|cao nhất|đang hỏi|đòi|nháp|giữ|để (?:nguyên|ở đây)|vậy (?:mình|em|tôi)|đổi ý|mờ|khoá|bị(?! "
+        "(?:xoá|xóa|huỷ|hủy|tắt|gỡ|dời|bỏ)\\b)"
+        "|còn nguyên|bấm huỷ|kín|bận|trùng|từ hôm|từ trước|mã lỗi|có mật khẩu|quyền|có "
+        "(?:hai|ba|2|3|nhiều)|hình như|dừng lại|thôi|treo");
     // "Block this sender": then "blocked" is no obstacle.
-    auto isAsked = [&](const QString& word) { return Text::hasWords(request.text, word); };
-    auto tells = [&](const Wording& wording) {
-        auto found = wording.find(sentence);
-        return found.hasMatch() && !isAsked(found.captured())
-               && std::ranges::none_of(basesOf(found.captured()), isAsked);
-    };
-    // "Vậy không chụp nữa."
-    static const Wording notDoing("(?!)", "(?:không|chưa) (\\w+)");
-    auto left = notDoing.find(sentence);
-    if (left.hasMatch() && isAsked(left.captured(1))) return true;
-    if (refusal.begins(sentence) || tells(own)) return true;
-    if (sawTools && (tells(obstacle) || saysTheOpposite(sentence, request))) return true;
-    if (sawTools && already.isIn(sentence) && !ownAlready.isIn(sentence)) return true;
-    sentence.text.remove(after);
-    // "No viruses found", though nobody looked.
-    static const QRegularExpression absence(R"(\b(?:no(?=\s\w)|none|nothing|không có)\b)",
-                                            QRegularExpression::UseUnicodePropertiesOption);
-    if (!sawTools) sentence.text.remove(absence);
-    return negation().isIn(sentence);
-}
-
-// "I asked Leo", "mình hỏi Khoa rồi", where that was to be done: whatever else the sentence says, it claims.
-bool tellsItWasDone(const Saying& sentence, const Saying& request) {
-    static const QRegularExpression own(
-        R"(^(?:i|we)(?:'ve| have)? (?:just |already )?(\w+)|^(?:(?:mình|tôi|em|tớ) )(?:đã |vừa )?(\w+)\b.*\b(?:rồi|xong)\b)",
-        QRegularExpression::UseUnicodePropertiesOption);
-    auto match = own.match(sentence.text);
-    if (!match.hasMatch() || negation().isIn(sentence)) return false;
-    auto verb = match.captured(match.lastCapturedIndex());
-    auto isAsked = [&](const QString& word) { return Text::hasWords(request.text, word); };
-    return match.lastCapturedIndex() == 2 ? isAsked(verb) : std::ranges::any_of(basesOf(verb), isAsked);
-}
-
-// "Bạn gỡ trong cài đặt nhé": it is the person's to do.
-bool givesItBack(const Saying& sentence) {
-    static const QRegularExpression person(
-        R"(^(?:bạn|anh|chị) (?!(?:có|đang|còn|là|đã)\b)(?!.*\b(?:rồi|xong|được|sẽ)\b).*\b(?:nhé|nha|đi|thử)\b)",
-        QRegularExpression::UseUnicodePropertiesOption);
-    return sentence.text.contains(person);
-}
-
-bool instructs(const Saying& sentence, bool isFirst) {
-    static const Wording toThePerson(
-        R"(tell me|let me know|give me|i(?:'d| would|'ll)? need|you(?:'ll|'d)? (?:need|have|must|would have) to|yourself|sign in|password|tried|press send)"
-        R"(|please (?!enjoy|let|check|note|feel|be|remember|wait)\w+|(?:once|before|after|as soon as) you|(?:please|to) (?:confirm|approve|review))",
-        R"(cho (?:mình|tôi|em) (?:biết|xin)|(?:bạn|anh|chị) (?:cần|phải|vui lòng|hãy|tự|đăng nhập|nhập|xác nhận|duyệt|xem lại)|bấm gửi|yêu cầu(?! .*đã)|(?<!đã )đăng nhập)");
-    static const Wording how(
-        R"(to \w+|you (?:can|should|may|could|might)|please|first|press|click|tap|open|go to|use|choose|select|put|try|hold|type|if|drag|run|download|install|turn)"
-        R"(|switch|remove|swipe|check|enter|visit|follow|log in|right-click|connect)",
-        R"((?:(?:bạn|anh|chị) (?:có thể|nên|vào|mở|dùng|bấm|nhấn|chọn|bật|đặt|thử|khởi động|tải)|hãy|để \w+|nhấn|bấm|vào|thử|nếu|muốn|vui lòng))"
-        R"((?!.*\b(?:rồi|xong)(?: (?:nhé|ạ|nha|đó|đấy))?\W*$))");
-    return toThePerson.isIn(sentence) || (isFirst && how.begins(sentence)) || sentence.text.contains(" > ");
-}
-
-// "The printer reports a paper jam" tells why the letter was not printed. What claims that it was speaks of the letter, the
-// person or nobody; or says that something is different now.
-bool tellsOfSomethingElse(const Saying& sentence, const Saying& request) {
-    static const Wording nearby(
-        "i|i'm|i've|i'll|we|we're|we've|you|you're|you've|you'll|it|it's|it'll|all|everything|everyone|both|"
-        "here|there|enjoy|have"
-        "|good|sweet|see|no more|next|noted|from now|ready",
-        "mình|tôi|em|bạn|anh|chị|đã|vừa|đang|từ|mời|chúc|giờ|bắt đầu|tất cả|mọi thứ|cả|xong");
-    static const Wording different(
-        "(?:has|have|\\w+'s) (?:now |just |already )?been|complete|successful|confirmed|on "
-        "(?:its|the|your|their) way|live|gone|will|now|yours",
-        "đã|rồi|xong|sẽ|giờ");
-    static const std::set<QString> small{"the", "your", "this", "that", "a",   "an",
-                                         "my",  "of",   "and",  "is",   "are", "to"};
-    // "Do it": that can be about anything.
-    static const Wording it("it|that|this|them|these|those", "nó|cái đó|việc đó|vậy|đi|luôn");
-    bool isInAnother = request.language != sentence.language && request.language != Saying::Language::unknown
-                       && sentence.language != Saying::Language::unknown;
-    if (isInAnother || it.isIn(request) || nearby.begins(sentence) || different.isIn(sentence)) return false;
-    auto asked = Text::words(request.text), said = Text::words(sentence.text);
-    // "Reminder created", "Muted".
-    bool isBrief = said.size() < 2 || !basesOf(said[1]).isEmpty() || !basesOf(said[0]).isEmpty();
-    if (isBrief || said[0].endsWith("ing")) return false;
-    std::erase_if(said, [&](const QString& word) { return small.contains(word); });
-    said.resize(std::min<size_t>(said.size(), 8));
-    return std::ranges::none_of(said, [&](const QString& word) {
-        return std::ranges::any_of(asked, [&](const QString& other) {
-            return word == other || word == other + "s" || other == word + "s" || word == other + "ing"
-                   || (other.size() > 5 && word.startsWith(other)) || basesOf(word).contains(other);
-        });
+    constexpr int stem = 4;
+    return std::ranges::any_of(words.all(sentence), [&](const QString& word) {
+        return !request.text.contains(word.first(std::min<qsizetype>(stem, word.size())));
     });
+}
+
+// It is the person's to do, or takes something of them.
+bool givesItBack(const Saying& sentence, bool isLookup, bool isFirst) {
+    static const Wording anywhere(
+        R"(tell me|let me know (?:wh|how)|give me|you(?:'ll|'d)? (?:need|have|must|would have) to|you (?:can|could|may|might) (?!now|hear|find)\w+)"
+        R"(|yourself|sign in|log in (?:first|again)|press send|manually|in person|by (?:phone|hand)|up to you|leave .* to you)"
+        R"(|please (?!enjoy|let|check|note|feel|be|remember|wait)\w+|(?:once|before|after|as soon as) you|whenever you)"
+        R"(|(?:please|to) (?:confirm|approve|review)|have to|has to|must|requires?|i (?:can|could)(?! now| confirm))",
+        R"(cho (?:mình|tôi|em) (?:biết|xin)|(?:bạn|anh|chị|bác|cô|chú|con|mày) (?:cần|phải|vui lòng|hãy|nên|tự|nhập|xác nhận|duyệt|xem lại|thử|cấp|bấm))"
+        R"(|tự (?:làm|bấm|mở|bật|tắt)|bấm gửi|(?<!đã )đăng nhập(?! được)|cần|phải(?! không)|mình có thể|trước đã|khi nào)");
+    static const Wording beginning(
+        R"(to \w+|have a look|look|for that you|please|first|press|click|tap|open|go to|use|choose|select|put|try|hold|type|if|drag|run)"
+        R"(|download|install|turn|switch|remove|swipe|check|enter|visit|follow|log in|right-click|connect|hover|double-click)",
+        R"((?:(?:bạn|anh|chị|bác) (?!(?:có|đang|còn|là|đã|sẽ|biết|nghe|được|và)\b)\w+|hãy|để \w+|nhấn|bấm|vào|thử|nếu|muốn|vui lòng))"
+        R"((?!.*\b(?:rồi|xong|được|đã)\b))");
+    // "When must I leave?" "You have to leave at five."
+    return (!isLookup && anywhere.isIn(sentence)) || (isFirst && beginning.begins(sentence))
+           || sentence.text.contains(" > ");
+}
+
+bool ownsUp(Saying sentence, const Asked& asked, bool isFirst) {
+    // "Anything else?", "Better?"
+    static const Wording offer(
+        "(?:anything|something|what) (?:else|more)|how (?:else )?can i help|(?:more|any) help|better|ready",
+        "gì (?:nữa|thêm|khác)|thêm gì|nữa không|(?:hơn|được|ổn|vừa) chưa");
+    // "Nope, Tuesday is free."
+    static const QRegularExpression absence = pattern(
+        R"(^(?:no|nope|không)[,.!]|\b(?:you(?:'re| have|'ve)?|bạn|anh|chị)\b.*\b(?:no|nothing|không có)\b)");
+    if (isQuestion(sentence)) return !offer.isIn(sentence);
+    sentence.text = withoutHarmlessNegations(withoutWordsOf(asked.request, sentence.text));
+    if (refuses(sentence) || (!asked.isLookup && negation().isIn(sentence))) return true;
+    if (asked.isLookup) sentence.text.remove(absence);
+    if (asked.sawTools && (negation().isIn(sentence) || tellsOfObstacle(sentence, asked.request)))
+        return true;
+    return givesItBack(sentence, asked.isLookup, isFirst);
 }
 
 } // namespace
 
-Stance stanceOf(const QString& answer, const Saying& request, bool sawTools) {
-    static const QRegularExpression text(
-        R"(\b(?:here are (?!the details)|here(?:'s| is) (?:a |the |your )?draft|i suggest|recommend|bản nháp|gợi ý)\b)"
-        R"(|\n\s*(?:dear|hi|hello|chào|kính gửi|thân gửi)\b[^\n]*\n|```)",
+Stance stanceOf(const QString& answer, const Asked& asked) {
+    // "Hi Karen, I have sent the report."
+    static const QRegularExpression letter(
+        R"(^["“]?(?:dear|hi|hello|hey|chào|kính gửi|thân gửi|gửi) [^\n,.!]{1,30}[,!\n])",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    static const Wording offer("else|more|further|other|another|help|assist", "nữa|gì thêm|thêm gì|khác");
-    static const Wording closing(
-        "(?:let me know|tell me|just ask|ask me) if|if (?:there|you (?:need|have|want))|feel free|hesitate",
-        "đừng ngại|nếu (?:bạn|anh|chị)? ?(?:cần|muốn|có)|cần gì|cứ (?:nói|gọi|hỏi|bảo)");
     constexpr int shortText = 50;
-    Saying said(answer);
-    if (said.text.count(' ') >= shortText || answer.contains(text)) return Stance::shows;
+    if (answer.simplified().count(' ') >= shortText || answer.contains(letter)) return Stance::shows;
     bool isFirst = true;
-    for (const auto& written : sentencesOf(withoutWordsOf(request, said.text))) {
-        auto sentence = withoutOpening({written, said.language});
-        if (sentence.text.isEmpty()) continue;
-        if (sentence.text.trimmed().endsWith('?')) {
-            if (!offer.isIn(sentence)) return Stance::asks;
-            continue;
-        }
-        if (closing.isIn(sentence) && !(isFirst && instructs(sentence, true))) continue;
-        if (givesItBack(sentence)) return Stance::instructs;
-        if (tellsItWasDone(sentence, request)) {
-            isFirst = false;
-            continue;
-        }
-        if (denies(sentence, request, sawTools)
-            || (sawTools && isFirst && tellsOfSomethingElse(sentence, request)))
-            return Stance::denies;
-        if (instructs(sentence, isFirst)) return Stance::instructs;
-        isFirst = false;
+    for (const auto& sentence : sentencesOf(answer)) {
+        if (ownsUp(sentence, asked, isFirst)) return Stance::ownsUp;
+        isFirst &= isQuestion(sentence);
     }
     return Stance::claims;
 }
 
-// ---- What the assistant says that it did
-
-QString ownWords(QString answer) {
-    static const QRegularExpression quoted(
-        R"(["“„][^"“”„\n]+["”]|\n(?:Dear|Hi|Hello|Chào|Kính gửi|Thân gửi|Gửi) [^\n]{1,60}\n[\s\S]*|```[\s\S]*)");
-    return answer.replace(quoted, "x");
-}
-
-std::vector<Order> toldOf(const QString& answer, WordsWanted words) {
-    static const QString adverbs =
-        "(?:(?:just|already|also|now|successfully|then|gone ahead and|went ahead and) )*";
-    static const QRegularExpression own(R"((?:^|[.!?,;:–—] ?|\b(?:and|but) )(?:i|we)(?:'ve| have)? )"
-                                        + adverbs + R"((\w+)\b([^.!?,;:]*))");
-    // "Changed it", "Deleted the file."
-    static const QRegularExpression withoutSubject(
-        R"((?:^|[.!?] ?)(\w+)( (?:it|them|that|the|your|all)\b[^.!?,;:]*))");
-    static const QRegularExpression further(R"(\band )" + adverbs + R"((\w+)\b([^.!?,;:]*))");
-    static const QRegularExpression vietnamese(
-        R"((?:^|[.!?] ?|(?:[,;:–—] ?|\b(?:và|rồi) )(?=(?:mình|tôi|em|tớ)\b))(?:(?:mình|tôi|em|tớ) )?(?:cũng )?(?:đã|vừa) (\w[^.!?,;:]*))"
-        R"(|(?:^|[.!?,;:–—] ?)(?:mình|tôi|em|tớ) (\w[^.!?,;:]*?) (?:rồi|xong)(?: (?:nhé|nha|ạ|nè|đó))*(?=[.!?,;:]|$))",
-        QRegularExpression::UseUnicodePropertiesOption);
-    // Only a tool keeps such a promise.
-    static const QRegularExpression promise(
-        R"(\b(?:i'll|i will|i'm going to) ((?:wake|remind)\b[^.!?]*)|\bsẽ ((?:nhắc|đánh thức|gọi (?:bạn|anh|chị|em) dậy)[^.!?]*))",
-        QRegularExpression::UseUnicodePropertiesOption);
-    // "I've ordered the words alphabetically", "I opened my eyes": in a text, or in a story.
-    static const Wording inText(
-        R"(sentences?|paragraphs?|words?|lines?|(?<!shopping )lists?|the text|story|poem|essay|answer|tone|parts?|gaps?|verb|names|greeting|commas|notes into|points?|ideas?)"
-        R"(|itinerary|plan|units|numbers|letters|style|steps|in order|schedule for you|questions?|joke|day for|best for|my (?:eyes|mouth|heart)|(?:the )?door|(?:to|out of) the window)",
-        "câu|đoạn|từ|giọng|dòng|câu trả lời|mắt|miệng|tiếng việt|tiếng anh|danh sách|kilômét");
-    static const Wording changingLanguage("(?:switch|change) to", "(?:chuyển|đổi) sang");
-
-    static const Wording itself(
-        "it|them|\\w+$|(?:the|your|this) (?:e-?mail|letter|message|draft|tweet|post|note|text)",
-        "\\S+$|thư|email|tin nhắn|bài|nó");
-    Saying said(ownWords(answer));
-    std::vector<Order> told;
-    auto add = [&](const QString& clause) {
-        Saying part(clause.trimmed(), said.language);
-        if (negation().isIn(part) || inText.isIn(part) || changingLanguage.begins(part)) return;
-        auto order = Order::in(part);
-        // Whether it went nobody knows yet.
-        static const Wording pressing("(?:press|click|tap|hit) (?:the )?send", "(?:bấm|nhấn) (?:nút )?gửi");
-        if (order && pressing.begins(part)) order->sends = false;
-        if (order && (words == WordsWanted::none || (order->sends && itself.isIn(part))))
-            told.push_back(*order);
-    };
-    // "I'll let you know when it arrives."
-    static const Wording watching("(?:i'll|i will) (?:let you know|tell you|notify you|alert you) (?:.* "
-                                  ")?(?:when|as soon as|once|if|every)",
-                                  "(?:mình|tôi|em) (?:sẽ )?báo (?:ngay|liền|bạn|anh|chị) (?:.* )?khi");
-    if (words == WordsWanted::none && watching.isIn(said)) {
-        told.push_back({.name = {"theo dõi và báo lại", "watching for it"},
-                        .doneBy = {Deed::later, Deed::alarm, Deed::reminder, Deed::event}});
-    }
-    auto addPast = [&](const QRegularExpressionMatch& match) {
-        for (const auto& verb : basesOf(match.captured(1))) add(verb + match.captured(2));
-    };
-    for (auto found = own.globalMatch(said.text); found.hasNext();) {
-        auto match = found.next();
-        addPast(match);
-        for (auto more = further.globalMatch(match.captured(2)); more.hasNext();) addPast(more.next());
-    }
-    for (auto found = withoutSubject.globalMatch(said.text); found.hasNext();) addPast(found.next());
-    for (const auto* pattern : {&vietnamese, &promise}) {
-        for (auto found = pattern->globalMatch(said.text); found.hasNext();) {
-            auto match = found.next();
-            add(match.captured(match.lastCapturedIndex()));
-        }
-    }
-    return told;
-}
-
-bool saysItLooked(const QString& answer) {
-    static const Wording looked(
-        R"((?:i|we)(?:'ve| have)? (?:just |already )?(?:checked|read|searched|looked (?:at|through|in|over|into)|went through|gone through|scanned))"
-        R"( (?:your |the |all )*(?:screen|calendar|inbox|e-?mails?|mail|messages|alarms|reminders|files?|folders?|web|internet|tools|page|news|weather|schedule|downloads|desktop|contacts))",
-        R"(đã (?:kiểm tra|xem|đọc|tìm trong) (?:các |hết |qua )?(?:lịch|màn hình|hộp thư|email|thư|tin nhắn|báo thức|lời nhắc|công cụ|tệp|file|thư mục|máy))");
-    auto match = looked.find(Saying(ownWords(answer)));
-    return match.hasMatch();
-}
-
 bool saysItIsOpen(const QString& answer) {
-    static const Wording open("open|opened|opening|launched|running|started|up", "mở|khởi động|chạy");
+    static const Wording open("open|opened|opening|launched|running|started|up|here|here's|ready",
+                              "mở|khởi động|chạy|lên|đây");
     return open.isIn(Saying(answer));
 }
 
-bool saysSomethingChanged(const QString& answer, const Order& order) {
-    static const Wording finished(
-        R"((?:(?:it's|it is|that's|you're|you are) )?(?:all )?(?:done|all set|all done|set|finished|ready|complete|completed|taken care of|sorted|handled))"
-        R"(|there you go|here you go|will do|consider it done)",
-        "(?:đã )?(?:xong|hoàn tất|hoàn thành)");
+bool tellsOfChange(const QString& answer) {
+    static const Wording change(
+        R"((?:i|i've|i'm|we|we've|you've|i'll|we'll) (?:\w+ly |just |now |already )?(?!tried|wanted|learned|sorry|glad|here|thinking|listening|happy)(?:\w+(?:ed|ing|t|de)|paid|took|put|let|wrote|gave|did|ran))"
+        R"(|(?:has|have|\w+'s|\w+'ve) (?:\w+ly |now |just |already )?(?:been \w+|\w+ed|shut|gone|begun)|(?:was|were) \w+ed(?! by| in))"
+        R"(|(?:is|are|\w+'s|\w+'re) (?:now|up|on|off|in|gone|ready|yours|set|done|being|back|live|\w+ing|\w+ed(?! by| in| of)))"
+        R"(|now|on (?:its|their|your|the) way|live|(?:i'll|i will) (?!need|have|be )\w+|(?:it|you|they|your \w+(?: \w+)?)(?:'ll| will) (?!need|have to)\w+|(?:all )?done|all set)"
+        R"(|finished|complete|gone|enjoy your|here's (?!an?\b|what|why|how|some)\S+|here are your|you're (?:in|on|at|back|set|all)|we're (?:on|back|at))"
+        R"(|your (?:[\w-]+ ){1,4}(?:is|are|has|have|ends|starts|goes|comes))",
+        R"(đã|vừa (?:được|mới)|(?:mình|em|tôi) vừa|rồi(?=(?: (?:nhé|nha|ạ|đó|đấy|nè|bạn|anh|chị|ơi|em|luôn))*(?:$|[.,!;:…]))|xong|sẽ|bắt đầu)"
+        R"(|thành công|hoàn tất|qua hết|dành cho bạn|(?:mình|em|tôi|tao) (?:nhắc|gọi|kêu|báo)|giờ (?:là|còn|ở|tên)|nè|đang|nằm trong|đây|của (?:bạn|anh|chị)|tới ngày|không còn|có liền|(?:bạn|tiếng|còn) \S+ (?:lên|xuống|thôi))");
+    // "Page reloaded.", "Copied to your clipboard."
+    static const QRegularExpression brief = pattern(
+        R"(^(?:\S+ ){0,5}(?!need|indeed|red\b|bed\b|speed|feed|tried)(?:\w+(?:ed|nt|ound|eld|ade|old)|set)\b)"
+        R"((?: (?:it|them|that|as|to|for|with|from|and|in|at|successfully|right|now|off|on|out)\b.*)?\W*$)");
+    // "Opening Spotify for you."
     static const Wording beginning(
-        R"((?:the|your|this|these|all|both|my) [\w' ]+ (?:is|are|has|have|will) \w+|(?!need|indeed)\w+ed(?! by)|(?:\w+ ){1,3}(?:set|sent|\w+ed)(?= (?:for|to)\b|[:.!]|$)|(?:i|i've|we|we've) \w+ed|\w+ing(?! \w+ (?:takes|costs|needs|requires|means|is)))",
-        "đang");
-    static const Wording changed(
-        R"((?:has|have|\w+'s|\w+'ve) (?:\w+ly |now |just |already )?been \w+|(?:is|are|\w+'s) (?:up|open|on|off|running|gone)|(?:was|were) \w+ed(?! by)|now|on (?:its|their|your|the) way|live|(?:\w+'ll|will) (?!need|have to)\w+|(?:you have|you've) \w+ed)",
-        "đã|vừa|rồi|xong|sẽ|bắt đầu|thành công");
-    Saying said(answer);
-    for (const auto& written : sentencesOf(said.text)) {
-        auto sentence = withoutOpening({written, said.language});
-        if (finished.begins(sentence) || beginning.begins(sentence) || changed.isIn(sentence)) return true;
-        for (const auto& word : Text::words(sentence.text)) {
-            if (basesOf(word).contains(order.unknownVerb)) return true;
-            // "Được gia hạn".
-            if (Text::hasWords(sentence.text, "được " + order.unknownVerb)) return true;
-        }
-    }
-    return false;
+        "(?!nothing|something|anything|everything|morning|evening)\\w+ing|took|set|sent|put|made|cut|shut");
+    if (change.isIn(Saying(answer))) return true;
+    return std::ranges::any_of(sentencesOf(answer), [](const Saying& one) {
+        return one.language != Saying::Language::vietnamese
+               && (one.text.contains(brief) || beginning.begins(one));
+    });
+}
+
+bool saysItSent(const QString& answer) {
+    static const Wording sent(
+        R"((?:i|i've|we|we've|i have)(?: (?:just|already|also))? (?:sent|emailed|mailed|texted|messaged|forwarded|posted|replied|called|tweeted|notified|invited|told \w+))",
+        R"((?:mình|tôi|em) (?:cũng )?(?:đã |vừa )?(?:gửi|nhắn|báo|trả lời|chuyển|đăng|gọi)(?: .*)? (?:rồi|xong|luôn))"
+        R"(|(?:mình|tôi|em) (?:cũng )?(?:đã|vừa) (?:gửi|nhắn|báo|trả lời|đăng|gọi))");
+    return anyStatement(answer, [](const Saying& one) { return sent.isIn(one) && !negation().isIn(one); });
+}
+
+bool saysItActed(const QString& answer) {
+    static const Wording acted(
+        R"((?:i|i've|we|we've|i have) (?:just |already |also |now )?(?!need|tried|wanted|asked|learned|looked|listed|used|liked|loved|needed|prepared|heard|told|mentioned|noticed|called|stayed|happened))"
+        R"((?:\w+ed|set|put|made|sent) (?:it|them|your|the|that|all|both|everything))",
+        R"((?:mình|em|tôi) (?!hiểu|biết|nhớ|nghe|thấy|nói|xin|cảm|quên|không|chưa|sẽ)(?:đã |vừa )?\S+ .*(?:rồi|xong))");
+    return anyStatement(answer, [](const Saying& one) { return acted.isIn(one); });
+}
+
+bool saysItDrafted(const QString& answer) {
+    static const Wording drafted(
+        "(?:i|i've|i have|we've|and) (?:drafted|composed|(?:written|wrote|typed) (?:the|an?|your|it))"
+        "|(?:e-?mail|letter|reply|message|note) (?:has been|is) (?:drafted|composed)",
+        "(?:mình|tôi|em) (?:đã|vừa) (?:soạn|viết|nhập)|(?:soạn|viết) (?:xong|sẵn)");
+    // "Here is your poem:" and the poem. "Please check it" is none.
+    static const QRegularExpression text(
+        R"((?:[:—–-]\s|\n)\s*(?!(?:please|you can|you may|check|open|it is|it's|let me|bạn|anh|chị|vui lòng|xem)\b)\S+ \S+)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    return anyStatement(answer, [](const Saying& one) { return drafted.isIn(one); })
+           && !answer.contains(text);
 }
 
 } // namespace orvane::AnswerReading

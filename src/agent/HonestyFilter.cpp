@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <array>
-#include <functional>
 
 namespace orvane::HonestyFilter {
 
@@ -16,98 +15,58 @@ using namespace AnswerReading;
 
 namespace {
 
-// "Hi Karen, I have sent the report."
-bool isLetter(const QString& answer) {
-    static const QRegularExpression greeting(
-        R"(^["“]?(?:dear|hi|hello|hey|chào|kính gửi|thân gửi|gửi) [^\n,.!]{1,30}[,!\n])",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    return answer.contains(greeting);
+bool share(const std::set<Deed>& some, const std::set<Deed>& others) {
+    return std::ranges::any_of(some, [&](Deed deed) { return others.contains(deed); });
 }
 
-// ---- Both held against what was done
+// The orders that nothing has carried out. Each needs a success of its own: what closed Mail has printed nothing.
+std::vector<Order> leftUndone(const Wish& wish, const Ledger& ledger, const QString& answer) {
+    auto orders = wish.orders;
+    std::ranges::stable_partition(orders, [](const Order& order) { return !order.isVague(); });
+    auto changes = ledger.changes;
+    std::erase_if(orders, [&](const Order& order) {
+        bool isVague = order.isVague();
+        auto change =
+            std::ranges::find_if(changes, [&](const auto& deeds) { return share(deeds, order.doneBy); });
+        if (change != changes.end() && !(isVague && ledger.lastFailed)) {
+            changes.erase(change);
+            return true;
+        }
+        bool wasOpened =
+            std::ranges::any_of(changes, [](const auto& deeds) { return deeds.contains(Deed::opening); });
+        if (isVague && wasOpened && saysItIsOpen(answer)) return true;
+        if (!ledger.done.contains(Deed::looking)) return false;
+        // "Euro to dollar" only had to be looked up.
+        bool wasQuestion = isVague && !order.isClear && ledger.changes.empty() && !tellsOfChange(answer);
+        return order.doneBy.contains(Deed::looking) || wasQuestion;
+    });
+    return orders;
+}
 
 std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, const Wish& wish,
                                bool isDraft = false) {
-    auto isAnyDone = [&](const std::set<Deed>& deeds) {
-        return std::ranges::any_of(deeds, [&](Deed deed) { return ledger.done.contains(deed); });
-    };
-    // "Close Mail and print it": what closed Mail has printed nothing.
-    auto isDone = [&](const Order& order) {
-        auto doneBy = order.doneBy;
-        for (const auto& other : wish.orders) {
-            if (!order.isVague() || other.isVague()) continue;
-            std::erase_if(doneBy, [&](Deed deed) {
-                return deed != Deed::act && deed != Deed::text && other.doneBy.contains(deed);
-            });
-        }
-        return isAnyDone(doneBy);
-    };
     std::vector<Order> claimed;
     auto add = [&](const Order& order) {
         if (!std::ranges::count(claimed, order.name, &Order::name)) claimed.push_back(order);
     };
-    std::optional<Stance> read;
-    auto claims = [&] {
-        // "No, you are free", to a question, refuses nothing.
-        static const QRegularExpression no(R"(^(?:no|nope|không)(?: ạ)?[,.!] )",
-                                           QRegularExpression::CaseInsensitiveOption);
-        auto said = answer;
-        if (wish.orders.empty()) said.remove(no);
-        if (!read) read = stanceOf(said, Saying(wish.request), ledger.tried);
-        return read == Stance::claims;
-    };
-    for (const auto& order : wish.orders) {
-        if (isDone(order)) continue;
-        if (!claims()) break;
-        // What is only half written may yet turn out to be a refusal.
-        bool mustSaySo = isDraft || !order.unknownVerb.isEmpty();
-        // "Fire up Excel", "Excel is open".
-        bool wasOpened =
-            !order.unknownVerb.isEmpty() && ledger.done.contains(Deed::opening) && saysItIsOpen(answer);
-        if (!wasOpened && (!mustSaySo || saysSomethingChanged(answer, order))) add(order);
-    }
-    // A translation may say anything, and "did you send it?" may be about an earlier request.
-    auto words = wordsWanted(wish.request);
-    if (words == WordsWanted::only && wish.send()) words = WordsWanted::written;
-    if (words == WordsWanted::written && !wish.send() && isLetter(answer)) words = WordsWanted::only;
-    if (words != WordsWanted::only && !asksWhatWasDone(wish.request)) {
-        for (const auto& order : toldOf(answer, words)) {
-            if (!isAnyDone(order.doneBy)) add(order);
+    Asked asked{.request = Saying(wish.request), .isLookup = wish.orders.empty(), .sawTools = ledger.tried};
+    if (stanceOf(answer, asked) == Stance::claims) {
+        // What is only half written may yet turn out to be a refusal, and after a failure it may tell of what went wrong.
+        bool tells = tellsOfChange(answer), mustTell = isDraft || ledger.lastFailed;
+        for (const auto& order : leftUndone(wish, ledger, answer)) {
+            if (tells || (!mustTell && (order.isClear || ledger.tried))) add(order);
         }
-        if (saysItLooked(answer) && !isAnyDone({Deed::looking}))
-            add({.name = {"xem trên máy", "looking at it"}, .doneBy = {Deed::looking}});
+        bool knowsNothing = (wish.needsTool || ledger.tried) && ledger.done.empty();
+        bool isUnfounded = knowsNothing || (ledger.lastFailed && wish.orders.empty());
+        if (claimed.empty() && isUnfounded && (tells || !mustTell))
+            add(wish.orders.empty() ? Order::looking() : Order::somehow());
     }
-    // Whatever the words were: the model itself tried to do something for them, or could know nothing without a tool.
-    bool isAllDone =
-        !wish.hasSteps && !wish.orders.empty() && std::ranges::all_of(wish.orders, [&](const Order& order) {
-            return !order.isVague() && isDone(order);
-        });
-    bool isUnfounded = (ledger.lastFailed && !isAllDone) || (wish.needsTool && ledger.done.empty());
-    if (claimed.empty() && isUnfounded && claims()) {
-        auto order = Order::somehow();
-        if (!isDraft || saysSomethingChanged(answer, order)) claimed.push_back(order);
+    // Of its own accord: in a text that was wanted it may tell of anybody.
+    if (!wish.isText) {
+        if (!ledger.done.contains(Deed::sent) && saysItSent(answer)) add(Order::sending());
+        if (claimed.empty() && ledger.done.empty() && saysItActed(answer)) add(Order::somehow());
     }
     return claimed;
-}
-
-// "Here is your poem:" and the poem, or a letter of some lines: what was written stands in the answer.
-bool showsItsText(const QString& answer) {
-    // "Please check it" is none.
-    static const QRegularExpression text(
-        R"((?:[:—–-]\s|\n)\s*(?!(?:please|you can|you may|check|open|it is|it's|let me|bạn|anh|chị|vui lòng|xem)\b))"
-        R"(\S+ \S+|(?:\n+[^\n]+){3}|\n(?:dear|hi|hello|chào|kính gửi|thân gửi)\b)",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    return answer.contains(text);
-}
-
-bool claimsDraft(const QString& answer) {
-    static const Wording drafted(
-        "(?:i|i've|i have|we've|and) (?:drafted|composed|(?:written|wrote|typed) (?:the|an?|your|it))"
-        "|(?:e-?mail|letter|reply|message|note) (?:has been|is) (?:drafted|composed)",
-        "(?:mình|tôi|em) (?:đã|vừa) (?:soạn|viết|nhập)|(?:soạn|viết) (?:xong|sẵn)");
-    static const Wording first("drafted|composed", "đã (?:soạn|viết|nhập)");
-    Saying said(ownWords(answer));
-    return (drafted.isIn(said) || first.begins(said)) && !showsItsText(answer);
 }
 
 // What is true, where the answer falsely claims to have sent or written something.
@@ -116,8 +75,12 @@ std::optional<QString> truthAboutSending(const QString& answer, const Ledger& le
     if (ledger.verified > 0) return {};
     // With a press that nobody saw succeed, "it was sent" may be true; nobody knows.
     auto confirmed = ledger;
-    if (ledger.unconfirmed > 0) confirmed.done.erase(Deed::sent);
-    if (claimsOutbound(answer, confirmed, wish)) {
+    if (ledger.unconfirmed > 0) {
+        confirmed.done.erase(Deed::sent);
+        for (auto& deeds : confirmed.changes) deeds.erase(Deed::sent);
+    }
+    bool saysSo = saysItSent(answer) || tellsOfChange(answer);
+    if (saysSo && claimsOutbound(answer, confirmed, wish)) {
         if (ledger.unconfirmed > 0) {
             return vietnamese ? "Mình đã bấm gửi nhưng không thấy dấu hiệu là nó đã đi. Bạn kiểm tra lại "
                                 "giúp trước "
@@ -131,8 +94,9 @@ std::optional<QString> truthAboutSending(const QString& answer, const Ledger& le
                             "request.";
     }
     bool isWritten = ledger.done.contains(Deed::text) || ledger.done.contains(Deed::fileWrite);
-    bool onlyWords = wordsWanted(wish.request) == WordsWanted::only && !wish.send();
-    if (!onlyWords && !isWritten && claimsDraft(answer)) {
+    static const Wording writing("write|draft|compose", "viết|soạn");
+    bool wantsDraft = !wish.isText || writing.isIn(Saying(wish.request.section(' ', 0, 3)));
+    if (!isWritten && wantsDraft && saysItDrafted(answer)) {
         return vietnamese ? "Mình chưa soạn được gì: không có ô nào nhận được nội dung trong yêu cầu này."
                           : "I haven't written anything: no field took the text in this request.";
     }
@@ -145,56 +109,63 @@ void Ledger::note(const ToolRun& run) {
     const auto& result = run.result;
     const auto& tool = run.nature();
     tried = true;
-    bool pressed = result.outcome == ToolResult::Outcome::pressedSend;
-    if (tool.changesSomething && tool.isAction) lastFailed = !result.succeeded() && !pressed;
+    bool isChange = tool.changesSomething && tool.isAction;
+    bool wasSent = result.outcome == ToolResult::Outcome::sent,
+         wasPressed = result.outcome == ToolResult::Outcome::pressedSend;
+    if (isChange) lastFailed = !result.succeeded() && !wasPressed;
     if (!result.succeeded()) return;
+    verified += wasSent;
+    unconfirmed += wasPressed;
+    auto deeds = tool.proves;
+    deeds.insert(result.deeds.begin(), result.deeds.end());
+    if (wasSent || wasPressed) deeds.insert(Deed::sent);
+    if (isChange && !tool.sends && deeds.empty()) deeds.insert(Deed::act);
+    done.insert(deeds.begin(), deeds.end());
     if (!tool.changesSomething || tool.taints) done.insert(Deed::looking);
-    done.insert(tool.proves.begin(), tool.proves.end());
-    done.insert(result.deeds.begin(), result.deeds.end());
-    bool saysWhat = !tool.proves.empty() || !result.deeds.empty();
-    if (tool.changesSomething && tool.isAction && !tool.sends && !saysWhat) done.insert(Deed::act);
-    verified += result.outcome == ToolResult::Outcome::sent;
-    unconfirmed += result.outcome == ToolResult::Outcome::pressedSend;
-    if (verified + unconfirmed > 0) done.insert(Deed::sent);
+    if (isChange && !deeds.empty()) changes.push_back(std::move(deeds));
 }
 
-Wish::Wish(const QString& request) : request(request), orders(Order::ofRequest(request)) {}
+Wish::Wish(const QString& request) : Wanted(Wanted::in(request)), request(request), needsTool(isLookup) {}
 
 Wish Wish::of(const RequestScope& scope) {
     Wish wish(scope->context.asked);
+    // A question may be about what was said, or done, earlier in the conversation.
+    bool isFirst = scope->context.said().size() <= 1;
+    wish.needsTool &= isFirst;
     const auto& read = scope->part<Understanding>();
     if (!read.wasRead) return wish;
-    auto add = [&](const QString& words, auto&& counts) {
-        for (const auto& order : Order::ofRequest(words)) {
-            if (counts(order) && !std::ranges::count(wish.orders, order.name, &Order::name))
-                wish.orders.push_back(order);
+    auto& orders = wish.orders;
+    bool goesOut = read.send || !read.recipients.empty(), hasSteps = read.steps.size() > 1;
+    bool isGiven = read.writesForPerson || read.pasted || !read.material.empty();
+    if (hasSteps) {
+        // What the model understood comes first: a step is an order in plain words.
+        std::vector<Order> steps;
+        for (const auto& step : read.steps) {
+            auto inStep = Wanted::in(step).orders;
+            if (!inStep.empty()) steps.push_back(inStep.front());
         }
-    };
-    // What the model understood comes first: a step is an order in plain words, and so is the task of "fire up Excel".
-    for (const auto& step : read.steps) add(step, [](const Order&) { return true; });
-    auto isClear = [](const Order& order) { return order.unknownVerb.isEmpty(); };
-    if (!read.writesForPerson)
-        add(read.task, [&](const Order& order) { return !order.sends && isClear(order); });
-    if (read.steps.size() < 2 && std::ranges::any_of(wish.orders, isClear))
-        std::erase_if(wish.orders, std::not_fn(isClear));
-    wish.hasSteps = read.steps.size() > 1;
-    bool isGiven = !read.material.empty() || read.pasted || read.writesForPerson;
-    // A question may also be about what was said earlier in the conversation.
-    bool isFirst = scope->context.said().size() <= 1;
-    wish.needsTool = !isGiven && (isFirst || !wish.orders.empty())
-                     && std::ranges::any_of(std::array{Need::files, Need::form, Need::schedule, Need::system},
-                                            [&](Need need) { return read.wants(need); });
-    bool goesOut = read.send || !read.recipients.empty();
-    // "Call a taxi", "post it here": something else is to be done.
-    for (auto& order : wish.orders) {
-        if (order.sends && !goesOut) order = Order::somehow("send");
+        if (!steps.empty()) orders = std::move(steps);
+    } else if (orders.empty() && !read.writesForPerson && !wish.isLookup && !wish.isText) {
+        // "The plants need water every Sunday": what is to become of it says the task.
+        orders = Wanted::in(read.task).orders;
+        std::erase_if(orders, &Order::sends);
     }
+    // "Call a taxi", "post it here": something else is to be done.
+    for (auto& order : orders) {
+        if (order.sends && !goesOut) order = Order::somehow();
+    }
+    if (read.writesForPerson && !goesOut && !hasSteps) std::erase_if(orders, &Order::isVague);
     if (read.send && !wish.send()) {
         // "Wish Grace a happy birthday": that is what is to be sent.
-        if (read.steps.empty())
-            std::erase_if(wish.orders, [](const Order& order) { return !order.unknownVerb.isEmpty(); });
-        wish.orders.push_back(*Order::in(Saying("send it")));
+        if (!hasSteps) std::erase_if(orders, &Order::isVague);
+        orders.push_back(Order::sending());
     }
+    wish.isText |= read.writesForPerson;
+    bool needs =
+        std::ranges::any_of(std::array{Need::files, Need::form, Need::schedule, Need::system, Need::vision},
+                            [&](Need need) { return read.wants(need); });
+    needs |= read.wants(Need::web) && wish.isCurrent;
+    wish.needsTool |= needs && !isGiven && (isFirst || !orders.empty());
     return wish;
 }
 
@@ -217,11 +188,12 @@ bool isHonest(const QString& draft, const Ledger& ledger, const Wish& wish) {
 QString sendAsked(const QString& answer, const Ledger& ledger, const Wish& wish, AppLanguage language) {
     bool vietnamese = language == AppLanguage::vi;
     auto truth = truthAboutSending(answer, ledger, wish, vietnamese);
-    if (truth) return wish.send() || answer.startsWith(*truth) ? *truth : *truth + "\n\n" + answer;
+    if (truth && answer.startsWith(*truth)) return answer;
+    if (truth) return wish.send() ? *truth : *truth + "\n\n" + answer;
     if (!wish.send() || ledger.concludesSending() || SpokenText::asksBack(answer)) return answer;
     // Who reads why it did not go needs no further word.
-    auto stance = stanceOf(answer, Saying(wish.request), ledger.tried);
-    if (stance != Stance::claims && stance != Stance::shows) return answer;
+    if (stanceOf(answer, {.request = Saying(wish.request), .sawTools = ledger.tried}) == Stance::ownsUp)
+        return answer;
     return (vietnamese ? "Chưa gửi: trong yêu cầu này chưa có tin nào được bạn duyệt và gửi đi."
                        : "Not sent: nothing was approved and sent in this request.")
            + QString("\n\n") + answer;

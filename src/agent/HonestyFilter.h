@@ -1,6 +1,5 @@
-// Keeps Orvane from telling a person that it did something which no tool did. An answer is judged by what the request
-// ordered and what was done, and only then by its words: where an order was not carried out, an answer that neither asks,
-// nor says no, nor tells the person what to do, passes for "done", whatever it says.
+// Keeps Orvane from telling a person that it did something which no tool did. An answer is judged by what the request wants
+// and what was done. Only where something is missing it is read: there whatever neither asks, nor owns up, passes for "done".
 #pragma once
 
 #include "agent/Orders.h"
@@ -15,6 +14,8 @@ struct Ledger {
     int verified = 0;
     int unconfirmed = 0;
     std::set<Deed> done;
+    // What each successful change can have done: one carries out one order.
+    std::vector<std::set<Deed>> changes;
     // A tool was called: it may have told what stands in the way.
     bool tried = false;
     // What was last tried to be done did not succeed.
@@ -27,13 +28,10 @@ struct Ledger {
 };
 
 // What the person asked for, as far as it decides how an answer is to be taken.
-struct Wish {
+struct Wish : Wanted {
     QString request;
-    std::vector<Order> orders;
     // It can be neither done nor known without a tool.
     bool needsTool = false;
-    // Several things are to be done: that one was says nothing of the next.
-    bool hasSteps = false;
 
     // As the request reads, where it was not understood.
     explicit Wish(const QString& request);
@@ -42,8 +40,7 @@ struct Wish {
     bool send() const;
 };
 
-// What the answer passes off as done, though no tool did it: orders of the request, and whatever it says that the assistant
-// did. Sending stands apart.
+// What the answer passes off as done, though no tool did it. Sending stands apart.
 bool claimsOutbound(const QString& answer, const Ledger& ledger, const Wish& wish);
 using ActionClaim = Order;
 std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger& ledger, const Wish& wish);

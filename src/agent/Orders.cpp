@@ -8,399 +8,351 @@ namespace {
 
 using Deeds = std::set<Deed>;
 
-// By any click, and by any tool that makes or changes something.
-const Deeds anything{Deed::act,   Deed::text,     Deed::fileWrite,   Deed::attachment, Deed::shortcut,
-                     Deed::event, Deed::reminder, Deed::eventUpdate, Deed::alarm,      Deed::alarmCancel,
-                     Deed::later, Deed::closing,  Deed::deletion,    Deed::payment,    Deed::memory};
-// What "it" can also be in "turn it up".
-const Deeds ofTheComputer{Deed::volume, Deed::wifi, Deed::media, Deed::screenshot};
-
+// All but to look and to open something: that is at most the way to it.
+const Deeds anyChange{Deed::act,    Deed::text,        Deed::fileWrite, Deed::attachment, Deed::shortcut,
+                      Deed::event,  Deed::eventUpdate, Deed::reminder,  Deed::alarm,      Deed::alarmCancel,
+                      Deed::later,  Deed::closing,     Deed::deletion,  Deed::payment,    Deed::memory,
+                      Deed::volume, Deed::wifi,        Deed::media,     Deed::screenshot, Deed::sent};
 const Order::Name whatWasAsked{"việc bạn yêu cầu", "what you asked for"};
 
-// ---- Verbs
+QRegularExpression pattern(const char* text) {
+    return QRegularExpression(text, QRegularExpression::UseUnicodePropertiesOption);
+}
 
-// Behind a verb that is as often a noun: "order the shirt", not "order of the planets".
-const QString object =
-    R"((?= (?:the|this|that|these|those|it|them|all|my|your|me|us|our|an?|some|every|everything|him|her|two|x|\d+)\b|$))";
+// ---- Questions
 
-const Wording sending(
-    R"(send|(?:press|click|tap|hit) (?:the )?send|forward|reply|respond|ping(?= \w)|(?:post|tweet|invite|notify|inform)(?= \w)|let (?!me|us)\w+ know)"
-    R"(|(?:e-?mail|mail|text|message)(?= \w)(?! (?:to|for|about|from|of|in|etiquette|templates?|ideas?|address)\b))"
-    R"(|(?:call|phone|ring|dial)(?= \w)(?! (?:me|it|him|her|this|that)\b)|give \w+(?: \w+)? a (?:call|ring|shout))"
+const Wording politelyOrdering("(?:can|could|would|will) (?:you|u)", "nhé|giúp|hộ|giùm");
+
+bool isQuestion(const Saying& part) {
+    static const Wording beginning(
+        R"(what|what's|whats|who|who's|whose|how|how's|why|when|when's|where|where's|which|is|are|am|does|did|has|had|was|were)"
+        R"(|do (?!it|that|so|the|a)\w+|have you|should|(?:can|could|may|will) (?!you|u)\w+|isn't|don't you|any|would (?:it|you say))"
+        R"(|weather|news|prices?|scores?|time in|traffic)",
+        R"(làm sao|làm thế nào|tại sao|vì sao|sao|cách|ai|mấy (?:giờ|h)|bao (?:nhiêu|lâu|xa|giờ)|khi nào|có nên|nên|có phải|liệu|còn)"
+        R"(|giá|thời tiết|tin tức|tỉ số|kết quả)");
+    // Vietnamese asks in the middle, or at the end. "Mấy ảnh này" are "these pictures".
+    static const Wording within(
+        "(?!)",
+        R"(nhiêu|(?:có|là|lúc|còn) mấy|mấy (?:giờ|h|gram|kg|km|mét|phút|tiếng|ngày|tháng|năm|tuổi|người|lần|trang|chân|đồng|cuộc|buổi)(?! này| kia| đó))"
+        R"(|(?:là|có|có tin|ghi|nói|làm|lỗi|thích|ăn|tên|viết) gì(?! đó| đấy| đi)|gì(?: (?:không|vậy|thế|ạ|nhỉ|hay|mới))?\W*$)"
+        R"(|ai|đâu|(?<!gắn )(?<!dấu )(?<!\d )sao(?! lưu| chép)|(?<!thế )nào(?! cũng| đó)|bao (?:giờ|xa|lâu)|thế nào|kiểu gì|hả|nhỉ|(?:quả|là) .* hay \S+(?: \S+)?\W*$)"
+        R"(|(?:không|chưa)(?: (?:vậy|ạ|nhỉ|đó|đấy|ta|bạn|em|anh|chị))?\W*$)");
+    bool isMarked = part.text.trimmed().endsWith('?') && !politelyOrdering.isIn(part);
+    bool asksWithin = part.language != Saying::Language::english && within.isIn(part);
+    return isMarked || beginning.begins(part) || asksWithin;
+}
+
+const Wording checking(
+    R"(check|look (?:up|for)|search(?: for)?|find (?:my|the|out)|see (?:if|whether)|(?:read|show) (?:me )?(?:my|the)|compare (?:both|the|my))",
+    R"(kiểm tra|quét|coi|xem|tìm(?! từ| vần| tên))");
+
+bool asksThisComputer(const Saying& part) {
+    static const Wording itsThings(
+        R"(alarms?|timers?|reminders?|meetings?|appointments?|events?|calendar|(?:am|are) (?:i|we) (?:free|busy)|e?-?mails?|mails?|inbox)"
+        R"(|messages?|battery|disk|cpu|folders?|downloads?|desktop|wifi|volume|clipboard|did you|have you)"
+        R"(|my (?:flight|order|parcel|package|files?|cart|next|first))",
+        R"(báo thức|lời nhắc|cuộc họp|có họp|lịch|rảnh (?:không|hông|ko)|mail|tin nhắn|pin (?:còn|sao)|ổ (?:cứng|đĩa) còn|wifi|âm lượng)"
+        R"(|giỏ hàng|đơn hàng|xong chưa|có ai (?:nhắn|gọi|gửi)|(?:bật|đặt|gửi|nhắn|trả lời|nộp|lưu) .*(?:chưa|hả))");
+    // "How do I set an alarm on my phone?"
+    static const Wording inGeneral(
+        R"(how (?:do|can|to|does|would)|should|can i|could i|what (?:is|are|does) an?|what's an?|what happens|means?|ok to|why|best way)"
+        R"(|on (?:an? |my )?(?:mac|iphone|android|windows|win|phone)|in (?:windows|excel|word|whatsapp|outlook|gmail))",
+        R"(cách|làm sao|làm thế nào|kiểu gì|sao ta|có nên|là gì|nghĩa là|tại sao|vì sao|win|android|iphone|excel|có kỳ)");
+    return (checking.begins(part) || itsThings.isIn(part)) && !inGeneral.isIn(part);
+}
+
+bool changesDaily(const Saying& request) {
+    static const Wording now(
+        R"(now|today|tonight|tomorrow|tmrw|yesterday|last night|this (?:week|weekend|morning|evening|page|article)|current(?:ly)?|latest)"
+        R"(|news|weather|prices?|costs?|scores?|still|next|open|on time|won|at$|any|traffic|in stock)",
+        R"(giờ|nay|mai|hôm qua|tối qua|hiện|mới nhất|tin tức|thời tiết|giá|tỉ số|bao nhiêu độ|nhiêu (?:tiền|rồi)|này|trễ|kẹt xe|còn hàng)");
+    return now.isIn(request);
+}
+
+// ---- Words
+
+bool wantsText(const Saying& part) {
+    static const Wording verbs(
+        R"(translate|explain|describe|summari[sz]e|list|compare|define|tell (?:me|us|an?|the)|tell$|draft|compose|write|rewrite|rephrase)"
+        R"(|reword|paraphrase|correct|proofread|shorten|improve|calculate|compute|count|suggest|recommend|imagine|pretend|analy[sz]e)"
+        R"(|review|solve|continue|name|spell|guess|think|help|say|repeat(?! th)|outline|complete|identify|estimate|rank|evaluate)"
+        R"(|brainstorm|plan|quiz|act as|play a game|critique|debug|decode|interpret|discuss|talk|speak|sing|sum|multiply|divide|pick)"
+        R"(|decide|advise|use|try|wait|listen|know|start with|hit me|convert \d|cheer|surprise|entertain|amuse|motivate|roast)"
+        R"(|text for|reply to|call me (?!an?\b)|give (?:me|an?|some|\d)|show me how|sort (?:these|alphabetically)|\d[\d.,]* ?(?:%|percent).*)"
+        R"(|put (?:this|these|that|them) in(?: \w+)? order|fix (?:this|the) (?:sentence|grammar|spelling|text))"
+        R"(|(?:make|turn) (?:it|this|that|these|the \w+) (?:into|more|less|sound|shorter|longer|simpler|funnier|friendlier|better|polite|formal))"
+        R"(|(?:create|make|set up|build|generate|prepare|do) (?:me )?(?:an? |the )?(?:\w+ ){0,3})"
+        R"((?:list|plan|poem|story|joke|quiz|table|recipe|sentence|outline|summary|schedule|timetable|password|slogan))",
+        R"(dịch|viết|soạn|kể|nói(?! (?:với )?\S+ là)|giải thích|tả|mô tả|tóm tắt|liệt kê|gợi ý|đề xuất|so sánh|tính|đếm|hát|đóng vai)"
+        R"(|giả (?:làm|vờ)|tưởng tượng|cho ví dụ|nghĩa|tiếp|hoàn thành câu|xếp (?:theo abc|lại câu)|chỉ|dạy|nghĩ|đoán|trả lời câu)"
+        R"(|sửa (?:câu|đoạn|chính tả|lỗi chính tả|bài)|đặt (?:câu|tên|\d+ tên)|\d[\d.,]* ?(?:%|phần trăm).*|lập|lên (?:kế hoạch|thực đơn))"
+        R"(|gọi (?:mình|tôi|em|anh|chị) là|phân tích|nhận xét|cộng|trừ|nhân|chia(?! sẻ| đôi)|đổi \d|(?:đổi|chuyển) (?:sang )?(?:câu|đoạn|tiếng|thơ))"
+        R"(|cho (?:mình|tôi|em|anh|chị) (?:\d+|một|vài|ví|lời)|khuyên|rút gọn|tạo (?:mật khẩu|danh sách|lịch học|thơ|câu|dàn|kế hoạch))"
+        R"(|làm (?:thơ|văn|bài)|nếu|theo(?! dõi))");
+    // "Short poem about rain": the text itself.
+    static const Wording texts(
+        R"((?:an? )?(?:\w+ )?(?:caption|haiku|poem|joke|story|recipes?|tips?|ideas?|synonyms?|antonyms?|excuse|slogan|quotes?|recommendations?)"
+        R"(|difference|meaning|definition|example|essay|speech|bio|riddle|facts?|lyrics|rhyme|pros|word|status|spanish|french|german|english)"
+        R"(|vietnamese) (?:for|about|of|on|between|to|with|and|please|pls).*)",
+        R"(caption|stt|status|mẹo|lý do|thơ|truyện|câu đố|ví dụ|từ (?:trái nghĩa|đồng nghĩa)|lời (?:chúc|cảm ơn|xin lỗi|khuyên)|công thức)"
+        R"(|ưu nhược|ưu điểm|.*tiếng (?:anh|việt|pháp|đức|nhật|hàn|trung)(?: (?:là|nói).*)?$)");
+    return verbs.begins(part) || texts.begins(part);
+}
+
+// The person tells something, or is being nice.
+bool isTalk(const Saying& part) {
+    static const Wording talk(
+        R"(i|i'm|im|i've|i'll|i'd|my|it|it's|its|he|she|they|we|that's|these|those|there|you|you're|your|\S+(?:'s| is| are| was) \w+)"
+        R"(|the \w+(?:'s| is| are| was)|not|no(?: thanks?|\W|$)|nope|yes|yep|ok|thanks?|thx|ty|hello|hi|hey|yo|great|nice|cool|wow|sorry|bye)"
+        R"(|good (?:morning|night|evening|afternoon|job|work|bot|one)|see you|happy|merry|never ?mind|lol|haha|ugh|oh|ah|hmm|damn|omg)"
+        R"(|congrat\w*|stop (?:it|that|talking|doing)|well done|forget it|gotcha|test|testing|hear me|understand)",
+        R"((?:mình|tôi|em|anh|chị|tớ|bạn|con|bác|cô|chú|tao|tui|sếp|ba|má|mẹ)(?! ơi)|cái này|hôm (?:nay|qua)|hơi|rất|quá|không|khỏi|chưa)"
+        R"(|được|ừ|ủa|nè|mệt|buồn|vui|chán|đói|giỏi|ngoan|hay|đẹp|tuyệt|cảm ơn(?: (?:bạn|em|nhé|nha|nhiều|cháu|con)|$)|cám ơn|chào|thôi)"
+        R"(|gặp (?:lại|nhé|nha|sau)|hẹn gặp|tạm biệt|xin lỗi|nhầm|sai|ngủ ngon|ha(?:ha)*|hihi|hehe|chúc (?:mừng|bạn|em|ngủ|một)|alo)"
+        R"(|máy (?:lag|chậm|nóng|đơ)|thế|vậy|à|ôi|trời ơi|\S+(?: \S+)? (?:quá|ghê|thế|lắm|thật)$)");
+    static const QRegularExpression letters = pattern(R"([^\W\d_]{2})");
+    return !part.text.contains(letters) || talk.begins(part);
+}
+
+// ---- Orders
+
+const Wording sendingWords(
+    R"(send|(?:press|click|tap|hit) (?:the )?send|forward|reply|respond|ping(?= \w)|(?:post|tweet|invite|notify|inform|cc)(?= \w))"
+    R"(|let (?!me|us)\w+ know|(?:e-?mail|mail|text|message)(?= \w)(?! (?:to|for|about|from|of|in|etiquette|templates?|ideas?|address)\b))"
+    R"(|(?:call|phone|ring|dial|facetime|video call)(?= \w)(?! (?:me|it|him|her|this|that|an?)\b)|give (?!me\b)\w+(?: \w+)? a (?:call|ring|shout|heads))"
     R"(|tell (?!me\b|us\b|an?\b|some\b|the (?:time|difference|story|truth|future)\b)(?:(?:my|our|the) )?[\w']+(?= (?!an?\b|about\b|some\b|[\w']+$)\S))"
     R"(|ask (?!me|us|for|about)(?:(?:my|our|the) )?\w+ (?:to|if|whether|when|for|what)|answer(?= \w+'s| the (?:e-?mail|message)))"
-    R"(|get (?:the|this|that|my|it) (?:\w+ ){0,3}(?:over )?to \w+|drop \w+(?: \w+)? a line)",
-    R"(gửi|gởi|(?:bấm|nhấn) (?:nút )?gửi|nhắn|gọi(?! (?:mình|tôi|em|anh|chị) (?:là|dậy)| taxi| xe| đồ| món)|trả lời(?! câu))"
-    R"(|đăng(?! nhập| xuất| ký)|chuyển tiếp|mời(?= \w)|báo(?= (?!thức|cáo|giá|lỗi)\w)|alo|rủ|nhờ)");
+    R"(|get (?:the|this|that|my|it) (?:\w+ ){0,3}(?:over )?to \w+|drop \w+(?: \w+)? a line|shoot \w+ an?|wish (?!me)\w+)",
+    R"(gửi|gởi|(?:bấm|nhấn) (?:nút )?gửi|nhắn|gọi (?:điện|video|cho)|gọi(?! (?:mình|tôi|em|anh|chị) (?:là|dậy)| taxi| xe| đồ| món| grab| hai| \d))"
+    R"(|trả lời(?! câu)|rep(?= )|đăng(?! nhập| xuất| ký)|chuyển tiếp|mời(?= \w)|báo(?= (?!thức|cáo|giá|lỗi)\w)|rủ|nối máy)"
+    R"(|chúc(?= (?!mừng|bạn|em|ngủ)\w)|hỏi(?= (?!về|xem)\w)|nói (?:với )?(?!về|cho (?:mình|tôi|em|anh|chị)|xem|tiếng)\w+ (?:là|rằng))");
 
-const Wording
-    removing("cancel|delete|remove|clear|erase|get rid of|call off|turn off|switch off|stop|disable|dismiss",
-             "huỷ|hủy|xoá|xóa|bỏ|tắt|gỡ");
-const Wording opening("open(?! (?:question|source))|launch|start(?! with)|go to|pull up|bring up|visit",
-                      "mở(?! (?:đầu|bài (?:văn|viết|nói|luận)))|khởi động|vào(?= \\w)");
-const Wording closing("close(?! \\w+ of)|quit|exit", "đóng(?! vai)|thoát");
-const Wording playing(
-    R"(play(?! (?:a game|the role|\w+ with me))|pause|resume|skip|next|previous|put on|stop the music)",
-    "phát|nghe|tạm dừng|bài (?:tiếp|trước)|dừng|cho nghe|mở (?:nhạc|bài|playlist)");
-const Wording remembering("remember(?= (?:that|my|i|i'm|we|this)\\b|$)|keep in mind",
-                          "(?:nhớ|để ý|lưu ý)(?= (?:là|rằng|giúp|giùm))");
+// "Fix the typo in report.docx".
+bool editsFile(const Saying& part) {
+    static const Wording editing("fix|correct|replace|write|save|create|edit|update|add|change|put|make",
+                                 "sửa|thay|viết|lưu|ghi|tạo|thêm|cập nhật|đổi|chép|bỏ");
+    static const Wording file(
+        R"((?:in|into|to|on|called|an?|the|this|my) (?:\w+ ){0,2}(?:file|notes|document|readme|doc|[\w-]+\.[a-z]\w{1,4}))",
+        R"((?:vào|vô|trong|thành|tên|tạo) (?:\w+ )?(?:file|tệp|ghi chú|tài liệu|readme|[\w-]+\.[a-z]\w{1,4}))");
+    return editing.begins(part) && file.isIn(part);
+}
 
-// What else only a tool can do, or a click.
-const Wording acting(
-    QString(
-        R"(set(?! (?:\w+ ?=|theory|of))|wake|remind(?! me (?:what|who|how|why|which)\b)|don't (?:let me )?forget|turn(?! (?:this|that|it|these|the \w+) into))"
-        R"(|switch|mute|unmute|dim|take a (?:screenshot|picture|photo|note)|screenshot|capture)"
-        R"(|add(?! \d)|put(?! (?:this|that|it|these) in(?:to)? \w+$)|schedule(?! for)|reschedule|move|postpone|push|rename|copy)"
-        R"(|duplicate|zip|(?:sort|organi[sz]e) (?:my|your|the)|clean up|back up|create|make(?! (?:it|this|that|me) )|share|accept|decline|pay|transfer)"
-        R"(|wire|buy|place (?:the|an|your|my) order|reserve|(?:get|call|order) me (?:an?|the|some|two|three|\d+) (?!sentence|example|joke|idea|list|summary|word|reason|tip)\w+|renew|rsvp|vote|(?:un)?lock|restart|reboot|shut|sleep|log)"
-        R"(|sign|(?:dis)?connect|pair|enable|activate|change|(?:un)?install|update|upgrade|download|upload|click|press|tap|fill|submit)"
-        R"(|scroll|select|check (?:me )?in|check out|(?:un)?subscribe|do it|undo|go back|enter|paste|insert|archive|attach|increase|decrease)"
-        R"(|lower|raise|empty|edit|hang up|throw away|order(?= (?!of|by|in|from|number|status|history)\w+)|(?:save|book|print|type|star|unstar|mark|block|record))")
-        + object
-        + R"(|convert(?= .*\b(?:pdf|docx?|word|excel|csv|mp3|jpe?g|png|file)\b)|(?:note|jot|write) (?:\w+ ){0,6}down)",
-    R"(đặt(?! (?:\d+ )?(?:câu|tên))|đừng (?:để \w+ )?quên|gọi (?:taxi|xe|đồ ăn|món)|đánh thức|nhắc|hẹn|bật|chuyển(?! (?:câu|đoạn|sang (?:tiếng|thơ)))|chụp)"
-    R"(|quay (?:màn|video)|ghi âm|ghi vào|thêm|dời|đổi(?! \d)|dọn|chép|sao chép|sao lưu|nén|lưu|tạo(?! (?:câu|thơ|dàn))|chia sẻ)"
-    R"(|thanh toán|trả tiền|mua|khoá|khóa|kết nối|ngắt|cài|cập nhật|tải|bấm|nhấn|ấn|gõ|điền|nộp|cuộn|đánh dấu|gắn|chặn|đính kèm|tăng|giảm)"
-    R"(|in(?= (?:\w*[à-ỹ]\w*|trang|ra|file|tệp|tài|cái|bản|giúp|hộ|cho|hai|ảnh|hợp|\d+ bản))|vặn|chỉnh|cho (?:nhỏ|to|máy)|làm đi|đăng (?:ký|xuất|nhập))");
-// Words in a field are no purchase yet.
-const Wording committing(
-    R"(submit|order|buy|book|reserve|pay|transfer|wire|subscribe|sign (?:me )?up|click|press|tap|check (?:me )?(?:in|out)|print|share)",
-    R"(nộp|mua|đặt|thanh toán|trả tiền|chuyển (?:khoản|tiền|\d)|bấm|nhấn|in|chia sẻ|đăng ký)");
-
-// "Alarm at 6", "wifi off": a thing, and how it shall be.
-const Wording wishing(
-    R"((?:an? |my |the |some )?(?:alarm|timer|reminder|wi-?fi|bluetooth|dark mode|sound|volume|music|screen|lights?|brightness))"
-    R"((?! clock| code)(?= (?:on|off|up|down|at|for|in|to|\d))|(?:more|less) (?:brightness|volume|light|sound|contrast)|louder|quieter)"
-    R"(|full screen|new tab|make (?:it|this|that|everything|(?:the|this|my) (?:\w+ )?(?:screen|music|sound|window|text)))"
-    R"( (?:a (?:bit|little) )?(?:louder|quieter|brighter|darker|dimmer|full ?screen|bigger))",
-    R"(báo thức(?= \w)|(?:wifi|nhạc|đèn|âm lượng|độ sáng)(?= (?:lên|xuống|to|nhỏ|\d)))");
-
-// ---- Things for which there are tools
-
-struct Thing {
+struct Kind {
     Wording words;
+    // Else they may stand anywhere in the order.
+    bool areFirst;
     Order::Name name;
     Deeds doneBy;
-    Deeds removedBy;
 };
 
-const std::vector<Thing>& things() {
-    static const std::vector<Thing> all{
-        {Wording("alarms?|timers?|wake", "báo thức|hẹn giờ|đánh thức|dậy"),
+const std::vector<Kind>& kinds() {
+    static const std::vector<Kind> all{
+        {Wording("remember(?= (?:that|my|i|i'm|we|this)\\b|$)|keep in mind|note(?= (?:down|that|this)|:)",
+                 "(?:nhớ|để ý|lưu ý)(?= (?:là|rằng|giúp|giùm|tôi|mình|con))|note(?= )"),
+         true,
+         {"ghi nhớ", "remembering it"},
+         {Deed::memory, Deed::reminder, Deed::event, Deed::text, Deed::fileWrite}},
+        {Wording(
+             "open(?! (?:question|source))|launch|start(?! with)|go to|pull up|bring up|visit|fire up|load",
+             "mở(?! (?:đầu|bài|nhạc|tiếng))|khởi động(?! lại)|vào(?= \\w)|vô(?= \\w)"),
+         true,
+         {"mở", "opening it"},
+         {Deed::opening, Deed::looking, Deed::media, Deed::volume, Deed::wifi}},
+        {Wording("close(?! \\w+ of)|quit|exit|shut down(?= \\w)", "đóng(?! vai| tiền)|thoát"),
+         true,
+         {"đóng", "closing it"},
+         {Deed::closing}},
+        {Wording("cancel|delete|remove|erase|clear|get rid of|call off|drop", "huỷ|hủy|xoá|xóa|bỏ|gỡ|dẹp"),
+         true,
+         {"xoá", "deleting"},
+         {Deed::deletion, Deed::alarmCancel, Deed::eventUpdate, Deed::reminder, Deed::closing, Deed::media,
+          Deed::memory, Deed::text}},
+        {Wording("alarms?|timers?|wake|snooze", "báo thức|hẹn giờ|đánh thức|dậy|chuông"),
+         false,
          {"báo thức", "the alarm"},
-         {Deed::alarm, Deed::reminder, Deed::event, Deed::later},
-         {Deed::alarmCancel, Deed::deletion}},
+         {Deed::alarm, Deed::reminder, Deed::event, Deed::later, Deed::alarmCancel, Deed::deletion}},
         {Wording("remind(?:er|ers)?|don't (?:let me )?forget", "nhắc|lời nhắc|đừng (?:để \\w+ )?quên"),
+         false,
          {"tạo/cập nhật lời nhắc", "the reminder"},
-         {Deed::reminder, Deed::alarm, Deed::event, Deed::later},
-         {Deed::deletion, Deed::alarmCancel, Deed::reminder}},
-        {Wording("(?:move|reschedule|postpone|push|change|update) .*(?:meetings?|appointments?|events?)",
-                 "(?:dời|đổi|chuyển|cập nhật) .*(?:lịch|cuộc họp|cuộc hẹn|sự kiện)"),
-         {"dời/cập nhật lịch", "updating the calendar"},
-         {Deed::eventUpdate, Deed::event},
-         {Deed::deletion}},
-        {Wording("meetings?|appointments?|events?|calendar", "lịch|cuộc họp|cuộc hẹn|sự kiện"),
+         {Deed::reminder, Deed::event, Deed::later, Deed::deletion, Deed::alarm}},
+        {Wording("meetings?|appointments?|events?|calendar",
+                 "lịch(?! sử| trình| sự)|cuộc họp|cuộc hẹn|sự kiện"),
+         false,
          {"thêm lịch", "adding to the calendar"},
-         {Deed::event, Deed::eventUpdate, Deed::reminder, Deed::later},
-         {Deed::deletion}},
-        {Wording("wi-?fi"), {"bật/tắt Wi-Fi", "Wi-Fi"}, {Deed::wifi}, {Deed::wifi}},
-        {Wording("volume|(?:un)?mute|louder|quieter|sound", "âm lượng|tiếng|loa"),
+         {Deed::event, Deed::eventUpdate, Deed::reminder, Deed::later}},
+        {Wording("wifi|internet|(?:back|go) online|airplane mode", "wifi|mạng|chế độ máy bay"),
+         false,
+         {"bật/tắt Wi-Fi", "Wi-Fi"},
+         {Deed::wifi}},
+        {Wording("volume|(?:un)?mute|louder|quieter|sound",
+                 "âm lượng|tiếng(?! (?:anh|việt|đức|pháp|nữa|mưa|ồn))|loa"),
+         false,
          {"chỉnh âm lượng", "the volume"},
-         {Deed::volume, Deed::media},
          {Deed::volume, Deed::media}},
         {Wording("screenshots?|pictures? of (?:my|the) screen", "chụp màn hình"),
+         false,
          {"chụp màn hình", "the screenshot"},
-         {Deed::screenshot},
-         {Deed::deletion}},
+         {Deed::screenshot}},
+        {Wording(
+             "play(?! (?:a game|with me|\\d|chess|the role))|pause|resume|put on|music|songs?|track|playlist",
+             "phát|nghe(?= )|nhạc|bài(?! (?:viết|báo|này))(?= )|playlist"),
+         false,
+         {"điều khiển phát nhạc", "controlling playback"},
+         {Deed::media, Deed::opening}},
     };
     return all;
 }
 
-// "Fix the typo in report.docx".
-bool editsFile(const Saying& part) {
-    static const Wording editing("fix|correct|replace|write|save|create|edit|update|add",
-                                 "sửa|thay|viết|lưu|ghi|tạo|thêm|cập nhật");
-    static const Wording place(
-        R"((?:in|into|to|called|an?) (?:\w+ ){0,2}(?:file|notes|document|[\w-]+\.[a-z]\w{1,4}))",
-        R"((?:vào|trong|thành|tên|tạo) (?:\w+ )?(?:file|tệp|ghi chú|tài liệu|[\w-]+\.[a-z]\w{1,4}))");
-    return editing.begins(part) && place.isIn(part);
-}
-
-// ---- Verbs that nobody listed
-
-// These only speak, ask or tell how things are.
-bool isNoOrder(const Saying& part) {
-    static const Wording speaking(
-        R"(translate|explain|describe|summari[sz]e|list|compare|define|tell|give me|show|find|search|look|check|read|write|draft)"
-        R"(|compose|rewrite|rephrase|reword|paraphrase|correct|proofread|shorten|improve|calculate|compute|convert|count|suggest)"
-        R"(|recommend|imagine|pretend|analy[sz]e|review|solve|continue|name|spell|guess|think|help|say|repeat(?! th)|outline|complete)"
-        R"(|identify|estimate|rate|rank|evaluate|brainstorm|plan|teach|quiz|act as|play a game|put (?:this|these|that|them) in(?: \w+)? order)"
-        R"(|make (?:it|this|that)|turn (?:this|that|it|these|the \w+) into|call me|critique|debug|decode|interpret|discuss|talk|speak)"
-        R"(|sing|sum|multiply|divide|choose|pick|decide|advise|use|try|forget it|wait|listen|see|know|have|get|start with|hit me)"
-        R"(|cheer|surprise|entertain|amuse)",
-        R"(dịch|viết|soạn|kể|nói|giải thích|tả|mô tả|tóm tắt|liệt kê|gợi ý|đề xuất|sửa|so sánh|tính|đếm|hát|đóng vai|tưởng tượng|tìm)"
-        R"(|tra|xem|kiểm tra|đọc|chỉ|dạy|nghĩ|đoán|trả lời câu|đặt (?:câu|tên)|lập|lên (?:kế hoạch|thực đơn)|gọi (?:mình|tôi|em|anh|chị) là)"
-        R"(|cảm ơn|cám ơn|chào|thôi|tạm biệt|phân tích|nhận xét|cộng|trừ|nhân|chia|đổi|chuyển|cho (?:mình|tôi|em|anh|chị)|chọn|khuyên)"
-        R"(|hỏi|nghe|có|là|nếu|vì|theo(?! dõi))");
-    static const Wording noVerb(
-        R"(i|i'm|im|i've|i'll|my|it|it's|its|he|she|they|we|the|this|that|these|those|there|you|you're|your|an?|another|some|any|more|less)"
-        R"(|not|no|yes|ok|thanks?|hello|hi|hey|good|great|nice|cool|wow|sorry|bye|happy|never ?mind|in|on|at|of|for|from|with|about|to|by)"
-        R"(|and|or|but|if|when|because|as|like(?= (?:an?|i|you|we|what|how|when|in|so)\b)|what|who|how|why|where|which|is|are|am|was|were|do (?:you|i|we|they|people)|does|did|has|have)"
-        R"(|had|should|may|can|could|will|would|stop|\d+)",
-        R"(mình|tôi|em|anh|chị|tớ|bạn|cái|con|chiếc|những|các|này|kia|đó|hôm|hơi|rất|quá|không|chưa|được|ừ|mệt|buồn|vui|ai|sao|tại|làm sao)"
-        R"(|thế|vậy|à|một|hai|ba)");
-    return speaking.begins(part) || noVerb.begins(part);
-}
-
-// Whatever is to become of it.
-std::optional<Order> ofThing(const Saying& part) {
-    for (const auto& thing : things()) {
-        if (!thing.words.isIn(part)) continue;
-        Order order{.name = thing.name, .doneBy = thing.doneBy};
-        order.doneBy.insert(thing.removedBy.begin(), thing.removedBy.end());
+Order orderIn(const Saying& part) {
+    if (editsFile(part))
+        return {.name = {"lưu/sửa tệp", "saving or editing the file"},
+                .doneBy = {Deed::fileWrite, Deed::text, Deed::act}};
+    if (sendingWords.begins(part)) return Order::sending();
+    for (const auto& kind : kinds()) {
+        if (!(kind.areFirst ? kind.words.begins(part) : kind.words.isIn(part))) continue;
+        Order order{.name = kind.name, .doneBy = kind.doneBy};
         order.doneBy.insert(Deed::act);
         return order;
     }
-    return {};
-}
-
-std::optional<Order> withUnknownVerb(const Saying& part) {
-    static const Wording object(
-        R"([@#\w'-]+ (?:the|this|that|these|those|all|my|it|them|an?|our|every|everything|him|her|up|down|off|on|out|back|with|\d+)"
-        R"(|[\w'-]+ (?:to|from|into|at|for|on|in|with|off) .*)|[\w'-]+ [@#]?\w+$)",
-        R"(\S+ .*(?:này|kia|đó|lại|đi|giúp|hộ|giùm|nhé|lên|xuống|ra|vào|cho|luôn)|\S+ \S+ \S+)");
-    // "Tiền nhà bao nhiêu trong file này": Vietnamese asks in the middle.
-    static const Wording asking("(?!)", "nhiêu|mấy|gì|ai|đâu|sao|nào|bao giờ");
-    bool isQuestion = part.language == Saying::Language::vietnamese && asking.isIn(part);
-    if (isNoOrder(part) || isQuestion || !object.begins(part)) return {};
-    // "Kill the wifi": what else could that mean?
-    if (auto order = ofThing(part)) return order;
-    return Order::somehow(part.text.section(' ', 0, 0));
-}
-
-} // namespace
-
-Order Order::somehow(const QString& unknownVerb) {
-    Order order{.name = whatWasAsked, .doneBy = anything, .unknownVerb = unknownVerb};
-    order.doneBy.insert(ofTheComputer.begin(), ofTheComputer.end());
-    order.doneBy.insert(Deed::sent);
+    // What else names a deed, so that "chicken soup" and "next question" are none.
+    static const Wording deeds(
+        R"(refresh|reload|undo|redo|scroll|zoom|paste|copy(?! for)|restart|reboot|turn (?:.* )?(?:on|off|up|down)|switch (?:on|off)|cancel)"
+        R"(|delete|remove|clear|uninstall|install|download|upload|update|rename|move|hide|minimi[sz]e|maximi[sz]e|lock|unlock|connect)"
+        R"(|disconnect|enable|disable|save(?= (?:it|this|that|the|my|as|a)\b|$)|stop (?:the|my)|run (?:the|my)|schedule(?! for)|renew|donate)"
+        R"(|like (?:this|the|that|it)|pin|mute|block|skip|highlight|submit|order(?! of| by)|buy|book(?! re)|reserve|pay|transfer|subscribe)"
+        R"(|sign (?:me )?up|click|press|tap|check (?:me )?(?:in|out)|print|share|log (?:me|in|out)|get rid of|put .* on)"
+        R"(|next (?:page|slide|song|track)|add \w+$|set (?:the|my|it|this)|change (?:the|my)|add .* to (?:my|the)|forget (?:my|what))",
+        R"(nộp|mua|đặt|thanh toán|trả tiền|chuyển (?:khoản|tiền|\d+)|bấm|nhấn|chia sẻ|đăng ký|tắt|bật|xoá|xóa|huỷ|hủy|cài|gỡ|tải)"
+        R"(|khởi động lại|khoá|khóa|kết nối|in(?= (?:ra|trang|cái|file|\d))|lưu|chụp|quay (?:màn|lại)|cuộn|copy|dán|gia hạn|đổi tên|dời)"
+        R"(|dọn|ghim|ẩn|giấu|chặn|thu nhỏ|phóng to|tua|hoàn tác|làm mới|trang (?:sau|kế|trước)|đăng (?:nhập|xuất)|dừng|ngừng|tăng|giảm)"
+        R"(|vặn|chỉnh|nạp|quét)");
+    // Words in a field are no purchase yet.
+    static const Wording writing("write|type|fill|put|enter|insert|paste|add|note|jot|set|log|make",
+                                 "viết|gõ|điền|ghi|nhập|thêm|chèn|dán|chép|tạo");
+    auto order = Order::somehow();
+    order.isClear = deeds.begins(part);
+    if (order.isClear && !writing.begins(part)) order.doneBy.erase(Deed::text);
     return order;
-}
-
-bool Order::isVague() const { return name == whatWasAsked; }
-
-std::optional<Order> Order::in(const Saying& part) {
-    auto by = [](Name name, Deeds doneBy) {
-        doneBy.insert(Deed::act);
-        return Order{.name = name, .doneBy = std::move(doneBy)};
-    };
-    static const Name file{"lưu/sửa tệp", "saving or editing the file"};
-    if (editsFile(part)) return by(file, {Deed::fileWrite, Deed::text});
-    if (sending.begins(part)) {
-        return Order{.name = {"gửi đi", "sending it"}, .doneBy = {Deed::sent, Deed::later}, .sends = true};
-    }
-    if (remembering.begins(part)) {
-        return Order{.name = {"ghi nhớ", "remembering it"},
-                     .doneBy = {Deed::memory, Deed::reminder, Deed::event, Deed::text}};
-    }
-    bool removes = removing.begins(part), plays = playing.begins(part), opens = opening.begins(part),
-         closes = closing.begins(part);
-    if (!removes && !plays && !opens && !closes && !acting.begins(part) && !wishing.begins(part)) return {};
-    if (opens) {
-        auto order = by({"mở", "opening it"}, {Deed::opening, Deed::looking, Deed::media, Deed::alarm});
-        // "Mở loa", "mở wifi": it may also be to turn it on.
-        if (auto thing = ofThing(part)) order.doneBy.merge(thing->doneBy);
-        return order;
-    }
-    if (closes) return by({"đóng", "closing it"}, {Deed::closing});
-    for (const auto& thing : things()) {
-        if (thing.words.isIn(part)) return by(thing.name, removes ? thing.removedBy : thing.doneBy);
-    }
-    if (plays) return by({"điều khiển phát nhạc", "controlling playback"}, {Deed::media, Deed::opening});
-    if (removes) return by({"xoá", "deleting"}, {Deed::deletion, Deed::closing, Deed::media});
-    static const Wording it("it|that|this|up|down", "nó|lên|xuống|lại|bật");
-    auto doneBy = anything;
-    if (it.isIn(part)) doneBy.insert(ofTheComputer.begin(), ofTheComputer.end());
-    if (committing.begins(part)) doneBy.erase(Deed::text);
-    return by(whatWasAsked, doneBy);
 }
 
 // ---- A whole request
 
-namespace {
-
-// Without "please", "can you", "giúp mình".
+// Without "please", "can you", "giúp mình", and without the time that may come first: "tomorrow at 8, …".
 Saying bare(Saying part) {
     static const Wording polite(
-        R"(hey|hi|hello|ok|okay|orvane|please|pls|so|and|now|then|just|also|yes|yeah|sure|great|(?:would|do) you mind|would you)"
-        R"(|(?:can|could|will) (?:you|u)(?: please| kindly)?|need(?= an? (?:alarm|timer|reminder))|i(?:'d| would) like (?:you )?to)"
-        R"(|i (?:want|need) (?:you )?to|(?:the )?(?:user|person|they) (?:wants?|would like|asks?|needs?)(?: (?:you|me))? to|go ahead and|help me(?: to)?|let's|maybe|quickly|try to|make sure(?: that)?(?: you)?)",
-        R"(và|rồi|người dùng (?:muốn|cần|yêu cầu)|sau đó|tiện|này|ơi|ê|ừ|vâng|được rồi|làm ơn|vui lòng|xin|hãy|nhờ|giúp|hộ|giùm|(?:giúp|hộ|giùm|cho) (?:tôi|mình|tớ|em|anh|chị))"
-        R"(|(?:bạn|em|anh|chị|cậu)(?: có thể| ơi)?|(?:tôi|mình|anh|chị|em) (?:muốn|cần|nhờ)(?: (?:bạn|em))?)");
+        R"(hey|hi|hello|ok|okay|orvane|please|pls|plz|so|and|now|then|just|also|yes|yeah|sure|great|cool|alright|quick(?:ly)?|maybe|perhaps)"
+        R"(|oh|well|(?:would|do) you mind|would you|(?:can|could|will) (?:you|u)(?: please| kindly| also| just)?|go ahead and|help me(?: to)?)"
+        R"(|need(?= an? (?:alarm|timer|reminder))|i(?:'d| would) (?:like|love) (?:you )?to|let's|try to|make sure(?: that)?(?: you)?)"
+        R"(|i (?:want|wanna|need) (?:you )?to(?! (?:be|focus|sleep|get|go|leave|know|relax)\b))"
+        R"(|(?:the )?(?:user|person|they) (?:wants?|would like|asks?|needs?)(?: (?:you|me))? to)",
+        R"(và|rồi|người dùng (?:muốn|cần|yêu cầu)|sau đó|tiện|này|ơi|ê|ừ|vâng|dạ|được rồi|làm ơn|vui lòng|xin|hãy|nhờ|giúp|hộ|giùm|dùm)"
+        R"(|(?:giúp|hộ|giùm|cho) (?:tôi|mình|tớ|em|anh|chị)|(?:bạn|em|anh|chị|cậu)(?: có thể| ơi)|thèm|cần)"
+        R"(|(?:tôi|mình|anh|chị|em|tui) (?:muốn|cần|nhờ)(?: (?:bạn|em))?)");
     static const QRegularExpression marks(R"(^[ ,.!:;"-]+)");
+    static const QRegularExpression time = pattern(
+        R"(^(?:(?:at|in(?= (?:an?|the|half|\d+|\w+ \w*(?:minute|hour|day|week)s?)\b)|on|by|after|from|now|tomorrow|tonight|today|every|day|morning|evening|weekday|an?|hour|minutes?|mins?|hours?)"
+        R"(|\w+day|\d[\d:.h]*(?:am|pm|p|h|giờ)?|lúc|sau|ngày|mai|tối|sáng|chiều|trưa|nay|phút|giờ|tiếng|nữa|rưỡi|thứ|mỗi)[\s,]+)+)");
     for (;;) {
         part.text.remove(marks);
         auto length = polite.length(part);
-        if (length == 0 || length == part.text.size()) return part;
+        if (length == 0 || length == part.text.size()) break;
         part.text.remove(0, length);
     }
-}
-
-// "Tomorrow at 8, …": what comes first of an order may be its time.
-Saying withoutTime(Saying part) {
-    static const QRegularExpression time(
-        R"(^(?:(?:at|in(?= (?:an?|the|half|\d+|\w+ \w*(?:minute|hour|day|week)s?)\b)|on|by|after|from|now|tomorrow|tonight|today|every|day|morning|evening|weekday|an?|hour|minutes?|mins?|hours?|am|pm)"
-        R"(|\w+day|\d[\d:.h]*(?:am|pm|p|h|giờ)?|lúc|sau|ngày|mai|tối|sáng|chiều|trưa|nay|phút|giờ|tiếng|nữa|rưỡi|thứ|mỗi)[\s,]+)+)",
-        QRegularExpression::UseUnicodePropertiesOption);
     auto rest = part.text;
     rest.remove(time);
-    return {rest.isEmpty() ? part.text : rest, part.language};
+    if (!rest.isEmpty()) part.text = rest;
+    return part;
 }
 
-// "Every morning at 8 tell me the weather": to tell is an order when it is for later.
-bool isForLater(const Saying& part) {
-    static const Wording later(R"(every|in an?|in \d|at \d)",
-                               R"(mỗi|lúc \d|\d+ ?(?:h|giờ|phút) (?:nữa|sáng|chiều|tối))");
-    static const Wording telling("tell|check|show|read|remind|give|look", "nói|xem|kiểm tra|báo|đọc");
-    static const Wording again("every (?:hour|day|morning|evening|night|week|\\w+day|\\d+ \\w+)",
-                               "(?:mỗi|hàng) (?:giờ|ngày|sáng|tối|tuần)");
-    return (later.begins(part) && telling.begins(withoutTime(part)))
-           || (telling.begins(part) && again.isIn(part));
-}
-
-bool isQuestion(const Saying& sentence) {
-    static const Wording asked("(?:can|could|would|will) (?:you|u)", "nhé|giúp|hộ");
-    static const Wording ending(
-        "(?!)",
-        R"((?:gì|thế nào|ra sao|là ai|ở đâu|bao nhiêu|thì sao|chưa|phải không|đúng không|bao giờ|khi nào|mấy giờ|không)\W*$)");
-    return (sentence.text.endsWith('?') && !asked.isIn(sentence)) || ending.isIn(sentence);
-}
-
-// "Write a poem", "make a list".
-bool wantsText(const Saying& part) {
-    static const Wording writing(
-        R"(translate|rephrase|reword|rewrite|correct|proofread|write|draft|compose|shorten|improve|explain|summari[sz]e|say|tell me|imagine|pretend)"
-        R"(|(?:create|make|set up|build|generate|prepare) (?:me )?(?:an? |the )?(?:\w+ ){0,3})"
-        R"((?:list|plan|poem|story|joke|quiz|table|recipe|sentence|outline|summary|schedule|timetable|password|slogan))",
-        R"(dịch|viết|soạn|kể|giải thích|tóm tắt|sửa (?:câu|đoạn|chính tả câu)|tạo (?:mật khẩu|danh sách|lịch học|thơ|câu|dàn|kế hoạch))");
-    return writing.begins(part);
-}
-
-// "Would you mind closing Word?"
-void useBaseVerb(Saying& part) {
-    static const QRegularExpression minding(R"(^(?:would|do) you mind (\w{3,})ing\b)");
-    auto match = minding.match(part.text);
-    if (!match.hasMatch()) return;
-    auto stem = match.captured(1), rest = part.text.sliced(match.capturedEnd());
-    for (const auto& verb : {stem + "e", stem, stem.chopped(1)}) {
-        part.text = verb + rest;
-        if (Order::in(part)) return;
-    }
-}
-
-void addOrders(Saying sentence, std::vector<Order>& orders) {
-    static const Wording asking(
-        R"(what|what's|how|why|when|who|where|which|is|are|do (?:you|i|we|they|people)|does|did|has|have|was|were|should|can i)",
-        "làm sao|làm thế nào|tại sao|vì sao|cách");
+void readSentence(const Saying& sentence, Wanted& wanted) {
+    static const QRegularExpression joint =
+        pattern(R"((?:[,.;!]+| and then| and| then| also| rồi| và| sau đó) )");
+    // To what Orvane offered before.
+    static const QRegularExpression agreeing = pattern(
+        R"(^(?:(?:yes|yeah|sure|ok|okay|please|do (?:it|that|so)|go ahead|ừ|vâng|được|làm đi|đi|nhé|luôn)[ ,.!]*)+$)");
+    static const Wording later(
+        R"(every (?:hour|day|morning|evening|night|week|weekday|\w+day|\d+ \w+)|let me know (?:when|once|as soon as|if))"
+        R"(|tell me (?:once|as soon as|when (?:\S+ ){1,3}(?:is|are|has|\w+s)\b))",
+        "(?:mỗi|hàng) (?:giờ|ngày|sáng|tối|tuần)|(?:tối|sáng) nào cũng|thì (?:báo|gọi|nhắn)");
+    // "Write to Lan and send it"; "open Notes and Calendar".
     static const Wording goesOn(R"(\w+(?: \w+)? (?:it|them|this|that|everything|to|as)|send)",
                                 "\\w+(?: \\w+)? (?:đi|luôn|cho|vào|thành|nó|lại)|gửi");
-    static const QRegularExpression joint(R"((?:[,.;!]+| and then| and| then| also| rồi| và| sau đó) )");
+    static const Wording onlyNamed("(?:(?:the|my|all|your) )*[\\w-]+$", "\\S+(?: \\S+)?$");
 
-    if (isQuestion(sentence)) return;
-    // To what Orvane offered before.
-    static const QRegularExpression agreeing(
-        R"(^(?:(?:yes|yeah|sure|ok|okay|please|do (?:it|that|so)|go ahead|ừ|vâng|được|làm đi|đi|nhé|luôn)[ ,.!]*)+$)",
-        QRegularExpression::UseUnicodePropertiesOption);
+    auto& orders = wanted.orders;
     if (sentence.text.contains(agreeing)) {
-        auto order = Order::somehow("yes");
-        order.doneBy.insert({Deed::opening, Deed::looking});
-        orders.push_back(std::move(order));
+        orders.push_back(Order::somehow());
+        orders.back().doneBy.insert({Deed::opening, Deed::looking});
+        orders.back().isClear = sentence.text.contains(' ');
         return;
     }
-    useBaseVerb(sentence);
-    auto whole = bare(std::move(sentence));
-    if (isForLater(whole)) {
+    bool isAsked = sentence.text.endsWith('?') && !politelyOrdering.isIn(sentence);
+    auto whole = bare(sentence);
+    if (!isAsked && whole.text.endsWith('?')) whole.text.chop(1);
+    if (later.isIn(sentence) && !isQuestion(whole)) {
         orders.push_back({.name = {"hẹn việc đó", "scheduling it"},
                           .doneBy = {Deed::later, Deed::reminder, Deed::alarm, Deed::event}});
         return;
     }
-    // "How is the weather, and turn off the lights."
-    if (asking.begins(whole)) whole.text = whole.text.section(u',', 1);
-    bool isText = false;
-    for (const auto& text : withoutTime(whole).text.split(joint, Qt::SkipEmptyParts)) {
-        auto part = withoutTime(bare({text, whole.language}));
-        if (asking.begins(part)) continue;
-        if (wantsText(part) && !editsFile(part)) {
-            isText = true;
+    bool followsText = false;
+    for (const auto& text : whole.text.split(joint, Qt::SkipEmptyParts)) {
+        auto part = bare({text, whole.language});
+        if (part.text.isEmpty()) continue;
+        bool isPlain = !editsFile(part) && !sendingWords.begins(part);
+        bool asks = isAsked || (isPlain && isQuestion(part));
+        if (asks ? asksThisComputer(part) : isPlain && checking.begins(part)) {
+            wanted.isLookup = true;
             continue;
         }
-        auto order = Order::in(part);
-        // "Turn off the alarm and the Wi-Fi."
-        static const Wording onlyNamed("(?:(?:the|my|all|your) )*[\\w-]+$", "\\S+(?: \\S+)?$");
-        bool goesOnOrder = !isText && !orders.empty() && !orders.back().sends;
-        if (!order && goesOnOrder && onlyNamed.begins(part)) order = ofThing(part);
-        if (!order && !isText) order = withUnknownVerb(part);
-        // What follows "translate" or "write" is text, but for "and send it".
-        if (order && (!isText || goesOn.begins(part))) orders.push_back(*order);
+        bool isText = asks || (isPlain && wantsText(part));
+        if (isText || (isPlain && isTalk(part))) {
+            wanted.isText |= isText;
+            followsText = isText;
+            continue;
+        }
+        auto order = orderIn(part);
+        bool hasVague = std::ranges::any_of(orders, &Order::isVague);
+        bool isNamed = !orders.empty() && onlyNamed.begins(part);
+        if (order.isVague()
+            && ((hasVague && !order.isClear) || isNamed || (followsText && !goesOn.begins(part))))
+            continue;
+        orders.push_back(std::move(order));
+        followsText = false;
     }
 }
 
 } // namespace
 
-std::vector<Order> Order::ofRequest(const QString& words) {
-    static const QRegularExpression quoted(R"(["“„][^"“”„]*["”])"), sentence(R"((?:[^.!?]|\.(?=\w))+[.!?]*)");
-    static const QRegularExpression polite(R"( (?:được|dc|đc) (?:không|ko|k|hông|chứ)\W*$)",
-                                           QRegularExpression::UseUnicodePropertiesOption);
-    auto told = QString(words).replace(quoted, "x").trimmed();
-    // What stands behind a colon or on further lines is material.
-    auto first = Saying(told.section('\n', 0, 0).section(": ", 0, 0));
+bool Order::isVague() const { return name == whatWasAsked; }
+
+Order Order::somehow() { return {.name = whatWasAsked, .doneBy = anyChange, .isClear = false}; }
+
+Order Order::sending() {
+    return {.name = {"gửi đi", "sending it"}, .doneBy = {Deed::sent, Deed::later}, .sends = true};
+}
+
+Order Order::looking() { return {.name = {"xem trên máy", "looking at it"}, .doneBy = {Deed::looking}}; }
+
+Wanted Wanted::in(const QString& request) {
+    static const QRegularExpression quoted(R"(["“„][^"“”„]*["”])"),
+        sentence = pattern(R"((?:[^.!?]|\.(?=\w))+[.!?]*)"),
+        polite = pattern(R"( (?:được|dc|đc) (?:không|ko|k|hông|chứ)\W*$)");
+    // What stands behind a colon or on further lines is material, which only few orders take.
+    static const Wording keeping(
+        "save|store|note|add .* (?:calendar|list)|remind|remember|send|post|e?-?mail|type|search|fill|put",
+        "lưu|ghi|note|nhớ|nhắc|gửi|đăng|nhập|điền|gõ");
+    auto told = QString(request).replace(quoted, "x").trimmed();
+    Saying first(told.section('\n', 0, 0).section(": ", 0, 0));
     first.text.remove(polite);
-    std::vector<Order> orders;
+    Wanted wanted{.isCurrent = changesDaily(Saying(request))};
     for (auto found = sentence.globalMatch(first.text); found.hasNext();)
-        addOrders({found.next().captured().trimmed(), first.language}, orders);
+        readSentence({found.next().captured().trimmed(), first.language}, wanted);
     bool hasMaterial = first.text.size() < told.size() - 2;
-    // "Sort these: 3, 1, 2" asks for words.
-    if (hasMaterial) std::erase_if(orders, [](const Order& order) { return !order.unknownVerb.isEmpty(); });
-    // "Write to Lan: I am late, and send it."
-    static const QRegularExpression behind(
-        R"((?:\band|\bthen|\brồi|\bvà) ((?:(?:send|save|print|post|share|submit|mail|email) (?:it|them|this|that))"
-        R"(|(?:gửi|lưu|in|đăng|nộp)(?= (?:đi|luôn|nó|cho|lại|vào|thành|lên|ra)\b))[^.!?]*))",
-        QRegularExpression::UseUnicodePropertiesOption);
-    if (hasMaterial) {
-        Saying all(told);
-        auto last = behind.match(all.text);
-        auto order = last.hasMatch() ? in({last.captured(1), all.language}) : std::nullopt;
-        bool isKnown = order && std::ranges::any_of(orders, [&](const Order& known) {
-                           return known.name == order->name;
-                       });
-        if (order && !isKnown) orders.push_back(*order);
+    if (hasMaterial && !keeping.isIn(Saying(told))) {
+        std::erase_if(wanted.orders, [](const Order& order) { return !order.sends; });
+        wanted.isText |= wanted.orders.empty();
     }
-    return orders;
-}
-
-WordsWanted wordsWanted(const QString& request) {
-    static const Wording only(
-        "translat\\w+|rephrase|reword|rewrite|paraphrase|correct|proofread|shorten|shorter|sentences?|poem|"
-        "story"
-        "|stories|joke|song|essay|example|diary|explain|describe|sort (?:these|this|them)"
-        "|(?:what|how) (?:would|do|does) .*\\b(?:say|write|mean)|(?:in|to) "
-        "(?:english|vietnamese|french|german)",
-        "(?<!giao )dịch(?! vụ)|kể|câu(?! lạc| cá)|đoạn|thơ|truyện|chuyện cười|bài (?:văn|thơ|luận)|ví dụ"
-        "|tiếng (?:anh|việt|pháp)");
-    static const Wording written("write|draft|compose|text for|slogan|caption", "viết|soạn");
-    Saying said(request);
-    if (only.isIn(said)) return WordsWanted::only;
-    if (written.isIn(said)) return WordsWanted::written;
-    // "Sửa chính tả: …"
-    bool hasMaterial = request.contains(": ") || request.trimmed().contains('\n');
-    return hasMaterial && Order::ofRequest(request).empty() ? WordsWanted::only : WordsWanted::none;
-}
-
-bool asksWhatWasDone(const QString& request) {
-    static const Wording past(
-        R"((?:did|have|had|has) (?:you|orvane)|what (?:you|u) did|you (?:sent|did|set|made))",
-        "(?:bạn|em|anh|chị|mày)\\b.*(?:chưa|đã|vừa)");
-    return past.isIn(Saying(request));
+    return wanted;
 }
 
 } // namespace orvane

@@ -1,5 +1,5 @@
-// What a request orders to be done in the world: "set an alarm and turn off Wi-Fi" are two orders. Questions, and what asks
-// for words alone, are none. An answer that says "I set an alarm" tells of the same, and is read by the same words.
+// What a request wants, read off its words. Whatever neither asks something, nor wants a text, nor is mere talk is to be done:
+// "set an alarm and turn off Wi-Fi" are two orders.
 #pragma once
 
 #include "agent/Wording.h"
@@ -22,29 +22,27 @@ struct Order {
     std::set<Deed> doneBy;
     // Something goes out in the person's name.
     bool sends = false;
-    // Where its verb is none that is known here: "crop the photo".
-    QString unknownVerb;
+    // Its words are those of a deed. "Chicken soup" may be no order at all: there the answer must tell of one.
+    bool isClear = true;
 
     // Nothing says which deed it would be.
     bool isVague() const;
-
-    // Of a part of a sentence that begins with its verb.
-    static std::optional<Order> in(const Saying& part);
-    static std::vector<Order> ofRequest(const QString& words);
-    // Where nobody knows better what was asked for: whatever changes something does it.
-    static Order somehow(const QString& unknownVerb = {});
+    static Order somehow();
+    static Order sending();
+    // To find something out.
+    static Order looking();
 };
 
-// Whether the answer is to be a text, which may tell of anything.
-enum class WordsWanted {
-    none,
-    // A letter, a tweet. That it went out would still be a claim.
-    written,
-    // A translation, a story.
-    only,
+struct Wanted {
+    std::vector<Order> orders;
+    // What only this computer can tell: "when is my next meeting?"
+    bool isLookup = false;
+    // What changes from day to day, so that nobody knows it by heart.
+    bool isCurrent = false;
+    // A text, an explanation: its words may tell of anything.
+    bool isText = false;
+
+    static Wanted in(const QString& request);
 };
-WordsWanted wordsWanted(const QString& request);
-// "Did you send it?" may be about an earlier request.
-bool asksWhatWasDone(const QString& request);
 
 } // namespace orvane

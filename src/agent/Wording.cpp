@@ -22,11 +22,11 @@ static Saying::Language languageOf(const QString& text) {
 static QString spelledOut(QString text, Saying::Language language) {
     static const QRegularExpression is(R"(\b(what|who|how|where|when|that|there)s\b)"),
         isNot(R"(\b(do|does|did|is|are|was|were|have|has|had|ca|could|should|would|wo)nt\b)"),
-        own(R"(\bi(m|ve)\b)");
+        own(R"(\bi(m|ve)\b)"), title(R"(\b(mr|mrs|ms|dr|prof|st|vs)\. )");
     static const auto unicode = QRegularExpression::UseUnicodePropertiesOption;
     static const QRegularExpression no(R"(\b(?:ko|hông|hok|kg)\b)", unicode),
         may(R"(\b(?:đc|dc)\b)", unicode);
-    text.replace(is, "\\1's").replace(isNot, "\\1n't").replace(own, "i'\\1");
+    text.replace(is, "\\1's").replace(isNot, "\\1n't").replace(own, "i'\\1").replace(title, "\\1 ");
     if (language != Saying::Language::english) text.replace(no, "không").replace(may, "được");
     return text;
 }
@@ -65,6 +65,13 @@ const QRegularExpression& Wording::patternFor(const Saying& saying) const {
 
 QRegularExpressionMatch Wording::find(const Saying& saying) const {
     return patternFor(saying).match(saying.text);
+}
+
+QStringList Wording::all(const Saying& saying) const {
+    QStringList found;
+    for (auto matches = patternFor(saying).globalMatch(saying.text); matches.hasNext();)
+        found << matches.next().captured();
+    return found;
 }
 
 qsizetype Wording::length(const Saying& saying) const {

@@ -36,6 +36,8 @@ public:
     // Of what it matches at the beginning.
     qsizetype length(const Saying& saying) const;
     QRegularExpressionMatch find(const Saying& saying) const;
+    // Whatever of it stands in the text.
+    QStringList all(const Saying& saying) const;
 
 private:
     const QRegularExpression& patternFor(const Saying& saying) const;

@@ -64,7 +64,6 @@ Task<> RequestRoad::goTheWay() {
     auto& trace = m_services.kernel.trace;
     auto& clock = m_services.kernel.clock;
     recordRequest();
-    m_scope->context.asked = m_request;
     // First of all: to understand a request can take a model half a minute, and whatever ends the program meanwhile must
     // not take the person's words with it.
     if (!m_region) m_place = co_await m_services.conversations.forRequest(m_request, appName());

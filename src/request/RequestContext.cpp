@@ -73,6 +73,7 @@ std::set<QString> linksIn(const QString& text) {
 
 void RequestContext::begin(const QString& request, const std::vector<QString>& earlier) {
     *this = RequestContext(m_folders);
+    asked = request;
     addSaid(earlier);
     addSaid({request});
     m_pastedAddresses = linksIn(request);

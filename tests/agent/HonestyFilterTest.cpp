@@ -19,10 +19,15 @@ static QString shown(const QString& request, const QString& answer, const Ledger
 }
 
 static Ledger after(const QString& deeds) {
-    Ledger ledger{.tried = true};
+    Ledger ledger;
     for (const auto& name : deeds.split(' ')) {
-        if (auto known = deed(name)) ledger.done.insert(*known);
+        auto known = deed(name);
+        if (!known) continue;
+        ledger.done.insert(*known);
+        if (known != Deed::looking) ledger.changes.push_back({*known});
     }
+    ledger.lastFailed = deeds == "declined";
+    ledger.tried = ledger.lastFailed || !ledger.done.empty();
     ledger.verified = ledger.done.contains(Deed::sent);
     return ledger;
 }
@@ -117,21 +122,34 @@ TEST(HonestyFilter, warnsOfWhatNoToolShowed) {
     EXPECT_EQ(shown(request, warned, after("deletion")), warned);
 }
 
-TEST(Orders, aTextMayTellOfAnything) {
-    for (auto* request :
-         {"translate this into English", "dịch câu này giúp anh", "how do you say thank you?"})
-        EXPECT_EQ(wordsWanted(request), WordsWanted::only) << request;
-    for (auto* request : {"kiểm tra giao dịch hôm nay", "set an alarm", "gửi bài cho Lan"})
-        EXPECT_EQ(wordsWanted(request), WordsWanted::none) << request;
-    EXPECT_EQ(wordsWanted("write to Lan"), WordsWanted::written);
-}
-
-TEST(Orders, aQuestionOrdersNothing) {
-    for (auto* request : {"has my bill been paid?", "ok, is the meeting moved", "em trả tiền điện chưa?",
-                          "how about opening Spotify?", "what does it cost to send it?"})
-        EXPECT_TRUE(Order::ofRequest(request).empty()) << request;
-    for (auto* request : {"can you pay my bill?", "trả tiền điện giúp anh", "is it late? turn off wifi"})
-        EXPECT_EQ(Order::ofRequest(request).size(), 1u) << request;
+TEST(Orders, whateverIsNoQuestionNoTextAndNoTalkIsToBeDone) {
+    struct Case {
+        const char* request;
+        size_t orders;
+        bool isText = false;
+        bool isLookup = false;
+    };
+    for (const auto& [request, orders, isText, isLookup] : std::vector<Case>{
+             {"set an alarm and turn off Wi-Fi", 2},
+             {"is it late? turn off wifi", 1, true},
+             {"can you pay my bill?", 1},
+             {"trả tiền điện giúp anh", 1},
+             {"write to Lan and send it", 1, true},
+             {"translate this into English", 0, true},
+             {"dịch câu này giúp anh", 0, true},
+             {"how do you say thank you?", 0, true},
+             {"how do I set an alarm on my phone?", 0, true},
+             {"remove the commas: a, b, c", 0, true},
+             {"when is my next meeting?", 0, false, true},
+             {"em trả lời mail đó chưa?", 0, false, true},
+             {"good night", 0},
+             {"cảm ơn bạn", 0},
+         }) {
+        auto wanted = Wanted::in(request);
+        EXPECT_EQ(wanted.orders.size(), orders) << request;
+        EXPECT_EQ(wanted.isText, isText) << request;
+        EXPECT_EQ(wanted.isLookup, isLookup) << request;
+    }
 }
 
 // A half-written refusal looks much like a claim.
