@@ -566,7 +566,7 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsStillToDo(const QString& an
                          || std::any_of(m_deeds.runs.begin(), m_deeds.runs.end(), [](const ToolRun& run) {
                                 return run.result.succeeded() && run.nature().readsForAnswer;
                             });
-    plan.completeSingleRemainingIfActed();
+    plan.completeRemainingIfActed();
     plan.completeReadOnlyIfAnswered(readSomething, Text::length(answer));
     if (isLastStep() || m_nudges.size() > 5) return {};
     auto nudge = plan.unfinishedNudge();

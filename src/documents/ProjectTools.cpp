@@ -257,7 +257,7 @@ std::vector<Tool> ProjectTools::all() {
          .prepare = [this](JsonObject arguments, RequestScope) { return prepareEdit(std::move(arguments)); },
          .preparedKeys = {"summary", "seen"},
          .run = [this](JsonObject arguments, RequestScope) { return editFile(std::move(arguments)); },
-         .nature = {.needs = {Need::code},
+         .nature = {.needs = {Need::files, Need::code},
                     .proves = {Deed::text, Deed::fileWrite},
                     .title = L10n::Key::stepWrite,
                     .titleDetail = StepTexts::file,

@@ -43,7 +43,7 @@ void TaskPlan::start(const std::vector<QString>& steps, const QString& request,
 
 void TaskPlan::resume(Plan plan) {
     m_plan = std::move(plan);
-    m_actedSinceMark = false;
+    m_actsSinceMark = 0;
     reportProgress();
 }
 
@@ -55,9 +55,8 @@ void TaskPlan::reportProgress() const {
     onProgress(L10n::format(L10n::Key::planStep, language, {next, count, m_plan->steps[size_t(next - 1)]}));
 }
 
-void TaskPlan::finish(std::vector<int> steps) {
+void TaskPlan::finish(const std::vector<int>& steps) {
     m_plan->done.insert(steps.begin(), steps.end());
-    m_actedSinceMark = false;
     reportProgress();
 }
 
@@ -89,7 +88,8 @@ QString TaskPlan::mark(int step) {
         return "There is no step " + number + "; the plan has " + QString::number(m_plan->steps.size()) + ".";
     }
     if (m_plan->done.contains(step)) return "Step " + number + " is already marked done" + next();
-    if (m_actedSinceMark) {
+    if (m_actsSinceMark > 0) {
+        m_actsSinceMark = 0;
         finish({step});
         return "Step " + number + " marked done" + next();
     }
@@ -106,11 +106,13 @@ void TaskPlan::noteFinished(const ToolRun& run) {
     for (int step : m_plan ? m_plan->remaining() : std::vector<int>()) {
         if (nature.finishes.firstInLabel(m_plan->steps[size_t(step - 1)])) return finish({step});
     }
-    m_actedSinceMark = true;
+    // A tool that always does the same does a whole step; a click or a key may be part of one.
+    m_actsSinceMark = nature.proves.empty() ? std::max(m_actsSinceMark, 1) : m_actsSinceMark + 1;
 }
 
-bool TaskPlan::completeSingleRemainingIfActed() {
-    if (!m_plan || !m_actedSinceMark || m_plan->remaining().size() != 1) return false;
+bool TaskPlan::completeRemainingIfActed() {
+    if (!m_plan || m_plan->isFinished() || int(m_plan->remaining().size()) > m_actsSinceMark) return false;
+    m_actsSinceMark = 0;
     finish(m_plan->remaining());
     return true;
 }

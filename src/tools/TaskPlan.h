@@ -39,10 +39,10 @@ public:
     QString mark(int step);
     void noteFinished(const ToolRun& run);
     // What a step wanted was so already: counts as an action.
-    void noteAlreadyDone() { m_actedSinceMark = true; }
+    void noteAlreadyDone() { ++m_actsSinceMark; }
 
     // Before an answer is accepted: steps that it finishes.
-    bool completeSingleRemainingIfActed();
+    bool completeRemainingIfActed();
     bool completeReadOnlyIfAnswered(bool readSucceeded, qsizetype answerLength);
     // Tells the model what is left.
     std::optional<QString> unfinishedNudge() const;
@@ -56,12 +56,13 @@ public:
     static Tool markStepTool();
 
 private:
-    void finish(std::vector<int> steps);
+    void finish(const std::vector<int>& steps);
     void reportProgress() const;
     QString next() const;
 
     std::optional<Plan> m_plan;
-    bool m_actedSinceMark = false;
+    // That have finished no step yet.
+    int m_actsSinceMark = 0;
 };
 
 } // namespace orvane

@@ -39,9 +39,9 @@ TEST_F(TaskPlanTest, aStepIsMarkedOnceSomethingWasDone) {
     EXPECT_EQ(plan.unfinishedNudge(),
               "Steps not done yet: 2. reply to Lan. Do them now (mark_step after each), or "
               "answer which could not be done and why.");
-    EXPECT_FALSE(plan.completeSingleRemainingIfActed());
+    EXPECT_FALSE(plan.completeRemainingIfActed());
     plan.noteAlreadyDone();
-    EXPECT_TRUE(plan.completeSingleRemainingIfActed());
+    EXPECT_TRUE(plan.completeRemainingIfActed());
     EXPECT_EQ(plan.mark(2),
               "Step 2 is already marked done — every step of the plan is done. Answer the person.");
 }
@@ -53,6 +53,20 @@ TEST_F(TaskPlanTest, aToolFinishesTheStepThatSpeaksOfIt) {
     EXPECT_EQ(left(), (std::vector{1, 3}));
     runs({.finishes = {"event", "lịch họp"}});
     EXPECT_EQ(left(), std::vector{1});
+}
+
+// "Stop the music, mute it and set an alarm": two tools that no word ties to their steps, and one that has its own.
+TEST_F(TaskPlanTest, eachToolThatDoesSomethingFinishesAStep) {
+    const ToolNature music{.proves = {Deed::media}}, alarm{.finishes = {"alarm"}}, click;
+    start({"stop the music", "turn it down", "set an alarm"});
+    runs(music);
+    runs(alarm);
+    EXPECT_FALSE(plan.completeRemainingIfActed());
+    for (int i = 0; i < 3; ++i) runs(click);
+    EXPECT_FALSE(plan.completeRemainingIfActed()) << "clicks may all belong to one step";
+    runs(music);
+    EXPECT_TRUE(plan.completeRemainingIfActed());
+    EXPECT_TRUE(plan.plan()->isFinished());
 }
 
 TEST_F(TaskPlanTest, readingFinishesOnlyStepsThatChangeNothing) {
