@@ -119,14 +119,16 @@ private:
         auto add = [&](const Readings& more) { all.insert(all.end(), more.begin(), more.end()); };
         bool isLengthAlone = m_purpose.kind == Kind::alarm && m_clocks.empty() && m_days.empty();
         for (const auto& length : m_lengths) {
-            if (length.use == Use::wait || (length.use == Use::plain && isLengthAlone))
-                all.push_back(after(m_now, length, 1));
-            if (length.use == Use::within && std::ranges::all_of(m_clocks, &TimePhrase::isLatest))
-                all.push_back({m_now, m_now.addSecs(length.most + 60), written(length)});
             for (int sign : {1, -1}) {
                 if (m_purpose.earlier && length.direction != -sign)
                     all.push_back(after(*m_purpose.earlier, length, sign));
             }
+            // Of what is moved, "half an hour later" is not from now on.
+            bool isFromNow = length.use == Use::wait && !(m_purpose.earlier && length.direction);
+            if (isFromNow || (length.use == Use::plain && isLengthAlone))
+                all.push_back(after(m_now, length, 1));
+            if (length.use == Use::within && std::ranges::all_of(m_clocks, &TimePhrase::isLatest))
+                all.push_back({m_now, m_now.addSecs(length.most + 60), after(m_now, length, 1).said});
         }
         bool isTimed = !all.empty() || !m_clocks.empty();
         bool areThings = std::ranges::all_of(m_clocks, &TimePhrase::isAbout) && m_lengths.empty();
@@ -152,7 +154,8 @@ private:
         auto one = from.addSecs(sign * length.least), other = from.addSecs(sign * length.most);
         // A day may have 25 hours.
         if (length.least % (24 * 3600) == 0) other = from.addDays(sign * length.most / (24 * 3600));
-        return {std::min(one, other), std::max(one, other), written(length)};
+        auto said = written(length) + (from == m_now ? " from now" : sign > 0 ? " later" : " earlier");
+        return {std::min(one, other), std::max(one, other), said};
     }
 
     // With the lengths that are counted from it: "20 minutes before my 4pm meeting".
@@ -249,10 +252,9 @@ private:
     QString written(const QDateTime& moment) const { return LocalTime::written(moment, m_now.timeZone()); }
     static QString written(const TimeLength& length) {
         int minutes = length.least / 60;
-        auto count = length.least < 60                  ? QString::number(length.least) + " second(s)"
-                     : minutes % 60 == 0 && minutes > 0 ? QString::number(minutes / 60) + " hour(s)"
-                                                        : QString::number(minutes) + " minute(s)";
-        return count + " from now";
+        return length.least < 60                  ? QString::number(length.least) + " second(s)"
+               : minutes % 60 == 0 && minutes > 0 ? QString::number(minutes / 60) + " hour(s)"
+                                                  : QString::number(minutes) + " minute(s)";
     }
     static QString written(QDate date) { return QLocale(QLocale::English).toString(date, "dddd yyyy-MM-dd"); }
 

@@ -182,7 +182,8 @@ TEST_F(CalendarToolsTest, aTimeThatNamesWhatIsMovedSaysNothingOfTheNewOne) {
     EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-24 15:00"}}).contains("Not that"));
     EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 14:00"}}).startsWith("UPDATED"));
     say("push it back by half an hour");
-    EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 15:00"}}).contains("Not that"));
+    EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 15:00"}})
+                    .contains("they said 30 minute(s) later, which is 2026-10-23 14:30"));
     EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 14:30"}}).startsWith("UPDATED"));
 }
 
