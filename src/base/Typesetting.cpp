@@ -58,6 +58,8 @@ QString textOf(QStringView inner) {
     return HTMLText::plain(inner.toString().replace("&minus;", "\u2212")).remove(u' ');
 }
 
+constexpr QStringView raisedSigns(u"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻"), loweredSigns(u"₀₁₂₃₄₅₆₇₈₉₊₋");
+
 QString inSigns(const QString& number, QStringView signs) {
     static constexpr QStringView plain(u"0123456789+-\u2212\u2013");
     QString text;
@@ -82,7 +84,7 @@ QString link(QStringView before, QStringView inner, QStringView) {
 }
 
 QString raised(QStringView before, QStringView inner, QStringView after) {
-    auto text = textOf(inner), power = inSigns(text, u"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻");
+    auto text = textOf(inner), power = inSigns(text, raisedSigns);
     auto last = signBefore(before), next = signAfter(after);
     if (power.isEmpty()) return text.toHtmlEscaped();
     // "3 1/2".
@@ -97,13 +99,21 @@ QString raised(QStringView before, QStringView inner, QStringView after) {
 }
 
 QString lowered(QStringView before, QStringView inner, QStringView after) {
-    auto text = textOf(inner), index = inSigns(text, u"₀₁₂₃₄₅₆₇₈₉₊₋");
+    auto text = textOf(inner), index = inSigns(text, loweredSigns);
     // "H2O" is written so everywhere.
     bool touches = signBefore(before).isDigit() || signAfter(after).isDigit();
     return touches && !index.isEmpty() ? index : text.toHtmlEscaped();
 }
 
 } // namespace
+
+QString Typesetting::written(const QString& text, Position position, QStringView before) {
+    bool isAbove = position == Position::above;
+    // "H2O" is written so everywhere.
+    bool touches = isAbove || (!before.isEmpty() && (before.back().isDigit() || before.back() == u'/'));
+    auto signs = touches ? inSigns(text, isAbove ? raisedSigns : loweredSigns) : QString();
+    return signs.isEmpty() ? text : signs;
+}
 
 QString Typesetting::written(const QString& html) {
     auto page = html;

@@ -12,4 +12,8 @@ namespace orvane::Typesetting {
 // The rest of the HTML stays as it is.
 QString written(const QString& html);
 
+// The same for a text that stands above or below its line, of which `before` was written already.
+enum class Position { above, below };
+QString written(const QString& text, Position position, QStringView before);
+
 } // namespace orvane::Typesetting

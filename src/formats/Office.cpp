@@ -12,6 +12,7 @@
 #include <QSet>
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 namespace orvane {
@@ -27,6 +28,8 @@ const XMLText::Rules wordRules{
     {"br", {Kind::mark, "\n"}},
     {"cr", {Kind::mark, "\n"}},
     {"noBreakHyphen", {Kind::mark, "-"}},
+    {"r", {Kind::run}},
+    {"vertAlign", {Kind::position, "val"}},
     {"tc", {Kind::cell}},
     {"tr", {Kind::row}},
     // Formulas.
@@ -45,6 +48,8 @@ const XMLText::Rules slideRules{
     {"a:t", {Kind::text}},
     {"a:p", {Kind::paragraph}},
     {"a:br", {Kind::mark, "\n"}},
+    {"a:r", {Kind::run}},
+    {"a:rPr", {Kind::position, "baseline"}},
     {"m:t", {Kind::text}},
     {"m:num", {Kind::mark, "/"}},
     {"c:chart", {Kind::object, "r:id"}},
@@ -65,6 +70,7 @@ const XMLText::Rules openDocumentRules{
     {"text:tab", {Kind::mark, "\t"}},
     {"text:line-break", {Kind::mark, "\n"}},
     {"text:s", {Kind::space}},
+    {"text:span", {Kind::run}},
     {"table:table-cell", {Kind::cell}},
     {"table:table-row", {Kind::row}},
     {"draw:page", {Kind::page}},
@@ -103,6 +109,9 @@ const XMLText::Rules fictionBookRules{
     {"th", {Kind::cell, "", true}},
     {"td", {Kind::cell, "", true}},
     {"tr", {Kind::row}},
+    {"sup", {Kind::raised}},
+    {"sub", {Kind::lowered}},
+    {"strikethrough", {Kind::omitted}},
     {"document-info", {Kind::omitted}},
 };
 
@@ -129,6 +138,7 @@ private:
     void started(std::string_view name, const Attributes& attributes) override {
         if (name == "style:style") m_style = attributes["style:name"];
         if (name == "style:text-properties" && attributes["text:display"] == "none") m_hidden.insert(m_style);
+        if (name == "style:text-properties") m_positions[m_style] = attributes["style:text-position"];
         if (name == "text:changed-region") m_change = attributes["text:id"];
         if (name == "text:deletion") m_deletions.insert(m_change);
         if (name == "text:change-start" || name == "text:change-end") {
@@ -137,11 +147,16 @@ private:
         bool isHidden = name.starts_with("text:")
                         && (attributes["text:display"] == "none" || attributes["text:is-hidden"] == "true"
                             || (!m_hidden.empty() && m_hidden.contains(attributes["text:style-name"])));
-        isHidden ? omit() : XMLText::started(name, attributes);
+        if (isHidden) return omit();
+        XMLText::started(name, attributes);
+        if (name != "text:span") return;
+        auto position = m_positions.find(attributes["text:style-name"]);
+        if (position != m_positions.end()) setPosition(position->second);
     }
 
     std::string m_style;
     std::set<std::string, std::less<>> m_hidden;
+    std::map<std::string, std::string, std::less<>> m_positions;
     std::string m_change;
     std::set<std::string, std::less<>> m_deletions;
 };

@@ -9,6 +9,9 @@
 
 #include <unicode/ucsdet.h>
 
+#include <algorithm>
+#include <memory>
+
 namespace orvane {
 
 static constexpr qint64 mostBytes = 64 << 20;
@@ -49,7 +52,20 @@ static bool isWestern(const QByteArray& bytes) {
     return alone >= together;
 }
 
-// As it was written in Russia, Japan, China or Korea before Unicode. Nothing where that is not known.
+// Russia had four encodings. In a wrong one the commonest letters are others, or capitals.
+static std::optional<QString> russian(const QByteArray& bytes) {
+    for (const char* name : {"windows-1251", "KOI8-R", "IBM866", "ISO-8859-5"}) {
+        QStringDecoder decoder(name);
+        QString text = decoder.isValid() ? decoder(bytes) : QString();
+        auto foreign = std::ranges::count_if(text, [](QChar c) { return c.unicode() >= 0x80; });
+        auto common =
+            std::ranges::count_if(text, [](QChar c) { return QStringView(u"оеаинтсрвлкмдпуя").contains(c); });
+        if (common * 10 > foreign * 6) return text;
+    }
+    return {};
+}
+
+// As it was written in Japan, China or Korea before Unicode. Nothing where that is not known.
 static std::optional<QString> guessed(const QByteArray& bytes) {
     constexpr qsizetype enough = 64 << 10;
     auto status = U_ZERO_ERROR;
@@ -70,12 +86,15 @@ std::optional<QString> PlainText::decoded(const QByteArray& bytes) {
         return {};
     QStringDecoder unicode(isUtf16 ? "UTF-16" : "UTF-8");
     QString text = unicode(bytes);
+    // Japanese letters have no bytes of their own there, but begin with a sign that no text has.
+    if (bytes.contains("\x1B$")) return QStringDecoder("ISO-2022-JP")(bytes);
     if (!unicode.hasError()) return text;
     if (isUtf16) return {};
     text = QStringDecoder("windows-1258")(bytes);
     if (!isVietnamese(text)) {
         if (!isWestern(bytes)) {
-            if (auto other = guessed(bytes)) return other;
+            if (auto text = russian(bytes)) return text;
+            if (auto text = guessed(bytes)) return text;
         }
         text = QStringDecoder("windows-1252")(bytes);
     }

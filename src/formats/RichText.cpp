@@ -1,5 +1,6 @@
 #include "formats/RichText.h"
 
+#include "base/Typesetting.h"
 #include "formats/XMLText.h"
 
 #include <QHash>
@@ -37,6 +38,8 @@ int codePage(int charset) {
     return page == pages.end() ? 0 : page->second;
 }
 
+using Position = Typesetting::Position;
+
 class Reader {
 public:
     explicit Reader(QByteArrayView rtf) : m_rtf(rtf) {}
@@ -71,6 +74,7 @@ private:
         bool isDeleted = false;
         // Written so that nobody sees it.
         bool isUnseen = false;
+        std::optional<Typesetting::Position> position;
         bool isShown() const { return !isHidden && !isDeleted && !isUnseen; }
         bool isFontTable = false;
         bool isAside = false;
@@ -162,9 +166,14 @@ private:
         } else if (word == "deleted") {
             flush();
             group.isDeleted = number.value_or(1) != 0;
+        } else if (word == "super" || word == "sub" || word == "nosupersub") {
+            flush();
+            group.position.reset();
+            if (word != "nosupersub") group.position = word == "sub" ? Position::below : Position::above;
         } else if (word == "v" || word == "plain") {
             flush();
             group.isUnseen = word == "v" && number.value_or(1) != 0;
+            if (word == "plain") group.position.reset();
         } else if (word == "intbl" || word == "pard") {
             group.isInTable = word == "intbl";
         } else if (word == "par" && group.isInTable) {
@@ -200,7 +209,9 @@ private:
         auto page = font == m_fonts.end() ? m_page : font->second;
         auto name = page == 65001 ? QByteArray("UTF-8") : "windows-" + QByteArray::number(page);
         QStringDecoder decoder(name.constData());
-        m_text += decoder.isValid() ? QString(decoder(m_bytes)) : QString::fromLatin1(m_bytes);
+        auto text = decoder.isValid() ? QString(decoder(m_bytes)) : QString::fromLatin1(m_bytes);
+        auto position = m_groups.back().position;
+        m_text += position ? Typesetting::written(text, *position, m_text) : text;
         m_bytes.clear();
     }
 

@@ -73,13 +73,32 @@ void XMLText::started(std::string_view name, const Attributes& attributes) {
             addBetween(m_elsewhere(QString::fromUtf8(part.data(), qsizetype(part.size()))).toStdString()
                        + "\n");
     }
+    if (rule->kind == Kind::raised) setPosition("super");
+    if (rule->kind == Kind::lowered) setPosition("sub");
+    if (rule->kind == Kind::position) setPosition(attributes[rule->characters]);
     if (rule->kind == Kind::paragraph) m_levels.emplace_back();
     if (rule->kind == Kind::cell) ++m_cells;
     if (rule->kind == Kind::text || rule->holdsText) ++m_textDepth;
 }
 
+void XMLText::setPosition(std::string_view name) {
+    using Position = Typesetting::Position;
+    bool isBelow = name.starts_with("sub") || name.starts_with('-');
+    m_position.reset();
+    if (!name.empty() && name != "baseline" && name[0] != '0')
+        m_position = isBelow ? Position::below : Position::above;
+}
+
 void XMLText::said(std::string_view text) {
-    if (m_omitted == 0 && !m_isSilent && m_textDepth > 0) m_levels.back().text += text;
+    if (m_omitted > 0 || m_isSilent || m_textDepth == 0) return;
+    auto& line = m_levels.back().text;
+    if (!m_position) {
+        line += text;
+        return;
+    }
+    auto before = QString::fromUtf8(line.data() + line.size() - !line.empty(), !line.empty());
+    line += Typesetting::written(QString::fromUtf8(text.data(), qsizetype(text.size())), *m_position, before)
+                .toStdString();
 }
 
 void XMLText::ended(std::string_view name) {
@@ -111,8 +130,13 @@ void XMLText::ended(std::string_view name) {
         m_textDepth = m_outerDepths.back();
         m_outerDepths.pop_back();
         return;
+    case Kind::raised:
+    case Kind::lowered:
+    case Kind::run:
+        return setPosition({});
     case Kind::text:
     case Kind::omitted:
+    case Kind::position:
         return;
     }
 }

@@ -1,11 +1,13 @@
 // The text of one XML part of a document. Its rules say what each element means: which hold text, which end a line.
 #pragma once
 
+#include "base/Typesetting.h"
 #include "formats/XMLReader.h"
 
 #include <QString>
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -34,6 +36,12 @@ public:
             object,
             // With all that lies in it: what was deleted, who wrote a note.
             omitted,
+            // Its text stands above the line, or below: "10⁶".
+            raised,
+            lowered,
+            // The attribute `characters` says so of the text that follows, until the run ends.
+            position,
+            run,
         };
         Kind kind;
         const char* characters = "";
@@ -60,6 +68,8 @@ protected:
     void started(std::string_view name, const Attributes& attributes) override;
     // Leaves out the element that just started, and the rest of so many around it.
     void omit(int around = 0) { m_omitted += 1 + around; }
+    // As a property names it: "superscript", "sub 58%", "-25000", "baseline".
+    void setPosition(std::string_view name);
     // From here on, across elements, text does not count, or counts again.
     void setSilent(bool isSilent) { m_isSilent = isSilent; }
 
@@ -82,6 +92,7 @@ private:
     std::vector<Level> m_levels{1};
     int m_omitted = 0;
     bool m_isSilent = false;
+    std::optional<Typesetting::Position> m_position;
     int m_textDepth = 0;
     // Of the texts around each open object.
     std::vector<int> m_outerDepths;

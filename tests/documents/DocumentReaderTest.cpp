@@ -12,6 +12,7 @@
 #include <QDir>
 #include <QPainter>
 #include <QPdfWriter>
+#include <QStringEncoder>
 
 #include <gmock/gmock.h>
 
@@ -184,6 +185,42 @@ TEST_F(DocumentReaderTest, ReadsChartsTemplatesFlatFilesAndOldLetters) {
     };
     for (size_t i = 0; i < std::size(files); ++i)
         EXPECT_EQ(read(write(files[i].first, files[i].second)), texts[i]) << files[i].first;
+}
+
+// What stands above its line, or below, is not the end of the number before it.
+TEST_F(DocumentReaderTest, ReadsPowersAsPowersInEveryKindOfDocument) {
+    const std::pair<const char*, QByteArray> files[] = {
+        {"power.docx",
+         Zip::stored({{"word/document.xml",
+                       "<w:document><w:p><w:r><w:t>10</w:t></w:r><w:r><w:rPr><w:vertAlign "
+                       "w:val='superscript'/></w:rPr><w:t>6</w:t></w:r><w:r><w:t> m</w:t></w:r></w:p>"
+                       "</w:document>"}})},
+        {"power.pptx",
+         Zip::stored({{"ppt/slides/slide1.xml",
+                       "<p:sld><a:p><a:r><a:t>10</a:t></a:r><a:r><a:rPr baseline='30000'/><a:t>6</a:t>"
+                       "</a:r><a:r><a:rPr/><a:t> m</a:t></a:r></a:p></p:sld>"}})},
+        {"power.odt",
+         Zip::stored(
+             {{"content.xml", "<office:document-content><style:style style:name='T1'><style:text-properties "
+                              "style:text-position='super 58%'/></style:style><text:p>10<text:span "
+                              "text:style-name='T1'>6</text:span> m</text:p></office:document-content>"}})},
+        {"power.fb2", "<?xml version='1.0'?><FictionBook><p>10<sup>6</sup> m</p></FictionBook>"},
+        {"power.rtf", R"({\rtf1 10{\super 6} m})"},
+    };
+    for (const auto& [name, content] : files) {
+        auto text = read(write(name, content));
+        EXPECT_TRUE(text.endsWith("10⁶ m")) << name << ": " << qPrintable(text);
+    }
+}
+
+TEST_F(DocumentReaderTest, ReadsTextsThatAreOlderThanUnicode) {
+    const QString russian = "Арендатор платит до пятого числа.",
+                  japanese = "借主は毎月五日までに支払います。";
+    const std::pair<const char*, QString> texts[] = {{"windows-1251", russian}, {"KOI8-R", russian},
+                                                     {"IBM866", russian},       {"Shift_JIS", japanese},
+                                                     {"EUC-JP", japanese},      {"ISO-2022-JP", japanese}};
+    for (const auto& [encoding, text] : texts)
+        EXPECT_EQ(read(write("old.txt", QStringEncoder(encoding)(text))), "text: " + text) << encoding;
 }
 
 // The page shows words, but its file does not say what letters they are.
