@@ -19,7 +19,8 @@ int weekday(const QString& name) {
     static const QString english = "mon tue wed thu fri sat sun";
     auto plain = Text::fold(name);
     if (plain.startsWith('c')) return 6;
-    int number = plain.startsWith("thu") ? int(TimePattern::number(plain.sliced(3).trimmed())) : 0;
+    static const QRegularExpression prefix("^t(?:hu)? ?");
+    int number = int(TimePattern::number(QString(plain).remove(prefix)));
     return number ? number - 2 : int(english.indexOf(plain.left(3))) / 4;
 }
 
@@ -158,6 +159,8 @@ const std::vector<Rule>& rules() {
              }
              return Days{c.coming(days)};
          }},
+        {"thứ (?:hai,? tư,? (?:và)? sáu|(ba),? năm,? (?:và)? bảy)",
+         [](C c, M m) { return Days{c.coming(m.hasCaptured(1) ? 0b0101010 : 0b0010101)}; }},
         {"weekdays?|work(?:ing)? ?days?|ngày thường|ngày trong tuần|ngày làm việc",
          [](C c, M) { return Days{c.coming(workdays)}; }},
         {"(?:the)? (?:(last)|(second|2nd)|(third|3rd)|(fourth|4th)|first|1st)(?: ({weekday})|(?= (?:and|or) "
@@ -196,13 +199,15 @@ const std::vector<Rule>& rules() {
         {"the ({nth})(?= (?:day)? of)", [](C c, M m) { return c.ofMonths(number(m, 1)); }},
         {"(?:the)? last day|ngày cuối(?: cùng)?(?! tuần)", [](C c, M) { return c.ofMonths(0); }},
         // Or the last day of work.
-        {"(?:the)? end(?= of (?:the|this|next|{monthname}))|cuối(?= tháng)",
+        {"(?:the)? (?:end|last (?:working|business) day)(?= of (?:(?:the|this|next|every|each) "
+         "month|{monthname}))|cuối(?= (?:mỗi)? tháng)",
          [](C c, M) {
              auto days = c.ofMonths(0);
              for (auto& span : days) span.from = span.to.addDays(-std::max(0, span.to.dayOfWeek() - 5));
              return days;
          }},
-        {"(?:the)? (?:start|beginning)(?= of (?:{month}|the|this|next|{monthname}))|đầu(?= tháng)",
+        {"(?:the)? (?:start|beginning)(?= of (?:(?:the|this|next|every|each) month|{monthname}))|đầu(?= "
+         "tháng)",
          [](C c, M) { return c.ofMonths(1, 5); }},
 
         // Weeks and months. A month alone is none: "the april report".

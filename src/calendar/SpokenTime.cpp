@@ -145,7 +145,8 @@ private:
         // "Remind me tomorrow of the 7pm show".
         bool areAbout = std::ranges::all_of(m_days, &TimePhrase::isAbout);
         for (const auto& phrase : m_days) {
-            if (isTimed ? areThings && !phrase.isAbout : areAbout || !phrase.isAbout) add(counted(phrase));
+            if (isTimed ? phrase.isAsked || (areThings && !phrase.isAbout) : areAbout || !phrase.isAbout)
+                add(counted(phrase));
         }
         return all;
     }

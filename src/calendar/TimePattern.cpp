@@ -56,9 +56,9 @@ const QHash<QString, QString>& vocabulary() {
         {"this", "này|nay|this"},
         // Whom one calls may have the name.
         {"tomorrow",
-         R"((?<!\p{L})(?:tom+or+ow|tmrw?|(?<!gọi\s|nhắn\s|gặp\s|với\s|chị\s|cô\s|bạn\s)(?-i:mai|(?<!\p{L}\s)Mai))(?!\p{L}))"},
+         R"((?<!\p{L})(?:tom+or+ow|tmrw?|(?<!gọi\s|nhắn\s|gặp\s|với\s|chị\s|cô\s|bạn\s)mai)(?!\p{L}))"},
         {"weekday",
-         "thứ (?:hai|ba|tư|năm|sáu|bảy|bẩy|[2-7](?![0-9]))|chủ nhật|cn|"
+         "thứ (?:hai|ba|tư|năm|sáu|bảy|bẩy|[2-7](?![0-9]))|t[2-7](?![0-9])|chủ nhật|cn|"
          "(?:mon|tues|wednes|thurs|fri|satur|sun)days?|tues?|thurs?|"
          "(?:mon|wed|thu|fri|sat|sun)(?=,? "
          "(?:at|and|or|mon|tue|wed|thu|fri|sat|sun|next|morning|afternoon|evening|night|noon|[0-9]|$))"},
@@ -98,6 +98,14 @@ QRegularExpression compiled(const char* pattern, bool hasAccents) {
 
 SaidText::SaidText(const QString& said) : text(Text::composed(said).simplified()) {
     text.replace(u'’', u'\'');
+    // "Chị Hai" and "cô Mai" are people.
+    static const QRegularExpression names(
+        "(?<=\\p{L} )(?<![Tt]hứ |[Tt]hu |[Tt]háng |[Tt]hang |[Nn]gày |[Nn]gay )"
+        "(?:Mai|Hai|Ba|Tư|Tu|Năm|Nam|Sáu|Sau|Bảy|Bay|Tám|Tam|Chín|Chin|Mười|Muoi)(?!\\p{L})");
+    for (auto found = names.globalMatch(text); found.hasNext();) {
+        auto name = found.next();
+        text.replace(name.capturedStart(), name.capturedLength(), QString(name.capturedLength(), 'x'));
+    }
     hasAccents = Text::lower(text) != Text::fold(text);
 }
 

@@ -50,7 +50,7 @@ const std::vector<ClockRule>& clockRules() {
         {"(?<hour>\\d\\d?):(?<minute>\\d\\d)(?!\\d)", asSaid},
         {"(?<hour>\\d\\d?)[.\\s](?<minute>[0-5]\\d)(?= (?:{pm}|{part}))", asSaid},
         {"(?:{led}|{set})(?<hour>\\d\\d?)[.](?<minute>[0-5]\\d)(?!\\d)", asSaid},
-        {"(?:{led}|(?=0)|(?=\\d+ hours))(?<hour>\\d\\d)(?<minute>[0-5]\\d)(?!\\d)(?: hours)?", asSaid},
+        {"(?:{led}|(?=0)|(?=\\d+ hours))(?<hour>\\d\\d)(?<minute>[0-5]\\d)(?! ?\\d)(?: hours)?", asSaid},
         {"(?<=alarm\\s|alarm\\sfor\\s|thức\\s)(?<hour>\\d?\\d)(?<minute>[0-5]\\d)(?!\\d)(?: hours)?", asSaid},
         {"(?<hour>{n}) hundred hours", asSaid},
         {"(?<hour>{n})(?: (?:{oclock}|o'?clock|sharp|đúng)|(?= (?:{pm}|{noon}|(?:in the)? {part})|-?ish))",
@@ -144,7 +144,11 @@ private:
             "(?:no\\s\\p{L}+|not|instead of|rather than|except|(?<!,\\s)but|thay vì|thay cho|không phải|đừng "
             "nhắc|trừ)"
             "(?: (?:{at}|the|on|ngày|on))* $");
-        if (excluded.isIn(gap(m_last, at))) return m_last = std::max({daysEnd, lengthEnd, clockEnd, m_last});
+        if (excluded.isIn(gap(m_last, at))) {
+            auto partEnd = readPart(at, parts);
+            if (partEnd) partEnd = std::max(partEnd, readDays(behind(partEnd), days));
+            return m_last = std::max({daysEnd, lengthEnd, clockEnd, partEnd, m_last});
+        }
         static const TimePattern spans("^ (?:-|–|{to}) (?:the)? $");
         bool isSpan = !m_earlier && spans.isIn(gap(m_last, at));
         if (lengthEnd > clockEnd && lengthEnd >= daysEnd) {
@@ -178,6 +182,8 @@ private:
             static const TimePattern tonight("tonight");
             // "From the 10th to the 14th" begins on the 10th.
             bool isEnd = isSpan && isOnDay(at);
+            // "The party is on sunday at 6, on saturday remind me".
+            if (isOnDay(at) && !m_phrase->clocks.empty() && gap(m_last, at).text.contains(',')) close();
             auto& phrase = open(at, daysEnd);
             if (!isEnd) phrase.days = NamedDays::joined(phrase.days, days);
             if (tonight.at(m_said, at).hasMatch()) phrase.parts.insert(DayPart::night);
@@ -218,7 +224,7 @@ private:
         static const TimePattern links(
             "^(?:[\\s,–-]|'s|(?:at|on|in|of|của|the|this|lúc|vào|hôm|ngày|buổi|from|"
             "từ|between|một|one|tuần|đúng|khoảng|tầm|"
-            "around|about(?= [0-9])|nào|cũng|{to}|{or}|{every}))*$");
+            "around|about(?= [0-9])|nào|cũng|với|{to}|{or}|{every}))*$");
         return links.isIn(between);
     }
     // Whether what begins there goes on with the phrase.
@@ -499,8 +505,9 @@ void TimePhrases::keepWhatIsAskedFor(const SaidText& said, const QString& title)
             // "At 5 remind me …", but not "the meeting is at 3, remind me …".
             bool isAskBehind = isIn(asksBehind, end, size) || !isIn(words, 0, begin);
             bool isFirstAsked = hasWait || isIn(asks, 0, begin) || isAskBehind;
-            bool isAsked = isIn(asksBefore, end, phrase.begin) || isIn(asksBehind, phrase.end, size)
-                           || (!isAskBehind && isIn(asks, end, phrase.begin));
+            bool isAskedApart =
+                isIn(asksBehind, phrase.end, size) || (!isAskBehind && isIn(asks, end, phrase.begin));
+            bool isAsked = isAskedApart || isIn(asksBefore, end, phrase.begin);
             bool hasClock = !phrase.clocks.empty(), isJoined = isIn(joins, end, phrase.begin);
             if (hasFirst
                 && ((hasClock && isIn(corrects, end, phrase.begin))
@@ -511,6 +518,7 @@ void TimePhrases::keepWhatIsAskedFor(const SaidText& said, const QString& title)
             } else if (hasClock && !isAsked && !isJoined && !isNamed(end, phrase)) {
                 continue;
             }
+            phrase.isAsked = isAskedApart && !hasClock;
         }
         kept.push_back(std::move(phrase));
     }

@@ -24,6 +24,8 @@ struct TimePhrase {
     // "The report for friday", "my 4pm meeting": when the thing is that it is about, which may come later than what is
     // asked for.
     bool isAbout = false;
+    // Of a day that something else is asked for: "the party is on sunday at 6, remind me on saturday".
+    bool isAsked = false;
     // "By 5pm", "after 8".
     bool isLatest = false, isEarliest = false;
 };
