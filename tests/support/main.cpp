@@ -1,4 +1,6 @@
 // Every test program has an event loop, as Orvane has, and no desktop. It runs in the source folder.
+#include "support/TemporaryFolder.h"
+
 #include <gtest/gtest.h>
 
 #include <QDir>
@@ -7,6 +9,9 @@
 int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     QDir::setCurrent(SOURCE_FOLDER);
+    // What lies there is its own: others may run the same tests at the same time.
+    orvane::TemporaryFolder temporary;
+    qputenv("TMPDIR", temporary.path().toUtf8());
     testing::InitGoogleTest(&argc, argv);
     QGuiApplication application(argc, argv);
     return RUN_ALL_TESTS();
