@@ -77,12 +77,8 @@ struct DecisionWindowsTest : AtTheScreen {
     static bool isApproved(const Decision& decision) {
         return std::holds_alternative<ExecutionGrant>(decision);
     }
-    static void hold(const QString& name, std::chrono::milliseconds howLong) {
-        holdUntil(
-            name, [] { return false; }, howLong);
-    }
     static void holdUntil(const QString& name, std::function<bool()> isEnough,
-                          std::chrono::milliseconds longest = 10s) {
+                          std::chrono::milliseconds longest = 2min) {
         point(name);
         tool({"mousedown", "1"});
         runUntil(isEnough, longest);
@@ -102,9 +98,9 @@ TEST_F(DecisionWindowsTest, WhatIsSentWasReadAndItsButtonHeld) {
         EXPECT_TRUE(watches);
         preview->thumbsUp();
         click("Hold to confirm");
-        hold("Hold to confirm", 400ms);
+        holdUntil(
+            "Hold to confirm", [] { return !button("Hold to confirm"); }, 400ms);
         EXPECT_TRUE(button("Hold to confirm")) << "nobody held it for long enough";
-        // On a busy computer a second of holding can take longer.
         holdUntil("Hold to confirm", [] { return !button("Hold to confirm"); });
     });
     ASSERT_TRUE(isApproved(decision));
@@ -118,12 +114,11 @@ TEST_F(DecisionWindowsTest, WhatIsSentWasReadAndItsButtonHeld) {
         // Not while the person only tries it.
         int tried = 0;
         preview->onThumbTested = [&] { ++tried; };
-        EXPECT_FALSE(runUntil(
-            [&] {
-                preview->thumbsUp();
-                return !button("Hold to confirm");
-            },
-            500ms));
+        auto staysOpen = [&] {
+            preview->thumbsUp();
+            return button("Hold to confirm") != nullptr;
+        };
+        EXPECT_TRUE(stays(staysOpen, 500ms));
         EXPECT_GT(tried, 0);
         preview->onThumbTested = nullptr;
         // The camera sees it again and again, and it counts once the window is in front.
@@ -244,15 +239,14 @@ TEST_F(DecisionWindowsTest, NoFileMovesAfterAClickAndADoubleClickIsForOne) {
         auto before = rows();
         tool({"click", "1"});
         EXPECT_TRUE(runUntil([] { return button("Choose") != nullptr; }));
-        runUntil([] { return false; }, 300ms);
-        EXPECT_EQ(rows(), before);
+        EXPECT_TRUE(stays([&] { return rows() == before; }, 300ms));
         // The second half of a double click that lands on the neighbour.
         auto edge = QPoint(before.first.center().x(), before.first.bottom() - 1);
         tool({"mousemove", QString::number(edge.x()), QString::number(edge.y()), "click", "1", "mousemove",
               QString::number(edge.x()), QString::number(before.second.top() + 1), "click", "1"});
         allEvents();
-        EXPECT_TRUE(button("Choose")) << "nothing was chosen";
-        runUntil([] { return false; }, 600ms);
+        // Longer than a double click takes: the next one is another.
+        EXPECT_TRUE(stays([] { return button("Choose") != nullptr; }, 600ms)) << "nothing was chosen";
         tool({"click", "--repeat", "2", "--delay", "80", "1"});
     });
     EXPECT_EQ(answer.chosen, files[1]);

@@ -122,9 +122,23 @@ struct ScreenReader {
             apps.beginArray();
             return !apps.atEnd();
         }));
-        runUntil([] { return false; }, 300ms);
     }
     ~ScreenReader() { QDBusConnection::disconnectFromBus(name); }
+    // A key that was told to it first comes without a time.
+    bool hearsKeys() {
+        struct Keys : QObject {
+            bool areHeard = false;
+            bool eventFilter(QObject*, QEvent* event) override {
+                areHeard |= event->type() == QEvent::KeyPress && !static_cast<QKeyEvent*>(event)->timestamp();
+                return false;
+            }
+        } keys;
+        qApp->installEventFilter(&keys);
+        return runUntil([&] {
+            OrvaneAppTest::tool({"key", "shift"});
+            return keys.areHeard;
+        });
+    }
     static constexpr auto name = "screen-reader";
 };
 
@@ -141,6 +155,7 @@ TEST_F(SilentOrvaneTest, WhoHasAScreenReaderSendsWithReturnAndClosesTheChat) {
     for (const char* answer : {"Good morning.", "Good night."}) {
         tool({"key", "ctrl+alt+space"});
         ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
+        ASSERT_TRUE(reader.hearsKeys());
         expectRequest({answerOf(answer)});
         type("say something kind");
         tool({"key", "Return"});
@@ -178,8 +193,7 @@ TEST_F(SilentOrvaneTest, WhatIsPastedGoesIntoTheFieldAndTheConversationStaysWher
     // Who presses twice has been asked once.
     point("Delete all");
     tool({"click", "--repeat", "2", "--delay", "100", "1"});
-    runUntil([] { return false; }, 500ms);
-    EXPECT_EQ(core->kernel->conversations().recent().get().size(), 1u);
+    EXPECT_TRUE(stays([&] { return core->kernel->conversations().recent().get().size() == 1; }, 500ms));
     click("question 1");
 
     auto shown = [](const QString& text) {
@@ -189,7 +203,7 @@ TEST_F(SilentOrvaneTest, WhatIsPastedGoesIntoTheFieldAndTheConversationStaysWher
         return found && window && window->geometry().intersects(found->rect());
     };
     ASSERT_TRUE(runUntil([&] { return shown("Answer 4"); }));
-    runUntil([] { return false; }, 500ms);
+    EXPECT_TRUE(stays([&] { return shown("Answer 4"); }, 500ms));
     auto* last =
         find([](QAccessibleInterface& one) { return one.text(QAccessible::Name).contains("Answer 4"); });
     tool({"mousemove", QString::number(last->rect().left() + 30), QString::number(last->rect().bottom() - 10),
@@ -202,8 +216,7 @@ TEST_F(SilentOrvaneTest, WhatIsPastedGoesIntoTheFieldAndTheConversationStaysWher
         auto* field = control("Ask Orvane");
         return field && field->text(QAccessible::Value).contains("long text");
     }));
-    runUntil([] { return false; }, 500ms);
-    EXPECT_TRUE(shown("Answer 4"));
+    EXPECT_TRUE(stays([&] { return shown("Answer 4"); }, 500ms));
 }
 
 TEST_F(OrvaneAppTest, ItsSettingsOpenByKeyAndFollowTheLanguage) {

@@ -84,7 +84,7 @@ QProcess& RealDesktop::start(const QString& program, const QStringList& argument
 QString RealDesktop::run(const QString& program, const QStringList& arguments) {
     QProcess process;
     process.start(program, arguments);
-    process.waitForFinished();
+    process.waitForFinished(-1);
     return QString::fromUtf8(process.readAllStandardOutput()).trimmed();
 }
 

@@ -20,7 +20,7 @@ using testing::ElementsAre;
 static QString run(const QString& program, const QStringList& arguments) {
     QProcess process;
     process.start(program, arguments);
-    process.waitForFinished();
+    process.waitForFinished(-1);
     return QString::fromUtf8(process.readAllStandardOutput() + process.readAllStandardError());
 }
 

@@ -350,14 +350,13 @@ TEST_F(LinuxPlatformTest, TakesKeysThatAreFree) {
         Qt::ALT | Qt::SHIFT | Qt::Key_P, "", [&] { ++presses; }, [&] { ++releases; });
     ASSERT_TRUE(key);
     EXPECT_FALSE(computer.hotKeys.grab(Qt::ALT | Qt::SHIFT | Qt::Key_P, "", [] {}));
+    auto before = clock.steady();
     s_desktop->run("xdotool", {"key", "alt+shift+p"});
-    EXPECT_TRUE(runUntil([&] { return presses == 1; }));
-    EXPECT_LT(computer.input.sinceLastInput(), 10s);
+    EXPECT_TRUE(runUntil([&] { return presses == 1 && releases == 1; }));
+    EXPECT_LE(computer.input.sinceLastInput(), clock.steady() - before);
     // Held until the server begins to repeat it, it was still pressed once.
     s_desktop->run("xdotool", {"keydown", "alt+shift+p"});
-    QDeadlineTimer held(1s);
-    EXPECT_TRUE(runUntil([&] { return held.hasExpired(); }));
-    EXPECT_EQ(releases, 1);
+    EXPECT_TRUE(stays([&] { return releases == 1; }, 1s));
     s_desktop->run("xdotool", {"keyup", "alt+shift+p"});
     EXPECT_TRUE(runUntil([&] { return releases == 2; }));
     EXPECT_EQ(presses, 2);
@@ -471,12 +470,10 @@ app.run()
     EXPECT_TRUE(runUntil([&] { return placeOf("Press!!").has_value(); }));
     EXPECT_TRUE(click(placeOf("Menu")->center()));
     // The app tells of its menu before that is on the screen.
-    EXPECT_TRUE(runUntil(
-        [&] {
-            if (auto place = placeOf("Inside")) click(place->center());
-            return placeOf("Inside!").has_value();
-        },
-        5s));
+    EXPECT_TRUE(runUntil([&] {
+        if (auto place = placeOf("Inside")) click(place->center());
+        return placeOf("Inside!").has_value();
+    }));
     program.kill();
     program.waitForFinished();
 }
@@ -507,8 +504,9 @@ TEST_F(LinuxPlatformTest, TypesAsAPersonAndKnowsThemApart) {
     EXPECT_TRUE(computer.input.press(Qt::CTRL | Qt::Key_A));
     EXPECT_TRUE(computer.input.press(Qt::CTRL | Qt::Key_V));
     EXPECT_TRUE(runUntil([&] { return text() == "pasted"; })) << qPrintable(text());
+    auto before = clock.steady();
     s_desktop->run("xdotool", {"key", "Escape"});
-    EXPECT_LT(computer.input.sinceLastInput(), 5s) << "the person";
+    EXPECT_LE(computer.input.sinceLastInput(), clock.steady() - before) << "the person";
     editor.kill();
 }
 
@@ -744,15 +742,18 @@ TEST_F(LinuxPlatformTest, AWaylandDesktopBringsKeysOnceTheyAreUpUnlessTheyAreHel
         signal << QVariant::fromValue(QDBusObjectPath("/session")) << key << quint64(0) << QVariantMap();
         desktop.send(signal);
     };
-    for (auto* key : {"ALT+space", "ALT+m"}) {
-        // A key that is held is told of again and again.
-        for (auto* what : {"Activated", "Activated", "Deactivated"}) {
-            tell(what, key);
-            runUntil([] { return false; }, 100ms);
-            heard += "| ";
-        }
+    // A key that is held is told of again and again.
+    struct {
+        const char *what, *key;
+        QString heard;
+    } steps[] = {{"Activated", "ALT+space", ""},        {"Activated", "ALT+space", ""},
+                 {"Deactivated", "ALT+space", "chat "}, {"Activated", "ALT+m", "chat talk "},
+                 {"Activated", "ALT+m", "chat talk "},  {"Deactivated", "ALT+m", "chat talk over "}};
+    for (const auto& step : steps) {
+        tell(step.what, step.key);
+        auto isHeard = [&] { return heard == step.heard; };
+        EXPECT_TRUE(runUntil(isHeard) && stays(isHeard, 50ms)) << step.key << heard.toStdString();
     }
-    EXPECT_EQ(heard, "| | chat | talk | | over | ");
     qunsetenv("XDG_CURRENT_DESKTOP");
 }
 

@@ -98,7 +98,7 @@ TEST(AuditLedger, ACheckTrustsTheKeychainMoreThanAFile) {
         for (auto* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME"}) environment.remove(name);
         check.setProcessEnvironment(environment);
         check.start("./verify-ledger", QStringList());
-        ASSERT_TRUE(check.waitForFinished());
+        ASSERT_TRUE(check.waitForFinished(-1));
         EXPECT_EQ(check.exitCode(), test.ends) << check.readAll().constData();
     }
 }

@@ -31,6 +31,12 @@ bool runUntil(Condition condition, std::chrono::milliseconds limit = 2min) {
     return true;
 }
 
+// What must not change is watched for a while. This fails only when it does change, however busy the computer is.
+template <class Condition>
+bool stays(Condition condition, std::chrono::milliseconds howLong) {
+    return !runUntil([&] { return !condition(); }, howLong);
+}
+
 // Everything that is ready to run, runs.
 inline void settle() {
     for (int turn = 0; turn < 20; ++turn) QCoreApplication::processEvents();

@@ -13,7 +13,7 @@ inline QByteArrayList linesUntilKilled(const QStringList& arguments) {
     QProcess writer;
     writer.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     writer.start(QCoreApplication::applicationFilePath(), arguments);
-    writer.waitForReadyRead();
+    writer.waitForReadyRead(-1);
     writer.waitForFinished(int(QRandomGenerator::global()->bounded(60)));
     writer.kill();
     writer.waitForFinished();

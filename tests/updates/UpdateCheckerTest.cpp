@@ -40,7 +40,7 @@ struct UpdateCheckerTest : testing::Test {
     static QByteArray output(const QString& program, const QStringList& arguments) {
         QProcess process;
         process.start(program, arguments);
-        process.waitForFinished();
+        process.waitForFinished(-1);
         EXPECT_EQ(process.exitCode(), 0) << process.readAllStandardError().data();
         return process.readAllStandardOutput();
     }

@@ -88,7 +88,7 @@ protected:
         co_return co_await SmallSite::lookUp(host);
     }
 
-    WebPage read(const QUrl& url, Duration limit = 20s) {
+    WebPage read(const QUrl& url, Duration limit = 2min) {
         auto reach = [this](QString host, std::stop_token stop) { return web.publicAddresses(host, stop); };
         return await(view.read(url, limit, reach, {}));
     }

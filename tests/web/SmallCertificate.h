@@ -24,7 +24,7 @@ public:
                       {"req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:P-256", "-nodes",
                        "-days", "2", "-subj", "/CN=" + name, "-addext", "subjectAltName=DNS:" + name,
                        "-keyout", folder.path("key"), "-out", folder.path("certificate")});
-        openssl.waitForFinished();
+        openssl.waitForFinished(-1);
         QFile key(folder.path("key")), certificate(folder.path("certificate"));
         if (!key.open(QFile::ReadOnly) || !certificate.open(QFile::ReadOnly))
             qFatal("openssl made no certificate");

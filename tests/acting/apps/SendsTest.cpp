@@ -180,7 +180,8 @@ protected:
                 << seen.toStdString();
             site.requests.clear();
             auto told = send(test.button).output;
-            runUntil([] { return false; }, 1s);
+            auto isSilent = [&] { return arrived().isEmpty(); };
+            EXPECT_EQ(stays(isSilent, test.arrived.isEmpty() ? 1s : 1min), test.arrived.isEmpty());
             check(browser + ", " + test.name, test, told);
         }
     }

@@ -32,7 +32,7 @@ static Task<> writeForEver(MemoryStore& memory, ThreadStore& threads) {
 static QByteArray sqlite(const QString& file, const QString& sql) {
     QProcess program;
     program.start("sqlite3", {file, sql});
-    program.waitForFinished();
+    program.waitForFinished(-1);
     return program.readAllStandardOutput().trimmed() + program.readAllStandardError();
 }
 

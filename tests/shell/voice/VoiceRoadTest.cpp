@@ -193,9 +193,7 @@ TEST_F(VoiceRoadTest, DISABLED_itsOwnVoiceNeitherWakesNorStopsIt) {
         EXPECT_TRUE(runUntil([&] { return !replies->isSpeaking.get(); }, 60s));
         EXPECT_TRUE(toTheEnd) << loudness;
         // The room still sounds of it.
-        runUntil([] { return false; }, 3s);
-        EXPECT_FALSE(wasCalled) << loudness;
-        EXPECT_TRUE(asked.empty()) << loudness;
+        EXPECT_TRUE(stays([&] { return !wasCalled && asked.empty(); }, 3s)) << loudness;
         replies->onSilent = silent;
     }
 }

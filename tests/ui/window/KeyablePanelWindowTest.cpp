@@ -102,12 +102,10 @@ TEST_F(KeyablePanelWindowTest, WhatIsOnlyThereToBeSeenIsInNobodysWay) {
         panel->setVisible(true);
         ASSERT_TRUE(runUntil([&] { return panel->isExposed(); }));
         // The window manager takes a moment.
-        EXPECT_TRUE(runUntil(
-            [&] {
-                if (app.clicks == before) tool(to(middle()) + QStringList{"click", "1"});
-                return app.clicks > before;
-            },
-            5s));
+        EXPECT_TRUE(runUntil([&] {
+            if (app.clicks == before) tool(to(middle()) + QStringList{"click", "1"});
+            return app.clicks > before;
+        }));
         app.clicks = before + 1;
         panel->hide();
     }
