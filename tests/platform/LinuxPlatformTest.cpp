@@ -504,9 +504,13 @@ TEST_F(LinuxPlatformTest, TypesAsAPersonAndKnowsThemApart) {
     EXPECT_TRUE(computer.input.press(Qt::CTRL | Qt::Key_A));
     EXPECT_TRUE(computer.input.press(Qt::CTRL | Qt::Key_V));
     EXPECT_TRUE(runUntil([&] { return text() == "pasted"; })) << qPrintable(text());
-    auto before = clock.steady();
-    s_desktop->run("xdotool", {"key", "Escape"});
-    EXPECT_LE(computer.input.sinceLastInput(), clock.steady() - before) << "the person";
+    // Theirs is known from ours unless both come at the same moment.
+    EXPECT_TRUE(runUntil([&] {
+        auto before = clock.steady();
+        s_desktop->run("xdotool", {"key", "Escape"});
+        auto since = computer.input.sinceLastInput();
+        return since <= clock.steady() - before;
+    })) << "the person";
     editor.kill();
 }
 
