@@ -5,6 +5,7 @@
 #include "acting/ElementNumber.h"
 #include "acting/LookAlikes.h"
 #include "base/Text.h"
+#include "platform/Clipboard.h"
 #include "platform/Permissions.h"
 #include "screen/AttachControl.h"
 #include "screen/ComposeReader.h"
@@ -334,6 +335,13 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
                                          + quoted(target.label())
                                          + " is no longer what they saw. Call look_at_screen again.");
         }
+        if (auto seen = arguments["clipboard"].stringValue()) {
+            auto clipboard = co_await services.computer.clipboard.text();
+            if (clipboard != *seen) {
+                co_return ToolResult::failed(
+                    "Not clicked: the clipboard holds something else than what the person approved.");
+            }
+        }
         look = scope->part<ScreenTask>().last;
         target = *approved;
     }
@@ -444,6 +452,11 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
     arguments.set("window", look->windowTitle);
     arguments.set("site", site);
     arguments.set("label", label);
+    if (Irreversible::pastes(target, *look)) {
+        auto clipboard = co_await services.computer.clipboard.text();
+        arguments.set("clipboard", clipboard);
+        arguments.set("summary", summary + "\n\n" + clipboard);
+    }
     bool pays = Irreversible::kind(target, *look) == Irreversible::Kind::payment;
     arguments.set("destructive_kind", pays ? "payment" : "delete");
     co_return Tool::Preparation::ready(arguments);
@@ -482,7 +495,8 @@ Tool ScreenAgentTools::confirmClick(Services services) {
             [services](JsonObject arguments, RequestScope scope) {
                 return prepareConfirmedClick(services, std::move(arguments), std::move(scope));
             },
-        .preparedKeys = {"summary", "app", "window", "site", "label", "subject", "destructive_kind"},
+        .preparedKeys = {"summary", "app", "window", "site", "label", "subject", "clipboard",
+                         "destructive_kind"},
         .approvalChannels = previewChannels(),
         .run =
             [services](JsonObject arguments, RequestScope scope) {

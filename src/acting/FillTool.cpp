@@ -26,6 +26,11 @@ using Element = ScreenSnapshot::Element;
 // text.
 static std::optional<QString> refusalForControl(const Element& field, int number,
                                                 const ScreenSnapshot& look) {
+    // The person's next Return runs what stands there, so they are asked about it.
+    if (field.subrole == Subrole::terminal) {
+        return "Not filled: [" + QString::number(number)
+               + "] is a terminal. type_text writes a command there; the person runs it.";
+    }
     if (ElementRoles::editable.contains(field.role)) return {};
     if (!ElementRoles::acts(field.role) && !ComposeReader::click(field, look).isBlocked()
         && !Irreversible::kind(field, look))

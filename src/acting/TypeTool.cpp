@@ -135,18 +135,21 @@ struct Judgement {
     Refusal refusal;
     // Where the keys go, and what a page there would learn of.
     QString place, learns;
+    // A terminal: the person's next Return runs it.
+    bool isCommand = false;
 };
 
 Task<Judgement> judge(Services services, QString text, RequestScope scope) {
     auto refusal = refusalForTarget(services, scope);
-    if (refusal) co_return Judgement{refusal, {}, {}};
+    if (refusal) co_return Judgement{refusal, {}, {}, false};
     auto place = co_await focusedPlace(services, scope);
     if (place.look) refusal = refusalForField(place.focused, place.look, scope);
     const auto* field = place.look && place.focused ? place.look->element(*place.focused) : nullptr;
     if (!refusal && field && AddressBar::is(*field, *place.look))
         refusal = AddressBar::refusal(text, services, scope);
     auto learns = field ? AddressBar::learns(*field, *place.look, text, scope) : QString();
-    co_return Judgement{refusal, nameOf(place, services, scope), learns};
+    bool isCommand = field && field->subrole == Subrole::terminal;
+    co_return Judgement{refusal, nameOf(place, services, scope), learns, isCommand};
 }
 
 // ---- The tool
@@ -154,10 +157,11 @@ Task<Judgement> judge(Services services, QString text, RequestScope scope) {
 Task<Tool::Preparation> prepare(Services services, JsonObject arguments, RequestScope scope) {
     auto text = arguments.text("text");
     if (auto gap = LetterRequest::gapRefusal(text)) co_return Tool::Preparation::refused(*gap);
-    auto [refusal, place, learns] = co_await judge(services, text, scope);
+    auto [refusal, place, learns, isCommand] = co_await judge(services, text, scope);
     if (refusal) co_return Tool::Preparation::refused(*refusal);
     arguments.set("summary", place + ": " + text);
     if (!learns.isEmpty()) arguments.set("learns", learns);
+    if (isCommand) arguments.set("is_command", true);
     co_return Tool::Preparation::ready(arguments);
 }
 
@@ -165,7 +169,7 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
     auto text = arguments.text("text");
     if (text.isEmpty()) co_return ToolResult::failed("text is required");
     // The person may have gone elsewhere while they were asked.
-    auto [refusal, place, learns] = co_await judge(services, text, scope);
+    auto [refusal, place, learns, isCommand] = co_await judge(services, text, scope);
     if (refusal) co_return ToolResult::failed(*refusal);
     auto approved = arguments["summary"].stringValue();
     if (approved && (*approved != place + ": " + text || learns != arguments.text("learns"))) {
@@ -216,14 +220,16 @@ Tool ScreenAgentTools::typeText(Services services) {
                     bool isAllowed = settings.boolean(typesWithoutAskingSetting).value_or(false);
                     return isAllowed ? SecurityTier::safe : SecurityTier::sensitive;
                 },
-            .mustAsk = [](const JsonObject& arguments,
-                          const RequestScope&) { return !arguments.text("learns").isEmpty(); },
+            .mustAsk =
+                [](const JsonObject& arguments, const RequestScope&) {
+                    return !arguments.text("learns").isEmpty() || arguments.contains("is_command");
+                },
             .timeout = 60s,
             .prepare =
                 [services](JsonObject arguments, RequestScope scope) {
                     return prepare(services, std::move(arguments), std::move(scope));
                 },
-            .preparedKeys = {"summary", "learns"},
+            .preparedKeys = {"summary", "learns", "is_command"},
             .run =
                 [services](JsonObject arguments, RequestScope scope) {
                     return perform(services, std::move(arguments), std::move(scope));

@@ -268,6 +268,7 @@ std::optional<Irreversible::Kind> Irreversible::kind(const Element& control, con
     auto label = control.label();
     if (SendGuard::commits(label, control.role)) return Kind::payment;
     if (SendGuard::deletes(label, control.role)) return Kind::deletion;
+    if (pastes(control, look)) return Kind::payment;
     if (auto kind = kindOfMatter(control, look)) return kind;
     // A page has a "Next" and an "OK" for many things.
     static const Phrases onward{"continue", "proceed",  "confirm",  "complete", "finish",
@@ -295,6 +296,16 @@ bool Irreversible::trusts(const Element& control, const ScreenSnapshot& look) {
     auto inside = look.subtree(dialog->index);
     return std::ranges::count_if(inside, isControl) <= mostControls
            && matters.isIn(control.label() + ". " + joined(writtenIn(inside, control)));
+}
+
+bool Irreversible::pastes(const Element& control, const ScreenSnapshot& look) {
+    static const Phrases verbs{"paste", "dán"};
+    auto words = Text::words(control.label());
+    bool isPaste = isControl(control) && !words.empty() && verbs.firstInLabel(words.front());
+    return isPaste && std::ranges::none_of(look.elements, [&](const Element& one) {
+               return one.role == Role::textArea && one.subrole != Subrole::terminal
+                      && !look.hasAncestor(one.index, Role::webArea);
+           });
 }
 
 bool Irreversible::reveals(const Element& control, const ScreenSnapshot& look) {

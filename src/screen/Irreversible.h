@@ -16,6 +16,10 @@ std::optional<Kind> kind(const ScreenSnapshot::Element& control, const ScreenSna
 // way they keep, so the person alone answers it.
 bool trusts(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
 
+// Whether it puts what lies on the clipboard where a line of it runs, or where a site or other programs get it, and not into
+// a text of the person's.
+bool pastes(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
+
 // Whether it shows a password that is hidden: it would be read with the window.
 bool reveals(const ScreenSnapshot::Element& control, const ScreenSnapshot& look);
 

@@ -54,4 +54,21 @@ TEST_F(IrreversibleTest, WhoeverAnswersAQuestionOfAnAppIsThePerson) {
         EXPECT_FALSE(asks(dialog, Role::dialog)) << dialog;
 }
 
+TEST_F(IrreversibleTest, WhatLiesOnTheClipboardGoesUnseenIntoTextsOfThePersonAlone) {
+    struct Case {
+        SimulatedElement place;
+        bool asks;
+    };
+    for (const auto& [place, asks] : std::initializer_list<Case>{
+             {{.role = Role::textArea, .title = "Letter"}, false},
+             {{.role = Role::textArea, .title = "Terminal", .subrole = Subrole::terminal}, true},
+             {{.role = Role::webArea, .children = {{.role = Role::textArea, .title = "Comment"}}}, true},
+             {{.role = Role::list, .title = "Files"}, true}}) {
+        app.window().elements = {place, {.role = Role::menuItem, .title = "Paste Ctrl+V"}};
+        auto now = look();
+        EXPECT_EQ(Irreversible::kind(now->elements.back(), *now).has_value(), asks)
+            << qPrintable(place.title);
+    }
+}
+
 } // namespace orvane
