@@ -112,10 +112,10 @@ const std::vector<Rule>& rules() {
         {"(?:hôm|ngày|bữa)? nay|today|ton(?:ight|ite)|2nite|this(?= {part})",
          [](C c, M) { return c.day(0); }},
         {"(?:ngày|hôm|bữa)? {tomorrow}", [](C c, M) { return c.day(1); }},
-        {"(?:the)? day after tomorrow|(?:ngày|hôm|bữa) "
-         "(?:mốt|kia)|(?<=sáng\\s|trưa\\s|chiều\\s|tối\\s|đêm\\s)(?:mốt|kia)",
+        {"(?:the)? day after tomorrow|"
+         "(?:(?:ngày|hôm|bữa) |(?<=sáng\\s|trưa\\s|chiều\\s|tối\\s|đêm\\s))(?:mốt|kia)",
          [](C c, M) { return c.day(2); }},
-        {"(?:the)? (?:next|following) day|(?:ngày)? hôm sau",
+        {"(?:the)? (?:next|following) day|the day after|(?:ngày)? hôm sau",
          [](C c, M) {
              auto days = c.day(1);
              if (c.earlier) days.push_back({c.earlier->addDays(1), c.earlier->addDays(1)});
@@ -163,8 +163,8 @@ const std::vector<Rule>& rules() {
          [](C c, M m) { return Days{c.coming(m.hasCaptured(1) ? 0b0101010 : 0b0010101)}; }},
         {"weekdays?|work(?:ing)? ?days?|ngày thường|ngày trong tuần|ngày làm việc",
          [](C c, M) { return Days{c.coming(workdays)}; }},
-        {"(?:the)? (?:(last)|(second|2nd)|(third|3rd)|(fourth|4th)|first|1st)(?: ({weekday})|(?= (?:and|or) "
-         "{nth} ({weekday})))",
+        {"(?:the)? (?:(last)|(second|2nd)|(third|3rd)|(fourth|4th)|first|1st)"
+         "(?: ({weekday})|(?= (?:and|or) {nth} ({weekday})))",
          [](C c, M m) {
              int first = m.hasCaptured(1)
                              ? 0
@@ -199,15 +199,13 @@ const std::vector<Rule>& rules() {
         {"the ({nth})(?= (?:day)? of)", [](C c, M m) { return c.ofMonths(number(m, 1)); }},
         {"(?:the)? last day|ngày cuối(?: cùng)?(?! tuần)", [](C c, M) { return c.ofMonths(0); }},
         // Or the last day of work.
-        {"(?:the)? (?:end|last (?:working|business) day)(?= of (?:(?:the|this|next|every|each) "
-         "month|{monthname}))|cuối(?= (?:mỗi)? tháng)",
+        {"(?:the)? (?:end|last (?:working|business) day)(?= {ofmonth})|cuối(?= (?:mỗi)? tháng)",
          [](C c, M) {
              auto days = c.ofMonths(0);
              for (auto& span : days) span.from = span.to.addDays(-std::max(0, span.to.dayOfWeek() - 5));
              return days;
          }},
-        {"(?:the)? (?:start|beginning)(?= of (?:(?:the|this|next|every|each) month|{monthname}))|đầu(?= "
-         "tháng)",
+        {"(?:the)? (?:start|beginning)(?= {ofmonth})|đầu(?= (?:mỗi)? tháng)",
          [](C c, M) { return c.ofMonths(1, 5); }},
 
         // Weeks and months. A month alone is none: "the april report".

@@ -57,13 +57,13 @@ const QHash<QString, QString>& vocabulary() {
         // Whom one calls may have the name.
         {"tomorrow",
          R"((?<!\p{L})(?:tom+or+ow|tmrw?|(?<!gọi\s|nhắn\s|gặp\s|với\s|chị\s|cô\s|bạn\s)mai)(?!\p{L}))"},
-        {"weekday",
-         "thứ (?:hai|ba|tư|năm|sáu|bảy|bẩy|[2-7](?![0-9]))|t[2-7](?![0-9])|chủ nhật|cn|"
-         "(?:mon|tues|wednes|thurs|fri|satur|sun)days?|tues?|thurs?|"
-         "(?:mon|wed|thu|fri|sat|sun)(?=,? "
-         "(?:at|and|or|mon|tue|wed|thu|fri|sat|sun|next|morning|afternoon|evening|night|noon|[0-9]|$))"},
+        // "Sun" and "sat" alone are words, too.
+        {"weekday", "thứ (?:hai|ba|tư|năm|sáu|bảy|bẩy|[2-7](?![0-9]))|t[2-7](?![0-9])|chủ nhật|cn|"
+                    "(?:mon|tues|wednes|thurs|fri|satur|sun)days?|tues?|thurs?|(?:mon|wed|thu|fri|sat|sun)"
+                    "(?=,? (?:at|and|or|mon|tue|wed|thu|fri|sat|sun|next|{part}|noon|[0-9]|$))"},
         {"monthname", "jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|"
                       "sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?"},
+        {"ofmonth", "of (?:(?:the|this|next|every|each) month|{monthname})"},
     };
     return names;
 }

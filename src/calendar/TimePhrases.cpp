@@ -141,9 +141,8 @@ private:
         auto lengthEnd = readLength(at, lengths, daysFromNow);
         auto clockEnd = readClock(at, clock);
         static const TimePattern excluded(
-            "(?:no\\s\\p{L}+|not|instead of|rather than|except|(?<!,\\s)but|thay vì|thay cho|không phải|đừng "
-            "nhắc|trừ)"
-            "(?: (?:{at}|the|on|ngày|on))* $");
+            "(?:no\\s\\p{L}+|not|instead of|rather than|except|(?<!,\\s)but|"
+            "thay vì|thay cho|không phải|đừng nhắc|trừ)(?: (?:{at}|the|on|ngày))* $");
         if (excluded.isIn(gap(m_last, at))) {
             auto partEnd = readPart(at, parts);
             if (partEnd) partEnd = std::max(partEnd, readDays(behind(partEnd), days));
@@ -222,9 +221,8 @@ private:
 
     static bool isLink(const SaidText& between) {
         static const TimePattern links(
-            "^(?:[\\s,–-]|'s|(?:at|on|in|of|của|the|this|lúc|vào|hôm|ngày|buổi|from|"
-            "từ|between|một|one|tuần|đúng|khoảng|tầm|"
-            "around|about(?= [0-9])|nào|cũng|với|{to}|{or}|{every}))*$");
+            "^(?:[\\s,–-]|'s|(?:at|on|in|of|the|this|from|between|one|around|about(?= [0-9])|"
+            "của|lúc|vào|hôm|đầu|ngày|buổi|từ|một|tuần|đúng|khoảng|tầm|nào|cũng|với|{to}|{or}|{every}))*$");
         return links.isIn(between);
     }
     // Whether what begins there goes on with the phrase.
@@ -286,7 +284,7 @@ private:
     qsizetype readLength(qsizetype at, std::vector<TimeLength>& lengths, Days& days) const {
         static const TimePattern pattern(
             "(?:(?:(?<in>in)|(?<within>within|for|trong vòng|trong)|(?<every>{every})|(?<sau>sau|after)"
-            "|(?<before>{before})) (?:than)? (?:about|khoảng|the next)?)? "
+            "|(?<before>{before})) (?:than)? (?:about|like|maybe|khoảng|the next)?)? "
             // How many, or "the day before", "tiếng rưỡi", "every hour".
             "(?:(?<least>half|nửa|(?:a|three|3)? quarters?|a couple|an?|{count}) (?:of)? (?:an?)?"
             "(?: (?:-|–|to|or|đến|tới|hoặc) (?<most>{count}))?(?<more> {half})? (?:more)?"
@@ -476,8 +474,8 @@ void TimePhrases::keepWhatIsAskedFor(const SaidText& said, const QString& title)
         asksBefore("{ask}(?: \\p{L}+)?(?: (?:at|around|lúc|vào|khoảng|on|in|the|by|{before}))* $"),
         words("\\p{L}+"),
         joins("{or}|then|plus|also|again|another|rồi|(?:to|sang|thành|qua|lên|xuống)(?: {at})? $"),
-        corrects("[,.–-] (?:à)? (?:no(?! later)|không|nhầm|thôi|actually|sorry|i mean|make "
-                 "(?:it|that)|wait)|no (?:wait|sorry)|à (?:không|nhầm|thôi)");
+        corrects("[,.–-] (?:à)? (?:no(?! later)|actually|sorry|i mean|make (?:it|that)|wait|"
+                 "không|nhầm|thôi)|no (?:wait|sorry)|à (?:không|nhầm|thôi)");
     auto isIn = [&](const TimePattern& pattern, qsizetype begin, qsizetype end) {
         return pattern.isIn(said.between(begin, end));
     };
@@ -509,13 +507,13 @@ void TimePhrases::keepWhatIsAskedFor(const SaidText& said, const QString& title)
                 isIn(asksBehind, phrase.end, size) || (!isAskBehind && isIn(asks, end, phrase.begin));
             bool isAsked = isAskedApart || isIn(asksBefore, end, phrase.begin);
             bool hasClock = !phrase.clocks.empty(), isJoined = isIn(joins, end, phrase.begin);
-            if (hasFirst
-                && ((hasClock && isIn(corrects, end, phrase.begin))
-                    || (isAsked && !isFirstAsked && !isJoined))) {
-                // Its day may still count.
+            bool isCorrection = hasClock && isIn(corrects, end, phrase.begin);
+            if (hasFirst && (isCorrection || (isAsked && !isFirstAsked && !isJoined))) {
+                // The first is no more than what it is about. Its day may still count.
                 first->clocks.clear();
                 if (!phrase.days.empty()) first->days.clear();
             } else if (hasClock && !isAsked && !isJoined && !isNamed(end, phrase)) {
+                // "Remind me at 8 that the game starts at 8:30".
                 continue;
             }
             phrase.isAsked = isAskedApart && !hasClock;
