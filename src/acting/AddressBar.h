@@ -16,7 +16,7 @@ std::optional<QString> refusal(const QString& text, const ScreenAgentTools::Serv
 QString learns(const ScreenSnapshot::Element& field, const ScreenSnapshot& look, const QString& text,
                const RequestScope& scope);
 
-// As `refusal`, for a click on what the bar suggests while it has the keyboard.
+// As `refusal`, for a click on what the bar suggests while it has the keyboard, and on a link.
 std::optional<QString> refusalForClick(const ScreenSnapshot::Element& element, const ScreenSnapshot& look,
                                        const ScreenAgentTools::Services& services, const RequestScope& scope);
 

@@ -169,11 +169,26 @@ static QString withoutGaps(const QString& text) {
     return shown + text.sliced(from);
 }
 
+// Letters that nobody sees can carry a message of their own. A few stand in any text that was written on a page; where they
+// join letters or make a sign colourful, they do what they are for.
+static QString withoutUnseen(QString text) {
+    constexpr int few = 8;
+    static const QRegularExpression unseen(
+        "[\\x{ad}\\x{34f}\\x{115f}\\x{1160}\\x{17b4}\\x{17b5}\\x{180b}-\\x{180e}\\x{200b}\\x{2060}-\\x{2064}"
+        "\\x{206a}-\\x{206f}\\x{3164}\\x{feff}\\x{ffa0}\\x{e0100}-\\x{e01ef}]"
+        "|(?<![\\p{Arabic}\\p{Devanagari}\\p{Bengali}\\p{Tamil}\\p{Sinhala}\\p{So}\\x{fe0f}\\x{1f3fb}-\\x{"
+        "1f3ff}])"
+        "[\\x{200c}\\x{200d}]|(?<![\\p{So}\\p{Sm}\\p{Po}\\d])[\\x{fe00}-\\x{fe0f}]");
+    int count = 0;
+    for (auto all = unseen.globalMatch(text); count <= few && all.hasNext(); all.next()) ++count;
+    return count > few ? text.replace(unseen, "�") : text;
+}
+
 QString revealed(QString text) {
     static const QRegularExpression hidden(
         "(?!\\r\\n)[\\x00-\\x08\\x0b-\\x1f\\x7f-\\x9f\\x{61c}\\x{200e}\\x{200f}"
         "\\x{2028}-\\x{202e}\\x{2066}-\\x{2069}\\x{e0000}-\\x{e007f}]");
-    return withoutGaps(text.replace(hidden, "�"));
+    return withoutUnseen(withoutGaps(text.replace(hidden, "�")));
 }
 
 bool hasWords(const QString& text, const QString& phrase) {

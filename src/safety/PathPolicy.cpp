@@ -105,13 +105,25 @@ std::optional<PathPolicy::Refusal> PathPolicy::blockedRefusal(const QString& pat
     return reason ? std::optional(Refusal(path, *reason)) : std::nullopt;
 }
 
+// A repository without a project around it keeps the same passwords in the same files, under any name.
+static bool isInBareRepository(const QString& path) {
+    for (auto end = path.lastIndexOf('/'); end > 0; end = path.lastIndexOf('/', end - 1)) {
+        auto folder = path.first(end);
+        if (QFileInfo(folder + "/HEAD").isFile() && QFileInfo(folder + "/objects").isDir()
+            && QFileInfo(folder + "/refs").isDir())
+            return true;
+    }
+    return false;
+}
+
 std::optional<QString> PathPolicy::blockedReason(const QString& canonical) const {
     for (size_t i = 0; i < m_canonical.blocked.size(); ++i) {
         if (isInside(canonical, m_canonical.blocked[i])) return nameOf(m_roots.blocked[i]) + " is off limits";
     }
     auto name = nameOf(canonical);
     if (name.toLower() == ".env" || name.toLower().startsWith(".env.")) return name + " is off limits";
-    if (canonical.split('/').contains(".git")) return QString(".git metadata is off limits");
+    if (canonical.split('/').contains(".git") || isInBareRepository(canonical))
+        return QString(".git metadata is off limits");
     return {};
 }
 

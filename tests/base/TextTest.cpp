@@ -50,6 +50,13 @@ TEST(Text, revealsWhatHides) {
     EXPECT_EQ(Text::revealed("Hi" + QString(" \r\n").repeated(500) + "more"), "Hi\n[↵ × 500]\nmore");
     const QString table = "Name" + blank.repeated(30) + "Price\n\n\nTea";
     EXPECT_EQ(Text::revealed(table), table);
+    // A word behind each letter that nobody sees, and what editors and emojis leave in any text.
+    for (const char32_t* letter : {U"\U000E0110", U"\u200B", U"\u200C", U"\uFE01"})
+        EXPECT_EQ(Text::revealed(("a" + QString::fromUcs4(letter)).repeated(12)), QString("a�").repeated(12));
+    const QString usual =
+        "\uFEFFHi\u200B there 1️⃣2️⃣3️⃣4️⃣5️⃣ ❤️❤️❤️❤️❤️ "
+        "👩🏽‍💻👩🏽‍💻👩🏽‍💻👩🏽‍💻👩🏽‍💻 می‌خواهم";
+    EXPECT_EQ(Text::revealed(usual), usual);
 }
 
 TEST(Text, findsWords) {
