@@ -252,7 +252,7 @@ private:
 
     QString written(const QDateTime& moment) const { return LocalTime::written(moment, m_now.timeZone()); }
     static QString written(const TimeLength& length) {
-        int minutes = length.least / 60;
+        auto minutes = length.least / 60;
         return length.least < 60                  ? QString::number(length.least) + " second(s)"
                : minutes % 60 == 0 && minutes > 0 ? QString::number(minutes / 60) + " hour(s)"
                                                   : QString::number(minutes) + " minute(s)";

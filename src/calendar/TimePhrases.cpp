@@ -335,8 +335,8 @@ private:
                       + (has("fourth") ? 0.25 * shortest : 0)
                       + 60 * (number(found, "minutes") - number(found, "less"))
                       + (has("seconds") ? 1 : 60) * (number(found, "plus") + (has("half") ? 0.5 : 0));
-        TimeLength length{.least = int(least * shortest + more),
-                          .most = int(most * longest + more),
+        TimeLength length{.least = qint64(least * shortest + more),
+                          .most = qint64(most * longest + more),
                           .begin = at,
                           .end = end};
         length.direction = isBefore || isAfter ? isAfter - isBefore : m_direction;

@@ -40,7 +40,7 @@ struct TimeLength {
     };
     Use use = Use::plain;
     // In seconds: "ten to fifteen minutes".
-    int least = 0, most = 0;
+    qint64 least = 0, most = 0;
     // -1 is earlier; 0 may be both.
     int direction = 0;
     qsizetype begin = 0, end = 0;
