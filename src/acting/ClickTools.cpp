@@ -446,6 +446,8 @@ static Task<Tool::Preparation> prepareConfirmedClick(Services services, JsonObje
     auto label = now->label(), subject = Irreversible::subject(target, *look);
     auto summary = label + " — " + Text::joined(places, " — ");
     if (!subject.isEmpty()) summary += "\n" + subject + placeAmongLookAlikes(target, subject, *look);
+    const auto& status = scope->part<ScreenTask>().status;
+    if (target.role == Role::menuItem && site.isEmpty() && !status.isEmpty()) summary += "\n" + status;
     arguments.set("summary", summary);
     arguments.set("subject", subject);
     arguments.set("app", look->appName);

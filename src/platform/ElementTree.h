@@ -29,8 +29,8 @@ struct ElementFacts {
     QString description;
     // Stands in a field as long as it is empty.
     QString placeholder;
-    // "open-panel" for the desktop's file dialogs, "file-field" where a page takes files; else what the app's developers
-    // call it.
+    // "open-panel" for the desktop's file dialogs, "file-field" where a page takes files, "status-bar" for the line in which a
+    // window tells of itself; else what the app's developers call it.
     QString identifier;
     // The text of a field, the number of a slider, what is chosen in a closed list, "1" for what is ticked or chosen in an
     // open one and "0" for what is not ticked. Of a text longer than `mostText` that much. A password's is never asked for.

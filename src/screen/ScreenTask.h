@@ -26,6 +26,10 @@ struct ScreenTask {
         return shown && (!numbers || numbers->contains(number)) ? shown->element(number) : nullptr;
     }
 
+    // What the window's last line said before a menu was opened: "6 files selected". Some file managers tell of their files
+    // only there.
+    QString status;
+
     // The site of the page that was opened for this request: looks keep to the browser window that shows it.
     std::optional<QString> host;
 

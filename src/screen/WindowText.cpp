@@ -19,6 +19,17 @@ static bool isFileDialog(const ScreenSnapshot& look) {
     });
 }
 
+// An open menu explains its entries there.
+static std::optional<QString> status(const ScreenSnapshot& look) {
+    static const std::set<Role> menus{Role::menu, Role::menuItem};
+    bool isMenuOpen = std::ranges::any_of(look.elements, [&](const Element& one) {
+        return one.role == Role::menuItem && menus.contains(look.element(*one.parent)->role);
+    });
+    auto line = std::ranges::find(look.elements, QString("status-bar"), &Element::identifier);
+    if (isMenuOpen) return {};
+    return line == look.elements.end() ? QString() : line->name();
+}
+
 QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
     auto& task = scope->part<ScreenTask>();
     task.shown = look;
@@ -26,6 +37,7 @@ QString WindowText::render(SnapshotPointer look, const RequestScope& scope) {
     // Also where a refusal shows the window.
     scope->context.markTainted();
     PageReaders::noteSeen(*look, scope);
+    task.status = status(*look).value_or(task.status);
     if (isFileDialog(*look)) {
         return "A FILE DIALOG IS OPEN. Do not browse it: press_key escape to close it, then call attach_file "
                "with the file's name as the person said it — it opens the dialog and picks the file itself.";

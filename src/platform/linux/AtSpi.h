@@ -49,6 +49,7 @@ enum class Role {
     slider = 51,
     spinButton = 52,
     splitPane = 53,
+    statusBar = 54,
     table = 55,
     tableCell = 56,
     tableColumnHeader = 57,

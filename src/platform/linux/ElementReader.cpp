@@ -298,6 +298,7 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
     if (role == AtSpi::Role::listItem && states.has(State::selected)) facts.value = "1";
     if (reading->attributes["tag"] == "img") facts.role = Role::image;
     if (role == AtSpi::Role::form) facts.subrole = Subrole::form;
+    if (role == AtSpi::Role::statusBar) facts.identifier = "status-bar";
     static const std::set<AtSpi::Role> open{AtSpi::Role::comboBox, AtSpi::Role::menu,
                                             AtSpi::Role::menuItem, AtSpi::Role::treeItem,
                                             AtSpi::Role::tableRow, AtSpi::Role::listItem};
