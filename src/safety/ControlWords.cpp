@@ -131,17 +131,19 @@ const Wordings openers{
     "filter", "sort", "back", "undo", "redo", "restore", "hide", "copy", "print", "download", "preview",
     "compare", "browse", "save", "don t", "do not", "never", "not", "no", "next", "previous", "recent",
     "cancel", "stop", "decline", "reject", "forgot", "change", "choose", "select", "pick", "keep", "check",
-    "translate", "calculate", "convert", "refresh", "reload", "đăng nhập", "đăng ký", "đăng kí", "đăng xuất",
-    "xem", "tìm", "sửa", "chỉnh sửa", "theo dõi", "quản lý", "quản lí", "cách", "hướng dẫn", "tại sao",
-    "hiện", "sao chép", "lọc", "sắp xếp", "hoàn tác", "khôi phục", "lưu", "tải", "quay lại", "chọn", "dừng",
-    "kết thúc", "từ chối", "huỷ", "đã", "chưa", "không", "đừng", "cài đặt", "đặt lại", "đặt tên", "đặt làm",
-    "đặt ngôn ngữ", "đặt thành", "đặt câu hỏi", "đặt mật khẩu", "đặt báo thức", "đặt hẹn giờ", "đặt giờ",
-    "đặt giới hạn", "đặt mục tiêu", "đặt ảnh", "đặt hình", "đặt lời nhắc", "đặt nhắc", "thay đổi",
+    "translate", "calculate", "convert", "refresh", "reload", "add", "clear", "scroll", "mark", "map", "zoom",
+    "expand", "collapse", "listen", "shuffle", "notify me", "steps", "đăng nhập", "đăng ký", "đăng kí",
+    "đăng xuất", "xem", "tìm", "sửa", "chỉnh sửa", "theo dõi", "quản lý", "quản lí", "cách", "hướng dẫn",
+    "tại sao", "hiện", "sao chép", "lọc", "sắp xếp", "hoàn tác", "khôi phục", "lưu", "tải", "quay lại",
+    "chọn", "dừng", "kết thúc", "từ chối", "huỷ", "đã", "chưa", "không", "đừng", "cài đặt", "đặt lại",
+    "đặt tên", "đặt làm", "đặt ngôn ngữ", "đặt thành", "đặt câu hỏi", "đặt mật khẩu", "đặt báo thức",
+    "đặt hẹn giờ", "đặt giờ", "đặt giới hạn", "đặt mục tiêu", "đặt ảnh", "đặt hình", "đặt lời nhắc",
+    "đặt nhắc", "thay đổi",
     // In Vietnamese what a verb belongs to stands before it: "ngày đăng" is a date.
     "ngày", "giờ", "hạn", "bài", "người", "tin", "số", "lượt", "mã", "phí", "giá", "đơn", "hoá đơn", "phiếu",
-    "giữ", "kiểm tra", "để sau", "bỏ qua", "lịch sử", "nhật ký", "trạng thái", "thông tin", "chi tiết",
-    "phương thức", "hình thức", "chính sách", "điều khoản", "danh sách", "trang", "mục", "giỏ", "thư",
-    "hộp thư"};
+    "giữ", "kiểm tra", "để sau", "bỏ qua", "so sánh", "bộ lọc", "nghe", "ẩn", "bản đồ", "phóng to", "lịch sử",
+    "nhật ký", "trạng thái", "thông tin", "chi tiết", "phương thức", "hình thức", "chính sách", "điều khoản",
+    "danh sách", "trang", "mục", "giỏ", "thư", "hộp thư"};
 
 // Behind these a verb can still begin: "Yes, please delete", "Continue to pay", "Tiến hành thanh toán".
 const Wordings leads{"yes",      "ok",       "okay",    "please",   "click",       "tap",     "press",
@@ -350,8 +352,10 @@ std::vector<Found> in(const QString& written) {
     return found;
 }
 
-// "Cancel anyway" does what the window warned of.
-static const Phrases insisting{"anyway", "vẫn", "dù sao"};
+bool insists(const QString& label) {
+    static const Phrases words{"anyway", "vẫn", "dù sao"};
+    return words.firstInLabel(label).has_value();
+}
 
 bool leavesAsItIs(const QString& label) {
     static const OneOf firsts({"cancel", "no",     "not",  "don",     "never",  "keep",    "stay",
@@ -362,14 +366,14 @@ bool leavesAsItIs(const QString& label) {
     static const QRegularExpression plain("^\\s*(?:[✕×✖✗❌⨯]|back(?: to .*)?)\\s*$",
                                           QRegularExpression::CaseInsensitiveOption);
     auto words = Phrases::wordsOf(seenLabel(label));
-    if (insisting.firstInLabel(label)) return false;
+    if (insists(label)) return false;
     return whole.contains(label.trimmed()) || label.contains(plain)
            || (!words.empty() && firsts(words.front()));
 }
 
 bool isHarmless(const QString& label) {
     static const Phrases whole{"more", "thêm"};
-    static const OneOf isTail(tails), decides({"no", "không", "restore", "khôi", "change"});
+    static const OneOf isTail(tails), decides({"no", "không", "restore", "khôi", "change", "stop", "dừng"});
     static const QRegularExpression answer(
         "[\\x{2190}-\\x{21ff}\\x{2713}\\x{2714}\\x{2705}\\x{2794}-\\x{27be}"
         "\\x{2b00}-\\x{2bff}\\x{1f44d}]");
@@ -377,8 +381,11 @@ bool isHarmless(const QString& label) {
     // An arrow or a tick answers; a heart, a plus and the number of a page do not.
     bool saysWord = std::ranges::any_of(label, [](QChar one) { return one.isLetter(); });
     if (!saysWord) return !label.trimmed().isEmpty() && !label.contains(answer);
-    if (words.empty() || decides(words.front()) || insisting.firstInLabel(label)) return false;
+    if (words.empty() || decides(words.front()) || insists(label)) return false;
     // "Size guide", "Details"
+    // Where money is spoken of, it is a subscription.
+    static const Phrases joining{"sign up", "đăng ký"};
+    if (joining.firstInLabel(label)) return false;
     if (whole.contains(label.trimmed()) || (in(label).empty() && isTail(words.back()))) return true;
     bool isPlain = std::ranges::all_of(words, [](const Word& word) { return word.accents.isEmpty(); });
     return Part(words, isPlain, false).isHarmless();

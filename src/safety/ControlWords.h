@@ -31,6 +31,9 @@ std::vector<Found> in(const QString& label);
 // "Restore" do not: what they leave or bring back is told by the question.
 bool isHarmless(const QString& label);
 
+// "Continue anyway", "Vẫn gửi": does what the window warned of.
+bool insists(const QString& label);
+
 // The way out of a question: "Cancel", "Not now", "Keep it", "✕".
 bool leavesAsItIs(const QString& label);
 

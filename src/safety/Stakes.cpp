@@ -25,7 +25,7 @@ static const QString& currencies() {
             for (auto format : {QLocale::CurrencySymbol, QLocale::CurrencyIsoCode})
                 names.insert(locale.currencySymbol(format).trimmed());
         }
-        names.unite({"vnđ", "usdt", "btc", "eth"});
+        names.unite({"đ", "vnđ", "usdt", "btc", "eth"});
         std::vector<QString> words;
         for (const auto& name : names) {
             bool isWord = name.size() > 1 || (!name.isEmpty() && name.front().unicode() >= 0x80);

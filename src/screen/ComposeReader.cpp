@@ -205,6 +205,14 @@ struct FilledForm {
         }
     }
 
+    // One name with a way out beside the button, as for a new folder.
+    bool isName(const ScreenSnapshot::Element& button, const ScreenSnapshot& look) const {
+        auto beside = look.subtree(button.parent.value_or(0));
+        return fields == 1 && !hasMessage && std::ranges::any_of(beside, [](const auto& one) {
+                   return one.role == Role::button && ControlWords::leavesAsItIs(one.label());
+               });
+    }
+
     // Who signs in says who they are, and no more.
     bool signsIn(const ScreenSnapshot& look) const {
         static const Phrases words{"sign in", "log in", "login", "đăng nhập"};
@@ -231,7 +239,7 @@ SendGuard::Verdict ComposeReader::click(const ScreenSnapshot::Element& control, 
                      && !asking.isIn(label);
     if (verdict.isBlocked() || !mayHandIn) return verdict;
     FilledForm form(control, look);
-    if (onward.isIn(label) && form.signsIn(look)) return verdict;
+    if ((onward.isIn(label) && form.signsIn(look)) || form.isName(control, look)) return verdict;
     bool isUnclear =
         !ControlWords::isHarmless(label) && !onward.isIn(label) && (form.texts > 0 || form.isTicked);
     if (!form.hasMessage && !form.saysWho && !isUnclear) return verdict;

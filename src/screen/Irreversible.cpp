@@ -149,6 +149,7 @@ std::optional<Irreversible::Kind> kindOfMatter(const Element& control, const Scr
     auto label = control.label();
     bool isYes = agrees(control), decides = deciding.contains(control.role) || look.isLabelledBox(control);
     if (!(decides || isYes) || look.hasAncestor(control.index, Role::toolbar)) return {};
+    if (decides && ControlWords::insists(label)) return payment;
 
     auto row = beside(control, look);
     bool hasWayOut = std::ranges::any_of(row, [](const Element* one) {
@@ -166,7 +167,7 @@ std::optional<Irreversible::Kind> kindOfMatter(const Element& control, const Scr
     if (isHarmless && answer != Stakes::Answer::no) return {};
 
     // The colours of a shirt, the tools of an editor, what stands beside "Pay": none of them decides.
-    constexpr size_t many = 4;
+    constexpr size_t many = 3;
     bool isNamedBeside = std::ranges::any_of(row, [](const Element* one) {
         return SendGuard::deletes(one->label(), one->role) || SendGuard::commits(one->label(), one->role)
                || SendGuard::click(one->label(), one->role).isBlocked();
@@ -177,7 +178,7 @@ std::optional<Irreversible::Kind> kindOfMatter(const Element& control, const Scr
     auto text = matter(control, look);
     auto stake = Stakes::in(text, answer);
     if (stake == Stakes::Kind::money) return payment;
-    if (stake && (isYes || hasWayOut || dialog || text.contains('?')))
+    if (stake && (isAnswer || hasWayOut || dialog || text.contains('?')))
         return stake == Stakes::Kind::loss ? deletion : payment;
     // Every site asks for these, and they are gone with a click.
     bool isAboutCookies = page && text.contains("cookie", Qt::CaseInsensitive);
