@@ -84,7 +84,7 @@ bool agrees(const Element& control) {
            && words.contains(Text::joined(Text::words(control.label()), " "));
 }
 
-// The other controls beside it, with no text between.
+// The other controls beside it in its page or dialog, with no text between.
 Elements beside(const Element& control, const ScreenSnapshot& look) {
     Elements row;
     auto goesOn = [&](const Element& one) {
@@ -96,8 +96,11 @@ Elements beside(const Element& control, const ScreenSnapshot& look) {
             row.push_back(&one);
         return true;
     };
-    for (int i = control.index - 1; i >= 0 && goesOn(look.elements[size_t(i)]);) --i;
-    for (int i = control.end; i < int(look.elements.size()) && goesOn(look.elements[size_t(i)]);) ++i;
+    const auto* around = dialogAround(control, look);
+    if (!around) around = pageAround(control, look);
+    int first = around ? around->index : 0, end = around ? around->end : int(look.elements.size());
+    for (int i = control.index - 1; i > first && goesOn(look.elements[size_t(i)]);) --i;
+    for (int i = control.end; i < end && goesOn(look.elements[size_t(i)]);) ++i;
     return row;
 }
 

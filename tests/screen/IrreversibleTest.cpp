@@ -17,6 +17,9 @@ protected:
                 {.role = isButton ? Role::button : Role::staticText, .title = isButton ? inside : part});
         }
         app.window().elements = {{.role = around, .children = all}};
+        // The browser's own controls are none of the page's.
+        for (auto tab : {"News", "Mail", "Maps", "Shop"})
+            app.window().elements.push_back({.role = Role::tab, .title = tab});
         auto now = look();
         auto control = std::ranges::find_if(
             now->elements, [&](const auto& one) { return one.role == Role::button && one.title == pressed; });
