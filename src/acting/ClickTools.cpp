@@ -159,6 +159,8 @@ public:
     // Neither the control nor anything else in its window shows that something happened.
     bool changedNothing() const { return !m_change && m_latest && showsTheSame(*m_latest, *m_start); }
     SnapshotPointer latest() const { return m_latest; }
+    // Why nothing can be seen of the window any more.
+    const QString& blindness() const { return m_blindness; }
 
 private:
     Task<std::optional<QString>> pressAndWatch(QString name);
@@ -174,6 +176,7 @@ private:
     QString m_before;
     SnapshotPointer m_start, m_latest;
     std::optional<Change> m_change;
+    QString m_blindness;
     bool m_wasPressed = false;
 };
 
@@ -255,8 +258,9 @@ Task<> Click::watch(Duration limit) {
     do {
         try {
             m_latest = co_await m_services.screen.look(m_scope);
-        } catch (const ScreenFailure&) {
+        } catch (const ScreenFailure& failure) {
             m_latest.reset();
+            m_blindness = failure.description;
         }
         m_change = co_await findChange();
         if (m_change || (m_latest && m_latest->windowTitle != m_start->windowTitle)) co_return;
@@ -382,7 +386,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
         bool commits = SendGuard::commits(target.label(), target.role);
         result.deeds = {Deed::act, commits ? Deed::payment : Deed::deletion};
     }
-    if (click.latest()) result.output += "\n" + WindowText::render(click.latest(), scope);
+    result.output += "\n" + (click.latest() ? WindowText::render(click.latest(), scope) : click.blindness());
     co_return result;
 }
 

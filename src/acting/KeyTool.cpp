@@ -164,7 +164,9 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
         auto look = co_await services.screen.look(scope);
         if (auto reason = refusal(services, name, *look, scope)) co_return ToolResult::failed(*reason);
     } catch (const ScreenFailure& failure) {
-        co_return ToolResult::failed(failure.description);
+        // It may be what lets the window be read again.
+        if (name != "escape" || failure.kind != ScreenFailure::Kind::awaitsAnswer)
+            co_return ToolResult::failed(failure.description);
     }
     bool pressed = services.screen.pointer.key(key->second, scope);
     auto reason = services.computer.permissions.reason(SystemPermission::inputMonitoring);

@@ -100,6 +100,8 @@ Refusal refusalForField(std::optional<int> focused, SnapshotPointer look, const 
 struct Place {
     SnapshotPointer look;
     std::optional<int> focused;
+    // Whatever would be typed stood in a question that nobody has read.
+    Refusal refusal;
 };
 
 // Nothing can be said of a window that cannot be read.
@@ -107,7 +109,8 @@ Task<Place> focusedPlace(Services services, RequestScope scope) {
     Place place;
     try {
         place.look = co_await services.screen.look(scope);
-    } catch (const ScreenFailure&) {
+    } catch (const ScreenFailure& failure) {
+        if (failure.kind == ScreenFailure::Kind::awaitsAnswer) place.refusal = "Not typed: " + failure.description;
         co_return place;
     }
     auto isField = [](const Element& one) { return ElementRoles::editable.contains(one.role); };
@@ -143,6 +146,7 @@ Task<Judgement> judge(Services services, QString text, RequestScope scope) {
     auto refusal = refusalForTarget(services, scope);
     if (refusal) co_return Judgement{refusal, {}, {}, false};
     auto place = co_await focusedPlace(services, scope);
+    refusal = place.refusal;
     if (place.look) refusal = refusalForField(place.focused, place.look, scope);
     const auto* field = place.look && place.focused ? place.look->element(*place.focused) : nullptr;
     if (!refusal && field && AddressBar::is(*field, *place.look))

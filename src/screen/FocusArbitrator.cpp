@@ -92,7 +92,8 @@ Task<> FocusArbitrator::closeLateMenus(App app) {
     auto life = m_life.stop();
     auto end = m_clock.steady() + 3s;
     while (m_clock.steady() < end) {
-        if (m_computer.apps.frontmost() != app) co_await closeMenus();
+        // What the next press opens is looked at first.
+        if (*m_borrows == 0 && m_computer.apps.frontmost() != app) co_await closeMenus();
         throwIfStopped(life);
         co_await m_clock.sleep(50ms, life);
     }

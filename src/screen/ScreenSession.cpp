@@ -11,13 +11,14 @@
 #include "screen/ComposeReader.h"
 #include "screen/ReadBack.h"
 #include "screen/RecipientVouching.h"
+#include "screen/Workspace.h"
 
 #include <algorithm>
 #include <climits>
 
 namespace orvane {
 
-static QString sentence(ScreenFailure::Kind kind, const QString& name) {
+static QString sentence(ScreenFailure::Kind kind, const QString& name, const QString& window) {
     using Kind = ScreenFailure::Kind;
     switch (kind) {
     case Kind::pageNotShown:
@@ -43,6 +44,10 @@ static QString sentence(ScreenFailure::Kind kind, const QString& name) {
                + " does not tell what stands in its window, so it cannot be read or clicked element by "
                  "element. "
                  "look_closely reads it from a picture of the screen.";
+    case Kind::awaitsAnswer:
+        return name + " waits for an answer in its window \"" + ScreenSnapshot::clip(window, 80)
+               + "\" and tells nothing until that is closed. look_closely reads it from a picture of the "
+                 "screen; press_key escape closes it without an answer.";
     case Kind::screenLocked:
         return "The Mac's screen is locked, so nothing on it can be seen or used. Nothing was done; tell the "
                "person.";
@@ -50,8 +55,8 @@ static QString sentence(ScreenFailure::Kind kind, const QString& name) {
     return {};
 }
 
-ScreenFailure::ScreenFailure(Kind kind, const QString& name)
-    : Error("screen", int(kind), sentence(kind, name)), kind(kind) {}
+ScreenFailure::ScreenFailure(Kind kind, const QString& name, const QString& window)
+    : Error("screen", int(kind), sentence(kind, name, window)), kind(kind) {}
 
 ScreenSession::ScreenSession(Platform computer, Clock& clock, const FocusMemory& focus,
                              NotificationCenter& notifications)
@@ -236,16 +241,21 @@ bool ScreenSession::isOnThisDesktop(const App& app) const {
 // An app that was just opened gets three seconds for its window, and a browser five for a page.
 Task<SnapshotPointer> ScreenSession::firstCapture(App app, RequestScope scope) {
     for (int attempt = 0;; ++attempt) {
+        auto& silent = scope->part<ScreenTask>().silent;
         try {
-            co_return co_await capture(app, scope);
+            auto look = co_await capture(app, scope);
+            if (!std::ranges::count(m_told, app)) m_told.push_back(app);
+            silent.erase(app.pid);
+            co_return look;
         } catch (const ScreenFailure& failure) {
             using Kind = ScreenFailure::Kind;
-            auto& silent = scope->part<ScreenTask>().silent;
             bool mayCome = (failure.kind == Kind::noWindow && attempt <= 5 && !silent.contains(app.pid))
                            || (failure.kind == Kind::pageNotShown && attempt <= 9);
             if (!mayCome && failure.kind == Kind::noWindow && isOnThisDesktop(app)) {
                 silent.insert(app.pid);
-                throw ScreenFailure(Kind::notTold, app.name.isEmpty() ? "The app" : app.name);
+                auto kind = std::ranges::count(m_told, app) ? Kind::awaitsAnswer : Kind::notTold;
+                throw ScreenFailure(kind, app.name.isEmpty() ? "The app" : app.name,
+                                    Workspace::windowTitle(m_computer, app));
             }
             if (!mayCome) throw;
         }

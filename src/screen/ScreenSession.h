@@ -14,10 +14,20 @@ namespace orvane {
 // Why a window could not be looked at; the model reads the description.
 class ScreenFailure : public Error {
 public:
-    enum class Kind { pageNotShown, pageNotReadable, notTrusted, noApp, noWindow, notTold, screenLocked };
+    enum class Kind {
+        pageNotShown,
+        pageNotReadable,
+        notTrusted,
+        noApp,
+        noWindow,
+        notTold,
+        // Some apps tell nothing while a dialog waits for an answer.
+        awaitsAnswer,
+        screenLocked
+    };
 
-    // `name` is the host of a page that is not shown, or the app that shows none.
-    explicit ScreenFailure(Kind kind, const QString& name = {});
+    // `name` is the host of a page that is not shown, or the app that shows none; `window` what waits for an answer.
+    explicit ScreenFailure(Kind kind, const QString& name = {}, const QString& window = {});
     Kind kind;
 };
 
@@ -91,6 +101,8 @@ private:
     const FocusMemory& m_focus;
     NotificationCenter& m_notifications;
     bool m_hasAskedForKeys = false;
+    // Apps that have shown what stands in their windows.
+    std::vector<App> m_told;
 };
 
 } // namespace orvane

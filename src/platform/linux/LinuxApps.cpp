@@ -36,8 +36,10 @@ LinuxApps::LinuxApps(const XServer& server, XEvents& events) : m_server(server) 
 
 void LinuxApps::activeWindowChanged() {
     if (!m_behind && !activated.hasListeners()) return;
-    auto app = frontmost();
-    if (app && !putBehind(*app)) activated.send(*app);
+    // Read once: it may change again meanwhile.
+    auto windows = m_server.describe({m_server.activeWindow()});
+    auto app = windows.empty() ? std::nullopt : appOf(windows.front());
+    if (app && !putBehind(*app, windows.front())) activated.send(*app);
 }
 
 void LinuxApps::keepBehind(int pid, const QString& id) {
@@ -49,21 +51,18 @@ void LinuxApps::keepBehind(int pid, const QString& id) {
 
 void LinuxApps::keepBehind(const App& app) { keepBehind(app.pid, app.id); }
 
-bool LinuxApps::putBehind(const App& app) {
+bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     bool isMeant = m_behind && (m_behind->pid == app.pid || (!app.id.isEmpty() && m_behind->id == app.id));
     if (!isMeant) return false;
-    auto window = m_server.activeWindow();
-    auto windows = m_server.describe({window});
     auto pointer = m_server.pointer();
     // Who clicks a window has moved there.
-    bool isClicked =
-        pointer != m_behind->pointer && !windows.empty() && windows.front().pixels.contains(pointer);
+    bool isClicked = pointer != m_behind->pointer && window.pixels.contains(pointer);
     if (m_behind->recent.hasExpired() || isClicked) {
         m_behind.reset();
         return false;
     }
     m_server.request("_NET_ACTIVE_WINDOW", m_behind->inFront);
-    if (std::ranges::count(m_behind->known, window)) m_behind.reset();
+    if (std::ranges::count(m_behind->known, window.id)) m_behind.reset();
     return true;
 }
 

@@ -32,7 +32,7 @@ private:
     void activeWindowChanged();
     void keepBehind(int pid, const QString& id);
     // When the app in front came there by itself, puts back what was there.
-    bool putBehind(const App& app);
+    bool putBehind(const App& app, const XWindow& window);
     // Gives the process.
     int startBehind(const InstalledApp& wanted, const QUrl& address);
     std::optional<App> appOf(const XWindow& window) const;
