@@ -189,6 +189,8 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
     if (!app || !look->mayOpen(m_target)) co_return co_await pressAndWatch(name);
     // A menu would have the person's next keys: it is open while it is read, and its entries can be pressed afterwards.
     FocusArbitrator::Borrow borrow{.app = *app, .reason = "click", .staysBehind = true};
+    if (m_target.parent && look->element(*m_target.parent)->role == Role::menuBar)
+        borrow.menu = m_target.node.handle();
     std::function<Task<std::optional<QString>>()> work = [this, name] { return pressAndWatch(name); };
     try {
         co_return co_await m_services.screen.arbitrator.withTemporaryFocus<std::optional<QString>>(
@@ -241,7 +243,8 @@ Task<std::optional<Click::Change>> Click::findChange() {
     auto now = co_await reading(m_target.node);
     if ((now.isEmpty() || now == m_before) && m_latest && m_frame) {
         const auto* control = controlAt(*m_frame, m_target.role, *m_latest);
-        if (control) now = co_await reading(control->node);
+        // One that stood there before is another.
+        if (control && !m_start->index(control->node)) now = co_await reading(control->node);
     }
     if (now.isEmpty() || now == m_before) co_return std::nullopt;
     co_return Change{m_before, now};

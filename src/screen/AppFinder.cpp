@@ -40,6 +40,8 @@ std::optional<App> AppFinder::running(const Apps& apps, const QString& name) {
     };
     if (auto app = first(all, hasId)) return app;
     if (auto app = first(all, hasName)) return app;
+    // The one that is called so does not run, and another that is only something of the kind is not meant.
+    if (first(files, [&](const InstalledApp& file) { return areNames(names(file), wanted); })) return {};
     if (auto app = first(all, hasOtherName)) return app;
     return first(all, hasWord);
 }

@@ -1,6 +1,7 @@
 #include "screen/FocusArbitrator.h"
 
 #include "foundation/OrvaneLog.h"
+#include "platform/Accessibility.h"
 #include "platform/Input.h"
 #include "platform/Windows.h"
 
@@ -77,10 +78,15 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
 }
 
 // A menu that stays open takes what the person types next, and has Save and Quit in it.
-Task<> FocusArbitrator::closeMenus() {
+Task<> FocusArbitrator::closeMenus(Borrow borrow) {
     constexpr int deepest = 5;
     auto computer = m_computer;
     auto& clock = m_clock;
+    // After escape Qt's menu bar keeps the keyboard, and the person's next letter there opens another menu.
+    if (borrow.menu && computer.input.menuHasKeyboard()) {
+        co_await computer.accessibility.press(*borrow.menu, {});
+        co_await clock.sleep(50ms);
+    }
     for (int level = 0; level < deepest && computer.input.menuHasKeyboard(); ++level) {
         computer.input.press(Qt::Key_Escape);
         co_await clock.sleep(50ms);
@@ -88,12 +94,12 @@ Task<> FocusArbitrator::closeMenus() {
 }
 
 // A busy app opens its menu long after the press. Behind others nobody but Orvane can have asked for it.
-Task<> FocusArbitrator::closeLateMenus(App app) {
+Task<> FocusArbitrator::closeLateMenus(Borrow borrow) {
     auto life = m_life.stop();
     auto end = m_clock.steady() + 3s;
     while (m_clock.steady() < end) {
         // What the next press opens is looked at first.
-        if (*m_borrows == 0 && m_computer.apps.frontmost() != app) co_await closeMenus();
+        if (*m_borrows == 0 && m_computer.apps.frontmost() != borrow.app) co_await closeMenus(borrow);
         throwIfStopped(life);
         co_await m_clock.sleep(50ms, life);
     }
@@ -101,8 +107,8 @@ Task<> FocusArbitrator::closeLateMenus(App app) {
 
 Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     held.depth.end();
-    co_await closeMenus();
-    if (borrow.staysBehind) spawn(closeLateMenus(borrow.app), "Closing a late menu");
+    co_await closeMenus(borrow);
+    if (borrow.staysBehind) spawn(closeLateMenus(borrow), "Closing a late menu");
     if (borrow.putBack) co_await borrow.putBack();
     auto& apps = m_computer.apps;
     // The person may have gone elsewhere by themselves.

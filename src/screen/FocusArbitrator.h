@@ -10,6 +10,7 @@
 #include "base/Lifetime.h"
 #include "base/Observable.h"
 #include "platform/Apps.h"
+#include "platform/ElementTree.h"
 #include "platform/Platform.h"
 #include "request/RequestScope.h"
 
@@ -41,6 +42,8 @@ public:
         // For work that may take the keyboard all the same, as a press that opens a menu or a window does: the person
         // pauses for it.
         bool staysBehind = false;
+        // The entry of a menu bar that is pressed for it: pressed again, it closes its menu.
+        std::optional<ElementHandle> menu{};
         // Puts back what the work changed in the app, before the focus goes back: the tab that the person had open.
         std::function<Task<>()> putBack;
     };
@@ -77,8 +80,8 @@ private:
     };
     Task<Held> take(Borrow borrow, RequestScope scope);
     Task<> giveBack(Borrow borrow, Held held);
-    Task<> closeMenus();
-    Task<> closeLateMenus(App app);
+    Task<> closeMenus(Borrow borrow);
+    Task<> closeLateMenus(Borrow borrow);
     void answer(bool allow);
 
     Platform m_computer;

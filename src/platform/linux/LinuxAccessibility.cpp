@@ -145,9 +145,14 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
 
     auto stacked = m_server.windows();
     std::erase_if(stacked, [&](const XWindow& window) { return window.pid != pid; });
+    // Where several have the same title, both tell of the older ones first.
+    std::map<QString, std::map<xcb_window_t, size_t>> places;
+    for (size_t i = 0; i < stacked.size(); ++i) places[stacked[i].title][stacked[i].id] = i + 1;
     for (auto& window : all) {
-        auto found = std::ranges::find(stacked, window.title, &XWindow::title);
-        window.place = window.states.has(State::active) ? 0 : size_t(found - stacked.begin()) + 1;
+        auto& known = places[window.title];
+        window.place = known.empty() ? stacked.size() + 1 : known.begin()->second;
+        if (known.size() > 1) known.erase(known.begin());
+        if (window.states.has(State::active)) window.place = 0;
     }
     std::ranges::stable_sort(all, {}, &Known::place);
     std::vector<ElementHandle> handles;
