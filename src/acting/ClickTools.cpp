@@ -371,6 +371,12 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
         target = picked.element;
     }
 
+    auto list = co_await services.writer.lists.describe(target);
+    if (list) {
+        co_return ToolResult::failed("Not clicked: [" + QString::number(number) + "] is a list, " + *list
+                                     + ".\nChoose with fill(element: " + QString::number(number)
+                                     + ", text: …).");
+    }
     if (!isConfirmed) co_await services.screen.activateTarget(scope);
     Click click(services, target, scope);
     auto problem = co_await click.perform(number, look);

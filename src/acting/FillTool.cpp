@@ -24,12 +24,20 @@ using Element = ScreenSnapshot::Element;
 
 // The caret may only come with a click, and a click on a button presses it. The cells of a sheet are no fields and take
 // text.
-static std::optional<QString> refusalForControl(const Element& field, int number,
-                                                const ScreenSnapshot& look) {
+static std::optional<QString> refusalForControl(const Element& field, int number, const ScreenSnapshot& look,
+                                                const QString& text) {
     // The person's next Return runs what stands there, so they are asked about it.
     if (field.subrole == Subrole::terminal) {
         return "Not filled: [" + QString::number(number)
                + "] is a terminal. type_text writes a command there; the person runs it.";
+    }
+    if (field.role == Role::popUpButton) {
+        auto entry = Role::menuItem;
+        bool isSafe = !SendGuard::click(text, entry).isBlocked() && !SendGuard::deletes(text, entry)
+                      && !SendGuard::commits(text, entry);
+        if (isSafe) return {};
+        return "Not chosen: \"" + ScreenSnapshot::clip(text, 80)
+               + "\" would send, delete or pay. Tell the person; they choose that themselves.";
     }
     if (ElementRoles::editable.contains(field.role)) return {};
     if (!ElementRoles::acts(field.role) && !ComposeReader::click(field, look).isBlocked()
@@ -134,7 +142,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     while (text.endsWith('\n')) text.chop(1);
 
     auto refusal = LetterRequest::gapRefusal(text);
-    if (!refusal) refusal = refusalForControl(field, number, *look);
+    if (!refusal) refusal = refusalForControl(field, number, *look, text);
     if (!refusal && AddressBar::is(field, *look)) refusal = AddressBar::refusal(text, services, scope);
     if (!refusal) refusal = refusalForNumber(field, *look, text, scope);
     if (!refusal) refusal = refusalForLetter(field, *look, text, scope);

@@ -39,6 +39,14 @@ public:
     virtual Task<std::optional<ElementFacts>> read(ElementHandle element) = 0;
     virtual Task<std::optional<ElementHandle>> parent(ElementHandle element) = 0;
 
+    // What a closed list offers to choose from; empty for what is none, or does not tell.
+    struct Choice {
+        QString name;
+        ElementHandle entry;
+        bool isChosen = false;
+    };
+    virtual Task<std::vector<Choice>> choices(ElementHandle list) = 0;
+
     // Each says whether the app took it, which does not prove that anything changed: look again. Nothing is
     // done once `stop` has come.
     //

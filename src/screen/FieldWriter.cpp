@@ -24,6 +24,7 @@ static bool takesText(const Element& element) {
 }
 
 const Element& FieldWriter::fieldFor(const Element& element, const ScreenSnapshot& look) {
+    if (element.role == Role::popUpButton) return element;
     auto inside = look.subtree(element.index).subspan(1);
     auto last = std::find_if(inside.rbegin(), inside.rend(), takesText);
     if (last != inside.rend()) return *last;
@@ -345,6 +346,7 @@ Task<ToolResult> FieldWriter::fill(int number, SnapshotPointer look, QString tex
     auto app = m_screen.targetApp(scope);
     if (!app) co_return ToolResult::failed("No app to type into.");
     co_await m_screen.activateTarget(scope);
+    if (element->role == Role::popUpButton) co_return co_await lists.choose(number, *element, text, scope);
     Filling filling(*this, number, fieldFor(*element, *look), look, *app, text, old, scope);
     co_return co_await filling.run();
 }

@@ -6,17 +6,21 @@
 //     if (!result.deeds.contains(Deed::text)) …
 #pragma once
 
+#include "screen/ListChoice.h"
 #include "screen/TextInserter.h"
-#include "tools/ToolCall.h"
 
 namespace orvane {
 
 class FieldWriter {
 public:
     FieldWriter(Platform computer, Clock& clock, ScreenSession& screen)
-        : inserter(computer, clock, screen), m_clock(clock), m_screen(screen) {}
+        : inserter(computer, clock, screen),
+          lists(computer, clock, screen),
+          m_clock(clock),
+          m_screen(screen) {}
 
     TextInserter inserter;
+    ListChoice lists;
 
     // One sentence for the model, that says what the field shows now. It fails when nothing was typed.
     Task<ToolResult> fill(int number, QString text, RequestScope scope);

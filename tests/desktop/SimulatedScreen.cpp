@@ -206,6 +206,15 @@ static void pressOn(SimulatedWindow& window, SimulatedElement& element) {
     if (auto onPress = element.onPress) onPress();
 }
 
+Task<std::vector<Accessibility::Choice>> SimulatedAccessibility::choices(ElementHandle list) {
+    std::vector<Choice> all;
+    auto place = find(list);
+    if (!place || !place->element || place->element->role != Role::popUpButton) co_return all;
+    for (const auto& one : place->element->children)
+        all.push_back({one.title, handle(*place->app, one.id), one.selected});
+    co_return all;
+}
+
 Task<bool> SimulatedAccessibility::press(ElementHandle element, std::stop_token stop) {
     throwIfStopped(stop);
     auto place = find(element);

@@ -33,6 +33,7 @@ public:
     ElementTree tree(const ElementHandle& root, ElementTree::Limits limits, const std::stop_token& stop);
     std::optional<ElementFacts> read(const ElementHandle& element);
     std::optional<ElementHandle> parent(const ElementHandle& element);
+    std::vector<Choice> choices(const ElementHandle& list);
     bool press(const ElementHandle& element);
     bool focus(const ElementHandle& element);
     bool setText(const ElementHandle& field, const QString& text);
@@ -453,6 +454,48 @@ std::optional<ElementHandle> LinuxAccessibility::Bus::parent(const ElementHandle
     return AtSpi::handle(property(element, AtSpi::accessible, "Parent"));
 }
 
+// In browsers and toolkits they stand one floor down, in the list's menu.
+std::vector<Accessibility::Choice> LinuxAccessibility::Bus::choices(const ElementHandle& list) {
+    constexpr size_t most = 1000;
+    static const std::set<AtSpi::Role> entries{AtSpi::Role::menuItem, AtSpi::Role::listItem,
+                                               AtSpi::Role::tableCell};
+    struct Seen {
+        Choice choice;
+        AtSpi::Role role = AtSpi::Role(0);
+    };
+    std::vector<Choice> all;
+    std::vector<ElementHandle> around{list};
+    for (int floor = 0; floor < 3 && all.empty() && !around.empty(); ++floor) {
+        std::deque<Seen> inside;
+        AtSpi::Questions questions(connection());
+        for (const auto& one : around) {
+            questions.ask(one, AtSpi::accessible, "GetChildren", {}, [&](const QVariant& answer) {
+                for (auto& handle : AtSpi::handles(answer)) {
+                    if (inside.size() < most) inside.push_back({{.entry = std::move(handle)}});
+                }
+            });
+        }
+        questions.finish();
+        for (auto& seen : inside) {
+            questions.ask(seen.choice.entry, AtSpi::accessible, "GetRole", {},
+                          [&seen](const QVariant& answer) { seen.role = AtSpi::Role(answer.toUInt()); });
+            questions.property(seen.choice.entry, AtSpi::accessible, "Name",
+                               [&seen](const QVariant& answer) { seen.choice.name = answer.toString(); });
+            questions.ask(seen.choice.entry, AtSpi::accessible, "GetState", {}, [&seen](const QVariant& answer) {
+                seen.choice.isChosen = States(answer).has(State::selected);
+            });
+        }
+        questions.finish();
+        around.clear();
+        for (auto& seen : inside) {
+            around.push_back(seen.choice.entry);
+            if (entries.contains(seen.role) && !seen.choice.name.isEmpty())
+                all.push_back(std::move(seen.choice));
+        }
+    }
+    return all;
+}
+
 // ---- Acting
 
 bool LinuxAccessibility::Bus::act(const ElementHandle& element, const QString& interface,
@@ -550,6 +593,10 @@ Task<std::optional<ElementFacts>> LinuxAccessibility::read(ElementHandle element
 
 Task<std::optional<ElementHandle>> LinuxAccessibility::parent(ElementHandle element) {
     return m_single.run([this, element = std::move(element)] { return m_bus->parent(element); });
+}
+
+Task<std::vector<Accessibility::Choice>> LinuxAccessibility::choices(ElementHandle list) {
+    return m_single.run([this, list = std::move(list)] { return m_bus->choices(list); });
 }
 
 Task<bool> LinuxAccessibility::press(ElementHandle element, std::stop_token stop) {

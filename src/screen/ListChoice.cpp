@@ -1,0 +1,87 @@
+#include "screen/ListChoice.h"
+
+#include "base/Text.h"
+#include "screen/ScreenChecks.h"
+
+#include <algorithm>
+
+namespace orvane {
+
+using Choice = Accessibility::Choice;
+
+static bool isSame(const QString& one, const QString& other) {
+    return Text::fold(one.simplified()) == Text::fold(other.simplified());
+}
+
+static QString chosen(const std::vector<Choice>& all) {
+    auto found = std::ranges::find_if(all, &Choice::isChosen);
+    return found == all.end() ? QString() : ScreenSnapshot::clip(found->name.simplified(), 80);
+}
+
+static QString names(const std::vector<Choice>& all) {
+    std::vector<QString> names;
+    for (const auto& one : all) names.push_back(one.name.simplified());
+    return ScreenSnapshot::clip(Text::joined(names, ", "), 1500);
+}
+
+Task<std::optional<QString>> ListChoice::describe(ScreenSnapshot::Element list) const {
+    if (list.role != Role::popUpButton) co_return std::nullopt;
+    auto all = co_await m_computer.accessibility.choices(list.node.handle());
+    if (all.empty()) co_return std::nullopt;
+    co_return "which reads \"" + chosen(all) + "\" and offers: " + names(all);
+}
+
+Task<bool> ListChoice::shows(UINode list, QString entry, Duration limit) const {
+    auto deadline = m_clock.steady() + limit;
+    while (true) {
+        auto now = co_await m_computer.accessibility.choices(list.handle());
+        if (isSame(chosen(now), entry)) co_return true;
+        if (m_clock.steady() >= deadline) co_return false;
+        co_await m_clock.sleep(50ms);
+    }
+}
+
+// As a person finds an entry in a long list. Only with the keyboard surely there: the letters would be written elsewhere.
+Task<bool> ListChoice::typeName(UINode list, QString entry, RequestScope scope) {
+    co_await list.focus(scope.stop);
+    co_await m_clock.sleep(150ms, scope.stop);
+    auto now = co_await list.read();
+    if (!now || !now->focused) co_return false;
+    bool typed = co_await m_computer.input.type(entry, {}, scope.stop);
+    if (!typed) co_return false;
+    co_return co_await shows(list, entry, 700ms);
+}
+
+Task<ToolResult> ListChoice::choose(int number, ScreenSnapshot::Element list, QString entry,
+                                    RequestScope scope) {
+    auto name = "[" + QString::number(number) + "]";
+    auto all = co_await m_computer.accessibility.choices(list.node.handle());
+    auto meant =
+        std::ranges::find_if(all, [&](const Choice& one) { return isSame(one.name, entry); });
+    if (meant == all.end()) {
+        co_return ToolResult::failed("Not chosen: " + name
+                                     + (all.empty() ? " does not tell what it offers. Click it."
+                                                    : " offers no such entry, only: " + names(all)));
+    }
+    auto wanted = meant->name.simplified();
+    bool isChosen = co_await shows(list.node, wanted, 0ms);
+    if (!isChosen) {
+        co_await m_computer.accessibility.press(meant->entry, scope.stop);
+        isChosen = co_await shows(list.node, wanted, 500ms);
+    }
+    if (!isChosen) {
+        std::function<Task<bool>()> work = [=, this] { return typeName(list.node, wanted, scope); };
+        isChosen = co_await m_screen.inFront("choose from a list", {}, work, scope);
+    }
+    if (!isChosen) {
+        auto now = co_await m_computer.accessibility.choices(list.node.handle());
+        co_return ToolResult::failed("Not chosen: " + name + " reads \"" + chosen(now)
+                                     + "\". Tell the person what could not be chosen.");
+    }
+    auto result = ToolResult::ok("Filled " + name + ": the list now reads \"" + ScreenSnapshot::clip(wanted, 80)
+                                 + "\".");
+    result.deeds = {Deed::text};
+    co_return result;
+}
+
+} // namespace orvane
