@@ -149,11 +149,16 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
     co_await services.screen.activateTarget(scope);
     // The keys go to it, whatever the window behind it shows: a page can open one with any button.
     auto app = services.screen.targetApp(scope);
-    if (app && name != "escape") {
+    if (app) {
         FileDialog::Services with{services.computer, services.clock, services.screen,
                                   services.writer.inserter};
         FileDialog dialog(with, *app, scope);
         bool isOpen = co_await dialog.isOpen();
+        if (isOpen && name == "escape") {
+            co_await dialog.close();
+            co_return co_await WindowText::after(ToolResult::ok("Pressed escape."), services.screen,
+                                                 services.clock, scope);
+        }
         if (isOpen) {
             co_return ToolResult::failed("Blocked: a file dialog is open, and " + name
                                          + " could give a file away. Press escape; attach_file picks the "

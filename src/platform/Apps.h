@@ -71,8 +71,8 @@ public:
     // Opens an address with this app, behind the one in front. Throws an Error.
     virtual Task<> openBehind(QUrl url, InstalledApp app) = 0;
 
-    // For some seconds from now on, whatever this app brings to the front by itself goes back behind the one that is there
-    // now. What the person brings there stays.
+    // For some seconds from now on, whatever new window this app brings to the front goes back behind the one that is there
+    // now, and so does a dialog that the desktop shows for it. What the person brings there stays.
     virtual void keepBehind(const App& app) = 0;
     // Brings it to the front. Takes effect later.
     virtual void activate(const App& app) = 0;

@@ -19,6 +19,8 @@ struct Window {
     // False while it is minimised or on another workspace.
     bool onScreen = true;
     bool minimised = false;
+    // The window (its `id`) to which a dialog belongs; a service of the desktop may show it for the app.
+    quint64 owner = 0;
     bool operator==(const Window&) const = default;
 };
 

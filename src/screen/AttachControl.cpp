@@ -25,6 +25,7 @@ bool AttachControl::is(const Element& element) {
                                  "choose files",   "đính kèm",     "đính kèm tệp",  "tệp đính kèm",
                                  "thêm tệp",       "chọn tệp",     "tải lên"};
     static const std::set<Role> buttons{Role::button, Role::link, Role::menuButton, Role::popUpButton};
+    if (element.identifier == "file-field") return true;
     const auto& frame = element.frame;
     bool isSmallBox = element.role == Role::group && frame && frame->width() > 0 && frame->width() <= 80
                       && frame->height() <= 80;
@@ -139,6 +140,11 @@ const Element* AttachControl::find(const ScreenSnapshot& look, const ScreenTask&
     std::vector<const Element*> found;
     for (const auto* field : fields) found.push_back(search.nearField(*field));
     std::erase(found, nullptr);
+    // A form asks for its files anywhere.
+    bool isForm = found.empty();
+    for (const auto& one : look.elements) {
+        if (isForm && one.identifier == "file-field") found.push_back(&one);
+    }
     return found.size() == 1 ? found.front() : nullptr;
 }
 

@@ -76,8 +76,12 @@ const Element* FileDialog::confirmButton(const ScreenSnapshot& dialog) {
 // Some apps leave their dialogs to a service of the desktop: what opens since may be one of those.
 std::vector<int> FileDialog::processes() const {
     std::vector<int> all{m_app.pid};
-    for (const auto& window : m_services.computer.windows.all()) {
-        if (!m_known.contains(window.id) && !std::ranges::count(all, window.pid)) all.push_back(window.pid);
+    auto windows = m_services.computer.windows.all();
+    for (const auto& window : windows) {
+        auto owner = std::ranges::find(windows, window.owner, &Window::id);
+        bool isApps = owner != windows.end() && owner->pid == m_app.pid;
+        bool mayBeMeant = isApps || !m_known.contains(window.id);
+        if (mayBeMeant && !std::ranges::count(all, window.pid)) all.push_back(window.pid);
     }
     return all;
 }

@@ -5,6 +5,8 @@
 #include "platform/Input.h"
 #include "platform/Windows.h"
 
+#include <algorithm>
+
 namespace orvane {
 
 // How long the person must have rested before Orvane takes the screen, and before it sends a single key or click.
@@ -105,6 +107,14 @@ Task<> FocusArbitrator::closeLateMenus(Borrow borrow) {
     }
 }
 
+// A service of the desktop may show them.
+bool FocusArbitrator::isDialogOf(const App& app, const App& front) const {
+    auto all = m_computer.windows.all();
+    auto window = std::ranges::find(all, front.pid, &Window::pid);
+    auto owner = window == all.end() ? all.end() : std::ranges::find(all, window->owner, &Window::id);
+    return owner != all.end() && owner->pid == app.pid;
+}
+
 Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     held.depth.end();
     co_await closeMenus(borrow);
@@ -113,11 +123,13 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     auto& apps = m_computer.apps;
     // The person may have gone elsewhere by themselves.
     auto front = apps.frontmost();
-    bool isWhereWeLeftIt = !front || *front == borrow.app;
+    bool isWhereWeLeftIt = !front || *front == borrow.app || isDialogOf(borrow.app, *front);
     if (!held.previous || !isWhereWeLeftIt || !apps.isRunning(*held.previous)) co_return;
     apps.activate(*held.previous);
     for (int test = 0; test < 20 && apps.frontmost() != held.previous; ++test) co_await m_clock.sleep(25ms);
     co_await m_clock.sleep(25ms);
+    // What was pressed may open its window only now.
+    apps.keepBehind(borrow.app);
 }
 
 } // namespace orvane

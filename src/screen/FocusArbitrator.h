@@ -80,6 +80,7 @@ private:
     };
     Task<Held> take(Borrow borrow, RequestScope scope);
     Task<> giveBack(Borrow borrow, Held held);
+    bool isDialogOf(const App& app, const App& front) const;
     Task<> closeMenus(Borrow borrow);
     Task<> closeLateMenus(Borrow borrow);
     void answer(bool allow);

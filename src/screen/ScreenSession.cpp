@@ -272,8 +272,25 @@ Task<SnapshotPointer> ScreenSession::capture(App app, RequestScope scope) {
     co_return std::make_shared<const ScreenSnapshot>(name, app.id, std::move(tree), m_computer.accessibility);
 }
 
+// The desktop shows the file dialogs of some apps.
+Task<std::optional<ElementHandle>> ScreenSession::dialogOfService(App app) {
+    auto all = m_computer.windows.all();
+    for (size_t i = 0; i < all.size(); ++i) {
+        auto owner = std::ranges::find(all, all[i].owner, &Window::id);
+        if (owner == all.end() || owner->pid != app.pid || all[i].pid == app.pid) continue;
+        auto windows = co_await m_computer.accessibility.windows(all[i].pid);
+        for (size_t j = 0; j < windows.size(); ++j) {
+            auto facts = co_await m_computer.accessibility.read(windows[j]);
+            if (facts && facts->title == all[i].title) co_return ElementHandle(windows[j]);
+        }
+    }
+    co_return std::nullopt;
+}
+
 // The one with the keyboard, unless the request is about a page that another one shows.
 Task<ElementHandle> ScreenSession::chooseWindow(App app, RequestScope scope) {
+    auto dialog = co_await dialogOfService(app);
+    if (dialog) co_return ElementHandle(*dialog);
     auto windows = co_await m_computer.accessibility.windows(app.pid);
     throwIfStopped(scope.stop);
     if (windows.empty()) throw ScreenFailure(ScreenFailure::Kind::noWindow);

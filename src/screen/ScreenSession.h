@@ -89,6 +89,7 @@ private:
     Task<SnapshotPointer> whenPageShows(App app, SnapshotPointer look, int passes, RequestScope scope);
     Task<SnapshotPointer> pageInFront(App app, SnapshotPointer look, RequestScope scope);
     Task<ElementHandle> chooseWindow(App app, RequestScope scope);
+    Task<std::optional<ElementHandle>> dialogOfService(App app);
     Task<> showBehind(App app, RequestScope scope);
     bool isOnThisDesktop(const App& app) const;
     Task<> putBack(RequestScope scope);

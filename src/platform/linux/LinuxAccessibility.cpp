@@ -317,6 +317,7 @@ std::optional<ElementFacts> LinuxAccessibility::Bus::read(const ElementHandle& e
     AtSpi::Questions questions(connection());
     ElementReader reader(questions);
     reader.isGtk4 = toolkit(element).isGtk4;
+    reader.showsPages = toolkit(element).name == "Gecko" || toolkit(element).name == "Chromium";
     reader.knowsPlaces = knowsPlaces(element);
     std::optional<ElementFacts> facts;
     reader.read(element, {}, [&](ElementReader::Answer answer) { facts = std::move(answer.facts); });

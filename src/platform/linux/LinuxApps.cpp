@@ -52,17 +52,22 @@ void LinuxApps::keepBehind(int pid, const QString& id) {
 void LinuxApps::keepBehind(const App& app) { keepBehind(app.pid, app.id); }
 
 bool LinuxApps::putBehind(const App& app, const XWindow& window) {
-    bool isMeant = m_behind && (m_behind->pid == app.pid || (!app.id.isEmpty() && m_behind->id == app.id));
+    if (!m_behind) return false;
+    // A service of the desktop may show its dialogs.
+    auto owners = window.owner ? m_server.describe({window.owner}) : std::vector<XWindow>();
+    bool isMeant = m_behind->pid == app.pid || (!app.id.isEmpty() && m_behind->id == app.id)
+                   || (!owners.empty() && owners.front().pid == m_behind->pid);
     if (!isMeant) return false;
     auto pointer = m_server.pointer();
     // Who clicks a window has moved there.
     bool isClicked = pointer != m_behind->pointer && window.pixels.contains(pointer);
-    if (m_behind->recent.hasExpired() || isClicked) {
+    bool isKnown = std::ranges::count(m_behind->known, window.id) > 0;
+    if (m_behind->recent.hasExpired() || isClicked || (isKnown && !m_behind->isStarted)) {
         m_behind.reset();
         return false;
     }
     m_server.request("_NET_ACTIVE_WINDOW", m_behind->inFront);
-    if (std::ranges::count(m_behind->known, window.id)) m_behind.reset();
+    if (isKnown) m_behind.reset();
     return true;
 }
 
@@ -190,6 +195,7 @@ int LinuxApps::startBehind(const InstalledApp& wanted, const QUrl& address) {
     const auto* entry = m_entries.withId(wanted.id);
     if (!entry) throw Error("It is no longer installed.");
     keepBehind(0, wanted.id);
+    if (m_behind) m_behind->isStarted = true;
     return start(*entry, address, true);
 }
 

@@ -49,8 +49,10 @@ private:
         QString id;
         xcb_window_t inFront = 0;
         QPoint pointer;
-        // Its windows that were there before: one of them may be what the person wants next.
+        // Its windows that were there before: one of them may be what the person wants next, unless the app was just started
+        // once more, which brings them forward.
         std::vector<xcb_window_t> known;
+        bool isStarted = false;
         QDeadlineTimer recent{10s};
     };
     std::optional<Behind> m_behind;

@@ -18,7 +18,8 @@ std::vector<Window> LinuxWindows::all() const {
                            .title = window.title,
                            .bounds = m_displays.toPoints(window.pixels),
                            .onScreen = window.onScreen,
-                           .minimised = window.minimised});
+                           .minimised = window.minimised,
+                           .owner = window.owner});
     }
     return windows;
 }

@@ -141,7 +141,7 @@ std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) con
 
     // All questions go out before the first answer is awaited: one way there and back instead of hundreds.
     struct Questions {
-        xcb_get_property_cookie_t pid, name, oldName, windowClass, type, state, workspace, shadow;
+        xcb_get_property_cookie_t pid, name, oldName, windowClass, type, state, workspace, shadow, owner;
         xcb_res_query_client_ids_cookie_t process;
         xcb_get_geometry_cookie_t size;
         xcb_translate_coordinates_cookie_t origin;
@@ -153,6 +153,7 @@ std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) con
         asked.push_back({property("_NET_WM_PID"), property("_NET_WM_NAME"), property("WM_NAME"),
                          property("WM_CLASS"), property("_NET_WM_WINDOW_TYPE"), property("_NET_WM_STATE"),
                          property("_NET_WM_DESKTOP"), property("_GTK_FRAME_EXTENTS"),
+                         property("WM_TRANSIENT_FOR"),
                          knowsProcesses ? xcb_res_query_client_ids(m_connection, 1, &process)
                                         : xcb_res_query_client_ids_cookie_t(),
                          xcb_get_geometry(m_connection, id),
@@ -182,6 +183,7 @@ std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) con
         } else if (type != 0 && type != atom("_NET_WM_WINDOW_TYPE_NORMAL")) {
             window.kind = XWindow::Kind::other;
         }
+        window.owner = first(questions.owner);
         auto states = orvane::numbers(bytes(*this, questions.state));
         auto on = first(questions.workspace);
         constexpr quint32 allWorkspaces = 0xFFFFFFFF;

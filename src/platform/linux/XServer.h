@@ -36,6 +36,8 @@ struct XWindow {
     QRect pixels;
     bool onScreen = true;
     bool minimised = false;
+    // The window to which it belongs, as a dialog does.
+    xcb_window_t owner = 0;
     // Those of Wayland do not: what stands in them is told as it stands there.
     bool knowsItsPlace = true;
 };
