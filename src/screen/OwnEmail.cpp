@@ -163,6 +163,25 @@ static std::vector<std::pair<UINode, QString>> emailsIn(const ScreenSnapshot& lo
     return all;
 }
 
+static Task<bool> pressOrClick(ScreenSnapshot::Element element, ScreenSession& screen, RequestScope scope) {
+    bool isPressed = co_await element.node.press(scope.stop);
+    if (!isPressed && element.frame) isPressed = screen.pointer.click(element.frame->center(), scope);
+    co_return isPressed;
+}
+
+// The window that comes must not have what the person is just typing.
+Task<bool> OwnEmail::press(Element button, RequestScope scope) {
+    auto app = m_screen.targetApp(scope);
+    if (!app) co_return false;
+    std::function<Task<bool>()> work = [=, this] { return pressOrClick(button, m_screen, scope); };
+    FocusArbitrator::Borrow borrow{.app = *app, .reason = "open a new email", .staysBehind = true};
+    try {
+        co_return co_await m_screen.arbitrator.withTemporaryFocus<bool>(borrow, work, scope);
+    } catch (const FocusError&) {
+        co_return false;
+    }
+}
+
 Task<SnapshotPointer> OwnEmail::open(Letter letter, RequestScope scope) {
     auto& task = scope->part<ScreenTask>();
     auto first = co_await look(scope, WebContent::awaited);
@@ -176,8 +195,8 @@ Task<SnapshotPointer> OwnEmail::open(Letter letter, RequestScope scope) {
     if (!compose) co_return SnapshotPointer();
     auto before = emailsIn(*first, task);
     co_await m_screen.activateTarget(scope);
-    bool isPressed = co_await compose->node.press(scope.stop);
-    if (!isPressed && compose->frame) m_screen.pointer.click(compose->frame->center(), scope);
+    bool isPressed = co_await press(*compose, scope);
+    if (!isPressed) co_return SnapshotPointer();
     // It may come with a signature. A page may have drawn those that were there anew.
     auto isNew = [&](const ComposeArea& email, const ScreenSnapshot& now) {
         if (!ComposeReader::isEmail(email, now)) return false;

@@ -43,6 +43,7 @@ private:
     Task<SnapshotPointer> look(RequestScope scope, ScreenSession::WebContent content = {});
     Task<std::optional<Element>> composeControl(SnapshotPointer look, std::vector<ElementHandle> windows,
                                                 RequestScope scope);
+    Task<bool> press(Element button, RequestScope scope);
     void keepTo(const ScreenSnapshot& look, const ComposeReader::ComposeArea& email,
                 std::vector<ElementHandle> windows, const RequestScope& scope);
 

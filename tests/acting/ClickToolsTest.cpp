@@ -341,6 +341,18 @@ TEST_F(KeyToolTest, PressesWhatSendsNothing) {
     EXPECT_TRUE(press("return").output.contains("Return presses \"Delete\" here"));
 }
 
+// GTK 3 tells nothing of its windows while a dialog is open that a press has opened.
+TEST_F(KeyToolTest, EscapeClosesAQuestionThatNobodyCanRead) {
+    focusOn({.role = Role::textField, .title = "Name"});
+    app.answersAfter = 1h;
+    EXPECT_TRUE(look().startsWith("Chat waits for an answer in its window \"Lan\""));
+    EXPECT_FALSE(press("return").succeeded());
+    EXPECT_FALSE(call("type_text", {{"text", "yes"}}).succeeded()) << "it would stand in the question";
+    EXPECT_TRUE(desktop.input.keys.empty());
+    EXPECT_TRUE(press("escape").succeeded());
+    EXPECT_EQ(desktop.input.keys, std::vector<QKeyCombination>{Qt::Key_Escape});
+}
+
 // What the bar suggests, and Return in it, open an address as open_url does.
 TEST_F(KeyToolTest, ABrowsersOwnPartsOpenOnlyWhatMayBeOpened) {
     scope->context.begin("Open shop.example");

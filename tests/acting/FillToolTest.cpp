@@ -52,6 +52,26 @@ TEST_F(FillToolTest, ACellIsFilledAloneAndNotItsSheet) {
         << "that chooses every cell";
 }
 
+// Some apps choose an entry that is pressed while the list is closed, others only what is typed there.
+TEST_F(FillToolTest, AnEntryOfAClosedListIsChosenByItsName) {
+    std::list<SimulatedElement> entries{{.title = "Red", .selected = true}, {.title = "Green"}, {.title = "Blue"}};
+    app.window().elements = {{.role = Role::popUpButton, .title = "Colour", .children = std::move(entries)}};
+    auto choose = [&](const QString& name) {
+        for (auto& one : app["Colour"].children) one.selected = one.title == name;
+    };
+    look();
+    auto clicked = call("click", {{"element", 1}});
+    EXPECT_TRUE(clicked.output.contains("which reads \"Red\" and offers: Red, Green, Blue"))
+        << clicked.output.toStdString();
+
+    app["Green"].onPress = [&] { choose("Green"); };
+    EXPECT_EQ(sentence(fill("Colour", "green")), "Filled [1]: the list now reads \"Green\".");
+    EXPECT_TRUE(fill("Colour", "Purple").output.startsWith("Not chosen: [1] offers no such entry"));
+    auto unchanged = fill("Colour", "Blue");
+    EXPECT_TRUE(unchanged.output.startsWith("Not chosen: [1] reads \"Green\""))
+        << unchanged.output.toStdString();
+}
+
 TEST_F(FillToolTest, ABusyAppThatPastesLateHasTheTextOnce) {
     app["Message"].writing = Writing::refused;
     QString late;

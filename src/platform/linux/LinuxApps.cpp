@@ -170,15 +170,19 @@ static void askForEnd(int pid) {
 }
 
 // Starts the app on its own: it outlives Orvane.
-static int start(const DesktopEntry& entry, const QUrl& address, bool behind) {
+enum class Place { inFront, behind, behindItself };
+static int start(const DesktopEntry& entry, const QUrl& address, Place place) {
     auto words = entry.commandLine(address);
     if (words.empty()) throw Error("Its desktop file names no program.");
+    // Browsers would put the page where the person is just filling in another one.
+    auto page = std::ranges::find(words, address.toString(QUrl::FullyEncoded));
+    if (place == Place::behindItself && page != words.end()) words.insert(page, "--new-window");
     if (entry.runsInTerminal) words.insert(words.begin(), {"x-terminal-emulator", "-e"});
     Command command{.program = QStandardPaths::findExecutable(words.front()),
                     .arguments = {words.begin() + 1, words.end()},
                     .folder = entry.folder.isEmpty() ? QDir::homePath() : entry.folder};
     if (command.program.isEmpty()) throw Error(words.front() + " is not installed.");
-    if (behind) {
+    if (place != Place::inFront) {
         auto ours = QProcessEnvironment::systemEnvironment();
         auto& environment = command.environment.emplace();
         for (const auto& name : ours.keys()) environment.emplace(name, ours.value(name));
@@ -196,7 +200,10 @@ int LinuxApps::startBehind(const InstalledApp& wanted, const QUrl& address) {
     if (!entry) throw Error("It is no longer installed.");
     keepBehind(0, wanted.id);
     if (m_behind) m_behind->isStarted = true;
-    return start(*entry, address, true);
+    auto front = frontmost();
+    bool isPage = address.scheme().startsWith("http");
+    bool isInFront = isPage && front && front->id == wanted.id;
+    return start(*entry, address, isInFront ? Place::behindItself : Place::behind);
 }
 
 Task<App> LinuxApps::launch(InstalledApp wanted) {
@@ -217,7 +224,7 @@ Task<> LinuxApps::open(QUrl url) {
     // Some desktops keep the person's choice in a way of their own, which this one knows.
     auto opener = QStandardPaths::findExecutable("xdg-open");
     if (opener.isEmpty()) {
-        start(*entry, url, false);
+        start(*entry, url, Place::inFront);
     } else {
         askForEnd(startChild({.program = opener,
                               .arguments = {url.toString(QUrl::FullyEncoded)},
