@@ -56,8 +56,7 @@ Task<ToolResult> ListChoice::choose(int number, ScreenSnapshot::Element list, QS
                                     RequestScope scope) {
     auto name = "[" + QString::number(number) + "]";
     auto all = co_await m_computer.accessibility.choices(list.node.handle());
-    auto meant =
-        std::ranges::find_if(all, [&](const Choice& one) { return isSame(one.name, entry); });
+    auto meant = std::ranges::find_if(all, [&](const Choice& one) { return isSame(one.name, entry); });
     if (meant == all.end()) {
         co_return ToolResult::failed("Not chosen: " + name
                                      + (all.empty() ? " does not tell what it offers. Click it."
@@ -78,8 +77,8 @@ Task<ToolResult> ListChoice::choose(int number, ScreenSnapshot::Element list, QS
         co_return ToolResult::failed("Not chosen: " + name + " reads \"" + chosen(now)
                                      + "\". Tell the person what could not be chosen.");
     }
-    auto result = ToolResult::ok("Filled " + name + ": the list now reads \"" + ScreenSnapshot::clip(wanted, 80)
-                                 + "\".");
+    auto result = ToolResult::ok("Filled " + name + ": the list now reads \""
+                                 + ScreenSnapshot::clip(wanted, 80) + "\".");
     result.deeds = {Deed::text};
     co_return result;
 }

@@ -61,7 +61,8 @@ struct ScreenTask {
                                return text.contains(ReadBack::normalized(other));
                            });
     }
-    // Its window, and those that were there beside it: looks keep to it, whatever the person has in front meanwhile.
+    // Its window, or that of a page opened beside one of the person, and those that were there before: looks keep to it,
+    // whatever the person has in front meanwhile.
     struct LetterWindow {
         ElementHandle window;
         std::vector<ElementHandle> others;

@@ -5,6 +5,7 @@
 #include "foundation/OrvaneLog.h"
 #include "foundation/RegisteredDomain.h"
 #include "foundation/WebAddress.h"
+#include "platform/Accessibility.h"
 #include "platform/Windows.h"
 #include "screen/PageReaders.h"
 #include "screen/ScreenSession.h"
@@ -321,13 +322,58 @@ Task<WebTools::Browser> WebTools::workIn(InstalledApp browser, RequestScope scop
     }
 }
 
+// In a window of its own, behind the one in which the person works: they may be filling in a form there. From then on looks
+// keep to the new one. False when none came.
+Task<bool> WebTools::openBesidePersons(QUrl url, InstalledApp browser, App running, RequestScope scope) {
+    constexpr Duration longest = 5s;
+    const auto& computer = m_services.computer;
+    auto& clock = m_services.clock;
+    auto before = co_await computer.accessibility.windows(running.pid);
+    auto windows = computer.windows.all();
+    auto persons = windows.empty() ? 0 : windows.front().id;
+    // A new window has the keyboard for a moment.
+    auto keys = computer.input.holdPersonsKeys();
+    co_await computer.apps.openBehind(url, browser);
+    auto deadline = clock.steady() + longest;
+    bool isThere = false;
+    while (clock.steady() < deadline) {
+        co_await clock.sleep(100ms, scope.stop);
+        auto now = co_await computer.accessibility.windows(running.pid);
+        auto isNew = [&](const ElementHandle& one) { return !std::ranges::count(before, one); };
+        auto added = std::ranges::find_if(now, isNew);
+        if (!isThere && added != now.end()) {
+            scope->part<ScreenTask>().letterWindow = {*added, before};
+            isThere = true;
+            // Some browsers bring it forward twice.
+            deadline = clock.steady() + 1s;
+        }
+    }
+    windows = computer.windows.all();
+    bool isBehind = windows.empty() || windows.front().id == persons;
+    if (!isBehind) computer.windows.activate(persons);
+    co_return isThere;
+}
+
 Task<ToolResult> WebTools::openThroughSystem(QUrl url, QString written, RequestScope scope) {
     auto failure = ToolResult::failed("Could not open " + written + ".");
     auto browser = m_tabs.browserFor(url, scope);
     if (!browser) co_return failure;
     throwIfStopped(scope.stop);
+    auto front = m_services.computer.apps.frontmost();
+    bool isPersons = front && front->id == browser->id;
+    if (isPersons) {
+        bool yielded = co_await m_services.screen.awaitUserYield(browser->name, "show requested page", scope);
+        if (!yielded) {
+            co_return ToolResult::failed("Not opened: the person is working in " + browser->name
+                                         + " just now. Try again in a moment.");
+        }
+    }
     try {
-        co_await m_services.computer.apps.openBehind(url, *browser);
+        if (isPersons) {
+            co_await openBesidePersons(url, *browser, *front, scope);
+        } else {
+            co_await m_services.computer.apps.openBehind(url, *browser);
+        }
     } catch (const Error&) {
         co_return failure;
     }

@@ -44,6 +44,7 @@ private:
     Task<std::optional<QString>> readInBackground(QUrl url, RequestScope scope);
     Task<> followRedirect(QUrl url, App browser, BrowserTab tab, RequestScope scope);
     Task<ToolResult> openThroughSystem(QUrl url, QString written, RequestScope scope);
+    Task<bool> openBesidePersons(QUrl url, InstalledApp browser, App running, RequestScope scope);
     enum class Browser { showsWindow, isStarting, hasEnded };
     Task<Browser> workIn(InstalledApp browser, RequestScope scope);
     // Sites that may be opened even after something untrusted was read: those of the person's own settings.

@@ -54,7 +54,8 @@ TEST_F(FillToolTest, ACellIsFilledAloneAndNotItsSheet) {
 
 // Some apps choose an entry that is pressed while the list is closed, others only what is typed there.
 TEST_F(FillToolTest, AnEntryOfAClosedListIsChosenByItsName) {
-    std::list<SimulatedElement> entries{{.title = "Red", .selected = true}, {.title = "Green"}, {.title = "Blue"}};
+    std::list<SimulatedElement> entries{
+        {.title = "Red", .selected = true}, {.title = "Green"}, {.title = "Blue"}};
     app.window().elements = {{.role = Role::popUpButton, .title = "Colour", .children = std::move(entries)}};
     auto choose = [&](const QString& name) {
         for (auto& one : app["Colour"].children) one.selected = one.title == name;

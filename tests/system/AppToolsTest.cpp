@@ -66,7 +66,8 @@ TEST_F(AppToolsTest, KnowsAppsByAllTheirNames) {
     EXPECT_EQ(open("máy tính"), "Opened Calculator");
     EXPECT_TRUE(open("text editor").contains("Mousepad was already open")) << "the one that runs";
     desktop.apps.install({.name = "Text Editor"});
-    EXPECT_EQ(close("text editor"), "No matching app is running.") << "the one that is called so does not run";
+    EXPECT_EQ(close("text editor"), "Refused: No matching app is running.")
+        << "the one that is called so does not run";
     EXPECT_EQ(close("trình soạn thảo"), "Closed: Mousepad.");
     EXPECT_FALSE(editor.isRunning());
 }

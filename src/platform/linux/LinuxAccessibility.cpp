@@ -482,9 +482,10 @@ std::vector<Accessibility::Choice> LinuxAccessibility::Bus::choices(const Elemen
                           [&seen](const QVariant& answer) { seen.role = AtSpi::Role(answer.toUInt()); });
             questions.property(seen.choice.entry, AtSpi::accessible, "Name",
                                [&seen](const QVariant& answer) { seen.choice.name = answer.toString(); });
-            questions.ask(seen.choice.entry, AtSpi::accessible, "GetState", {}, [&seen](const QVariant& answer) {
-                seen.choice.isChosen = States(answer).has(State::selected);
-            });
+            questions.ask(seen.choice.entry, AtSpi::accessible, "GetState", {},
+                          [&seen](const QVariant& answer) {
+                              seen.choice.isChosen = States(answer).has(State::selected);
+                          });
         }
         questions.finish();
         around.clear();

@@ -150,14 +150,13 @@ std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) con
     for (auto id : ids) {
         auto property = [&](const char* name) { return ask(*this, id, atom(name)); };
         xcb_res_client_id_spec_t process{.client = id, .mask = XCB_RES_CLIENT_ID_MASK_LOCAL_CLIENT_PID};
-        asked.push_back({property("_NET_WM_PID"), property("_NET_WM_NAME"), property("WM_NAME"),
-                         property("WM_CLASS"), property("_NET_WM_WINDOW_TYPE"), property("_NET_WM_STATE"),
-                         property("_NET_WM_DESKTOP"), property("_GTK_FRAME_EXTENTS"),
-                         property("WM_TRANSIENT_FOR"),
-                         knowsProcesses ? xcb_res_query_client_ids(m_connection, 1, &process)
-                                        : xcb_res_query_client_ids_cookie_t(),
-                         xcb_get_geometry(m_connection, id),
-                         xcb_translate_coordinates(m_connection, id, m_root, 0, 0)});
+        asked.push_back(
+            {property("_NET_WM_PID"), property("_NET_WM_NAME"), property("WM_NAME"), property("WM_CLASS"),
+             property("_NET_WM_WINDOW_TYPE"), property("_NET_WM_STATE"), property("_NET_WM_DESKTOP"),
+             property("_GTK_FRAME_EXTENTS"), property("WM_TRANSIENT_FOR"),
+             knowsProcesses ? xcb_res_query_client_ids(m_connection, 1, &process)
+                            : xcb_res_query_client_ids_cookie_t(),
+             xcb_get_geometry(m_connection, id), xcb_translate_coordinates(m_connection, id, m_root, 0, 0)});
     }
 
     std::vector<XWindow> windows;
