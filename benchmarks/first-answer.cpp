@@ -184,14 +184,15 @@ public:
     std::optional<OrvaneCore> core;
 };
 
-// The same tokens as a bare loop reads and writes them, without what it can know before.
+// The same tokens as a bare loop reads and writes them, without what it can know before: system texts, but for the short
+// one that names the task.
 Duration unavoidable(BareLoop& bare, const std::vector<uint8_t>& before, const Case& asked,
                      const Vocabulary& vocabulary) {
     Duration time{0};
     int tokens = 0, goes = 0;
     std::vector<std::vector<int>> known;
     for (const auto& [prompt, reply] : asked.asked) {
-        auto shared = size_t(prompt.systemText);
+        auto shared = size_t(prompt.systemText > 256 ? prompt.systemText : 0);
         for (const auto& earlier : known)
             shared = std::max(
                 shared, size_t(std::ranges::mismatch(prompt.tokens, earlier).in1 - prompt.tokens.begin()));

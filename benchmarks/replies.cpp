@@ -64,7 +64,8 @@ int main(int argc, char** argv) {
             auto reply = write(loaded, request, {}, &reason);
             ++written;
             auto fault = tools.fault(reply);
-            if (!fault && reason != "stop") fault = reason;
+            // One that was cut is whole as well.
+            if (!fault && reason != "stop" && reason != "length") fault = reason;
             if (fault) {
                 ++faults;
                 std::printf("%s: %s\n", kind, qPrintable(*fault));
@@ -80,7 +81,9 @@ int main(int argc, char** argv) {
                 auto alone = write(sure, request, {.guess = false});
                 auto place = known.own;
                 auto ahead = write(sure, request, {.guess = true});
-                if (alone != usual || ahead != usual || difference(place, known.own) > 0.1) {
+                // Where there is nothing left to say, the model is not asked for white space.
+                if (JsonValue::parse(alone.toUtf8()) != call || ahead != alone
+                    || difference(place, known.own) > 0.1) {
                     ++different;
                     std::printf("%s %.3f: %s\n  %s\n  %s\n", kind, difference(place, known.own),
                                 qPrintable(usual), qPrintable(alone), qPrintable(ahead));

@@ -124,31 +124,34 @@ QString Generation::guided() {
     GuidedSampler sampler(
         m_loaded.grammars.constraint(m_loaded.id, *m_request.jsonSchema, m_loaded.model->vocabulary()),
         m_request.temperature);
-    auto& layout = m_loaded.layouts[m_request.slot()];
-    layout.expect(m_request.usualReply.toUtf8());
-    ReplyGuess guesser(*m_loaded.model, layout);
+    auto& guesser = m_loaded.guesses.try_emplace(m_request.slot(), *m_loaded.model).first->second;
+    guesser.begin(m_request.usualReply.toUtf8());
     // What the model has read beyond the reply so far, of which `right` turned out to be right.
     std::vector<int> guess;
     size_t right = 0;
-    bool hasRoom = hasRoomToGuess(m_prompt.tokens.size(), *m_loaded.model);
-    if (m_options.guess && hasRoom && m_loaded.model->forgetsAtWill())
+    if (m_options.guess && hasRoomToGuess(m_prompt.tokens.size(), *m_loaded.model))
         guess = guesser.next(sampler.constraint(), {}, {}, 0);
     ModelCache& cache = readPrompt("guided prompt prefix reused: ", guess);
     QStringDecoder decoder(QStringDecoder::Utf8);
     QByteArray reply;
+    auto write = [&](QByteArrayView piece) {
+        reply += piece;
+        send(decoder(piece));
+    };
     // So that the reply can be closed before the model's memory is full.
     const int room = m_loaded.model->capacity() - int(cache.tokens().size() - guess.size()) - 1;
     const int atFirst = std::min(m_request.maxTokens, room);
     int budget = atFirst;
-    for (int position = 0; !sampler.isComplete(); ++position) {
+    for (int position = 0;; ++position) {
         throwIfStopped(m_stop);
         if (position >= budget || !m_loaded.prefix.makeRoom(cache, 1)) throw IncompleteReply();
         int token = sampler.next(cache.logits(int(guess.size() - right)), budget - position);
-        auto piece = m_loaded.model->piece(token);
-        reply += piece;
-        send(decoder(piece));
+        write(m_loaded.model->piece(token));
         if (budget == atFirst) budget = std::min(budgetFor(m_reply), room);
-        if (sampler.isComplete()) break;
+        if (auto ending = guesser.ending(sampler.constraint(), reply)) {
+            write(*ending);
+            break;
+        }
         if (right < guess.size() && guess[right] == token) {
             ++right;
             continue;
@@ -159,7 +162,8 @@ QString Generation::guided() {
         if (m_options.guess && hasRoomToGuess(cache.tokens().size(), *m_loaded.model)) {
             auto read = cache.tokens();
             read.insert(read.end(), unread.begin(), unread.end());
-            guess = guesser.next(sampler.constraint(), reply, read, right);
+            auto conversation = std::span(read).subspan(size_t(m_prompt.systemText));
+            guess = guesser.next(sampler.constraint(), reply, conversation, right);
         }
         right = 0;
         unread.insert(unread.end(), guess.begin(), guess.end());

@@ -24,7 +24,7 @@ struct LoadedModel {
     PromptPrefix prefix;
     GrammarConstraintCache grammars;
     // How it writes the replies of each kind of request.
-    std::map<GenerateRequest::PrefixSlot, JsonLayout> layouts;
+    std::map<GenerateRequest::PrefixSlot, ReplyGuess> guesses;
 };
 
 class Generation {

@@ -95,22 +95,24 @@ std::vector<int> GrammarConstraint::endingFrom(State state) const {
     return ending;
 }
 
-GrammarConstraint::OnlyWay GrammarConstraint::onlyWay(const JsonLayout& layout, char last) const {
+GrammarConstraint::OnlyWay GrammarConstraint::onlyWay(const JsonLayout& layout, QByteArrayView reply) const {
     const auto& automaton = m_grammar->automaton;
-    QByteArray text;
+    auto json = reply.toByteArray();
+    bool isCertain = true;
     State state = m_state;
-    while (text.size() < 200) {
+    while (json.size() < reply.size() + 200) {
         auto next = automaton.onlyWay(state);
-        auto way = next ? QByteArray(1, next->byte) : layout.emptyValue(text);
-        if (next && next->afterBlanks) way.prepend(layout.between(last, next->byte));
+        auto way = next ? QByteArray(1, next->byte) : layout.emptyValue(json);
+        if (next && next->afterBlanks)
+            way.prepend(layout.between(json.isEmpty() ? '\0' : json.back(), next->byte));
         State then = way.isEmpty() ? JsonAutomaton::dead : state;
         for (char byte : way) then = automaton.step(then, uint8_t(byte));
         if (!then) break;
+        isCertain &= next.has_value();
         state = then;
-        text += way;
-        last = way.back();
+        json += way;
     }
-    return {text, automaton.isEnd(state)};
+    return {json.sliced(reply.size()), automaton.isEnd(state), isCertain};
 }
 
 } // namespace orvane

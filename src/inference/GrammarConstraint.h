@@ -39,13 +39,15 @@ public:
     // The tokens that complete the reply soonest.
     std::vector<int> ending() const { return endingFrom(m_state); }
 
-    // What follows `last` for as long as the schema leaves no choice, with white space and empty values as `layout` has
-    // them.
+    // How the reply so far goes on for as long as the schema leaves no choice, with white space and empty values as
+    // `layout` has them.
     struct OnlyWay {
         QByteArray text;
         bool completesReply = false;
+        // It holds no value that could also be another one.
+        bool isCertain = true;
     };
-    OnlyWay onlyWay(const JsonLayout& layout, char last) const;
+    OnlyWay onlyWay(const JsonLayout& layout, QByteArrayView reply) const;
 
     const Vocabulary& vocabulary() const { return *m_grammar->vocabulary; }
 

@@ -79,8 +79,11 @@ public:
     virtual std::unique_ptr<ModelCache> makeCache() = 0;
     // The device on which it lies has failed: it must be loaded again.
     virtual bool isLost() const { return false; }
-    // Whether a cache goes back to the place before a guess at no cost.
+    // Whether a cache goes back to any place in a guess at no cost; else it reads again what was right.
     virtual bool forgetsAtWill() const { return true; }
+    // What a guessed token adds to the time of a go, where 1 is a go for that token alone. Little where the weights come
+    // from memory, all of it where a small model has them at hand.
+    virtual double costOfGuess() const { return 0.2; }
     // Has the model look at a picture and read a question about it. An Error when it cannot see, or when the
     // file is no picture.
     virtual void look(ModelCache& cache, const QString& picture, const QString& question,

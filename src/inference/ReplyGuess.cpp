@@ -4,33 +4,58 @@
 
 namespace orvane {
 
-static constexpr int maxWrong = 3;
+void ReplyGuess::begin(QByteArrayView usualReply) {
+    m_layout.expect(usualReply);
+    m_guessed = 0;
+    m_copyLength = 4;
+}
 
 std::vector<int> ReplyGuess::next(const GrammarConstraint& constraint, QByteArrayView reply,
                                   std::span<const int> read, size_t right) {
-    if (m_guessed > 0) m_wrong = right == 0 ? m_wrong + 1 : 0;
-    m_guessed = 0;
-    if (m_wrong >= maxWrong) return {};
-    if (m_wasCopied) {
-        bool wasRight = right >= m_copyLength;
-        m_copyLength = wasRight ? std::min<size_t>(2 * m_copyLength, ModelCache::longestGuess)
-                                : std::max<size_t>(2, right);
-    }
+    settle(right);
     m_layout.learn(reply);
-    auto guess = forced(constraint, reply);
-    m_wasCopied = guess.empty() && m_model.forgetsAtWill();
-    if (m_wasCopied) guess = copied(constraint, read);
-    m_wasCopied &= !guess.empty();
+    std::vector<int> guess;
+    if (m_savedByForced > 0) guess = forced(constraint, reply);
+    m_wasCopied = guess.empty();
+    if (m_wasCopied && m_savedByCopied > 0) guess = copied(constraint, read);
     m_guessed = guess.size();
     return guess;
 }
 
+void ReplyGuess::settle(size_t right) {
+    // One day they are tried again, which then costs a hundredth of the time.
+    double saved = 0.01;
+    for (auto* account : {&m_savedByForced, &m_savedByCopied})
+        *account = std::min(*account + saved, mostSaved);
+    if (m_guessed == 0) return;
+    // What was right is read again with the token before it.
+    auto read = m_guessed + (right < m_guessed && !m_model.forgetsAtWill() ? right + 1 : 0);
+    saved = double(right) - double(read) * m_model.costOfGuess();
+    (m_wasCopied ? m_savedByCopied : m_savedByForced) += saved;
+    if (!m_wasCopied) return;
+    m_copyLength = right >= m_copyLength ? std::min<size_t>(2 * m_copyLength, ModelCache::longestGuess)
+                                         : std::max<size_t>(2, right);
+}
+
+std::optional<QByteArray> ReplyGuess::ending(const GrammarConstraint& constraint,
+                                             QByteArrayView reply) const {
+    auto way = constraint.onlyWay(m_layout, reply);
+    return way.completesReply && way.isCertain ? std::optional(way.text) : std::nullopt;
+}
+
+// Whether the last byte is the quotation mark before a text and not behind one.
+static bool opensText(QByteArrayView json) {
+    if (!json.endsWith('"')) return false;
+    auto before = json.chopped(1).trimmed();
+    return before.endsWith(':') || before.endsWith('[') || before.endsWith(',');
+}
+
 std::vector<int> ReplyGuess::forced(const GrammarConstraint& constraint, QByteArrayView reply) const {
-    auto way = constraint.onlyWay(m_layout, reply.isEmpty() ? '\0' : reply.back());
+    auto way = constraint.onlyWay(m_layout, reply);
     if (way.text.isEmpty()) return {};
     auto tokens = m_model.tokensOf(way.text);
     // The last one may be longer, with what comes then.
-    if (!way.completesReply) tokens.pop_back();
+    if (!way.completesReply && !opensText(reply.toByteArray() + way.text)) tokens.pop_back();
     if (tokens.size() > ModelCache::longestGuess) tokens.resize(ModelCache::longestGuess);
     return tokens;
 }

@@ -157,6 +157,39 @@ TEST(Generation, readsAheadWhatAReplyMostlySays) {
     EXPECT_LT(goes(R"({"a": "…", "b": "", "c": "", "d": "", "e": "", "f": "…"})"), goes(""));
 }
 
+// In a small model a guessed token takes as long as one that is read alone.
+TEST(Generation, guessesOnlyWhereItPaysAndChangesNoReply) {
+    const QString lists =
+        R"({"type":"object","properties":{"a":{"type":"string"},"b":{"type":"array","items":{"type":"string"}}},)"
+        R"("required":["a","b"]})";
+    const QByteArray usual = R"({"a": "", "b": []})", other = R"({"a": "Minh Anh", "b": ["Minh An", "An"]})";
+    for (bool pays : {true, false}) {
+        for (bool forgets : {false, true}) {
+            Writer writer;
+            writer.runtime.costOfGuess = pays ? 0.1 : 1.1;
+            writer.runtime.forgets = forgets;
+            int together = 0, needed = 0;
+            writer.runtime.beforeReading = [&] { ++together; };
+            for (int i = 0; i < 100; ++i) {
+                const auto& reply = i % 2 ? other : usual;
+                writer.runtime.replies = {reply};
+                together = 0;
+                EXPECT_EQ(writer.write({.messages = {Message::user("To Minh Anh.")},
+                                        .jsonSchema = lists,
+                                        .usualReply = usual,
+                                        .maxTokens = 200}),
+                          reply + " stop");
+                needed += int(sizeof "To Minh Anh." + reply.size());
+            }
+            if (pays) {
+                EXPECT_GT(together, 1);
+            } else {
+                EXPECT_LT(writer.runtime.tokensRead, needed * 1.05);
+            }
+        }
+    }
+}
+
 TEST(Generation, writesAgainWithoutTheSchemaWhenItCannotBeHeld) {
     Writer writer;
     // No such schema: nothing was sent, so nothing is taken back.
@@ -166,7 +199,7 @@ TEST(Generation, writesAgainWithoutTheSchemaWhenItCannotBeHeld) {
     EXPECT_TRUE(writer.notes[0].startsWith("guided decoding fallback: ")) << writer.notes[0].toStdString();
 
     // Memory ends in the middle of the call.
-    writer.runtime.capacity = 60;
+    writer.runtime.capacity = 50;
     writer.runtime.replies = {answer, "free"};
     auto shown = writer.write({.jsonSchema = schema, .maxTokens = 100});
     EXPECT_TRUE(shown.startsWith("{\"tool\"")) << shown.toStdString();

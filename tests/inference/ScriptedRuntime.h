@@ -15,6 +15,7 @@ struct ScriptedRuntime : ModelRuntime {
     int capacity = 16384;
     // A model with a running state, which goes back to marked places alone.
     bool forgets = false;
+    double costOfGuess = 0.2;
     // What happened: models loaded and still there, and tokens read.
     int loads = 0, models = 0;
     int tokensRead = 0;
@@ -56,6 +57,7 @@ public:
     }
     QByteArray stateKey() const override { return m_runtime.stateKey; }
     bool forgetsAtWill() const override { return !m_runtime.forgets; }
+    double costOfGuess() const override { return m_runtime.costOfGuess; }
     bool isLost() const override { return m_runtime.isLost; }
 
     ModelPrompt prompt(const std::vector<Message>& messages) override {
@@ -97,7 +99,7 @@ private:
             auto prompt = std::ranges::find(more, ScriptedRuntime::reply);
             if (prompt == more.end()) return;
             begin = held.size() - size_t(more.end() - prompt) + 1;
-            text = "";
+            // Without another one the prompt is only read again.
             if (model.m_runtime.replies.empty()) return;
             text = model.m_runtime.replies.front();
             model.m_runtime.replies.pop_front();

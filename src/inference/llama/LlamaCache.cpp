@@ -6,6 +6,8 @@
 
 namespace orvane {
 
+static constexpr size_t mostReadAgain = 64;
+
 static int takeSequence(SharedMemory& shared) {
     auto free = std::ranges::find(shared.taken, false);
     *free = true;
@@ -41,13 +43,17 @@ void LlamaCache::read(std::span<const int> tokens, const std::stop_token& stop, 
     while (!tokens.empty()) {
         throwIfStopped(stop);
         auto count = std::min<size_t>(SharedMemory::batchSize, tokens.size());
-        // What comes next is told of one batch alone, and the guess is judged by that.
+        // What comes next is told of one batch alone, and the guess is judged by that. Where it is wrong, models with a
+        // running state read that batch again.
         size_t known = tokens.size() - size_t(how.guessed);
-        if (count < tokens.size() && count >= known) count = known - 1;
+        bool isLong = m_hasRunningState && how.guessed > 0 && known > mostReadAgain;
+        if ((count < tokens.size() || isLong) && count >= known) count = known - 1;
         auto parting = std::ranges::upper_bound(partings, int(m_tokens.size()));
         if (parting != partings.end()) count = std::min(count, size_t(*parting) - m_tokens.size());
         bool isLast = count == tokens.size();
-        if (isLast && how.guessed > 0 && m_hasRunningState && m_beforeGuess.place != int(m_tokens.size())) {
+        bool isMarked = m_beforeGuess.place == int(m_tokens.size())
+                        || (!m_marks.empty() && m_marks.back().place == int(m_tokens.size()));
+        if (isLast && how.guessed > 0 && m_hasRunningState && !isMarked) {
             m_beforeGuess.place = int(m_tokens.size());
             fill(m_beforeGuess);
         }
@@ -69,7 +75,9 @@ void LlamaCache::readBatch(std::span<const int> tokens, int wanted, const std::s
         batch.seq_id[i][0] = m_sequence;
         batch.logits[i] = i >= batch.n_tokens - wanted;
     }
+    auto start = std::chrono::steady_clock::now();
     int result = m_shared->read(stop, [&](llama_context* context) { return llama_decode(context, batch); });
+    if (wanted == batch.n_tokens) m_shared->noteTime(wanted, std::chrono::steady_clock::now() - start);
     if (result != 0) {
         // Some of the batch may have been read, and a running state is then between two places.
         goBackTo(int(m_tokens.size()));

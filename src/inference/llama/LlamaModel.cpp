@@ -119,6 +119,12 @@ std::shared_ptr<SharedMemory> LlamaModel::memory() {
     return shared;
 }
 
+double LlamaModel::costOfGuess() const {
+    auto shared = m_shared.lock();
+    auto measured = shared ? shared->costOfGuess() : std::nullopt;
+    return measured.value_or(LanguageModel::costOfGuess());
+}
+
 std::unique_ptr<ModelCache> LlamaModel::makeCache() {
     std::shared_ptr<SharedMemory> shared;
     try {

@@ -31,6 +31,7 @@ public:
     // Takes the memory for what it will read, which its first cache finds there. Throws NoRoom.
     void reserve() { m_reserved = memory(); }
     bool forgetsAtWill() const override { return !LlamaCache::hasRunningState(m_model.get()); }
+    double costOfGuess() const override;
     void look(ModelCache& cache, const QString& picture, const QString& question,
               const std::stop_token& stop) override;
 

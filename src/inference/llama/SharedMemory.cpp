@@ -62,6 +62,19 @@ SharedMemory::~SharedMemory() {
     if (device->isLost) context.release();
 }
 
+void SharedMemory::noteTime(int tokens, Duration time) {
+    // A graphics processor still reads.
+    if (device->graphics) return;
+    auto& quickest = tokens == 1 ? m_alone : m_guessed;
+    if (quickest.tokens == 0 || time * quickest.tokens < quickest.time * tokens) quickest = {tokens, time};
+}
+
+std::optional<double> SharedMemory::costOfGuess() const {
+    if (m_alone.tokens == 0 || m_guessed.tokens == 0) return {};
+    double more = seconds(m_guessed.time - m_alone.time) / (m_guessed.tokens - 1);
+    return std::max(more / seconds(m_alone.time), 0.0);
+}
+
 void SharedMemory::throwLost(const std::exception& error) const {
     if (device->graphics) {
         device->isLost = true;

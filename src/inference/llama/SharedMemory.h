@@ -57,6 +57,11 @@ struct SharedMemory {
     }
     llama_memory_t sequences() const { return llama_get_memory(context.get()); }
 
+    // As of LanguageModel. Nothing before there was a guess, or where others do the work.
+    std::optional<double> costOfGuess() const;
+    // A token that was read alone, or several of which each was judged.
+    void noteTime(int tokens, Duration time);
+
     [[noreturn]] void throwLost(const std::exception& error) const;
 
     const std::shared_ptr<Device> device;
@@ -69,6 +74,13 @@ struct SharedMemory {
     bool taken[maxCaches] = {};
     // Of what the model does now.
     const std::stop_token* stop = nullptr;
+
+private:
+    // The quickest so far: other programs only make it longer.
+    struct {
+        int tokens = 0;
+        Duration time{0};
+    } m_alone, m_guessed;
 };
 
 } // namespace orvane
