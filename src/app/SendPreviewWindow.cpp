@@ -2,6 +2,7 @@
 
 #include "foundation/OrvaneLog.h"
 #include "platform/Apps.h"
+#include "platform/Fingerprint.h"
 #include "platform/ScreenPictures.h"
 #include "platform/Windows.h"
 #include "ui/window/AccessibilityAnnouncer.h"
@@ -37,6 +38,11 @@ static Task<> addPicture(Platform computer, QPointer<SendPreviewModel> model, QR
     if (model && model->preview() == preview) model->setPicture(QImage::fromData(png));
 }
 
+static Task<> lookForReader(Fingerprint& fingerprint, QPointer<SendPreviewModel> model) {
+    bool isReady = co_await fingerprint.isReady();
+    if (model) model->setKnowsFinger(isReady);
+}
+
 SendPreviewWindow::SendPreviewWindow(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
     : m_core(core), m_engine(engine), m_island(island), m_model(core.clock) {
     auto& router = core.kernel->approvalRouter();
@@ -46,6 +52,15 @@ SendPreviewWindow::SendPreviewWindow(OrvaneCore& core, QQmlEngine& engine, Islan
         if (isInFrontOfPerson()) router.approvePreviewHold(id);
     };
     m_model.onCancel = [&router](const QUuid& id) { router.denyPreview(id); };
+    auto& fingerprint = core.computer.fingerprint;
+    m_model.onRecognise = [this, &fingerprint](std::stop_token stop) {
+        auto language = m_core.kernel->languageMode().language();
+        AccessibilityAnnouncer::announce(L10n::text(L10n::Key::previewTouchReader, language),
+                                         AccessibilityAnnouncer::Priority::high);
+        return fingerprint.recognise(stop);
+    };
+    // Known before the first preview: a button that comes later would move the others.
+    spawn(lookForReader(fingerprint, &m_model), "Looking for a fingerprint reader");
 
     m_events = core.kernel->events.connect([this](const AgentEvent::Event& event, const TaskOrigin&) {
         auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
@@ -77,6 +92,8 @@ void SendPreviewWindow::present(const AgentEvent::AwaitingApproval& waiting) {
                             .cameraUsable = camera,
                             .deliberation = waiting.readyIn,
                             .appIcon = iconOf(m_core.computer.apps, preview->app)});
+
+    spawn(lookForReader(m_core.computer.fingerprint, &m_model), "Looking for a fingerprint reader");
 
     if (!m_panel) {
         m_panel =

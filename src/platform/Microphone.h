@@ -24,6 +24,8 @@ public:
 
     virtual ~Microphone() = default;
 
+    // Whether there is one at all. Listens to nothing.
+    virtual Task<bool> exists() = 0;
     // Listens from now on, in place of what ran before. Throws an Error when there is no microphone, or when it does not
     // start like this.
     virtual Task<> start(Options options, Listener listener) = 0;

@@ -38,6 +38,7 @@ struct Platform {
     class BrowserTabs& browserTabs;
     class WebView& webView;
     class Secrets& secrets;
+    class Fingerprint& fingerprint;
 };
 
 } // namespace orvane

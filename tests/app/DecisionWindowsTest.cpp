@@ -2,6 +2,7 @@
 #include "app/AlarmBell.h"
 #include "app/ChooserWindow.h"
 #include "app/SendPreviewWindow.h"
+#include "desktop/FakeService.h"
 #include "inference/ScriptedProvider.h"
 #include "platform/MemorySecrets.h"
 #include "platform/linux/LinuxPlatform.h"
@@ -12,6 +13,7 @@
 #include "ui/choosers/FileChooserModel.h"
 #include "ui/choosers/PersonChooserModel.h"
 
+#include <QDBusObjectPath>
 #include <QQmlEngine>
 
 namespace orvane {
@@ -148,6 +150,53 @@ TEST_F(DecisionWindowsTest, WithoutACameraAClickConfirmsAndEscapeCancels) {
         EXPECT_TRUE(button("Confirm"));
         tool({"key", "Escape"});
     })));
+}
+
+// The desktop's service for readers, with one that knows a finger of this account.
+struct FingerReader : FakeService {
+    FingerReader() : FakeService("net.reactivated.Fprint") {}
+
+    bool handleMessage(const QDBusMessage& message, const QDBusConnection& bus) override {
+        reply.clear();
+        if (message.member() == "GetDefaultDevice") reply = {QVariant::fromValue(QDBusObjectPath("/reader"))};
+        if (message.member() == "ListEnrolledFingers") reply = {QStringList{"right-index-finger"}};
+        return FakeService::handleMessage(message, bus);
+    }
+    // Once it waits for a finger: what that proves to be.
+    void touch(const char* result) {
+        ASSERT_TRUE(runUntil([&] { return called.contains("VerifyStart"); }));
+        called.clear();
+        auto signal = QDBusMessage::createSignal("/reader", "net.reactivated.Fprint.Device", "VerifyStatus");
+        signal << result << true;
+        send(signal);
+    }
+};
+
+TEST_F(DecisionWindowsTest, TheirOwnFingerConfirmsWhereThereIsAReader) {
+    preview->onNeedsCamera = [](bool needed) { return needed; };
+    const QString finger = "Confirm with your fingerprint";
+    EXPECT_FALSE(isApproved(whileAsked(consentTo("There is none"), [&] {
+        EXPECT_TRUE(runUntil([] { return button("Hold to confirm") != nullptr; }));
+        EXPECT_FALSE(button(finger));
+        click("Cancel");
+    })));
+
+    FingerReader reader;
+    EXPECT_TRUE(isApproved(whileAsked(consentTo("At the second try"), [&] {
+        click(finger);
+        EXPECT_TRUE(sees("Touch the fingerprint reader"));
+        reader.touch("verify-no-match");
+        reader.touch("verify-match");
+    })));
+    // Whoever else needs the reader finds it free.
+    EXPECT_TRUE(runUntil([&] { return reader.called.contains("Release"); }));
+    EXPECT_FALSE(isApproved(whileAsked(consentTo("They think better of it"), [&] {
+        click(finger);
+        ASSERT_TRUE(runUntil([&] { return reader.called.contains("VerifyStart"); }));
+        reader.called.clear();
+        click("Cancel");
+    })));
+    EXPECT_TRUE(runUntil([&] { return reader.called.contains("Release"); }));
 }
 
 TEST_F(DecisionWindowsTest, APersonIsChosenWithTwoClicksOrNobody) {

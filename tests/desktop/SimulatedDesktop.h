@@ -57,6 +57,7 @@ public:
     SimulatedTabs tabs;
     SimulatedWebView webView;
     MemorySecrets secrets;
+    SimulatedFingerprint fingerprint;
 
     Platform ports() {
         return {.apps = apps,
@@ -89,7 +90,8 @@ public:
                 .sandbox = processes,
                 .browserTabs = tabs,
                 .webView = webView,
-                .secrets = secrets};
+                .secrets = secrets,
+                .fingerprint = fingerprint};
     }
 };
 

@@ -5,6 +5,7 @@
 #include "platform/Badges.h"
 #include "platform/Clipboard.h"
 #include "platform/Displays.h"
+#include "platform/Fingerprint.h"
 #include "platform/HandPose.h"
 #include "platform/HotKeys.h"
 #include "platform/LoginItem.h"
@@ -70,6 +71,20 @@ struct SimulatedHandPose : HandPose {
 
     std::optional<HandJoints> detect(const CameraPicture&) override { return hand; }
     void forget() override {}
+};
+
+struct SimulatedFingerprint : Fingerprint {
+    // The person has shown it their finger.
+    bool knowsFinger = false;
+    // What each finger that comes proves to be; nobody comes without it.
+    std::optional<bool> isPerson;
+
+    Task<bool> isReady() override { co_return knowsFinger; }
+    Task<bool> recognise(std::stop_token stop) override {
+        Completion<bool> finger;
+        if (isPerson) finger.finish(*isPerson);
+        co_return co_await outcome(finger, stop);
+    }
 };
 
 struct SimulatedHotKeys : HotKeys {
@@ -178,6 +193,7 @@ struct SimulatedMicrophone : Microphone {
         if (running) m_listener(samples);
     }
 
+    Task<bool> exists() override { co_return error.isEmpty(); }
     Task<> start(Options options, Listener listener) override {
         running.reset();
         const auto& why = options.voiceProcessing && error.isEmpty() ? processingError : error;

@@ -1,5 +1,6 @@
 #include "platform/linux/LinuxPlatform.h"
 #include "base/Files.h"
+#include "desktop/FakeService.h"
 #include "desktop/RealDesktop.h"
 #include "platform/Accessibility.h"
 #include "platform/AlertSounds.h"
@@ -30,11 +31,9 @@
 
 #include <QDBusArgument>
 #include <QDBusConnection>
-#include <QDBusError>
 #include <QDBusMessage>
 #include <QDBusObjectPath>
 #include <QDBusVariant>
-#include <QDBusVirtualObject>
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QImage>
@@ -518,54 +517,6 @@ TEST_F(LinuxPlatformTest, TakesAPictureOfTheScreen) {
     auto picture = QImage::fromData(await(computer.screenPictures.wholeScreen()));
     EXPECT_EQ(picture.size(), QSize(1280, 800));
 }
-
-// A service on the bus, as far as a test needs one.
-class FakeService : public QDBusVirtualObject {
-public:
-    explicit FakeService(const QString& name)
-        : m_name(name),
-          m_bus(QDBusConnection::connectToBus(qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS"), name)) {
-        m_bus.registerVirtualObject("/", this, QDBusConnection::SubPath);
-        m_bus.registerService(name);
-    }
-    ~FakeService() override { QDBusConnection::disconnectFromBus(m_name); }
-
-    void send(const QDBusMessage& signal) { m_bus.send(signal); }
-
-    QVariantMap properties;
-    QStringList called;
-    QDBusMessage last;
-    QVariantList reply;
-    // Whoever asks gets no answer, as from a service that hangs.
-    bool hangs = false;
-
-    QString introspect(const QString&) const override { return {}; }
-    bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override {
-        auto arguments = message.arguments();
-        last = message;
-        auto property = arguments.value(1).toString();
-        if (hangs) {
-            called.append(message.member());
-            return connection.send(message.createErrorReply(QDBusError::NoReply, "Nothing came in time"));
-        }
-        if (message.member() == "Get") {
-            connection.send(
-                message.createReply(QVariant::fromValue(QDBusVariant(properties.value(property)))));
-            return true;
-        }
-        if (message.member() == "Set") {
-            properties[property] = arguments.value(2).value<QDBusVariant>().variant();
-        } else {
-            called.append(message.member());
-        }
-        connection.send(message.createReply(message.member() == "Set" ? QVariantList() : reply));
-        return true;
-    }
-
-private:
-    QString m_name;
-    QDBusConnection m_bus;
-};
 
 TEST_F(LinuxPlatformTest, LeavesOurOwnWindowsOutOfThePictureOfARegion) {
     s_desktop->start("xterm", {"-title", "Beneath", "-bg", "blue", "-geometry", "80x24+50+50"});

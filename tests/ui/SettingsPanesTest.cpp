@@ -226,9 +226,17 @@ TEST_F(SettingsPanesTest, Permissions) {
     press(Key::stPermissionsFooter, "camera");
     EXPECT_EQ(desktop.permissions.status(SystemPermission::camera), Status::granted);
     // What is missing from now on shows by itself.
-    desktop.permissions.statuses[SystemPermission::microphone] = Status::denied;
-    desktop.clock.advance(1s);
-    EXPECT_TRUE(shows("Connect a microphone"));
+    auto& microphone = desktop.permissions.statuses[SystemPermission::microphone];
+    for (auto [allowed, error] : {std::pair(Status::denied, ""), {Status::granted, "Unplugged"}}) {
+        microphone = Status::granted;
+        desktop.microphone.error = "";
+        desktop.clock.advance(1s);
+        EXPECT_TRUE(runUntil([&] { return rows().filter("Connect a microphone").empty(); }));
+        microphone = allowed;
+        desktop.microphone.error = error;
+        desktop.clock.advance(1s);
+        EXPECT_TRUE(shows("Connect a microphone"));
+    }
 
     act(Key::stKeychainUseLocal);
     EXPECT_TRUE(

@@ -1,5 +1,7 @@
 #include "platform/linux/LinuxDisplays.h"
 
+#include "platform/DisplayAt.h"
+
 #include <QCursor>
 #include <QGuiApplication>
 #include <QScreen>
@@ -96,13 +98,18 @@ QSizeF LinuxDisplays::pixels() const {
     return all.size();
 }
 
-QPoint LinuxDisplays::toPixels(QPointF point) const {
-    for (const auto& display : all()) {
-        if (!display.bounds.contains(point)) continue;
-        auto origin = display.bounds.topLeft();
-        return (origin + (point - origin) * display.scale).toPoint();
-    }
-    return point.toPoint();
+QPoint LinuxDisplays::toPixels(QPointF point) const { return toPixels(QRectF(point, QSizeF(0, 0))).topLeft(); }
+
+QRect LinuxDisplays::toPixels(const QRectF& area) const {
+    auto displays = all();
+    // What lies beside all of them is counted on from the nearest.
+    auto* here = displayAt(displays, nearestOnScreen(displays, area.center()));
+    auto pixel = [here](QPointF point) {
+        if (!here) return point.toPoint();
+        auto origin = here->bounds.topLeft();
+        return (origin + (point - origin) * here->scale).toPoint();
+    };
+    return {pixel(area.topLeft()), pixel(area.bottomRight()) - QPoint(1, 1)};
 }
 
 } // namespace orvane

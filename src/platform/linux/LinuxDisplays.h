@@ -23,6 +23,7 @@ public:
     // The X server counts in pixels, everybody else in points.
     QRectF toPoints(const QRect& pixels) const;
     QPoint toPixels(QPointF point) const;
+    QRect toPixels(const QRectF& area) const;
     // What all screens take together, from the corner of the first.
     QSizeF pixels() const;
 

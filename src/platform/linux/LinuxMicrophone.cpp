@@ -111,7 +111,8 @@ private:
     Samples m_piece;
 };
 
-bool isMicrophone(SoundServer& server, const QByteArray& input) {
+bool hasMicrophone(SoundServer& server) {
+    auto input = server.defaults().input;
     if (input.isEmpty()) return false;
     bool is = false;
     server.finish(pa_context_get_source_info_by_name(
@@ -154,8 +155,7 @@ void LinuxMicrophone::listen(const Options& options, const Listener& listener, c
     std::optional<EchoCanceller> canceller;
     std::optional<Recording> recording;
     try {
-        if (!isMicrophone(server, server.defaults().input))
-            throw Error("sound", 0, "There is no microphone.");
+        if (!hasMicrophone(server)) throw Error("sound", 0, "There is no microphone.");
         // Without an output there is no echo yet. One that comes is a change.
         if (options.voiceProcessing && !server.defaults().output.isEmpty()) canceller.emplace();
         recording.emplace(server, canceller ? cancelledInput : nullptr, listener);
@@ -186,6 +186,13 @@ void LinuxMicrophone::listen(const Options& options, const Listener& listener, c
         if (isOver || now != std::exchange(defaults, now)) tellOfChange();
         if (isOver) return;
     }
+}
+
+Task<bool> LinuxMicrophone::exists() {
+    return m_looking.run([] {
+        SoundServer server;
+        return server.isConnected() && hasMicrophone(server);
+    });
 }
 
 Task<> LinuxMicrophone::start(Options options, Listener listener) {

@@ -1,6 +1,7 @@
 // The microphone through the sound server. A thread of its own waits for its sound.
 #pragma once
 
+#include "base/Worker.h"
 #include "platform/Microphone.h"
 
 #include <QObject>
@@ -13,6 +14,7 @@ class LinuxMicrophone : public Microphone {
 public:
     ~LinuxMicrophone() override;
 
+    Task<bool> exists() override;
     Task<> start(Options options, Listener listener) override;
     void stop() override;
 
@@ -36,6 +38,7 @@ private:
     std::jthread m_thread;
     // What the thread has queued on it goes with it.
     QObject m_mainThread;
+    Worker m_looking{"microphones"};
 };
 
 } // namespace orvane

@@ -9,6 +9,7 @@
 #include "platform/linux/LinuxBadges.h"
 #include "platform/linux/LinuxBrowserTabs.h"
 #include "platform/linux/LinuxClipboard.h"
+#include "platform/linux/LinuxFingerprint.h"
 #include "platform/linux/LinuxHandPose.h"
 #include "platform/linux/LinuxHotKeys.h"
 #include "platform/linux/LinuxInput.h"
@@ -111,6 +112,7 @@ struct LinuxPlatform::Parts {
     LinuxBadges badges{apps};
     V4L2Cameras cameras;
     LinuxHandPose handPose;
+    LinuxFingerprint fingerprint;
     LinuxSound sound;
     LinuxMicrophone microphone;
     LinuxSpeechOutput speechOutput;
@@ -188,7 +190,8 @@ Platform LinuxPlatform::ports() {
             .sandbox = m_parts->sandbox,
             .browserTabs = m_parts->browserTabs,
             .webView = m_parts->webView,
-            .secrets = m_secrets};
+            .secrets = m_secrets,
+            .fingerprint = m_parts->fingerprint};
 }
 
 } // namespace orvane

@@ -99,7 +99,7 @@ static std::vector<QImage> uncovered(const XServer& server, const std::vector<xc
 }
 
 Task<QByteArray> LinuxScreenPictures::window(quint64 id, QRectF part, QSize pixels) {
-    QRect wanted(m_displays.toPixels(part.topLeft()), m_displays.toPixels(part.bottomRight()) - QPoint(1, 1));
+    QRect wanted = m_displays.toPixels(part);
     return m_worker.run([id, wanted, pixels] {
         XServer server;
         requireScreen(server);
@@ -177,7 +177,7 @@ static QImage withoutOwnWindows(const XServer& server, QRect wanted) {
 }
 
 Task<QByteArray> LinuxScreenPictures::region(QRectF part, QSize pixels) {
-    QRect wanted(m_displays.toPixels(part.topLeft()), m_displays.toPixels(part.bottomRight()) - QPoint(1, 1));
+    QRect wanted = m_displays.toPixels(part);
     return m_worker.run([wanted, pixels] {
         XServer server;
         requireScreen(server);

@@ -103,6 +103,7 @@ QString SendPreviewModel::spoken(const Preview& preview, AppLanguage language, b
 
 void SendPreviewModel::show(Preview preview, Terms terms) {
     cancelHolding();
+    forgetFinger();
     m_preview = std::move(preview);
     m_cameraUsable = terms.cameraUsable;
     m_cameraDark = false;
@@ -120,6 +121,7 @@ void SendPreviewModel::show(Preview preview, Terms terms) {
 
 void SendPreviewModel::clear() {
     cancelHolding();
+    forgetFinger();
     endCountdown();
     m_reading.end();
     m_preview.reset();
@@ -255,6 +257,33 @@ void SendPreviewModel::cancelHolding() {
 
 void SendPreviewModel::confirmHeld() {
     if (m_cameraUsable && isReady()) answer(onHoldConfirm);
+}
+
+void SendPreviewModel::setKnowsFinger(bool knows) {
+    if (std::exchange(m_knowsFinger, knows) != knows) Q_EMIT fingerChanged();
+}
+
+void SendPreviewModel::askForFinger() {
+    if (awaitsFinger()) return forgetFinger();
+    if (!m_preview || !m_cameraUsable || !isReady() || !onRecognise) return;
+    m_finger.emplace();
+    Q_EMIT fingerChanged();
+    spawn(awaitFinger(m_finger->stop()), "Waiting for a finger");
+}
+
+Task<> SendPreviewModel::awaitFinger(std::stop_token stop) {
+    auto recognise = onRecognise;
+    bool isPerson = co_await recognise(stop);
+    // With the preview for which it was asked, or with all of this.
+    throwIfStopped(stop);
+    forgetFinger();
+    if (isPerson) confirmHeld();
+}
+
+void SendPreviewModel::forgetFinger() {
+    if (!awaitsFinger()) return;
+    m_finger.reset();
+    Q_EMIT fingerChanged();
 }
 
 void SendPreviewModel::confirm() {

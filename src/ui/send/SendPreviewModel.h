@@ -6,6 +6,8 @@
 #pragma once
 
 #include "agent/AgentEvent.h"
+#include "base/Lifetime.h"
+#include "base/Task.h"
 #include "safety/SendGuard.h"
 #include "ui/send/TimedQuestion.h"
 
@@ -36,6 +38,9 @@ class SendPreviewModel : public TimedQuestion {
     Q_PROPERTY(double readiness READ readiness NOTIFY readinessChanged)
     Q_PROPERTY(bool holding READ isHolding NOTIFY holdChanged)
     Q_PROPERTY(double holdProgress READ holdProgress NOTIFY holdChanged)
+    // A finger on the computer's reader confirms as well as the held button; and that is being waited for.
+    Q_PROPERTY(bool knowsFinger READ knowsFinger WRITE setKnowsFinger NOTIFY fingerChanged)
+    Q_PROPERTY(bool awaitsFinger READ awaitsFinger NOTIFY fingerChanged)
 
 public:
     struct Attachment {
@@ -84,6 +89,8 @@ public:
     std::function<void(const QUuid&)> onRead;
     // Their answer. One that does not count changes nothing: they may try again.
     std::function<void(const QUuid&)> onSendButton, onHoldConfirm, onCancel;
+    // Waits for a finger, and says whether it is the person's.
+    std::function<Task<bool>(std::stop_token stop)> onRecognise;
 
     struct Terms {
         AppLanguage language = AppLanguage::en;
@@ -109,6 +116,9 @@ public:
     double readiness() const;
     bool isHolding() const { return m_holdSteps > 0; }
     double holdProgress() const;
+    bool knowsFinger() const { return m_knowsFinger; }
+    void setKnowsFinger(bool knows);
+    bool awaitsFinger() const { return m_finger.has_value(); }
 
     // The view has shown it to its end.
     Q_INVOKABLE void noteRead();
@@ -117,6 +127,8 @@ public:
     Q_INVOKABLE void cancelHolding();
     // For those who cannot hold a button: their screen reader presses it.
     Q_INVOKABLE void confirmHeld();
+    // Pressed once more, nobody waits any longer.
+    Q_INVOKABLE void askForFinger();
     Q_INVOKABLE void confirm();
     Q_INVOKABLE void cancel();
 
@@ -126,12 +138,15 @@ Q_SIGNALS:
     void cameraDarkChanged();
     void readinessChanged();
     void holdChanged();
+    void fingerChanged();
 
 private:
     QVariantMap draw(const QIcon& appIcon) const;
     QVariantList notes() const;
     void getReady();
     void hold();
+    Task<> awaitFinger(std::stop_token stop);
+    void forgetFinger();
     void answer(const std::function<void(const QUuid&)>& how);
 
     std::optional<Preview> m_preview;
@@ -145,6 +160,9 @@ private:
     // Counted from 1 while the button is held.
     int m_holdSteps = 0;
     Subscription m_hold;
+    bool m_knowsFinger = false;
+    // While one is awaited.
+    std::optional<Lifetime> m_finger;
 };
 
 } // namespace orvane

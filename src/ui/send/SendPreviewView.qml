@@ -260,6 +260,12 @@ FloatingPanel {
                 symbol: panel.shown.isCall ? "phone.fill" : "paperplane.fill"
                 accent: panel.shown.accent
             }
+            FingerprintButton {
+                visible: panel.model.cameraUsable && panel.model.knowsFinger
+                Layout.leftMargin: -4
+                preview: panel.model
+                accent: panel.shown.accent
+            }
             PreviewButton {
                 readonly property string order: panel.shown.isCall ? Texts.previewFallbackCall : Texts.previewFallback
                 visible: !panel.model.cameraUsable

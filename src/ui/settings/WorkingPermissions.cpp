@@ -1,6 +1,7 @@
 #include "ui/settings/WorkingPermissions.h"
 
 #include "platform/Cameras.h"
+#include "platform/Microphone.h"
 
 namespace orvane {
 
@@ -33,13 +34,22 @@ void WorkingPermissions::look() {
     for (auto permission : allSystemPermissions) now[permission] = m_computer.permissions.status(permission);
     auto& camera = now[SystemPermission::camera];
     if (!m_hasCamera && camera == Status::granted) camera = Status::denied;
-    if (m_requests && m_requests->microphone().get() == AudioCaptureService::State::failed)
-        now[SystemPermission::microphone] = Status::denied;
+    auto& microphone = now[SystemPermission::microphone];
+    bool isSilent = m_requests && m_requests->microphone().get() == AudioCaptureService::State::failed;
+    if ((!m_hasMicrophone && microphone == Status::granted) || isSilent) microphone = Status::denied;
     m_statuses.set(std::move(now));
+}
+
+Task<> WorkingPermissions::lookForMicrophone(std::stop_token life) {
+    auto& microphone = m_computer.microphone;
+    bool exists = co_await microphone.exists();
+    throwIfStopped(life);
+    if (std::exchange(m_hasMicrophone, exists) != exists) look();
 }
 
 void WorkingPermissions::lookAgain() {
     look();
+    spawn(lookForMicrophone(m_life.stop()), "Looking for a microphone");
     m_timer = m_clock.after(1s, [this] { lookAgain(); });
 }
 

@@ -1,4 +1,4 @@
-// What Orvane may do, as far as it works: where no camera is plugged in, none is allowed. Whatever the person installs,
+// What Orvane may do, as far as it works: where no camera or microphone is plugged in, none is allowed. Whatever the person installs,
 // starts or plugs in meanwhile shows within a second. Main thread.
 #pragma once
 
@@ -13,7 +13,7 @@ public:
 
     WorkingPermissions(Platform computer, Clock& clock);
 
-    // A microphone that is wanted and does not record counts as missing. Known once somebody listens.
+    // A microphone that is wanted and does not record counts as missing too. Known once somebody listens.
     void follow(const SpokenRequests& requests);
 
     const Observable<Statuses>& statuses() const { return m_statuses; }
@@ -27,6 +27,7 @@ public:
 
 private:
     Task<> request(SystemPermission permission, std::stop_token life);
+    Task<> lookForMicrophone(std::stop_token life);
     void look();
     void lookAgain();
 
@@ -34,6 +35,7 @@ private:
     Clock& m_clock;
     const SpokenRequests* m_requests = nullptr;
     bool m_hasCamera = false;
+    bool m_hasMicrophone = true;
     Observable<Statuses> m_statuses;
     Subscription m_cameras, m_timer;
     Lifetime m_life;

@@ -1,0 +1,36 @@
+// A finger on the computer's reader confirms too. There only where the reader knows the person.
+import QtQuick
+import Orvane
+
+PressArea {
+    id: button
+
+    required property SendPreviewModel preview
+    required property color accent
+    readonly property bool waits: preview.awaitsFinger
+
+    label: waits ? Texts.previewTouchReader : Texts.previewTouchID
+    tipped: !waits
+    enabled: preview.ready
+    implicitWidth: 36
+    implicitHeight: 36
+    onClicked: preview.askForFinger()
+
+    contentItem: Item {
+        OrvaneIcon {
+            id: print
+            anchors.centerIn: parent
+            name: "touchid"
+            size: 17
+            color: "white"
+            opacity: button.waits ? pulse.opacity : 1
+            Pulse { id: pulse; target: print; running: button.waits && print.visible && !OrvaneTheme.reduceMotion }
+        }
+        // The reader has no light of its own everywhere.
+        Tip { text: Texts.previewTouchReader; shown: button.waits; delay: 0 }
+    }
+    background: Rectangle {
+        radius: 18
+        color: OrvaneTheme.faded(button.accent, button.enabled ? 0.92 - 0.1 * button.lit : 0.35)
+    }
+}
