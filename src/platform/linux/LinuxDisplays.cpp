@@ -98,7 +98,9 @@ QSizeF LinuxDisplays::pixels() const {
     return all.size();
 }
 
-QPoint LinuxDisplays::toPixels(QPointF point) const { return toPixels(QRectF(point, QSizeF(0, 0))).topLeft(); }
+QPoint LinuxDisplays::toPixels(QPointF point) const {
+    return toPixels(QRectF(point, QSizeF(0, 0))).topLeft();
+}
 
 QRect LinuxDisplays::toPixels(const QRectF& area) const {
     auto displays = all();

@@ -21,7 +21,7 @@ RowLayout {
         radius: 3
         antialiasing: true
         color: header.island.networkColor
-        Accessible.role: Accessible.Indicator
+        Accessible.role: Accessible.StaticText
         Accessible.name: header.island.networkText
 
         HoverHandler { id: pointer; margin: 6 }

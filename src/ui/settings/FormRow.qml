@@ -67,6 +67,8 @@ Item {
                     text: row.entry.title
                     color: OrvaneTheme.ink
                     wrapMode: Text.Wrap
+                    // The control says it.
+                    Accessible.ignored: !!row.control.kind && row.control.kind !== "progress"
                 }
                 TextMetrics { id: natural; font: title.font; text: title.text }
                 Rectangle {
@@ -151,6 +153,7 @@ Item {
                         title: button.modelData.text
                         prominent: button.modelData.prominent
                         destructive: button.modelData.destructive
+                        Accessible.description: row.entry.title
                         enabled: button.modelData.enabled
                         onClicked: row.pressed(button.index)
                         onDoubleClicked: {}
@@ -160,6 +163,7 @@ Item {
                     id: iconButton
                     IconButton {
                         label: button.modelData.text
+                        Accessible.description: row.entry.title
                         icon.name: button.modelData.icon
                         size: 13
                         color: button.modelData.icon === "pin.fill" ? OrvanePalette.amber : OrvaneTheme.paleInk
@@ -192,6 +196,7 @@ Item {
         id: toggle
         OrvaneSwitch {
             label: row.entry.title
+            Accessible.description: row.entry.detail
             checked: row.control.on
             // Whether it really changes, the pane decides: it may ask first. Its answer comes a little later, and another
             // click may come before it.

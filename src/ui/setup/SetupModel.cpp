@@ -4,6 +4,7 @@
 #include "ui/setup/ModelStep.h"
 #include "ui/setup/PermissionsStep.h"
 #include "ui/setup/YouStep.h"
+#include "ui/window/AccessibilityAnnouncer.h"
 
 namespace orvane {
 
@@ -22,6 +23,25 @@ static bool isMore(const WorkingPermissions::Statuses& now, const WorkingPermiss
     return std::ranges::any_of(now, [&](const auto& entry) {
         return entry.second == Permissions::Status::granted && before.at(entry.first) != entry.second;
     });
+}
+
+static Key title(Step step) {
+    switch (step) {
+    case Step::language:
+        return Key::suLanguageTitle;
+    case Step::welcome:
+        return Key::suWelcomeTitle;
+    case Step::permissions:
+        return Key::suPermissionsTitle;
+    case Step::you:
+        return Key::suYouTitle;
+    case Step::model:
+        return Key::suModelTitle;
+    case Step::tryIt:
+        return Key::suTryTitle;
+    default:
+        return Key::suDoneTitle;
+    }
 }
 
 SetupModel::SetupModel(OrvaneCore& core, std::optional<SetupStep> step)
@@ -64,6 +84,9 @@ void SetupModel::go(SetupStep step) {
     m_core.settings.set(stepSetting, qint64(step));
     enter();
     if (step >= Step::tryIt && onNeedsRuntime) onNeedsRuntime();
+    // The keyboard stays where it was: nothing else tells that the page is another.
+    AccessibilityAnnouncer::announce(L10n::text(title(step), m_language.language()),
+                                     AccessibilityAnnouncer::Priority::high);
     Q_EMIT changed();
 }
 

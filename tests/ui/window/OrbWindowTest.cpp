@@ -144,6 +144,12 @@ TEST_F(OrbWindowTest, IsDraggedStaysOnTheScreenAndIsThereTheNextTime) {
     settings.set("orvane.orb.centre", JsonArray{3000.0, 100.0});
     orb->reload();
     EXPECT_TRUE(runUntil([&] { return middle() == QPoint(1119, 161); }));
+    // It goes while the orb lies there.
+    auto& screen = desktop.displays.screens.front();
+    screen.bounds.setWidth(640);
+    screen.visible.setWidth(640);
+    desktop.displays.changed.send();
+    EXPECT_TRUE(runUntil([&] { return middle().x() < 640; }));
 }
 
 } // namespace
