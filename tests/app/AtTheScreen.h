@@ -41,11 +41,12 @@ struct AtTheScreen : testing::Test {
         };
         return runUntil([&] { return find(shows) != nullptr; });
     }
-    // A control of any other kind, which its title beside it is not.
+    // A control of any other kind, which its title beside it and its tip are not.
     static QAccessibleInterface* control(const QString& name) {
         return find([&](QAccessibleInterface& element) {
             auto role = element.role();
             return role != QAccessible::Button && role != QAccessible::StaticText
+                   && role != QAccessible::ToolTip
                    && element.text(QAccessible::Name) == name;
         });
     }
@@ -74,6 +75,16 @@ struct AtTheScreen : testing::Test {
     static void allEvents() {
         QGuiApplication::sync();
         settle();
+    }
+    // From control to control, as people do who use no pointer.
+    static bool tabTo(const QString& name) {
+        for (int presses = 0; presses < 15; ++presses) {
+            tool({"key", "Tab"});
+            allEvents();
+            auto* focused = QAccessible::queryAccessibleInterface(QGuiApplication::focusObject());
+            if (focused && focused->text(QAccessible::Name) == name) return true;
+        }
+        return false;
     }
     static void type(const QString& text) { tool({"type", "--delay", "5", text}); }
 };

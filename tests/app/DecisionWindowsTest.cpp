@@ -225,18 +225,9 @@ TEST_F(DecisionWindowsTest, WithTheKeyboardAloneTheyAreReachedAndAnswered) {
         island->goToQuestion();
         ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
     };
-    auto tabTo = [](const QString& name) {
-        for (int presses = 0; presses < 15; ++presses) {
-            tool({"key", "Tab"});
-            allEvents();
-            auto* focused = QAccessible::queryAccessibleInterface(QGuiApplication::focusObject());
-            if (focused && focused->text(QAccessible::Name) == name) return true;
-        }
-        return false;
-    };
     for (auto [language, question, hold] :
          {std::tuple{AppLanguage::en, "Check the preview", "Hold to confirm"},
-          std::tuple{AppLanguage::vi, "Hãy kiểm tra bản xem trước", "Giữ để xác nhận"}}) {
+          std::tuple{AppLanguage::vi, "Kiểm tra bản xem trước", "Giữ để xác nhận"}}) {
         core->kernel->languageMode().set(language);
         island->setLanguage(language);
         QmlModule::setLanguage(engine, language);

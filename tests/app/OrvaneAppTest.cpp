@@ -176,6 +176,67 @@ TEST_F(SilentOrvaneTest, WhoHasAScreenReaderSendsWithReturnAndClosesTheChat) {
     settle();
 }
 
+// A mail program with a letter in it. It writes down what it sends.
+static const QString mailProgram = R"(import gi, sys
+gi.require_version('Gtk', '4.0')
+from gi.repository import Gtk
+def show(app):
+    window = Gtk.ApplicationWindow(application=app, title='Write: Lunch', default_width=500, default_height=400)
+    box = Gtk.Box(orientation=Gtk.Orientation.VERTICAL, spacing=6)
+    fields = []
+    for name, text in (('To', 'lan@example.com'), ('Subject', 'Lunch'), ('Message', 'At noon?')):
+        field = Gtk.Entry(text=text)
+        box.append(Gtk.Label(label=name, mnemonic_widget=field))
+        box.append(field)
+        fields.append(field)
+    button = Gtk.Button(label='Send')
+    def send(_):
+        open(sys.argv[1], 'a').write('|'.join(field.get_text() for field in fields) + '\n')
+        window.close()
+    button.connect('clicked', send)
+    box.append(button)
+    window.set_child(box)
+    window.present()
+app = Gtk.Application(application_id='org.example.Mail')
+app.connect('activate', show)
+app.run()
+)";
+
+TEST_F(SilentOrvaneTest, ALetterIsAskedForCheckedAndSentWithTheKeyboardAlone) {
+    auto& apps = core->computer.apps;
+    QByteArray sent;
+    for (auto [language, check, confirm] :
+         {std::tuple{AppLanguage::en, "Check the preview", "Confirm"},
+          std::tuple{AppLanguage::vi, "Kiểm tra bản xem trước", "Xác nhận"}}) {
+        core->kernel->languageMode().set(language);
+        QProcess mail;
+        mail.start("env", {"GSK_RENDERER=cairo", "/usr/bin/python3", "-c", mailProgram, folder.path("sent")});
+        ASSERT_TRUE(runUntil([&] {
+            auto front = apps.frontmost();
+            return front && front->pid == int(mail.processId());
+        }));
+        tool({"key", "ctrl+alt+space"});
+        ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
+        model.add({.text = R"({"task":"send the email","send":true,"needs":["none"]})",
+                   .when = "say, as JSON, what the request needs"});
+        for (const auto& reply : {callOf("look_at_screen"), callOf("propose_send"), answerOf("It is sent.")})
+            model.add({.text = reply});
+        type("send this email to lan@example.com");
+        tool({"key", "Return"});
+        ASSERT_TRUE(runUntil([&] { return button(check) != nullptr; }));
+        ASSERT_TRUE(tabTo(check));
+        tool({"key", "Return"});
+        ASSERT_TRUE(runUntil([&] { return button(confirm) != nullptr; }));
+        ASSERT_TRUE(tabTo(confirm));
+        tool({"key", "Return"});
+        sent += "lan@example.com|Lunch|At noon?\n";
+        EXPECT_TRUE(runUntil([&] { return Files::read(folder.path("sent")) == sent; }));
+        EXPECT_TRUE(runUntil([&] { return !core->kernel->isBusy(); }));
+        mail.kill();
+        mail.waitForFinished();
+    }
+}
+
 TEST_F(SilentOrvaneTest, WhatIsPastedGoesIntoTheFieldAndTheConversationStaysWhereItIs) {
     tool({"key", "ctrl+alt+space"});
     ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));

@@ -1,4 +1,4 @@
-// A screen of usual size with one floating panel in its middle.
+// The smallest usual screen, as high as its panels leave it, with one floating panel in its middle.
 import QtQuick
 import Orvane
 
@@ -9,7 +9,7 @@ Rectangle {
     required property var properties
 
     width: 760
-    height: 800
+    height: 738
     gradient: Gradient {
         GradientStop { position: 0; color: "#5b7aa8" }
         GradientStop { position: 0.6; color: "#b07a8c" }

@@ -110,6 +110,7 @@ std::vector<PanelScene> panelScenes() {
     scenes.push_back(preview("send-letter-held", [](bool vietnamese) {
         return Draft{.arguments = letter(vietnamese), .then = [](auto& model, auto& clock) {
                          model.setKnowsFinger(true);
+                         model.noteRead();
                          model.startHolding();
                          clock.advance(600ms);
                      }};

@@ -24,6 +24,7 @@ PressArea {
 
         OrvaneIcon {
             anchors.verticalCenter: parent.verticalCenter
+            visible: button.icon.name
             name: button.icon.name
             size: 11
             weight: Font.Bold
