@@ -46,8 +46,7 @@ struct AtTheScreen : testing::Test {
         return find([&](QAccessibleInterface& element) {
             auto role = element.role();
             return role != QAccessible::Button && role != QAccessible::StaticText
-                   && role != QAccessible::ToolTip
-                   && element.text(QAccessible::Name) == name;
+                   && role != QAccessible::ToolTip && element.text(QAccessible::Name) == name;
         });
     }
     static void tool(const QStringList& arguments) { QProcess::execute("xdotool", arguments); }

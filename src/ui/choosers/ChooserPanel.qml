@@ -14,7 +14,7 @@ FloatingPanel {
     required property string answerIcon
     required property real contentWidth
     property int summaryLines: 1
-    // Draws one of `candidates`, which it is given as `candidate`, with `picked`.
+    // Draws one of `candidates`, which it is given as `candidate`. Each has a "name" and a "detail".
     required property Component row
     // Beside the list.
     property alias aside: beside.sourceComponent
@@ -72,6 +72,8 @@ FloatingPanel {
                             rightPadding: 10
                             topPadding: 8
                             bottomPadding: 8
+                            // Two may have one name.
+                            Accessible.description: modelData.detail
                             Accessible.selectable: true
                             Accessible.selected: picked
                             onClicked: panel.chooser.select(index)

@@ -9,9 +9,10 @@ namespace orvane {
 void PersonChooserModel::show(const PersonChoice::Question& question, AppLanguage language) {
     QVariantList rows;
     for (const auto& one : question.candidates) {
+        auto open = one.isOpen ? L10n::text(L10n::Key::choosePersonOpen, language) : QString();
         rows.append(QVariantMap{{"name", Text::revealed(one.name)},
                                 {"initials", PreviewStyle::initials(one.name)},
-                                {"isOpen", one.isOpen}});
+                                {"detail", open}});
     }
     auto summary = L10n::format(L10n::Key::choosePersonMatches, language,
                                 {qint64(question.candidates.size()), question.asked, question.place});

@@ -14,7 +14,7 @@ ChooserPanel {
     answer: Texts.choosePersonPick
     answerIcon: "person.fill.checkmark"
     row: RowLayout {
-        readonly property var person: parent?.candidate ?? { name: "", initials: "", isOpen: false }
+        readonly property var person: parent?.candidate ?? { name: "", initials: "", detail: "" }
         spacing: 12
 
         Monogram { initials: person.initials; size: 34 }
@@ -27,12 +27,12 @@ ChooserPanel {
             elide: Text.ElideMiddle
         }
         Rectangle {
-            visible: person.isOpen
+            visible: person.detail
             implicitWidth: open.implicitWidth + 14
             implicitHeight: open.implicitHeight + 4
             radius: height / 2
             color: OrvaneTheme.faded(panel.accent, 0.14)
-            InkText { id: open; x: 7; y: 2; text: Texts.choosePersonOpen; font: OrvaneTheme.title(11); color: OrvaneTheme.readable(panel.accent) }
+            InkText { id: open; x: 7; y: 2; text: person.detail; font: OrvaneTheme.title(11); color: OrvaneTheme.readable(panel.accent) }
         }
         Item { Layout.fillWidth: true; Layout.preferredWidth: 0 }
     }
