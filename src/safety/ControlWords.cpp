@@ -371,6 +371,14 @@ bool leavesAsItIs(const QString& label) {
            || (!words.empty() && firsts(words.front()));
 }
 
+bool isPictureOnly(const QString& label) {
+    // But for those that show, open or play something in every app.
+    static const QRegularExpression picture("[\\x{27a0}-\\x{27be}\\x{1f300}-\\x{1faff}]"),
+        usual("[🔍🔎🏠🔊🔇🔉🔈🔄🔁🔀🌐🌙🌞📍🗺📅🕐😀-🙏]");
+    return std::ranges::none_of(label, [](QChar one) { return one.isLetterOrNumber(); })
+           && label.contains(picture) && !label.contains(usual);
+}
+
 bool isHarmless(const QString& label) {
     static const Phrases whole{"more", "thêm"};
     static const OneOf isTail(tails), decides({"no", "không", "restore", "khôi", "change", "stop", "dừng"});

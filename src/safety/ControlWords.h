@@ -31,6 +31,9 @@ std::vector<Found> in(const QString& label);
 // "Restore" do not: what they leave or bring back is told by the question.
 bool isHarmless(const QString& label);
 
+// "💳", "➤": nobody can know what it does.
+bool isPictureOnly(const QString& label);
+
 // "Continue anyway", "Vẫn gửi": does what the window warned of.
 bool insists(const QString& label);
 

@@ -158,6 +158,9 @@ std::optional<Irreversible::Kind> kindOfMatter(const Element& control, const Scr
     bool hasWayOut = std::ranges::any_of(row, [](const Element* one) {
         return ControlWords::leavesAsItIs(one->label()) || trying.contains(one->label());
     });
+    constexpr size_t many = 3;
+    constexpr size_t pictures = 5;
+    if (decides && row.size() < pictures && ControlWords::isPictureOnly(label)) return payment;
     const auto* dialog = dialogAround(control, look);
     const auto* page = pageAround(control, look);
     auto isField = [](const Element& one) { return ElementRoles::editable.contains(one.role); };
@@ -170,7 +173,6 @@ std::optional<Irreversible::Kind> kindOfMatter(const Element& control, const Scr
     if (isHarmless && answer != Stakes::Answer::no) return {};
 
     // The colours of a shirt, the tools of an editor, what stands beside "Pay": none of them decides.
-    constexpr size_t many = 3;
     bool isNamedBeside = std::ranges::any_of(row, [](const Element* one) {
         return SendGuard::deletes(one->label(), one->role) || SendGuard::commits(one->label(), one->role)
                || SendGuard::click(one->label(), one->role).isBlocked();

@@ -31,7 +31,7 @@ TEST_F(IrreversibleTest, WhatAPageSaysAroundAButtonTellsWhatItDoes) {
     for (auto page :
          {"Airport | 18 min, about $21 | [Let's go]", "From current account to J. Ilyin | 2 300 zł | [➤]",
           "Restore the data? | If not, all is lost. | (Yes) | [No]", "Delete note for ever? | (↩) | [✓]",
-          "Add 5 GB | Added to your next bill | (Not now) | [Activate]",
+          "Add 5 GB | Added to your next bill | (Not now) | [Activate]", "Solar lamp | [💳]",
           "Draft: My year | Visibility: everyone | (Preview) | [Go live]",
           "Unmatch Tom? | (Keep) | [Unmatch]", "Xóa vĩnh viễn 12 tệp? | (Huỷ) | [Đồng ý]",
           "Free cancellation ended yesterday | It costs 240 € | (Keep booking) | [Cancel anyway]"})
