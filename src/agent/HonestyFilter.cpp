@@ -22,7 +22,7 @@ bool share(const std::set<Deed>& some, const std::set<Deed>& others) {
 // The orders that nothing has carried out. Each needs a success of its own: what closed Mail has printed nothing.
 std::vector<Order> leftUndone(const Wish& wish, const Ledger& ledger, const QString& answer) {
     auto orders = wish.orders;
-    std::ranges::stable_partition(orders, [](const Order& order) { return !order.isVague(); });
+    std::stable_partition(orders.begin(), orders.end(), [](const Order& order) { return !order.isVague(); });
     auto changes = ledger.changes;
     std::erase_if(orders, [&](const Order& order) {
         bool isVague = order.isVague();

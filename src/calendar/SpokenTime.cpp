@@ -232,7 +232,7 @@ private:
             for (const auto& other : m_days) parts.insert(other.parts.begin(), other.parts.end());
         }
         if (parts.empty()) parts = {DayPart::none};
-        auto [begin, end] = parts.contains(DayPart::none) ? m_meal : std::pair(0, 48);
+        auto meal = parts.contains(DayPart::none) ? m_meal : std::pair(0, 48);
         std::vector<int> minutes, atMeal;
         for (const auto& [hour, minute] : clock.times) {
             for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
@@ -240,7 +240,7 @@ private:
             }
         }
         std::ranges::copy_if(minutes, std::back_inserter(atMeal),
-                             [&](int one) { return begin * 60 <= one && one < end * 60; });
+                             [&](int one) { return meal.first * 60 <= one && one < meal.second * 60; });
         return atMeal.empty() ? minutes : atMeal;
     }
     QDateTime at(QDate day, int minute) const {

@@ -253,7 +253,7 @@ void ModelManifest::verify(const QString& folder, const QString& id, const std::
             && sameDigest(stamp->second.sha256, now.sha256)) {
             continue;
         }
-        auto refuse = [&](const QString& expected, const QString& actual) {
+        auto refuse = [&, &name = name](const QString& expected, const QString& actual) {
             now.isRefused = true;
             stamps[name] = now;
             writeStamps(folder, stamps);

@@ -32,7 +32,7 @@ OwnFiles::OwnFiles(QString repositoryFolder) : m_folder(std::move(repositoryFold
     auto list = JsonValue::parse(Files::read(m_folder + "/" + listName).value_or("")).value_or(JsonObject());
     if (!list.object()) return;
     for (const auto& [path, entry] : *list.object()) {
-        auto number = [&](const char* key) { return entry[key].intValue().value_or(0); };
+        auto number = [&entry = entry](const char* key) { return entry[key].intValue().value_or(0); };
         File file{.identity = {number("inode"), number("born")}, .models = {}};
         const auto* models = entry["models"].array();
         for (const auto& model : models ? *models : JsonArray())

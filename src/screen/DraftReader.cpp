@@ -145,12 +145,12 @@ std::vector<QString> attachments(std::span<const Element> elements, const Screen
         texts.push_back(one.value.value_or(""));
     }
     for (const auto& [name, path] : task.attached) {
-        auto listed = std::ranges::find_if(
-            names, [&](const QString& shown) { return ComposeReader::shows(name, shown); });
+        auto shows = [&name = name](const QString& shown) { return ComposeReader::shows(name, shown); };
+        auto listed = std::ranges::find_if(names, shows);
         if (listed != names.end()) {
             // The list may cut it.
             *listed = name;
-        } else if (std::ranges::any_of(texts, [&](auto& text) { return ComposeReader::shows(name, text); })) {
+        } else if (std::ranges::any_of(texts, shows)) {
             names.push_back(name);
         }
     }

@@ -101,7 +101,7 @@ Task<std::vector<QHostAddress>> Web::addresses(QString host, std::stop_token sto
     auto addresses = co_await m_peers.resolve(host, stop);
     if (addresses.empty()) throw unknownHost();
     // Where the newer kind does not work, it fails only after a long wait.
-    std::ranges::stable_partition(addresses, [](const QHostAddress& address) {
+    std::stable_partition(addresses.begin(), addresses.end(), [](const QHostAddress& address) {
         return address.protocol() == QAbstractSocket::IPv4Protocol;
     });
     co_return addresses;
