@@ -336,6 +336,20 @@ Task<ToolResult> FieldWriter::fill(int number, QString text, RequestScope scope)
     return fill(number, look, std::move(text), std::move(scope));
 }
 
+// Mail programs complete what is typed from their address books: "an@example.com" becomes "lan@example.com". In brackets it
+// is an address already.
+static QString withWholeAddresses(const QString& text, const Element& field, const ScreenSnapshot& look) {
+    if (!ComposeReader::recipientWords.isIn(field.label()) || !look.siteOf(field.index).isEmpty())
+        return text;
+    auto addresses = text.split(',');
+    for (auto& one : addresses) {
+        one = one.trimmed();
+        if (RequestWords::emailsInAnyScript(one) != std::vector<QString>{one}) return text;
+        one = "<" + one + ">";
+    }
+    return addresses.join(", ");
+}
+
 Task<ToolResult> FieldWriter::fill(int number, SnapshotPointer look, QString text, RequestScope scope,
                                    Old old) {
     const auto* element = look ? look->element(number) : nullptr;
@@ -347,7 +361,9 @@ Task<ToolResult> FieldWriter::fill(int number, SnapshotPointer look, QString tex
     if (!app) co_return ToolResult::failed("No app to type into.");
     co_await m_screen.activateTarget(scope);
     if (element->role == Role::popUpButton) co_return co_await lists.choose(number, *element, text, scope);
-    Filling filling(*this, number, fieldFor(*element, *look), look, *app, text, old, scope);
+    auto field = fieldFor(*element, *look);
+    text = withWholeAddresses(text, field, *look);
+    Filling filling(*this, number, field, look, *app, text, old, scope);
     co_return co_await filling.run();
 }
 

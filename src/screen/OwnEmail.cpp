@@ -32,9 +32,11 @@ bool OwnEmail::goesOn(const QString& subject) {
     return Text::composed(subject).contains(beginning);
 }
 
-// Without what the app put there: a signature, and the letter that is answered.
+// Where the letter that is answered begins: "On 12/31/26 10:00, Lan wrote:".
+static const QRegularExpression quoted(R"(^(>|-{3,}.*-{3,}$|.*\d.*:$|.*<[^<>]+@[^<>]+>.*:$))");
+
+// Without what the app put there: a signature, and that letter.
 static QString ownText(const QString& body, bool isAnswer) {
-    static const QRegularExpression quoted(R"(^(>|-{3,}.*-{3,}$|.*\d.*:$|.*<[^<>]+@[^<>]+>.*:$))");
     QStringList own;
     for (const auto& line : body.split('\n')) {
         auto text = line.trimmed();
@@ -43,6 +45,17 @@ static QString ownText(const QString& body, bool isAnswer) {
         own.append(text);
     }
     return own.join('\n').trimmed();
+}
+
+// It answers one of them, whatever address they have answers sent to.
+static bool answers(const OwnEmail::Letter& letter, const OutboundDraft& draft) {
+    if (!letter.addresses.empty() || !OwnEmail::goesOn(draft.subject.value_or(""))) return false;
+    auto lines = draft.body.split('\n');
+    auto begins =
+        std::ranges::find_if(lines, [](const QString& line) { return line.trimmed().contains(quoted); });
+    if (begins == lines.end()) return false;
+    auto words = PersonNames::nameWords(*begins);
+    return std::ranges::any_of(words, [&](const QString& word) { return letter.readers.contains(word); });
 }
 
 static bool isBlank(const ComposeArea& email, const ScreenSnapshot& look, const ScreenTask& task) {
@@ -94,9 +107,9 @@ std::optional<ComposeArea> OwnEmail::in(const ScreenSnapshot& look, const Letter
     bool isMeant = letter.isThere || meansOpenOne(scope->context.currentWords());
     std::erase_if(emails, [&](const ComposeArea& email) {
         auto draft = ComposeReader::draft(*email.send, look, SendGuard::Kind::email, task);
-        bool isForOthers = knowsReaders && std::ranges::any_of(draft.recipients, [&](const QString& one) {
-                               return !letter.isFor(one);
-                           });
+        bool isForOthers =
+            knowsReaders && !answers(letter, draft)
+            && std::ranges::any_of(draft.recipients, [&](const QString& one) { return !letter.isFor(one); });
         bool isFree =
             isMeant || isBlank(email, look, task) || ComposeReader::isContactForm(*email.send, look);
         return isForOthers || !isFree || task.isOtherLetter(draft.body);
