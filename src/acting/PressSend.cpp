@@ -58,7 +58,7 @@ private:
     bool hasWindow() const;
     bool isUnderWay() const;
     ToolResult confirmed(const QString& sign);
-    ToolResult waits();
+    ToolResult waits(const QString& words);
     ToolResult failed(const QString& words);
     ToolResult uncertain(const std::optional<Sign>& sign);
 
@@ -280,8 +280,10 @@ Task<> Sending::answerQuestion() {
                    && SendGuard::click(one->label(), one->role).blocked == Kind::message;
         });
         if (m_kind != Kind::email || !wasShown || answer == parts.end()) continue;
-        // Each question once.
-        if (!m_answered.insert((*answer)->label()).second) continue;
+        // Each question once. Two may have the same button.
+        QString question;
+        for (const auto* one : parts) question += one->name() + "\n";
+        if (!m_answered.insert(question).second) continue;
         co_await (*answer)->node.press({});
         co_return;
     }
@@ -291,6 +293,7 @@ Task<> Sending::answerQuestion() {
 
 ToolResult Sending::confirmed(const QString& sign) {
     m_services.sends.note(m_draft, *m_scope.request, SendBook::Outcome::verified);
+    m_scope->part<ScreenTask>().writtenOnPages.clear();
     const auto& named = m_scope->context.named;
     if (named.size() == 1 && m_draft.recipients.size() == 1 && m_kind != Kind::post) {
         auto host = m_scope->part<ScreenTask>().host.value_or("");
@@ -318,10 +321,11 @@ ToolResult Sending::confirmed(const QString& sign) {
 }
 
 // "Send Later" is what the button says while a mail program is offline.
-ToolResult Sending::waits() {
+ToolResult Sending::waits(const QString& words) {
     m_services.sends.note(m_draft, *m_scope.request, SendBook::Outcome::waits);
-    return notSent(m_draft.app + " is offline and keeps it in its Outbox. It goes once " + m_draft.app
-                   + " is online again. Do not send it again; tell the person.");
+    auto why = words.isEmpty() ? " is offline, keeps it in its Outbox and sends it once it is online again."
+                               : " keeps it and sends it later. It says " + quoted(words) + ".";
+    return notSent(m_draft.app + why + " Do not send it again; tell the person.");
 }
 
 ToolResult Sending::failed(const QString& words) {
@@ -361,7 +365,8 @@ Task<ToolResult> Sending::run() {
     for (int look = 0; (look < 12 || isUnderWay()) && m_services.clock.steady() < deadline; ++look) {
         co_await m_services.clock.sleep(500ms);
         sign = co_await lastingSign();
-        if (sign && (sign->says == Says::waits || (isLater && sign->says == Says::sent))) co_return waits();
+        if (sign && sign->says == Says::waits) co_return waits(sign->text);
+        if (sign && isLater && sign->says == Says::sent) co_return waits({});
         if (sign && sign->says == Says::sent) co_return confirmed(sign->text);
         if (sign && sign->says == Says::failed) co_return failed(sign->text);
         if (sign) break;

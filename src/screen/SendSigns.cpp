@@ -128,6 +128,44 @@ static bool isWaitingForPage(const ScreenSnapshot& before, const ScreenSnapshot&
                                 [](const Element& one) { return ScreenSnapshot::says(one.name()); });
 }
 
+// A letter that the app sends at a time of its own.
+static std::optional<Sign> later(const std::vector<QString>& texts) {
+    static const Phrases phrases{"send scheduled",    "message scheduled",         "email scheduled",
+                                 "scheduled to send", "your message will be sent", "the message will be sent",
+                                 "đã lên lịch gửi",   "your email will be sent",   "thư sẽ được gửi"};
+    auto found = std::ranges::find_if(texts, [](const QString& text) { return phrases.isIn(text); });
+    return found == texts.end()
+               ? std::nullopt
+               : std::optional(Sign{Says::waits, ScreenSnapshot::clip(found->trimmed(), 300)});
+}
+
+// The page that came may want something first: that the person signs in, checks what they wrote, or shows that they are
+// no robot. Then nothing has gone yet.
+static std::optional<Sign> wantsMore(const OutboundDraft& draft, const std::vector<QString>& fresh,
+                                     const ScreenSnapshot& before, const ScreenSnapshot& after) {
+    static const Phrases thanks{"thank you",    "thanks", "received", "success",
+                                "successfully", "cảm ơn", "đã nhận",  "thành công"};
+    std::set<QString> known;
+    for (const auto& one : before.elements) known.insert(Text::fold(one.label()));
+    auto handsIn = [&](const Element& one) {
+        bool isButton =
+            ElementRoles::actionable.contains(one.role) && !ElementRoles::editable.contains(one.role);
+        return isButton && !known.contains(Text::fold(one.label()))
+               && after.hasAncestor(one.index, Role::webArea) && !SendGuard::searchWords.isIn(one.label())
+               && (one.isDefault || SendGuard::click(one.label(), one.role).isBlocked());
+    };
+    auto asks = std::ranges::find_if(after.elements, handsIn);
+    bool mustSignIn = after.isLoginWall() && !before.isLoginWall();
+    if (asks == after.elements.end() && !mustSignIn) return {};
+    auto text = ReadBack::normalized(draft.body.section("\n\n", 0, 0));
+    bool isShownAgain = !text.isEmpty() && std::ranges::any_of(after.elements, [&](const Element& one) {
+        return ReadBack::normalized(one.label()).contains(text);
+    });
+    bool isThanked = std::ranges::any_of(fresh, [](const QString& label) { return thanks.isIn(label); });
+    if (isThanked && !isShownAgain && !mustSignIn) return {};
+    return Sign{Says::trouble, ScreenSnapshot::clip(after.windowTitle, 300)};
+}
+
 std::optional<Sign> SendSigns::read(const OutboundDraft& draft, bool isGone, const ScreenSnapshot& before,
                                     const ScreenSnapshot& after) {
     static const Phrases callPhrases{"calling",  "ringing",      "call with", "voice call", "video call",
@@ -136,6 +174,8 @@ std::optional<Sign> SendSigns::read(const OutboundDraft& draft, bool isGone, con
                                                   "đã gửi", "đã gửi thư",   "đã gửi tin nhắn"};
     auto fresh = freshTexts(draft, before, after);
     bool isSaid = std::ranges::any_of(fresh, [](auto& label) { return beginsWith(label, sentPhrases); });
+    auto postponed = draft.kind == Kind::email ? later(fresh) : std::nullopt;
+    if (postponed) return postponed;
     if (auto trouble = troubleIn(fresh)) {
         // In a chat others write such words too.
         if (isSaid || draft.kind == Kind::message) trouble->says = Says::trouble;
@@ -147,6 +187,9 @@ std::optional<Sign> SendSigns::read(const OutboundDraft& draft, bool isGone, con
     }
     if (isSaid) return Sign{Says::sent, "the app said it was sent"};
     bool isOver = isGone && !isWaitingForPage(before, after);
+    if (isOver && before.hasWebContent()) {
+        if (auto more = wantsMore(draft, fresh, before, after)) return more;
+    }
     if (draft.kind == Kind::post && isOver)
         return Sign{Says::sent, "the form was handed in and the page moved on"};
     if (draft.kind == Kind::email && isOver) return Sign{Says::sent, "the compose window closed"};

@@ -15,7 +15,7 @@ enum class Says {
     sent,
     // It did not. The text is the app's own.
     failed,
-    // The app keeps it in its Outbox until it is online.
+    // The app keeps it and sends it later. The text is the app's own.
     waits,
     // Something went wrong, and it may have gone all the same. The text is the app's own.
     trouble
