@@ -380,6 +380,7 @@ Task<Tool::Preparation> Proposal::prepare(JsonObject arguments) {
 
     ScreenTask::PreparedSend prepared{m_draft.fingerprint(), *m_look->element(m_control), m_draft.site, {}};
     for (const auto& [name, path] : task().attached) prepared.files[path] = Files::stamp(path);
+    for (const auto& path : m_draft.paths) prepared.files[path] = Files::stamp(path);
     m_scope->part<ScreenTask>().prepared = std::move(prepared);
     for (const auto& key : OutboundDraft::preparedKeys()) arguments.remove(key);
     for (const auto& [key, value] : m_draft.arguments()) arguments.set(key, value);

@@ -8,10 +8,10 @@ namespace orvane {
 QString OutboundDraft::fingerprint() const {
     // Characters that no field holds keep the fields and the names in them apart.
     const QString unit(QChar(0x1F)), record(QChar(0x1E));
-    auto content = Text::joined({rawValue(kind), Text::joined(recipients, unit), subject.value_or(""), body,
-                                 Text::joined(attachments, unit)},
-                                record);
-    return QString::fromLatin1(Crypto::sha256(content.toUtf8()).toHex());
+    std::vector<QString> parts{rawValue(kind), Text::joined(recipients, unit), subject.value_or(""), body,
+                               Text::joined(attachments, unit)};
+    if (!from.isEmpty()) parts.push_back(from);
+    return QString::fromLatin1(Crypto::sha256(Text::joined(parts, record).toUtf8()).toHex());
 }
 
 JsonObject OutboundDraft::arguments() const {
@@ -23,6 +23,7 @@ JsonObject OutboundDraft::arguments() const {
                          {"kind", rawValue(kind)}};
     if (!site.isEmpty()) arguments.set("site", site);
     if (subject) arguments.set("subject", *subject);
+    if (!from.isEmpty()) arguments.set("from", from);
     if (!attachments.empty()) arguments.set("attachments", Text::joined(attachments, "\n"));
     if (area) {
         std::vector<QString> numbers;
@@ -35,10 +36,10 @@ JsonObject OutboundDraft::arguments() const {
 }
 
 const std::set<QString>& OutboundDraft::preparedKeys() {
-    static const std::set<QString> keys{"recipients",   "body",           "app",        "window",
-                                        "fingerprint",  "subject",        "area",       "attachments",
-                                        "already_sent", "pressed_before", "first_time", "airgap_sealed",
-                                        "site"};
+    static const std::set<QString> keys{
+        "recipients", "body",          "app",         "window",       "fingerprint",
+        "subject",    "area",          "attachments", "already_sent", "pressed_before",
+        "first_time", "airgap_sealed", "site",        "from"};
     return keys;
 }
 

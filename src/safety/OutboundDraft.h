@@ -17,6 +17,8 @@ struct OutboundDraft {
     std::vector<QString> recipients;
     // Only for an e-mail.
     std::optional<QString> subject;
+    // The sender, where the window has several to choose from: "Minh <minh@example.com>".
+    QString from;
     QString body;
     QString app;
     QString window;
@@ -26,6 +28,8 @@ struct OutboundDraft {
     std::optional<QRectF> area;
     // File names.
     std::vector<QString> attachments;
+    // Where they lie, as far as the window tells: some apps read them only when they send.
+    std::vector<QString> paths;
     // What goes along and cannot be read, as the window calls it. Such a draft is never sent.
     std::vector<QString> unread;
 

@@ -55,6 +55,8 @@ bool shows(const QString& fileName, const QString& text);
 // In how many places the window does, outside its text fields.
 int timesShown(const QString& fileName, const ScreenSnapshot& look);
 
+// Remembers what is written on web pages: it may go out with a later step of theirs.
+void noteWritten(const ScreenSnapshot& look, ScreenTask& task);
 // What the control would send. What cannot be found is empty or absent.
 OutboundDraft draft(int send, const ScreenSnapshot& look, SendGuard::Kind kind, const ScreenTask& task);
 // The lists and parts of it that are folded: what stands there goes along unseen.

@@ -104,12 +104,11 @@ std::optional<QString> chosenFile(const Element& element) {
     return chosen.isEmpty() || none.isIn(chosen) ? std::nullopt : std::optional(chosen);
 }
 
-// "3 attachments 17 KB": the heading of a list that may be folded.
-int filesCounted(const Element& element) {
-    static const QRegularExpression count(R"(^(?:\+\d+\s+)?(\d+)\s+(?:attachments?|files?|tệp|đính kèm)\b)",
-                                          QRegularExpression::CaseInsensitiveOption
-                                              | QRegularExpression::UseUnicodePropertiesOption);
-    auto text = element.label();
+// "3 attachments 17 KB", the heading of a list that may be folded; "3 files", all that a page's field says of them.
+int filesCounted(const QString& text) {
+    static const QRegularExpression count(
+        R"(^(?:\+\d+\s+)?(\d+)\s+(?:attachments?|files?|tệp|đính kèm)\b(?!\.\w))",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     return Text::isLongerThan(text, 60) ? 0 : count.match(text).captured(1).toInt();
 }
 
@@ -218,6 +217,7 @@ private:
     }
     bool spansAnotherForm(const Element& around) const;
     bool isInOtherForm(const Element& field) const;
+    bool isTool(const Element& element) const;
     const Element* nearest() const;
     const Element* container() const;
     void readFields(const Element& around);
@@ -230,6 +230,8 @@ private:
     QString choices() const;
     QString form() const;
     std::optional<QString> emailSubject() const;
+    QString sender(const Element& around) const;
+    QString earlier() const;
     std::vector<QString> recipients() const;
 
     int m_send;
@@ -294,6 +296,14 @@ bool Form::isInOtherForm(const Element& field) const {
     return false;
 }
 
+// Of the window, and no part of the letter. Thunderbird keeps the rows of a letter among its tools, in any language.
+bool Form::isTool(const Element& element) const {
+    bool isInPage = m_look.hasAncestor(m_send, Role::webArea);
+    bool isRow = m_kind == Kind::email && element.role == Role::textField && !isInPage
+                 && !SendGuard::searchWords.isIn(element.label());
+    return !isRow && ComposeReader::isInToolbar(element, m_look);
+}
+
 // The first that holds a text, else a field.
 const Element* Form::nearest() const {
     auto tooWide = std::ranges::find_if(m_around, [&](const Element* one) { return spansAnotherForm(*one); });
@@ -319,7 +329,7 @@ const Element* Form::nearest() const {
     auto belongs = [&](const Element& field) {
         bool isFilled = !field.value.value_or("").trimmed().isEmpty();
         return writes(field) && (isFilled || ComposeReader::recipientWords.isIn(field.label()))
-               && !ComposeReader::isInToolbar(field, m_look) && !isInOtherForm(field)
+               && !isTool(field) && !isInOtherForm(field)
                && (m_isHandedIn || !SendGuard::searchWords.isIn(field.label()));
     };
     int first = found->index, end = found->end;
@@ -353,7 +363,7 @@ const Element* Form::container() const {
 
 void Form::readFields(const Element& around) {
     for (const auto& field : m_look.subtree(around.index)) {
-        if (field.isSecure() || ComposeReader::isInToolbar(field, m_look) || isInOtherForm(field)) continue;
+        if (field.isSecure() || isTool(field) || isInOtherForm(field)) continue;
         m_parts.push_back(&field);
         if (!writes(field)) continue;
         m_fields.push_back(&field);
@@ -471,7 +481,9 @@ std::vector<QString> Form::unread(const Element& around, const std::vector<QStri
     }
     if (m_kind == Kind::email && !hasText) unread.push_back("the message itself");
     for (const auto& one : m_look.subtree(around.index)) {
-        if (filesCounted(one) > int(files.size())) unread.push_back("“" + one.label() + "”");
+        bool isOnlyCounted = one.identifier == "file-field" && filesCounted(one.value.value_or("")) > 0;
+        if (isOnlyCounted || filesCounted(one.label()) > int(files.size()))
+            unread.push_back("“" + one.label() + "”");
         if (m_isHandedIn && one.isSecure() && !isInOtherForm(one)) unread.push_back("“" + one.label() + "”");
     }
     return unread;
@@ -521,6 +533,7 @@ QString Form::body() const {
 QString Form::choices() const {
     std::vector<QString> texts;
     for (const auto* part : m_parts) texts.push_back(choice(*part));
+    texts.push_back(earlier());
     std::erase(texts, QString());
     return Text::joined(texts, "\n");
 }
@@ -535,11 +548,43 @@ QString Form::form() const {
                                                          : label + ": " + value;
         if (!text.isEmpty()) texts.push_back(text);
     }
+    if (auto text = earlier(); !text.isEmpty()) texts.push_back(text);
     return Text::joined(texts, "\n");
+}
+
+// What was written on the steps before this one: a page keeps it in hidden fields and hands it in, too.
+QString Form::earlier() const {
+    if (!m_isHandedIn) return {};
+    auto site = m_look.siteOf(m_send);
+    std::vector<QString> texts;
+    for (const auto& [field, text] : m_task.writtenOnPages) {
+        const auto& [host, label] = field;
+        bool isHere = std::ranges::any_of(
+            m_look.elements, [&](const Element& one) { return isEditable(one) && one.label() == label; });
+        if (host == site && !isHere) texts.push_back(label + ": " + text);
+    }
+    return Text::joined(texts, "\n");
+}
+
+// Which of the person's addresses it comes from can be chosen.
+QString Form::sender(const Element& around) const {
+    for (const auto& one : m_look.subtree(around.index)) {
+        bool isChoice = one.role == Role::popUpButton || one.role == Role::comboBox;
+        if (!isChoice || ComposeReader::recipientWords.isIn(one.label())) continue;
+        for (const auto& text : {one.value.value_or(""), one.label()}) {
+            if (!RequestWords::emailsInAnyScript(text).empty()) return text.trimmed();
+        }
+    }
+    return {};
 }
 
 std::optional<QString> Form::emailSubject() const {
     if (m_subject) return m_subject;
+    // It stands below the letter, with its own label.
+    bool hasOtherRow = std::ranges::any_of(m_fields, [&](const Element* field) {
+        return ComposeReader::isInToolbar(*field, m_look) && !field->value.value_or("").trimmed().isEmpty();
+    });
+    if (hasOtherRow) return {};
     const auto& title = m_look.windowTitle;
     bool titleHasAddress = !RequestWords::emails(title).empty();
     bool looksLikeEmail = !m_addressFields.empty() || titleHasAddress
@@ -590,6 +635,7 @@ OutboundDraft Form::read() {
     }
     draft.recipients = recipients();
     if (m_kind == Kind::email) draft.subject = emailSubject();
+    if (m_kind == Kind::email && around) draft.from = sender(*around);
     if (m_kind == Kind::call) {
         draft.body.clear();
         auto titled = std::ranges::find_if(m_around, [&](const Element* one) {
@@ -599,12 +645,26 @@ OutboundDraft Form::read() {
     } else if (around) {
         draft.area = around->frame;
         draft.attachments = attachments(m_look.subtree(around->index), m_task);
+        for (const auto& one : m_look.subtree(around->index)) {
+            if (QUrl address(one.description); address.isLocalFile())
+                draft.paths.push_back(address.toLocalFile());
+        }
         if (m_kind != Kind::message || m_isHandedIn) draft.unread = unread(*around, draft.attachments);
     }
     return draft;
 }
 
 } // namespace
+
+void ComposeReader::noteWritten(const ScreenSnapshot& look, ScreenTask& task) {
+    if (look.isLoginWall()) return;
+    for (const auto& one : look.elements) {
+        auto text = one.value.value_or("").trimmed();
+        auto site = isWritingField(one, look) ? look.siteOf(one.index) : QString();
+        if (!site.isEmpty() && !one.label().isEmpty()) task.writtenOnPages[{site, one.label()}] = text;
+    }
+    std::erase_if(task.writtenOnPages, [](const auto& one) { return one.second.isEmpty(); });
+}
 
 OutboundDraft ComposeReader::draft(int send, const ScreenSnapshot& look, SendGuard::Kind kind,
                                    const ScreenTask& task) {

@@ -207,6 +207,7 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     task.last = look;
     for (auto& text : RecipientVouching::shownWithAddress(scope->context.named, *look, nullptr))
         task.shownWithAddress.insert(text);
+    ComposeReader::noteWritten(*look, task);
     looked.send(look, scope);
     if (look->isLoginWall() && !std::exchange(task.toldOfLogin, true)) loginWallMet.send(*target);
     co_return look;

@@ -50,6 +50,9 @@ struct ScreenTask {
     // What a recipients field made of the addresses typed into it: "Lan Phạm" of "lan@example.com".
     std::map<QString, QString> chips;
 
+    // What was last seen in the fields of web pages, by their sites and labels.
+    std::map<std::pair<QString, QString>, QString> writtenOnPages;
+
     // The Send button of the e-mail into which a letter is written for this request, and whether the letter stands there.
     std::optional<UINode> writtenEmail;
     bool wroteLetter = false;

@@ -207,7 +207,7 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     ask(reading, AtSpi::component, "GetExtents", {knowsPlaces ? AtSpi::onScreen : AtSpi::inWindow},
         [](Reading& reading, const QVariant& answer) { reading.facts.frame = AtSpi::box(answer); });
     bool isNamed = isWritable(role, states) || role == AtSpi::Role::comboBox;
-    if (isNamed || role == AtSpi::Role::staticText
+    if (isNamed || role == AtSpi::Role::staticText || role == AtSpi::Role::spinButton
         || (role == AtSpi::Role::pushButton && (drawsOwnFrame || showsPages))) {
         ask(reading, AtSpi::accessible, "GetAttributes", {},
             [](Reading& reading, const QVariant& answer) { reading.attributes = AtSpi::attributes(answer); });
@@ -367,6 +367,14 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
     if (role == AtSpi::Role::comboBox && !writable) {
         readChoice(reading, reading->element);
         if (!reading->children.empty()) readChoice(reading, reading->children.front());
+        // Thunderbird's list of senders calls its menu by what is chosen there, and may tell no more.
+        if (showsPages && !reading->children.empty()) {
+            ++reading->waiting;
+            m_questions.property(reading->children.front(), AtSpi::accessible, "Name",
+                                 stored(reading, [](Reading& reading, const QVariant& answer) {
+                                     if (reading.choice.isEmpty()) reading.choice = answer.toString();
+                                 }));
+        }
     }
     if (role == AtSpi::Role::documentWeb) {
         ask(reading, AtSpi::document, "GetAttributes", {}, [](Reading& reading, const QVariant& answer) {
@@ -449,7 +457,8 @@ void ElementReader::readChoice(const std::shared_ptr<Reading>& reading, const El
 void ElementReader::readText(const std::shared_ptr<Reading>& reading) {
     reading->next = &ElementReader::readWritten;
     if (reading->length <= 0) {
-        reading->facts.value = "";
+        // Chromium shows the day, month and year of a date without having them as texts.
+        reading->facts.value = reading->attributes["valuetext"];
         return tell(reading);
     }
     // GTK 4 knows no "up to the end".

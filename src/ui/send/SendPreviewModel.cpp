@@ -37,6 +37,7 @@ std::optional<Preview> sending(const ToolCall& call, const SendPreviewModel::Att
     Preview preview{.kind = *kind,
                     .recipients = call.arguments.text("recipients"),
                     .subject = call.arguments["subject"].stringValue(),
+                    .from = call.arguments.text("from"),
                     .body = call.arguments.text("body"),
                     .app = call.arguments.text("app"),
                     .window = call.arguments.text("window"),
@@ -189,6 +190,10 @@ QVariantList SendPreviewModel::notes() const {
     auto add = [&](const char* icon, const QString& text, bool warns) {
         notes.append(QVariantMap{{"icon", icon}, {"text", text}, {"warns", warns}});
     };
+    if (!m_preview->from.isEmpty()) {
+        add("person.fill", L10n::format(Key::previewFrom, language(), {Text::revealed(m_preview->from)}),
+            false);
+    }
     if (m_preview->firstTime)
         add("person.crop.circle.badge.questionmark", L10n::text(Key::previewFirstTime, language()), false);
     if (m_preview->alreadySent) {

@@ -56,6 +56,8 @@ public:
         // Of an action: the control that is pressed.
         QString recipients;
         std::optional<QString> subject;
+        // The sender, where there are several.
+        QString from;
         QString body;
         QString app;
         QString window;
