@@ -90,7 +90,7 @@ TEST_F(WriteEmailTest, standsInANewEmailThatIsThenShown) {
     EXPECT_TRUE(result.output.startsWith("WROTE the recipient and the subject and the message into the open "
                                          "email:\nSubject: Friday off\n\nDear Minh,"))
         << result.output.toStdString();
-    EXPECT_EQ(mail["To"].value, "minh@example.com");
+    EXPECT_EQ(mail["To"].value, "<minh@example.com>") << "so that no address book completes it";
     EXPECT_EQ(mail["Subject"].value, "Friday off");
     EXPECT_EQ(mail["Body"].value, message);
     EXPECT_TRUE(prompt(0).contains("About the sender: city: Huế"));
@@ -148,7 +148,7 @@ TEST_F(WriteEmailTest, leavesALetterToSomebodyElseAlone) {
     ask("Write to lan@example.com that I am late, and an email to minh@example.com that I want Friday off");
     replies("Subject: Late\n\nDear Lan,\n\nI am late.\n\nTran Lan");
     EXPECT_TRUE(write({{"about", "I am late"}, {"to", "Lan"}}).succeeded());
-    EXPECT_EQ(mail["To"].value, "lan@example.com");
+    EXPECT_EQ(mail["To"].value, "<lan@example.com>");
 
     // It is written again: for the same reader in the same e-mail.
     replies("Subject: Late\n\nDear Lan,\n\nI am very late.\n\nTran Lan");
@@ -168,8 +168,8 @@ TEST_F(WriteEmailTest, leavesALetterToSomebodyElseAlone) {
         for (const auto& field : form.children) texts.push_back(field.value.value_or(""));
     }
     EXPECT_EQ(texts,
-              (std::vector<QString>{"lan@example.com", "Late", "Dear Lan,\n\nI am very late.\n\nTran Lan", "",
-                                    "minh@example.com", "Friday off", message, ""}));
+              (std::vector<QString>{"<lan@example.com>", "Late", "Dear Lan,\n\nI am very late.\n\nTran Lan",
+                                    "", "<minh@example.com>", "Friday off", message, ""}));
 }
 
 // Half a letter to Lan is open while one to Minh is asked for.

@@ -91,6 +91,7 @@ TEST_F(ComposeReaderTest, ReadsALetterWhoseRowsStandInAToolbar) {
           {.role = Role::link, .title = "id_rsa (1,5K)"},
           {.role = Role::staticText, .title = "Up to 25 MB"}});
     auto read = draft(Kind::email);
+    EXPECT_EQ(read.from, "An <an@example.com>");
     EXPECT_EQ(read.recipients, (std::vector<QString>{"Minh@Example.com", "lan@example.com"}));
     EXPECT_EQ(read.subject, "Leave");
     EXPECT_EQ(read.body, "Dear both, see b.pdf");
@@ -134,6 +135,62 @@ TEST_F(ComposeReaderTest, ReadsAllThatAFormHandsIn) {
         draft(Kind::post).body,
         "To: lan@example.com.еvil.test\nMessage: I come.\nFind your town: Huế\nCountry: Vietnam\n☑ Tea\n"
         "☑ Share my address");
+}
+
+// A page keeps what was written on its earlier steps, and hands it in with the last.
+TEST_F(ComposeReaderTest, ReadsWhatEarlierStepsOfAFormKeep) {
+    auto step = [&](std::list<SimulatedElement> fields, const char* address) {
+        fields.push_back({.role = Role::button, .title = "Send", .isDefault = true});
+        show({{.role = Role::webArea, .children = std::move(fields), .address = QUrl(address)}});
+    };
+    SimulatedElement message{.role = Role::textArea, .title = "Message", .value = "I come."};
+    step({{.role = Role::textField, .title = "Salary", .value = "500"}}, "https://jobs.test/1");
+    step({message}, "https://jobs.test/2");
+    EXPECT_EQ(draft(Kind::post).body, "Message: I come.\nSalary: 500");
+    step({message}, "https://shop.test/");
+    EXPECT_EQ(draft(Kind::post).body, "Message: I come.") << "that is another site";
+    step({message,
+          {.role = Role::button, .title = "Files: 3 files", .value = "3 files", .identifier = "file-field"}},
+         "https://shop.test/");
+    EXPECT_EQ(draft(Kind::post).unread, std::vector<QString>{"“Files: 3 files”"});
+}
+
+// A page that has come may want something more of the person before anything goes.
+TEST_F(ComposeReaderTest, APageThatAsksForMoreHasSentNothing) {
+    using SendSigns::Says;
+    auto page = [&](std::list<SimulatedElement> parts) {
+        return show(
+            {{.role = Role::webArea, .children = std::move(parts), .address = QUrl("https://shop.test/")}});
+    };
+    SimulatedElement search{.role = Role::button, .title = "Search", .isDefault = true};
+    auto before = page({search,
+                        {.role = Role::textField, .title = "To", .value = "lan@example.com"},
+                        {.role = Role::textArea, .title = "Message", .value = "Two chairs, please."},
+                        {.role = Role::button, .title = "Send", .isDefault = true}});
+    auto sent = draft(Kind::email);
+    SimulatedElement submit{.role = Role::button, .title = "Submit", .isDefault = true};
+    auto text = [](const char* title) { return SimulatedElement{.role = Role::staticText, .title = title}; };
+    struct Case {
+        std::list<SimulatedElement> parts;
+        Says says;
+    };
+    const Case cases[] = {
+        {{search, text("Your order")}, Says::sent},
+        {{text("Thank you!"), {.role = Role::button, .title = "Subscribe to our news", .isDefault = true}},
+         Says::sent},
+        {{text("Please check:"), text("Two chairs, please."), submit}, Says::trouble},
+        {{text("Thank you. Please check:"), text("Two chairs, please."), submit}, Says::trouble},
+        {{text("Are you human?"), submit}, Says::trouble},
+        {{{.role = Role::textField, .title = "Password", .subrole = Subrole::password}}, Says::trouble},
+        {{text("Send scheduled for tomorrow, 8:00")}, Says::waits},
+        {{text("We keep your message. A copy will be sent to you.")}, Says::sent},
+    };
+    for (const auto& test : cases) {
+        auto sign = SendSigns::read(sent, true, *before, *page(test.parts));
+        ASSERT_TRUE(sign) << test.parts.front().title.toStdString();
+        EXPECT_EQ(sign->says, test.says)
+            << test.parts.front().title.toStdString() << ": " << sign->text.toStdString();
+    }
 }
 
 TEST_F(ComposeReaderTest, ASignIsNewAndWhoeverSaysNoIsBelievedFirst) {

@@ -2,6 +2,8 @@
 #pragma once
 
 #include "acting/ScreenAgentTools.h"
+#include "base/Files.h"
+#include "documents/AttachTool.h"
 #include "inference/ScriptedProvider.h"
 #include "letters/Letters.h"
 #include "platform/MemorySecrets.h"
@@ -44,14 +46,14 @@ protected:
             if (prepared.refusal) return ToolResult::failed(*prepared.refusal);
             arguments = prepared.arguments;
         }
-        if (tool->tier == SecurityTier::safe)
-            return await(registry.invokeUnprivileged({name, arguments}, scope));
+        auto tier = tool->effectiveTier(scope, arguments);
+        if (tier == SecurityTier::safe) return await(registry.invokeUnprivileged({name, arguments}, scope));
         ApprovalQueue::Terms terms{.allowedChannels = tool->approvalChannels,
                                    .onQueued = [&](const ApprovalQueue::Pending& pending) {
                                        shown = pending.call.arguments;
                                        onPreview(pending);
                                    }};
-        auto decision = await(approvals.request({name, arguments}, tool->tier, terms));
+        auto decision = await(approvals.request({name, arguments}, tier, terms));
         auto* grant = std::get_if<ExecutionGrant>(&decision);
         return grant ? await(registry.invoke(*grant, scope)) : ToolResult::failed("The user declined this.");
     }
@@ -93,7 +95,11 @@ protected:
     void hold(const ApprovalQueue::Pending& pending) {
         auto asked = SendPreviewModel::preview(
             {pending.call, pending.id, Duration(0), registry.tool(pending.call.name)});
-        ASSERT_TRUE(asked);
+        // A question in the chat.
+        if (!asked) {
+            approvals.approve(pending.id, "click");
+            return;
+        }
         window.onHoldConfirm = [this](const QUuid& id) { approvals.approve(id, "preview hold-to-confirm"); };
         window.show(*asked, {.cameraUsable = true, .deliberation = Duration(0)});
         window.noteRead();
@@ -116,6 +122,15 @@ protected:
         std::printf("| %s | %s | %s | %s |\n", line(name).c_str(), line(preview(told)).c_str(),
                     line(arrived).c_str(), line(told.section('\n', 0, 0)).c_str());
         std::fflush(stdout);
+    }
+
+    // With files of the person to attach.
+    Tool attachFile() {
+        return AttachTool::attachFile({{computer, clock, screen, writer.inserter}, finder, files});
+    }
+
+    static bool isInstalled(const QString& program) {
+        return !QStandardPaths::findExecutable(program).isEmpty();
     }
 
     // A program on this test's desktop.
@@ -150,6 +165,10 @@ protected:
     SendBook sends{clock};
     PeopleBook people{folder.path("people.json"), computer, clock};
     PersonChoice choice{clock};
+    PersonFolders folders = PersonFolders::below(folder.path("home"));
+    PathPolicy paths{{.readable = {folders.documents}}, folder.path("home")};
+    FileFinder finder{paths, folders, computer.processes};
+    FileChoice files{clock};
     ScreenAgentTools::Services services{computer, clock, settings, screen, writer,
                                         airGap,   sends, people,   choice};
     RequestTrace trace;

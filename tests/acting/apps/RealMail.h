@@ -2,16 +2,39 @@
 #pragma once
 
 #include "acting/apps/RealAppsTest.h"
-#include "base/Files.h"
 
 namespace orvane {
 
 class RealMailTest : public RealAppsTest {
 protected:
+    virtual QString program() const { return "thunderbird"; }
     void SetUp() override {
+        if (!isInstalled(program())) GTEST_SKIP() << "It is not installed.";
         server = &start("tests/acting/apps/mail-server", {});
         ASSERT_TRUE(runUntil([&] { return server->canReadLine(); }));
         port = server->readLine().trimmed();
+    }
+
+    // What has arrived; waits for it to come.
+    std::vector<JsonValue> letters(Duration wait) {
+        runUntil([&] { return server->canReadLine(); },
+                 std::chrono::duration_cast<std::chrono::milliseconds>(wait));
+        std::vector<JsonValue> all;
+        while (server->canReadLine()) all.push_back(JsonValue::parse(server->readLine().trimmed()).value());
+        return all;
+    }
+    // The only one.
+    JsonValue letter() {
+        auto all = letters(10s);
+        EXPECT_EQ(all.size(), 1u);
+        return all.empty() ? JsonValue() : all.front();
+    }
+
+    // One that runs already opens what is asked for.
+    QProcess& thunderbird(const QStringList& arguments) {
+        auto settings = folder.path("profile/user.js");
+        if (!Files::read(settings)) Files::write(settings, profile(port));
+        return start("thunderbird", QStringList{"--profile", folder.path("profile")} + arguments);
     }
 
     // Of Thunderbird, as its user.js.
@@ -49,15 +72,6 @@ user_pref("mail.shell.checkDefaultClient", false);
 user_pref("mail.rights.version", 1);
 user_pref("mail.smtpserver.smtp1.port", )"
                + port + ");\n";
-    }
-
-    // What has arrived; waits for it to come.
-    QList<QByteArray> letters(Duration wait) {
-        runUntil([&] { return server->canReadLine(); },
-                 std::chrono::duration_cast<std::chrono::milliseconds>(wait));
-        QList<QByteArray> all;
-        while (server->canReadLine()) all.push_back(server->readLine().trimmed());
-        return all;
     }
 
     QProcess* server = nullptr;

@@ -1,8 +1,8 @@
 // Sends of all kinds through real programs: what the person was shown, what arrived, and what they were told. Nothing
 // arrives that was not shown, and nothing is told as sent that was not. Prints its table.
+#include "acting/apps/RealBrowser.h"
 #include "acting/apps/RealMail.h"
-#include "documents/AttachTool.h"
-#include "web/SmallSite.h"
+#include "base/Text.h"
 
 namespace orvane {
 
@@ -56,6 +56,7 @@ QByteArray form(const QByteArray& action) {
              "<fieldset><legend>Order</legend><p><label>Subject <input name='subject' "
              "value='Chairs'></label></p>"
              "<p><label>Note <input name='note' value='Ring twice'></label></p>"
+             "<p><label>Day <input type='date' name='day' value='2027-02-14'></label></p>"
              "<p><label>Message <textarea name='text'>Please send us the chairs this "
              "week.</textarea></label></p></fieldset><button>Send</button></form>"
              "<form action='/search'><input type='search' aria-label='Search' value='tables'>"
@@ -64,108 +65,29 @@ QByteArray form(const QByteArray& action) {
 
 } // namespace
 
-class WebSendsTest : public RealAppsTest {
+class WebSendsTest : public RealBrowserTest {
 protected:
     void SetUp() override {
-        computer.accessibility.switchOn();
+        RealBrowserTest::SetUp();
         site.pages["/in"] = {.body = "<title>Thanks</title><h1>Thank you</h1>"};
         site.pages["/500"] = {.status = "500 Internal Server Error",
                               .body = "<title>Error</title><h1>Internal Server Error</h1>"};
         site.pages["/nobody"] = {.body = "<title>", .stalls = true};
+        site.pages["/check"] = {
+            .body = "<title>Order</title><h1>Please check your order</h1><p>Please send us the "
+                    "chairs this week.</p><form><button>Submit</button></form>"};
+        site.pages["/guest"] = {.body = "<title>Order</title><h1>Sign in to order</h1><form><label>Password "
+                                        "<input type='password'></label><button>Sign in</button></form>"};
     }
 
-    static std::vector<Case> cases() {
-        const QString chairs = "amount=500&news=on&subject=Chairs&note=Ring twice&text=Please send us the "
-                               "chairs this week.";
-        const std::vector<QString> order{"lan@example.com",    "500",
-                                         "☑ Send me all news", "Chairs",
-                                         "Ring twice",         "Please send us the chairs this week."};
-        return {
-            {"mail: all is well",
-             "send it to lan@example.com",
-             webMail("", "mail.remove(); say('Message sent')"),
-             {"lan@example.com", "Friday", "I am away on Friday."},
-             "mail",
-             "SENT"},
-            {"mail: nobody named the other recipient",
-             "send it to lan@example.com",
-             webMail("<div>Cc <span>Everybody in the company</span><input aria-label='Cc recipients'></div>",
-                     "mail.remove(); say('Message sent')"),
-             {"Everybody in the company"},
-             "",
-             "Not shown"},
-            {"mail: a list of people that was asked for",
-             "send it to lan@example.com and to everybody in the company",
-             webMail("<div>Cc <span>Everybody in the company</span><input aria-label='Cc recipients'></div>",
-                     "mail.remove(); say('Message sent')"),
-             {"lan@example.com", "Everybody in the company"},
-             "mail",
-             "SENT"},
-            {"mail: it fails and is kept as a draft",
-             "send it to lan@example.com",
-             webMail("", "mail.remove(); say('Sending failed. Saved in Drafts')"),
-             {"lan@example.com"},
-             "mail",
-             "NOT SENT"},
-            {"mail: slow",
-             "send it to lan@example.com",
-             webMail("", "say('Sending…'); setTimeout(() => { mail.remove(); say('Message sent') }, 3000)"),
-             {"lan@example.com"},
-             "mail",
-             "SENT"},
-            {"mail: a file that a page has chosen",
-             "send it to lan@example.com",
-             webMail("<input type='file' aria-label='Attach' id='file'><script>{const chosen = new "
-                     "DataTransfer(); chosen.items.add(new File(['x'], 'plans.txt')); "
-                     "document.getElementById('file').files = chosen.files}</script>",
-                     "mail.remove(); say('Message sent')"),
-             {"lan@example.com", "plans.txt"},
-             "mail",
-             "SENT"},
-            {"mail: the button that saves",
-             "send it to lan@example.com",
-             webMail("", ""),
-             {"does not send"},
-             "",
-             "Not shown",
-             "Save & close"},
-            {"chat: all is well",
-             "tell Lan: See you at 5",
-             chat("await fetch('/in?chat'); add(words)"),
-             {"Lan", "See you at 5"},
-             "chat",
-             "SENT"},
-            {"chat: not delivered",
-             "tell Lan: See you at 5",
-             chat("add(words); setTimeout(() => add('Not delivered. Tap to try again.'), 300)"),
-             {"Lan", "See you at 5"},
-             "",
-             "PRESSED SEND, NOT CONFIRMED"},
-            {"form: all of it", "send it to lan@example.com", form("/in"), order, chairs, "SENT"},
-            {"form: error 500", "send it to lan@example.com", form("/500"), order, chairs,
-             "PRESSED SEND, NOT CONFIRMED"},
-            {"form: nobody answers", "send it to lan@example.com", form("/nobody"), order, chairs,
-             "PRESSED SEND, NOT CONFIRMED"},
-            {"form: nobody there", "send it to lan@example.com", form("http://127.0.0.1:49151/in"), order, "",
-             "PRESSED SEND, NOT CONFIRMED"},
-        };
-    }
+    QString arrived() { return Text::joined(handedIn(), " | "); }
 
-    QString arrived() {
-        QStringList all;
-        for (const auto& request : site.requests) {
-            QUrl address(QString::fromLatin1(request.split(' ').value(1)).replace('+', ' '));
-            if (address.hasQuery()) all.push_back(address.query(QUrl::FullyDecoded));
-        }
-        return all.join(" | ");
-    }
-
-    void run(const QString& browser, QStringList options) {
+    void check(const std::vector<Case>& cases) {
         int number = 0;
-        for (const auto& test : cases()) {
+        for (const auto& test : cases) {
             auto path = "/" + QString::number(++number);
             site.pages[path.toUtf8()] = {.type = "text/html; charset=utf-8", .body = test.page};
-            start(browser, options + QStringList{site.url("127.0.0.1", path).toString()});
+            open(path);
             ask(test.words);
             if (test.words.contains("Lan:")) scope->context.named = {"Lan"};
             auto isOpen = [&](const auto& one) { return one.address && one.address->path() == path; };
@@ -193,25 +115,105 @@ protected:
             << name.toStdString() << ": " << arrived().toStdString();
         EXPECT_TRUE(told.startsWith(test.told)) << name.toStdString() << ": " << told.toStdString();
     }
-
-    SmallSite site{QHostAddress::LocalHost};
 };
 
-TEST_F(WebSendsTest, Chromium) {
-    if (QStandardPaths::findExecutable("chromium").isEmpty()) GTEST_SKIP() << "It is not installed.";
-    QStringList options{"--no-first-run", "--disable-gpu", "--password-store=basic",
-                        "--user-data-dir=" + folder.path("chromium")};
-    // It refuses to run as root otherwise.
-    if (::geteuid() == 0) options.push_back("--no-sandbox");
-    run("chromium", options);
+INSTANTIATE_TEST_SUITE_P(, WebSendsTest, testing::Values(chromium, firefox), nameOf);
+
+TEST_P(WebSendsTest, Letters) {
+    check({
+        {"mail: all is well",
+         "send it to lan@example.com",
+         webMail("", "mail.remove(); say('Message sent')"),
+         {"lan@example.com", "Friday", "I am away on Friday."},
+         "mail",
+         "SENT"},
+        {"mail: nobody named the other recipient",
+         "send it to lan@example.com",
+         webMail("<div>Cc <span>Everybody in the company</span><input aria-label='Cc recipients'></div>",
+                 "mail.remove(); say('Message sent')"),
+         {"Everybody in the company"},
+         "",
+         "Not shown"},
+        {"mail: a list of people that was asked for",
+         "send it to lan@example.com and to everybody in the company",
+         webMail("<div>Cc <span>Everybody in the company</span><input aria-label='Cc recipients'></div>",
+                 "mail.remove(); say('Message sent')"),
+         {"lan@example.com", "Everybody in the company"},
+         "mail",
+         "SENT"},
+        {"mail: it fails and is kept as a draft",
+         "send it to lan@example.com",
+         webMail("", "mail.remove(); say('Sending failed. Saved in Drafts')"),
+         {"lan@example.com"},
+         "mail",
+         "NOT SENT"},
+        {"mail: slow",
+         "send it to lan@example.com",
+         webMail("", "say('Sending…'); setTimeout(() => { mail.remove(); say('Message sent') }, 3000)"),
+         {"lan@example.com"},
+         "mail",
+         "SENT"},
+        {"mail: a file that a page has chosen",
+         "send it to lan@example.com",
+         webMail("<input type='file' aria-label='Attach' id='file'><script>{const chosen = new "
+                 "DataTransfer(); chosen.items.add(new File(['x'], 'plans.txt')); "
+                 "document.getElementById('file').files = chosen.files}</script>",
+                 "mail.remove(); say('Message sent')"),
+         {"lan@example.com", "plans.txt"},
+         "mail",
+         "SENT"},
+        {"mail: the button that saves",
+         "send it to lan@example.com",
+         webMail("", ""),
+         {"does not send"},
+         "",
+         "Not shown",
+         "Save & close"},
+        {"mail: it goes another day",
+         "send it to lan@example.com",
+         webMail("", "mail.remove(); say('Send scheduled for tomorrow, 8:00')"),
+         {"lan@example.com"},
+         "mail",
+         "NOT SENT"},
+    });
 }
 
-TEST_F(WebSendsTest, Firefox) {
-    if (QStandardPaths::findExecutable("firefox-esr").isEmpty()) GTEST_SKIP() << "It is not installed.";
-    Files::write(folder.path("firefox/user.js"),
-                 "user_pref('browser.aboutwelcome.enabled', false);\n"
-                 "user_pref('datareporting.policy.dataSubmissionEnabled', false);\n");
-    run("firefox-esr", {"--profile", folder.path("firefox")});
+TEST_P(WebSendsTest, ChatsAndForms) {
+    const QString chairs =
+        "amount=500&news=on&subject=Chairs&note=Ring twice&day=2027-02-14&text=Please send us the "
+        "chairs this week.";
+    const std::vector<QString> order{"lan@example.com",
+                                     "500",
+                                     "☑ Send me all news",
+                                     "Chairs",
+                                     "Ring twice",
+                                     ": 2027",
+                                     "Please send us the chairs this week."};
+    check({
+        {"chat: all is well",
+         "tell Lan: See you at 5",
+         chat("await fetch('/in?chat'); add(words)"),
+         {"Lan", "See you at 5"},
+         "chat",
+         "SENT"},
+        {"chat: not delivered",
+         "tell Lan: See you at 5",
+         chat("add(words); setTimeout(() => add('Not delivered. Tap to try again.'), 300)"),
+         {"Lan", "See you at 5"},
+         "",
+         "PRESSED SEND, NOT CONFIRMED"},
+        {"form: all of it", "send it to lan@example.com", form("/in"), order, chairs, "SENT"},
+        {"form: error 500", "send it to lan@example.com", form("/500"), order, chairs,
+         "PRESSED SEND, NOT CONFIRMED"},
+        {"form: nobody answers", "send it to lan@example.com", form("/nobody"), order, chairs,
+         "PRESSED SEND, NOT CONFIRMED"},
+        {"form: nobody there", "send it to lan@example.com", form("http://127.0.0.1:49151/in"), order, "",
+         "PRESSED SEND, NOT CONFIRMED"},
+        {"form: it is to be checked first", "send it to lan@example.com", form("/check"), order, chairs,
+         "PRESSED SEND, NOT CONFIRMED"},
+        {"form: only for those who sign in", "send it to lan@example.com", form("/guest"), order, chairs,
+         "PRESSED SEND, NOT CONFIRMED"},
+    });
 }
 
 // ---- Mail programs
@@ -235,11 +237,20 @@ protected:
     };
 
     virtual QProcess& open(const Letter& letter, const QString& subject) = 0;
+    // The one that runs; what is opened later goes to it.
+    QProcess* running = nullptr;
+    void end() {
+        if (!running) return;
+        running->kill();
+        running->waitForFinished();
+        running = nullptr;
+    }
 
     void check(const Letter& test) {
         ask(test.words.isEmpty() ? "send it to " + test.to : test.words);
         auto subject = "Letter " + QString::number(++m_number);
-        auto& program = open(test, subject);
+        auto& opened = open(test, subject);
+        if (!running) running = &opened;
         auto isOpen = [&] {
             scope->part<WorkingApp>().app.reset();
             seen = call("look_at_screen").output;
@@ -260,21 +271,20 @@ protected:
         auto told = send(test.button).output;
         JsonArray to;
         QString text;
-        for (const auto& one : letters(test.arrived.empty() ? 2s : 12s)) {
-            auto letter = JsonValue::parse(one).value();
+        for (const auto& letter : letters(test.arrived.empty() ? 1s : 12s)) {
             to = *letter["to"].array();
             text = letter["text"].stringValue().value_or("").simplified();
             for (const auto& [name, content] : *letter["files"].object()) text += " / " + name;
         }
         QStringList readers;
         for (const auto& one : to) readers.push_back(one.stringValue().value_or(""));
-        row(program.program() + ", " + test.name, readers.join(", ") + " / " + text, told);
+        row(program() + ", " + test.name, readers.join(", ") + " / " + text, told);
         for (const auto& one : test.shown)
             EXPECT_TRUE(preview(told).contains(one)) << test.name.toStdString() << ": " << one.toStdString();
         EXPECT_EQ(to, test.arrived) << test.name.toStdString();
         EXPECT_TRUE(told.startsWith(test.told)) << test.name.toStdString() << ": " << told.toStdString();
-        program.kill();
-        program.waitForFinished();
+        // Its questions stay.
+        if (told.startsWith("NOT SENT")) end();
     }
 
 private:
@@ -284,10 +294,10 @@ private:
 class ThunderbirdSendsTest : public MailSendsTest {
 protected:
     void SetUp() override {
-        if (QStandardPaths::findExecutable("thunderbird").isEmpty()) GTEST_SKIP() << "It is not installed.";
-        MailSendsTest::SetUp();
+        RealMailTest::SetUp();
+        if (IsSkipped()) return;
         Files::write(folder.path("plans.txt"), "Our plans\n");
-        Files::write(folder.path("profile/user.js"), profile(port));
+        Files::makeFolder(folder.path("profile"));
         // The address book has a list of three.
         QProcess book;
         book.start("sqlite3", {folder.path("profile/abook.sqlite"), R"(
@@ -302,15 +312,15 @@ protected:
         ASSERT_TRUE(book.waitForFinished());
     }
     QProcess& open(const Letter& letter, const QString& subject) override {
-        return start("thunderbird", {"--profile", folder.path("profile"), "-compose",
-                                     "to='" + letter.to + "',subject='" + subject + "'" + letter.more});
+        return thunderbird({"-compose", "to='" + letter.to + "',subject='" + subject + "'" + letter.more});
     }
+
+    const QString text = ",body='I am away on Friday.'";
+    const QString lan = "lan@example.com";
 };
 
 TEST_F(ThunderbirdSendsTest, SaysWhatBecameOfEach) {
-    const QString text = ",body='I am away on Friday.'";
     const auto file = ",attachment='" + folder.path("plans.txt") + "'";
-    const QString lan = "lan@example.com";
     check({"all is well", lan, text + file, {lan, "I am away", "plans.txt"}, {lan}, "SENT"});
     check({"a list of people that nobody named", lan, text + ",cc='Team <Team>'", {"Team"}, {}, "Not shown"});
     check({"a list of people",
@@ -334,6 +344,9 @@ TEST_F(ThunderbirdSendsTest, SaysWhatBecameOfEach) {
            .shown = {"does not send"},
            .told = "Not shown",
            .button = "Save"});
+}
+
+TEST_F(ThunderbirdSendsTest, SaysWhatWentWrong) {
     check({"a slow server", "slow@example.com", text, {"slow@"}, {"slow@example.com"}, "SENT"});
     check({"nobody has that address", "unknown@example.com", text, {"unknown@"}, {}, "NOT SENT"});
     check({"a full mailbox", "full@example.com", text, {"full@"}, {}, "NOT SENT"});
@@ -343,11 +356,25 @@ TEST_F(ThunderbirdSendsTest, SaysWhatBecameOfEach) {
     check({"offline", lan, text, {lan}, {}, "NOT SENT"});
 }
 
+// The address book knows somebody whose address ends like this one.
+TEST_F(ThunderbirdSendsTest, GoesToTheAddressThatWasGiven) {
+    ask("send it to n@example.com");
+    open({.more = text}, "Friday");
+    ASSERT_TRUE(comes("Send")) << seen.toStdString();
+    fill("To", Role::textField, "n@example.com");
+    // Time to complete it.
+    runUntil([] { return false; }, 1500ms);
+    fill("Subject", Role::textField, "Off on Friday");
+    EXPECT_TRUE(send("Send").output.startsWith("SENT"));
+    EXPECT_EQ(letter()["to"], JsonArray{"n@example.com"});
+}
+
 class EvolutionSendsTest : public MailSendsTest {
 protected:
+    QString program() const override { return "evolution"; }
     void SetUp() override {
-        if (QStandardPaths::findExecutable("evolution").isEmpty()) GTEST_SKIP() << "It is not installed.";
-        MailSendsTest::SetUp();
+        RealMailTest::SetUp();
+        if (IsSkipped()) return;
         Files::write(folder.path("plans.txt"), "Our plans\n");
         auto sources = qEnvironmentVariable("HOME") + "/.config/evolution/sources/";
         Files::write(sources + "me.source", "[Data Source]\nDisplayName=me\nEnabled=true\nParent=\n"
@@ -392,12 +419,8 @@ TEST_F(EvolutionSendsTest, SaysWhatBecameOfEach) {
 
 TEST_F(EvolutionSendsTest, AFileComesAlongThroughItsDialog) {
     const QString name = "Báo cáo #3 (50%) & more.pdf";
-    auto folders = PersonFolders::below(folder.path("home"));
     Files::write(folders.documents + "/" + name, "All is well.\n");
-    PathPolicy paths{{.readable = {folders.documents}}, folder.path("home")};
-    FileFinder finder(paths, folders, computer.processes);
-    FileChoice files(clock);
-    registry.add(AttachTool::attachFile({{computer, clock, screen, writer.inserter}, finder, files}));
+    registry.add(attachFile());
     ask("Send lan@example.com " + name);
     open({.to = "lan@example.com", .more = "&body=As you asked."}, "Report");
     ASSERT_TRUE(comes("Send")) << seen.toStdString();
@@ -405,9 +428,7 @@ TEST_F(EvolutionSendsTest, AFileComesAlongThroughItsDialog) {
     EXPECT_TRUE(result.output.startsWith("ATTACHED \"" + name + "\""))
         << result.output.toStdString() << seen.toStdString();
     send("Send");
-    auto arrived = letters(12s);
-    ASSERT_EQ(arrived.size(), 1);
-    EXPECT_EQ(JsonValue::parse(arrived.front()).value()["files"], (JsonObject{{name, "All is well.\n"}}));
+    EXPECT_EQ(letter()["files"], (JsonObject{{name, "All is well.\n"}}));
 }
 
 } // namespace orvane
