@@ -80,10 +80,13 @@ struct AtTheScreen : testing::Test {
         for (int presses = 0; presses < 15; ++presses) {
             tool({"key", "Tab"});
             allEvents();
-            auto* focused = QAccessible::queryAccessibleInterface(QGuiApplication::focusObject());
-            if (focused && focused->text(QAccessible::Name) == name) return true;
+            if (hasKeyboard(name)) return true;
         }
         return false;
+    }
+    static bool hasKeyboard(const QString& name) {
+        auto* focused = QAccessible::queryAccessibleInterface(QGuiApplication::focusObject());
+        return focused && focused->text(QAccessible::Name) == name;
     }
     static void type(const QString& text) { tool({"type", "--delay", "5", text}); }
 };

@@ -341,19 +341,10 @@ TEST_F(OrvaneAppTest, InItsSettingsRowsGoOneByOneAndFieldsShowWhatIsStored) {
 
     // By keyboard: the next button is again one of the list.
     click("Name");
-    auto focusIs = [](const QString& name) {
-        return find([&](QAccessibleInterface& element) {
-                   return element.state().focused && element.text(QAccessible::Name) == name;
-               })
-               != nullptr;
-    };
-    for (int i = 0; i < 5 && !focusIs("Delete"); ++i) {
-        tool({"key", "Tab"});
-        allEvents();
-    }
+    ASSERT_TRUE(tabTo("Delete"));
     tool({"key", "space"});
     ASSERT_TRUE(runUntil([&] { return left() == 1; }));
-    ASSERT_TRUE(runUntil([&] { return focusIs("Delete"); }));
+    ASSERT_TRUE(runUntil([&] { return hasKeyboard("Delete"); }));
 
     // What comes from elsewhere, say from the contacts, shows in the field that the person is in.
     click("Name");
@@ -376,6 +367,19 @@ TEST_F(OrvaneAppTest, ASwitchThatIsPressedTwiceIsAsItWas) {
     EXPECT_EQ(isMuted(), false);
     click("Read answers aloud");
     EXPECT_TRUE(runUntil([&] { return isMuted() == true; }));
+}
+
+TEST_F(OrvaneAppTest, AQuestionInItsSettingsGivesTheKeyboardBack) {
+    ASSERT_TRUE(app->openSettings());
+    click("Safety");
+    ASSERT_TRUE(tabTo("Developer tools"));
+    for (const QStringList& answer : {QStringList{"Escape"}, {"Tab", "space"}}) {
+        tool({"key", "space"});
+        ASSERT_TRUE(runUntil([] { return hasKeyboard("Cancel"); }));
+        tool(QStringList{"key"} + answer);
+        ASSERT_TRUE(runUntil([] { return hasKeyboard("Developer tools"); }));
+    }
+    EXPECT_TRUE(control("Developer tools")->state().checked);
 }
 
 TEST_F(OrvaneAppTest, ItsOrbOpensTheChatStopsWorkAndObeysTheSettings) {

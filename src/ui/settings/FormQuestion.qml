@@ -10,9 +10,19 @@ FocusScope {
     readonly property var question: form.question
     readonly property bool asks: question.title ?? false
 
+    // Who brought it up with the keyboard has that back afterwards.
+    property Item before
+
     visible: asks
-    onAsksChanged: if (asks) (question.no ? no : yes).forceActiveFocus()
-    Keys.onEscapePressed: if (question.no) form.answer(false)
+    onAsksChanged: {
+        if (asks) before = Window.activeFocusItem
+        const reason = before?.visualFocus ? Qt.TabFocusReason : Qt.OtherFocusReason
+        // What lies behind can have it a little later.
+        if (!asks) Qt.callLater(() => before?.forceActiveFocus(reason))
+        else if (question.no) no.forceActiveFocus(reason)
+        else yes.forceActiveFocus(reason)
+    }
+    Shortcut { sequences: [StandardKey.Cancel]; enabled: dialog.asks && !!dialog.question.no; onActivated: dialog.form.answer(false) }
 
     Rectangle {
         anchors.fill: parent
