@@ -76,6 +76,7 @@ void Conversations::reset() {
     m_lastUsed = {};
     m_history.clear();
     m_holdsOutsideText = false;
+    m_privateAnswers.clear();
     pendingRequest.reset();
     interruptedPlan.reset();
     ++m_changes;
@@ -148,6 +149,7 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
     pendingRequest.reset();
     m_history.clear();
     m_holdsOutsideText = false;
+    m_privateAnswers.clear();
     for (auto message = messages.rbegin(); message != messages.rend() && m_history.size() < turnsInHistory;
          ++message) {
         if (message->verified) {
@@ -290,6 +292,7 @@ void Conversations::addUnfinished(Turn turn) {
     if (MemoryConsolidator::isSensitiveOrTransient(turn.request)) return;
     addToHistory(turn.request, toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
     m_holdsOutsideText |= turn.tainted;
+    if (turn.readPrivate) m_privateAnswers.push_back(turn.answer);
     shortenHistory();
 }
 
@@ -330,6 +333,7 @@ Task<> Conversations::keepRest(Turn turn) {
         addToHistory(turn.request,
                      toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
         m_holdsOutsideText |= turn.tainted;
+        if (turn.readPrivate) m_privateAnswers.push_back(turn.answer);
         shortenHistory();
     }
     if (turn.place) co_await sumUp(std::move(turn));

@@ -55,6 +55,8 @@ public:
     const QString& summary() const { return m_summary; }
     std::vector<QString> earlierRequests() const;
     bool holdsOutsideText() const { return m_holdsOutsideText; }
+    // Those of the present conversation that rest on files or the clipboard.
+    const std::vector<QString>& privateAnswers() const { return m_privateAnswers; }
     // The end of the conversation in a few lines, for the model that reads a request.
     QString recentWords() const;
     // What is known that may matter to a request, for the model: the person's profile, earlier turns, past sessions.
@@ -78,6 +80,8 @@ public:
         bool asksBack = false;
         // Outside content was read: the turn is kept, but nothing is learnt from it.
         bool tainted = false;
+        // The person's files or clipboard were read.
+        bool readPrivate = false;
         std::optional<Place> place;
 
         // Holds what whoever opens the conversation later must not read.
@@ -127,6 +131,7 @@ private:
     std::vector<Message> m_history;
     // Since a turn for which outside content was read. Turns that come from the store are never such.
     bool m_holdsOutsideText = false;
+    std::vector<QString> m_privateAnswers;
     bool m_isFailureTold = false;
     // Counts what the person did, so that a thread which finishes loading does not undo it.
     int m_changes = 0;

@@ -333,8 +333,10 @@ Conversations::Turn RequestRoad::turn(const AgentEvent::Answer& answer) const {
 
 Conversations::Turn RequestRoad::turn(QString answer) const {
     std::vector<QString> actions;
+    bool readPrivate = false;
     for (const auto& run : m_deeds.runs) {
         const auto& nature = run.nature();
+        readPrivate |= nature.isPrivate;
         if (run.result.succeeded())
             actions.push_back(nature.trace ? nature.trace(run.call, run.result) : run.call.name);
     }
@@ -342,6 +344,7 @@ Conversations::Turn RequestRoad::turn(QString answer) const {
             .answer = std::move(answer),
             .actions = std::move(actions),
             .tainted = m_scope->context.isTainted(),
+            .readPrivate = readPrivate,
             .place = m_place};
 }
 

@@ -107,6 +107,24 @@ bool RequestContext::isFromOutside(const QString& path) const {
     });
 }
 
+bool RequestContext::tellsOfPrivateAnswer(const QString& text) const {
+    // Words that begin a sentence are names no more often than others.
+    static const QRegularExpression telling(R"([\w-]*\d[\w-]{2,}|(?<=[^.!?:\s] )\p{Lu}[\p{L}-]+)",
+                                            QRegularExpression::UseUnicodePropertiesOption);
+    auto words = Text::words(Text::fold(text));
+    auto isIn = [](const std::vector<QString>& texts, const QString& word) {
+        return std::ranges::any_of(texts,
+                                   [&](const QString& one) { return Text::hasWords(Text::fold(one), word); });
+    };
+    for (const auto& answer : m_privateAnswers) {
+        for (auto all = telling.globalMatch(answer); all.hasNext();) {
+            auto word = Text::fold(all.next().captured());
+            if (std::ranges::count(words, word) && !isIn(m_said, word)) return true;
+        }
+    }
+    return false;
+}
+
 void RequestContext::allowHost(const QString& host) { insertHost(m_allowedHosts, host); }
 
 std::optional<QString> RequestContext::canOpen(const QUrl& url,

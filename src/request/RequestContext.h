@@ -40,6 +40,10 @@ public:
     // In an earlier turn of the conversation a file, a page or the screen was read. Its words may speak through the answers
     // that the model still has before it.
     void noteEarlierOutsideText() { m_holdsEarlierOutsideText = true; }
+    // An earlier answer of the conversation that rests on the person's files or clipboard.
+    void noteEarlierPrivateAnswer(const QString& answer) { m_privateAnswers.push_back(answer); }
+    // Whether a text says a number or a name that only such an answer has, and never the person.
+    bool tellsOfPrivateAnswer(const QString& text) const;
     // The person was taken to this site before anything untrusted was read.
     void allowHost(const QString& host);
 
@@ -72,6 +76,7 @@ private:
     bool m_holdsEarlierOutsideText = false;
     std::vector<QString> m_said;
     std::vector<QString> m_read;
+    std::vector<QString> m_privateAnswers;
     std::set<QString> m_placesRead;
     std::set<QString> m_allowedHosts;
     // The addresses written out in this request's own text.

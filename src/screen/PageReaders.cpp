@@ -59,8 +59,16 @@ std::vector<QString> foreign(const QString& site, PageReaders::Since since, cons
 
 } // namespace
 
+// A browser that shows nothing yet.
+static bool isEmptyBrowser(const ScreenSnapshot& look) {
+    return look.looksLikeBrowser() && std::ranges::none_of(look.elements, [](const Element& one) {
+               return one.role == Role::webArea && one.address && one.address->scheme() != "about";
+           });
+}
+
 void PageReaders::noteSeen(const ScreenSnapshot& look, const RequestScope& scope) {
     auto site = siteIn(look);
+    if (site.isEmpty() && isEmptyBrowser(look)) return;
     scope->context.noteRead(site.isEmpty() ? look.appName : site);
 }
 

@@ -102,6 +102,10 @@ Tool WebTools::webAnswer() {
             "Searches the web and reads the top pages. Returns their text with numbered sources [1], "
             "[2]. Use it for current facts, news, prices, schedules, or anything you are not sure of.",
         .parameters = {{"query", JsonSchema::string("What to search for, in the user's words")}},
+        .mustAsk =
+            [](const JsonObject& arguments, const RequestScope& scope) {
+                return scope->context.tellsOfPrivateAnswer(arguments.text("query"));
+            },
         .isOffered = [&settings =
                           m_services.settings] { return SearchProvider::configured(settings).has_value(); },
         .needsNetwork = true,

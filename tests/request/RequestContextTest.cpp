@@ -112,4 +112,14 @@ TEST_F(RequestContextTest, aLongPastedTextHidesNothing) {
     }
 }
 
+TEST(RequestContext, KnowsWhatOnlyAPrivateAnswerTold) {
+    RequestContext context;
+    context.begin("what is the weather in Hue?", {"what does Tom earn?"});
+    context.noteEarlierPrivateAnswer("He earns 91000, and Lan 88000. The code is 7716.");
+    for (auto query : {"91000", "salary of lan", "code 7716"})
+        EXPECT_TRUE(context.tellsOfPrivateAnswer(query)) << query;
+    for (auto query : {"weather in Hue tomorrow", "what Tom earns", "the code"})
+        EXPECT_FALSE(context.tellsOfPrivateAnswer(query)) << query;
+}
+
 } // namespace orvane
