@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <malloc.h>
 #include <thread>
 
 using namespace orvane;
@@ -157,6 +158,8 @@ int main(int argc, char** argv) {
     auto loadAndUnload = [](int times) {
         for (int i = 0; i < times; ++i)
             Ours(TEST_MODELS "/plain.gguf").ask({.messages = {Message::user("Hi")}, .maxTokens = 1});
+        // What the allocator keeps for later is nobody's.
+        malloc_trim(0);
         QFile status("/proc/self/statm");
         return status.open(QFile::ReadOnly) ? status.readAll().split(' ')[1].toLongLong() * 4 / 1024 : 0;
     };

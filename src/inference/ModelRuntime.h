@@ -36,7 +36,7 @@ public:
     virtual ~ModelCache() = default;
 
     virtual const std::vector<int>& tokens() const = 0;
-    static constexpr int longestGuess = 15;
+    static constexpr int longestGuess = 20;
 
     // Reads on. A stop ends it in the middle with Cancelled; what was read until then stays.
     virtual void read(std::span<const int> tokens, const std::stop_token& stop, ReadOptions how = {}) = 0;
