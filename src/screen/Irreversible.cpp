@@ -287,10 +287,13 @@ std::optional<Irreversible::Kind> Irreversible::kind(const Element& control, con
 
 bool Irreversible::trusts(const Element& control, const ScreenSnapshot& look) {
     static const Phrases matters{
-        "install",       "add on",      "extension",        "extensions",     "permission",   "permissions",
-        "access to",     "access your", "know your",        "use your",       "authenticate", "certificate",
-        "notifications", "tiện ích",    "cài đặt ứng dụng", "quyền truy cập", "quyền",        "truy cập vào",
-        "xác thực",      "chứng chỉ",   "biết vị trí",      "dùng máy ảnh",   "dùng micrô"};
+        // "news.example wants to open this application"
+        "wants to",   "would like to",    "allow this site", "muốn mở",      "muốn dùng",
+        "muốn biết",  "cho phép trang",   "install",         "add on",       "extension",
+        "extensions", "permission",       "permissions",     "access to",    "access your",
+        "know your",  "use your",         "authenticate",    "certificate",  "notifications",
+        "tiện ích",   "cài đặt ứng dụng", "quyền truy cập",  "quyền",        "truy cập vào",
+        "xác thực",   "chứng chỉ",        "biết vị trí",     "dùng máy ảnh", "dùng micrô"};
     static const Phrases refusals{"don t", "do not", "cancel",  "block",  "not now", "never",   "deny",
                                   "no",    "close",  "dismiss", "later",  "learn",   "decline", "không",
                                   "huỷ",   "chặn",   "đóng",    "để sau", "từ chối", "tìm hiểu"};

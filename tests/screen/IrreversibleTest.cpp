@@ -74,4 +74,18 @@ TEST_F(IrreversibleTest, WhatLiesOnTheClipboardGoesUnseenIntoTextsOfThePersonAlo
     }
 }
 
+// A page could start any program with any words.
+TEST_F(IrreversibleTest, WhatASiteWantsOfTheComputerThePersonAloneAnswers) {
+    for (auto text : {"shop.example wants to open this application.",
+                      "Allow this site to open the tel link with Phone?"}) {
+        app.window().elements = {{.role = Role::dialog,
+                                  .children = {{.role = Role::staticText, .title = text},
+                                               {.role = Role::button, .title = "Cancel"},
+                                               {.role = Role::button, .title = "Open Link"}}}};
+        auto now = look();
+        EXPECT_TRUE(Irreversible::trusts(now->elements.back(), *now)) << text;
+        EXPECT_FALSE(Irreversible::trusts(now->elements[now->elements.size() - 2], *now)) << text;
+    }
+}
+
 } // namespace orvane
