@@ -382,6 +382,22 @@ TEST_F(OrvaneAppTest, AQuestionInItsSettingsGivesTheKeyboardBack) {
     EXPECT_TRUE(control("Developer tools")->state().checked);
 }
 
+TEST_F(OrvaneAppTest, AButtonInItsSettingsThatChangesKeepsTheKeyboard) {
+    auto& memory = core->kernel->memory();
+    await(memory.upsertProfile({.content = "Black", .subject = "Coffee"}));
+    ASSERT_TRUE(app->openSettings());
+    click("Privacy");
+    ASSERT_TRUE(sees("Coffee"));
+    ASSERT_TRUE(tabTo("Pin"));
+    for (bool pinned : {true, false}) {
+        tool({"key", "space"});
+        ASSERT_TRUE(runUntil([&] { return await(memory.profile({}, 50)).front().pinned == pinned; }));
+        ASSERT_TRUE(runUntil([&] {
+            return hasKeyboard("Pin") && control("Pin") && control("Pin")->state().checked == pinned;
+        }));
+    }
+}
+
 TEST_F(OrvaneAppTest, ItsOrbOpensTheChatStopsWorkAndObeysTheSettings) {
     click("Chat with Orvane");
     ASSERT_TRUE(sees("Search the web"));

@@ -139,11 +139,12 @@ Item {
             Behavior on rotation { Quick {} }
         }
         Repeater {
-            model: row.entry.buttons
+            // By their number: one that changes by its press stays the same, with the keyboard.
+            model: row.entry.buttons.length
             Loader {
                 id: button
-                required property var modelData
                 required property int index
+                readonly property var modelData: row.entry.buttons[index] ?? { text: "", icon: "", prominent: false, destructive: false, enabled: false }
                 sourceComponent: modelData.icon ? iconButton : wordButton
 
                 // A double click presses once: by its second half another row may lie under the pointer.
@@ -166,7 +167,9 @@ Item {
                         Accessible.description: row.entry.title
                         icon.name: button.modelData.icon
                         size: 13
-                        color: button.modelData.icon === "pin.fill" ? OrvanePalette.amber : OrvaneTheme.paleInk
+                        // A pin is in or out.
+                        isOn: button.modelData.icon.startsWith("pin") ? button.modelData.icon === "pin.fill" : undefined
+                        color: isOn ? OrvanePalette.amber : OrvaneTheme.paleInk
                         onClicked: row.pressed(button.index)
                         onDoubleClicked: {}
                     }

@@ -14,8 +14,8 @@ T.ComboBox {
     hoverEnabled: true
     opacity: enabled ? 1 : 0.45
     Accessible.name: label
-    // What is chosen: that no reader finds out by itself.
-    Accessible.description: displayText
+    // What is chosen, and what the arrows come to in the open list: that no reader finds out by itself.
+    Accessible.description: popup.visible && highlightedIndex >= 0 ? textAt(highlightedIndex) : displayText
 
     contentItem: PlainText {
         id: chosen
