@@ -4,6 +4,8 @@
 #include "platform/Accessibility.h"
 #include "platform/Input.h"
 #include "platform/Windows.h"
+#include "screen/Pointer.h"
+#include "screen/ScreenTask.h"
 
 #include <algorithm>
 
@@ -48,9 +50,35 @@ bool FocusArbitrator::canPostGlobalInput() const {
     return *m_borrows > 0 || m_computer.input.sinceLastInput() >= restBeforeInput;
 }
 
+std::optional<quint64> FocusArbitrator::lookedWindow(const App& app, const RequestScope& scope) const {
+    const auto& look = scope->part<ScreenTask>().last;
+    auto windows = m_computer.windows.all();
+    std::erase_if(windows, [&](const Window& one) { return one.pid != app.pid; });
+    if (!look || look->appId != app.id || look->elements.empty() || windows.size() < 2) return {};
+    std::erase_if(windows, [&](const Window& one) { return one.title != look->windowTitle; });
+    const auto& frame = look->elements.front().frame;
+    if (windows.size() > 1 && frame) return Pointer::window(windows, app.pid, frame->center(), {}, frame);
+    return windows.empty() ? std::nullopt : std::optional(windows.front().id);
+}
+
+bool FocusArbitrator::showsLooked(const App& app, const RequestScope& scope) const {
+    auto window = lookedWindow(app, scope);
+    auto windows = m_computer.windows.all();
+    auto top = std::ranges::find(windows, app.pid, &Window::pid);
+    return !window || top == windows.end() || top->id == *window;
+}
+
 Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope scope) {
     auto& apps = m_computer.apps;
-    auto isInFront = [&apps, app = borrow.app] { return apps.frontmost() == app; };
+    auto& windows = m_computer.windows;
+    // The person may work in another one of the same app.
+    if (!borrow.window && !borrow.staysBehind) borrow.window = lookedWindow(borrow.app, scope);
+    auto isInFront = [&apps, &windows, &borrow] {
+        if (apps.frontmost() != borrow.app) return false;
+        auto all = windows.all();
+        auto top = std::ranges::find(all, borrow.app.pid, &Window::pid);
+        return !borrow.window || top == all.end() || top->id == *borrow.window;
+    };
     Held held;
     bool comesForward = !borrow.staysBehind && !isInFront();
     if (comesForward || borrow.staysBehind) {
@@ -59,21 +87,22 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         if (!yielded) throw FocusError(name);
         held.keys = m_computer.input.holdPersonsKeys();
     }
-    if (borrow.staysBehind && !isInFront()) apps.keepBehind(borrow.app);
+    if (borrow.staysBehind && apps.frontmost() != borrow.app) apps.keepBehind(borrow.app);
     if (comesForward) {
         auto name = borrow.app.name.isEmpty() ? "App" : borrow.app.name;
         OrvaneLog::automation.info("[Focus] Borrowing focus briefly for " + name + ": " + borrow.reason
                                    + ".");
         held.previous = apps.frontmost();
+        auto all = windows.all();
+        auto top = std::ranges::find(all, held.previous.value_or(App()).pid, &Window::pid);
+        if (top != all.end()) held.window = top->id;
         apps.activate(borrow.app);
+        if (borrow.window) windows.activate(*borrow.window);
         // From here on the focus must be given back: a stop only ends the wait.
         for (int test = 0; test < 15 && !isInFront() && !scope.stop.stop_requested(); ++test)
             co_await m_clock.sleep(100ms);
     }
-    if (borrow.window) {
-        m_computer.windows.activate(*borrow.window);
-        co_await m_clock.sleep(200ms);
-    }
+    if (borrow.window) co_await m_clock.sleep(200ms);
     ++*m_borrows;
     held.depth = Subscription([borrows = m_borrows] { --*borrows; });
     co_return held;
@@ -126,6 +155,7 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     bool isWhereWeLeftIt = !front || *front == borrow.app || isDialogOf(borrow.app, *front);
     if (!held.previous || !isWhereWeLeftIt || !apps.isRunning(*held.previous)) co_return;
     apps.activate(*held.previous);
+    if (held.window) m_computer.windows.activate(*held.window);
     for (int test = 0; test < 20 && apps.frontmost() != held.previous; ++test) co_await m_clock.sleep(25ms);
     co_await m_clock.sleep(25ms);
     // What was pressed may open its window only now.

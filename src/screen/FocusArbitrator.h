@@ -68,6 +68,11 @@ public:
     Subscription beginPuttingBack() const { return m_work.begin(); }
     Task<bool> waitUntilPutBack(Duration limit) const { return m_work.waitUntilIdle(m_clock, limit); }
 
+    // Which window of the app (Window::id) the request looked at last; nothing where it has no other.
+    std::optional<quint64> lookedWindow(const App& app, const RequestScope& scope) const;
+    // No other window of the app lies above that.
+    bool showsLooked(const App& app, const RequestScope& scope) const;
+
     // Whether keys and clicks may go to whatever is in front.
     bool canPostGlobalInput() const;
 
@@ -77,6 +82,8 @@ private:
         // What the person types meanwhile is for the app that they see before and after.
         Subscription keys;
         std::optional<App> previous;
+        // Which of its windows.
+        std::optional<quint64> window;
     };
     Task<Held> take(Borrow borrow, RequestScope scope);
     Task<> giveBack(Borrow borrow, Held held);

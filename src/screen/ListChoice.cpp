@@ -49,7 +49,10 @@ Task<bool> ListChoice::typeName(UINode list, QString entry, RequestScope scope) 
     if (!now || !now->focused) co_return false;
     bool typed = co_await m_computer.input.type(entry, {}, scope.stop);
     if (!typed) co_return false;
-    co_return co_await shows(list, entry, 700ms);
+    bool isChosen = co_await shows(list, entry, 700ms);
+    // There the next key would choose again.
+    if (isChosen) m_screen.pointer.key(Qt::Key_Tab, scope);
+    co_return isChosen;
 }
 
 Task<ToolResult> ListChoice::choose(int number, ScreenSnapshot::Element list, QString entry,

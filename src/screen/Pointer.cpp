@@ -10,7 +10,8 @@ namespace orvane {
 
 std::optional<App> Pointer::backgroundApp(const RequestScope& scope) const {
     auto app = WorkingApp::of(scope, m_computer.apps, m_focus);
-    return app == m_computer.apps.frontmost() ? std::nullopt : app;
+    bool isInFront = app == m_computer.apps.frontmost() && m_arbitrator.showsLooked(*app, scope);
+    return isInFront ? std::nullopt : app;
 }
 
 static bool isNear(const QRectF& one, const QRectF& other) {
@@ -69,12 +70,15 @@ bool Pointer::click(QPointF at, const RequestScope& scope) {
 bool Pointer::key(QKeyCombination key, const RequestScope& scope, const std::optional<App>& to) {
     throwIfStopped(scope.stop);
     bool mayPost = m_arbitrator.canPostGlobalInput();
-    auto app = to ? to : backgroundApp(scope);
+    auto behind = backgroundApp(scope);
+    auto app = to ? to : behind;
     // In front, a key as the person gives it reaches every app; one that is sent to a window does not.
-    if (app && (!mayPost || app != m_computer.apps.frontmost())) {
+    if (app && (!mayPost || app != m_computer.apps.frontmost() || app == behind)) {
         auto windows = m_computer.windows.all();
         auto window = std::ranges::find(windows, app->pid, &Window::pid);
-        return window != windows.end() && m_computer.input.press(key, window->id);
+        auto looked = m_arbitrator.lookedWindow(*app, scope);
+        if (!looked && window == windows.end()) return false;
+        return m_computer.input.press(key, looked ? *looked : window->id);
     }
     if (!mayPost) {
         OrvaneLog::automation.info("[Pointer] Yielded global key event while user is active.");

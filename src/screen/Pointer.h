@@ -18,7 +18,7 @@ public:
     Pointer(Platform computer, const FocusMemory& focus, FocusArbitrator& arbitrator)
         : m_computer(computer), m_focus(focus), m_arbitrator(arbitrator) {}
 
-    // The app of the request while another one is in front.
+    // The app of the request while another one is in front, or another of its windows, which is the person's.
     std::optional<App> backgroundApp(const RequestScope& scope) const;
 
     // The window of the app at a point, where it is certainly the one that the request looked at.

@@ -341,20 +341,19 @@ Task<bool> WebTools::openBesidePersons(QUrl url, InstalledApp browser, App runni
     auto deadline = clock.steady() + longest;
     bool isThere = false;
     while (clock.steady() < deadline) {
-        co_await clock.sleep(100ms, scope.stop);
+        co_await clock.sleep(50ms, scope.stop);
+        // Some browsers bring it forward twice.
+        auto top = computer.windows.all();
+        bool isNewOnTop = !top.empty() && !std::ranges::count(windows, top.front().id, &Window::id);
+        if (isNewOnTop && top.front().pid == running.pid) computer.windows.activate(persons);
         auto now = co_await computer.accessibility.windows(running.pid);
         auto isNew = [&](const ElementHandle& one) { return !std::ranges::count(before, one); };
         auto added = std::ranges::find_if(now, isNew);
-        if (!isThere && added != now.end()) {
-            scope->part<ScreenTask>().letterWindow = {*added, before};
-            isThere = true;
-            // Some browsers bring it forward twice.
-            deadline = clock.steady() + 1s;
-        }
+        if (isThere || added == now.end()) continue;
+        scope->part<ScreenTask>().letterWindow = {*added, before};
+        isThere = true;
+        deadline = clock.steady() + 1s;
     }
-    windows = computer.windows.all();
-    bool isBehind = windows.empty() || windows.front().id == persons;
-    if (!isBehind) computer.windows.activate(persons);
     co_return isThere;
 }
 

@@ -59,8 +59,13 @@ void HeldKeys::letGo() {
     xcb_flush(m_server.connection());
 }
 
-HeldKeys::~HeldKeys() {
-    if (!m_server.isConnected()) return;
+void HeldKeys::awaitServer() {
+    auto* connection = m_server.connection();
+    XReply<xcb_get_input_focus_reply_t> done(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
+}
+
+void HeldKeys::typeAgain() {
     auto* connection = m_server.connection();
     auto press = [&](bool isDown, xcb_keycode_t key) {
         xcb_test_fake_input(connection, isDown ? XCB_KEY_PRESS : XCB_KEY_RELEASE, key, XCB_CURRENT_TIME,
@@ -75,12 +80,21 @@ HeldKeys::~HeldKeys() {
             press(isDown, key);
             isDown ? void(down.insert(key)) : void(down.erase(key));
         }
-        XReply<xcb_get_input_focus_reply_t> done(
-            xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
+        awaitServer();
     }
     // The keyboard itself tells nobody any more that these come up.
     for (auto key : down) press(false, key);
+    // The server drops what it has not read when a connection ends: a key would stay down for good.
+    awaitServer();
+}
+
+HeldKeys::~HeldKeys() {
+    if (!m_server.isConnected()) return;
+    typeAgain();
     letGo();
+    // One may have come right before the keyboard was free again.
+    awaitServer();
+    typeAgain();
 }
 
 } // namespace orvane

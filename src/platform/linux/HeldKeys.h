@@ -17,6 +17,8 @@ public:
 
 private:
     void read();
+    void typeAgain();
+    void awaitServer();
     void letGo();
 
     // Events come to whoever has asked for them: a connection of its own keeps them apart.

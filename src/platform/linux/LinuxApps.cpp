@@ -62,7 +62,9 @@ bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     // Who clicks a window has moved there.
     bool isClicked = pointer != m_behind->pointer && window.pixels.contains(pointer);
     bool isKnown = std::ranges::count(m_behind->known, window.id) > 0;
-    if (m_behind->recent.hasExpired() || isClicked || (isKnown && !m_behind->isStarted)) {
+    // One that was there before comes forward by itself at once, if at all.
+    bool isPersons = isKnown && !m_behind->isStarted && m_behind->recent.remainingTime() < 8500;
+    if (m_behind->recent.hasExpired() || isClicked || isPersons) {
         m_behind.reset();
         return false;
     }
