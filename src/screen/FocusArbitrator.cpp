@@ -55,10 +55,15 @@ std::optional<quint64> FocusArbitrator::lookedWindow(const App& app, const Reque
     auto windows = m_computer.windows.all();
     std::erase_if(windows, [&](const Window& one) { return one.pid != app.pid; });
     if (!look || look->appId != app.id || look->elements.empty() || windows.size() < 2) return {};
+    auto all = windows;
     std::erase_if(windows, [&](const Window& one) { return one.title != look->windowTitle; });
     const auto& frame = look->elements.front().frame;
-    if (windows.size() > 1 && frame) return Pointer::window(windows, app.pid, frame->center(), {}, frame);
-    return windows.empty() ? std::nullopt : std::optional(windows.front().id);
+    auto looked = windows.empty() ? std::nullopt : std::optional(windows.front().id);
+    if (windows.size() > 1 && frame) looked = Pointer::window(windows, app.pid, frame->center(), {}, frame);
+    // A question goes first.
+    auto dialog =
+        std::ranges::find_if(all, [&](const Window& one) { return looked && one.owner == *looked; });
+    return dialog == all.end() ? looked : std::optional(dialog->id);
 }
 
 bool FocusArbitrator::showsLooked(const App& app, const RequestScope& scope) const {
