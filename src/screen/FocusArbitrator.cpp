@@ -67,6 +67,8 @@ std::optional<quint64> FocusArbitrator::lookedWindow(const App& app, const Reque
 }
 
 bool FocusArbitrator::showsLooked(const App& app, const RequestScope& scope) const {
+    // What has come since then is the work's own.
+    if (*m_borrows > 0) return true;
     auto window = lookedWindow(app, scope);
     auto windows = m_computer.windows.all();
     auto top = std::ranges::find(windows, app.pid, &Window::pid);
@@ -77,7 +79,8 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
     auto& apps = m_computer.apps;
     auto& windows = m_computer.windows;
     // The person may work in another one of the same app.
-    if (!borrow.window && !borrow.staysBehind) borrow.window = lookedWindow(borrow.app, scope);
+    if (!borrow.window && !borrow.staysBehind && *m_borrows == 0)
+        borrow.window = lookedWindow(borrow.app, scope);
     auto isInFront = [&apps, &windows, &borrow] {
         if (apps.frontmost() != borrow.app) return false;
         auto all = windows.all();
