@@ -184,10 +184,14 @@ public:
     std::optional<OrvaneCore> core;
 };
 
+// What the bare runtime has read before: with each token it looks back at all of that.
+struct Before {
+    std::vector<uint8_t> question, step;
+};
+
 // The same tokens as a bare loop reads and writes them, without what it can know before: system texts, but for the short
 // one that names the task.
-Duration unavoidable(BareLoop& bare, const std::vector<uint8_t>& before, const Case& asked,
-                     const Vocabulary& vocabulary) {
+Duration unavoidable(BareLoop& bare, const Before& before, const Case& asked, const Vocabulary& vocabulary) {
     Duration time{0};
     int tokens = 0, goes = 0;
     std::vector<std::vector<int>> known;
@@ -213,7 +217,7 @@ Duration unavoidable(BareLoop& bare, const std::vector<uint8_t>& before, const C
             pieces.back().push_back(token);
             at = end;
         }
-        bare.restore(before);
+        bare.restore(prompt.systemText < 2048 ? before.question : before.step);
         auto start = std::chrono::steady_clock::now();
         bare.read({prompt.tokens.begin() + long(shared), prompt.tokens.end()});
         for (const auto& piece : pieces) bare.read(piece);
@@ -269,12 +273,15 @@ int main(int argc, char** argv) {
 
     BareLoop bare(file, threads);
     const auto& prompt = cases[0].asked[1].prompt.tokens;
+    Before before;
     bare.read({prompt.begin(), prompt.begin() + 512});
-    auto before = bare.state();
+    before.question = bare.state();
+    bare.read({prompt.begin() + 512, prompt.begin() + 2048});
+    before.step = bare.state();
     for (const auto& asked : cases) {
         bool isFirst = &asked == &cases.front();
         bench.row(asked.request.left(50), asked.time, unavoidable(bare, before, asked, *vocabulary),
-                  {.atMost = isFirst ? std::optional<Duration>(10s) : std::nullopt, .ratioAtMost = 1.25});
+                  {.atMost = isFirst ? std::optional<Duration>(5s) : std::nullopt, .ratioAtMost = 1});
     }
     return bench.exitCode();
 }

@@ -99,15 +99,15 @@ GrammarConstraint::OnlyWay GrammarConstraint::onlyWay(const JsonLayout& layout, 
     const auto& automaton = m_grammar->automaton;
     auto json = reply.toByteArray();
     // Models have tokens for empty values: a text or a list that one has only opened will hold something.
-    auto emptyValue = [&] {
+    auto usualValue = [&] {
         bool isOpened = json.size() == reply.size() && (reply.endsWith('"') || reply.endsWith('['));
-        return isOpened ? QByteArray() : layout.emptyValue(json);
+        return isOpened ? QByteArray() : layout.usualValue(json);
     };
     bool isCertain = true;
     State state = m_state;
     while (json.size() < reply.size() + 200) {
         auto next = automaton.onlyWay(state);
-        auto way = next ? QByteArray(1, next->byte) : emptyValue();
+        auto way = next ? QByteArray(1, next->byte) : usualValue();
         if (next && next->afterBlanks)
             way.prepend(layout.between(json.isEmpty() ? '\0' : json.back(), next->byte));
         State then = way.isEmpty() ? JsonAutomaton::dead : state;

@@ -39,7 +39,7 @@ public:
     // The tokens that complete the reply soonest.
     std::vector<int> ending() const { return endingFrom(m_state); }
 
-    // How the reply so far goes on for as long as the schema leaves no choice, with white space and empty values as
+    // How the reply so far goes on for as long as the schema leaves no choice, with white space and usual values as
     // `layout` has them.
     struct OnlyWay {
         QByteArray text;

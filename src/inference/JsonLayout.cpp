@@ -39,7 +39,7 @@ void JsonLayout::expect(QByteArrayView json) {
     m_isEmpty.merge(expected.m_isEmpty);
 }
 
-QByteArray JsonLayout::emptyValue(QByteArrayView json) const {
+QByteArray JsonLayout::usualValue(QByteArrayView json) const {
     char begun = json.endsWith('"') || json.endsWith('[') ? json.back() : 0;
     if (begun) json.chop(1);
     json = json.trimmed();
@@ -47,7 +47,8 @@ QByteArray JsonLayout::emptyValue(QByteArrayView json) const {
     json.chop(2);
     auto key = json.sliced(json.lastIndexOf('"') + 1).toByteArray();
     auto known = m_isEmpty.find(key);
-    if (known == m_isEmpty.end() || !known->second) return {};
+    if (known == m_isEmpty.end()) return {};
+    if (!known->second) return begun == '[' ? between('[', '"') + '"' : QByteArray();
     if (begun == '"') return "\"";
     return begun ? between('[', ']') + "]" : between(':', 'f') + "false";
 }

@@ -15,8 +15,9 @@ public:
     void expect(QByteArrayView json);
     // What stands between two characters outside of texts. Where nothing is known yet: a blank after ":" and ",".
     QByteArray between(char before, char after) const;
-    // How a value goes on that `json` has just begun, when it is usually empty: "", [] or false. Nothing otherwise.
-    QByteArray emptyValue(QByteArrayView json) const;
+    // How a value goes on that `json` has just begun: "", [] or false when it is usually empty, [" for a list that is
+    // not. Nothing otherwise.
+    QByteArray usualValue(QByteArrayView json) const;
 
 private:
     std::map<std::pair<char, char>, QByteArray> m_blanks;

@@ -36,7 +36,8 @@ public:
     virtual ~ModelCache() = default;
 
     virtual const std::vector<int>& tokens() const = 0;
-    static constexpr int longestGuess = 20;
+    // With the token before it a multiple of four: so many are read together, the rest one by one.
+    static constexpr int longestGuess = 19;
 
     // Reads on. A stop ends it in the middle with Cancelled; what was read until then stays.
     virtual void read(std::span<const int> tokens, const std::stop_token& stop, ReadOptions how = {}) = 0;
