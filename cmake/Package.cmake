@@ -28,6 +28,8 @@ function(orvane_package)
     set(about "${CMAKE_SOURCE_DIR}/setup/package")
     install(FILES "${about}/com.orvane.os.desktop" DESTINATION share/applications)
     install(FILES "${about}/copyright" DESTINATION share/doc/orvane)
+    install(FILES "${about}/com.orvane.os.policy" DESTINATION share/polkit-1/actions)
+    install(PROGRAMS "${about}/install-tabs" DESTINATION "${installed_orvane}")
     install(PROGRAMS "${CMAKE_SOURCE_DIR}/verify-ledger" DESTINATION bin RENAME orvane-verify-ledger)
 
     set(mark "${CMAKE_SOURCE_DIR}/src/ui/theme/mark.svg")
@@ -51,6 +53,8 @@ function(orvane_package)
     # a build needs.
     file(STRINGS "${CMAKE_SOURCE_DIR}/setup/packages.txt" needed)
     list(FILTER needed EXCLUDE REGEX "-dev$|^(cmake|g\\+\\+|git|libwayland-bin|ninja-build|pkg-config|wayland-protocols)$")
+    # The first that binds what is held open; Debian 12 has one among its security updates.
+    list(TRANSFORM needed REPLACE "^bubblewrap$" "bubblewrap (>= 0.10)")
     list(JOIN needed ", " CPACK_DEBIAN_PACKAGE_DEPENDS)
     set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
     set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS_PRIVATE_DIRS "${LLAMA_LIB_DIR}" "${CMAKE_BINARY_DIR}/brought")

@@ -29,8 +29,8 @@ static const std::map<QString, QKeyCombination>& keys() {
         {"right", Qt::Key_Right},
         {"page_down", Qt::Key_PageDown},
         {"page_up", Qt::Key_PageUp},
-        {"cmd+return", Qt::CTRL | Qt::Key_Return},
-        {"cmd+enter", Qt::CTRL | Qt::Key_Return},
+        {"ctrl+return", Qt::CTRL | Qt::Key_Return},
+        {"ctrl+enter", Qt::CTRL | Qt::Key_Return},
     };
     return keys;
 }

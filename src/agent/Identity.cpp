@@ -104,8 +104,9 @@ QString correction(const QString& personWords, const Creators& creators) {
                + " — never claim to be created or trained by Google or any other external vendor. Answer the "
                  "user's question naturally and concisely in the user's language inside final_answer.text.";
     }
-    return "You are Orvane, a local AI assistant running natively on this Mac — never claim to be Gemma or "
-           "created/trained by Google or any other external vendor. Answer the user's question naturally in "
+    return "You are Orvane, a local AI assistant running natively on this computer — never claim to be Gemma "
+           "or created/trained by Google or any other external vendor. Answer the user's question naturally "
+           "in "
            "the user's language inside final_answer.text without adding creator names.";
 }
 

@@ -148,7 +148,7 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
     co_return ToolResult::ok(
         (done->isNew ? "ALARM SET for " : "ALARM ALREADY EXISTS for ") + spoken(*when.moment, services) + "."
         + notes
-        + " It rings while Orvane runs and the Mac is awake; tell the person that, and that "
+        + " It rings while Orvane runs and the computer is awake; tell the person that, and that "
           "“dừng lại” or the window's button stops it.");
 }
 
@@ -185,8 +185,8 @@ Task<ToolResult> list(Services services) {
               "of the reminder_id values above.");
     }
     sections.push_back(
-        "Note: Backup ⏰ alarms live in Apple Reminders (and sync to Calendar). To open them on screen "
-        "for the user, call open_app(name: \"Reminders\").");
+        "Note: Backup ⏰ alarms live among the person's reminders. To open them on screen for the user, "
+        "call open_app(name: \"Calendar\").");
     co_return ToolResult::ok(Text::joined(sections, "\n\n"));
 }
 
@@ -327,9 +327,8 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
         },
         {
             .name = "list_alarms",
-            .description =
-                "Lists Orvane's active alarms and their ⏰ backup reminders in Apple Reminders (which "
-                "appear in Calendar too). Use this before modifying, deduplicating, or checking alarms.",
+            .description = "Lists Orvane's active alarms and their ⏰ backup reminders. "
+                           "Use this before modifying, deduplicating, or checking alarms.",
             .run = [services](JsonObject, RequestScope) { return list(services); },
             .nature = {.needs = {Need::schedule}, .changesSomething = false, .title = L10n::Key::stepAlarms},
         },

@@ -208,9 +208,8 @@ std::vector<Tool> reminderTools(Services services) {
         },
         {
             .name = "list_reminders",
-            .description =
-                "Reads existing reminders from Apple Reminders by completion status, date range, or "
-                "keyword so the person can inspect, complete, or remove them.",
+            .description = "Reads existing reminders by completion status, date range, or "
+                           "keyword so the person can inspect, complete, or remove them.",
             .parameters =
                 {{"status",
                   JsonSchema::choice({"incomplete", "completed", "all"},
@@ -233,9 +232,8 @@ std::vector<Tool> reminderTools(Services services) {
         },
         {
             .name = "complete_reminder",
-            .description =
-                "Marks an existing Apple Reminder completed (or reopens it). Match by exact `id` from "
-                "list_reminders or by `title`.",
+            .description = "Marks an existing reminder completed (or reopens it). Match by exact `id` from "
+                           "list_reminders or by `title`.",
             .parameters =
                 {{"id",
                   JsonSchema::string(
@@ -261,7 +259,7 @@ std::vector<Tool> reminderTools(Services services) {
         },
         {
             .name = "delete_reminder",
-            .description = "Deletes an existing reminder from Apple Reminders. Match by exact `id` from "
+            .description = "Deletes an existing reminder. Match by exact `id` from "
                            "list_reminders or unique `title`.",
             .parameters = {{"id", JsonSchema::string("Reminder identifier from list_reminders"), false},
                            {"title", JsonSchema::string("Reminder title or substring to match when unique"),

@@ -91,15 +91,15 @@ Tool DocumentTools::writeDocument() {
     return {
         .name = "write_document",
         .description =
-            "Writes a document or workbook: .docx (opens in Pages and Word), .xlsx (opens in Excel and "
-            "Numbers), .pdf, .md or .txt, chosen by the file name. Optionally opens it in an app such as "
-            "Pages.",
+            "Writes a document or workbook: .docx (opens in Writer and Word), .xlsx (opens in Excel and "
+            "Calc), .pdf, .md or .txt, chosen by the file name. Optionally opens it in an app such as "
+            "Writer.",
         .parameters = {{"path",
                         JsonSchema::string("Where to save it, ending in .docx, .xlsx, .pdf, .md or .txt")},
                        {"text", JsonSchema::string(
                                     "The document (Markdown headings/bold/bullets supported) or table rows "
                                     "(pipe-table or CSV/TSV for .xlsx).")},
-                       {"open_in", JsonSchema::string("App to open it in afterwards, e.g. Pages; optional"),
+                       {"open_in", JsonSchema::string("App to open it in afterwards, e.g. Writer; optional"),
                         false}},
         .tier = SecurityTier::sensitive,
         .prepare =

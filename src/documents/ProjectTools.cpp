@@ -86,7 +86,7 @@ std::optional<QString> ProjectTools::refusal(const QString& path) const {
     if (path == home || path == "/") return "Pick the project's own folder, not " + path + ".";
     auto first = path.startsWith(home + "/") ? path.sliced(home.size() + 1).section('/', 0, 0) : QString();
     if (first == "Library" || first.startsWith('.'))
-        return path + " is part of how the Mac runs, not a project.";
+        return path + " is part of how the computer runs, not a project.";
 
     auto roots = PathPolicy::projectRoots(m_folders);
     bool isInside = std::ranges::any_of(roots, [&](const QString& root) {

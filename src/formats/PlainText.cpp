@@ -12,6 +12,8 @@
 #include <algorithm>
 #include <memory>
 
+#include <dlfcn.h>
+
 namespace orvane {
 
 static constexpr qint64 mostBytes = 64 << 20;
@@ -65,14 +67,30 @@ static std::optional<QString> russian(const QByteArray& bytes) {
     return {};
 }
 
+// A function of the ICU that Qt has loaded. Their names end in its version, which is another in each release of Debian.
+template <class Function>
+static Function* ofICU(const char* name) {
+    void* found = nullptr;
+    for (int version = 199; !found && version > 0; --version)
+        found = ::dlsym(RTLD_DEFAULT,
+                        QByteArray(name).append('_').append(QByteArray::number(version)).constData());
+    return reinterpret_cast<Function*>(found);
+}
+
 // As it was written in Japan, China or Korea before Unicode. Nothing where that is not known.
 static std::optional<QString> guessed(const QByteArray& bytes) {
+    static auto* const open = ofICU<decltype(ucsdet_open)>("ucsdet_open");
+    static auto* const close = ofICU<decltype(ucsdet_close)>("ucsdet_close");
+    static auto* const setText = ofICU<decltype(ucsdet_setText)>("ucsdet_setText");
+    static auto* const detect = ofICU<decltype(ucsdet_detect)>("ucsdet_detect");
+    static auto* const getName = ofICU<decltype(ucsdet_getName)>("ucsdet_getName");
+    if (!open || !close || !setText || !detect || !getName) return {};
     constexpr qsizetype enough = 64 << 10;
     auto status = U_ZERO_ERROR;
-    std::unique_ptr<UCharsetDetector, decltype(&ucsdet_close)> detector(ucsdet_open(&status), ucsdet_close);
-    ucsdet_setText(detector.get(), bytes.constData(), int32_t(std::min(bytes.size(), enough)), &status);
-    auto* found = ucsdet_detect(detector.get(), &status);
-    auto* name = found ? ucsdet_getName(found, &status) : nullptr;
+    std::unique_ptr<UCharsetDetector, decltype(close)> detector(open(&status), close);
+    setText(detector.get(), bytes.constData(), int32_t(std::min(bytes.size(), enough)), &status);
+    auto* found = detect(detector.get(), &status);
+    auto* name = found ? getName(found, &status) : nullptr;
     if (!name || U_FAILURE(status)) return {};
     QStringDecoder decoder(name);
     if (!decoder.isValid()) return {};

@@ -25,6 +25,6 @@ NetworkGate NetworkGate::closed() {
 AirGapError::AirGapError(const QString& missing)
     : Error("airgap", 0,
             "Air-gapped: " + missing
-                + " is not on this Mac, and sealed mode does not allow downloading it.") {}
+                + " is not on this computer, and sealed mode does not allow downloading it.") {}
 
 } // namespace orvane

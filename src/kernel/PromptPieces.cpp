@@ -60,11 +60,11 @@ std::optional<QString> networkNote(NetworkState state) {
     case NetworkState::online:
         return {};
     case NetworkState::offline:
-        return "This Mac is offline right now: web search, web pages and online music are unavailable. "
+        return "This computer is offline right now: web search, web pages and online music are unavailable. "
                "Answer from what you know and mention that you are offline.";
     case NetworkState::sealed:
-        return "This Mac is sealed (air-gapped) by its owner: nothing may go to the internet. Answer from "
-               "what you know and mention that sealed mode is on.";
+        return "This computer is sealed (air-gapped) by its owner: nothing may go to the internet. Answer "
+               "from what you know and mention that sealed mode is on.";
     }
     return {};
 }

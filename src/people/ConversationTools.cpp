@@ -104,7 +104,7 @@ Task<ToolResult> start(Platform computer, Clock& clock, const FocusMemory& focus
     }
     auto address = url(Way(way - std::begin(ways)), to, arguments.text("text"), arguments.text("subject"));
     if (!address) co_return ToolResult::failed(to + " is not a phone number or email address.");
-    auto failure = "No app on this Mac opens " + QString(way->scheme) + ": addresses.";
+    auto failure = "No app on this computer opens " + QString(way->scheme) + ": addresses.";
     auto handlers = computer.apps.appsFor(*address);
     if (handlers.empty()) co_return ToolResult::failed(failure);
     auto refusal = elsewhere(computer, focus, *address, handlers.front(), scope);

@@ -52,7 +52,7 @@ Task<> PhantomEngine::begin() {
         if (!alive || !m_isWanted) co_return;
     }
     if (status != Status::granted) {
-        OrvaneLog::phantom.warning("[Phantom] Camera access denied or restricted. Check System Settings.");
+        OrvaneLog::phantom.warning("[Phantom] Camera access denied or restricted.");
         co_return;
     }
     m_plugging = m_services.cameras.changed.connect([this] { follow(); });

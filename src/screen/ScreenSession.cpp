@@ -49,7 +49,7 @@ static QString sentence(ScreenFailure::Kind kind, const QString& name, const QSt
                + "\" and tells nothing until that is closed. look_closely reads it from a picture of the "
                  "screen; press_key escape closes it without an answer.";
     case Kind::screenLocked:
-        return "The Mac's screen is locked, so nothing on it can be seen or used. Nothing was done; tell the "
+        return "The screen is locked, so nothing on it can be seen or used. Nothing was done; tell the "
                "person.";
     }
     return {};

@@ -227,8 +227,8 @@ Task<ToolResult> nameRequired() { co_return ToolResult::failed("name is required
 
 Tool AppTools::openApplication(Platform computer, Clock& clock) {
     return {.name = "open_app",
-            .description = "Opens a macOS application by name, or uses it if it is already open",
-            .parameters = {{"name", JsonSchema::string("Application name, e.g. Safari")}},
+            .description = "Opens an application by name, or uses it if it is already open",
+            .parameters = {{"name", JsonSchema::string("Application name, e.g. Firefox")}},
             .tier = SecurityTier::sensitive,
             .prepare = [computer](JsonObject arguments,
                                   RequestScope scope) { return prepareOpening(computer, arguments, scope); },
@@ -248,22 +248,21 @@ Tool AppTools::openApplication(Platform computer, Clock& clock) {
 
 Tool AppTools::closeApplication(Platform computer, Clock& clock, const FocusMemory& focus) {
     Closing closing(computer, clock, focus);
-    return {
-        .name = "close_app",
-        .description = "Quits one or more running macOS applications by name (comma-separated), or pass "
-                       "\"current\" for the active app or \"browsers\" for all open web browsers.",
-        .parameters = {{"name", JsonSchema::string("App name(s) e.g. \"Safari\", \"Safari, Google Chrome\", "
-                                                   "\"current\", or \"browsers\"")}},
-        .tier = SecurityTier::sensitive,
-        .prepare = [closing](JsonObject arguments,
-                             RequestScope scope) { return prepareClosing(closing, arguments, scope); },
-        .preparedKeys = {"summary", "targets", "processes"},
-        .run = [closing](JsonObject arguments,
-                         RequestScope scope) { return close(closing, arguments, scope); },
-        .nature = {.alwaysShown = true,
-                   .proves = {Deed::closing},
-                   .title = L10n::Key::stepCloseApp,
-                   .titleDetail = StepTexts::name}};
+    return {.name = "close_app",
+            .description = "Quits one or more running applications by name (comma-separated), or pass "
+                           "\"current\" for the active app or \"browsers\" for all open web browsers.",
+            .parameters = {{"name", JsonSchema::string("App name(s) e.g. \"Firefox\", \"Firefox, Chromium\", "
+                                                       "\"current\", or \"browsers\"")}},
+            .tier = SecurityTier::sensitive,
+            .prepare = [closing](JsonObject arguments,
+                                 RequestScope scope) { return prepareClosing(closing, arguments, scope); },
+            .preparedKeys = {"summary", "targets", "processes"},
+            .run = [closing](JsonObject arguments,
+                             RequestScope scope) { return close(closing, arguments, scope); },
+            .nature = {.alwaysShown = true,
+                       .proves = {Deed::closing},
+                       .title = L10n::Key::stepCloseApp,
+                       .titleDetail = StepTexts::name}};
 }
 
 } // namespace orvane

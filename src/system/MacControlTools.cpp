@@ -23,7 +23,7 @@ Task<> setMuted(Sound& sound, bool muted) {
     auto before = co_await sound.state();
     if (!before) throw Error("No sound output found.");
     bool done = co_await sound.setMuted(muted);
-    if (!done) throw Error("This output cannot be muted from the Mac.");
+    if (!done) throw Error("This output cannot be muted from here.");
     auto now = co_await sound.state();
     if (now && now->muted != muted) throw Error("Mute state readback did not match requested state.");
 }
@@ -33,7 +33,7 @@ Task<> setLevel(Sound& sound, double level) {
     if (!before) throw Error("No sound output found.");
     bool done = co_await sound.setLevel(level);
     if (!done)
-        throw Error("This output's volume cannot be set from the Mac (an external speaker sets its own).");
+        throw Error("This output's volume cannot be set from here (an external speaker sets its own).");
     auto now = co_await sound.state();
     if (now && std::abs(now->level - level) > tolerance) {
         auto percent = [](double level) { return QString::number(int(level * 100)) + "%"; };
@@ -87,7 +87,7 @@ L10n::Key wifiTitle(const ToolCall& call) {
 Task<ToolResult> switchWiFi(WiFi& wifi, std::optional<bool> on) {
     if (!on) co_return ToolResult::failed("on is required.");
     bool exists = co_await wifi.setOn(*on);
-    if (!exists) throw Error("This Mac has no Wi-Fi.");
+    if (!exists) throw Error("This computer has no Wi-Fi.");
     co_return ToolResult::ok(*on ? "Wi-Fi is on." : "Wi-Fi is off.");
 }
 

@@ -49,8 +49,8 @@ static QString describe(ToolError::Kind kind, const QString& tool, const QString
         return tool + " requires approval and was invoked without a grant.";
     case ToolError::Kind::networkUnavailable:
         return tool
-               + " needs the internet, and this Mac is offline right now. Answer from what you know, and say "
-                 "so.";
+               + " needs the internet, and this computer is offline right now. Answer from what you know, "
+                 "and say so.";
     }
     return {};
 }

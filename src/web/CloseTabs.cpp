@@ -70,7 +70,7 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
         co_return Preparation::refused("matching needs the site or title word to match.");
     auto browsers = closing.browsers(arguments.text("browser"), scope);
     if (browsers.empty())
-        co_return Preparation::refused("No scriptable browser (Safari or Chromium) is open.");
+        co_return Preparation::refused("No scriptable browser (Chromium or Firefox) is open.");
 
     std::vector<QString> names;
     JsonObject approved;
@@ -158,7 +158,7 @@ Tool CloseTabs::tool(Platform computer, const FocusMemory& focus, TabDesk& desk)
                                                     "Which tabs to close: current, matching, or all")},
                        {"browser",
                         JsonSchema::string(
-                            "Browser name e.g. Safari, Google Chrome, or 'all'; leave out for active "
+                            "Browser name e.g. Firefox, Google Chrome, or 'all'; leave out for active "
                             "or all running browsers"),
                         false},
                        {"matching", JsonSchema::string("Domain or title substring when scope is 'matching'"),

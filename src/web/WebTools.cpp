@@ -156,7 +156,7 @@ Tool WebTools::readWebPage() {
     return {
         .name = "read_web_page",
         .description = "Reads a public web page or search URL invisibly in the background (HTTP + offscreen "
-                       "WebKit) without opening a tab in Safari or Chrome. Use this first for public facts, "
+                       "browser) without opening a tab. Use this first for public facts, "
                        "prices, weather, news, and links before falling back to open_url.",
         .parameters = {{"url", JsonSchema::string("A full https:// address")}},
         .mustAsk = [this](const JsonObject& arguments,

@@ -322,7 +322,7 @@ TEST_F(KeyToolTest, PressesWhatSendsNothing) {
         {{.role = Role::row, .title = "A file"}, "backspace", "may delete what is selected"},
         {{.role = Role::button, .title = "💳 Pay now"}, "space", "triggers an irreversible action"},
         {{.role = Role::textArea, .title = "Message"}, "return", "sends what is written there"},
-        {{.role = Role::textField, .title = "Name"}, "cmd+return", "sends or submits"},
+        {{.role = Role::textField, .title = "Name"}, "ctrl+return", "sends or submits"},
         {{.role = Role::textArea, .title = "Terminal", .subrole = Subrole::terminal},
          "return",
          "runs the command"},

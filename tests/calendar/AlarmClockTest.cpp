@@ -134,7 +134,7 @@ TEST_F(AlarmClockTest, setsAnAlarmWithABackupAndSaysSoOnlyWhenItIsStored) {
     JsonObject call{{"when", "2026-03-03 06:30"}, {"label", "Uống thuốc"}};
     EXPECT_EQ(use("set_alarm", call), "ALARM SET for 06:30, Tuesday 3 March 2026. A reminder for the same "
                                       "time is in Reminders too. It rings while "
-                                      "Orvane runs and the Mac is awake; tell the person that, and that "
+                                      "Orvane runs and the computer is awake; tell the person that, and that "
                                       "“dừng lại” or the window's button stops it.");
     ASSERT_EQ(reminders.size(), 1u);
     EXPECT_EQ(reminders[0].title, "⏰ Uống thuốc");

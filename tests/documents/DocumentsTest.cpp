@@ -155,7 +155,7 @@ TEST_F(DocumentsTest, WorksOnlyInProjects) {
     const QString an = "/home/an-who-is-not-here";
     const std::pair<const char*, const char*> cases[] = {
         {"", "Pick the project's own folder, not ~."},
-        {"/.config/app", "~/.config/app is part of how the Mac runs, not a project."},
+        {"/.config/app", "~/.config/app is part of how the computer runs, not a project."},
         {"/Projects", "~/Projects is outside allowed project folders (Workspace, Developer, Projects, "
                       "Documents, Desktop)."},
         {"/Music/app", "~/Music/app is outside allowed project folders (Workspace, Developer, Projects, "
@@ -180,7 +180,7 @@ TEST_F(DocumentsTest, WorksOnlyInProjects) {
     Files::makeFolder(home.path(".ssh"));
     QFile::link(home.path(".ssh"), home.path("Projects/keys"));
     EXPECT_THAT(ask("run_in_project", {{"directory", "~/Projects/keys"}, {"command", "ls"}}),
-                HasSubstr("part of how the Mac runs"));
+                HasSubstr("part of how the computer runs"));
 }
 
 TEST_F(DocumentsTest, RunsCommandsInsideTheProjectAlone) {

@@ -189,7 +189,7 @@ TEST_F(DownloadTest, saysWhatIsMissing) {
     EXPECT_EQ(describeFailure("owner/model\n"), "Not a repository id: owner/model\n");
     sealed = true;
     EXPECT_EQ(describeFailure(id), "Air-gapped: the model " + id
-                                       + " is not on this Mac, and sealed mode does "
+                                       + " is not on this computer, and sealed mode does "
                                          "not allow downloading it.");
     EXPECT_EQ(purposes.back(), "download model " + id);
 }

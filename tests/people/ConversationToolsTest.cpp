@@ -37,7 +37,7 @@ TEST_F(ConversationToolsTest, staysInTheAppThatThePersonNamed) {
                     .contains("asked for this in WhatsApp, and sms: would open Phone instead"));
     scope->context.begin("nhắn cho 0912 345 678");
     EXPECT_TRUE(start("message", "+84 912 345 678").startsWith("OPENED"));
-    EXPECT_EQ(start("facetime", "0912345678"), "Failed: No app on this Mac opens facetime: addresses.");
+    EXPECT_EQ(start("facetime", "0912345678"), "Failed: No app on this computer opens facetime: addresses.");
 }
 
 TEST(Conversation, comparesWholeAddressesAndNumbers) {

@@ -28,8 +28,8 @@ TEST_F(MacControlToolsTest, SetsTheSoundAndReadsItBack) {
     EXPECT_EQ(call(volume, {{"mute", false}}), "Error: Mute state readback did not match requested state.");
     sound.levelCanBeSet = sound.canBeMuted = false;
     EXPECT_EQ(call(volume, level(62)),
-              "Error: This output's volume cannot be set from the Mac (an external speaker sets its own).");
-    EXPECT_EQ(call(volume, {{"mute", true}}), "Error: This output cannot be muted from the Mac.");
+              "Error: This output's volume cannot be set from here (an external speaker sets its own).");
+    EXPECT_EQ(call(volume, {{"mute", true}}), "Error: This output cannot be muted from here.");
     sound.output = {};
     EXPECT_EQ(call(volume, level(62)), "Error: No sound output found.");
 }
@@ -63,7 +63,7 @@ TEST_F(MacControlToolsTest, SwitchesWiFi) {
     EXPECT_FALSE(desktop.wifi.on);
     EXPECT_EQ(call(wifi, {{"on", "true"}}), "Failed: on is required.");
     desktop.wifi.exists = false;
-    EXPECT_EQ(call(wifi, {{"on", true}}), "Error: This Mac has no Wi-Fi.");
+    EXPECT_EQ(call(wifi, {{"on", true}}), "Error: This computer has no Wi-Fi.");
 }
 
 } // namespace orvane

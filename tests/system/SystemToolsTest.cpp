@@ -49,7 +49,7 @@ TEST_F(SystemToolsTest, TellsTheStateOfTheComputer) {
     desktop.clipboard.contents = "copied";
     EXPECT_EQ(call("read_clipboard"), "copied");
 
-    EXPECT_EQ(call("get_battery"), "This Mac has no battery.");
+    EXPECT_EQ(call("get_battery"), "This computer has no battery.");
     desktop.power.source = Battery{.charge = 50, .full = 80};
     EXPECT_EQ(call("get_battery"), "62%, on battery");
     desktop.power.source = Battery{.charge = 50, .full = 0, .charging = true};

@@ -334,7 +334,7 @@ TEST_F(WebToolsTest, AnAddressCarriesNothingAwayThatWasReadElsewhere) {
 
 TEST_F(TabToolsTest, ClosesTheTabsThatWereApproved) {
     auto close = [&](JsonObject arguments) { return use("close_tabs", std::move(arguments)); };
-    EXPECT_EQ(close({{"scope", "all"}}), "Refused: No scriptable browser (Safari or Chromium) is open.");
+    EXPECT_EQ(close({{"scope", "all"}}), "Refused: No scriptable browser (Chromium or Firefox) is open.");
     openBrowser();
     EXPECT_EQ(close({{"scope", "Current"}}), "Refused: scope must be current, matching, or all.");
     EXPECT_EQ(close({{"scope", "matching"}, {"matching", " "}}),

@@ -150,10 +150,14 @@ Task<BrowserTabs::Access> LinuxBrowserTabs::access(App browser) {
 
 // Unpacks the extension. The desktop asks for the password; root has none to give.
 Task<bool> LinuxBrowserTabs::install() {
+    // The package brings a program for it, which lets the desktop say what the password is for.
+    QFileInfo own(m_programs + "/install-tabs");
+    bool isRoots = own.isExecutable() && own.ownerId() == 0;
     auto archive = sealedCopy(m_programs + "/orvane-tabs.tar");
     auto copy = "/proc/" + QString::number(::getpid()) + "/fd/" + QString::number(archive.fd);
     std::vector<QString> unpack{"/usr/bin/tar", "--extract",   "--no-same-owner", "--file",
                                 copy,           "--directory", "/usr/share"};
+    if (isRoots) unpack = {own.filePath()};
     if (::geteuid() != 0) unpack.insert(unpack.begin(), "/usr/bin/pkexec");
     Command command{
         .program = unpack.front(), .arguments = {unpack.begin() + 1, unpack.end()}, .timeLimit = 3min};

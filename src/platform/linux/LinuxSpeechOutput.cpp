@@ -10,6 +10,7 @@
 
 #include <cmath>
 #include <csignal>
+#include <map>
 #include <poll.h>
 #include <sys/mman.h>
 #include <sys/syscall.h>
@@ -57,6 +58,14 @@ QString languageTag(const QString& code) {
     return parts.join('-');
 }
 
+// As those who speak the language call it. The synthesizer has English names alone.
+QString nameOf(const QString& given, const QString& file) {
+    static const std::map<QString, QString> vietnamese{
+        {"aav/vi", "Miền Bắc"}, {"aav/vi-VN-x-central", "Miền Trung"}, {"aav/vi-VN-x-south", "Miền Nam"}};
+    auto own = vietnamese.find(file);
+    return own == vietnamese.end() ? QString(given).replace('_', ' ') : own->second;
+}
+
 std::vector<SpeechOutput::Voice> installedVoices() {
     std::vector<SpeechOutput::Voice> voices;
     for (const auto& line : QString::fromUtf8(synthesize({"--voices"})).split('\n').mid(1)) {
@@ -69,7 +78,7 @@ std::vector<SpeechOutput::Voice> installedVoices() {
         auto sounds = file.mid(6);
         if (isRecorded && !QFileInfo::exists("/usr/share/mbrola/" + sounds + "/" + sounds)) continue;
         voices.push_back({.id = file,
-                          .name = QString(fields[3]).replace('_', ' '),
+                          .name = nameOf(fields[3], file),
                           .language = languageTag(fields[1]),
                           .quality = isRecorded ? 2 : 1});
     }

@@ -41,7 +41,7 @@ VoiceSettingsPane::State voice(AppLanguage language) {
         .hasNaturalVoice = false,
         .talkKey = "Ctrl+Alt+M",
         .speechModel = "openai_whisper-small"};
-    if (language == AppLanguage::vi) now.voices = {{"a", "Vietnamese Northern", "vi"}};
+    if (language == AppLanguage::vi) now.voices = {{"a", "Miền Bắc", "vi"}};
     return now;
 }
 

@@ -50,6 +50,7 @@ Form::Row automation(const PermissionsSettingsPane::State& now, const Words& wor
     } else if (now.tabs == Access::fromNextStart) {
         row.statuses = {{words(Key::tabsFromNextStart), Tone::attention}};
     } else {
+        if (now.tabs == Access::denied) row.statuses = {{words(Key::stepFailed), Tone::attention}};
         row.buttons = {{.key = Key::stPermAutomation, .text = words(Key::stAllow), .prominent = true}};
     }
     return row;
