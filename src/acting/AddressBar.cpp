@@ -61,7 +61,8 @@ std::optional<QString> AddressBar::refusalForClick(const Element& element, const
     static const QRegularExpression address(R"((?:[a-z][a-z0-9+.-]*:/|(?<![\w@.])(?:[\w-]+\.)+[\w-]+)\S*)",
                                             QRegularExpression::CaseInsensitiveOption
                                                 | QRegularExpression::UseUnicodePropertiesOption);
-    bool isOfSite = element.role == Role::link && !look.siteOf(element.index).isEmpty();
+    bool isLink = element.role == Role::link || element.identifier == "link";
+    bool isOfSite = isLink && !look.siteOf(element.index).isEmpty();
     if (services.airGap.isSealed() && isOfSite) return AirGapError("following links on the web").description;
     bool isSuggesting =
         std::ranges::any_of(look.elements, [&](const Element& one) { return one.focused && is(one, look); });

@@ -131,7 +131,7 @@ const Wordings openers{
     "filter", "sort", "back", "undo", "redo", "restore", "hide", "copy", "print", "download", "preview",
     "compare", "browse", "save", "don t", "do not", "never", "not", "no", "next", "previous", "recent",
     "cancel", "stop", "decline", "reject", "forgot", "change", "choose", "select", "pick", "keep", "check",
-    "translate", "calculate", "convert", "refresh", "reload", "add", "clear", "scroll", "mark", "map", "zoom",
+    "translate", "calculate", "convert", "refresh", "reload", "add", "scroll", "mark", "map", "zoom",
     "expand", "collapse", "listen", "shuffle", "notify me", "steps", "đăng nhập", "đăng ký", "đăng kí",
     "đăng xuất", "xem", "tìm", "sửa", "chỉnh sửa", "theo dõi", "quản lý", "quản lí", "cách", "hướng dẫn",
     "tại sao", "hiện", "sao chép", "lọc", "sắp xếp", "hoàn tác", "khôi phục", "lưu", "tải", "quay lại",

@@ -208,7 +208,7 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
         [](Reading& reading, const QVariant& answer) { reading.facts.frame = AtSpi::box(answer); });
     bool isNamed = isWritable(role, states) || role == AtSpi::Role::comboBox;
     if (isNamed || role == AtSpi::Role::staticText || role == AtSpi::Role::spinButton
-        || (role == AtSpi::Role::pushButton && (drawsOwnFrame || showsPages))) {
+        || role == AtSpi::Role::link || (role == AtSpi::Role::pushButton && (drawsOwnFrame || showsPages))) {
         ask(reading, AtSpi::accessible, "GetAttributes", {},
             [](Reading& reading, const QVariant& answer) { reading.attributes = AtSpi::attributes(answer); });
     }
@@ -297,6 +297,13 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
     reading->isItemOfText = role == AtSpi::Role::listItem && facts.role == Role::group;
     if (role == AtSpi::Role::listItem && states.has(State::selected)) facts.value = "1";
     if (reading->attributes["tag"] == "img") facts.role = Role::image;
+    // Many a site draws its buttons as links: what people take for a button is one.
+    static const QRegularExpression drawnAsButton("(?:^|[\\s_-])(?:btn|button|cta)(?:$|[\\s_-])",
+                                                  QRegularExpression::CaseInsensitiveOption);
+    if (facts.role == Role::link && reading->attributes["class"].contains(drawnAsButton)) {
+        facts.role = Role::button;
+        facts.identifier = "link";
+    }
     if (role == AtSpi::Role::form) facts.subrole = Subrole::form;
     if (role == AtSpi::Role::statusBar) facts.identifier = "status-bar";
     static const std::set<AtSpi::Role> open{AtSpi::Role::comboBox, AtSpi::Role::menu,
