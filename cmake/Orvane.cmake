@@ -52,7 +52,8 @@ function(orvane_tests name)
     # clone could take the compiled test from the cache.
     file(RELATIVE_PATH data "${CMAKE_SOURCE_DIR}" "${CMAKE_CURRENT_SOURCE_DIR}/data")
     target_compile_definitions(${name}-tests PRIVATE TEST_DATA="${data}")
-    orvane_run_tests(${name} PARTS ${ARG_PARTS} ENVIRONMENT QT_QPA_PLATFORM=offscreen)
+    # Nothing that they open comes up on the desktop of whoever runs them.
+    orvane_run_tests(${name} PARTS ${ARG_PARTS} ENVIRONMENT QT_QPA_PLATFORM=offscreen DBUS_SESSION_BUS_ADDRESS=disabled:)
 endfunction()
 
 # orvane_run_tests(NAME [PARTS n] [ENVIRONMENT variables...]): ctest runs the program NAME-tests. What takes long is run in
