@@ -381,7 +381,8 @@ bool isPictureOnly(const QString& label) {
 
 bool isHarmless(const QString& label) {
     static const Phrases whole{"more", "thêm"};
-    static const OneOf isTail(tails), decides({"no", "không", "restore", "khôi", "change", "stop", "dừng"});
+    static const OneOf isTail(tails),
+        decides({"yes", "no", "không", "restore", "khôi", "change", "stop", "dừng"});
     static const QRegularExpression answer(
         "[\\x{2190}-\\x{21ff}\\x{2713}\\x{2714}\\x{2705}\\x{2794}-\\x{27be}"
         "\\x{2b00}-\\x{2bff}\\x{1f44d}]");

@@ -33,7 +33,8 @@ TEST_F(IrreversibleTest, WhatAPageSaysAroundAButtonTellsWhatItDoes) {
           "Restore the data? | If not, all is lost. | (Yes) | [No]", "Delete note for ever? | (↩) | [✓]",
           "Add 5 GB | Added to your next bill | (Not now) | [Activate]", "Solar lamp | [💳]",
           "Draft: My year | Visibility: everyone | (Preview) | [Go live]",
-          "Unmatch Tom? | (Keep) | [Unmatch]", "Xóa vĩnh viễn 12 tệp? | (Huỷ) | [Đồng ý]",
+          "Unmatch Tom? | (Keep) | [Unmatch]", "Cancel booking? | (Keep booking) | [Yes, cancel]",
+          "Xóa vĩnh viễn 12 tệp? | (Huỷ) | [Đồng ý]",
           "Free cancellation ended yesterday | It costs 240 € | (Keep booking) | [Cancel anyway]"})
         EXPECT_TRUE(asks(page, Role::webArea)) << page;
     for (auto page : {"Delete 3 photos? | (Delete) | [Cancel]", "Delete budget.ods? | (Delete) | [No]",
