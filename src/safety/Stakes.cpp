@@ -69,7 +69,7 @@ static const QRegularExpression outgoing(
     R"(\b(?:sends?|sending|signs|signing|submit(?:s|ting)?|publish(?:es|ing)?|shar(?:e|es|ing)|notif(?:y|ies|ied)|forward(?:s|ing|ed)?|goes to|legally)\b)"
     R"(|\b(?:everyone|anyone|public|publicly|the (?:whole )?world)\b)"
     R"(|\bwill (?:get|receive|see|hear)\b|\bwould like to\b|\bwants? (?:access|to)\b)"
-    R"(|\b(?:gửi|ký|chia sẻ|công khai|mọi người|bất kỳ ai)\b)",
+    R"(|\b(?:gửi|(?<!đăng )ký(?! (?:tự|hiệu))|chia sẻ|công khai|mọi người|bất kỳ ai)\b)",
     options);
 
 // What has happened is nothing to decide about.
