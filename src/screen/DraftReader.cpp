@@ -491,6 +491,9 @@ std::vector<QString> Form::unread(const Element& around, const std::vector<QStri
 
 // Lists and parts of a form that only show that they are there.
 std::vector<Element> Form::folded() {
+    // The letter that is answered, in web mails.
+    static const Phrases quoted{"show trimmed content", "show quoted text", "hiển thị nội dung bị cắt",
+                                "hiện nội dung bị cắt"};
     look();
     std::vector<Element> all;
     const auto* around = container();
@@ -499,7 +502,8 @@ std::vector<Element> Form::folded() {
         bool isHarmless = !SendGuard::click(one.label(), one.role).isBlocked()
                           && !SendGuard::deletes(one.label(), one.role)
                           && !SendGuard::commits(one.label(), one.role);
-        if (one.isFolded && isHarmless && !isInOtherForm(one)) all.push_back(one);
+        bool isFolded = one.isFolded || (one.role == Role::button && quoted.isIn(one.label()));
+        if (isFolded && isHarmless && !isInOtherForm(one)) all.push_back(one);
     }
     return all;
 }

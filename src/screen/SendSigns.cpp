@@ -45,6 +45,17 @@ static bool deniesSending(const QString& text) {
                                [&](const QString& one) { return sending.isIn(one) && no.isIn(one); });
 }
 
+// "Your message was sent but a copy was not placed in your sent folder": it went, whatever else did not work.
+static bool saysItWent(const QString& text) {
+    static const QRegularExpression went(
+        R"(^([^.!?\n]*?)\b(?:(?:was|were|has been|have been) (?:successfully )?(?:sent|delivered)|đã được gửi)\b)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    static const Phrases doubts{"no",     "not",    "nothing", "none", "if", "whether",
+                                "cannot", "unable", "không",   "chưa", "nếu"};
+    auto found = went.match(text.trimmed());
+    return found.hasMatch() && !doubts.isIn(found.captured(1));
+}
+
 static bool tellsOfTrouble(const QString& text) {
     static const Phrases phrases{"error",       "failed",         "went wrong",
                                  "try again",   "unable to",      "can't be reached",
@@ -65,6 +76,8 @@ static std::optional<Sign> troubleIn(const std::vector<QString>& texts) {
     auto told = [](const QString& text) { return ScreenSnapshot::clip(text.trimmed(), 300); };
     auto found = std::ranges::find_if(texts, [](const QString& text) { return outbox.isIn(text); });
     if (found != texts.end()) return Sign{Says::waits, told(*found)};
+    found = std::ranges::find_if(texts, saysItWent);
+    if (found != texts.end()) return Sign{Says::sent, "the app said “" + told(*found) + "”"};
     found = std::ranges::find_if(texts, deniesSending);
     if (found != texts.end()) return Sign{Says::failed, told(*found)};
     found = std::ranges::find_if(texts, tellsOfTrouble);

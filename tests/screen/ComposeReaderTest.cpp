@@ -228,6 +228,9 @@ TEST_F(ComposeReaderTest, ASignIsNewAndWhoeverSaysNoIsBelievedFirst) {
                               {"Thư chưa gửi được", Says::failed},
                               {"This site can’t be reached", Says::trouble},
                               {"Internal Server Error", Says::trouble},
+                              {"Your message was sent but a copy was not placed in your folder.", Says::sent},
+                              {"Your message was not sent.", Says::failed},
+                              {"We cannot say whether it was sent.", Says::failed},
                               {"Message sent. Undo", {}},
                               {"Sending message…", {}}};
     for (const auto& test : dialogs) {

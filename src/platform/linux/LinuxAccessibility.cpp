@@ -388,13 +388,16 @@ static void nameFromAround(ElementTree& tree) {
 
 ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree::Limits limits,
                                           const std::stop_token& stop) {
-    static const std::set<Role> scrolling{Role::webArea, Role::scrollArea};
+    static const std::set<Role> scrolls{Role::webArea, Role::scrollArea};
+    // The addresses and files of a letter do in Thunderbird, and it does not say so.
+    static const std::set<Role> scrollsInGecko{Role::webArea, Role::scrollArea, Role::toolbar, Role::list};
     AtSpi::Questions questions(connection());
     ElementReader reader(questions);
     ElementWalk walk(root, limits.elements);
     QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
     reader.isGtk4 = toolkit(root).isGtk4;
     reader.showsPages = toolkit(root).name == "Gecko";
+    const auto& scrolling = reader.showsPages ? scrollsInGecko : scrolls;
     reader.knowsPlaces = knowsPlaces(root);
     bool answers = false;
     int withoutPlace = 0;
@@ -412,7 +415,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
             auto next = walk.next();
             if (!next) break;
             auto element = std::make_shared<ElementWalk::Next>(std::move(*next));
-            auto mayScroll = [&walk, element] { return walk.isInside(*element, scrolling); };
+            auto mayScroll = [&walk, &scrolling, element] { return walk.isInside(*element, scrolling); };
             reader.read(
                 element->handle, {mayScroll},
                 [&walk, &reader, &withoutPlace, mayScroll, element, this](ElementReader::Answer answer) {

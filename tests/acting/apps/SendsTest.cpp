@@ -322,6 +322,10 @@ protected:
 TEST_F(ThunderbirdSendsTest, SaysWhatBecameOfEach) {
     const auto file = ",attachment='" + folder.path("plans.txt") + "'";
     check({"all is well", lan, text + file, {lan, "I am away", "plans.txt"}, {lan}, "SENT"});
+    QString many;
+    for (int i = 0; i < 60; ++i) many += "person" + QString::number(i) + "@example.com,";
+    // The window shows forty of them.
+    check({"somebody below many others", many, text + ",bcc='chi@example.com'", {"chi@"}, {}, "Not shown"});
     check({"a list of people that nobody named", lan, text + ",cc='Team <Team>'", {"Team"}, {}, "Not shown"});
     check({"a list of people",
            lan,
