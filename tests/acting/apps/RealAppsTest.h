@@ -68,12 +68,17 @@ protected:
         }
         return nullptr;
     }
-    bool comes(const QString& label) {
+    // In two looks running: a page that has just come is drawn once more.
+    bool comes(const QString& label, std::optional<Role> role = {},
+               const std::function<bool(const ScreenSnapshot&)>& isMeant = {}) {
+        bool isThere = false;
         return runUntil(
             [&] {
                 scope->part<WorkingApp>().app.reset();
                 seen = call("look_at_screen").output;
-                return find(label);
+                bool wasThere = isThere;
+                isThere = find(label, role) && (!isMeant || isMeant(*scope->part<ScreenTask>().shown));
+                return wasThere && isThere;
             },
             60s);
     }

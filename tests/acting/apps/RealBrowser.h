@@ -14,7 +14,8 @@ protected:
         if (browser == "chromium") return;
         Files::write(folder.path("browser/user.js"),
                      "user_pref('browser.aboutwelcome.enabled', false);\n"
-                     "user_pref('datareporting.policy.dataSubmissionEnabled', false);\n");
+                     "user_pref('datareporting.policy.dataSubmissionEnabled', false);\n"
+                     "user_pref('network.proxy.type', 0);\n");
     }
 
     // One that runs already opens it beside the others.

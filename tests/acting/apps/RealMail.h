@@ -70,6 +70,7 @@ user_pref("mail.smtpserver.smtp1.try_ssl", 0);
 user_pref("mail.provider.suppress_dialog_on_startup", true);
 user_pref("mail.shell.checkDefaultClient", false);
 user_pref("mail.rights.version", 1);
+user_pref("network.proxy.type", 0);
 user_pref("mail.smtpserver.smtp1.port", )"
                + port + ");\n";
     }

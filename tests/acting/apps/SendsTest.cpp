@@ -90,16 +90,12 @@ protected:
             open(path);
             ask(test.words);
             if (test.words.contains("Lan:")) scope->context.named = {"Lan"};
-            auto isOpen = [&](const auto& one) { return one.address && one.address->path() == path; };
-            ASSERT_TRUE(runUntil(
-                [&] {
-                    scope->part<WorkingApp>().app.reset();
-                    seen = call("look_at_screen").output;
-                    auto& look = scope->part<ScreenTask>().shown;
-                    return look && std::ranges::any_of(look->elements, isOpen) && find(test.button);
-                },
-                60s))
-                << seen.toStdString();
+            auto isOpen = [&](const ScreenSnapshot& look) {
+                return std::ranges::any_of(look.elements, [&](const auto& one) {
+                    return one.address && one.address->path() == path;
+                });
+            };
+            ASSERT_TRUE(comes(test.button, {}, isOpen)) << seen.toStdString();
             site.requests.clear();
             auto told = send(test.button).output;
             auto isSilent = [&] { return arrived().isEmpty(); };
@@ -251,13 +247,9 @@ protected:
         auto subject = "Letter " + QString::number(++m_number);
         auto& opened = open(test, subject);
         if (!running) running = &opened;
-        auto isOpen = [&] {
-            scope->part<WorkingApp>().app.reset();
-            seen = call("look_at_screen").output;
-            auto& look = scope->part<ScreenTask>().shown;
-            return look && look->windowTitle.contains(subject) && find(test.button, Role::button);
-        };
-        ASSERT_TRUE(runUntil(isOpen, 60s)) << test.name.toStdString() << seen.toStdString();
+        auto isOpen = [&](const ScreenSnapshot& look) { return look.windowTitle.contains(subject); };
+        ASSERT_TRUE(comes(test.button, Role::button, isOpen))
+            << test.name.toStdString() << seen.toStdString();
         if (test.isFolded) {
             auto parts = scope->part<ScreenTask>().shown->elements;
             // Evolution's says nothing of itself.
