@@ -118,7 +118,7 @@ QString RequestTrace::Record::summary(AppLanguage language) const {
     };
     std::vector<QString> failed;
     for (const auto& tool : tools) {
-        if (!tool.succeeded) failed.push_back(tool.name);
+        if (!tool.succeeded) failed.push_back(tool.title.isEmpty() ? tool.name : tool.title);
     }
     auto text = L10n::format(L10n::Key::whyLine, language,
                              {written(seconds), phase("understand"), phase("work"), qint64(models.size()),

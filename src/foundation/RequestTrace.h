@@ -34,6 +34,8 @@ public:
     };
     struct ToolRun {
         QString name;
+        // What it does, as the person reads it; not kept in the file.
+        QString title = {};
         double seconds = 0;
         bool succeeded = false;
         bool operator==(const ToolRun&) const = default;

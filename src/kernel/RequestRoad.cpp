@@ -296,9 +296,11 @@ void RequestRoad::traceFinished(const AgentEvent::ToolFinished& finished) {
     auto now = m_services.kernel.clock.steady();
     auto started = std::exchange(m_toolStarted, std::nullopt).value_or(now);
     const auto& result = finished.result;
-    m_services.kernel.trace.tool(
-        m_scope->traceId,
-        {.name = finished.call.name, .seconds = seconds(now - started), .succeeded = result.succeeded()});
+    m_services.kernel.trace.tool(m_scope->traceId,
+                                 {.name = finished.call.name,
+                                  .title = StepTexts::title(finished.call, finished.nature(), m_language),
+                                  .seconds = seconds(now - started),
+                                  .succeeded = result.succeeded()});
 }
 
 // A draft is shown or withheld, never rewritten.

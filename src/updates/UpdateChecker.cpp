@@ -44,7 +44,8 @@ Task<UpdateChecker::CheckResult> UpdateChecker::check(AppLanguage language) {
         co_await reply.finished({});
         auto status = reply.status().value_or(200);
         if (status < 200 || status > 299)
-            co_return CheckResult{Kind::failed, "HTTP " + QString::number(status)};
+            co_return CheckResult{Kind::failed,
+                                  L10n::format(Key::errServer, language, {QString::number(status)})};
         reply.throwNetworkError();
         co_return judge(reply->readAll(), language);
     } catch (const Error&) {

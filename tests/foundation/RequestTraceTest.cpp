@@ -139,7 +139,9 @@ TEST(RequestTrace, explainsARequestInOneLine) {
     record.seconds = 3.46;
     record.phases["understand"] = 1.24;
     record.models.resize(2);
-    record.tools = {{.name = "look", .succeeded = true}, {.name = "open_url"}, {.name = "fetch"}};
+    record.tools = {{.name = "look", .succeeded = true},
+                    {.name = "open_url", .title = "Open vnexpress.net"},
+                    {.name = "fetch"}};
     for (auto language : {AppLanguage::en, AppLanguage::vi}) {
         auto line = [&](const char* failed) {
             bool vietnamese = language == AppLanguage::vi;
@@ -151,7 +153,7 @@ TEST(RequestTrace, explainsARequestInOneLine) {
         auto slow = " " + L10n::text(L10n::Key::whySlowModel, language);
         auto shown = record;
         shown.memory = {.pressure = 1};
-        EXPECT_EQ(shown.summary(language), line("open_url, fetch"));
+        EXPECT_EQ(shown.summary(language), line("Open vnexpress.net, fetch"));
         shown.memory->pressure = 2;
         shown.tools[1].succeeded = shown.tools[2].succeeded = true;
         shown.notes = {"a step took too long and was stopped", "understanding timed out after 8 s"};

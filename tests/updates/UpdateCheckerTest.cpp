@@ -109,7 +109,7 @@ TEST_F(UpdateCheckerTest, FindsASignedReleaseAndFetchesItsPackage) {
 
 TEST_F(UpdateCheckerTest, RefusesWhatIsNotAsItWasSigned) {
     const auto signature = "The new version is not signed by those who release Orvane, so it was refused.";
-    const auto digest = "Release manifest is missing a valid SHA-256 digest or byte size.";
+    const auto digest = "The new version does not say how to check its download, so it was refused.";
     const auto good = *JsonValue::parse(site.pages["/release.json"].body);
     const auto size = qint64(package.size());
     struct Change {
@@ -131,7 +131,7 @@ TEST_F(UpdateCheckerTest, RefusesWhatIsNotAsItWasSigned) {
              {"ed25519_signature_v2", "no Base64!", signature},
              {"sha256", QString("ab").repeated(31) + "ag", digest},
              {"sha256", nullptr, digest},
-             {"download_url", nullptr, "Release download URL rejected (requires HTTPS)."},
+             {"download_url", nullptr, "The new version has no safe download address, so it was refused."},
              {"version", nullptr, "The update address answered with something other than a release."},
              {"size_bytes", 1.5, "The update address answered with something other than a release."}}) {
         auto changed = good;
@@ -144,15 +144,15 @@ TEST_F(UpdateCheckerTest, RefusesWhatIsNotAsItWasSigned) {
     site.pages["/release.json"].body = release("0.2.0.1");
     EXPECT_EQ(refusal(), "The new version has no valid version number, so it was refused.");
     site.pages["/release.json"].body = release("0.2", "http://localhost/orvane.deb");
-    EXPECT_EQ(refusal(), "Release download URL rejected (requires HTTPS).");
+    EXPECT_EQ(refusal(), "The new version has no safe download address, so it was refused.");
 
     site.pages["/release.json"].body = good.toJson();
     build.publicKey = QByteArray(32, 7).toBase64();
     EXPECT_EQ(refusal(), signature);
     build.publicKey = " ";
-    EXPECT_EQ(refusal(), "Release update signing key is not configured.");
+    EXPECT_EQ(refusal(), "This copy of Orvane has no key to check new versions with.");
     site.pages.erase("/release.json");
-    EXPECT_EQ(refusal(), "HTTP 404");
+    EXPECT_EQ(refusal(), "The server answered with error 404. Please try again later.");
 }
 
 TEST_F(UpdateCheckerTest, RefusesAnotherPackageThanTheSignedOne) {
@@ -220,7 +220,7 @@ TEST_F(UpdateCheckerTest, AsksNobodyWithoutAnAddressOrInSealedMode) {
     // The person's own address goes before the build's.
     sealed = false;
     settings.set("orvane.update.feedURL", address("/mine.json"));
-    EXPECT_EQ(refusal(), "HTTP 404");
+    EXPECT_EQ(refusal(), "The server answered with error 404. Please try again later.");
 }
 
 } // namespace

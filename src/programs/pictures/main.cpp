@@ -6,6 +6,7 @@
 #include "PanelScenes.h"
 #include "SettingsScenes.h"
 #include "SetupScenes.h"
+#include "foundation/RequestTrace.h"
 #include "ui/QmlModule.h"
 #include "ui/chat/ChatModel.h"
 #include "ui/settings/SettingsModel.h"
@@ -183,11 +184,11 @@ const Scene islandScenes[] = {
      }},
     {"error-why",
      [](IslandModel& island, bool vietnamese) {
-         island.onExplain = [vietnamese](AppLanguage) {
-             return vietnamese ? "Yêu cầu mất 41 giây: 3 giây để hiểu, 38 giây để làm. Mô hình được gọi 6 "
-                                 "lần, công cụ chạy 4 lần; web_answer bị lỗi."
-                               : "It took 41 s: 3 s to understand, 38 s of work. The model was called 6 "
-                                 "times and 4 tools ran; web_answer failed.";
+         island.onExplain = [vietnamese](AppLanguage language) {
+             RequestTrace::Record record{.phases = {{"understand", 3}, {"work", 38}}, .seconds = 41};
+             record.models.resize(6);
+             record.tools = {{.title = vietnamese ? "Ghi trip.md" : "Write trip.md"}};
+             return record.summary(language);
          };
          island.apply(IslandState::Start{});
          island.apply(IslandState::Event{AgentEvent::Failed{"no space left on device"}});
@@ -206,8 +207,9 @@ const Scene islandScenes[] = {
      },
      6s},
     {"download",
-     [](IslandModel& island, bool) {
-         island.setModelDownload(IslandModel::ModelDownloadProgress{0.25, "1.0 / 4.0 GB · 2.0 MB/s", false});
+     [](IslandModel& island, bool vietnamese) {
+         auto detail = vietnamese ? "1,0 / 4,0 GB · 2,0 MB/s" : "1.0 / 4.0 GB · 2.0 MB/s";
+         island.setModelDownload(IslandModel::ModelDownloadProgress{0.25, detail, false});
      }},
     {"loading",
      [](IslandModel& island, bool) {
