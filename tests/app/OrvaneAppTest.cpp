@@ -5,6 +5,7 @@
 #include "foundation/Announcements.h"
 #include "foundation/L10n.h"
 #include "inference/ScriptedProvider.h"
+#include "platform/Accessibility.h"
 #include "platform/MemorySecrets.h"
 #include "platform/linux/LinuxPlatform.h"
 #include "screen/TextInserter.h"
@@ -61,6 +62,16 @@ struct OrvaneAppTest : AtTheScreen {
                    .when = "say, as JSON, what the request needs"});
         for (const auto& reply : replies) model.add({.text = reply});
     }
+    // A window of another app.
+    bool hasButton(int pid, const QString& name) {
+        auto& elements = core->computer.accessibility;
+        for (const auto& window : await(elements.windows(pid))) {
+            auto tree = await(elements.tree(window, {}, {}));
+            if (std::ranges::count(tree.elements, name, [](const auto& one) { return one.title; }))
+                return true;
+        }
+        return false;
+    }
     QString write(const QString& name) {
         return callOf("write_file", {{"path", folder.path("home/Documents/" + name)}, {"content", "milk"}});
     }
@@ -93,7 +104,16 @@ TEST_F(OrvaneAppTest, APersonTypesApprovesRefusesReadsAndLooksBack) {
     ASSERT_TRUE(sees("Search the web"));
     click("Recent chats");
     click("write a file with my shopping list");
-    ASSERT_TRUE(sees("The list is written."));
+    ASSERT_TRUE(sees("I left it."));
+    // As a screen reader goes through them.
+    QStringList heard;
+    find([&](QAccessibleInterface& one) {
+        heard += one.text(QAccessible::Name);
+        return false;
+    });
+    auto asked = heard.indexOf("You: write a file with the other list");
+    EXPECT_GE(asked, 0);
+    EXPECT_LT(asked, heard.indexOf("Orvane: I left it."));
 
     click("Switch language");
     EXPECT_TRUE(sees("Cuộc trò chuyện mới"));
@@ -215,6 +235,8 @@ TEST_F(SilentOrvaneTest, ALetterIsAskedForCheckedAndSentWithTheKeyboardAlone) {
             auto front = apps.frontmost();
             return front && front->pid == int(mail.processId());
         }));
+        // It draws its letter a little later.
+        ASSERT_TRUE(runUntil([&] { return hasButton(int(mail.processId()), "Send"); }));
         tool({"key", "ctrl+alt+space"});
         ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
         model.add({.text = R"({"task":"send the email","send":true,"needs":["none"]})",

@@ -62,6 +62,7 @@ Item {
             required property var approval
             x: 16
             width: ListView.view.width - 32
+            Component.onCompleted: ReadingOrder.place(row, list.itemAtIndex(index + 1), list.itemAtIndex(index - 1))
             // Letters that stand between two pixels look bolder than others.
             height: item ? Math.ceil(item.implicitHeight) : 0
             // The roles arrive one after another.
