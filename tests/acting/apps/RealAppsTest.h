@@ -90,8 +90,14 @@ protected:
         EXPECT_TRUE(result.output.startsWith("Filled [")) << result.output.toStdString();
     }
     ToolResult send(const QString& label) {
-        call("look_at_screen");
-        const auto* button = find(label, Role::button);
+        const ScreenSnapshot::Element* button = nullptr;
+        // A busy computer may show a part of the window at first.
+        runUntil(
+            [&] {
+                call("look_at_screen");
+                return button = find(label, Role::button);
+            },
+            20s);
         return button ? call("propose_send", {{"element", button->index}})
                       : ToolResult::failed("no " + label);
     }
