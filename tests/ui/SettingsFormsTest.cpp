@@ -258,7 +258,8 @@ TEST(Diagnostics, TellsTheLastRequests) {
     record.seconds = 3.5;
     record.phases = {{"understand", 1.0}, {"act", 2.5}};
     record.models = {{"understand", 0.9, 1200, 40}};
-    record.tools = {{"click_element", 0.31, false}, {"read_file", 0.02, true}};
+    record.tools = {{.name = "click_element", .seconds = 0.31},
+                    {.name = "read_file", .seconds = 0.02, .succeeded = true}};
     record.notes = {"slow"};
     auto lines = Diagnostics::requests(std::vector(25, record), 20);
     EXPECT_EQ(lines.size(), 22u);
