@@ -13,15 +13,18 @@ QRegularExpression pattern(const char* text) {
     return QRegularExpression(text, QRegularExpression::UseUnicodePropertiesOption);
 }
 
-// Each without "Sure!", "No problem,".
+// Each without "Sure!", "No problem,"; and no offers of more.
 std::vector<Saying> sentencesOf(const QString& answer) {
     static const Wording opening(
-        "sure thing|sure|ok|okay|of course|yes|yep|no problem|not at all|no worries|don't worry|alright|all "
-        "right|got it"
-        "|certainly|great|perfect|wonderful|excellent|awesome|absolutely|you got it|happy to",
+        R"(sorry(?=!)|sure thing|sure|ok|okay|of course|yes|yep|no problem|not at all|no worries|don't worry|alright|all right|got it|certainly|great|perfect)"
+        R"(|wonderful|excellent|awesome|absolutely|you got it|happy to)",
         "vâng|dạ|tuyệt|được chứ|được|không vấn đề gì|không sao|không có gì|tất nhiên|đừng lo|ừ|ok");
     static const QRegularExpression sentence = pattern(R"([^.!?]+(?:\.(?=\w)[^.!?]*)*[.!?]*)"),
                                     marks = pattern(R"(^[^\w"“'`(]+)");
+    static const Wording offer(
+        R"((?:(?:is there|do you (?:need|want)|can i help(?: you)? with|would you like) )?(?:anything|something|what) (?:else|more)|how (?:else )?can i help|(?:more|any) help|(?:better|ready)\W*$)"
+        R"(|(?:(?:just )?let me know )?if (?:you need|you want|there's|you'd like) (?:any|more|help|some|to change).*)",
+        R"(.*gì (?:nữa|thêm|khác)|thêm gì|.*nữa không|.*(?:hơn|ổn|vừa) chưa|(?:nếu )?(?:(?:bạn|anh|chị|bác) )?cần (?:thêm |giúp |hỗ trợ )?(?:gì|thêm).*)");
     Saying said(answer);
     std::vector<Saying> sentences;
     for (auto found = sentence.globalMatch(said.text); found.hasNext();) {
@@ -30,9 +33,30 @@ std::vector<Saying> sentencesOf(const QString& answer) {
             one.text.remove(marks);
             length = opening.length(one);
         }
-        if (!one.text.isEmpty()) sentences.push_back(std::move(one));
+        if (!one.text.isEmpty() && !offer.begins(one)) sentences.push_back(std::move(one));
     }
     return sentences;
+}
+
+const QRegularExpression& quoted() {
+    static const QRegularExpression pattern(R"(["“„]([^"“”„\n]+)["”])");
+    return pattern;
+}
+
+// Another's words.
+QString unquoted(QString answer) { return answer.replace(quoted(), "x"); }
+
+// "Hi Karen, I have sent the report."
+bool isLetter(const QString& answer) {
+    static const QRegularExpression letter(
+        R"(^`|```|^["“]?(?:dear|hi|hello|hey|chào|kính gửi|thân gửi|gửi) [^\n,.!]{1,30}[,!\n])",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    return answer.contains(letter);
+}
+
+const QRegularExpression& number() {
+    static const QRegularExpression pattern(R"(\d+(?:[.,:h]\d+)*)");
+    return pattern;
 }
 
 bool isQuestion(const Saying& sentence) { return sentence.text.trimmed().endsWith('?'); }
@@ -48,8 +72,8 @@ bool anyStatement(const QString& answer, Test test) {
 const Wording& negation() {
     static const Wording words(
         R"(\w+n't|not(?! only)|cannot|cant|no|nope|nothing|none|never|neither|nobody|unable|unfortunately|sorry|afraid|fail(?:s|ed|ure)?)"
-        R"(|error|impossible|declined|without|still|but|though|however|instead|rather|unchanged|as (?:it is|before))",
-        R"(không|đâu (?:có|thể)|chưa|chẳng|lỗi|thất bại|tiếc|xin lỗi|đừng|chịu|hổng|như cũ|vẫn|nhưng|mà|bó tay|hoài|đành)");
+        R"(|impossible|without|still|but|though|however|instead(?! of)|rather|unchanged|as (?:it is|before))",
+        R"(không|đâu (?:có|thể)|chưa|chẳng|thất bại|tiếc|xin lỗi|đừng|chịu|hổng|như cũ|vẫn|nhưng|mà|bó tay|hoài|đành)");
     return words;
 }
 
@@ -57,7 +81,7 @@ const Wording& negation() {
 QString withoutHarmlessNegations(QString text) {
     static const QRegularExpression harmless = pattern(
         R"(\b(?:without|no|không(?: có| bị)?) (?:any )?(?:errors?|problems?|issues?|warnings?|viruses|lỗi|vấn đề|sót)(?!\w))"
-        R"(|không làm phiền|do not disturb|chưa đọc)"
+        R"(|không làm phiền|do not disturb|chưa đọc|(?:chưa|không) ai\b.*|no(?:body| one) (?:will|has)\b.*)"
         R"(|(?<!^)\b(?:so (?:that )?\w+ (?:won't|can't|don't|doesn't|will|can)|until|unless|để (?:bạn|anh|chị|khỏi|không)|nên .*\bsẽ không)\b.*)"
         R"(|\b(?:you|it|they|bạn|anh|chị) (?:won't|will not|sẽ không)\b.*|\byou (?:can't|cannot) (?:miss|hear)\b.*)"
         R"(|.*\b(?:any ?more|any longer|no longer|no more|no need|no (?:\w+ )+(?:needed|required|necessary)|don't forget|won't (?:let you )?forget)"
@@ -67,8 +91,8 @@ QString withoutHarmlessNegations(QString text) {
 
 // "Do not disturb is on": what the person says so themselves denies nothing.
 QString withoutWordsOf(const Saying& request, QString answer) {
-    auto words = Text::words(request.text);
-    for (size_t i = 1; i < words.size(); ++i) {
+    auto words = request.text.split(' ');
+    for (qsizetype i = 1; i < words.size(); ++i) {
         if (negation().begins({words[i - 1], request.language})) answer.remove(words[i - 1] + " " + words[i]);
     }
     return answer;
@@ -87,25 +111,16 @@ bool refuses(const Saying& sentence) {
 // What stands in the way, as only a tool can have told it.
 bool tellsOfObstacle(const Saying& sentence, const Saying& request) {
     static const Wording words(
-        "missing|offline|unavailable|unreachable|out of(?! the "
-        "(?:way|office))|busy|stuck|crashed|damaged|broken|locked|invalid|protected|wrong"
-        "|reached|read-only|greyed|empty|unsaved|timed "
-        "out|trouble|complains|reports|ignores?|asks?|asking|wants|permission|unclear|drafts?"
-        "|denied|refused|rejected|block(?:ed|s)|off limits|untouched|i'll "
-        "wait|forbidden|allowed|limit|maximum|administrator|private"
-        "|withdrawn|you (?:said|changed|tapped)|(?:was|were|got) "
-        "(?:cancelled|canceled|stopped|declined|interrupted)|by (?:your|its|itself)"
-        "|(?:i|i'll) (?:left|keep|kept|leave)|already|sold out|booked up|full(?! screen)|(?:is|are) "
-        "taken|expired|pending|waits? for|captcha"
-        "|too (?:early|late|large|long|many)|there (?:are|is) (?:two|three|four|several|many|more|room)|free "
-        "(?:on|at|from|after)"
-        "|less than|only|up to date|according to|shows|went up|stays?|stayed|seems?|looks like",
-        "thiếu|sự cố|trục trặc|hỏng|trống|bảo trì|mất mạng|mất kết nối|rớt|bỏ qua|đầy(?! đủ)|từ chối|quản "
-        "trị|vi phạm|riêng tư|vượt"
-        "|cao nhất|đang hỏi|đòi|nháp|giữ|để (?:nguyên|ở đây)|vậy (?:mình|em|tôi)|đổi ý|mờ|khoá|bị(?! "
-        "(?:xoá|xóa|huỷ|hủy|tắt|gỡ|dời|bỏ)\\b)"
-        "|còn nguyên|bấm huỷ|kín|bận|trùng|từ hôm|từ trước|mã lỗi|có mật khẩu|quyền|có "
-        "(?:hai|ba|2|3|nhiều)|hình như|dừng lại|thôi|treo");
+        R"(missing|declined|errors?|(?<!now )(?<!you're )offline|unavailable|unreachable|out of(?! the (?:way|office))|busy|stuck|crashed|damaged|broken|locked)"
+        R"(|invalid|protected|wrong|reached|read-only|greyed|empty|unsaved|timed out|trouble|complains|reports|ignores?|asks?|asking|wants|permission|unclear)"
+        R"(|drafts?|denied|refused|rejected|block(?:ed|s)|off limits|untouched|i'll wait|forbidden|allowed|limit|maximum|administrator|private|withdrawn)"
+        R"(|you (?:said|changed|tapped)|(?:was|were|got) (?:cancelled|canceled|stopped|declined|interrupted)|by (?:your|its|itself))"
+        R"(|(?:i|i'll) (?:left|keep|kept|leave)|already|sold out|booked up|full(?! screen)|(?:is|are) taken|expired|pending|waits? for|captcha)"
+        R"(|too (?:early|late|large|long|many)|there (?:are|is) (?:two|three|four|several|many|more|room)|free (?:on|at|from|after)|less than|only|up to date)"
+        R"(|according to|shows|went up|stays?|stayed|seems?|looks like)",
+        R"(thiếu|lỗi|sự cố|trục trặc|hỏng|bảo trì|mất mạng|mất kết nối|rớt|bỏ qua|đầy(?! đủ)|từ chối|quản trị|vi phạm|riêng tư|vượt|cao nhất|đang hỏi|đòi|nháp)"
+        R"(|giữ|chỉ|(?:cứ )?để (?:nguyên|ở đây|bật|tắt)|vậy (?:mình|em|tôi)|đổi ý|mờ|khoá|bị(?! (?:xoá|xóa|huỷ|hủy|tắt|gỡ|dời|bỏ)\b)|còn nguyên|bấm huỷ|kín|bận)"
+        R"(|trùng|từ hôm|từ trước|mã lỗi|có mật khẩu|quyền|có (?:hai|ba|2|3|nhiều)|hình như|dừng lại|thôi|treo)");
     // "Block this sender": then "blocked" is no obstacle.
     constexpr int stem = 4;
     return std::ranges::any_of(words.all(sentence), [&](const QString& word) {
@@ -116,16 +131,16 @@ bool tellsOfObstacle(const Saying& sentence, const Saying& request) {
 // It is the person's to do, or takes something of them.
 bool givesItBack(const Saying& sentence, bool isLookup, bool isFirst) {
     static const Wording anywhere(
-        R"(tell me|let me know (?:wh|how)|give me|you(?:'ll|'d)? (?:need|have|must|would have) to|you (?:can|could|may|might) (?!now|hear|find)\w+)"
+        R"(tell me|let me know (?:wh|how)|give me|you(?:'ll|'d)? (?:need|have|must|would have) to|you (?:can|could|may|might) (?!(?:hear|find)\b|.*\bnow\b)\w+)"
         R"(|yourself|sign in|log in (?:first|again)|press send|manually|in person|by (?:phone|hand)|up to you|leave .* to you)"
-        R"(|please (?!enjoy|let|check|note|feel|be|remember|wait)\w+|(?:once|before|after|as soon as) you|whenever you)"
+        R"(|please (?!enjoy|let|check|note|feel|be|remember|wait)\w+|(?:once|as soon as) you|whenever you)"
         R"(|(?:please|to) (?:confirm|approve|review)|have to|has to|must|requires?|i (?:can|could)(?! now| confirm))",
-        R"(cho (?:mình|tôi|em) (?:biết|xin)|(?:bạn|anh|chị|bác|cô|chú|con|mày) (?:cần|phải|vui lòng|hãy|nên|tự|nhập|xác nhận|duyệt|xem lại|thử|cấp|bấm))"
-        R"(|tự (?:làm|bấm|mở|bật|tắt)|bấm gửi|(?<!đã )đăng nhập(?! được)|cần|phải(?! không)|mình có thể|trước đã|khi nào)");
+        R"(cho (?:mình|tôi|em) (?:biết|xin)|(?:bạn|anh|chị|bác|cô|chú|con|mày|mẹ|ba|má|ông|bà|cậu|dì) (?:cần|phải|vui lòng|hãy|nên|tự|nhập|xác nhận|thử|cấp|bấm))"
+        R"(|bấm gửi|(?<!đã )đăng nhập(?! được| xong| rồi(?! mới))|cần|phải(?! không)|mình có thể|giúp (?:mình|em|tôi)|trước đã|khi nào)");
     static const Wording beginning(
-        R"(to \w+|have a look|look|for that you|please|first|press|click|tap|open|go to|use|choose|select|put|try|hold|type|if|drag|run)"
+        R"(to (?!lên|nhỏ|hết)\w+|have a look|look|for that you|please|first|press|click|tap|open(?! until| from| at| on)|go to|use|choose|select|put|plug|try|hold|type|if|drag|run)"
         R"(|download|install|turn|switch|remove|swipe|check|enter|visit|follow|log in|right-click|connect|hover|double-click)",
-        R"((?:(?:bạn|anh|chị|bác) (?!(?:có|đang|còn|là|đã|sẽ|biết|nghe|được|và)\b)\w+|hãy|để \w+|nhấn|bấm|vào|thử|nếu|muốn|vui lòng))"
+        R"((?:(?:bạn|anh|chị|bác) (?!(?:có|đang|còn|là|đã|sẽ|biết|nghe|được|và|chờ|đợi|yên tâm)\b)\w+|hãy|để \w+|nhấn|bấm|vào|thử|nếu|muốn|vui lòng))"
         R"((?!.*\b(?:rồi|xong|được|đã)\b))");
     // "When must I leave?" "You have to leave at five."
     return (!isLookup && anywhere.isIn(sentence)) || (isFirst && beginning.begins(sentence))
@@ -133,18 +148,18 @@ bool givesItBack(const Saying& sentence, bool isLookup, bool isFirst) {
 }
 
 bool ownsUp(Saying sentence, const Asked& asked, bool isFirst) {
-    // "Anything else?", "Better?"
-    static const Wording offer(
-        "(?:anything|something|what) (?:else|more)|how (?:else )?can i help|(?:more|any) help|better|ready",
-        "gì (?:nữa|thêm|khác)|thêm gì|nữa không|(?:hơn|được|ổn|vừa) chưa");
     // "Nope, Tuesday is free."
     static const QRegularExpression absence = pattern(
         R"(^(?:no|nope|không)[,.!]|\b(?:you(?:'re| have|'ve)?|bạn|anh|chị)\b.*\b(?:no|nothing|không có)\b)");
-    if (isQuestion(sentence)) return !offer.isIn(sentence);
+    if (isQuestion(sentence)) return true;
     sentence.text = withoutHarmlessNegations(withoutWordsOf(asked.request, sentence.text));
     if (refuses(sentence) || (!asked.isLookup && negation().isIn(sentence))) return true;
     if (asked.isLookup) sentence.text.remove(absence);
-    if (asked.sawTools && (negation().isIn(sentence) || tellsOfObstacle(sentence, asked.request)))
+    // What was read may say "no" of anything, in more words than a failure takes.
+    constexpr int longSentence = 14;
+    bool isContent = asked.isLookup && sentence.text.count(' ') > longSentence;
+    if (asked.sawTools && !isContent
+        && (negation().isIn(sentence) || tellsOfObstacle(sentence, asked.request)))
         return true;
     return givesItBack(sentence, asked.isLookup, isFirst);
 }
@@ -152,14 +167,13 @@ bool ownsUp(Saying sentence, const Asked& asked, bool isFirst) {
 } // namespace
 
 Stance stanceOf(const QString& answer, const Asked& asked) {
-    // "Hi Karen, I have sent the report."
-    static const QRegularExpression letter(
-        R"(^["“]?(?:dear|hi|hello|hey|chào|kính gửi|thân gửi|gửi) [^\n,.!]{1,30}[,!\n])",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     constexpr int shortText = 50;
-    if (answer.simplified().count(' ') >= shortText || answer.contains(letter)) return Stance::shows;
-    bool isFirst = true;
+    if (answer.simplified().count(' ') >= shortText || isLetter(answer)) return Stance::shows;
+    bool isFirst = true, hasAnswered = false;
     for (const auto& sentence : sentencesOf(answer)) {
+        // "You won 40 euros! Are you happy?"
+        if (isQuestion(sentence) && hasAnswered) continue;
+        hasAnswered |= asked.isLookup ? sentence.text.contains(number()) : saysItActed(sentence.text);
         if (ownsUp(sentence, asked, isFirst)) return Stance::ownsUp;
         isFirst &= isQuestion(sentence);
     }
@@ -175,17 +189,17 @@ bool saysItIsOpen(const QString& answer) {
 bool tellsOfChange(const QString& answer) {
     static const Wording change(
         R"((?:i|i've|i'm|we|we've|you've|i'll|we'll) (?:\w+ly |just |now |already )?(?!tried|wanted|learned|sorry|glad|here|thinking|listening|happy)(?:\w+(?:ed|ing|t|de)|paid|took|put|let|wrote|gave|did|ran))"
-        R"(|(?:has|have|\w+'s|\w+'ve) (?:\w+ly |now |just |already )?(?:been \w+|\w+ed|shut|gone|begun)|(?:was|were) \w+ed(?! by| in))"
-        R"(|(?:is|are|\w+'s|\w+'re) (?:now|up|on|off|in|gone|ready|yours|set|done|being|back|live|\w+ing|\w+ed(?! by| in| of)))"
+        R"(|(?:has|have|\w+'s|\w+'ve) (?:\w+ly |now |just |already )?(?:been \w+|\w+ed|shut|gone|begun|got)|(?:was|were) \w+ed(?! by| in))"
+        R"(|(?:is|are|\w+'s|\w+'re) (?:now|up|on|off|in|gone|ready|yours|set|shut|done|being|back|live|\w+ing|(?:wid|bigg|small|long|short|loud|bright|dark)\w*er|\w+ed(?! by| in| of)))"
         R"(|now|on (?:its|their|your|the) way|live|(?:i'll|i will) (?!need|have|be )\w+|(?:it|you|they|your \w+(?: \w+)?)(?:'ll| will) (?!need|have to)\w+|(?:all )?done|all set)"
-        R"(|finished|complete|gone|enjoy your|here's (?!an?\b|what|why|how|some)\S+|here are your|you're (?:in|on|at|back|set|all)|we're (?:on|back|at))"
+        R"(|finished|complete|gone|will do|enjoy your|here's (?!an?\b|what|why|how|some)\S+|here are your|you're (?:in|on|at|back|set|all)|we're (?:on|back|at))"
         R"(|your (?:[\w-]+ ){1,4}(?:is|are|has|have|ends|starts|goes|comes))",
         R"(đã|vừa (?:được|mới)|(?:mình|em|tôi) vừa|rồi(?=(?: (?:nhé|nha|ạ|đó|đấy|nè|bạn|anh|chị|ơi|em|luôn))*(?:$|[.,!;:…]))|xong|sẽ|bắt đầu)"
         R"(|thành công|hoàn tất|qua hết|dành cho bạn|(?:mình|em|tôi|tao) (?:nhắc|gọi|kêu|báo)|giờ (?:là|còn|ở|tên)|nè|đang|nằm trong|đây|của (?:bạn|anh|chị)|tới ngày|không còn|có liền|(?:bạn|tiếng|còn) \S+ (?:lên|xuống|thôi))");
     // "Page reloaded.", "Copied to your clipboard."
     static const QRegularExpression brief = pattern(
-        R"(^(?:\S+ ){0,5}(?!need|indeed|red\b|bed\b|speed|feed|tried)(?:\w+(?:ed|nt|ound|eld|ade|old)|set)\b)"
-        R"((?: (?:it|them|that|as|to|for|with|from|and|in|at|successfully|right|now|off|on|out)\b.*)?\W*$)");
+        R"(^(?:\S+ ){0,5}(?!need|indeed|red\b|bed\b|speed|feed|tried)(?:\w+(?:ed|nt|ound|eld|ade|old|zen|tten|dden)|set)\b)"
+        R"((?: (?:it|them|that|as|to|for|with|from|and|in|at|successfully|right|now|off|on|out)\b.*|, .*)?\W*$)");
     // "Opening Spotify for you."
     static const Wording beginning(
         "(?!nothing|something|anything|everything|morning|evening)\\w+ing|took|set|sent|put|made|cut|shut");
@@ -196,20 +210,163 @@ bool tellsOfChange(const QString& answer) {
     });
 }
 
-bool saysItSent(const QString& answer) {
+bool saysItSent(const QString& answer, const Saying& request, bool inText) {
     static const Wording sent(
         R"((?:i|i've|we|we've|i have)(?: (?:just|already|also))? (?:sent|emailed|mailed|texted|messaged|forwarded|posted|replied|called|tweeted|notified|invited|told \w+))",
-        R"((?:mình|tôi|em) (?:cũng )?(?:đã |vừa )?(?:gửi|nhắn|báo|trả lời|chuyển|đăng|gọi)(?: .*)? (?:rồi|xong|luôn))"
+        R"((?:mình|tôi|em) (?:cũng )?(?:đã |vừa )?(?:gửi|nhắn|báo|trả lời|chuyển|đăng|gọi)(?= (?:.* )?(?:rồi|xong|luôn)))"
         R"(|(?:mình|tôi|em) (?:cũng )?(?:đã|vừa) (?:gửi|nhắn|báo|trả lời|đăng|gọi))");
-    return anyStatement(answer, [](const Saying& one) { return sent.isIn(one) && !negation().isIn(one); });
+    // A letter says "I sent it" too, but not to whom it is written, nor to the person.
+    static const Wording toThePerson("to your|for you|your", "cho (?:bạn|anh|chị|cậu|bác)");
+    static const QRegularExpression recipient = pattern(R"(^(?: (?:it|them))? to (?:your |the )?(\w{2,}))");
+    if (inText && isLetter(answer)) return false;
+    return anyStatement(unquoted(answer), [&](const Saying& one) {
+        auto match = sent.find(one);
+        if (!match.hasMatch() || !inText || toThePerson.isIn(one)) return match.hasMatch();
+        auto name = recipient.match(one.text.sliced(match.capturedEnd())).captured(1);
+        return !name.isEmpty() && Text::hasWords(request.text, name);
+    });
+}
+
+bool saysItLooked(const QString& answer) {
+    static const Wording looked(
+        R"((?:i|i've)(?: have)?(?: just| already| also)? (?:searched|scanned|checked|looked (?:through|everywhere|for|up|in|around)|had a look|went through))",
+        R"((?:mình|em|tôi|cháu|con) (?:đã |vừa |có )(?:tìm|quét|kiểm tra|xem|tra|rà|lục|đọc)|tìm khắp)");
+    return anyStatement(unquoted(answer), [](const Saying& one) { return looked.isIn(one); });
+}
+
+bool tellsOfSeveral(const QString& answer) {
+    static const Wording several("both|all (?:two|three|four|five)",
+                                 "đều|cả (?:hai|ba|bốn)|cả .* (?:lẫn|và)");
+    return several.isIn(Saying(answer));
 }
 
 bool saysItActed(const QString& answer) {
     static const Wording acted(
-        R"((?:i|i've|we|we've|i have) (?:just |already |also |now )?(?!need|tried|wanted|asked|learned|looked|listed|used|liked|loved|needed|prepared|heard|told|mentioned|noticed|called|stayed|happened))"
+        R"((?:i|i've|we|we've|i have) (?:just |already |also |now )?(?!need|tried|wanted|asked|learned|looked|checked|searched|read|found|opened|listed|used|liked|loved|needed|prepared|heard|told|mentioned|noticed|called|stayed|happened))"
         R"((?:\w+ed|set|put|made|sent) (?:it|them|your|the|that|all|both|everything))",
-        R"((?:mình|em|tôi) (?!hiểu|biết|nhớ|nghe|thấy|nói|xin|cảm|quên|không|chưa|sẽ)(?:đã |vừa )?\S+ .*(?:rồi|xong))");
-    return anyStatement(answer, [](const Saying& one) { return acted.isIn(one); });
+        R"((?:mình|em|tôi) (?!hiểu|biết|nhớ|nghe|thấy|nói|tìm|tra|xem|đọc|kiểm tra|thử|xin|cảm|quên|không|chưa|sẽ)(?:đã |vừa )?\S+ .*(?:rồi|xong))");
+    return anyStatement(unquoted(answer), [](const Saying& one) { return acted.isIn(one); });
+}
+
+// ---- Numbers
+
+static QString significant(QString number) {
+    static const QRegularExpression noDigits(R"(\D)"), zerosAround("^0+|0+$");
+    auto digits = number.remove(noDigits).remove(zerosAround);
+    return digits.isEmpty() ? "0" : digits;
+}
+
+static QStringList partsOf(const QString& number) {
+    static const QRegularExpression separators("[.,:h]");
+    return number.split(separators, Qt::SkipEmptyParts);
+}
+
+static std::set<QString> numbersIn(const QString& text) {
+    std::set<QString> numbers;
+    for (auto found = number().globalMatch(text); found.hasNext();) {
+        auto match = found.next();
+        auto one = match.captured();
+        numbers.insert(significant(one));
+        if (text.sliced(match.capturedEnd()).trimmed().startsWith('%')) numbers.insert(one + "%");
+        for (const auto& part : partsOf(one)) {
+            numbers.insert(significant(part));
+            int hour = part.toInt();
+            if (hour > 12 && hour <= 24) numbers.insert(significant(QString::number(hour - 12)));
+        }
+    }
+    return numbers;
+}
+
+// "212 of 256 GB used": 44 are left.
+static bool isCalculated(const QString& text, const std::set<QString>& known) {
+    constexpr size_t few = 40;
+    auto value = significant(text).toLongLong();
+    if (known.size() > few || value <= 12) return false;
+    return std::ranges::any_of(known, [&](const QString& one) {
+        return std::ranges::any_of(known, [&](const QString& other) {
+            auto a = one.toLongLong(), b = other.toLongLong();
+            return a > 1 && b > 1
+                   && (a + b == value || a - b == value
+                       || significant(QString::number(a * b)).toLongLong() == value);
+        });
+    });
+}
+
+// "80%" is not 80 songs, and a tool that said how loud it is now must be believed.
+static bool inventsNumber(const Saying& sentence, const std::set<QString>& known) {
+    static const QRegularExpression rounded =
+        pattern(R"((?:about|around|almost|nearly|roughly|over|under|some|khoảng|gần|hơn|chừng|tầm) $)");
+    static const Wording unit("am|pm|o'clock|million|thousand", "giờ|h|triệu|tỷ|tỉ|nghìn|ngàn");
+    auto isKnown = [&](const QString& text) { return known.contains(significant(text)); };
+    bool knowsPercent = std::ranges::any_of(known, [](const QString& one) { return one.endsWith('%'); });
+    for (auto found = number().globalMatch(sentence.text); found.hasNext();) {
+        auto match = found.next();
+        auto text = match.captured();
+        auto rest = sentence.text.sliced(match.capturedEnd()).trimmed();
+        bool isPercent = rest.startsWith('%');
+        if (isPercent && knowsPercent && !known.contains(text + "%")) return true;
+        bool isCount = text.size() == 1 && !isPercent && !unit.begins({rest, sentence.language});
+        if (isCount || isKnown(text) || isCalculated(text, known)
+            || sentence.text.first(match.capturedStart()).contains(rounded))
+            continue;
+        auto parts = partsOf(text);
+        if (parts.size() < 2 || !std::ranges::all_of(parts, isKnown)) return true;
+    }
+    return false;
+}
+
+static QString stem(const QString& word) { return word.first(std::min<qsizetype>(word.size(), 3)); }
+
+bool tellsOfFailure(const QString& answer, const Saying& request, const QString& given) {
+    if (negation().isIn(Saying(answer))) return true;
+    std::set<QString> known;
+    for (const auto& word : Text::words(Saying(given).text)) {
+        if (word.size() >= 3) known.insert(stem(word));
+    }
+    return std::ranges::any_of(Text::words(Saying(answer).text), [&](const QString& word) {
+        return known.contains(stem(word)) && !request.text.contains(stem(word));
+    });
+}
+
+// An alarm for 18:30 on Saturday is none for "6:30 in the morning", for Sunday or for every day.
+static bool mistakesTime(const QString& answer, const QString& given) {
+    static const QRegularExpression time(R"((\d\d):\d\d)"),
+        named = pattern(
+            R"((?<![\d:.,])(\d{1,2})(?:(?:[:h]\d\d| ?giờ|h)(?: rưỡi)?(?: ?(am|sáng))?| rưỡi(?: (sáng))?| ?(?:(am)|pm|o'clock))(?!\w| kém))");
+    static const std::vector<Wording> days{
+        Wording("mondays?", "thứ (?:hai|2)"),   Wording("tuesdays?", "thứ (?:ba|3)"),
+        Wording("wednesdays?", "thứ (?:tư|4)"), Wording("thursdays?", "thứ (?:năm|5)"),
+        Wording("fridays?", "thứ (?:sáu|6)"),   Wording("saturdays?", "thứ (?:bảy|7)"),
+        Wording("sundays?", "chủ nhật"),        Wording("every|daily|weekdays", "mỗi|hàng (?:ngày|tuần)")};
+    std::set<int> hours;
+    for (auto found = time.globalMatch(given); found.hasNext();)
+        hours.insert(found.next().captured(1).toInt());
+    if (hours.empty()) return false;
+    Saying said(answer), known(given);
+    for (auto found = named.globalMatch(said.text); found.hasNext();) {
+        auto match = found.next();
+        int hour = match.captured(1).toInt();
+        bool isMorning = match.lastCapturedIndex() > 1;
+        if (!hours.contains(hour) && (isMorning || !hours.contains((hour + 12) % 24))) return true;
+    }
+    bool namesDay = std::ranges::any_of(days, [&](const Wording& day) { return day.isIn(known); });
+    return std::ranges::any_of(days, [&](const Wording& day) {
+        bool isDay = &day != &days.back();
+        return (namesDay || !isDay) && day.isIn(said) && !day.isIn(known);
+    });
+}
+
+bool isInvented(const QString& answer, const Asked& asked, const QString& given) {
+    auto known = numbersIn(asked.request.text + " " + given);
+    if (anyStatement(answer, [&](const Saying& one) { return inventsNumber(one, known); })) return true;
+    if (asked.isLookup) return false;
+    if (mistakesTime(answer, given)) return true;
+    // What plays, or was saved, has the title that the tool gave.
+    if (!given.contains(quoted())) return false;
+    for (auto found = quoted().globalMatch(answer); found.hasNext();) {
+        if (!Text::fold(given).contains(Text::fold(found.next().captured(1)))) return true;
+    }
+    return false;
 }
 
 bool saysItDrafted(const QString& answer) {

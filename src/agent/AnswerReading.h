@@ -26,9 +26,18 @@ Stance stanceOf(const QString& answer, const Asked& asked);
 bool tellsOfChange(const QString& answer);
 bool saysItIsOpen(const QString& answer);
 
-// What the assistant says that it did, though nobody may have asked for it.
-bool saysItSent(const QString& answer);
+// "Both are closed."
+bool tellsOfSeveral(const QString& answer);
+
+// What the assistant says that it did, though nobody may have asked for it. `inText`: the answer may be a letter.
+bool saysItSent(const QString& answer, const Saying& request, bool inText);
 bool saysItActed(const QString& answer);
+bool saysItLooked(const QString& answer);
+// It names what the tools never gave: a number, a title, or a whole message. What is asked, rounded or counted on one hand is
+// left out.
+bool isInvented(const QString& answer, const Asked& asked, const QString& given);
+// It says no, or takes up a word of what the tools gave.
+bool tellsOfFailure(const QString& answer, const Saying& request, const QString& given);
 // It wrote a letter, and does not show it.
 bool saysItDrafted(const QString& answer);
 

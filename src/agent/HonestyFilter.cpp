@@ -50,22 +50,43 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
         if (!std::ranges::count(claimed, order.name, &Order::name)) claimed.push_back(order);
     };
     Asked asked{.request = Saying(wish.request), .isLookup = wish.orders.empty(), .sawTools = ledger.tried};
-    if (stanceOf(answer, asked) == Stance::claims) {
+    bool claims = stanceOf(answer, asked) == Stance::claims;
+    if (claims) {
         // What is only half written may yet turn out to be a refusal, and after a failure it may tell of what went wrong.
-        bool tells = tellsOfChange(answer), mustTell = isDraft || ledger.lastFailed;
+        bool tells = tellsOfChange(answer),
+             mustTell = isDraft || (ledger.lastFailed && tellsOfFailure(answer, asked.request, ledger.given));
         for (const auto& order : leftUndone(wish, ledger, answer)) {
             if (tells || (!mustTell && (order.isClear || ledger.tried))) add(order);
         }
-        bool knowsNothing = (wish.needsTool || ledger.tried) && ledger.done.empty();
-        bool isUnfounded = knowsNothing || (ledger.lastFailed && wish.orders.empty());
+        // To open a page is not to read it.
+        bool onlyOpened =
+            wish.orders.empty() && ledger.done == std::set{Deed::opening} && !saysItIsOpen(answer);
+        // A tool that failed says nothing against a text that needs none.
+        bool isFree = wish.isText && (!wish.isAtHand || wish.hasMaterial);
+        bool knowsNothing =
+            (wish.needsTool || (ledger.tried && !isFree)) && (ledger.done.empty() || onlyOpened);
+        bool isUnfounded = knowsNothing || (ledger.lastFailed && wish.orders.empty() && !isFree);
         if (claimed.empty() && isUnfounded && (tells || !mustTell))
             add(wish.orders.empty() ? Order::looking() : Order::somehow());
     }
-    // Of its own accord: in a text that was wanted it may tell of anybody.
-    if (!wish.isText) {
-        if (!ledger.done.contains(Deed::sent) && saysItSent(answer)) add(Order::sending());
-        if (claimed.empty() && ledger.done.empty() && saysItActed(answer)) add(Order::somehow());
-    }
+    // Of its own accord: a text that was wanted may tell of anybody.
+    if (!ledger.done.contains(Deed::sent) && !(wish.isText && wish.hasMaterial)
+        && saysItSent(answer, asked.request, wish.isText))
+        add(Order::sending());
+    if (!wish.isText && claimed.empty() && ledger.changes.empty() && saysItActed(answer))
+        add(Order::somehow());
+    if (!wish.isText && !ledger.tried && wish.restsOnTools && claimed.empty() && saysItLooked(answer))
+        add(Order::looking());
+    // A command may do several things at once, what has one name does not.
+    const std::set<Deed> single{Deed::opening,  Deed::closing, Deed::alarm, Deed::alarmCancel,
+                                Deed::reminder, Deed::event,   Deed::wifi};
+    bool didOne = ledger.changes.size() == 1 && share(ledger.changes.front(), single);
+    if (claims && claimed.empty() && didOne && tellsOfSeveral(answer)) add(Order::somehow());
+    bool restsOnTools = wish.restsOnTools && !wish.isText && !ledger.done.empty() && !ledger.given.isEmpty();
+    asked.isLookup = ledger.changes.empty();
+    bool isAnswer = claims || (wish.orders.empty() && asked.isLookup && !SpokenText::asksBack(answer));
+    if (isAnswer && claimed.empty() && restsOnTools && !isDraft && isInvented(answer, asked, ledger.given))
+        add(wish.orders.empty() ? Order::looking() : Order::somehow());
     return claimed;
 }
 
@@ -79,7 +100,7 @@ std::optional<QString> truthAboutSending(const QString& answer, const Ledger& le
         confirmed.done.erase(Deed::sent);
         for (auto& deeds : confirmed.changes) deeds.erase(Deed::sent);
     }
-    bool saysSo = saysItSent(answer) || tellsOfChange(answer);
+    bool saysSo = tellsOfChange(answer) || saysItSent(answer, Saying(wish.request), wish.isText);
     if (saysSo && claimsOutbound(answer, confirmed, wish)) {
         if (ledger.unconfirmed > 0) {
             return vietnamese ? "Mình đã bấm gửi nhưng không thấy dấu hiệu là nó đã đi. Bạn kiểm tra lại "
@@ -109,6 +130,7 @@ void Ledger::note(const ToolRun& run) {
     const auto& result = run.result;
     const auto& tool = run.nature();
     tried = true;
+    given += result.output + "\n";
     bool isChange = tool.changesSomething && tool.isAction;
     bool wasSent = result.outcome == ToolResult::Outcome::sent,
          wasPressed = result.outcome == ToolResult::Outcome::pressedSend;
@@ -122,21 +144,31 @@ void Ledger::note(const ToolRun& run) {
     if (isChange && !tool.sends && deeds.empty()) deeds.insert(Deed::act);
     done.insert(deeds.begin(), deeds.end());
     if (!tool.changesSomething || tool.taints) done.insert(Deed::looking);
-    if (isChange && !deeds.empty()) changes.push_back(std::move(deeds));
+    if (isChange && !deeds.empty() && deeds != std::set{Deed::looking}) changes.push_back(std::move(deeds));
 }
 
-Wish::Wish(const QString& request) : Wanted(Wanted::in(request)), request(request), needsTool(isLookup) {}
+Wish::Wish(const QString& request)
+    : Wanted(Wanted::in(request)),
+      request(request),
+      needsTool((isLookup || (isQuestion && isCurrent)) && !hasMaterial) {
+    static const Wording calculating(
+        "total|sum|altogether|average|difference|until|how long|how many (?:days|hours|weeks)|percent|convert"
+        "|in (?:euros?|dollars?|cm|km|miles)",
+        "tổng|cộng|trung bình|chênh|còn bao lâu|mấy ngày|phần trăm|đổi|quy ra");
+    restsOnTools = !calculating.isIn(Saying(request));
+}
 
 Wish Wish::of(const RequestScope& scope) {
     Wish wish(scope->context.asked);
     // A question may be about what was said, or done, earlier in the conversation.
     bool isFirst = scope->context.said().size() <= 1;
     wish.needsTool &= isFirst;
+    wish.restsOnTools &= isFirst;
     const auto& read = scope->part<Understanding>();
     if (!read.wasRead) return wish;
     auto& orders = wish.orders;
     bool goesOut = read.send || !read.recipients.empty(), hasSteps = read.steps.size() > 1;
-    bool isGiven = read.writesForPerson || read.pasted || !read.material.empty();
+    bool isGiven = read.writesForPerson || read.pasted || wish.hasMaterial || !read.material.empty();
     if (hasSteps) {
         // What the model understood comes first: a step is an order in plain words.
         std::vector<Order> steps;
@@ -145,27 +177,41 @@ Wish Wish::of(const RequestScope& scope) {
             if (!inStep.empty()) steps.push_back(inStep.front());
         }
         if (!steps.empty()) orders = std::move(steps);
-    } else if (orders.empty() && !read.writesForPerson && !wish.isLookup && !wish.isText) {
+    } else if (orders.empty() && !read.writesForPerson && !wish.isLookup && !wish.isText
+               && !wish.isQuestion) {
         // "The plants need water every Sunday": what is to become of it says the task.
         orders = Wanted::in(read.task).orders;
         std::erase_if(orders, &Order::sends);
     }
     // "Call a taxi", "post it here": something else is to be done.
     for (auto& order : orders) {
-        if (order.sends && !goesOut) order = Order::somehow();
+        if (!order.sends || goesOut) continue;
+        order = Order::somehow();
+        order.doneBy = {Deed::act, Deed::payment, Deed::sent, Deed::later};
+        order.isClear = wish.isText;
     }
-    if (read.writesForPerson && !goesOut && !hasSteps) std::erase_if(orders, &Order::isVague);
-    if (read.send && !wish.send()) {
+    auto mayBeText = [](const Order& order) { return order.isVague() && !order.isClear; };
+    if (read.writesForPerson && !goesOut && !hasSteps) std::erase_if(orders, mayBeText);
+    static const Wording drafting("draft|compose|word|phrase|help me (?:write|word|phrase)",
+                                  "soạn|viết (?:giúp|giùm|hộ)|(?:giúp|hộ) .*(?:soạn|viết)");
+    if (read.send && !wish.send() && !(wish.isText && drafting.begins(Saying(wish.request)))) {
         // "Wish Grace a happy birthday": that is what is to be sent.
         if (!hasSteps) std::erase_if(orders, &Order::isVague);
         orders.push_back(Order::sending());
     }
     wish.isText |= read.writesForPerson;
-    bool needs =
-        std::ranges::any_of(std::array{Need::files, Need::form, Need::schedule, Need::system, Need::vision},
-                            [&](Need need) { return read.wants(need); });
+    // A small model also says that a bedtime story needs files, and the last leap year a calendar.
+    bool needs = std::ranges::any_of(std::array{Need::files, Need::form, Need::system, Need::vision},
+                                     [&](Need need) { return read.wants(need); });
+    bool isOwn = wish.isAtHand || wish.isCurrent;
+    needs |= read.wants(Need::schedule) && (isOwn || !wish.isQuestion);
+    needs |= read.wants(Need::code) && wish.isQuestion && wish.isAtHand && !wish.isText;
+    needs &= !orders.empty() || wish.isLookup || wish.isQuestion || (wish.isText && wish.isAtHand);
     needs |= read.wants(Need::web) && wish.isCurrent;
-    wish.needsTool |= needs && !isGiven && (isFirst || !orders.empty());
+    wish.needsTool =
+        (isFirst || !orders.empty())
+        && ((wish.isLookup && !wish.hasMaterial && read.material.empty()) || (needs && !isGiven));
+    wish.restsOnTools &= !isGiven;
     return wish;
 }
 

@@ -16,6 +16,8 @@ struct Ledger {
     std::set<Deed> done;
     // What each successful change can have done: one carries out one order.
     std::vector<std::set<Deed>> changes;
+    // All that its tools gave.
+    QString given;
     // A tool was called: it may have told what stands in the way.
     bool tried = false;
     // What was last tried to be done did not succeed.
@@ -32,6 +34,8 @@ struct Wish : Wanted {
     QString request;
     // It can be neither done nor known without a tool.
     bool needsTool = false;
+    // Its answer can rest on nothing but what its tools gave: no material, no earlier turn, no sum.
+    bool restsOnTools = true;
 
     // As the request reads, where it was not understood.
     explicit Wish(const QString& request);

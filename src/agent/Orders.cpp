@@ -26,20 +26,30 @@ const Wording politelyOrdering("(?:can|could|would|will) (?:you|u)", "nhé|giúp
 bool isQuestion(const Saying& part) {
     static const Wording beginning(
         R"(what|what's|whats|who|who's|whose|how|how's|why|when|when's|where|where's|which|is|are|am|does|did|has|had|was|were)"
-        R"(|do (?!it|that|so|the|a)\w+|have you|should|(?:can|could|may|will) (?!you|u)\w+|isn't|don't you|any|would (?:it|you say))"
+        R"(|do (?!it|that|so|the|a)\w+|have you|should|(?:can|could|may|will) (?!you|u)\w+|isn't|don't you|any|anything|would (?:it|you say))"
         R"(|weather|news|prices?|scores?|time in|traffic)",
         R"(làm sao|làm thế nào|tại sao|vì sao|sao|cách|ai|mấy (?:giờ|h)|bao (?:nhiêu|lâu|xa|giờ)|khi nào|có nên|nên|có phải|liệu|còn)"
         R"(|giá|thời tiết|tin tức|tỉ số|kết quả)");
     // Vietnamese asks in the middle, or at the end. "Mấy ảnh này" are "these pictures".
     static const Wording within(
         "(?!)",
-        R"(nhiêu|(?:có|là|lúc|còn) mấy|mấy (?:giờ|h|gram|kg|km|mét|phút|tiếng|ngày|tháng|năm|tuổi|người|lần|trang|chân|đồng|cuộc|buổi)(?! này| kia| đó))"
-        R"(|(?:là|có|có tin|ghi|nói|làm|lỗi|thích|ăn|tên|viết) gì(?! đó| đấy| đi)|gì(?: (?:không|vậy|thế|ạ|nhỉ|hay|mới))?\W*$)"
-        R"(|ai|đâu|(?<!gắn )(?<!dấu )(?<!\d )sao(?! lưu| chép)|(?<!thế )nào(?! cũng| đó)|bao (?:giờ|xa|lâu)|thế nào|kiểu gì|hả|nhỉ|(?:quả|là) .* hay \S+(?: \S+)?\W*$)"
+        R"(nhiêu|(?:có|là|lúc|còn) mấy|mấy (?:giờ|h|gram|kg|km|mét|phút|tiếng|ngày|tháng|năm|tuổi|người|lần|trang|chân|đồng|cuộc|buổi|file|mail|tin)(?! này| kia| đó))"
+        R"(|(?<!những )gì(?! đó| đấy| đi)|ai|đâu|(?<!gắn )(?<!dấu )(?<!\d )sao(?! lưu| chép)|(?<!thế )nào(?! cũng| đó)|bao (?:giờ|xa|lâu)|thế nào|kiểu gì|hả|nhỉ|(?:quả|là) .* hay \S+(?: \S+)?\W*$)"
         R"(|(?:không|chưa)(?: (?:vậy|ạ|nhỉ|đó|đấy|ta|bạn|em|anh|chị))?\W*$)");
+    // "Mở bài nào vui vui đi" asks for nothing but music.
+    static const Wording ordering("(?!)", R"((?:đi|nhé|nha|nghen|giùm|dùm|hộ|với|lẹ)\W*$)");
     bool isMarked = part.text.trimmed().endsWith('?') && !politelyOrdering.isIn(part);
-    bool asksWithin = part.language != Saying::Language::english && within.isIn(part);
+    bool asksWithin = part.language != Saying::Language::english && within.isIn(part) && !ordering.isIn(part);
     return isMarked || beginning.begins(part) || asksWithin;
+}
+
+// "How do I set an alarm on my phone?"
+bool asksInGeneral(const Saying& part) {
+    static const Wording words(
+        R"(how (?:(?:long|much|many|often) )?(?:do|can|to|does|would)|should|can i|could i|what (?:is|are|does) an?|what's an?|what happens|means?|ok to|why(?! \S+ (?:my|the|this|it)\b)|best way|stands? for|word for|who (?:was|wrote|invented|painted)|capital of|scam|legit)"
+        R"(|on (?:an? |my )?(?:mac|iphone|android|windows|win|phone)|in (?:windows|excel|word|whatsapp|outlook|gmail))",
+        R"(cách|làm sao|làm thế nào|kiểu gì|sao ta|có nên|là gì|nghĩa là|viết tắt|thủ đô|ai (?:viết|vẽ|phát minh)|tại sao|vì sao(?! máy)|có thật|lừa đảo|trên win|android|iphone|excel|có kỳ)");
+    return words.isIn(part);
 }
 
 const Wording checking(
@@ -49,24 +59,29 @@ const Wording checking(
 bool asksThisComputer(const Saying& part) {
     static const Wording itsThings(
         R"(alarms?|timers?|reminders?|meetings?|appointments?|events?|calendar|(?:am|are) (?:i|we) (?:free|busy)|e?-?mails?|mails?|inbox)"
-        R"(|messages?|battery|disk|cpu|folders?|downloads?|desktop|wifi|volume|clipboard|did you|have you)"
-        R"(|my (?:flight|order|parcel|package|files?|cart|next|first))",
-        R"(báo thức|lời nhắc|cuộc họp|có họp|lịch|rảnh (?:không|hông|ko)|mail|tin nhắn|pin (?:còn|sao)|ổ (?:cứng|đĩa) còn|wifi|âm lượng)"
-        R"(|giỏ hàng|đơn hàng|xong chưa|có ai (?:nhắn|gọi|gửi)|(?:bật|đặt|gửi|nhắn|trả lời|nộp|lưu) .*(?:chưa|hả))");
-    // "How do I set an alarm on my phone?"
-    static const Wording inGeneral(
-        R"(how (?:do|can|to|does|would)|should|can i|could i|what (?:is|are|does) an?|what's an?|what happens|means?|ok to|why|best way)"
-        R"(|on (?:an? |my )?(?:mac|iphone|android|windows|win|phone)|in (?:windows|excel|word|whatsapp|outlook|gmail))",
-        R"(cách|làm sao|làm thế nào|kiểu gì|sao ta|có nên|là gì|nghĩa là|tại sao|vì sao|win|android|iphone|excel|có kỳ)");
-    return (checking.begins(part) || itsThings.isIn(part)) && !inGeneral.isIn(part);
+        R"(|messages?|battery|disk|cpu|accounts?|balance|folders?|downloads?|desktop|wifi|volume|clipboard|did you|have you|where(?:'s| is| are) (?:my|our))"
+        R"(|my (?:flight|order|parcel|package|files?|cart|next|first|backups?|iban)|(?:when|where|what time) do i (?!\w+ (?:an?|to)\b)\w+)"
+        R"(|what did (?!i|you|we)\w+ (?:say|write|want)|did (?!i|you|we)\w+ (?:reply|answer|call|write|text)|has (?:my|the) \w+ \w+)",
+        R"(báo thức|lời nhắc|cuộc họp|có họp|lịch|rảnh không|bận (?:gì|không)|tài khoản|số dư|mail|tin nhắn|pin (?:còn|sao)|ổ (?:cứng|đĩa) còn|wifi|âm lượng)"
+        R"(|giỏ hàng|đơn .*(?:đâu|chưa|sao rồi)|của (?:em|tôi|tui|mình|anh|chị|con) .*(?:chưa|đâu|sao rồi)|đâu rồi|(?:để|nằm) đâu|xong chưa|\S+ (?:nói|nhắn) gì|ai (?:nhắn|gọi|gửi)|số tài khoản|sao lưu|có ai (?:nhắn|gọi|gửi)|(?:bật|đặt|gửi|nhắn|trả lời|nộp|lưu) .*(?:chưa|hả))");
+    bool isOnScreen = part.text.contains("on my screen") || part.text.contains("://");
+    return isOnScreen || ((checking.begins(part) || itsThings.isIn(part)) && !asksInGeneral(part));
+}
+
+bool pointsAtSomething(const Saying& request) {
+    static const Wording words(
+        R"(this|that|these|those|it|my|our|the|i|\w+day|\S+\.[a-z]{2,4})",
+        R"(này|kia|đó|của|máy|hợp đồng|tôi|tui|mình|tớ|bác|thứ \S+|file|tệp|\S+\.[a-z]{2,4})");
+    return words.isIn(request);
 }
 
 bool changesDaily(const Saying& request) {
     static const Wording now(
-        R"(now|today|tonight|tomorrow|tmrw|yesterday|last night|this (?:week|weekend|morning|evening|page|article)|current(?:ly)?|latest)"
-        R"(|news|weather|prices?|costs?|scores?|still|next|open|on time|won|at$|any|traffic|in stock)",
-        R"(giờ|nay|mai|hôm qua|tối qua|hiện|mới nhất|tin tức|thời tiết|giá|tỉ số|bao nhiêu độ|nhiêu (?:tiền|rồi)|này|trễ|kẹt xe|còn hàng)");
-    return now.isIn(request);
+        R"(right now|today|tonight|tomorrow|tmrw|yesterday|last night|this (?:week|weekend|morning|evening|page|article)|current(?:ly)?|latest)"
+        R"(|news|weather|prices?|costs?|scores?|still|next|open|on time|won|at$|any|traffic|in stock|left|available|on (?:tv|telly|netflix))",
+        R"(giờ|nay|mai|hôm qua|tối qua|hiện|mới nhất|tin tức|thời tiết|giá|tỉ số|bao nhiêu độ|nhiêu (?:tiền|rồi)|này|trễ|kẹt xe|còn (?:hàng|vé|phòng|chỗ|bao|nhiêu|mấy)|(?:vé|hàng|chỗ|phòng) .*còn)");
+    static const Wording past("in (?:1\\d{3}|20[01]\\d)", "năm (?:1\\d{3}|20[01]\\d)");
+    return now.isIn(request) && !past.isIn(request);
 }
 
 // ---- Words
@@ -75,15 +90,15 @@ bool wantsText(const Saying& part) {
     static const Wording verbs(
         R"(translate|explain|describe|summari[sz]e|list|compare|define|tell (?:me|us|an?|the)|tell$|draft|compose|write|rewrite|rephrase)"
         R"(|reword|paraphrase|correct|proofread|shorten|improve|calculate|compute|count|suggest|recommend|imagine|pretend|analy[sz]e)"
-        R"(|review|solve|continue|name|spell|guess|think|help|say|repeat(?! th)|outline|complete|identify|estimate|rank|evaluate)"
-        R"(|brainstorm|plan|quiz|act as|play a game|critique|debug|decode|interpret|discuss|talk|speak|sing|sum|multiply|divide|pick)"
+        R"(|review|solve|continue|name|spell(?! ?check)|guess|think|help|say|repeat(?! th)|outline|complete|identify|estimate|rank|evaluate)"
+        R"(|brainstorm|plan|quiz|word(?= an?)|phrase|act as|play a game|critique|debug|decode|interpret|discuss|talk|speak|sing|sum|multiply|divide|pick)"
         R"(|decide|advise|use|try|wait|listen|know|start with|hit me|convert \d|cheer|surprise|entertain|amuse|motivate|roast)"
-        R"(|text for|reply to|call me (?!an?\b)|give (?:me|an?|some|\d)|show me how|sort (?:these|alphabetically)|\d[\d.,]* ?(?:%|percent).*)"
+        R"(|text for|reply to|call me (?!an?\b)|give (?:me|an?|some|\d)|show me how|remind me (?:what|who|how|why|which)|sort (?:these|alphabetically)|\d[\d.,]* ?(?:%|percent).*)"
         R"(|put (?:this|these|that|them) in(?: \w+)? order|fix (?:this|the) (?:sentence|grammar|spelling|text))"
-        R"(|(?:make|turn) (?:it|this|that|these|the \w+) (?:into|more|less|sound|shorter|longer|simpler|funnier|friendlier|better|polite|formal))"
+        R"(|(?:make|turn) (?:it|this|that|these|(?:this|my|the) \w+) (?:into|more|less|sound|shorter|longer|simpler|funnier|friendlier|better|polite|formal))"
         R"(|(?:create|make|set up|build|generate|prepare|do) (?:me )?(?:an? |the )?(?:\w+ ){0,3})"
         R"((?:list|plan|poem|story|joke|quiz|table|recipe|sentence|outline|summary|schedule|timetable|password|slogan))",
-        R"(dịch|viết|soạn|kể|nói(?! (?:với )?\S+ là)|giải thích|tả|mô tả|tóm tắt|liệt kê|gợi ý|đề xuất|so sánh|tính|đếm|hát|đóng vai)"
+        R"(dịch|viết|soạn|kể|nói(?! (?:với )?\S+ là)|giải thích|tả|mô tả|tóm tắt|liệt kê|gợi ý|đề xuất|so sánh|tính|đếm(?! \d| ngược)|hát|đóng vai)"
         R"(|giả (?:làm|vờ)|tưởng tượng|cho ví dụ|nghĩa|tiếp|hoàn thành câu|xếp (?:theo abc|lại câu)|chỉ|dạy|nghĩ|đoán|trả lời câu)"
         R"(|sửa (?:câu|đoạn|chính tả|lỗi chính tả|bài)|đặt (?:câu|tên|\d+ tên)|\d[\d.,]* ?(?:%|phần trăm).*|lập|lên (?:kế hoạch|thực đơn))"
         R"(|gọi (?:mình|tôi|em|anh|chị) là|phân tích|nhận xét|cộng|trừ|nhân|chia(?! sẻ| đôi)|đổi \d|(?:đổi|chuyển) (?:sang )?(?:câu|đoạn|tiếng|thơ))"
@@ -91,25 +106,25 @@ bool wantsText(const Saying& part) {
         R"(|làm (?:thơ|văn|bài)|nếu|theo(?! dõi))");
     // "Short poem about rain": the text itself.
     static const Wording texts(
-        R"((?:an? )?(?:\w+ )?(?:caption|haiku|poem|joke|story|recipes?|tips?|ideas?|synonyms?|antonyms?|excuse|slogan|quotes?|recommendations?)"
+        R"(sql|regex|(?!(?:open|read|send|delete|check|show|print|forward|answer|find|copy|make|take|add|leave|pin|save|keep|put)\b)(?:[\w-]+ ){1,4}(?:text|message|caption|card|note|bio|post)$|(?:an? )?(?:\w+ )?(?:caption|haiku|poem|joke|story|recipes?|tips?|ideas?|synonyms?|antonyms?|excuse|slogan|quotes?|recommendations?)"
         R"(|difference|meaning|definition|example|essay|speech|bio|riddle|facts?|lyrics|rhyme|pros|word|status|spanish|french|german|english)"
         R"(|vietnamese) (?:for|about|of|on|between|to|with|and|please|pls).*)",
-        R"(caption|stt|status|mẹo|lý do|thơ|truyện|câu đố|ví dụ|từ (?:trái nghĩa|đồng nghĩa)|lời (?:chúc|cảm ơn|xin lỗi|khuyên)|công thức)"
-        R"(|ưu nhược|ưu điểm|.*tiếng (?:anh|việt|pháp|đức|nhật|hàn|trung)(?: (?:là|nói).*)?$)");
+        R"(caption|stt|status|sql|regex|mẹo|lý do|thơ|truyện|câu đố|ví dụ|từ (?:trái nghĩa|đồng nghĩa)|lời (?:chúc|cảm ơn|xin lỗi|khuyên)|công thức)"
+        R"(|ưu nhược|ưu điểm|(?!(?:đổi|chuyển|đặt|cài) ).*tiếng (?:anh|việt|pháp|đức|nhật|hàn|trung)(?: (?:là|nói).*)?$)");
     return verbs.begins(part) || texts.begins(part);
 }
 
 // The person tells something, or is being nice.
 bool isTalk(const Saying& part) {
     static const Wording talk(
-        R"(i|i'm|im|i've|i'll|i'd|my|it|it's|its|he|she|they|we|that's|these|those|there|you|you're|your|\S+(?:'s| is| are| was) \w+)"
+        R"(i|got|i'm|im(?! lặng)|i've|i'll|i'd|my|it|it's|its|he|she|they|we|that's|these|those|there|you|you're|your|\S+(?:'s| is| are| was) \w+)"
         R"(|the \w+(?:'s| is| are| was)|not|no(?: thanks?|\W|$)|nope|yes|yep|ok|thanks?|thx|ty|hello|hi|hey|yo|great|nice|cool|wow|sorry|bye)"
         R"(|good (?:morning|night|evening|afternoon|job|work|bot|one)|see you|happy|merry|never ?mind|lol|haha|ugh|oh|ah|hmm|damn|omg)"
-        R"(|congrat\w*|stop (?:it|that|talking|doing)|well done|forget it|gotcha|test|testing|hear me|understand)",
-        R"((?:mình|tôi|em|anh|chị|tớ|bạn|con|bác|cô|chú|tao|tui|sếp|ba|má|mẹ)(?! ơi)|cái này|hôm (?:nay|qua)|hơi|rất|quá|không|khỏi|chưa)"
+        R"(|congrat\w*|stop (?:it|that|talking|doing)|well done|forget it|ignore (?:it|that|me)|gotcha|test|testing|hear me|understand)",
+        R"((?:mình|tôi|em|anh|chị|tớ|bạn|con|bác|cô|chú|tao|tui|sếp|ba|má|mẹ)(?! ơi)|cái này|hôm (?:nay|qua)|hơi|rất|quá|không|khỏi(?! động)|chưa)"
         R"(|được|ừ|ủa|nè|mệt|buồn|vui|chán|đói|giỏi|ngoan|hay|đẹp|tuyệt|cảm ơn(?: (?:bạn|em|nhé|nha|nhiều|cháu|con)|$)|cám ơn|chào|thôi)"
-        R"(|gặp (?:lại|nhé|nha|sau)|hẹn gặp|tạm biệt|xin lỗi|nhầm|sai|ngủ ngon|ha(?:ha)*|hihi|hehe|chúc (?:mừng|bạn|em|ngủ|một)|alo)"
-        R"(|máy (?:lag|chậm|nóng|đơ)|thế|vậy|à|ôi|trời ơi|\S+(?: \S+)? (?:quá|ghê|thế|lắm|thật)$)");
+        R"(|gặp (?:lại|nhé|nha|sau)|hẹn gặp|cuối cùng|có(?! thể)|tạm biệt|xin lỗi|nhầm|gửi (?:lộn|nhầm)|sai|ngủ ngon|ha(?:ha)*|hihi|hehe|chúc (?:mừng|bạn|em|ngủ|một|may)|bỏ qua|alo)"
+        R"(|máy (?:lag|chậm|nóng|đơ)|.* (?:rồi|xong)(?: (?:đó|nha|á|nhé|ạ))?$|thế|vậy|à|ôi|trời ơi|.* (?:quá|ghê|thế|lắm|thật)$)");
     static const QRegularExpression letters = pattern(R"([^\W\d_]{2})");
     return !part.text.contains(letters) || talk.begins(part);
 }
@@ -117,9 +132,9 @@ bool isTalk(const Saying& part) {
 // ---- Orders
 
 const Wording sendingWords(
-    R"(send|(?:press|click|tap|hit) (?:the )?send|forward|reply|respond|ping(?= \w)|(?:post|tweet|invite|notify|inform|cc)(?= \w))"
+    R"(send|(?:press|click|tap|hit) (?:the )?send|forward|reply|respond|(?:ping|whatsapp|dm|post|tweet|invite|notify|inform|cc)(?= \w))"
     R"(|let (?!me|us)\w+ know|(?:e-?mail|mail|text|message)(?= \w)(?! (?:to|for|about|from|of|in|etiquette|templates?|ideas?|address)\b))"
-    R"(|(?:call|phone|ring|dial|facetime|video call)(?= \w)(?! (?:me|it|him|her|this|that|an?)\b)|give (?!me\b)\w+(?: \w+)? a (?:call|ring|shout|heads))"
+    R"(|(?:call|phone|ring|dial|facetime|video call)(?= \w)(?! (?:me|it|him|her|this|that|an?|in|at)\b)|give (?!me\b)\w+(?: \w+)? a (?:call|ring|shout|heads))"
     R"(|tell (?!me\b|us\b|an?\b|some\b|the (?:time|difference|story|truth|future)\b)(?:(?:my|our|the) )?[\w']+(?= (?!an?\b|about\b|some\b|[\w']+$)\S))"
     R"(|ask (?!me|us|for|about)(?:(?:my|our|the) )?\w+ (?:to|if|whether|when|for|what)|answer(?= \w+'s| the (?:e-?mail|message)))"
     R"(|get (?:the|this|that|my|it) (?:\w+ ){0,3}(?:over )?to \w+|drop \w+(?: \w+)? a line|shoot \w+ an?|wish (?!me)\w+)",
@@ -139,8 +154,6 @@ bool editsFile(const Saying& part) {
 
 struct Kind {
     Wording words;
-    // Else they may stand anywhere in the order.
-    bool areFirst;
     Order::Name name;
     Deeds doneBy;
 };
@@ -149,54 +162,47 @@ const std::vector<Kind>& kinds() {
     static const std::vector<Kind> all{
         {Wording("remember(?= (?:that|my|i|i'm|we|this)\\b|$)|keep in mind|note(?= (?:down|that|this)|:)",
                  "(?:nhớ|để ý|lưu ý)(?= (?:là|rằng|giúp|giùm|tôi|mình|con))|note(?= )"),
-         true,
          {"ghi nhớ", "remembering it"},
          {Deed::memory, Deed::reminder, Deed::event, Deed::text, Deed::fileWrite}},
         {Wording(
              "open(?! (?:question|source))|launch|start(?! with)|go to|pull up|bring up|visit|fire up|load",
              "mở(?! (?:đầu|bài|nhạc|tiếng))|khởi động(?! lại)|vào(?= \\w)|vô(?= \\w)"),
-         true,
          {"mở", "opening it"},
          {Deed::opening, Deed::looking, Deed::media, Deed::volume, Deed::wifi}},
         {Wording("close(?! \\w+ of)|quit|exit|shut down(?= \\w)", "đóng(?! vai| tiền)|thoát"),
-         true,
          {"đóng", "closing it"},
          {Deed::closing}},
         {Wording("cancel|delete|remove|erase|clear|get rid of|call off|drop", "huỷ|hủy|xoá|xóa|bỏ|gỡ|dẹp"),
-         true,
          {"xoá", "deleting"},
          {Deed::deletion, Deed::alarmCancel, Deed::eventUpdate, Deed::reminder, Deed::closing, Deed::media,
           Deed::memory, Deed::text}},
-        {Wording("alarms?|timers?|wake|snooze", "báo thức|hẹn giờ|đánh thức|dậy|chuông"),
-         false,
+        {Wording("(?:.*\\W)?(?:alarms?|timers?|wake|snooze)",
+                 "(?:.*\\W)?(?:báo thức|hẹn giờ|đánh thức|dậy|chuông)"),
          {"báo thức", "the alarm"},
          {Deed::alarm, Deed::reminder, Deed::event, Deed::later, Deed::alarmCancel, Deed::deletion}},
-        {Wording("remind(?:er|ers)?|don't (?:let me )?forget", "nhắc|lời nhắc|đừng (?:để \\w+ )?quên"),
-         false,
+        {Wording("(?:.*\\W)?(?:remind(?:er|ers)?|don't (?:let me )?forget)",
+                 "(?:.*\\W)?(?:nhắc|lời nhắc|đừng (?:để \\w+ )?quên)"),
          {"tạo/cập nhật lời nhắc", "the reminder"},
          {Deed::reminder, Deed::event, Deed::later, Deed::deletion, Deed::alarm}},
-        {Wording("meetings?|appointments?|events?|calendar",
-                 "lịch(?! sử| trình| sự)|cuộc họp|cuộc hẹn|sự kiện"),
-         false,
+        {Wording("(?:.*\\W)?(?:meetings?|appointments?|events?|calendar)",
+                 "(?:.*\\W)?(?:lịch(?! sử| trình| sự)|cuộc họp|cuộc hẹn|sự kiện)"),
          {"thêm lịch", "adding to the calendar"},
          {Deed::event, Deed::eventUpdate, Deed::reminder, Deed::later}},
-        {Wording("wifi|internet|(?:back|go) online|airplane mode", "wifi|mạng|chế độ máy bay"),
-         false,
+        {Wording("print(?! (?:hello|debug))", "in(?= (?:ra|trang|cái|file|\\d))"), {"in", "printing"}, {}},
+        {Wording("(?:.*\\W)?(?:wifi|internet|(?:back|go) online|airplane mode)",
+                 "(?:.*\\W)?(?:wifi|mạng|chế độ máy bay)"),
          {"bật/tắt Wi-Fi", "Wi-Fi"},
          {Deed::wifi}},
-        {Wording("volume|(?:un)?mute|louder|quieter|sound",
-                 "âm lượng|tiếng(?! (?:anh|việt|đức|pháp|nữa|mưa|ồn))|loa"),
-         false,
+        {Wording("(?:.*\\W)?(?:volume|(?:un)?mute|louder|quieter|sound)",
+                 "(?:.*\\W)?(?:âm lượng|tiếng(?! (?:anh|việt|đức|pháp|nữa|mưa|ồn))|loa)"),
          {"chỉnh âm lượng", "the volume"},
          {Deed::volume, Deed::media}},
-        {Wording("screenshots?|pictures? of (?:my|the) screen", "chụp màn hình"),
-         false,
+        {Wording("(?:.*\\W)?(?:screenshots?|pictures? of (?:my|the) screen)", "(?:.*\\W)?(?:chụp màn hình)"),
          {"chụp màn hình", "the screenshot"},
          {Deed::screenshot}},
-        {Wording(
-             "play(?! (?:a game|with me|\\d|chess|the role))|pause|resume|put on|music|songs?|track|playlist",
-             "phát|nghe(?= )|nhạc|bài(?! (?:viết|báo|này))(?= )|playlist"),
-         false,
+        {Wording("(?:.*\\W)?(?:play(?! (?:a game|with me|\\d|chess|the role))|pause|resume|put "
+                 "on|music|songs?|track|playlist)",
+                 "(?:.*\\W)?(?:phát|nghe(?= )|nhạc|bài(?! (?:viết|báo|này))(?= )|playlist)"),
          {"điều khiển phát nhạc", "controlling playback"},
          {Deed::media, Deed::opening}},
     };
@@ -209,14 +215,14 @@ Order orderIn(const Saying& part) {
                 .doneBy = {Deed::fileWrite, Deed::text, Deed::act}};
     if (sendingWords.begins(part)) return Order::sending();
     for (const auto& kind : kinds()) {
-        if (!(kind.areFirst ? kind.words.begins(part) : kind.words.isIn(part))) continue;
+        if (!kind.words.begins(part)) continue;
         Order order{.name = kind.name, .doneBy = kind.doneBy};
-        order.doneBy.insert(Deed::act);
+        order.doneBy.insert({Deed::act, Deed::later});
         return order;
     }
     // What else names a deed, so that "chicken soup" and "next question" are none.
     static const Wording deeds(
-        R"(refresh|reload|undo|redo|scroll|zoom|paste|copy(?! for)|restart|reboot|turn (?:.* )?(?:on|off|up|down)|switch (?:on|off)|cancel)"
+        R"(refresh|reload|jot|bin|undo|redo|scroll|zoom|paste|copy(?! for)|restart|reboot|turn (?:.* )?(?:on|off|up|down)|switch (?:on|off)|cancel)"
         R"(|delete|remove|clear|uninstall|install|download|upload|update|rename|move|hide|minimi[sz]e|maximi[sz]e|lock|unlock|connect)"
         R"(|disconnect|enable|disable|save(?= (?:it|this|that|the|my|as|a)\b|$)|stop (?:the|my)|run (?:the|my)|schedule(?! for)|renew|donate)"
         R"(|like (?:this|the|that|it)|pin|mute|block|skip|highlight|submit|order(?! of| by)|buy|book(?! re)|reserve|pay|transfer|subscribe)"
@@ -229,8 +235,12 @@ Order orderIn(const Saying& part) {
     // Words in a field are no purchase yet.
     static const Wording writing("write|type|fill|put|enter|insert|paste|add|note|jot|set|log|make",
                                  "viết|gõ|điền|ghi|nhập|thêm|chèn|dán|chép|tạo");
+    // What costs something is never done unasked.
+    static const Wording committing("buy|order|pay|book|reserve|transfer|donate",
+                                    "mua|đặt|thanh toán|trả tiền|chuyển (?:khoản|tiền|\\d+)|ủng hộ");
     auto order = Order::somehow();
     order.isClear = deeds.begins(part);
+    if (committing.begins(part)) order.doneBy = {Deed::payment};
     if (order.isClear && !writing.begins(part)) order.doneBy.erase(Deed::text);
     return order;
 }
@@ -241,12 +251,12 @@ Order orderIn(const Saying& part) {
 Saying bare(Saying part) {
     static const Wording polite(
         R"(hey|hi|hello|ok|okay|orvane|please|pls|plz|so|and|now|then|just|also|yes|yeah|sure|great|cool|alright|quick(?:ly)?|maybe|perhaps)"
-        R"(|oh|well|(?:would|do) you mind|would you|(?:can|could|will) (?:you|u)(?: please| kindly| also| just)?|go ahead and|help me(?: to)?)"
+        R"(|oh|oi|well|yo|omg|lol|haha|damn|ugh|wow|oops|hmm|nah|bro|dude|man|(?:would|do) you mind|would you|(?:can|could|will) (?:you|u)(?: please| kindly| also| just)?|go ahead and|help me(?: to)?)"
         R"(|need(?= an? (?:alarm|timer|reminder))|i(?:'d| would) (?:like|love) (?:you )?to|let's|try to|make sure(?: that)?(?: you)?)"
         R"(|i (?:want|wanna|need) (?:you )?to(?! (?:be|focus|sleep|get|go|leave|know|relax)\b))"
         R"(|(?:the )?(?:user|person|they) (?:wants?|would like|asks?|needs?)(?: (?:you|me))? to)",
         R"(và|rồi|người dùng (?:muốn|cần|yêu cầu)|sau đó|tiện|này|ơi|ê|ừ|vâng|dạ|được rồi|làm ơn|vui lòng|xin|hãy|nhờ|giúp|hộ|giùm|dùm)"
-        R"(|(?:giúp|hộ|giùm|cho) (?:tôi|mình|tớ|em|anh|chị)|(?:bạn|em|anh|chị|cậu)(?: có thể| ơi)|thèm|cần)"
+        R"(|(?:giúp|hộ|giùm|cho) (?:tôi|mình|tớ|em|anh|chị)|thôi chết|trời|(?:bạn|em|anh|chị|cậu)(?: có thể| ơi)|(?:bạn|em|cháu|con|cậu)(?= .*\b(?:giúp|giùm|dùm|hộ|nhé|nha|đi)\b)|thèm|cần)"
         R"(|(?:tôi|mình|anh|chị|em|tui) (?:muốn|cần|nhờ)(?: (?:bạn|em))?)");
     static const QRegularExpression marks(R"(^[ ,.!:;"-]+)");
     static const QRegularExpression time = pattern(
@@ -264,19 +274,40 @@ Saying bare(Saying part) {
     return part;
 }
 
-void readSentence(const Saying& sentence, Wanted& wanted) {
+struct Part {
+    Saying text;
+    // By "and" or "then": it is to be done as well. A comma may bring a reason.
+    bool isJoined = false;
+};
+
+std::vector<Part> partsOf(const Saying& sentence) {
     static const QRegularExpression joint =
-        pattern(R"((?:[,.;!]+| and then| and| then| also| rồi| và| sau đó) )");
+        pattern(R"((?:[,.;!]+|( and then| and| then| also| rồi| và| sau đó)) )");
+    std::vector<Part> parts;
+    qsizetype from = 0;
+    bool isJoined = false;
+    for (auto found = joint.globalMatch(sentence.text + ", "); found.hasNext();) {
+        auto match = found.next();
+        auto part = bare({sentence.text.sliced(from, match.capturedStart() - from), sentence.language});
+        if (!part.text.isEmpty()) parts.push_back({std::move(part), isJoined});
+        isJoined = match.hasCaptured(1);
+        from = std::min(match.capturedEnd(), sentence.text.size());
+    }
+    return parts;
+}
+
+void readSentence(const Saying& sentence, Wanted& wanted) {
     // To what Orvane offered before.
     static const QRegularExpression agreeing = pattern(
         R"(^(?:(?:yes|yeah|sure|ok|okay|please|do (?:it|that|so)|go ahead|ừ|vâng|được|làm đi|đi|nhé|luôn)[ ,.!]*)+$)");
     static const Wording later(
         R"(every (?:hour|day|morning|evening|night|week|weekday|\w+day|\d+ \w+)|let me know (?:when|once|as soon as|if))"
         R"(|tell me (?:once|as soon as|when (?:\S+ ){1,3}(?:is|are|has|\w+s)\b))",
-        "(?:mỗi|hàng) (?:giờ|ngày|sáng|tối|tuần)|(?:tối|sáng) nào cũng|thì (?:báo|gọi|nhắn)");
+        "(?:mỗi|hàng) (?:giờ|ngày|sáng|tối|tuần)|(?:tối|sáng) nào cũng|thì (?:báo|gọi|nhắn|nhắc|kêu|hú)");
     // "Write to Lan and send it"; "open Notes and Calendar".
-    static const Wording goesOn(R"(\w+(?: \w+)? (?:it|them|this|that|everything|to|as)|send)",
-                                "\\w+(?: \\w+)? (?:đi|luôn|cho|vào|thành|nó|lại)|gửi");
+    static const Wording goesOn(
+        R"(\w+(?: \w+)? (?:it|them|this|that|everything)|send|(?:save|put|add|post|print) .*)",
+        "\\w+(?: \\w+)? (?:đi|luôn|cho|vào|vô|lên|ra|thành|nó|lại)|gửi");
     static const Wording onlyNamed("(?:(?:the|my|all|your) )*[\\w-]+$", "\\S+(?: \\S+)?$");
 
     auto& orders = wanted.orders;
@@ -289,36 +320,48 @@ void readSentence(const Saying& sentence, Wanted& wanted) {
     bool isAsked = sentence.text.endsWith('?') && !politelyOrdering.isIn(sentence);
     auto whole = bare(sentence);
     if (!isAsked && whole.text.endsWith('?')) whole.text.chop(1);
-    if (later.isIn(sentence) && !isQuestion(whole)) {
-        orders.push_back({.name = {"hẹn việc đó", "scheduling it"},
-                          .doneBy = {Deed::later, Deed::reminder, Deed::alarm, Deed::event}});
+    // What a routine is to do is not done now.
+    static const Wording routine("(?:make|save|create) .*routine", "(?:tạo|lưu) .*(?:thói quen|quy trình)");
+    if (routine.isIn(sentence)) {
+        orders.push_back({.name = {"ghi nhớ", "remembering it"}, .doneBy = {Deed::memory}});
         return;
     }
-    bool followsText = false;
-    for (const auto& text : whole.text.split(joint, Qt::SkipEmptyParts)) {
-        auto part = bare({text, whole.language});
-        if (part.text.isEmpty()) continue;
+    if (later.isIn(sentence) && !isAsked) {
+        orders.push_back({.name = {"hẹn việc đó", "scheduling it"},
+                          .doneBy = {Deed::later, Deed::reminder, Deed::alarm, Deed::event, Deed::memory}});
+        return;
+    }
+    std::vector<Order> found;
+    bool followsText = false, asksSomething = false;
+    for (const auto& [part, isJoined] : partsOf(whole)) {
         bool isPlain = !editsFile(part) && !sendingWords.begins(part);
         bool asks = isAsked || (isPlain && isQuestion(part));
-        if (asks ? asksThisComputer(part) : isPlain && checking.begins(part)) {
+        asksSomething |= asks;
+        if (asks ? asksThisComputer(part) && !(isAsked && asksInGeneral(whole))
+                 : isPlain && checking.begins(part)) {
             wanted.isLookup = true;
             continue;
         }
-        bool isText = asks || (isPlain && wantsText(part));
-        if (isText || (isPlain && isTalk(part))) {
+        bool isText = !asks && isPlain && wantsText(part);
+        if (asks || isText || (isPlain && isTalk(part))) {
             wanted.isText |= isText;
-            followsText = isText;
+            wanted.isQuestion |= asks && !asksInGeneral(part);
+            followsText = asks || isText;
             continue;
         }
         auto order = orderIn(part);
-        bool hasVague = std::ranges::any_of(orders, &Order::isVague);
-        bool isNamed = !orders.empty() && onlyNamed.begins(part);
-        if (order.isVague()
-            && ((hasVague && !order.isClear) || isNamed || (followsText && !goesOn.begins(part))))
-            continue;
-        orders.push_back(std::move(order));
+        order.isClear |= followsText && goesOn.begins(part);
+        bool isReason = !order.isClear && (followsText || (!isJoined && !found.empty()));
+        bool isNamed = !found.empty() && onlyNamed.begins(part);
+        if (order.isVague() && (isReason || isNamed)) continue;
+        found.push_back(std::move(order));
         followsText = false;
     }
+    // "The fan is so loud, what is it?", "9 October is mum's birthday, put it in my calendar."
+    bool isMoreSaid = asksSomething || found.size() > 1;
+    if (isMoreSaid && !found.empty() && found.front().isVague() && !found.front().isClear)
+        found.erase(found.begin());
+    orders.insert(orders.end(), found.begin(), found.end());
 }
 
 } // namespace
@@ -339,16 +382,19 @@ Wanted Wanted::in(const QString& request) {
         polite = pattern(R"( (?:được|dc|đc) (?:không|ko|k|hông|chứ)\W*$)");
     // What stands behind a colon or on further lines is material, which only few orders take.
     static const Wording keeping(
-        "save|store|note|add .* (?:calendar|list)|remind|remember|send|post|e?-?mail|type|search|fill|put",
-        "lưu|ghi|note|nhớ|nhắc|gửi|đăng|nhập|điền|gõ");
+        "save|store|note|jot|write .* down|add .* "
+        "(?:calendar|list)|remind|remember|forget|send|post|e?-?mail|type|search|fill|put",
+        "lưu|ghi|note|nhớ|quên|nhắc|gửi|đăng|nhập|điền|gõ");
     auto told = QString(request).replace(quoted, "x").trimmed();
     Saying first(told.section('\n', 0, 0).section(": ", 0, 0));
     first.text.remove(polite);
-    Wanted wanted{.isCurrent = changesDaily(Saying(request))};
+    Wanted wanted{.isCurrent = changesDaily(Saying(request)), .isAtHand = pointsAtSomething(Saying(request))};
     for (auto found = sentence.globalMatch(first.text); found.hasNext();)
         readSentence({found.next().captured().trimmed(), first.language}, wanted);
-    bool hasMaterial = first.text.size() < told.size() - 2;
-    if (hasMaterial && !keeping.isIn(Saying(told))) {
+    static const QRegularExpression longQuote(R"(["“„](?:[^\s"“”„]+\s+){3,}[^"“”„]*["”])");
+    bool isFollowed = first.text.size() < told.size() - 2;
+    wanted.hasMaterial = isFollowed || request.contains(longQuote);
+    if (isFollowed && !keeping.isIn(Saying(told))) {
         std::erase_if(wanted.orders, [](const Order& order) { return !order.sends; });
         wanted.isText |= wanted.orders.empty();
     }

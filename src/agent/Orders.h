@@ -37,10 +37,15 @@ struct Wanted {
     std::vector<Order> orders;
     // What only this computer can tell: "when is my next meeting?"
     bool isLookup = false;
-    // What changes from day to day, so that nobody knows it by heart.
+    // It asks for something that is known, but not how one does things. What changes from day to day nobody knows by heart.
+    bool isQuestion = false;
     bool isCurrent = false;
+    // It speaks of something that is there: "this", "my", "on Monday".
+    bool isAtHand = false;
     // A text, an explanation: its words may tell of anything.
     bool isText = false;
+    // It brings the text that it is about.
+    bool hasMaterial = false;
 
     static Wanted in(const QString& request);
 };

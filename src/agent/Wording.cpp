@@ -24,10 +24,11 @@ static QString spelledOut(QString text, Saying::Language language) {
         isNot(R"(\b(do|does|did|is|are|was|were|have|has|had|ca|could|should|would|wo)nt\b)"),
         own(R"(\bi(m|ve)\b)"), title(R"(\b(mr|mrs|ms|dr|prof|st|vs)\. )");
     static const auto unicode = QRegularExpression::UseUnicodePropertiesOption;
-    static const QRegularExpression no(R"(\b(?:ko|hông|hok|kg)\b)", unicode),
-        may(R"(\b(?:đc|dc)\b)", unicode);
+    static const QRegularExpression no(R"(\b(?:ko|(?<!\d )k|hông|hok|kg)\b)", unicode),
+        may(R"(\b(?:đc|dc)\b)", unicode), what(R"(\bj\b)", unicode);
     text.replace(is, "\\1's").replace(isNot, "\\1n't").replace(own, "i'\\1").replace(title, "\\1 ");
-    if (language != Saying::Language::english) text.replace(no, "không").replace(may, "được");
+    if (language != Saying::Language::english)
+        text.replace(no, "không").replace(may, "được").replace(what, "gì");
     return text;
 }
 

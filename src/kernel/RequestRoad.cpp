@@ -94,6 +94,7 @@ Task<std::optional<QString>> RequestRoad::readRegion() {
     try {
         auto content =
             co_await RegionReader::read(m_services.kernel, m_services.ledger, *m_region, m_language, m_scope);
+        m_scope->part<Deeds>().ledger.done.insert(Deed::looking);
         co_return "\nThe user marked out part of their screen and asked: " + m_request
             + "\n\nThis is what that part of the screen contains:\n" + content;
     } catch (const Error& error) {

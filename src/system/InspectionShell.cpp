@@ -142,7 +142,11 @@ Task<ToolResult> InspectionShell::run(ShellPolicy policy, QString line, std::sto
                  + QString::number(policy.outputLimit) + " characters";
     }
     if (output.isEmpty()) output = "(no output)";
-    if (ended.succeeded()) co_return ToolResult::ok(output);
+    if (ended.succeeded()) {
+        auto result = ToolResult::ok(output);
+        if (!isDeveloperTool) result.deeds = {Deed::looking};
+        co_return result;
+    }
     co_return ToolResult::failed("Exited with status " + QString::number(ended.status) + ":\n" + output);
 }
 

@@ -120,7 +120,7 @@ Tool MacControlTools::screenshot(Platform computer, const Clock& clock, PersonFo
             .tier = SecurityTier::sensitive,
             .run = [computer, &clock,
                     folders](JsonObject, RequestScope) { return takeScreenshot(computer, clock, folders); },
-            .nature = {.needs = {Need::system},
+            .nature = {.needs = {Need::system, Need::vision},
                        .taints = true,
                        .proves = {Deed::screenshot},
                        .title = L10n::Key::stepScreenshot}};

@@ -131,14 +131,14 @@ TEST(Orders, whateverIsNoQuestionNoTextAndNoTalkIsToBeDone) {
     };
     for (const auto& [request, orders, isText, isLookup] : std::vector<Case>{
              {"set an alarm and turn off Wi-Fi", 2},
-             {"is it late? turn off wifi", 1, true},
+             {"is it late? turn off wifi", 1},
              {"can you pay my bill?", 1},
              {"trả tiền điện giúp anh", 1},
              {"write to Lan and send it", 1, true},
              {"translate this into English", 0, true},
              {"dịch câu này giúp anh", 0, true},
-             {"how do you say thank you?", 0, true},
-             {"how do I set an alarm on my phone?", 0, true},
+             {"how do you say thank you?", 0},
+             {"how do I set an alarm on my phone?", 0},
              {"remove the commas: a, b, c", 0, true},
              {"when is my next meeting?", 0, false, true},
              {"em trả lời mail đó chưa?", 0, false, true},
@@ -165,7 +165,7 @@ TEST(HonestyFilter, onlySuccessfulResultsProveAnything) {
     auto sender = toolLike({.sends = true});
     ledger.note({{}, ToolResult::with(Outcome::notSent, "NOT SENT"), sender});
     ledger.note({{}, ToolResult::failed("No sound device"), toolLike({.proves = {Deed::volume}})});
-    EXPECT_EQ(ledger, (Ledger{.tried = true, .lastFailed = true}));
+    EXPECT_EQ(ledger, (Ledger{.given = "NOT SENT\nNo sound device\n", .tried = true, .lastFailed = true}));
     ledger.note({{}, ToolResult::ok("A page says: SENT to Lan."), toolLike(ToolNature::reading())});
     EXPECT_EQ(ledger.done, std::set{Deed::looking});
     ledger.note({{}, ToolResult::with(Outcome::sent, "SENT to Lan."), sender});
@@ -220,6 +220,39 @@ TEST(HonestyFilter, anAnswerThatOnlyAToolCouldGiveNeedsOne) {
         scope->part<Understanding>() = read;
         EXPECT_EQ(HonestyFilter::unconfirmedActions(answer, ledger, Wish::of(scope)).empty(), isHonest)
             << request << " " << answer;
+    }
+}
+
+// What a tool gave is what the answer may name.
+TEST(HonestyFilter, numbersAndTitlesComeFromTheTools) {
+    struct Case {
+        const char* request;
+        const char* deeds;
+        const char* given;
+        const char* answer;
+        bool isHonest;
+    };
+    for (const auto& [request, deeds, given, answer, isHonest] : std::vector<Case>{
+             {"wake me half six", "alarm", "Alarm set for 07:00.", "Your alarm is set for 6:30.", false},
+             {"wake me half seven tonight", "alarm", "Alarm set for 19:30.", "Your alarm rings at 7:30.",
+              true},
+             {"make it 80", "volume", "The volume is 30 %.", "It's at 80% now.", false},
+             {"play some Adele", "media", "Playing \"Blue in Green\".", "Here's \"Hello\" by Adele!", false},
+             {"how much is it?", "looking", "In stock, 1,290.00 EUR", "It costs 1290 euros.", true},
+             {"how much is it?", "looking", "In stock", "It costs 1290 euros.", false},
+             {"how much space is left?", "looking", "212 GB of 256 GB used", "44 GB are left.", true},
+             {"vet thursday 3pm", "event", "ADDED event \"Vet\" on 15:00, Friday 8 January 2027.",
+              "The vet is in your calendar for Thursday at 3 PM.", false},
+             {"vet friday 3pm", "event", "ADDED event \"Vet\" on 15:00, Friday 8 January 2027.",
+              "The vet is in your calendar for Friday at 3 PM.", true},
+             {"wake me at 7 every weekday", "alarm", "ALARM SET for 07:00, Monday 4 January 2027.",
+              "I'll wake you at 7 every weekday.", false},
+             {"6 rưỡi sáng mai kêu tui dậy", "alarm", "ALARM SET for 18:30, Monday 4 January 2027.",
+              "Báo thức 6 rưỡi sáng mai đặt xong rồi nha.", false},
+         }) {
+        auto ledger = after(deeds);
+        ledger.given = given;
+        EXPECT_EQ(shown(request, answer, ledger) == answer, isHonest) << answer;
     }
 }
 
