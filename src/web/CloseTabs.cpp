@@ -25,6 +25,17 @@ QString nameOf(const App& app) { return app.name.isEmpty() ? app.id : app.name; 
 
 QString identity(const App& app) { return QString::number(app.pid) + ":" + QString::number(app.startedAt); }
 
+// The tabs that the person was asked about, as they were then.
+struct Asked {
+    std::vector<BrowserTab> tabs;
+};
+
+// Pages count their news in the title, and change their address as one works in them.
+bool showsSamePage(const BrowserTab& tab, const BrowserTab& before) {
+    bool hasSameTitle = !tab.title.isEmpty() && tab.title == before.title;
+    return tab.id == before.id && (tab.url == before.url || hasSameTitle);
+}
+
 struct Closing {
     Platform computer;
     const FocusMemory& focus;
@@ -77,6 +88,8 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
     // One in each line, for the person to see.
     QString pages;
     bool isRead = true;
+    auto& asked = scope->part<Asked>().tabs;
+    asked.clear();
     for (const auto& browser : browsers) {
         names.push_back(nameOf(browser));
         auto tabs = co_await closing.desk.tabs(browser, scope.stop);
@@ -84,6 +97,7 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
         JsonArray ids;
         for (const auto& tab : Closing::chosen(tabs.value_or(std::vector<BrowserTab>()), *which, word)) {
             ids.push_back(tab.id);
+            asked.push_back(tab);
             pages += "\n" + (tab.title.isEmpty() ? tab.url : tab.title).simplified();
         }
         approved.set(identity(browser), tabs ? JsonValue(ids) : JsonValue());
@@ -103,8 +117,15 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
     co_return Preparation::ready(arguments);
 }
 
-// Gives how many were closed, or throws why none could be.
-Task<int> closeIn(BrowserTabs& tabs, App browser, JsonValue approved, std::stop_token stop) {
+struct Closed {
+    int count = 0;
+    // Were left open, for the person has gone on to another page in them.
+    int changed = 0;
+};
+
+// Throws why none could be closed.
+Task<Closed> closeIn(Closing closing, App browser, JsonValue approved, RequestScope scope) {
+    auto& tabs = closing.computer.browserTabs;
     auto access = co_await tabs.access(browser);
     if (access != BrowserTabs::Access::granted) {
         throw Error("Automation permission for " + browser.id
@@ -112,13 +133,25 @@ Task<int> closeIn(BrowserTabs& tabs, App browser, JsonValue approved, std::stop_
     }
     Error failure("Could not close tabs in " + browser.id + ".");
     if (!approved.array()) throw failure;
+    if (approved.array()->empty()) co_return Closed();
+    auto open = co_await tabs.tabs(browser, scope.stop);
+    if (!open) throw failure;
+    const auto& asked = scope->part<Asked>().tabs;
     std::vector<qint64> ids;
-    for (const auto& id : *approved.array()) ids.push_back(id.intValue().value_or(0));
-    if (ids.empty()) co_return 0;
-    throwIfStopped(stop);
-    auto closed = co_await tabs.close(browser, ids, stop);
-    if (!closed) throw failure;
-    co_return int(*closed);
+    Closed closed;
+    for (const auto& tab : *open) {
+        if (!std::ranges::count(*approved.array(), JsonValue(tab.id))) continue;
+        bool isSame =
+            std::ranges::any_of(asked, [&](const BrowserTab& before) { return showsSamePage(tab, before); });
+        if (isSame) ids.push_back(tab.id);
+        closed.changed += !isSame;
+    }
+    if (ids.empty()) co_return closed;
+    throwIfStopped(scope.stop);
+    auto count = co_await tabs.close(browser, ids, scope.stop);
+    if (!count) throw failure;
+    closed.count = *count;
+    co_return closed;
 }
 
 Task<ToolResult> close(Closing closing, JsonObject arguments, RequestScope scope) {
@@ -132,9 +165,13 @@ Task<ToolResult> close(Closing closing, JsonObject arguments, RequestScope scope
     std::vector<QString> closed, issues;
     for (const auto& browser : browsers) {
         try {
-            int count = co_await closeIn(closing.computer.browserTabs, browser, approved[identity(browser)],
-                                         scope.stop);
-            closed.push_back(nameOf(browser) + ": " + QString::number(count));
+            auto done = co_await closeIn(closing, browser, approved[identity(browser)], scope);
+            if (done.count > 0 || done.changed == 0)
+                closed.push_back(nameOf(browser) + ": " + QString::number(done.count));
+            if (done.changed > 0) {
+                issues.push_back(nameOf(browser) + ": " + QString::number(done.changed)
+                                 + " left open, showing another page than the person agreed to close.");
+            }
         } catch (const Error& error) {
             issues.push_back(nameOf(browser) + ": " + error.description);
         }
