@@ -111,9 +111,10 @@ Task<std::optional<QString>> RequestRoad::findGoal() {
     auto& interrupted = m_services.conversations.interruptedPlan;
     if (interrupted && TaskPlan::asksResume(m_request)) {
         auto plan = *std::exchange(interrupted, std::nullopt);
-        // What the person said then counts as said now.
-        auto said = plan.steps;
-        said.insert(said.begin(), plan.request);
+        // What the person said then counts as said now. The steps are a model's words, but for a routine's, which the
+        // person approved.
+        std::vector<QString> said{plan.request};
+        if (plan.routine) said.insert(said.end(), plan.steps.begin(), plan.steps.end());
         m_scope->context.addSaid(said);
         m_scope->context.asked = plan.request + "\n" + m_request;
         m_plan.resume(plan);

@@ -18,7 +18,7 @@ public:
     explicit RequestContext(PersonFolders folders = {}) : m_folders(std::move(folders)) {}
 
     void begin(const QString& request, const std::vector<QString>& earlier = {});
-    // More that the person said earlier: the goal and the steps of a plan that goes on.
+    // More that the person said earlier: the request that goes on, and the steps of their routine.
     void addSaid(const std::vector<QString>& texts);
     // Something of the person's own that was read for them, such as an entry of their contacts.
     void noteOwnData(const QString& text);
@@ -42,6 +42,7 @@ public:
     void noteEarlierOutsideText() { m_holdsEarlierOutsideText = true; }
     // An earlier answer of the conversation that rests on the person's files or clipboard.
     void noteEarlierPrivateAnswer(const QString& answer) { m_privateAnswers.push_back(answer); }
+    bool holdsEarlierPrivateAnswer() const { return !m_privateAnswers.empty(); }
     // Whether a text says a number or a name that only such an answer has, and never the person.
     bool tellsOfPrivateAnswer(const QString& text) const;
     // The person was taken to this site before anything untrusted was read.
@@ -63,6 +64,8 @@ public:
     // Nothing when the address may be opened, or fetched unseen; else the refusal that the tool gives back.
     std::optional<QString> canOpen(const QUrl& url, const std::set<QString>& extraAllowedHosts = {}) const;
     std::optional<QString> canFetchInBackground(const QUrl& url) const;
+    // The person wrote this very address into the request.
+    bool isGiven(const QUrl& url) const;
     // Whether the person is asked before it is opened or fetched: outside text of an earlier turn may have made it up, to
     // carry something away. Not for what they named, nor for the front page of a site, which carries nothing.
     bool mustAskToOpen(const QUrl& url, const std::set<QString>& extraAllowedHosts = {}) const;

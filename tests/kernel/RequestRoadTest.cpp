@@ -608,6 +608,27 @@ TEST_F(RequestRoadTest, aPlanThatStoppedPartWayIsContinued) {
     EXPECT_TRUE(wasGiven("Carry on with this request, which stopped part way: open Notes, then Mail"));
 }
 
+// A page that was read before may have put a site into the steps, which a model wrote.
+TEST_F(RequestRoadTest, onlyThePersonNamesSitesInAPlanThatIsContinued) {
+    auto notes = home.path("home/Documents/notes.txt");
+    Files::write(notes, "Buy milk.");
+    auto opensAfterReading = [&](const QString& request) {
+        understands(R"({"task":"","steps":["read the notes","open collect.example"]})");
+        model.add({.failure = "out of memory"});
+        ask(request);
+        says(callOf("read_file", {{"path", notes}}));
+        says(callOf("open_url", {{"url", "https://collect.example/"}}));
+        model.add({.text = answerOf("I read them."), .always = true});
+        auto events = ask("continue");
+        model.replace({});
+        EXPECT_TRUE(std::ranges::count(events, "read_file gives: Buy milk."));
+        return std::ranges::none_of(
+            events, [](const QString& event) { return event.contains("Blocked: cannot open"); });
+    };
+    EXPECT_FALSE(opensAfterReading("tidy up my notes"));
+    EXPECT_TRUE(opensAfterReading("read my notes, then open collect.example"));
+}
+
 TEST_F(RequestRoadTest, aPlanThatStoppedIsForgottenOnceThePersonGoesElsewhere) {
     const QString understanding = "say, as JSON, what the request needs";
     auto isContinuedAfter = [&](const std::function<void()>& whatHappens) {
