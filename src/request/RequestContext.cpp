@@ -133,7 +133,7 @@ std::optional<QString> RequestContext::canOpen(const QUrl& url,
 }
 
 bool RequestContext::mustAskToOpen(const QUrl& url, const std::set<QString>& extraAllowedHosts) const {
-    if (!m_holdsEarlierOutsideText || m_tainted || m_pastedAddresses.contains(linkKey(url))) return false;
+    if (!m_holdsEarlierOutsideText || m_tainted || isGiven(url)) return false;
     auto host = url.host(QUrl::FullyEncoded).toLower(), site = registeredDomain(host);
     bool isFrontPage = (host == site || host == "www." + site) && url.path().size() <= 1 && !url.hasQuery()
                        && !url.hasFragment() && url.userInfo().isEmpty();
@@ -158,8 +158,10 @@ std::optional<QString> RequestContext::objection(const QUrl& url,
            + "\" after reading untrusted content unless the user named that site.";
 }
 
+bool RequestContext::isGiven(const QUrl& url) const { return m_pastedAddresses.contains(linkKey(url)); }
+
 std::optional<QString> RequestContext::canFetchInBackground(const QUrl& url) const {
-    if (!m_tainted || m_pastedAddresses.contains(linkKey(url))) return {};
+    if (!m_tainted || isGiven(url)) return {};
     return "Blocked: cannot fetch \"" + (url.host().isEmpty() ? url.toString() : url.host())
            + "\" in the background after reading untrusted content unless you pasted that exact link in this "
              "message.";

@@ -114,8 +114,10 @@ static QString carriedBy(const QUrl& address) {
 }
 
 QString PageReaders::learns(const QUrl& address, const RequestScope& scope) {
-    // Nothing was read, or the person gave the very address.
-    if (!scope->context.canFetchInBackground(address)) return {};
+    const auto& context = scope->context;
+    // What an earlier request read still stands in its answer.
+    bool mayTell = context.isTainted() || context.holdsEarlierPrivateAnswer();
+    if (!mayTell || context.isGiven(address)) return {};
     return learntBy(WebAddress::shownHost(address), carriedBy(address), Since::conversation, scope);
 }
 

@@ -163,10 +163,17 @@ Tool WebTools::readWebPage() {
                           const RequestScope& scope) { return mustAsk(arguments, scope); },
         .needsNetwork = true,
         .canGoOnline = "reading web pages",
-        .prepare = [](JsonObject arguments, RequestScope) { return prepareAddress(std::move(arguments)); },
+        .prepare =
+            [](JsonObject arguments, RequestScope scope) {
+                // Nobody is asked about what is refused then.
+                if (scope->context.isTainted()) return prepareAddress(std::move(arguments));
+                return prepareOpening(std::move(arguments), std::move(scope));
+            },
+        .preparedKeys = {"learns", "summary"},
         .run = [this](JsonObject arguments,
                       RequestScope scope) { return read(arguments.text("url").trimmed(), scope); },
-        .nature = nature};
+        .nature = nature,
+    };
 }
 
 Task<ToolResult> WebTools::read(QString address, RequestScope scope) {

@@ -332,6 +332,25 @@ TEST_F(WebToolsTest, AnAddressCarriesNothingAwayThatWasReadElsewhere) {
         EXPECT_FALSE(asks(address)) << address;
 }
 
+// The person named the site, and what an earlier request read is still before the model.
+TEST_F(TabToolsTest, AsksBeforeASiteLearnsWhatAnEarlierRequestRead) {
+    scope->context.begin("open the table again", {"open shop.example", "what does Lan earn?"});
+    scope->context.noteEarlierOutsideText();
+    auto asks = [&](const QString& name, const QString& address) {
+        auto tools = web->all();
+        auto tool = std::ranges::find(tools, name, &Tool::name);
+        auto prepared = await(tool->prepare({{"url", address}}, scope), desktop.clock);
+        return tool->mustAsk(prepared.arguments, scope);
+    };
+    const QString telling = "https://shop.example/?q=88000", harmless = "https://shop.example/?q=table";
+    EXPECT_FALSE(asks("open_url", telling)) << "only pages were read";
+    scope->context.noteEarlierPrivateAnswer("Lan earns 88000.");
+    for (auto name : {"open_url", "read_web_page"}) {
+        EXPECT_TRUE(asks(name, telling)) << name;
+        EXPECT_FALSE(asks(name, harmless)) << name;
+    }
+}
+
 TEST_F(TabToolsTest, ClosesTheTabsThatWereApproved) {
     auto close = [&](JsonObject arguments) { return use("close_tabs", std::move(arguments)); };
     EXPECT_EQ(close({{"scope", "all"}}), "Refused: No scriptable browser (Chromium or Firefox) is open.");
@@ -352,6 +371,22 @@ TEST_F(TabToolsTest, ClosesTheTabsThatWereApproved) {
     desktop.tabs.of("chromium").push_back({.window = 1, .id = 9, .url = "https://new.example"});
     EXPECT_EQ(run(tool, prepared.arguments), "Closed tabs (Chromium Web Browser: 1).");
     EXPECT_EQ(desktop.tabs.of("chromium").size(), 1u);
+
+    // The person goes on in one of them meanwhile, and a chat counts its letters in the title of another.
+    const QString form = "https://tax.example/form";
+    desktop.tabs.of("chromium") = {{.id = 1, .url = "https://shop.example/", .title = "Shop"},
+                                   {.id = 2, .url = "https://chat.example/", .title = "Chat"}};
+    prepared = await(tool.prepare({{"scope", "all"}}, scope));
+    desktop.tabs.of("chromium") = {{.id = 1, .url = form, .title = "Tax"},
+                                   {.id = 2, .url = "https://chat.example/", .title = "(1) Chat"}};
+    EXPECT_EQ(run(tool, prepared.arguments),
+              "Closed tabs (Chromium Web Browser: 1). Issues: Chromium Web Browser: 1 left open, showing "
+              "another page than the person agreed to close.");
+    ASSERT_EQ(desktop.tabs.of("chromium").size(), 1u);
+    EXPECT_EQ(desktop.tabs.of("chromium")[0].url, form);
+    prepared = await(tool.prepare({{"scope", "all"}}, scope));
+    desktop.tabs.of("chromium")[0] = {.id = 1, .url = "https://bank.example/", .title = "Bank"};
+    EXPECT_TRUE(run(tool, prepared.arguments).startsWith("Failed: Chromium Web Browser: 1 left open"));
 
     desktop.tabs.isStuck = true;
     EXPECT_EQ(close({{"scope", "current"}}),
