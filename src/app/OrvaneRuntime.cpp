@@ -134,29 +134,34 @@ void OrvaneRuntime::connectKernel() {
 
 static Task<bool> answered(bool value) { co_return value; }
 
-static Task<bool> put(TextInserter& inserter, QString text, App app, RequestScope scope) {
+using Insertion = IslandModel::Insertion;
+
+static Task<Insertion> put(TextInserter& inserter, QString text, App app, RequestScope scope) {
     auto outcome = co_await inserter.insert(text, app, {}, scope);
-    co_return !outcome.isMissing;
+    if (outcome.isMissing) co_return Insertion::failed;
+    co_return outcome.isConfirmed ? Insertion::seen : Insertion::unseen;
 }
 
 // The person put it there with a click, so their app gets the keyboard at once.
-static Task<bool> insertAnswer(OrvaneCore& core, QString text, App app, std::stop_token stop) {
+static Task<Insertion> insertAnswer(OrvaneCore& core, QString text, App app, std::stop_token stop) {
     auto& apps = core.computer.apps;
     apps.activate(app);
     for (int test = 0; test < 20 && apps.frontmost() != app; ++test) co_await core.clock.sleep(50ms, stop);
     auto scope = RequestScope::background(core.clock, stop);
     TextInserter inserter(core.computer, core.clock, core.screen);
-    std::function<Task<bool>()> work = [&inserter, text, app, scope] {
+    std::function<Task<Insertion>()> work = [&inserter, text, app, scope] {
         return put(inserter, text, app, scope);
     };
     FocusArbitrator::Borrow borrow{.app = app, .reason = "insert text"};
     try {
-        co_return co_await core.screen.arbitrator.withTemporaryFocus<bool>(borrow, work, scope);
+        co_return co_await core.screen.arbitrator.withTemporaryFocus<Insertion>(borrow, work, scope);
     } catch (const Error& error) {
         OrvaneLog::app.info("[Island] Not inserted: " + error.description);
     }
-    co_return false;
+    co_return Insertion::failed;
 }
+
+static Task<Insertion> nowhere() { co_return Insertion::failed; }
 
 void OrvaneRuntime::connectIsland() {
     auto& router = m_core.kernel->approvalRouter();
@@ -170,7 +175,7 @@ void OrvaneRuntime::connectIsland() {
     m_island.onInsert = [this](const QString& text) {
         auto app = m_core.focus.target();
         m_controller.closeChat();
-        return app ? insertAnswer(m_core, text, *app, m_life.stop()) : answered(false);
+        return app ? insertAnswer(m_core, text, *app, m_life.stop()) : nowhere();
     };
     m_island.onOpenChat = [this] { m_controller.openChat(); };
     m_island.onStop = [this] { m_client.stopAll(); };

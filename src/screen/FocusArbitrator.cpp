@@ -75,6 +75,17 @@ bool FocusArbitrator::showsLooked(const App& app, const RequestScope& scope) con
     return !window || top == windows.end() || top->id == *window;
 }
 
+// Those of the app below the one in front, but for the one to which that belongs.
+std::set<quint64> FocusArbitrator::othersThan(const App& app) const {
+    auto all = m_computer.windows.all();
+    std::erase_if(all, [&](const Window& one) { return one.pid != app.pid; });
+    std::set<quint64> others;
+    for (const auto& one : all) {
+        if (one.id != all.front().id && one.id != all.front().owner) others.insert(one.id);
+    }
+    return others;
+}
+
 Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope scope) {
     auto& apps = m_computer.apps;
     auto& windows = m_computer.windows;
@@ -109,6 +120,7 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         // From here on the focus must be given back: a stop only ends the wait.
         for (int test = 0; test < 15 && !isInFront() && !scope.stop.stop_requested(); ++test)
             co_await m_clock.sleep(100ms);
+        held.others = othersThan(borrow.app);
     }
     if (borrow.window) co_await m_clock.sleep(200ms);
     ++*m_borrows;
@@ -161,6 +173,8 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     // The person may have gone elsewhere by themselves.
     auto front = apps.frontmost();
     bool isWhereWeLeftIt = !front || *front == borrow.app || isDialogOf(borrow.app, *front);
+    auto all = m_computer.windows.all();
+    if (!all.empty() && held.others.contains(all.front().id)) isWhereWeLeftIt = false;
     if (!held.previous || !isWhereWeLeftIt || !apps.isRunning(*held.previous)) co_return;
     apps.activate(*held.previous);
     if (held.window) m_computer.windows.activate(*held.window);

@@ -16,6 +16,8 @@
 
 #include <QUuid>
 
+#include <set>
+
 namespace orvane {
 
 // The person went on using the screen.
@@ -84,8 +86,11 @@ private:
         std::optional<App> previous;
         // Which of its windows.
         std::optional<quint64> window;
+        // The other windows of the borrowed app: the person may go there.
+        std::set<quint64> others;
     };
     Task<Held> take(Borrow borrow, RequestScope scope);
+    std::set<quint64> othersThan(const App& app) const;
     Task<> giveBack(Borrow borrow, Held held);
     bool isDialogOf(const App& app, const App& front) const;
     Task<> closeMenus(Borrow borrow);

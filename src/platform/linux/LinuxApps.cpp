@@ -57,7 +57,11 @@ bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     auto owners = window.owner ? m_server.describe({window.owner}) : std::vector<XWindow>();
     bool isMeant = m_behind->pid == app.pid || (!app.id.isEmpty() && m_behind->id == app.id)
                    || (!owners.empty() && owners.front().pid == m_behind->pid);
-    if (!isMeant) return false;
+    if (!isMeant) {
+        // The person has gone elsewhere meanwhile.
+        m_behind->inFront = window.id;
+        return false;
+    }
     auto pointer = m_server.pointer();
     // Who clicks a window has moved there.
     bool isClicked = pointer != m_behind->pointer && window.pixels.contains(pointer);

@@ -546,7 +546,9 @@ int main(int argc, char** argv) {
                 IslandModel island(standing, language);
                 island.updateNotch(notch ? QSizeF(200, 32) : QSizeF(190, 28), notch);
                 island.setChatKey("Alt+Space");
-                island.onInsert = [](QString) -> Task<bool> { co_return true; };
+                island.onInsert = [](QString) -> Task<IslandModel::Insertion> {
+                    co_return IslandModel::Insertion::seen;
+                };
                 scene.set(island, language == AppLanguage::vi);
                 standing.advance(scene.after);
                 studio.take(name, "Desk.qml", {{"island", QVariant::fromValue(&island)}}, language);

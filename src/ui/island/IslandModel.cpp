@@ -399,6 +399,15 @@ Task<> IslandModel::report(QPointer<IslandModel> model, Task<bool> action, Key d
     if (model) model->show(model->localized(succeeded ? done : failed));
 }
 
+Task<> IslandModel::reportInsertion(QPointer<IslandModel> model, Task<Insertion> insertion,
+                                    qsizetype length) {
+    auto became = co_await insertion;
+    if (!model) co_return;
+    if (became == Insertion::unseen)
+        co_return model->show(L10n::format(Key::typedCount, model->m_language, {QString::number(length)}));
+    model->show(model->localized(became == Insertion::seen ? Key::inserted : Key::stepFailed));
+}
+
 void IslandModel::noteRead(QUuid approval) {
     if (onRead) onRead(approval);
 }
@@ -415,8 +424,8 @@ void IslandModel::deny(QUuid approval) {
 
 void IslandModel::insert(const QString& text) {
     if (!onInsert) return show(localized(Key::stepFailed));
-    spawn(report(this, onInsert(Markdown::plain(text)), Key::inserted, Key::stepFailed),
-          "IslandModel::insert");
+    auto plain = Markdown::plain(text);
+    spawn(reportInsertion(this, onInsert(plain), Text::length(plain)), "IslandModel::insert");
 }
 
 void IslandModel::copy(const QString& text) {

@@ -84,7 +84,9 @@ public:
     // The owner's side. What is not set does nothing, but that approving and inserting then fail.
     std::function<Task<bool>(QUuid approval)> onApprove;
     std::function<void(QUuid approval)> onRead, onDeny;
-    std::function<Task<bool>(QString text)> onInsert;
+    // Not every app lets anybody see whether the text stands there.
+    enum class Insertion { seen, unseen, failed };
+    std::function<Task<Insertion>(QString text)> onInsert;
     std::function<void(QString text)> onCopy;
     // Only web pages and letters come here.
     std::function<void(QUrl url)> onOpenLink;
@@ -206,6 +208,7 @@ private:
     void flashTrackBanner();
     void announcePhase();
     // Waits for what the owner does and says how it went.
+    static Task<> reportInsertion(QPointer<IslandModel> model, Task<Insertion> insertion, qsizetype length);
     static Task<> report(QPointer<IslandModel> model, Task<bool> action, L10n::Key done, L10n::Key failed);
 
     Clock& m_clock;
