@@ -50,6 +50,11 @@ bool FocusArbitrator::canPostGlobalInput() const {
     return *m_borrows > 0 || m_computer.input.sinceLastInput() >= restBeforeInput;
 }
 
+// Of the app that is lent the focus: keys must not go there.
+struct OtherWindows {
+    std::optional<std::set<quint64>> ids;
+};
+
 std::optional<quint64> FocusArbitrator::lookedWindow(const App& app, const RequestScope& scope) const {
     const auto& look = scope->part<ScreenTask>().last;
     auto windows = m_computer.windows.all();
@@ -67,11 +72,12 @@ std::optional<quint64> FocusArbitrator::lookedWindow(const App& app, const Reque
 }
 
 bool FocusArbitrator::showsLooked(const App& app, const RequestScope& scope) const {
-    // What has come since then is the work's own.
-    if (*m_borrows > 0) return true;
-    auto window = lookedWindow(app, scope);
     auto windows = m_computer.windows.all();
     auto top = std::ranges::find(windows, app.pid, &Window::pid);
+    // What has come since the app was brought forward is the work's own; to what was there before the person has gone.
+    const auto& others = scope->part<OtherWindows>().ids;
+    if (*m_borrows > 0 && others) return top == windows.end() || !others->contains(top->id);
+    auto window = lookedWindow(app, scope);
     return !window || top == windows.end() || top->id == *window;
 }
 
@@ -123,6 +129,11 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         held.others = othersThan(borrow.app);
     }
     if (borrow.window) co_await m_clock.sleep(200ms);
+    if (*m_borrows == 0) {
+        auto& others = scope->part<OtherWindows>().ids;
+        others.reset();
+        if (!borrow.staysBehind) others = comesForward ? held.others : othersThan(borrow.app);
+    }
     ++*m_borrows;
     held.depth = Subscription([borrows = m_borrows] { --*borrows; });
     co_return held;
@@ -178,10 +189,16 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     if (!held.previous || !isWhereWeLeftIt || !apps.isRunning(*held.previous)) co_return;
     apps.activate(*held.previous);
     if (held.window) m_computer.windows.activate(*held.window);
-    for (int test = 0; test < 20 && apps.frontmost() != held.previous; ++test) co_await m_clock.sleep(25ms);
+    auto isBack = [this, &apps, &held] {
+        auto all = m_computer.windows.all();
+        auto top = std::ranges::find(all, held.previous->pid, &Window::pid);
+        return apps.frontmost() == held.previous
+               && (!held.window || top == all.end() || top->id == *held.window);
+    };
+    for (int test = 0; test < 20 && !isBack(); ++test) co_await m_clock.sleep(25ms);
     co_await m_clock.sleep(25ms);
     // What was pressed may open its window only now.
-    apps.keepBehind(borrow.app);
+    if (*held.previous != borrow.app) apps.keepBehind(borrow.app);
 }
 
 } // namespace orvane

@@ -46,7 +46,7 @@ Task<bool> ListChoice::typeName(UINode list, QString entry, RequestScope scope) 
     co_await list.focus(scope.stop);
     co_await m_clock.sleep(150ms, scope.stop);
     auto now = co_await list.read();
-    if (!now || !now->focused) co_return false;
+    if (!now || !now->focused || m_screen.pointer.backgroundApp(scope)) co_return false;
     bool typed = co_await m_computer.input.type(entry, {}, scope.stop);
     if (!typed) co_return false;
     bool isChosen = co_await shows(list, entry, 700ms);

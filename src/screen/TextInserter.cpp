@@ -244,7 +244,10 @@ Task<TextInserter::Landed> TextInserter::paste(QString text, App app, Field fiel
 
 Task<> TextInserter::type(QString text, App app, RequestScope scope) {
     auto name = app.name.isEmpty() ? "the app" : app.name;
-    auto mayGoOn = [&] { return isInFront(app) && m_screen.arbitrator.canPostGlobalInput(); };
+    auto mayGoOn = [&] {
+        return isInFront(app) && m_screen.arbitrator.showsLooked(app, scope)
+               && m_screen.arbitrator.canPostGlobalInput();
+    };
     auto lines = Text::composed(text).split('\n');
     for (qsizetype i = 0; i < lines.size(); ++i) {
         // With Shift: Return alone sends in many apps.
