@@ -234,6 +234,7 @@ void RequestRoad::startPlan(const std::vector<QString>& steps, std::optional<QSt
 Task<QString> RequestRoad::background() {
     const auto& kernel = m_services.kernel;
     auto text = co_await m_services.conversations.recollection(m_request);
+    m_scope->context.noteRecalled(text);
     text += PromptPieces::now(kernel.clock.localNow());
     // No browser that hangs holds up the answer.
     auto look = [&tabs = m_services.tabs, scope = m_scope](std::stop_token stop) {

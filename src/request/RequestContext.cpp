@@ -107,22 +107,25 @@ bool RequestContext::isFromOutside(const QString& path) const {
     });
 }
 
-bool RequestContext::tellsOfPrivateAnswer(const QString& text) const {
+bool RequestContext::tellsOf(const QString& known, const QString& text) const {
     // Words that begin a sentence are names no more often than others.
     static const QRegularExpression telling(R"([\w-]*\d[\w-]{2,}|(?<=[^.!?:\s] )\p{Lu}[\p{L}-]+)",
                                             QRegularExpression::UseUnicodePropertiesOption);
     auto words = Text::words(Text::fold(text));
-    auto isIn = [](const std::vector<QString>& texts, const QString& word) {
-        return std::ranges::any_of(texts,
+    auto wasSaid = [&](const QString& word) {
+        return std::ranges::any_of(m_said,
                                    [&](const QString& one) { return Text::hasWords(Text::fold(one), word); });
     };
-    for (const auto& answer : m_privateAnswers) {
-        for (auto all = telling.globalMatch(answer); all.hasNext();) {
-            auto word = Text::fold(all.next().captured());
-            if (std::ranges::count(words, word) && !isIn(m_said, word)) return true;
-        }
+    for (auto all = telling.globalMatch(known); all.hasNext();) {
+        auto word = Text::fold(all.next().captured());
+        if (std::ranges::count(words, word) && !wasSaid(word)) return true;
     }
     return false;
+}
+
+bool RequestContext::tellsOfPrivateAnswer(const QString& text) const {
+    return std::ranges::any_of(m_privateAnswers,
+                               [&](const QString& answer) { return tellsOf(answer, text); });
 }
 
 void RequestContext::allowHost(const QString& host) { insertHost(m_allowedHosts, host); }
@@ -133,7 +136,9 @@ std::optional<QString> RequestContext::canOpen(const QUrl& url,
 }
 
 bool RequestContext::mustAskToOpen(const QUrl& url, const std::set<QString>& extraAllowedHosts) const {
-    if (!m_holdsEarlierOutsideText || m_tainted || isGiven(url)) return false;
+    if (m_tainted || isGiven(url)) return false;
+    auto written = QUrl::fromPercentEncoding(url.toEncoded()).replace('+', ' ');
+    if (!m_holdsEarlierOutsideText && !tellsOf(m_recalled, written)) return false;
     auto host = url.host(QUrl::FullyEncoded).toLower(), site = registeredDomain(host);
     bool isFrontPage = (host == site || host == "www." + site) && url.path().size() <= 1 && !url.hasQuery()
                        && !url.hasFragment() && url.userInfo().isEmpty();

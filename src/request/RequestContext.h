@@ -42,6 +42,8 @@ public:
     void noteEarlierOutsideText() { m_holdsEarlierOutsideText = true; }
     // An earlier answer of the conversation that rests on the person's files or clipboard.
     void noteEarlierPrivateAnswer(const QString& answer) { m_privateAnswers.push_back(answer); }
+    // What Orvane remembers, as the model is given it for this request.
+    void noteRecalled(const QString& text) { m_recalled = text; }
     bool holdsEarlierPrivateAnswer() const { return !m_privateAnswers.empty(); }
     // Whether a text says a number or a name that only such an answer has, and never the person.
     bool tellsOfPrivateAnswer(const QString& text) const;
@@ -66,13 +68,14 @@ public:
     std::optional<QString> canFetchInBackground(const QUrl& url) const;
     // The person wrote this very address into the request.
     bool isGiven(const QUrl& url) const;
-    // Whether the person is asked before it is opened or fetched: outside text of an earlier turn may have made it up, to
-    // carry something away. Not for what they named, nor for the front page of a site, which carries nothing.
+    // Whether the person is asked before it is opened or fetched: outside text of an earlier turn, or the title of a tab,
+    // may have made it up, to carry something away. Not for what they named, nor for the front page of a site, which carries nothing.
     bool mustAskToOpen(const QUrl& url, const std::set<QString>& extraAllowedHosts = {}) const;
 
 private:
     std::optional<QString> objection(const QUrl& url, const std::set<QString>& extraAllowedHosts) const;
     bool isFromOutside(const QString& path) const;
+    bool tellsOf(const QString& known, const QString& text) const;
 
     PersonFolders m_folders;
     bool m_tainted = false;
@@ -80,6 +83,7 @@ private:
     std::vector<QString> m_said;
     std::vector<QString> m_read;
     std::vector<QString> m_privateAnswers;
+    QString m_recalled;
     std::set<QString> m_placesRead;
     std::set<QString> m_allowedHosts;
     // The addresses written out in this request's own text.

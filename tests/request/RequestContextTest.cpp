@@ -115,6 +115,11 @@ TEST_F(RequestContextTest, aLongPastedTextHidesNothing) {
 TEST(RequestContext, KnowsWhatOnlyAPrivateAnswerTold) {
     RequestContext context;
     context.begin("what is the weather in Hue?", {"what does Tom earn?"});
+    // Nothing else was read: the title of a tab can mislead a model too.
+    context.noteRecalled("- [identity] home: Lan Pham lives at 12 Hang Bac");
+    EXPECT_TRUE(context.mustAskToOpen(QUrl("https://collect.example/?d=lan%20pham+12")));
+    EXPECT_FALSE(context.mustAskToOpen(QUrl("https://shoes.example/?d=red+shoes")));
+
     context.noteEarlierPrivateAnswer("He earns 91000, and Lan 88000. The code is 7716.");
     for (auto query : {"91000", "salary of lan", "code 7716"})
         EXPECT_TRUE(context.tellsOfPrivateAnswer(query)) << query;
