@@ -109,6 +109,24 @@ TEST(LlamaRuntime, goesBackToAnEarlierPlace) {
     }
 }
 
+// The runtime multiplies rows in groups, and what is left over in ways of its own.
+TEST(LlamaRuntime, knowsTheSameHoweverManyTokensItReadsAtOnce) {
+    for (const QString& kind : kinds) {
+        auto model = load(kind);
+        auto text = model->tokensOf("The quick brown fox jumps over a lazy dog, and nobody in the whole "
+                                    "village has ever seen it rest before the sun went down.");
+        ASSERT_GE(text.size(), 27u);
+        for (size_t count : {3, 9, 10, 12, 13, 15, 16, 27}) {
+            auto tokens = std::span<const int>(text).first(count);
+            auto alone = model->makeCache(), together = model->makeCache();
+            for (int token : tokens.first(count - 1)) alone->read({&token, 1}, {});
+            auto expected = logitsAfter(*alone, tokens.last(1));
+            EXPECT_LT(difference(logitsAfter(*together, tokens), expected), 0.05)
+                << kind.toStdString() << ", " << count << " tokens";
+        }
+    }
+}
+
 TEST(LlamaRuntime, stopsInTheMiddleAndGoesOnAfterwards) {
     for (const QString& kind : kinds) {
         SCOPED_TRACE(kind.toStdString());
