@@ -78,9 +78,14 @@ struct IslandWindowTest : testing::Test {
         ADD_FAILURE() << "no button " << qPrintable(L10n::name(name));
     }
     // Everything that moves has moved.
-    static void comeToRest() {
-        QDeadlineTimer moving(700ms);
-        runUntil([&] { return moving.hasExpired(); });
+    void comeToRest() {
+        auto places = [&] {
+            std::vector<QRect> places{window().geometry()};
+            for (auto* button : buttons()) places.push_back(button->rect());
+            return places;
+        };
+        auto before = places();
+        while (!stays([&] { return places() == before; }, 300ms)) before = places();
     }
     QPointF middleOfIsland() {
         return QPointF(window().x() + window().width() / 2, window().y() + island.size().height() / 2);
@@ -144,8 +149,7 @@ TEST_F(IslandWindowTest, ThePointerIsFollowedOnlyWhereThereAreSeveralScreens) {
     std::vector<QPointF> seen;
     auto following = displays.pointerMoved.connect([&](QPointF pointer) { seen.push_back(pointer); });
     tool({"mousemove", "300", "300"});
-    comeToRest();
-    EXPECT_TRUE(seen.empty());
+    EXPECT_TRUE(stays([&] { return seen.empty(); }, 300ms));
 
     auto divide = [](const QStringList& arguments) { QProcess::execute("xrandr", arguments); };
     divide({"--setmonitor", "left", "640/170x800/210+0+0", "screen"});
@@ -221,9 +225,7 @@ TEST_F(IslandWindowTest, TheChatIsTypedIntoAndGivesTheKeyboardBack) {
     QInputMethodEvent composing("tiê", {});
     QCoreApplication::sendEvent(window().focusObject(), &composing);
     tool({"key", "Return", "Escape"});
-    comeToRest();
-    EXPECT_EQ(sent.size(), 1u);
-    EXPECT_TRUE(island.chatOpen());
+    EXPECT_TRUE(stays([&] { return sent.size() == 1 && island.chatOpen(); }, 300ms));
     QInputMethodEvent composed;
     composed.setCommitString("tiếng");
     QCoreApplication::sendEvent(window().focusObject(), &composed);
