@@ -45,6 +45,7 @@ QString call(const QString& tool, const QString& arguments) {
     return R"({"tool": ")" + tool + R"(", "arguments": {)" + arguments + "}}";
 }
 
+// An answer about what tools gave names no number of its own: it would be sent back.
 std::vector<Case> cases() {
     QString letter =
         "Dear Ms Nguyen, I am writing to ask for leave from Monday 12 May to Friday 16 May. My sister is "
@@ -65,13 +66,13 @@ std::vector<Case> cases() {
     return {
         {"what time is it?",
          {understood("Say what time it is", "", "none"), call("get_time", ""),
-          call("final_answer", R"("text": "It is 9:41 in the morning.")")}},
+          call("final_answer", R"("text": "It is early in the morning, before the sun.")")}},
         {"open the calendar and read me tomorrow",
          {understood("Open the calendar and read tomorrow's events", "", "schedule"),
           call("get_active_app", ""), call("list_open_windows", ""),
           call(
               "final_answer",
-              R"("text": "The calendar is open. Tomorrow you have the dentist at 9:00 and lunch with Minh at noon.")")}},
+              R"("text": "The calendar is open. Tomorrow you have the dentist in the morning and lunch with Minh at noon.")")}},
         {"write a letter to my manager Ms Nguyen and ask for leave from 12 to 16 May, my sister is getting "
          "married",
          // Read in the chat: one that is to be sent is written into a mail program.
