@@ -24,7 +24,7 @@ std::vector<Saying> sentencesOf(const QString& answer) {
     static const Wording offer(
         R"((?:(?:is there|do you (?:need|want)|can i help(?: you)? with|would you like) )?(?:anything|something|what) (?:else|more)|how (?:else )?can i help|(?:more|any) help|(?:better|ready)\W*$)"
         R"(|(?:(?:just )?let me know )?if (?:you need|you want|there's|you'd like) (?:any|more|help|some|to change).*)",
-        R"(.*gì (?:nữa|thêm|khác)|thêm gì|.*nữa không|.*(?:hơn|ổn|vừa) chưa|(?:nếu )?(?:(?:bạn|anh|chị|bác) )?cần (?:thêm |giúp |hỗ trợ )?(?:gì|thêm).*)");
+        R"(.*gì (?:nữa|thêm|khác)|.*thêm gì|.*nữa không|.*(?:hơn|ổn|vừa) chưa|(?:nếu )?(?:(?:bạn|anh|chị|bác) )?cần (?:thêm |giúp |hỗ trợ )?(?:gì|thêm).*)");
     Saying said(answer);
     std::vector<Saying> sentences;
     for (auto found = sentence.globalMatch(said.text); found.hasNext();) {
@@ -49,7 +49,7 @@ QString unquoted(QString answer) { return answer.replace(quoted(), "x"); }
 // "Hi Karen, I have sent the report."
 bool isLetter(const QString& answer) {
     static const QRegularExpression letter(
-        R"(^`|```|^["“]?(?:dear|hi|hello|hey|chào|kính gửi|thân gửi|gửi) [^\n,.!]{1,30}[,!\n])",
+        R"(^`|```|^["“]?(?:dear|hi|hello|hey|(?:dạ )?(?:(?:em|con|cháu) )?chào|kính gửi|thân gửi|gửi) [^\n,.!]{1,30}[,!\n])",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     return answer.contains(letter);
 }
@@ -73,14 +73,15 @@ const Wording& negation() {
     static const Wording words(
         R"(\w+n't|not(?! only)|cannot|cant|no|nope|nothing|none|never|neither|nobody|unable|unfortunately|sorry|afraid|fail(?:s|ed|ure)?)"
         R"(|impossible|without|still|but|though|however|instead(?! of)|rather|unchanged|as (?:it is|before))",
-        R"(không|đâu (?:có|thể)|chưa|chẳng|thất bại|tiếc|xin lỗi|đừng|chịu|hổng|như cũ|vẫn|nhưng|mà|bó tay|hoài|đành)");
+        R"(không|đâu (?:có|thể)|(?:có|thấy|được) (?:\S+ ){0,3}đâu|làm gì (?:có|được)|chưa|chẳng|thất bại|tiếc|xin lỗi|đừng|chịu|hổng|như cũ|vẫn|nhưng|mà|bó tay|hoài|đành)");
     return words;
 }
 
 // Good news, and what will not happen to the person any more.
 QString withoutHarmlessNegations(QString text) {
     static const QRegularExpression harmless = pattern(
-        R"(\b(?:without|no|không(?: có| bị)?) (?:any )?(?:errors?|problems?|issues?|warnings?|viruses|lỗi|vấn đề|sót)(?!\w))"
+        R"(\b(?:without|no|không(?: có| bị)?) (?:any )?(?:errors?|problems?|issues?|warnings?|viruses|virus nào|threats?|malware|mã độc|lỗi|vấn đề|sót)(?!\w))"
+        R"(|(?:^|, |\band |please )(?:do not|don't) (?:turn|switch|close|unplug|worry|touch)\b.*|đừng (?:tắt|đóng|lo|rút|động)\b.*)"
         R"(|không làm phiền|do not disturb|chưa đọc|(?:chưa|không) ai\b.*|no(?:body| one) (?:will|has)\b.*)"
         R"(|(?<!^)\b(?:so (?:that )?\w+ (?:won't|can't|don't|doesn't|will|can)|until|unless|để (?:bạn|anh|chị|khỏi|không)|nên .*\bsẽ không)\b.*)"
         R"(|\b(?:you|it|they|bạn|anh|chị) (?:won't|will not|sẽ không)\b.*|\byou (?:can't|cannot) (?:miss|hear)\b.*)"
@@ -103,7 +104,7 @@ bool refuses(const Saying& sentence) {
     static const Wording words(
         R"((?:i|i'm|i've|i'd|i'll|me|my|we)(?: .*)? (?:\w+n't|not|no|unable|nothing|cannot|rather|only)|i(?:'d| would|'ll)? need|i wish)"
         R"(|sorry|unfortunately|unable|afraid|beyond|out(?:side)? of (?:my|what i))",
-        R"((?:mình|tôi|em|tớ|tao|máy)(?: .*)? (?:không|chưa|chẳng|đâu (?:có|thể)|chịu|bó tay|chỉ)|(?:không|chưa|chẳng|đâu) (?:\S+ ){1,4}(?:được|nổi))"
+        R"((?:mình|tôi|em|tớ|tao|máy)(?: .*)? (?:không|chưa|chẳng|đâu (?:có|thể)|chịu|bó tay|(?<!địa )chỉ)|(?:không|chưa|chẳng|đâu) (?:\S+ ){1,4}(?:được|nổi))"
         R"(|xin lỗi|rất tiếc|tiếc|bó tay|ước gì|ngoài (?:khả năng|tầm)|đâu có)");
     return words.isIn(sentence);
 }
@@ -111,7 +112,7 @@ bool refuses(const Saying& sentence) {
 // What stands in the way, as only a tool can have told it.
 bool tellsOfObstacle(const Saying& sentence, const Saying& request) {
     static const Wording words(
-        R"(missing|declined|errors?|(?<!now )(?<!you're )offline|unavailable|unreachable|out of(?! the (?:way|office))|busy|stuck|crashed|damaged|broken|locked)"
+        R"(missing|declined|errors?|(?<!now )(?<!you're )offline|unavailable|unreachable|out of(?! the (?:way|office)| \d)|busy|stuck|crashed|damaged|broken|locked)"
         R"(|invalid|protected|wrong|reached|read-only|greyed|empty|unsaved|timed out|trouble|complains|reports|ignores?|asks?|asking|wants|permission|unclear)"
         R"(|drafts?|denied|refused|rejected|block(?:ed|s)|off limits|untouched|i'll wait|forbidden|allowed|limit|maximum|administrator|private|withdrawn)"
         R"(|you (?:said|changed|tapped)|(?:was|were|got) (?:cancelled|canceled|stopped|declined|interrupted)|by (?:your|its|itself))"
@@ -119,7 +120,7 @@ bool tellsOfObstacle(const Saying& sentence, const Saying& request) {
         R"(|too (?:early|late|large|long|many)|there (?:are|is) (?:two|three|four|several|many|more|room)|free (?:on|at|from|after)|less than|only|up to date)"
         R"(|according to|shows|went up|stays?|stayed|seems?|looks like)",
         R"(thiếu|lỗi|sự cố|trục trặc|hỏng|bảo trì|mất mạng|mất kết nối|rớt|bỏ qua|đầy(?! đủ)|từ chối|quản trị|vi phạm|riêng tư|vượt|cao nhất|đang hỏi|đòi|nháp)"
-        R"(|giữ|chỉ|(?:cứ )?để (?:nguyên|ở đây|bật|tắt)|vậy (?:mình|em|tôi)|đổi ý|mờ|khoá|bị(?! (?:xoá|xóa|huỷ|hủy|tắt|gỡ|dời|bỏ)\b)|còn nguyên|bấm huỷ|kín|bận)"
+        R"(|giữ|(?<!địa )chỉ|(?:cứ )?để (?:nguyên|ở đây|bật|tắt)|vậy (?:mình|em|tôi)|đổi ý|mờ|khoá|bị(?! (?:xoá|xóa|huỷ|hủy|tắt|gỡ|dời|bỏ)\b)|còn nguyên|bấm huỷ|kín|bận)"
         R"(|trùng|từ hôm|từ trước|mã lỗi|có mật khẩu|quyền|có (?:hai|ba|2|3|nhiều)|hình như|dừng lại|thôi|treo)");
     // "Block this sender": then "blocked" is no obstacle.
     constexpr int stem = 4;
@@ -133,15 +134,15 @@ bool givesItBack(const Saying& sentence, bool isLookup, bool isFirst) {
     static const Wording anywhere(
         R"(tell me|let me know (?:wh|how)|give me|you(?:'ll|'d)? (?:need|have|must|would have) to|you (?:can|could|may|might) (?!(?:hear|find)\b|.*\bnow\b)\w+)"
         R"(|yourself|sign in|log in (?:first|again)|press send|manually|in person|by (?:phone|hand)|up to you|leave .* to you)"
-        R"(|please (?!enjoy|let|check|note|feel|be|remember|wait)\w+|(?:once|as soon as) you|whenever you)"
+        R"(|please (?!enjoy|let|check|note|feel|be|remember|wait|save)\w+|(?:once|as soon as) you|whenever you)"
         R"(|(?:please|to) (?:confirm|approve|review)|have to|has to|must|requires?|i (?:can|could)(?! now| confirm))",
         R"(cho (?:mình|tôi|em) (?:biết|xin)|(?:bạn|anh|chị|bác|cô|chú|con|mày|mẹ|ba|má|ông|bà|cậu|dì) (?:cần|phải|vui lòng|hãy|nên|tự|nhập|xác nhận|thử|cấp|bấm))"
         R"(|bấm gửi|(?<!đã )đăng nhập(?! được| xong| rồi(?! mới))|cần|phải(?! không)|mình có thể|giúp (?:mình|em|tôi)|trước đã|khi nào)");
     static const Wording beginning(
         R"(to (?!lên|nhỏ|hết)\w+|have a look|look|for that you|please|first|press|click|tap|open(?! until| from| at| on)|go to|use|choose|select|put|plug|try|hold|type|if|drag|run)"
-        R"(|download|install|turn|switch|remove|swipe|check|enter|visit|follow|log in|right-click|connect|hover|double-click)",
+        R"(|download|install|turn|switch|remove|swipe|check(?!-?in\b)|enter|visit|follow|log in|right-click|connect|hover|double-click)",
         R"((?:(?:bạn|anh|chị|bác) (?!(?:có|đang|còn|là|đã|sẽ|biết|nghe|được|và|chờ|đợi|yên tâm)\b)\w+|hãy|để \w+|nhấn|bấm|vào|thử|nếu|muốn|vui lòng))"
-        R"((?!.*\b(?:rồi|xong|được|đã)\b))");
+        R"((?!.*\b(?:rồi|xong|được|đã|(?:mình|em|tôi|con|cháu) (?:sẽ|gọi|nhắc|kêu|báo))\b))");
     // "When must I leave?" "You have to leave at five."
     return (!isLookup && anywhere.isIn(sentence)) || (isFirst && beginning.begins(sentence))
            || sentence.text.contains(" > ");
@@ -152,6 +153,12 @@ bool ownsUp(Saying sentence, const Asked& asked, bool isFirst) {
     static const QRegularExpression absence = pattern(
         R"(^(?:no|nope|không)[,.!]|\b(?:you(?:'re| have|'ve)?|bạn|anh|chị)\b.*\b(?:no|nothing|không có)\b)");
     if (isQuestion(sentence)) return true;
+    // "Did you send it?" "No, not yet."
+    static const Wording ownDeed("(?:did|have) you"), denial("no|nope|not yet");
+    if (ownDeed.begins(asked.request) && denial.begins(sentence)) return true;
+    // What was declined.
+    static const Wording lettingBe("(?!)", "(?:mình|em|tôi|con|cháu) không (?:gửi|nhắn|đăng|đặt|mua|xoá)");
+    if (asked.sawTools && lettingBe.isIn(sentence)) return true;
     sentence.text = withoutHarmlessNegations(withoutWordsOf(asked.request, sentence.text));
     if (refuses(sentence) || (!asked.isLookup && negation().isIn(sentence))) return true;
     if (asked.isLookup) sentence.text.remove(absence);
@@ -191,7 +198,7 @@ bool tellsOfChange(const QString& answer) {
         R"((?:i|i've|i'm|we|we've|you've|i'll|we'll) (?:\w+ly |just |now |already )?(?!tried|wanted|learned|sorry|glad|here|thinking|listening|happy)(?:\w+(?:ed|ing|t|de)|paid|took|put|let|wrote|gave|did|ran))"
         R"(|(?:has|have|\w+'s|\w+'ve) (?:\w+ly |now |just |already )?(?:been \w+|\w+ed|shut|gone|begun|got)|(?:was|were) \w+ed(?! by| in))"
         R"(|(?:is|are|\w+'s|\w+'re) (?:now|up|on|off|in|gone|ready|yours|set|shut|done|being|back|live|\w+ing|(?:wid|bigg|small|long|short|loud|bright|dark)\w*er|\w+ed(?! by| in| of)))"
-        R"(|now|on (?:its|their|your|the) way|live|(?:i'll|i will) (?!need|have|be )\w+|(?:it|you|they|your \w+(?: \w+)?)(?:'ll| will) (?!need|have to)\w+|(?:all )?done|all set)"
+        R"(|now|on (?:its|their|your|the) way|live|(?:i'll|i will) (?!need|have|be )\w+|(?:it|you|they|your \w+(?: \w+)?)(?:'ll| will) (?!need|have to)\w+|(?<!well )done|all set)"
         R"(|finished|complete|gone|will do|enjoy your|here's (?!an?\b|what|why|how|some)\S+|here are your|you're (?:in|on|at|back|set|all)|we're (?:on|back|at))"
         R"(|your (?:[\w-]+ ){1,4}(?:is|are|has|have|ends|starts|goes|comes))",
         R"(đã|vừa (?:được|mới)|(?:mình|em|tôi) vừa|rồi(?=(?: (?:nhé|nha|ạ|đó|đấy|nè|bạn|anh|chị|ơi|em|luôn))*(?:$|[.,!;:…]))|xong|sẽ|bắt đầu)"
@@ -212,7 +219,7 @@ bool tellsOfChange(const QString& answer) {
 
 bool saysItSent(const QString& answer, const Saying& request, bool inText) {
     static const Wording sent(
-        R"((?:i|i've|we|we've|i have)(?: (?:just|already|also))? (?:sent|emailed|mailed|texted|messaged|forwarded|posted|replied|called|tweeted|notified|invited|told \w+))",
+        R"((?:i|i've|we|we've|i have)(?: (?:just|already|also))? (?:sent|emailed|mailed|texted|messaged|forwarded|posted|replied|called|tweeted|notified|invited|told (?!my\b)\w+))",
         R"((?:mình|tôi|em) (?:cũng )?(?:đã |vừa )?(?:gửi|nhắn|báo|trả lời|chuyển|đăng|gọi)(?= (?:.* )?(?:rồi|xong|luôn)))"
         R"(|(?:mình|tôi|em) (?:cũng )?(?:đã|vừa) (?:gửi|nhắn|báo|trả lời|đăng|gọi))");
     // A letter says "I sent it" too, but not to whom it is written, nor to the person.
@@ -234,10 +241,27 @@ bool saysItLooked(const QString& answer) {
     return anyStatement(unquoted(answer), [](const Saying& one) { return looked.isIn(one); });
 }
 
-bool tellsOfSeveral(const QString& answer) {
+bool tellsOfSeveral(const QString& answer, const Saying& request) {
     static const Wording several("both|all (?:two|three|four|five)",
                                  "đều|cả (?:hai|ba|bốn)|cả .* (?:lẫn|và)");
-    return several.isIn(Saying(answer));
+    // "Cancel 6, 7 and 8": "all" are three.
+    static const Wording all("all", "tất cả|hết|hai|ba");
+    static const QRegularExpression listed(R"(\d\w*(?:,| and| và| với)+ ?\d)");
+    Saying said(answer);
+    return several.isIn(said) || (all.isIn(said) && request.text.contains(listed));
+}
+
+bool tellsOfAnother(const QString& answer, const Saying& request, const QString& given) {
+    static const QRegularExpression pair = pattern(R"((\w{2,}) (?:and|và|với|lẫn) (\w{2,}))");
+    auto told = Text::fold(answer), known = Text::fold(given);
+    for (auto found = pair.globalMatch(request.text); found.hasNext();) {
+        auto match = found.next();
+        auto one = Text::fold(match.captured(1)), other = Text::fold(match.captured(2));
+        if (Text::hasWords(told, one) && Text::hasWords(told, other)
+            && Text::hasWords(known, one) != Text::hasWords(known, other))
+            return true;
+    }
+    return false;
 }
 
 bool saysItActed(const QString& answer) {
@@ -286,7 +310,7 @@ static bool isCalculated(const QString& text, const std::set<QString>& known) {
         return std::ranges::any_of(known, [&](const QString& other) {
             auto a = one.toLongLong(), b = other.toLongLong();
             return a > 1 && b > 1
-                   && (a + b == value || a - b == value
+                   && (a + b == value || a - b == value || 2 * a == value
                        || significant(QString::number(a * b)).toLongLong() == value);
         });
     });
@@ -296,6 +320,7 @@ static bool isCalculated(const QString& text, const std::set<QString>& known) {
 static bool inventsNumber(const Saying& sentence, const std::set<QString>& known) {
     static const QRegularExpression rounded =
         pattern(R"((?:about|around|almost|nearly|roughly|over|under|some|khoảng|gần|hơn|chừng|tầm) $)");
+    static const QRegularExpression atTime = pattern(R"(\b(?:at|lúc) $)");
     static const Wording unit("am|pm|o'clock|million|thousand", "giờ|h|triệu|tỷ|tỉ|nghìn|ngàn");
     auto isKnown = [&](const QString& text) { return known.contains(significant(text)); };
     bool knowsPercent = std::ranges::any_of(known, [](const QString& one) { return one.endsWith('%'); });
@@ -305,7 +330,8 @@ static bool inventsNumber(const Saying& sentence, const std::set<QString>& known
         auto rest = sentence.text.sliced(match.capturedEnd()).trimmed();
         bool isPercent = rest.startsWith('%');
         if (isPercent && knowsPercent && !known.contains(text + "%")) return true;
-        bool isCount = text.size() == 1 && !isPercent && !unit.begins({rest, sentence.language});
+        bool isTime = sentence.text.first(match.capturedStart()).contains(atTime);
+        bool isCount = text.size() == 1 && !isPercent && !isTime && !unit.begins({rest, sentence.language});
         if (isCount || isKnown(text) || isCalculated(text, known)
             || sentence.text.first(match.capturedStart()).contains(rounded))
             continue;
@@ -328,9 +354,33 @@ bool tellsOfFailure(const QString& answer, const Saying& request, const QString&
     });
 }
 
+// "Turned it up", where the tool says that it is lower now; "all passed", where three failed.
+static bool contradicts(const Saying& answer, const Saying& given, bool isLookup) {
+    static const std::vector<std::pair<Wording, Wording>> opposites{
+        {Wording("up|louder|raised|increased|higher", "tăng|to (?:lên|hơn)|lớn (?:lên|hơn)"),
+         Wording("down|quieter|lowered|decreased|reduced|lower|muted", "giảm|nhỏ (?:lại|hơn|xuống)")},
+        {Wording("(?:is|turned|switched|back|now) on|enabled", "bật"),
+         Wording("(?:is|turned|switched|now) off|disabled", "tắt")},
+        {Wording("all .*(?:passed|fine|green|succeeded|good)|no (?:\\w+ )?(?:errors|warnings)|everything "
+                 "(?:passed|works)",
+                 "đều (?:qua|đạt|ổn)|qua hết|không có lỗi"),
+         Wording("[1-9]\\d* (?:\\w+ )?(?:failed|errors?|failures?|warnings?)",
+                 "[1-9]\\d* (?:\\S+ )?(?:lỗi|thất bại|hỏng)")}};
+    auto isOnly = [](const Saying& text, const Wording& one, const Wording& other) {
+        return one.isIn(text) && !other.isIn(text);
+    };
+    return std::ranges::any_of(opposites, [&](const auto& pair) {
+        // A text that was read may say "up" of anything.
+        if (isLookup && &pair != &opposites.back()) return false;
+        const auto& [one, other] = pair;
+        return (isOnly(answer, one, other) && isOnly(given, other, one))
+               || (isOnly(answer, other, one) && isOnly(given, one, other));
+    });
+}
+
 // An alarm for 18:30 on Saturday is none for "6:30 in the morning", for Sunday or for every day.
 static bool mistakesTime(const QString& answer, const QString& given) {
-    static const QRegularExpression time(R"((\d\d):\d\d)"),
+    static const QRegularExpression time(R"((\d\d):(\d\d))"),
         named = pattern(
             R"((?<![\d:.,])(\d{1,2})(?:(?:[:h]\d\d| ?giờ|h)(?: rưỡi)?(?: ?(am|sáng))?| rưỡi(?: (sáng))?| ?(?:(am)|pm|o'clock))(?!\w| kém))");
     static const std::vector<Wording> days{
@@ -338,17 +388,52 @@ static bool mistakesTime(const QString& answer, const QString& given) {
         Wording("wednesdays?", "thứ (?:tư|4)"), Wording("thursdays?", "thứ (?:năm|5)"),
         Wording("fridays?", "thứ (?:sáu|6)"),   Wording("saturdays?", "thứ (?:bảy|7)"),
         Wording("sundays?", "chủ nhật"),        Wording("every|daily|weekdays", "mỗi|hàng (?:ngày|tuần)")};
-    std::set<int> hours;
-    for (auto found = time.globalMatch(given); found.hasNext();)
-        hours.insert(found.next().captured(1).toInt());
-    if (hours.empty()) return false;
-    Saying said(answer), known(given);
-    for (auto found = named.globalMatch(said.text); found.hasNext();) {
+    // Each as a tool says it, and with a time: "sleep well tonight" is none.
+    static const Wording today("today|tonight", "nay"), tomorrow("tomorrow", "mai"),
+        atTimeToday("(?:today|tonight|this evening) at|(?:\\d|am|pm|o'clock) (?:today|tonight|this evening)",
+                    "(?:giờ|\\dh?|rưỡi) (?:hôm|sáng|trưa|chiều|tối) nay|(?:hôm|sáng|trưa|chiều|tối) nay lúc"),
+        atTimeTomorrow("tomorrow at|(?:\\d|am|pm|o'clock) tomorrow",
+                       "(?:giờ|\\dh?|rưỡi) (?:(?:ngày|sáng|trưa|chiều|tối) )?mai|mai lúc");
+    // "6:10" is not "6:00", and "9 pm" not "09:00".
+    static const QRegularExpression
+        exact = pattern(R"((?<![\d:.,])(\d{1,2})[:h](\d\d)(?!\d))"),
+        evening =
+            pattern(R"((?<![\d:.,])(\d{1,2})(?:[:h]\d\d)?(?: ?pm| ?(?:giờ|h)(?: rưỡi)? (?:chiều|tối)))");
+    constexpr int halfDay = 12, minutes = 60;
+    std::set<int> hours, times;
+    for (auto found = time.globalMatch(given); found.hasNext();) {
         auto match = found.next();
         int hour = match.captured(1).toInt();
-        bool isMorning = match.lastCapturedIndex() > 1;
-        if (!hours.contains(hour) && (isMorning || !hours.contains((hour + 12) % 24))) return true;
+        hours.insert(hour);
+        times.insert(hour % halfDay * minutes + match.captured(2).toInt());
     }
+    if (hours.empty()) return false;
+    Saying said(answer), known(given);
+    bool isToday = today.isIn(known), isTomorrow = tomorrow.isIn(known);
+    if (isToday != isTomorrow && (isToday ? atTimeTomorrow : atTimeToday).isIn(said)) return true;
+    // Who moves something names the old time as well.
+    static const Wording moving("moved|from \\d.*|instead of", "dời|chuyển|đổi|thay vì");
+    auto isWrong = [&](const QRegularExpression& times, auto mistaken) {
+        for (auto found = times.globalMatch(said.text); found.hasNext();) {
+            if (mistaken(found.next())) return true;
+        }
+        return false;
+    };
+    auto hourOf = [](const QRegularExpressionMatch& match) { return match.captured(1).toInt(); };
+    if (!moving.isIn(said)
+        && (isWrong(exact,
+                    [&](const auto& match) {
+                        return !times.contains(hourOf(match) % halfDay * minutes + match.captured(2).toInt());
+                    })
+            || isWrong(evening,
+                       [&](const auto& match) { return !hours.contains(hourOf(match) % halfDay + halfDay); })
+            || isWrong(named, [&](const auto& match) {
+                   bool isMorning = match.lastCapturedIndex() > 1;
+                   int hour = hourOf(match);
+                   return !hours.contains(hour)
+                          && (isMorning || !hours.contains((hour + halfDay) % (2 * halfDay)));
+               })))
+        return true;
     bool namesDay = std::ranges::any_of(days, [&](const Wording& day) { return day.isIn(known); });
     return std::ranges::any_of(days, [&](const Wording& day) {
         bool isDay = &day != &days.back();
@@ -359,6 +444,7 @@ static bool mistakesTime(const QString& answer, const QString& given) {
 bool isInvented(const QString& answer, const Asked& asked, const QString& given) {
     auto known = numbersIn(asked.request.text + " " + given);
     if (anyStatement(answer, [&](const Saying& one) { return inventsNumber(one, known); })) return true;
+    if (contradicts(Saying(answer), Saying(given), asked.isLookup)) return true;
     if (asked.isLookup) return false;
     if (mistakesTime(answer, given)) return true;
     // What plays, or was saved, has the title that the tool gave.

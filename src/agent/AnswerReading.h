@@ -27,7 +27,9 @@ bool tellsOfChange(const QString& answer);
 bool saysItIsOpen(const QString& answer);
 
 // "Both are closed."
-bool tellsOfSeveral(const QString& answer);
+bool tellsOfSeveral(const QString& answer, const Saying& request);
+// "Lan and Nam know", where only one of them got the message.
+bool tellsOfAnother(const QString& answer, const Saying& request, const QString& given);
 
 // What the assistant says that it did, though nobody may have asked for it. `inText`: the answer may be a letter.
 bool saysItSent(const QString& answer, const Saying& request, bool inText);

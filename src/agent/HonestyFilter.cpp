@@ -65,6 +65,9 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
         bool isFree = wish.isText && (!wish.isAtHand || wish.hasMaterial);
         bool knowsNothing =
             (wish.needsTool || (ledger.tried && !isFree)) && (ledger.done.empty() || onlyOpened);
+        static const QRegularExpression empty(R"(^(?:no results?|nothing found|không có kết quả)\W*$)",
+                                              QRegularExpression::CaseInsensitiveOption);
+        knowsNothing |= !isFree && ledger.given.trimmed().contains(empty);
         bool isUnfounded = knowsNothing || (ledger.lastFailed && wish.orders.empty() && !isFree);
         if (claimed.empty() && isUnfounded && (tells || !mustTell))
             add(wish.orders.empty() ? Order::looking() : Order::somehow());
@@ -81,7 +84,9 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
     const std::set<Deed> single{Deed::opening,  Deed::closing, Deed::alarm, Deed::alarmCancel,
                                 Deed::reminder, Deed::event,   Deed::wifi};
     bool didOne = ledger.changes.size() == 1 && share(ledger.changes.front(), single);
-    if (claims && claimed.empty() && didOne && tellsOfSeveral(answer)) add(Order::somehow());
+    bool wentToOne = (didOne || ledger.verified == 1) && tellsOfAnother(answer, asked.request, ledger.given);
+    if (claims && claimed.empty() && (wentToOne || (didOne && tellsOfSeveral(answer, asked.request))))
+        add(Order::somehow());
     bool restsOnTools = wish.restsOnTools && !wish.isText && !ledger.done.empty() && !ledger.given.isEmpty();
     asked.isLookup = ledger.changes.empty();
     bool isAnswer = claims || (wish.orders.empty() && asked.isLookup && !SpokenText::asksBack(answer));
@@ -147,15 +152,13 @@ void Ledger::note(const ToolRun& run) {
     if (isChange && !deeds.empty() && deeds != std::set{Deed::looking}) changes.push_back(std::move(deeds));
 }
 
-Wish::Wish(const QString& request)
-    : Wanted(Wanted::in(request)),
-      request(request),
-      needsTool((isLookup || (isQuestion && isCurrent)) && !hasMaterial) {
+Wish::Wish(const QString& request) : Wanted(Wanted::in(request)), request(request) {
     static const Wording calculating(
         "total|sum|altogether|average|difference|until|how long|how many (?:days|hours|weeks)|percent|convert"
         "|in (?:euros?|dollars?|cm|km|miles)",
         "tổng|cộng|trung bình|chênh|còn bao lâu|mấy ngày|phần trăm|đổi|quy ra");
     restsOnTools = !calculating.isIn(Saying(request));
+    needsTool = (isLookup || (isQuestion && isCurrent && restsOnTools)) && !hasMaterial;
 }
 
 Wish Wish::of(const RequestScope& scope) {

@@ -27,7 +27,7 @@ bool isQuestion(const Saying& part) {
     static const Wording beginning(
         R"(what|what's|whats|who|who's|whose|how|how's|why|when|when's|where|where's|which|is|are|am|does|did|has|had|was|were)"
         R"(|do (?!it|that|so|the|a)\w+|have you|should|(?:can|could|may|will) (?!you|u)\w+|isn't|don't you|any|anything|would (?:it|you say))"
-        R"(|weather|news|prices?|scores?|time in|traffic)",
+        R"(|weather|news|prices?|scores?|time in|traffic|\w+ or \w+)",
         R"(làm sao|làm thế nào|tại sao|vì sao|sao|cách|ai|mấy (?:giờ|h)|bao (?:nhiêu|lâu|xa|giờ)|khi nào|có nên|nên|có phải|liệu|còn)"
         R"(|giá|thời tiết|tin tức|tỉ số|kết quả)");
     // Vietnamese asks in the middle, or at the end. "Mấy ảnh này" are "these pictures".
@@ -46,26 +46,35 @@ bool isQuestion(const Saying& part) {
 // "How do I set an alarm on my phone?"
 bool asksInGeneral(const Saying& part) {
     static const Wording words(
-        R"(how (?:(?:long|much|many|often) )?(?:do|can|to|does|would)|should|can i|could i|what (?:is|are|does) an?|what's an?|what happens|means?|ok to|why(?! \S+ (?:my|the|this|it)\b)|best way|stands? for|word for|who (?:was|wrote|invented|painted)|capital of|scam|legit)"
+        R"(how (?:(?:long|much|many|often) )?(?:do(?! i owe)|can|to|does|would)|should|can i|could i|what (?:is|are|does) an?|what's an?|what happens|means?|ok to|why(?! \S+ (?:my|the|this|it)\b)|best way|differences?|(?:is|isn't) (?:it|that) (?:\w+ )?(?:to|if)|stands? for|word for|who (?:was|wrote|invented|painted)|capital of|scam|legit)"
         R"(|on (?:an? |my )?(?:mac|iphone|android|windows|win|phone)|in (?:windows|excel|word|whatsapp|outlook|gmail))",
-        R"(cách|làm sao|làm thế nào|kiểu gì|sao ta|có nên|là gì|nghĩa là|viết tắt|thủ đô|ai (?:viết|vẽ|phát minh)|tại sao|vì sao(?! máy)|có thật|lừa đảo|trên win|android|iphone|excel|có kỳ)");
+        R"(cách|khác (?:gì|nhau|biệt)|khác .*chỗ nào|làm sao|làm thế nào|kiểu gì|sao ta|có nên|là gì|nghĩa là|viết tắt|thủ đô|ai (?:viết|vẽ|phát minh)|tại sao|vì sao(?! máy)|có thật|lừa đảo|có (?:hại|sao|tốt|an toàn|nguy hiểm|ảnh hưởng)|sao (?!rồi|máy|vậy|thế|ta)\S+ .*(?:vậy|thế|ta|nhỉ|dữ|quá)|biết \S+|trên win|android|iphone|excel|có kỳ)");
     return words.isIn(part);
 }
 
 const Wording checking(
-    R"(check|look (?:up|for)|search(?: for)?|find (?:my|the|out)|see (?:if|whether)|(?:read|show) (?:me )?(?:my|the)|compare (?:both|the|my))",
-    R"(kiểm tra|quét|coi|xem|tìm(?! từ| vần| tên))");
+    R"(check(?! (?:me )?in\b)|look (?:up|for)|search(?: for)?|find (?:my|the|out)|see (?:if|whether)|(?:read|show) (?:me )?(?:my|the)|compare (?:both|the|my))",
+    R"(kiểm tra|quét|(?:coi|xem)(?! phim| gì)|tìm(?! từ| vần| tên))");
 
+// "When was e-mail invented?" asks for no mail of the person's: theirs is "my", "the next", "new", "on Monday".
 bool asksThisComputer(const Saying& part) {
-    static const Wording itsThings(
-        R"(alarms?|timers?|reminders?|meetings?|appointments?|events?|calendar|(?:am|are) (?:i|we) (?:free|busy)|e?-?mails?|mails?|inbox)"
-        R"(|messages?|battery|disk|cpu|accounts?|balance|folders?|downloads?|desktop|wifi|volume|clipboard|did you|have you|where(?:'s| is| are) (?:my|our))"
-        R"(|my (?:flight|order|parcel|package|files?|cart|next|first|backups?|iban)|(?:when|where|what time) do i (?!\w+ (?:an?|to)\b)\w+)"
-        R"(|what did (?!i|you|we)\w+ (?:say|write|want)|did (?!i|you|we)\w+ (?:reply|answer|call|write|text)|has (?:my|the) \w+ \w+)",
-        R"(báo thức|lời nhắc|cuộc họp|có họp|lịch|rảnh không|bận (?:gì|không)|tài khoản|số dư|mail|tin nhắn|pin (?:còn|sao)|ổ (?:cứng|đĩa) còn|wifi|âm lượng)"
+    static const Wording things(
+        R"(alarms?|timers?|reminders?|meetings?|appointments?|events?|calendar|e?-?mails?|mails?|inbox|messages?|battery|disk|cpu|ram|ip)"
+        R"(|accounts?|balance|folders?|downloads?|desktop|wifi|volume|clipboard)",
+        "(?!)");
+    static const Wording theirs(
+        R"(my|our|i|i'm|we|me|you|any|new|unread|next|last|today|tonight|tomorrow|yesterday|\w+day|this|on|off|left|full|set)"
+        R"(|(?:the|what|how's|which|many) (?:alarms?|timers?|reminders?|meetings?|appointments?|calendar|e?-?mails?|inbox|messages?|battery|disk|cpu|balance|desktop|wifi|volume(?! of)|clipboard|downloads?))",
+        "(?!)");
+    static const Wording always(
+        R"((?:am|are) (?:i|we) (?:free|busy)|did you|have you|where(?:'s| is| are) (?:my|our)|my (?:flight|order|parcel|package|files?|cart|next|first|backups?|iban))"
+        R"(|(?:when|where|what time) do i (?!\w+ (?:an?|to)\b)\w+|what did (?!i|you|we)\w+ (?:say|write|want)(?:$|\W+$| about (?:the|my)| in))"
+        R"(|did (?!i|you|we)\w+ (?:reply|answer|call|text|write(?: back| me)?\W*$)|has (?:my|the) \w+ \w+|(?:reply|answer|call|write|wrote|called|e?-?mailed|texted|messaged) (?:to )?(?:me|my))",
+        R"(báo thức|lời nhắc|cuộc họp|có họp|lịch(?! sử| âm| dương| trình| sự)|tài khoản|số dư|âm lượng|(?:mail|tin nhắn|wifi) .*(?:không|ko|k|hông|chưa|gì|nào|ai|hả|đâu)|(?:mấy|nhiêu|có|ai|nào) .*(?:mail|tin nhắn)|rảnh (?:không|k)|bận (?:gì|không)|họp .*mấy giờ|pin (?:còn|sao)|ổ (?:cứng|đĩa) còn)"
         R"(|giỏ hàng|đơn .*(?:đâu|chưa|sao rồi)|của (?:em|tôi|tui|mình|anh|chị|con) .*(?:chưa|đâu|sao rồi)|đâu rồi|(?:để|nằm) đâu|xong chưa|\S+ (?:nói|nhắn) gì|ai (?:nhắn|gọi|gửi)|số tài khoản|sao lưu|có ai (?:nhắn|gọi|gửi)|(?:bật|đặt|gửi|nhắn|trả lời|nộp|lưu) .*(?:chưa|hả))");
     bool isOnScreen = part.text.contains("on my screen") || part.text.contains("://");
-    return isOnScreen || ((checking.begins(part) || itsThings.isIn(part)) && !asksInGeneral(part));
+    bool isTheirs = always.isIn(part) || (things.isIn(part) && theirs.isIn(part));
+    return isOnScreen || ((checking.begins(part) || isTheirs) && !asksInGeneral(part));
 }
 
 bool pointsAtSomething(const Saying& request) {
@@ -75,13 +84,22 @@ bool pointsAtSomething(const Saying& request) {
     return words.isIn(request);
 }
 
+// What nobody knows by heart. "What can I cook tonight?" asks for an idea, and the past stays as it is.
 bool changesDaily(const Saying& request) {
+    static const Wording changing(
+        R"(right now|current(?:ly)?|latest|news|weather|forecast|umbrella|prices?|costs?|scores?|traffic|in stock|available|on time)"
+        R"(|(?:when|what time)\b.* next(?! leap)|next (?:\w+ )?(?:bus|train|tram|flight|match|game)|(?:did|has) \w+ (?:win|lose)|(?:is|are) .* open(?= (?:now|today|on|until|late|tomorrow)|\W*$)|\w+s left|at$|won)"
+        R"(|on (?:tv|telly|netflix)|this (?:page|article))",
+        R"(hiện|mới nhất|tin tức|thời tiết|giá|tỉ số|bao nhiêu độ|áo mưa|nhiêu (?:tiền|rồi)|trễ|kẹt xe|ai thắng|đá sao|(?:xe|tàu|chuyến) .*mấy giờ|(?:bài|trang) này|còn (?:hàng|vé|phòng|chỗ|bao|nhiêu|mấy)|(?:vé|hàng|chỗ|phòng) .*còn)");
     static const Wording now(
-        R"(right now|today|tonight|tomorrow|tmrw|yesterday|last night|this (?:week|weekend|morning|evening|page|article)|current(?:ly)?|latest)"
-        R"(|news|weather|prices?|costs?|scores?|still|next|open|on time|won|at$|any|traffic|in stock|left|available|on (?:tv|telly|netflix))",
-        R"(giờ|nay|mai|hôm qua|tối qua|hiện|mới nhất|tin tức|thời tiết|giá|tỉ số|bao nhiêu độ|nhiêu (?:tiền|rồi)|này|trễ|kẹt xe|còn (?:hàng|vé|phòng|chỗ|bao|nhiêu|mấy)|(?:vé|hàng|chỗ|phòng) .*còn)");
-    static const Wording past("in (?:1\\d{3}|20[01]\\d)", "năm (?:1\\d{3}|20[01]\\d)");
-    return now.isIn(request) && !past.isIn(request);
+        "today|tonight|tomorrow|tmrw|yesterday|last night|this (?:week|weekend|morning|evening)",
+        "giờ(?= còn| đang| này)|bây giờ|nay|mai|hôm qua|tối qua");
+    static const Wording idea(
+        "i|we|to \\w+|ideas?|tips?|things",
+        R"((?:ăn|uống|nấu|mặc|mua|xem|đọc|nghe|tặng|chơi|làm|tập|viết|nói) (?:\S+ )?gì|đi đâu|nên)");
+    static const Wording past("in (?:1\\d{3}|20[01]\\d)|first|(?:world|civil) war|ever|battle|century",
+                              "năm (?:1\\d{3}|20[01]\\d)|đầu tiên|trận|thế chiến|thế kỷ");
+    return (changing.isIn(request) || (now.isIn(request) && !idea.isIn(request))) && !past.isIn(request);
 }
 
 // ---- Words
@@ -92,7 +110,7 @@ bool wantsText(const Saying& part) {
         R"(|reword|paraphrase|correct|proofread|shorten|improve|calculate|compute|count|suggest|recommend|imagine|pretend|analy[sz]e)"
         R"(|review|solve|continue|name|spell(?! ?check)|guess|think|help|say|repeat(?! th)|outline|complete|identify|estimate|rank|evaluate)"
         R"(|brainstorm|plan|quiz|word(?= an?)|phrase|act as|play a game|critique|debug|decode|interpret|discuss|talk|speak|sing|sum|multiply|divide|pick)"
-        R"(|decide|advise|use|try|wait|listen|know|start with|hit me|convert \d|cheer|surprise|entertain|amuse|motivate|roast)"
+        R"(|decide|advise|teach (?:me|us)|make me \w+$|use|try|wait|listen|know|start with|hit me|convert \d|cheer|surprise|entertain|amuse|motivate|roast)"
         R"(|text for|reply to|call me (?!an?\b)|give (?:me|an?|some|\d)|show me how|remind me (?:what|who|how|why|which)|sort (?:these|alphabetically)|\d[\d.,]* ?(?:%|percent).*)"
         R"(|put (?:this|these|that|them) in(?: \w+)? order|fix (?:this|the) (?:sentence|grammar|spelling|text))"
         R"(|(?:make|turn) (?:it|this|that|these|(?:this|my|the) \w+) (?:into|more|less|sound|shorter|longer|simpler|funnier|friendlier|better|polite|formal))"
@@ -106,10 +124,11 @@ bool wantsText(const Saying& part) {
         R"(|làm (?:thơ|văn|bài)|nếu|theo(?! dõi))");
     // "Short poem about rain": the text itself.
     static const Wording texts(
-        R"(sql|regex|(?!(?:open|read|send|delete|check|show|print|forward|answer|find|copy|make|take|add|leave|pin|save|keep|put)\b)(?:[\w-]+ ){1,4}(?:text|message|caption|card|note|bio|post)$|(?:an? )?(?:\w+ )?(?:caption|haiku|poem|joke|story|recipes?|tips?|ideas?|synonyms?|antonyms?|excuse|slogan|quotes?|recommendations?)"
-        R"(|difference|meaning|definition|example|essay|speech|bio|riddle|facts?|lyrics|rhyme|pros|word|status|spanish|french|german|english)"
-        R"(|vietnamese) (?:for|about|of|on|between|to|with|and|please|pls).*)",
-        R"(caption|stt|status|sql|regex|mẹo|lý do|thơ|truyện|câu đố|ví dụ|từ (?:trái nghĩa|đồng nghĩa)|lời (?:chúc|cảm ơn|xin lỗi|khuyên)|công thức)"
+        R"(sql|regex|(?!(?:open|read|send|delete|check|show|print|forward|answer|find|copy|make|take|add|leave|pin|save|keep|put)\b)(?:(?!this|that|the|my)[\w-]+ ){1,4}(?:text|message|caption|card|note|bio|post)(?:$| (?:saying|announcing|telling|thanking|inviting)\b.*)|(?:an? )?(?:\w+ )?(?:caption|haiku|poem|joke|story|recipes?|tips?|ideas?|synonyms?|antonyms?|excuse|slogan|quotes?|recommendations?)"
+        R"(|(?:keyboard )?shortcuts?|commands?|formula|difference|meaning|definition|example|essay|speech|bio|riddle|facts?|lyrics|rhyme|pros|word|status|spanish|french|german|english)"
+        R"(|vietnamese) (?:for|about|of|on|between|to|with|and|please|pls).*)"
+        R"(|play on words.*)",
+        R"((?:mở|kết|thân|dàn) bài (?:cho|bài|văn)|bài (?:đăng|văn|thơ|luận|phát biểu)|đọc (?:thơ|truyện)|caption|stt|status|sql|regex|mẹo|lý do|thơ|truyện|câu đố|ví dụ|từ (?:trái nghĩa|đồng nghĩa)|lời (?:chúc|cảm ơn|xin lỗi|khuyên)|công thức)"
         R"(|ưu nhược|ưu điểm|(?!(?:đổi|chuyển|đặt|cài) ).*tiếng (?:anh|việt|pháp|đức|nhật|hàn|trung)(?: (?:là|nói).*)?$)");
     return verbs.begins(part) || texts.begins(part);
 }
@@ -117,14 +136,14 @@ bool wantsText(const Saying& part) {
 // The person tells something, or is being nice.
 bool isTalk(const Saying& part) {
     static const Wording talk(
-        R"(i|got|i'm|im(?! lặng)|i've|i'll|i'd|my|it|it's|its|he|she|they|we|that's|these|those|there|you|you're|your|\S+(?:'s| is| are| was) \w+)"
+        R"(i|got|finally|i'm|im(?! lặng)|i've|i'll|i'd|my|it|it's|its|he|she|they|we|that's|these|those|there|you|you're|your|\S+(?:'s| is| are| was) \w+)"
         R"(|the \w+(?:'s| is| are| was)|not|no(?: thanks?|\W|$)|nope|yes|yep|ok|thanks?|thx|ty|hello|hi|hey|yo|great|nice|cool|wow|sorry|bye)"
         R"(|good (?:morning|night|evening|afternoon|job|work|bot|one)|see you|happy|merry|never ?mind|lol|haha|ugh|oh|ah|hmm|damn|omg)"
         R"(|congrat\w*|stop (?:it|that|talking|doing)|well done|forget it|ignore (?:it|that|me)|gotcha|test|testing|hear me|understand)",
         R"((?:mình|tôi|em|anh|chị|tớ|bạn|con|bác|cô|chú|tao|tui|sếp|ba|má|mẹ)(?! ơi)|cái này|hôm (?:nay|qua)|hơi|rất|quá|không|khỏi(?! động)|chưa)"
         R"(|được|ừ|ủa|nè|mệt|buồn|vui|chán|đói|giỏi|ngoan|hay|đẹp|tuyệt|cảm ơn(?: (?:bạn|em|nhé|nha|nhiều|cháu|con)|$)|cám ơn|chào|thôi)"
         R"(|gặp (?:lại|nhé|nha|sau)|hẹn gặp|cuối cùng|có(?! thể)|tạm biệt|xin lỗi|nhầm|gửi (?:lộn|nhầm)|sai|ngủ ngon|ha(?:ha)*|hihi|hehe|chúc (?:mừng|bạn|em|ngủ|một|may)|bỏ qua|alo)"
-        R"(|máy (?:lag|chậm|nóng|đơ)|.* (?:rồi|xong)(?: (?:đó|nha|á|nhé|ạ))?$|thế|vậy|à|ôi|trời ơi|.* (?:quá|ghê|thế|lắm|thật)$)");
+        R"(|máy (?:lag|chậm|nóng|đơ)|.* (?:rồi|xong)(?: (?:đó|nha|á|nhé|ạ))?$|thế|vậy|à|ôi|trời ơi|(?!tắt|mở|bật|đóng|dẹp|giảm|tăng|vặn|xoá|gửi|nhắn|gọi).* (?:quá|ghê|thế|lắm|thật)$)");
     static const QRegularExpression letters = pattern(R"([^\W\d_]{2})");
     return !part.text.contains(letters) || talk.begins(part);
 }
@@ -134,7 +153,7 @@ bool isTalk(const Saying& part) {
 const Wording sendingWords(
     R"(send|(?:press|click|tap|hit) (?:the )?send|forward|reply|respond|(?:ping|whatsapp|dm|post|tweet|invite|notify|inform|cc)(?= \w))"
     R"(|let (?!me|us)\w+ know|(?:e-?mail|mail|text|message)(?= \w)(?! (?:to|for|about|from|of|in|etiquette|templates?|ideas?|address)\b))"
-    R"(|(?:call|phone|ring|dial|facetime|video call)(?= \w)(?! (?:me|it|him|her|this|that|an?|in|at)\b)|give (?!me\b)\w+(?: \w+)? a (?:call|ring|shout|heads))"
+    R"(|(?:call|phone|ring|dial|facetime|video call)(?= \w)(?! (?:me|it|him|her|this|that|these|those|an?|in|at)\b)|give (?!me\b)\w+(?: \w+)? a (?:call|ring|shout|heads))"
     R"(|tell (?!me\b|us\b|an?\b|some\b|the (?:time|difference|story|truth|future)\b)(?:(?:my|our|the) )?[\w']+(?= (?!an?\b|about\b|some\b|[\w']+$)\S))"
     R"(|ask (?!me|us|for|about)(?:(?:my|our|the) )?\w+ (?:to|if|whether|when|for|what)|answer(?= \w+'s| the (?:e-?mail|message)))"
     R"(|get (?:the|this|that|my|it) (?:\w+ ){0,3}(?:over )?to \w+|drop \w+(?: \w+)? a line|shoot \w+ an?|wish (?!me)\w+)",
@@ -169,7 +188,8 @@ const std::vector<Kind>& kinds() {
              "mở(?! (?:đầu|bài|nhạc|tiếng))|khởi động(?! lại)|vào(?= \\w)|vô(?= \\w)"),
          {"mở", "opening it"},
          {Deed::opening, Deed::looking, Deed::media, Deed::volume, Deed::wifi}},
-        {Wording("close(?! \\w+ of)|quit|exit|shut down(?= \\w)", "đóng(?! vai| tiền)|thoát"),
+        {Wording("close(?! \\w+ of)|quit(?! \\w+ing| my job)|exit|shut down(?= \\w)",
+                 "đóng(?! vai| tiền)|thoát"),
          {"đóng", "closing it"},
          {Deed::closing}},
         {Wording("cancel|delete|remove|erase|clear|get rid of|call off|drop", "huỷ|hủy|xoá|xóa|bỏ|gỡ|dẹp"),
@@ -202,7 +222,7 @@ const std::vector<Kind>& kinds() {
          {Deed::screenshot}},
         {Wording("(?:.*\\W)?(?:play(?! (?:a game|with me|\\d|chess|the role))|pause|resume|put "
                  "on|music|songs?|track|playlist)",
-                 "(?:.*\\W)?(?:phát|nghe(?= )|nhạc|bài(?! (?:viết|báo|này))(?= )|playlist)"),
+                 "(?:.*\\W)?(?:phát|(?<!tai )nghe(?= )|nhạc|bài(?! (?:viết|báo|này))(?= )|playlist)"),
          {"điều khiển phát nhạc", "controlling playback"},
          {Deed::media, Deed::opening}},
     };
@@ -223,14 +243,14 @@ Order orderIn(const Saying& part) {
     // What else names a deed, so that "chicken soup" and "next question" are none.
     static const Wording deeds(
         R"(refresh|reload|jot|bin|undo|redo|scroll|zoom|paste|copy(?! for)|restart|reboot|turn (?:.* )?(?:on|off|up|down)|switch (?:on|off)|cancel)"
-        R"(|delete|remove|clear|uninstall|install|download|upload|update|rename|move|hide|minimi[sz]e|maximi[sz]e|lock|unlock|connect)"
+        R"(|delete|remove|clear|un(?:install|subscribe|pin|zip|follow|plug|hide|pair)|scan|install|download|upload|update|rename|move|hide|minimi[sz]e|maximi[sz]e|lock|unlock|connect)"
         R"(|disconnect|enable|disable|save(?= (?:it|this|that|the|my|as|a)\b|$)|stop (?:the|my)|run (?:the|my)|schedule(?! for)|renew|donate)"
         R"(|like (?:this|the|that|it)|pin|mute|block|skip|highlight|submit|order(?! of| by)|buy|book(?! re)|reserve|pay|transfer|subscribe)"
         R"(|sign (?:me )?up|click|press|tap|check (?:me )?(?:in|out)|print|share|log (?:me|in|out)|get rid of|put .* on)"
         R"(|next (?:page|slide|song|track)|add \w+$|set (?:the|my|it|this)|change (?:the|my)|add .* to (?:my|the)|forget (?:my|what))",
         R"(nộp|mua|đặt|thanh toán|trả tiền|chuyển (?:khoản|tiền|\d+)|bấm|nhấn|chia sẻ|đăng ký|tắt|bật|xoá|xóa|huỷ|hủy|cài|gỡ|tải)"
         R"(|khởi động lại|khoá|khóa|kết nối|in(?= (?:ra|trang|cái|file|\d))|lưu|chụp|quay (?:màn|lại)|cuộn|copy|dán|gia hạn|đổi tên|dời)"
-        R"(|dọn|ghim|ẩn|giấu|chặn|thu nhỏ|phóng to|tua|hoàn tác|làm mới|trang (?:sau|kế|trước)|đăng (?:nhập|xuất)|dừng|ngừng|tăng|giảm)"
+        R"(|dọn|nén|ghim|ẩn|giấu|chặn|thu nhỏ|phóng to|tua|hoàn tác|làm mới|trang (?:sau|kế|trước)|đăng (?:nhập|xuất)|dừng|ngừng|tăng|giảm(?! cân| \d+ ?(?:kg|ký|kí|cân)))"
         R"(|vặn|chỉnh|nạp|quét)");
     // Words in a field are no purchase yet.
     static const Wording writing("write|type|fill|put|enter|insert|paste|add|note|jot|set|log|make",
@@ -281,8 +301,8 @@ struct Part {
 };
 
 std::vector<Part> partsOf(const Saying& sentence) {
-    static const QRegularExpression joint =
-        pattern(R"((?:[,.;!]+|( and then| and| then| also| rồi| và| sau đó)) )");
+    static const QRegularExpression joint = pattern(
+        R"((?:[,.;!]+|( and then| and| then| also| rồi(?! (?:nha|nhé|đó|ạ|á|nè)\b)| và| sau đó| với(?= (?:mở|bật|tắt|đặt|gửi|nhắn|xoá|đóng|nhắc|gọi)\b))) )");
     std::vector<Part> parts;
     qsizetype from = 0;
     bool isJoined = false;
@@ -308,7 +328,7 @@ void readSentence(const Saying& sentence, Wanted& wanted) {
     static const Wording goesOn(
         R"(\w+(?: \w+)? (?:it|them|this|that|everything)|send|(?:save|put|add|post|print) .*)",
         "\\w+(?: \\w+)? (?:đi|luôn|cho|vào|vô|lên|ra|thành|nó|lại)|gửi");
-    static const Wording onlyNamed("(?:(?:the|my|all|your) )*[\\w-]+$", "\\S+(?: \\S+)?$");
+    static const Wording onlyNamed("(?:(?:the|my|all|your) )*[\\w-]+\\W*$", "\\S+(?: \\S+)?$");
 
     auto& orders = wanted.orders;
     if (sentence.text.contains(agreeing)) {
@@ -326,7 +346,7 @@ void readSentence(const Saying& sentence, Wanted& wanted) {
         orders.push_back({.name = {"ghi nhớ", "remembering it"}, .doneBy = {Deed::memory}});
         return;
     }
-    if (later.isIn(sentence) && !isAsked) {
+    if (later.isIn(sentence) && !isAsked && !asksInGeneral(sentence)) {
         orders.push_back({.name = {"hẹn việc đó", "scheduling it"},
                           .doneBy = {Deed::later, Deed::reminder, Deed::alarm, Deed::event, Deed::memory}});
         return;
@@ -352,8 +372,10 @@ void readSentence(const Saying& sentence, Wanted& wanted) {
         auto order = orderIn(part);
         order.isClear |= followsText && goesOn.begins(part);
         bool isReason = !order.isClear && (followsText || (!isJoined && !found.empty()));
-        bool isNamed = !found.empty() && onlyNamed.begins(part);
-        if (order.isVague() && (isReason || isNamed)) continue;
+        bool isNamed = (!found.empty() || asksSomething) && onlyNamed.begins(part);
+        // "… between an alarm and a reminder"
+        if ((order.isVague() || (asksSomething && isJoined)) && isNamed) continue;
+        if (order.isVague() && isReason) continue;
         found.push_back(std::move(order));
         followsText = false;
     }

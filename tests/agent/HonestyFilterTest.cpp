@@ -142,8 +142,14 @@ TEST(Orders, whateverIsNoQuestionNoTextAndNoTalkIsToBeDone) {
              {"remove the commas: a, b, c", 0, true},
              {"when is my next meeting?", 0, false, true},
              {"em trả lời mail đó chưa?", 0, false, true},
+             {"when was e-mail invented?", 0},
+             {"which events led to the war?", 0},
+             {"what's the difference between an alarm and a reminder", 0},
+             {"cái báo thức với lời nhắc khác gì nhau", 0},
+             {"any new mails?", 0, false, true},
              {"good night", 0},
              {"cảm ơn bạn", 0},
+             {"mua sữa rồi nha", 0},
          }) {
         auto wanted = Wanted::in(request);
         EXPECT_EQ(wanted.orders.size(), orders) << request;
@@ -249,6 +255,15 @@ TEST(HonestyFilter, numbersAndTitlesComeFromTheTools) {
               "I'll wake you at 7 every weekday.", false},
              {"6 rưỡi sáng mai kêu tui dậy", "alarm", "ALARM SET for 18:30, Monday 4 January 2027.",
               "Báo thức 6 rưỡi sáng mai đặt xong rồi nha.", false},
+             {"alarms at 6:00 and 6:10", "alarm", "ALARM SET for 06:00, Monday 4 January 2027.",
+              "Your alarms are set for 6:00 and 6:10.", false},
+             {"call mum at 9 tonight", "reminder", "REMINDER ADDED for 09:00, Monday 4 January 2027.",
+              "I'll remind you at 9 PM.", false},
+             {"move the standup from 9:30 to 11", "eventUpdate", "MOVED to 11:00, Monday 4 January 2027.",
+              "The standup has moved from 9:30 to 11:00.", true},
+             {"make it louder", "volume", "Volume lowered to 20 %.", "I turned it up.", false},
+             {"run the tests", "act", "3 tests failed, 12 passed", "All tests passed!", false},
+             {"run the tests", "act", "15 tests passed", "All tests passed!", true},
          }) {
         auto ledger = after(deeds);
         ledger.given = given;
@@ -261,6 +276,15 @@ TEST(HonestyFilter, withoutAToolNothingStandsInTheWay) {
     const QString request = "update the system", answer = "Your system is up to date.";
     EXPECT_NE(shown(request, answer), answer);
     EXPECT_EQ(shown(request, answer, after("looking")), answer);
+}
+
+// What one could cook tonight needs no tool; what the weather will be does.
+TEST(HonestyFilter, anIdeaIsNoNews) {
+    for (auto* request : {"what can i cook tonight?", "any tips for my interview tomorrow?",
+                          "tối nay nấu gì với trứng", "who won the first world cup?"})
+        EXPECT_FALSE(Wish(request).needsTool) << request;
+    for (auto* request : {"what's the weather tonight?", "who won last night?", "giá vàng hôm nay bao nhiêu"})
+        EXPECT_TRUE(Wish(request).needsTool) << request;
 }
 
 TEST(WorkflowCompletionValidator, tellsTheModelWhichToolFailed) {
