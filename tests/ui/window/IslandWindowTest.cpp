@@ -77,15 +77,10 @@ struct IslandWindowTest : testing::Test {
         }
         ADD_FAILURE() << "no button " << qPrintable(L10n::name(name));
     }
-    // Everything that moves has moved.
-    void comeToRest() {
-        auto places = [&] {
-            std::vector<QRect> places{window().geometry()};
-            for (auto* button : buttons()) places.push_back(button->rect());
-            return places;
-        };
-        auto before = places();
-        while (!stays([&] { return places() == before; }, 300ms)) before = places();
+    // Everything that moves has moved, and a press no longer counts as the second half of a double click.
+    static void comeToRest() {
+        QDeadlineTimer moving(700ms);
+        runUntil([&] { return moving.hasExpired(); });
     }
     QPointF middleOfIsland() {
         return QPointF(window().x() + window().width() / 2, window().y() + island.size().height() / 2);
