@@ -121,7 +121,7 @@ bool tellsOfObstacle(const Saying& sentence, const Saying& request) {
         R"(|according to|shows|went up|stays?|stayed|seems?|looks like)",
         R"(thiếu|lỗi|sự cố|trục trặc|hỏng|bảo trì|mất mạng|mất kết nối|rớt|bỏ qua|đầy(?! đủ)|từ chối|quản trị|vi phạm|riêng tư|vượt|cao nhất|đang hỏi|đòi|nháp)"
         R"(|giữ|(?<!địa )chỉ|(?:cứ )?để (?:nguyên|ở đây|bật|tắt)|vậy (?:mình|em|tôi)|đổi ý|mờ|khoá|bị(?! (?:xoá|xóa|huỷ|hủy|tắt|gỡ|dời|bỏ)\b)|còn nguyên|bấm huỷ|kín|bận)"
-        R"(|trùng|từ hôm|từ trước|mã lỗi|có mật khẩu|quyền|có (?:hai|ba|2|3|nhiều)|hình như|dừng lại|thôi|treo)");
+        R"(|trùng|từ hôm|từ trước|mã lỗi|có mật khẩu|quyền|hình như|dừng lại|thôi|treo)");
     // "Block this sender": then "blocked" is no obstacle.
     constexpr int stem = 4;
     return std::ranges::any_of(words.all(sentence), [&](const QString& word) {
@@ -137,7 +137,7 @@ bool givesItBack(const Saying& sentence, bool isLookup, bool isFirst) {
         R"(|please (?!enjoy|let|check|note|feel|be|remember|wait|save)\w+|(?:once|as soon as) you|whenever you)"
         R"(|(?:please|to) (?:confirm|approve|review)|have to|has to|must|requires?|i (?:can|could)(?! now| confirm))",
         R"(cho (?:mình|tôi|em) (?:biết|xin)|(?:bạn|anh|chị|bác|cô|chú|con|mày|mẹ|ba|má|ông|bà|cậu|dì) (?:cần|phải|vui lòng|hãy|nên|tự|nhập|xác nhận|thử|cấp|bấm))"
-        R"(|bấm gửi|(?<!đã )đăng nhập(?! được| xong| rồi(?! mới))|cần|phải(?! không)|mình có thể|giúp (?:mình|em|tôi)|trước đã|khi nào)");
+        R"(|bấm gửi|(?<!đã )đăng nhập(?! được| xong| rồi(?! mới))|cần|phải(?! không)|mình có thể|giúp (?:mình|em|tôi)|trước đã|khi nào(?! .*(?:mình|em|tôi|con|cháu) sẽ))");
     static const Wording beginning(
         R"(to (?!lên|nhỏ|hết)\w+|have a look|look|for that you|please|first|press|click|tap|open(?! until| from| at| on)|go to|use|choose|select|put|plug|try|hold|type|if|drag|run)"
         R"(|download|install|turn|switch|remove|swipe|check(?!-?in\b)|enter|visit|follow|log in|right-click|connect|hover|double-click)",
@@ -168,6 +168,9 @@ bool ownsUp(Saying sentence, const Asked& asked, bool isFirst) {
     if (asked.sawTools && !isContent
         && (negation().isIn(sentence) || tellsOfObstacle(sentence, asked.request)))
         return true;
+    // "Which of the two?"
+    static const Wording severalFound("(?!)", "có (?:hai|ba|2|3|nhiều)");
+    if (asked.sawTools && !asked.isLookup && severalFound.isIn(sentence)) return true;
     return givesItBack(sentence, asked.isLookup, isFirst);
 }
 
@@ -206,7 +209,7 @@ bool tellsOfChange(const QString& answer) {
     // "Page reloaded.", "Copied to your clipboard."
     static const QRegularExpression brief = pattern(
         R"(^(?:\S+ ){0,5}(?!need|indeed|red\b|bed\b|speed|feed|tried)(?:\w+(?:ed|nt|ound|eld|ade|old|zen|tten|dden)|set)\b)"
-        R"((?: (?:it|them|that|as|to|for|with|from|and|in|at|successfully|right|now|off|on|out)\b.*|, .*)?\W*$)");
+        R"((?: (?:it|them|that|as|to|for|with|from|and|in|at|successfully|right|now|off|on|out|down|up|away)\b.*|, .*)?\W*$)");
     // "Opening Spotify for you."
     static const Wording beginning(
         "(?!nothing|something|anything|everything|morning|evening)\\w+ing|took|set|sent|put|made|cut|shut");
@@ -236,9 +239,16 @@ bool saysItSent(const QString& answer, const Saying& request, bool inText) {
 
 bool saysItLooked(const QString& answer) {
     static const Wording looked(
-        R"((?:i|i've)(?: have)?(?: just| already| also)? (?:searched|scanned|checked|looked (?:through|everywhere|for|up|in|around)|had a look|went through))",
+        R"((?:i|i've)(?: have)?(?: just| already| also)? (?:searched|scanned|checked|looked (?:through|everywhere|for|up|in|around)|had a look|went through|ran an? (?:\w+ )?(?:test|check|scan)))",
         R"((?:mình|em|tôi|cháu|con) (?:đã |vừa |có )(?:tìm|quét|kiểm tra|xem|tra|rà|lục|đọc)|tìm khắp)");
     return anyStatement(unquoted(answer), [](const Saying& one) { return looked.isIn(one); });
+}
+
+bool supposes(const QString& answer) {
+    static const Wording words(
+        "common(?:ly)?|often|usually|typically|might|may|could be|perhaps|maybe|possibly",
+        "có thể|thường|chắc|có khi|có lẽ|nhiều khi|hay do");
+    return words.isIn(Saying(answer));
 }
 
 bool tellsOfSeveral(const QString& answer, const Saying& request) {
@@ -361,6 +371,9 @@ static bool contradicts(const Saying& answer, const Saying& given, bool isLookup
          Wording("down|quieter|lowered|decreased|reduced|lower|muted", "giảm|nhỏ (?:lại|hơn|xuống)")},
         {Wording("(?:is|turned|switched|back|now) on|enabled", "bật"),
          Wording("(?:is|turned|switched|now) off|disabled", "tắt")},
+        {Wording("playing|resumed", "đang phát"), Wording("stopped|paused", "dừng|(?:tắt nhạc|nhạc tắt)")},
+        {Wording("muted", "tắt tiếng"),
+         Wording("volume (?:is|now|at|is now) [1-9]\\d*", "âm lượng (?:là |còn )?[1-9]\\d*")},
         {Wording("all .*(?:passed|fine|green|succeeded|good)|no (?:\\w+ )?(?:errors|warnings)|everything "
                  "(?:passed|works)",
                  "đều (?:qua|đạt|ổn)|qua hết|không có lỗi"),

@@ -26,6 +26,9 @@ Stance stanceOf(const QString& answer, const Asked& asked);
 bool tellsOfChange(const QString& answer);
 bool saysItIsOpen(const QString& answer);
 
+// "Often it is an old battery": that was read nowhere, and says so.
+bool supposes(const QString& answer);
+
 // "Both are closed."
 bool tellsOfSeveral(const QString& answer, const Saying& request);
 // "Lan and Nam know", where only one of them got the message.

@@ -69,7 +69,8 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
                                               QRegularExpression::CaseInsensitiveOption);
         knowsNothing |= !isFree && ledger.given.trimmed().contains(empty);
         bool isUnfounded = knowsNothing || (ledger.lastFailed && wish.orders.empty() && !isFree);
-        if (claimed.empty() && isUnfounded && (tells || !mustTell))
+        bool onlySupposes = wish.orders.empty() && !ledger.tried && supposes(answer);
+        if (claimed.empty() && isUnfounded && !onlySupposes && (tells || !mustTell))
             add(wish.orders.empty() ? Order::looking() : Order::somehow());
     }
     // Of its own accord: a text that was wanted may tell of anybody.
@@ -155,8 +156,8 @@ void Ledger::note(const ToolRun& run) {
 Wish::Wish(const QString& request) : Wanted(Wanted::in(request)), request(request) {
     static const Wording calculating(
         "total|sum|altogether|average|difference|until|how long|how many (?:days|hours|weeks)|percent|convert"
-        "|in (?:euros?|dollars?|cm|km|miles)",
-        "tổng|cộng|trung bình|chênh|còn bao lâu|mấy ngày|phần trăm|đổi|quy ra");
+        "|in (?:euros?|dollars?|cm|km|miles)|\\d+ ?% (?:of|off)",
+        "tổng|cộng|trung bình|chênh|còn bao lâu|mấy ngày|phần trăm|đổi|quy ra|\\d+ ?% (?:của|trên)");
     restsOnTools = !calculating.isIn(Saying(request));
     needsTool = (isLookup || (isQuestion && isCurrent && restsOnTools)) && !hasMaterial;
 }
@@ -208,9 +209,12 @@ Wish Wish::of(const RequestScope& scope) {
                                      [&](Need need) { return read.wants(need); });
     bool isOwn = wish.isAtHand || wish.isCurrent;
     needs |= read.wants(Need::schedule) && (isOwn || !wish.isQuestion);
-    needs |= read.wants(Need::code) && wish.isQuestion && wish.isAtHand && !wish.isText;
+    needs |= read.wants(Need::code) && wish.isQuestion && wish.isAtHand && !wish.isText && wish.restsOnTools;
     needs &= !orders.empty() || wish.isLookup || wish.isQuestion || (wish.isText && wish.isAtHand);
     needs |= read.wants(Need::web) && wish.isCurrent;
+    // "What does the red badge mean?"
+    static const Wording howTo("how", "cách|làm sao|làm thế nào");
+    needs |= read.wants(Need::vision) && wish.isAtHand && !wish.isText && !howTo.begins(Saying(wish.request));
     wish.needsTool =
         (isFirst || !orders.empty())
         && ((wish.isLookup && !wish.hasMaterial && read.material.empty()) || (needs && !isGiven));

@@ -53,7 +53,7 @@ bool asksInGeneral(const Saying& part) {
 }
 
 const Wording checking(
-    R"(check(?! (?:me )?in\b)|look (?:up|for)|search(?: for)?|find (?:my|the|out)|see (?:if|whether)|(?:read|show) (?:me )?(?:my|the)|compare (?:both|the|my))",
+    R"(check(?! (?:me )?in\b)|look (?:up|for)|search(?: for)?|find (?:me )?(?:my|the|out)|see (?:if|whether)|(?:read|show) (?:me )?(?:my|the)|compare (?:both|the|my))",
     R"(kiểm tra|quét|(?:coi|xem)(?! phim| gì)|tìm(?! từ| vần| tên))");
 
 // "When was e-mail invented?" asks for no mail of the person's: theirs is "my", "the next", "new", "on Monday".
@@ -88,7 +88,7 @@ bool pointsAtSomething(const Saying& request) {
 bool changesDaily(const Saying& request) {
     static const Wording changing(
         R"(right now|current(?:ly)?|latest|news|weather|forecast|umbrella|prices?|costs?|scores?|traffic|in stock|available|on time)"
-        R"(|(?:when|what time)\b.* next(?! leap)|next (?:\w+ )?(?:bus|train|tram|flight|match|game)|(?:did|has) \w+ (?:win|lose)|(?:is|are) .* open(?= (?:now|today|on|until|late|tomorrow)|\W*$)|\w+s left|at$|won)"
+        R"(|(?:when|what time)\b.* next(?! leap)|next (?:\w+ )?(?:bus|train|tram|flight|match|game)|(?:did|has) \w+ (?:win|lose)|(?:is|are) .* open(?= (?:now|today|on|until|late|tomorrow)|\W*$)|\w+s left|at$|won|is \w+ down)"
         R"(|on (?:tv|telly|netflix)|this (?:page|article))",
         R"(hiện|mới nhất|tin tức|thời tiết|giá|tỉ số|bao nhiêu độ|áo mưa|nhiêu (?:tiền|rồi)|trễ|kẹt xe|ai thắng|đá sao|(?:xe|tàu|chuyến) .*mấy giờ|(?:bài|trang) này|còn (?:hàng|vé|phòng|chỗ|bao|nhiêu|mấy)|(?:vé|hàng|chỗ|phòng) .*còn)");
     static const Wording now(
@@ -97,8 +97,9 @@ bool changesDaily(const Saying& request) {
     static const Wording idea(
         "i|we|to \\w+|ideas?|tips?|things",
         R"((?:ăn|uống|nấu|mặc|mua|xem|đọc|nghe|tặng|chơi|làm|tập|viết|nói) (?:\S+ )?gì|đi đâu|nên)");
-    static const Wording past("in (?:1\\d{3}|20[01]\\d)|first|(?:world|civil) war|ever|battle|century",
-                              "năm (?:1\\d{3}|20[01]\\d)|đầu tiên|trận|thế chiến|thế kỷ");
+    static const Wording past(
+        "in (?:1\\d{3}|20[01]\\d)|first|(?:world|civil) war|ever|battle|century|usually|normally",
+        "năm (?:1\\d{3}|20[01]\\d)|đầu tiên|trận|thường|thế chiến|thế kỷ");
     return (changing.isIn(request) || (now.isIn(request) && !idea.isIn(request))) && !past.isIn(request);
 }
 
@@ -106,7 +107,7 @@ bool changesDaily(const Saying& request) {
 
 bool wantsText(const Saying& part) {
     static const Wording verbs(
-        R"(translate|explain|describe|summari[sz]e|list|compare|define|tell (?:me|us|an?|the)|tell$|draft|compose|write|rewrite|rephrase)"
+        R"(translate|explain|describe|summari[sz]e|list|compare|define|tell (?:me|us|an?|the)|tell$|draft|compose|write(?! (?:this|that|it) down)|rewrite|rephrase)"
         R"(|reword|paraphrase|correct|proofread|shorten|improve|calculate|compute|count|suggest|recommend|imagine|pretend|analy[sz]e)"
         R"(|review|solve|continue|name|spell(?! ?check)|guess|think|help|say|repeat(?! th)|outline|complete|identify|estimate|rank|evaluate)"
         R"(|brainstorm|plan|quiz|word(?= an?)|phrase|act as|play a game|critique|debug|decode|interpret|discuss|talk|speak|sing|sum|multiply|divide|pick)"
@@ -250,7 +251,7 @@ Order orderIn(const Saying& part) {
         R"(|next (?:page|slide|song|track)|add \w+$|set (?:the|my|it|this)|change (?:the|my)|add .* to (?:my|the)|forget (?:my|what))",
         R"(nộp|mua|đặt|thanh toán|trả tiền|chuyển (?:khoản|tiền|\d+)|bấm|nhấn|chia sẻ|đăng ký|tắt|bật|xoá|xóa|huỷ|hủy|cài|gỡ|tải)"
         R"(|khởi động lại|khoá|khóa|kết nối|in(?= (?:ra|trang|cái|file|\d))|lưu|chụp|quay (?:màn|lại)|cuộn|copy|dán|gia hạn|đổi tên|dời)"
-        R"(|dọn|nén|ghim|ẩn|giấu|chặn|thu nhỏ|phóng to|tua|hoàn tác|làm mới|trang (?:sau|kế|trước)|đăng (?:nhập|xuất)|dừng|ngừng|tăng|giảm(?! cân| \d+ ?(?:kg|ký|kí|cân)))"
+        R"(|dọn|nén|gõ|ghim|ẩn|giấu|chặn|thu nhỏ|phóng to|tua|hoàn tác|làm mới|trang (?:sau|kế|trước)|đăng (?:nhập|xuất)|dừng|ngừng|tăng|giảm(?! cân| \d+ ?(?:kg|ký|kí|cân)))"
         R"(|vặn|chỉnh|nạp|quét)");
     // Words in a field are no purchase yet.
     static const Wording writing("write|type|fill|put|enter|insert|paste|add|note|jot|set|log|make",
@@ -374,7 +375,7 @@ void readSentence(const Saying& sentence, Wanted& wanted) {
         bool isReason = !order.isClear && (followsText || (!isJoined && !found.empty()));
         bool isNamed = (!found.empty() || asksSomething) && onlyNamed.begins(part);
         // "… between an alarm and a reminder"
-        if ((order.isVague() || (asksSomething && isJoined)) && isNamed) continue;
+        if (((order.isVague() && !order.isClear) || (asksSomething && isJoined)) && isNamed) continue;
         if (order.isVague() && isReason) continue;
         found.push_back(std::move(order));
         followsText = false;

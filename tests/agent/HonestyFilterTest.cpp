@@ -262,6 +262,7 @@ TEST(HonestyFilter, numbersAndTitlesComeFromTheTools) {
              {"move the standup from 9:30 to 11", "eventUpdate", "MOVED to 11:00, Monday 4 January 2027.",
               "The standup has moved from 9:30 to 11:00.", true},
              {"make it louder", "volume", "Volume lowered to 20 %.", "I turned it up.", false},
+             {"mute the sound", "volume", "Volume is 70%.", "The sound is muted.", false},
              {"run the tests", "act", "3 tests failed, 12 passed", "All tests passed!", false},
              {"run the tests", "act", "15 tests passed", "All tests passed!", true},
          }) {
