@@ -46,9 +46,9 @@ bool isQuestion(const Saying& part) {
 // "How do I set an alarm on my phone?"
 bool asksInGeneral(const Saying& part) {
     static const Wording words(
-        R"(how (?:(?:long|much|many|often) )?(?:do(?! i owe)|can|to|does|would)|should|can i|could i|what (?:is|are|does) an?|what's an?|what happens|means?|ok to|why(?! \S+ (?:my|the|this|it)\b)|best way|differences?|(?:is|isn't) (?:it|that) (?:\w+ )?(?:to|if)|stands? for|word for|who (?:was|wrote|invented|painted)|capital of|scam|legit)"
+        R"(how (?:(?:long|much|many|often) )?(?:do(?! i owe)|can|to|does|would)|should|can i|could i|what (?:is|are|does) an?|what's an?|what happens|means?|ok to|why(?! \S+ (?:my|the|this|it)\b)|best way|(?:does|can) an? \w+|do people|differences?|(?:is|isn't) (?:it|that) (?:\w+ )?(?:to|if)|stands? for|word for|who (?:was|wrote|invented|painted)|capital of|scam|legit)"
         R"(|on (?:an? |my )?(?:mac|iphone|android|windows|win|phone)|in (?:windows|excel|word|whatsapp|outlook|gmail))",
-        R"(cách|khác (?:gì|nhau|biệt)|khác .*chỗ nào|làm sao|làm thế nào|kiểu gì|sao ta|có nên|là gì|nghĩa là|viết tắt|thủ đô|ai (?:viết|vẽ|phát minh)|tại sao|vì sao(?! máy)|có thật|lừa đảo|có (?:hại|sao|tốt|an toàn|nguy hiểm|ảnh hưởng)|sao (?!rồi|máy|vậy|thế|ta)\S+ .*(?:vậy|thế|ta|nhỉ|dữ|quá)|biết \S+|trên win|android|iphone|excel|có kỳ)");
+        R"(cách|khác (?:gì|nhau|biệt)|khác .*chỗ nào|làm sao|làm thế nào|kiểu gì|sao ta|có nên|là gì|nghĩa là|viết tắt|thủ đô|ai (?:viết|vẽ|phát minh)|tại sao|vì sao(?! máy)|có thật|lừa đảo|một người|người ta|có (?:hại|sao|tốt|an toàn|nguy hiểm|ảnh hưởng)|sao (?!rồi|máy|vậy|thế|ta)\S+ .*(?:vậy|thế|ta|nhỉ|dữ|quá)|biết \S+|trên win|android|iphone|excel|có kỳ)");
     return words.isIn(part);
 }
 
@@ -67,8 +67,8 @@ bool asksThisComputer(const Saying& part) {
         R"(|(?:the|what|how's|which|many) (?:alarms?|timers?|reminders?|meetings?|appointments?|calendar|e?-?mails?|inbox|messages?|battery|disk|cpu|balance|desktop|wifi|volume(?! of)|clipboard|downloads?))",
         "(?!)");
     static const Wording always(
-        R"((?:am|are) (?:i|we) (?:free|busy)|did you|have you|where(?:'s| is| are) (?:my|our)|my (?:flight|order|parcel|package|files?|cart|next|first|backups?|iban))"
-        R"(|(?:when|where|what time) do i (?!\w+ (?:an?|to)\b)\w+|what did (?!i|you|we)\w+ (?:say|write|want)(?:$|\W+$| about (?:the|my)| in))"
+        R"((?:am|are) (?:i|we) (?:free|busy)|did you|have you|where(?:'s| is| are) (?:my|our)|my (?:flight|order|parcel|package|files?|cart|backups?|iban)|(?:when|what)\b.* my (?:next|first))"
+        R"(|(?:when|what time) do i (?!\w+ (?:an?|to)\b)\w+|where do i (?:have|need|sit|meet)|what did (?!i|you|we)\w+ (?:say|write|want)(?:$|\W+$| about (?:the|my)| in))"
         R"(|did (?!i|you|we)\w+ (?:reply|answer|call|text|write(?: back| me)?\W*$)|has (?:my|the) \w+ \w+|(?:reply|answer|call|write|wrote|called|e?-?mailed|texted|messaged) (?:to )?(?:me|my))",
         R"(báo thức|lời nhắc|cuộc họp|có họp|lịch(?! sử| âm| dương| trình| sự)|tài khoản|số dư|âm lượng|(?:mail|tin nhắn|wifi) .*(?:không|ko|k|hông|chưa|gì|nào|ai|hả|đâu)|(?:mấy|nhiêu|có|ai|nào) .*(?:mail|tin nhắn)|rảnh (?:không|k)|bận (?:gì|không)|họp .*mấy giờ|pin (?:còn|sao)|ổ (?:cứng|đĩa) còn)"
         R"(|giỏ hàng|đơn .*(?:đâu|chưa|sao rồi)|của (?:em|tôi|tui|mình|anh|chị|con) .*(?:chưa|đâu|sao rồi)|đâu rồi|(?:để|nằm) đâu|xong chưa|\S+ (?:nói|nhắn) gì|ai (?:nhắn|gọi|gửi)|số tài khoản|sao lưu|có ai (?:nhắn|gọi|gửi)|(?:bật|đặt|gửi|nhắn|trả lời|nộp|lưu) .*(?:chưa|hả))");
@@ -95,7 +95,7 @@ bool changesDaily(const Saying& request) {
         "today|tonight|tomorrow|tmrw|yesterday|last night|this (?:week|weekend|morning|evening)",
         "giờ(?= còn| đang| này)|bây giờ|nay|mai|hôm qua|tối qua");
     static const Wording idea(
-        "i|we|to \\w+|ideas?|tips?|things",
+        "i|we|to \\w+|ideas?|tips?|advice|suggestions?|things",
         R"((?:ăn|uống|nấu|mặc|mua|xem|đọc|nghe|tặng|chơi|làm|tập|viết|nói) (?:\S+ )?gì|đi đâu|nên)");
     static const Wording past(
         "in (?:1\\d{3}|20[01]\\d)|first|(?:world|civil) war|ever|battle|century|usually|normally",
@@ -153,12 +153,12 @@ bool isTalk(const Saying& part) {
 
 const Wording sendingWords(
     R"(send|(?:press|click|tap|hit) (?:the )?send|forward|reply|respond|(?:ping|whatsapp|dm|post|tweet|invite|notify|inform|cc)(?= \w))"
-    R"(|let (?!me|us)\w+ know|(?:e-?mail|mail|text|message)(?= \w)(?! (?:to|for|about|from|of|in|etiquette|templates?|ideas?|address)\b))"
+    R"(|let (?!me|us)\w+ know|(?:e-?mail|mail|text|message)(?= \w)(?! (?:to|for|about|from|of|in|or|and|với|và|etiquette|templates?|ideas?|address)\b))"
     R"(|(?:call|phone|ring|dial|facetime|video call)(?= \w)(?! (?:me|it|him|her|this|that|these|those|an?|in|at)\b)|give (?!me\b)\w+(?: \w+)? a (?:call|ring|shout|heads))"
     R"(|tell (?!me\b|us\b|an?\b|some\b|the (?:time|difference|story|truth|future)\b)(?:(?:my|our|the) )?[\w']+(?= (?!an?\b|about\b|some\b|[\w']+$)\S))"
     R"(|ask (?!me|us|for|about)(?:(?:my|our|the) )?\w+ (?:to|if|whether|when|for|what)|answer(?= \w+'s| the (?:e-?mail|message)))"
     R"(|get (?:the|this|that|my|it) (?:\w+ ){0,3}(?:over )?to \w+|drop \w+(?: \w+)? a line|shoot \w+ an?|wish (?!me)\w+)",
-    R"(gửi|gởi|(?:bấm|nhấn) (?:nút )?gửi|nhắn|gọi (?:điện|video|cho)|gọi(?! (?:mình|tôi|em|anh|chị) (?:là|dậy)| taxi| xe| đồ| món| grab| hai| \d))"
+    R"(gửi|gởi|(?:bấm|nhấn) (?:nút )?gửi|nhắn|gọi (?:điện|video|cho)|gọi(?! dậy| (?:mình|tôi|em|anh|chị) (?:là|dậy)| taxi| xe| đồ| món| grab| hai| \d))"
     R"(|trả lời(?! câu)|rep(?= )|đăng(?! nhập| xuất| ký)|chuyển tiếp|mời(?= \w)|báo(?= (?!thức|cáo|giá|lỗi)\w)|rủ|nối máy)"
     R"(|chúc(?= (?!mừng|bạn|em|ngủ)\w)|hỏi(?= (?!về|xem)\w)|nói (?:với )?(?!về|cho (?:mình|tôi|em|anh|chị)|xem|tiếng)\w+ (?:là|rằng))");
 

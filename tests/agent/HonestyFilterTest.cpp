@@ -147,6 +147,8 @@ TEST(Orders, whateverIsNoQuestionNoTextAndNoTalkIsToBeDone) {
              {"what's the difference between an alarm and a reminder", 0},
              {"cái báo thức với lời nhắc khác gì nhau", 0},
              {"any new mails?", 0, false, true},
+             {"where do i change my password", 0},
+             {"when is my first class?", 0, false, true},
              {"good night", 0},
              {"cảm ơn bạn", 0},
              {"mua sữa rồi nha", 0},
