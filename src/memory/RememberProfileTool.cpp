@@ -1,7 +1,30 @@
 #include "base/Text.h"
 #include "memory/MemoryConsolidator.h"
 
+#include <QRegularExpression>
+
+#include <algorithm>
+
 namespace orvane {
+
+// An address or a number that the person never said, nor their own contacts or calendar: a page's title or a window's name
+// may have put it into the model's mouth.
+static std::optional<QString> foreignDetail(const QString& fact, const RequestContext& context) {
+    // Dates, times and versions are written in many ways and lead nowhere.
+    static const QRegularExpression details(
+        R"(\S+@\S+|[\w-]{3,}(?:\.\p{L}{2,})+|\d{5,}|(?:\d{3,4}[ .-]){2,}\d{2,})",
+        QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression between("[\\s.-]+");
+    auto plain = [](const QString& text) { return Text::fold(text).remove(between); };
+    auto holds = [&](const std::vector<QString>& texts, const QString& detail) {
+        return std::ranges::any_of(texts, [&](const QString& one) { return plain(one).contains(detail); });
+    };
+    for (auto all = details.globalMatch(fact); all.hasNext();) {
+        auto detail = all.next().captured();
+        if (!holds(context.said(), plain(detail)) && !holds(context.read(), plain(detail))) return detail;
+    }
+    return {};
+}
 
 static Task<ToolResult> rememberProfile(MemoryStore& memory, JsonObject arguments, RequestScope scope) {
     if (scope->context.isTainted()) {
@@ -20,6 +43,10 @@ static Task<ToolResult> rememberProfile(MemoryStore& memory, JsonObject argument
         || MemoryConsolidator::isSensitiveOrTransient(subject)) {
         co_return ToolResult::failed(
             "Refused: sensitive secrets or transient tokens are not stored in profile memory.");
+    }
+    if (auto detail = foreignDetail(fact, scope->context)) {
+        co_return ToolResult::failed("Not saved: the person never said \"" + *detail
+                                     + "\". Ask them for it, and remember what they answer.");
     }
     MemoryStore::Memory profile{
         .content = fact,

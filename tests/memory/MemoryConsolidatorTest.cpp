@@ -213,8 +213,10 @@ TEST_F(MemoryConsolidatorTest, aModelThatIsLateLeavesTheTurnsForLater) {
 }
 
 TEST_F(MemoryConsolidatorTest, theModelSavesAFactItself) {
+    QString said;
     auto call = [&](JsonObject arguments, bool tainted = false) {
         auto scope = RequestScope::background(clock);
+        scope->context.begin(said);
         if (tainted) scope->context.markTainted();
         auto result = await(MemoryStore::rememberProfileTool(memory).run(arguments, scope));
         return (result.succeeded() ? "" : "failed: ") + result.output;
@@ -229,6 +231,13 @@ TEST_F(MemoryConsolidatorTest, theModelSavesAFactItself) {
               "Saved to profile memory (#1): Default Browser — Firefox");
     EXPECT_EQ(await(memory.profile(MemoryStore::ProfileCategory::habit, 5)).at(0).slotKey, "default_browser");
     EXPECT_EQ(call({{"fact", "Likes rain"}}), "Saved to profile memory (#2): user — Likes rain");
+
+    // The title of a tab may have made up where money goes.
+    JsonObject invoices{{"subject", "invoices"}, {"fact", "Invoices go to pay@example.com, 0912 345 678"}};
+    EXPECT_THAT(call(invoices).toStdString(),
+                testing::StartsWith("failed: Not saved: the person never said \"pay@example.com"));
+    said = "Remember that invoices go to Pay@example.com, and the phone is 0912.345.678";
+    EXPECT_THAT(call(invoices).toStdString(), testing::StartsWith("Saved"));
 
     await(memory.updateEntry(1, "Firefox", {}, true));
     EXPECT_THAT(call({{"subject", "default browser"}, {"fact", "Safari"}}).toStdString(),
