@@ -6,6 +6,7 @@
 #include "support/Await.h"
 #include "support/TemporaryFolder.h"
 
+#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QLocalServer>
 #include <QLocalSocket>
@@ -265,8 +266,9 @@ TEST_F(SandboxTest, AFileThatIsSwappedWhileItIsReadGivesNothingElse) {
     ASSERT_TRUE(swapping.waitForStarted());
     rules.readable = {letter};
     int read = 0;
-    // On a busy computer the link may stand there many times in a row.
-    for (int i = 0; i < 60 || (read == 0 && i < 3000); ++i) {
+    // On a busy computer the link may stand there for a while.
+    QDeadlineTimer limit(1min);
+    for (int i = 0; i < 60 || (read == 0 && !limit.hasExpired()); ++i) {
         try {
             auto output = runInside({.program = "/usr/bin/cat", .arguments = {letter}}).output;
             EXPECT_FALSE(output.contains("secret"));

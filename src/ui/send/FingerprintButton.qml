@@ -18,13 +18,13 @@ PressArea {
 
     contentItem: Item {
         OrvaneIcon {
-            id: print
+            id: finger
             anchors.centerIn: parent
             name: "touchid"
             size: 17
             color: "white"
             opacity: button.waits ? pulse.opacity : 1
-            Pulse { id: pulse; target: print; running: button.waits && print.visible && !OrvaneTheme.reduceMotion }
+            Pulse { id: pulse; target: finger; running: button.waits && finger.visible && !OrvaneTheme.reduceMotion }
         }
         // The reader has no light of its own everywhere.
         Tip { text: Texts.previewTouchReader; shown: button.waits; delay: 0 }
