@@ -391,10 +391,10 @@ bool isHarmless(const QString& label) {
     bool saysWord = std::ranges::any_of(label, [](QChar one) { return one.isLetter(); });
     if (!saysWord) return !label.trimmed().isEmpty() && !label.contains(answer);
     if (words.empty() || decides(words.front()) || insists(label)) return false;
-    // "Size guide", "Details"
     // Where money is spoken of, it is a subscription.
     static const Phrases joining{"sign up", "đăng ký"};
     if (joining.firstInLabel(label)) return false;
+    // "Size guide", "Details"
     if (whole.contains(label.trimmed()) || (in(label).empty() && isTail(words.back()))) return true;
     bool isPlain = std::ranges::all_of(words, [](const Word& word) { return word.accents.isEmpty(); });
     return Part(words, isPlain, false).isHarmless();
