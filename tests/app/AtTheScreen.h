@@ -84,9 +84,11 @@ struct AtTheScreen : testing::Test {
         }
         return false;
     }
+    static QAccessibleInterface* focused() {
+        return QAccessible::queryAccessibleInterface(QGuiApplication::focusObject());
+    }
     static bool hasKeyboard(const QString& name) {
-        auto* focused = QAccessible::queryAccessibleInterface(QGuiApplication::focusObject());
-        return focused && focused->text(QAccessible::Name) == name;
+        return focused() && focused()->text(QAccessible::Name) == name;
     }
     static void type(const QString& text) { tool({"type", "--delay", "5", text}); }
 };

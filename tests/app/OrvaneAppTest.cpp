@@ -414,9 +414,7 @@ TEST_F(OrvaneAppTest, AButtonInItsSettingsThatChangesKeepsTheKeyboard) {
     for (bool pinned : {true, false}) {
         tool({"key", "space"});
         ASSERT_TRUE(runUntil([&] { return await(memory.profile({}, 50)).front().pinned == pinned; }));
-        ASSERT_TRUE(runUntil([&] {
-            return hasKeyboard("Pin") && control("Pin") && control("Pin")->state().checked == pinned;
-        }));
+        ASSERT_TRUE(runUntil([&] { return hasKeyboard("Pin") && focused()->state().checked == pinned; }));
     }
 }
 
