@@ -385,16 +385,22 @@ void ScreenSession::noteTyped(const UINode& field, const QString& text, const Re
 
 // ---- Getting an app ready
 
-// The desktop asks in words of its own, and Orvane says what it is for.
+// The desktop asks in words of its own, and Orvane says what it is for. Once the person has agreed it asks no more, but takes the
+// keys back while they rest, and needs a moment to give them again.
 Task<> ScreenSession::askForKeys(RequestScope scope) {
+    using Status = Permissions::Status;
     auto& permissions = m_computer.permissions;
-    bool isOpen = permissions.status(SystemPermission::inputMonitoring) == Permissions::Status::notDetermined;
-    if (!isOpen || std::exchange(m_hasAskedForKeys, true)) co_return;
+    auto status = permissions.status(SystemPermission::inputMonitoring);
+    bool asks = status == Status::notDetermined;
+    if (status == Status::denied || (asks && std::exchange(m_hasAskedForKeys, true))) co_return;
     auto waiting = scope->waits.begin();
-    m_notifications.post(Announcement::orvaneNeedsPermission,
-                         {{"notice", "inputMonitoring"}, {"asks", true}});
+    if (asks) {
+        m_notifications.post(Announcement::orvaneNeedsPermission,
+                             {{"notice", "inputMonitoring"}, {"asks", true}});
+    }
     co_await permissions.request(SystemPermission::inputMonitoring);
     throwIfStopped(scope.stop);
+    if (!asks) co_return;
     // What was in front before the question comes back. Their answer counts as work on the screen, which is over soon.
     co_await m_clock.sleep(2s, scope.stop);
 }

@@ -11,9 +11,9 @@ namespace orvane {
 
 class FakeService : public QDBusVirtualObject {
 public:
-    explicit FakeService(const QString& name)
-        : m_name(name),
-          m_bus(QDBusConnection::connectToBus(qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS"), name)) {
+    explicit FakeService(const QString& name,
+                         const QString& bus = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS"))
+        : m_name(name), m_bus(QDBusConnection::connectToBus(bus, name)) {
         m_bus.registerVirtualObject("/", this, QDBusConnection::SubPath);
         m_bus.registerService(name);
     }

@@ -419,6 +419,32 @@ TEST_F(LinuxPlatformTest, ReadsAndWorksAnotherAppsWindowBehindTheOneInFront) {
     EXPECT_FALSE(await(elements.read(page)));
 }
 
+// What KDE's apps tell of a tab.
+struct FakeTab : FakeService {
+    explicit FakeTab(const QString& bus) : FakeService("org.test.Tab", bus) {}
+    QStringList actions{"SetFocus", "Press"}, done;
+
+    bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override {
+        constexpr uint pageTab = 37, enabled = 1 << 8, shown = 1 << 24 | 1 << 25 | 1 << 30;
+        auto action = actions.value(message.arguments().value(0).toInt());
+        if (message.member() == "DoAction") done += action;
+        if (message.member() == "Get") properties[message.arguments().value(1).toString()] = "";
+        reply = message.member() == "GetRole" ? QVariantList{pageTab}
+                : message.member() == "GetState"
+                    ? QVariantList{QVariant::fromValue(QList<uint>{enabled | shown, 0})}
+                : message.member() == "GetName" ? QVariantList{action}
+                                                : QVariantList{true};
+        return FakeService::handleMessage(message, connection);
+    }
+};
+
+TEST_F(LinuxPlatformTest, PressesWhatTakesTheKeyboardFirst) {
+    auto ask = QDBusMessage::createMethodCall("org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress");
+    FakeTab tab(QDBusConnection::sessionBus().call(ask).arguments().value(0).toString());
+    EXPECT_TRUE(await(computer.accessibility.press({"org.test.Tab", "/tab"}, {})));
+    EXPECT_EQ(tab.done, QStringList{"Press"});
+}
+
 // Such an app does not know where its window is, nor its menus.
 TEST_F(LinuxPlatformTest, FindsThePlacesInAnAppThatDoesNotKnowThem) {
     auto script = R"(import gi

@@ -90,6 +90,31 @@ TEST_F(ScreenSessionTest, OrvanesOwnWindowLetsGoOfTheKeyboard) {
     EXPECT_EQ(desktop.apps.inFront(), &app);
 }
 
+// Some desktops lend the keys to others, once the person agrees, and take them back while they rest.
+TEST_F(ScreenSessionTest, KeysAreThereBeforeTheyArePressed) {
+    using Status = Permissions::Status;
+    constexpr auto keys = SystemPermission::inputMonitoring;
+    int notices = 0;
+    auto watching = notifications.observe(Announcement::orvaneNeedsPermission, [&](auto&) { ++notices; });
+    auto& permissions = desktop.permissions;
+    permissions.answer = Status::notDetermined;
+    struct {
+        Status status;
+        size_t requests;
+        int notices;
+    } steps[] = {{Status::notDetermined, 1, 1},
+                 {Status::notDetermined, 1, 1}, // The person is asked once.
+                 {Status::denied, 1, 1},
+                 {Status::granted, 2, 1},
+                 {Status::granted, 3, 1}};
+    for (const auto& step : steps) {
+        permissions.statuses[keys] = step.status;
+        await(screen.activateTarget(scope), desktop.clock);
+        EXPECT_EQ(permissions.requested.size(), step.requests);
+        EXPECT_EQ(notices, step.notices);
+    }
+}
+
 // ---- Messages that were typed and never sent
 
 class UnsentTextTest : public ScreenBench {

@@ -50,6 +50,7 @@ private:
     QVariant property(const ElementHandle& element, const QString& interface, const QString& name);
     bool act(const ElementHandle& element, const QString& interface, const QString& method,
              const QVariantList& arguments);
+    int mainAction(const ElementHandle& element);
     bool hearsOfNewText(const ElementHandle& field);
 
     // What an app's toolkit does in its own way.
@@ -513,12 +514,22 @@ bool LinuxAccessibility::Bus::act(const ElementHandle& element, const QString& i
     return answer.errorName().endsWith(".NoReply") || answer.errorName().endsWith(".Timeout");
 }
 
+// The first, but for tabs and menu buttons of Qt: that one only gives them the keyboard.
+int LinuxAccessibility::Bus::mainAction(const ElementHandle& element) {
+    QString first;
+    AtSpi::Questions questions(connection());
+    questions.ask(element, AtSpi::action, "GetName", {0},
+                  [&](const QVariant& name) { first = name.toString(); });
+    questions.finish();
+    return first == "SetFocus" ? 1 : 0;
+}
+
 // The action of a field is what Return does there: it would send a message. So a field only gets the keyboard.
 bool LinuxAccessibility::Bus::press(const ElementHandle& element) {
     auto facts = read(element);
     if (!facts || !facts->enabled) return false;
     if (ElementRoles::editable.contains(facts->role)) return focus(element);
-    return act(element, AtSpi::action, "DoAction", {0});
+    return act(element, AtSpi::action, "DoAction", {mainAction(element)});
 }
 
 bool LinuxAccessibility::Bus::isBehind(const ElementHandle& element) {

@@ -33,7 +33,11 @@ bool RemoteControl::isAllowed() const {
 }
 
 Task<bool> RemoteControl::start() {
-    if (isOpen()) co_return true;
+    if (isOpen()) {
+        std::lock_guard lock(m_mutex);
+        m_lastUse = m_clock.steady();
+        co_return true;
+    }
     Completion<bool> answer;
     m_waiting.push_back(answer);
     if (m_waiting.size() > 1) co_return co_await outcome(answer);
