@@ -67,9 +67,10 @@ public:
     // Call it after each text typed into a field: one that is never sent is taken back at the end.
     void noteTyped(const UINode& field, const QString& text, const RequestScope& scope);
 
-    // Before anything is typed or pressed elsewhere: one of Orvane's own windows lets go of the keyboard, and where the desktop
-    // lets nobody press keys for others unasked, the person is asked, once.
+    // Before anything is typed or pressed elsewhere: one of Orvane's own windows lets go of the keyboard, and it asks for keys.
     Task<> activateTarget(RequestScope scope);
+    // Where the desktop lets nobody press keys for others unasked, the person is asked, once.
+    Task<> askForKeys(RequestScope scope);
     // For an app that takes no clicks or keys behind others: does the work with it in front, for a moment, once the person
     // pauses. False when they go on, and when it is not certain which of its windows is the one at the point.
     Task<bool> inFront(QString reason, std::optional<QPointF> at, std::function<Task<bool>()> work,
@@ -82,7 +83,6 @@ public:
     static bool isSameSite(const QString& one, const QString& other);
 
 private:
-    Task<> askForKeys(RequestScope scope);
     Task<SnapshotPointer> firstCapture(App app, RequestScope scope);
     Task<SnapshotPointer> capture(App app, RequestScope scope);
     Task<SnapshotPointer> settled(ElementHandle window, RequestScope scope);
