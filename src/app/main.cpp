@@ -37,9 +37,17 @@ int main(int argc, char** argv) {
         }
         qputenv("QT_QPA_PLATFORM", "xcb");
     }
+    // Wayland desktops bring what is typed with an input method to their own apps, and name it for those of the X server where
+    // Qt does not look: "@im=fcitx".
+    auto inputMethod = qgetenv("XMODIFIERS").replace("@im=", "");
+    bool namesIt = prefersX && !inputMethod.isEmpty() && inputMethod != "none"
+                   && qEnvironmentVariableIsEmpty("QT_IM_MODULE")
+                   && qEnvironmentVariableIsEmpty("QT_IM_MODULES");
+    if (namesIt) qputenv("QT_IM_MODULE", inputMethod);
     QApplication application(argc, argv);
     // The apps that Orvane opens choose for themselves.
     if (prefersX) qunsetenv("QT_QPA_PLATFORM");
+    if (namesIt) qunsetenv("QT_IM_MODULE");
     QApplication::setApplicationName("Orvane");
     QApplication::setDesktopFileName("com.orvane.os");
     QApplication::setQuitOnLastWindowClosed(false);
