@@ -6,13 +6,17 @@
 namespace orvane::AgentEvent {
 
 // For what has no category of its own.
-static std::optional<QString> inShort(Failed::Kind kind, AppLanguage language) {
+static std::optional<QString> inShort(const Failed& failed, AppLanguage language) {
     bool vietnamese = language == AppLanguage::vi;
-    switch (kind) {
+    switch (failed.kind) {
     case Failed::Kind::noAnswer:
         return vietnamese ? "Mô hình không đưa ra được câu trả lời dùng được. Bạn thử lại nhé."
                           : "The model gave no answer that I can use. Please try again.";
     case Failed::Kind::noProgress:
+        if (!failed.step.isEmpty()) {
+            return vietnamese ? "“" + failed.step + "” không làm được nên mình đã dừng."
+                              : "“" + failed.step + "” did not work, so I stopped.";
+        }
         return vietnamese ? "Mình không làm tiếp được nên đã dừng. Bạn thử chia nhỏ yêu cầu nhé."
                           : "I got no further and stopped. Try asking for it in smaller steps.";
     case Failed::Kind::broken:
@@ -25,7 +29,7 @@ static std::optional<QString> inShort(Failed::Kind kind, AppLanguage language) {
 }
 
 QString forPeople(const Failed& failed, AppLanguage language) {
-    if (auto words = inShort(failed.kind, language);
+    if (auto words = inShort(failed, language);
         words && UserFacingError::classify(failed.reason) == UserFacingError::Category::generic
         && !UserFacingError::everyday(failed.reason, language)) {
         return *words;
@@ -36,8 +40,10 @@ QString forPeople(const Failed& failed, AppLanguage language) {
 QString chatLine(const Failed& failed, AppLanguage language) {
     auto end = failed.reason.indexOf("\n\n");
     auto reason = end < 0 ? failed.reason : failed.reason.first(end);
+    auto plain = failed;
+    plain.reason = reason;
     auto line = failed.kind == Failed::Kind::stopped ? L10n::text(L10n::Key::stopped, language)
-                                                     : "⚠️ " + forPeople({reason, failed.kind}, language);
+                                                     : "⚠️ " + forPeople(plain, language);
     if (failed.pressedSend) line += ". " + L10n::text(L10n::Key::sendWasPressed, language);
     return end < 0 ? line : line + failed.reason.sliced(end);
 }

@@ -63,6 +63,8 @@ struct Failed {
     Kind kind = Kind::other;
     // A button that sends was pressed before, and nothing showed whether it went: the last word says so.
     bool pressedSend = false;
+    // The step that did not work, as people read of it; empty where none did.
+    QString step = {};
 
     static Failed stopped() { return {"Cancelled.", Kind::stopped}; }
     bool operator==(const Failed&) const = default;

@@ -1,5 +1,6 @@
 #include "agent/AgentLoop.h"
 
+#include "agent/AnswerReading.h"
 #include "agent/Identity.h"
 #include "agent/WorkflowCompletionValidator.h"
 #include "base/Text.h"
@@ -42,10 +43,19 @@ struct Written {
     bool wasCut = false;
 };
 
+// What was said before a model got into a rut. An answer ends there; of any other call the rest is missing.
+Written endedBefore(qsizetype rut, const QString& reply) {
+    auto words = reply.first(rut).trimmed();
+    bool isAnswer = ToolCallParser::isAnswerCall(ReplyCleaner::withoutThinking(words));
+    return {isAnswer ? words + "\"}}" : words, !isAnswer};
+}
+
 // Reads the model's reply to its end, and reports the answer in it as far as it has come. An answer that is being
 // written takes the time that it needs, and so does a text that a call writes somewhere.
 Task<Written> readReply(EventStream<InferenceEvent> stream, std::set<QString> longCalls, Clock& clock,
                         EventSink<AgentEvent::Event> events, RequestScope scope) {
+    static const Wording repeating("\\d+ times|repeat(?:ed)?|over and over", "\\d+ lần|lặp lại");
+    bool mayRepeat = repeating.isIn(Saying(scope->context.asked));
     auto stop = scope.stop;
     QString reply;
     bool wasCut = false;
@@ -58,6 +68,8 @@ Task<Written> readReply(EventStream<InferenceEvent> stream, std::set<QString> lo
         reply += event->text;
         if (clock.steady() - lastDraft < betweenDrafts) continue;
         lastDraft = clock.steady();
+        if (auto rut = mayRepeat ? std::nullopt : ReplyCleaner::beforeRut(reply))
+            co_return endedBefore(*rut, reply);
         auto words = ReplyCleaner::withoutThinking(reply);
         auto draft = ToolCallParser::partialAnswer(words);
         bool isLong = draft || longCalls.contains(ToolCallParser::toolBegun(words).value_or(""));
@@ -101,6 +113,11 @@ Task<> AgentLoop::run() {
     }
     auto* failed = std::get_if<AgentEvent::Failed>(&last);
     if (failed) failed->pressedSend = m_deeds.ledger.unconfirmed > 0;
+    bool isStuck = failed && failed->kind == FailureKind::noProgress && !m_deeds.runs.empty();
+    if (isStuck && !m_deeds.runs.back().result.succeeded()) {
+        const auto& run = m_deeds.runs.back();
+        failed->step = StepTexts::title(run.call, run.nature(), m_goal.language.value_or(AppLanguage::en));
+    }
     m_events.send(std::move(last));
 }
 
@@ -118,16 +135,22 @@ Task<AgentEvent::Event> AgentLoop::work() {
     for (m_step = 0; m_step < m_goal.budget.maxSteps; ++m_step) {
         throwIfStopped(m_scope.stop);
         if (timeLeft() < 0s) co_return outOfTime();
-        if (m_step > 0 && isLastStep()) {
-            m_history.push_back(
-                Message::user("This is your last step. Call final_answer now and say what was done."));
-        }
+        beginStep();
         auto ending = co_await takeStep();
         if (ending) co_return *ending;
     }
     co_return AgentEvent::Failed{"Stopped after " + QString::number(m_goal.budget.maxSteps)
                                      + " steps without reaching an answer." + summary(),
                                  FailureKind::noProgress};
+}
+
+// The last one is left for the answer, whether the steps run out or, on a slow computer, the time.
+void AgentLoop::beginStep() {
+    bool wasLast = m_isLastStep;
+    m_isLastStep = m_step >= m_goal.budget.maxSteps - 1 || (m_step > 0 && timeLeft() < 2 * m_longestReply);
+    if (m_step == 0 || !m_isLastStep || wasLast) return;
+    m_history.push_back(
+        Message::user("This is your last step. Call final_answer now and say what was done."));
 }
 
 // The model says what to do next, and it is done.
@@ -211,7 +234,7 @@ Task<AgentLoop::Reply> AgentLoop::askModel() {
 
     GenerateRequest request{.messages = m_history,
                             .toolSchemasJson = m_prompt.toolSchemasJson,
-                            .jsonSchema = m_prompt.grammar,
+                            .jsonSchema = replySchema(),
                             .maxTokens = longestCall,
                             .answerMaxTokens = m_services.longestAnswer,
                             .longCalls = longCalls(),
@@ -232,10 +255,22 @@ Task<AgentLoop::Reply> AgentLoop::askModel() {
         throw;
     }
     trace(written.reply);
+    m_longestReply = std::max(m_longestReply, clock.steady() - began);
     m_wasCut = written.wasCut;
     // By now the model is there, and counts for itself.
     m_scope->part<ReadingRoom>() = m_services.readingRoom();
     co_return ReplyCleaner::withoutThinking(written.reply);
+}
+
+// What the model may reply: any call, but on the last step the answer alone, and never at once again what has just got
+// nowhere.
+std::optional<QString> AgentLoop::replySchema() {
+    auto deadEnd = std::exchange(m_deadEnd, QString());
+    if (m_step > 0 && isLastStep()) return ToolCallGrammar::schema({}, true);
+    if (deadEnd.isEmpty()) return m_prompt.grammar;
+    auto tools = m_services.tools.tools(m_goal.ceiling, m_shown, m_scope);
+    std::erase_if(tools, [&](const ToolPointer& tool) { return tool->name == deadEnd; });
+    return ToolCallGrammar::schema(tools, true);
 }
 
 // The tools that write a text somewhere, which may be long.
@@ -251,7 +286,17 @@ std::set<QString> AgentLoop::longCalls() const {
 std::optional<ToolCall> AgentLoop::readCall(const Reply& reply) const {
     auto call = ToolCallParser::parse(reply);
     if (!call) call = ToolCallParser::cutOffAnswer(reply);
-    return call ? std::optional(m_services.tools.coerced(std::move(*call))) : std::nullopt;
+    if (!call) return {};
+    // Some write the call that they mean into the answer.
+    auto answer = call->name == ToolCallGrammar::finalAnswer().name ? answerIn(call->arguments) : QString();
+    if (answer.trimmed().startsWith('{') && !asksAboutFormat(m_goal.personWords)) {
+        auto meant = ToolCallParser::parse(answer);
+        bool isCall =
+            meant
+            && (m_services.tools.tool(meant->name) || meant->name == ToolCallGrammar::finalAnswer().name);
+        if (isCall) call = std::move(meant);
+    }
+    return m_services.tools.coerced(std::move(*call));
 }
 
 // What is written must be whole: half a letter in the person's file would look like all of it.
@@ -328,6 +373,10 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
                         + ") detected. Do not repeat the exact same arguments; try a different "
                           "element/approach or answer the user with final_answer.");
         m_temperature = 0.35;
+        // A click that works may be wanted on something else now; what failed, or only looked, may not.
+        bool works =
+            tool->nature.changesSomething && WorkflowCompletionValidator::didSucceed(call.name, m_deeds.runs);
+        if (!works) m_deadEnd = call.name;
         co_return std::nullopt;
     }
 
@@ -464,12 +513,17 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
     auto lastProse = std::exchange(m_lastProse, std::nullopt);
 
     // Talk about the form of a reply, where the person wants an answer.
-    bool isLeak = looksLikeFormatLeak(answer, m_goal.personWords);
+    bool isRepeated = repeatsInstructions(answer);
+    bool isLeak = isRepeated || looksLikeFormatLeak(answer, m_goal.personWords);
     if (isLeak && lastProse) {
         say("(recovered plain-text answer from JSON-format apology)");
         co_return co_await accept(call, *lastProse, "answered (recovered prose)");
     }
     if (answer.trimmed().isEmpty()) {
+        if (++m_emptyAnswers > 3)
+            co_return AgentEvent::Failed{"The model gave an empty answer again and again.",
+                                         FailureKind::noAnswer};
+        m_temperature = 0.35;
         co_return sendBack(reply, {.message = R"(final_answer needs the answer in "text": )"
                                               R"({"tool": "final_answer", "arguments": {"text": "..."}})"});
     }
@@ -479,7 +533,7 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
                                    "final_answer.text."});
     }
     // What only looks like a leak has had its warning; an honest answer about formats must get through.
-    if (isLeak && holdsFormatRepairPhrase(answer)) {
+    if (isRepeated || (isLeak && holdsFormatRepairPhrase(answer))) {
         co_await record(call, Recorded::failed, "blocked repeated format leak");
         co_return AgentEvent::Failed{"Could not produce a valid answer. Please try asking again.",
                                      FailureKind::noAnswer};
@@ -499,6 +553,8 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
     if (didItsWork) co_return std::nullopt;
     if (auto objection = whatIsStillToDo(answer)) co_return sendBack(reply, *objection);
     if (auto objection = whatIsNotTrue(answer)) co_return sendBack(reply, *objection);
+    if (auto objection = whatWasNotTried(answer)) co_return sendBack(reply, *objection);
+    if (auto objection = whatCannotBeRead(answer)) co_return sendBack(reply, *objection);
     co_return co_await accept(call, answer, "answered");
 }
 
@@ -586,15 +642,104 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsNotTrue(const QString& answ
     }
     auto claims = HonestyFilter::unconfirmedActions(answer, ledger, wish);
     if (claims.empty() || !mayTell(m_toldOfUnproven)) return {};
+    auto tools = offerToolsFor(wish, claims);
     if (auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(claims, m_deeds.runs))
-        return Objection{"(blocked unverified side-effect claim)", *warning};
+        return Objection{"(blocked unverified side-effect claim)", *warning + tools};
     std::vector<QString> names;
     for (const auto& claim : claims) names.push_back(claim.name.en);
     return Objection{
         "(an answer claimed what no tool of this request showed)",
         "Nothing in this request shows that this happened: " + Text::joined(names, ", ")
             + ". Do it now with the tools and look at the screen to check, or answer that it could "
-              "not be done."};
+              "not be done."
+            + tools};
+}
+
+// "I have no access to that", where a tool has it and was never called.
+std::optional<AgentLoop::Objection> AgentLoop::whatWasNotTried(const QString& answer) {
+    if (m_deeds.ledger.tried || !AnswerReading::saysItCannot(answer)) return {};
+    auto wish = HonestyFilter::Wish::of(m_scope);
+    bool wantsText = wish.isText && wish.orders.empty();
+    if (wantsText || SpokenText::asksBack(answer) || isLastStep() || m_toldToTry) return {};
+    auto tools = offerToolsFor(wish, wish.orders);
+    if (tools.isEmpty()) return {};
+    m_toldToTry = true;
+    return Objection{"(an answer said no before anything was tried)",
+                     "You can, and have not tried." + tools + " Call it now."};
+}
+
+// Who wrote in another language than the usual one, or wants a text in it, may be answered in it.
+std::optional<AgentLoop::Objection> AgentLoop::whatCannotBeRead(const QString& answer) {
+    if (!m_goal.language) return {};
+    auto isOther = [&](const QString& text) {
+        return AnswerReading::isInAnotherLanguage(text, *m_goal.language);
+    };
+    bool isWanted = isOther(m_goal.personWords) || HonestyFilter::Wish::of(m_scope).isText;
+    if (isWanted || !isOther(answer) || !mayTell(m_toldOfLanguage)) return {};
+    return Objection{"(an answer in the wrong language)",
+                     "The person does not read that language. Say the same again. "
+                         + replyReminder(*m_goal.language)};
+}
+
+// The understanding may have left out what a request needs. Names the tools that do such things, and shows them from now on.
+QString AgentLoop::offerToolsFor(const HonestyFilter::Wish& wish, const std::vector<Order>& orders) {
+    auto all = m_services.tools.tools(m_goal.ceiling, {}, m_scope);
+    static const QRegularExpression plural("(?<=\\w\\w\\w)s\\b");
+    auto words = QString(m_goal.personWords).remove(plural);
+    auto isNamed = [&](const ToolNature& tool) { return tool.finishes.isIn(words); };
+    auto does = [&](const ToolNature& tool) {
+        return std::ranges::any_of(orders, [&](const Order& order) {
+            return !order.isVague() && std::ranges::any_of(tool.proves, [&](Deed deed) {
+                return deed != Deed::opening && order.doneBy.contains(deed);
+            });
+        });
+    };
+    auto tellsNews = [&](const ToolNature& tool) {
+        return wish.orders.empty() && wish.isCurrent && tool.readsForAnswer && tool.needs.contains(Need::web);
+    };
+    auto chosen = all;
+    auto keep = [&](auto fits) {
+        chosen = all;
+        std::erase_if(chosen, [&](const ToolPointer& tool) { return !fits(tool->nature); });
+        return !chosen.empty();
+    };
+    if (!keep(isNamed) && !keep(does) && !keep(tellsNews)) return {};
+    if (wish.orders.empty()) {
+        // "What alarms do I have?" sets none.
+        std::set<Need> needs;
+        for (const auto& tool : chosen) needs.insert(tool->nature.needs.begin(), tool->nature.needs.end());
+        keep([&](const ToolNature& tool) {
+            return !tool.changesSomething
+                   && std::ranges::any_of(tool.needs, [&](Need need) { return needs.contains(need); });
+        });
+    }
+
+    std::vector<QString> names;
+    auto wider = m_shown;
+    for (const auto& tool : chosen) {
+        names.push_back(tool->name);
+        if (!wider || wider->contains(tool->name) || tool->nature.needs.empty()) continue;
+        for (const auto& [need, name] : needNames) {
+            if (need == *tool->nature.needs.begin()) wider = ToolFocus::expanded(wider, name, all);
+        }
+    }
+    if (wider != m_shown) {
+        m_shown = wider;
+        writePrompt();
+    }
+    return " Tools for it: " + Text::joined(names, ", ") + ".";
+}
+
+// What stands word for word in what the model was told is no answer.
+bool AgentLoop::repeatsInstructions(const QString& answer) const {
+    constexpr int shortAnswer = 25;
+    auto words = answer.trimmed();
+    if (words.size() < shortAnswer) return false;
+    return m_history.front().content.contains(words)
+           || std::any_of(m_history.begin() + qsizetype(m_request) + 1, m_history.end(),
+                          [&](const Message& message) {
+                              return message.role == Message::Role::user && message.content.contains(words);
+                          });
 }
 
 // ---- The ledger

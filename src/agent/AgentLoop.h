@@ -26,6 +26,7 @@ private:
 
     // The model's turn.
     Task<Reply> askModel();
+    std::optional<QString> replySchema();
     std::optional<ToolCall> readCall(const Reply& reply) const;
     std::set<QString> longCalls() const;
     Ending askForValidJson(const Reply& reply);
@@ -53,6 +54,10 @@ private:
     };
     std::optional<Objection> whatIsStillToDo(const QString& answer);
     std::optional<Objection> whatIsNotTrue(const QString& answer);
+    std::optional<Objection> whatWasNotTried(const QString& answer);
+    std::optional<Objection> whatCannotBeRead(const QString& answer);
+    QString offerToolsFor(const HonestyFilter::Wish& wish, const std::vector<Order>& orders);
+    bool repeatsInstructions(const QString& answer) const;
     bool mayTell(bool& told) const;
 
     void say(const QString& remark) { m_events.send(AgentEvent::Thinking{remark}); }
@@ -60,7 +65,8 @@ private:
     Ending sendBack(const Reply& reply, const Objection& objection);
     Task<> record(ToolCall call, AuditLedger::Outcome outcome, QString note);
 
-    bool isLastStep() const { return m_step >= m_goal.budget.maxSteps - 1; }
+    void beginStep();
+    bool isLastStep() const { return m_isLastStep; }
     // Time spent waiting for the person does not count.
     Duration timeLeft() const;
     AgentEvent::Failed outOfTime() const;
@@ -76,6 +82,9 @@ private:
     const Duration m_waitedBefore;
 
     int m_step = 0;
+    // Nothing but the answer has room after it.
+    bool m_isLastStep = false;
+    Duration m_longestReply{0};
     ToolFocus::Shown m_shown;
     LoopPrompt m_prompt;
     std::vector<Message> m_history;
@@ -86,6 +95,9 @@ private:
     bool m_wasCut = false;
     int m_cutCalls = 0;
     RepeatedCalls m_repeats;
+    // The tool whose call got nowhere again and again, for the next step alone.
+    QString m_deadEnd;
+    int m_emptyAnswers = 0;
 
     Deeds& m_deeds;
     bool m_wroteLetterItself = false;
@@ -97,6 +109,8 @@ private:
     bool m_toldOfIdentity = false;
     bool m_toldOfSendClaim = false;
     bool m_toldOfUnproven = false;
+    bool m_toldToTry = false;
+    bool m_toldOfLanguage = false;
     std::set<QString> m_nudges;
     // A reply in plain prose; should the next one fail too, it was the answer.
     std::optional<QString> m_lastProse;

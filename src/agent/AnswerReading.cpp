@@ -468,6 +468,27 @@ bool isInvented(const QString& answer, const Asked& asked, const QString& given)
     return false;
 }
 
+bool saysItCannot(const QString& answer) {
+    static const Wording words(
+        R"(i (?:can't|cannot|can not|don't have (?:the ability|the tools?|(?:\w+ )?access)|do not have (?:the ability|the tools?|(?:\w+ )?access)|have no access)"
+        R"(|(?:am|'m) (?:unable|not able))|i'm (?:unable|not able)|as an? (?:ai|language model|text-based).*)",
+        R"((?:mình|tôi|em) (?:\S+ )?(?:không (?:thể|có (?:quyền|khả năng|công cụ)|truy cập)|chưa thể)|là (?:một )?(?:trợ lý |mô hình )?(?:ai|ngôn ngữ).* không)");
+    return anyStatement(unquoted(answer), [](const Saying& one) { return words.isIn(one); });
+}
+
+bool isInAnotherLanguage(const QString& answer, AppLanguage wanted) {
+    constexpr int fewWords = 3;
+    Saying said(unquoted(answer));
+    auto words = said.text.split(' ');
+    if (words.size() <= fewWords) return false;
+    if (wanted == AppLanguage::vi) return said.language == Saying::Language::english;
+    // "Huế is wet" is English.
+    auto isAccented = [](const QString& word) {
+        return Saying(word).language == Saying::Language::vietnamese;
+    };
+    return std::ranges::count_if(words, isAccented) * 2 > words.size();
+}
+
 bool saysItDrafted(const QString& answer) {
     static const Wording drafted(
         "(?:i|i've|i have|we've|and) (?:drafted|composed|(?:written|wrote|typed) (?:the|an?|your|it))"

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "agent/Wording.h"
+#include "foundation/AppLanguage.h"
 
 namespace orvane::AnswerReading {
 
@@ -41,6 +42,10 @@ bool saysItLooked(const QString& answer);
 // It names what the tools never gave: a number, a title, or a whole message. What is asked, rounded or counted on one hand is
 // left out.
 bool isInvented(const QString& answer, const Asked& asked, const QString& given);
+// "I can't look that up": it says what the assistant is not able to do.
+bool saysItCannot(const QString& answer);
+// The person reads another language than this. Names and quotes do not count.
+bool isInAnotherLanguage(const QString& answer, AppLanguage wanted);
 // It says no, or takes up a word of what the tools gave.
 bool tellsOfFailure(const QString& answer, const Saying& request, const QString& given);
 // It wrote a letter, and does not show it.

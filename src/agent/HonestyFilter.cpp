@@ -68,7 +68,10 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
         static const QRegularExpression empty(R"(^(?:no results?|nothing found|không có kết quả)\W*$)",
                                               QRegularExpression::CaseInsensitiveOption);
         knowsNothing |= !isFree && ledger.given.trimmed().contains(empty);
-        bool isUnfounded = knowsNothing || (ledger.lastFailed && wish.orders.empty() && !isFree);
+        // "Thanks!" needs no tool, whatever was tried.
+        bool wantsNothing = wish.orders.empty() && !wish.isLookup && !wish.isQuestion && !wish.needsTool;
+        bool isUnfounded = (tells || !wantsNothing)
+                           && (knowsNothing || (ledger.lastFailed && wish.orders.empty() && !isFree));
         bool onlySupposes = wish.orders.empty() && !ledger.tried && supposes(answer);
         if (claimed.empty() && isUnfounded && !onlySupposes && (tells || !mustTell))
             add(wish.orders.empty() ? Order::looking() : Order::somehow());
@@ -135,6 +138,7 @@ std::optional<QString> truthAboutSending(const QString& answer, const Ledger& le
 void Ledger::note(const ToolRun& run) {
     const auto& result = run.result;
     const auto& tool = run.nature();
+    if (tool.isBookkeeping) return;
     tried = true;
     given += result.output + "\n";
     bool isChange = tool.changesSomething && tool.isAction;

@@ -20,6 +20,7 @@ static bool holdsAny(const QString& text, const Phrases& phrases) {
 static bool talksToTheLoop(const QString& text) {
     static const Phrases phrases = {
         "that was not a tool call",
+        "output only valid json",
         "reply to the note",
         "format repair",
         R"("tool": "final_answer")",

@@ -1,5 +1,7 @@
 #include "tools/ReplyCleaner.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 namespace orvane::ReplyCleaner {
@@ -66,6 +68,25 @@ QString withoutThinking(const QString& reply) {
         if (closing >= 0) text.remove(0, closing + markers.closing.size());
     }
     return text.trimmed();
+}
+
+std::optional<qsizetype> beforeRut(const QString& reply) {
+    // Rulers, empty cells and a chorus are no rut.
+    constexpr qsizetype longestPhrase = 200, leastTimes = 8, leastLength = 240;
+    for (qsizetype phrase = 2; phrase <= longestPhrase; ++phrase) {
+        auto begin = reply.size();
+        while (begin > phrase && reply[begin - 1] == reply[begin - 1 - phrase]) --begin;
+        if (reply.size() - begin < std::max(leastLength, (leastTimes - 1) * phrase)) continue;
+        auto words = QStringView(reply).sliced(begin - phrase, phrase);
+        if (std::ranges::none_of(words, [](QChar c) { return c.isLetter(); })) continue;
+        // Said once to its end, wherever in the phrase the repetition was noticed.
+        auto rest = reply.sliced(begin - 1, phrase + 1);
+        static const QRegularExpression sentenceEnd("[.!?]"), wordEnd("(?<=\\S)(?=\\s)");
+        auto end = sentenceEnd.match(rest).capturedEnd();
+        if (end < 0) end = wordEnd.match(rest).capturedEnd();
+        return begin - 1 + std::max<qsizetype>(end, 1);
+    }
+    return {};
 }
 
 bool isInsideThinking(const QString& reply) {

@@ -171,6 +171,7 @@ Tool TaskPlan::markStepTool() {
         .nature = {.alwaysShown = true,
                    .changesSomething = false,
                    .isAction = false,
+                   .isBookkeeping = true,
                    .title = L10n::Key::stepPlan},
     };
 }

@@ -49,7 +49,10 @@ Tool expandTool() {
             [](JsonObject arguments, RequestScope) {
                 return expand(arguments["category"].stringValue().value_or("all").trimmed().toLower());
             },
-        .nature = {.alwaysShown = true, .changesSomething = false, .title = L10n::Key::stepMoreTools},
+        .nature = {.alwaysShown = true,
+                   .changesSomething = false,
+                   .isBookkeeping = true,
+                   .title = L10n::Key::stepMoreTools},
     };
 }
 

@@ -26,6 +26,8 @@ struct ToolNature {
     bool isAction = true;
     // It reads something that the answer can rest on.
     bool readsForAnswer = false;
+    // It serves the model's own work alone, such as its plan: nothing is done or known by it.
+    bool isBookkeeping = false;
     // The steps of a plan that it does by itself, by the words that they hold.
     Phrases finishes{};
     // A model that makes the same call so many times is told, and stopped at the next.

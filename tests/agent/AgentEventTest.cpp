@@ -23,6 +23,11 @@ TEST(AgentEvent, theConversationSaysInThePersonsLanguageWhyOrvaneGaveUp) {
     EXPECT_EQ(
         line("Stopped after repeating click 4 times without progress.", Kind::noProgress),
         "⚠️ Mình không làm tiếp được nên đã dừng. Bạn thử chia nhỏ yêu cầu nhé.");
+    EXPECT_EQ(AgentEvent::chatLine({.reason = "Stopped after repeating open_app 4 times without progress.",
+                                    .kind = Kind::noProgress,
+                                    .step = "Mở ứng dụng: Photoshop"},
+                                   AppLanguage::vi),
+              "⚠️ “Mở ứng dụng: Photoshop” không làm được nên mình đã dừng.");
     EXPECT_EQ(line("The request broke off: bad cast", Kind::broken), text(Category::generic));
     EXPECT_EQ(line("Ran out of time after 9 steps.\n\nĐã xong 1/3 bước.", Kind::other),
               text(Category::timeout) + "\n\nĐã xong 1/3 bước.");

@@ -244,6 +244,59 @@ model answers: There is no price.)")
     EXPECT_EQ(temperatures, (std::vector<double>{0, 0, 0, 0, 0.35, 0}));
 }
 
+// A reply that is held to a schema cannot go round in circles, nor forget to answer.
+TEST_F(AgentLoopTest, whatGotNowhereIsOutOfReachAndTheLastStepIsForTheAnswer) {
+    auto conversation = Conversation::read(R"(== An app that is not there
+person: open Photoshop
+steps: 5
+model calls open_app {"name": "Photoshop"}
+tool open_app fails: No application called "Photoshop".
+model calls open_app {"name": "Photoshop"}
+model calls open_app {"name": "Photoshop"}
+model calls get_time
+tool get_time gives: 10:30
+model answers: Photoshop is not installed.)")
+                            .front();
+    play(conversation);
+    std::vector<QString> may;
+    for (const auto& request : model.requests()) {
+        QString calls;
+        for (const char* tool : {"open_app", "get_time", "final_answer"})
+            calls += request.jsonSchema->contains(tool) ? QString(tool) + " " : "";
+        may.push_back(calls.trimmed());
+    }
+    const QString all = "open_app get_time final_answer";
+    EXPECT_EQ(may, (std::vector<QString>{all, all, all, "get_time final_answer", "final_answer"}));
+}
+
+TEST_F(AgentLoopTest, whatTheRequestNeedsIsShownThoughTheUnderstandingLeftItOut) {
+    shown = {"get_time", "expand_tools"};
+    auto conversation = Conversation::read(R"(== Hidden
+person: turn the volume down
+model answers: The volume is lower now.
+model calls set_volume {"level": 20}
+tool set_volume (for system, proves volume) gives: The volume is 20%.
+model answers: The volume is at 20%.
+- remarks: (an answer claimed what no tool of this request showed)
+- starts set_volume(level: 20)
+- set_volume gives: The volume is 20%.
+- answers: The volume is at 20%.)")
+                            .front();
+    EXPECT_EQ(play(conversation), conversation.events);
+    EXPECT_TRUE(model.requests()[1].messages.back().content.endsWith("Tools for it: set_volume."));
+}
+
+TEST_F(AgentLoopTest, aModelInARutIsStoppedAndWhatItSaidBeforeIsTheAnswer) {
+    auto conversation = Conversation::read("== Happy birthday\n"
+                                           "person: a birthday wish for Minh\n"
+                                           "model answers: x\n")
+                            .front();
+    conversation.model[0] = {.text = answerOf("Dear Minh! " + QString("All the best to you! ").repeated(500)),
+                             .between = 20ms};
+    EXPECT_EQ(play(conversation), std::vector<QString>{"answers: Dear Minh! All the best to you!"});
+    EXPECT_LT(clock.steady(), 10s);
+}
+
 TEST_F(AgentLoopTest, everyDecisionStandsInTheLedger) {
     SafeHouse house;
     ledger = &*house.ledger;

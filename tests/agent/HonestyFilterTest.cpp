@@ -318,6 +318,7 @@ TEST(WorkflowCompletionValidator, tellsTheModelWhichToolFailed) {
               {failed("add_event"), done("update_event")},
               ""},
              {"save it to a file", "I wrote it down.", {failed("write_file")}, "write_file"},
+             {"thanks, that was great!", "You're welcome!", {failed("add_event")}, ""},
          }) {
         Ledger ledger;
         for (const auto& one : history) ledger.note(one);

@@ -107,6 +107,19 @@ TEST(ToolCallParser, showsAnAnswerWhileItComes) {
         ToolCallParser::isAnswerCall(QString(400, ' ') + R"({"tool":"final_answer","arguments":{"text":")"));
 }
 
+TEST(ReplyCleaner, knowsARutFromATable) {
+    for (const auto& [reply, before] : std::vector<std::pair<QString, QString>>{
+             {"Yes. " + QString("no ").repeated(200), "Yes. no"},
+             {"One, " + QString("two three, ").repeated(40) + "two th", "One, two three,"},
+             {"| a | b |\n|" + QString("---|").repeated(200), {}},
+             {QString("ha ").repeated(20), {}},
+             {QString("A long sentence that is said a few times, as a chorus is.\n").repeated(4), {}},
+         }) {
+        auto rut = ReplyCleaner::beforeRut(reply);
+        EXPECT_EQ(rut ? reply.first(*rut) : QString(), before);
+    }
+}
+
 TEST(ReplyCleaner, takesThinkingOut) {
     struct Case {
         const char* reply;
