@@ -24,6 +24,8 @@
 #include "platform/linux/EvolutionServer.h"
 #include "platform/linux/XServer.h"
 #include "platform/linux/wayland/DesktopKeys.h"
+#include "platform/linux/wayland/KWinWindows.h"
+#include "platform/linux/wayland/KdeHotKeys.h"
 #include "platform/linux/wayland/PortalHotKeys.h"
 #include "platform/linux/wayland/RemoteControl.h"
 #include "support/Await.h"
@@ -37,6 +39,7 @@
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QImage>
+#include <QJSEngine>
 
 #include <gtest/gtest.h>
 
@@ -736,6 +739,69 @@ TEST_F(LinuxPlatformTest, AWaylandDesktopBringsKeysOnceTheyAreUpUnlessTheyAreHel
         EXPECT_TRUE(runUntil(isHeard) && stays(isHeard, 50ms)) << step.key << heard.toStdString();
     }
     qunsetenv("XDG_CURRENT_DESKTOP");
+}
+
+// Its portal would open the system settings for them.
+TEST_F(LinuxPlatformTest, KdeBringsKeysWithoutAQuestion) {
+    FakeService kde("org.kde.kglobalaccel");
+    KdeHotKeys keys;
+    int heard = 0;
+    auto chat = keys.grab(Qt::CTRL | Qt::ALT | Qt::Key_Space, "Open chat", [&] { ++heard; }, {});
+    ASSERT_TRUE(runUntil([&] { return kde.called.count("setShortcut") == 2; }));
+    auto action = kde.last.arguments().value(0).toStringList();
+    EXPECT_EQ(action.last(), "Open chat");
+    EXPECT_EQ(qdbus_cast<QList<int>>(kde.last.arguments().value(1)),
+              QList<int>{(Qt::CTRL | Qt::ALT | Qt::Key_Space).toCombined()});
+    for (auto* what : {"globalShortcutPressed", "globalShortcutReleased"}) {
+        EXPECT_EQ(heard, 0);
+        auto signal = QDBusMessage::createSignal("/component/" + action.first().replace('.', '_'),
+                                                 "org.kde.kglobalaccel.Component", what);
+        signal << action.value(0) << action.value(1) << qlonglong(0);
+        kde.send(signal);
+    }
+    EXPECT_TRUE(runUntil([&] { return heard == 1; }));
+}
+
+// KDE's window manager runs a script of ours, and calls much by other names in its fifth version.
+TEST_F(LinuxPlatformTest, KdeTellsOfItsWindowsInEveryVersion) {
+    struct WindowManager : FakeService {
+        WindowManager() : FakeService("org.kde.KWin") {}
+        QString script;
+        bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override {
+            if (message.member() == "loadScript")
+                script = Files::read(message.arguments().value(0).toString()).value_or("");
+            return FakeService::handleMessage(message, connection);
+        }
+    } manager;
+    KWinWindows windows;
+    ASSERT_TRUE(runUntil([&] { return !manager.script.isEmpty(); }));
+    QString common = R"(
+        let told; const callDBus = (...all) => { told = all.pop() }, change = { connect() {} };
+        const place = (x, y, width, height) => ({ x, y, width, height });
+        const below = { internalId: "a", pid: 5, caption: "Letter", normalWindow: true, stackingOrder: 1 };
+        const above = { internalId: "b", pid: 6, caption: "Notes", normalWindow: true, stackingOrder: 2 };)";
+    for (QString version : {R"(
+        Object.assign(below, { frameGeometry: place(10, 10, 300, 230), bufferGeometry: place(10, 40, 300, 200), desktop: 2 });
+        Object.assign(above, { frameGeometry: place(50, 50, 100, 100), bufferGeometry: place(30, 30, 140, 140), desktop: 1 });
+        const workspace = { clientList: () => [above, below], activeClient: above, currentDesktop: 1, clientAdded: change,
+                            clientRemoved: change, clientActivated: change, currentDesktopChanged: change };)",
+                            R"(
+        Object.assign(below, { clientGeometry: place(10, 40, 300, 200), desktops: ["two"] });
+        Object.assign(above, { clientGeometry: place(50, 50, 100, 100), desktops: ["one"] });
+        const workspace = { stackingOrder: [below, above], activeWindow: above, currentDesktop: "one", windowAdded: change,
+                            windowRemoved: change, windowActivated: change, currentDesktopChanged: change };)"}) {
+        QJSEngine engine;
+        auto told = engine.evaluate(common + version + manager.script + "; told");
+        ASSERT_FALSE(told.isError()) << qPrintable(told.toString());
+        windows.tell(told.toString());
+        auto all = windows.all();
+        ASSERT_EQ(all.size(), 2u);
+        EXPECT_EQ(all[0].title, "Notes");
+        EXPECT_EQ(all[0].id, windows.active());
+        EXPECT_EQ(all[0].pixels, QRect(50, 50, 100, 100));
+        EXPECT_EQ(all[1].pixels, QRect(10, 40, 300, 200));
+        EXPECT_TRUE(all[0].onScreen && !all[1].onScreen) << "it is on another desktop";
+    }
 }
 
 TEST_F(LinuxPlatformTest, KeepsTheComputerAwakeForAsLongAsAsked) {

@@ -30,6 +30,7 @@
 #include "platform/linux/TesseractRecognition.h"
 #include "platform/linux/ThemeSounds.h"
 #include "platform/linux/V4L2Cameras.h"
+#include "platform/linux/wayland/KdeHotKeys.h"
 #include "platform/linux/wayland/PortalHotKeys.h"
 #include "platform/linux/wayland/Session.h"
 #include "platform/linux/wayland/WaylandClipboard.h"
@@ -64,11 +65,16 @@ struct X11Session {
     const LinuxDisplays& displays;
 
     LinuxClipboard clipboard{};
-    LinuxHotKeys hotKeys{events};
+    const std::unique_ptr<HotKeys> hotKeys = std::make_unique<LinuxHotKeys>(events);
     LinuxInput input{clock, server, displays};
     LinuxScreenPictures screenPictures{displays};
     LinuxPermissions permissions{server};
 };
+
+std::unique_ptr<HotKeys> hotKeysOfThisDesktop(Portal& portal) {
+    if (qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains("KDE")) return std::make_unique<KdeHotKeys>();
+    return std::make_unique<PortalHotKeys>(portal);
+}
 
 // The desktop itself brings it, once the person agrees.
 struct WaylandSession {
@@ -81,7 +87,7 @@ struct WaylandSession {
     WaylandClipboard clipboard{processes};
     Portal portal{};
     RemoteControl remote{portal, clock, consents};
-    PortalHotKeys hotKeys{portal};
+    const std::unique_ptr<HotKeys> hotKeys = hotKeysOfThisDesktop(portal);
     WaylandInput input{clock, server, displays, remote};
     PortalScreenPictures screenPictures{portal, clock, displays, consents};
     WaylandPermissions permissions{server, remote, screenPictures};
@@ -137,7 +143,7 @@ struct LinuxPlatform::Parts {
 
     SessionPorts ofThisSession() {
         auto ports = [](auto& session) {
-            return SessionPorts{session.clipboard, session.hotKeys, session.input, session.screenPictures,
+            return SessionPorts{session.clipboard, *session.hotKeys, session.input, session.screenPictures,
                                 session.permissions};
         };
         if (Session::isWayland()) {

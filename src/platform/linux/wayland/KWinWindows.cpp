@@ -13,24 +13,36 @@ static const Bus::Object scripting{"org.kde.KWin", "/Scripting", "org.kde.kwin.S
 static const QString watching = "orvane-watches-windows", acting = "orvane-asks-for-a-window";
 static constexpr auto objectPath = "/com/orvane/os/Windows";
 
-// Some things have other names in KDE 5.
+// Much has other names in KDE 5. There a window's buffer has the shadows that some apps draw themselves, and its frame the title
+// that the window manager draws.
 static const QString helpers = R"(
-const all = () => workspace.stackingOrder ?? workspace.clientList();
+const all = () => workspace.stackingOrder ?? workspace.clientList().sort((a, b) => a.stackingOrder - b.stackingOrder);
 const front = () => workspace.activeWindow ?? workspace.activeClient;
+const isHere = window => window.onAllDesktops || (window.desktops ? window.desktops.includes(workspace.currentDesktop)
+                                                                  : window.desktop === workspace.currentDesktop);
+function inside(window) {
+    if (window.clientGeometry) return window.clientGeometry;
+    const frame = window.frameGeometry, buffer = window.bufferGeometry;
+    const x = Math.max(frame.x, buffer.x), y = Math.max(frame.y, buffer.y);
+    return {x, y, width: Math.min(frame.x + frame.width, buffer.x + buffer.width) - x,
+            height: Math.min(frame.y + frame.height, buffer.y + buffer.height) - y};
+}
 )";
 
 static const QString watch = helpers + R"(
 function tell() {
     if (all().some(window => window.move || window.resize)) return;
     const front_ = front();
-    callDBus("%1", "%2", "com.orvane.os.Windows", "tell", JSON.stringify(all().map(window => ({
-        name: String(window.internalId), pid: window.pid, title: window.caption, app: String(window.desktopFileName),
-        x: Math.round(window.clientGeometry.x), y: Math.round(window.clientGeometry.y),
-        width: Math.round(window.clientGeometry.width), height: Math.round(window.clientGeometry.height),
-        minimised: window.minimized, dialog: window.dialog, normal: window.normalWindow,
-        active: window === front_,
-        here: !window.desktops || window.onAllDesktops || window.desktops.includes(workspace.currentDesktop),
-    }))));
+    callDBus("%1", "%2", "com.orvane.os.Windows", "tell", JSON.stringify(all().map(window => {
+        const place = inside(window);
+        return {
+            name: String(window.internalId), pid: window.pid, title: window.caption, app: String(window.desktopFileName),
+            x: Math.round(place.x), y: Math.round(place.y),
+            width: Math.round(place.width), height: Math.round(place.height),
+            minimised: window.minimized, dialog: window.dialog, normal: window.normalWindow,
+            active: window === front_, here: isHere(window),
+        };
+    })));
 }
 function follow(window) {
     for (const change of ["frameGeometryChanged", "captionChanged", "minimizedChanged", "interactiveMoveResizeFinished",

@@ -1,7 +1,5 @@
 #include "platform/linux/wayland/PortalHotKeys.h"
 
-#include "platform/linux/wayland/DesktopKeys.h"
-
 #include <QDBusArgument>
 #include <QDBusMetaType>
 #include <QPointer>
@@ -40,19 +38,7 @@ PortalHotKeys::PortalHotKeys(Portal& portal) : m_portal(portal) {
     connect(&m_binding, &QTimer::timeout, this, [this] { spawn(bind(), "Taking keys"); });
 }
 
-Subscription PortalHotKeys::grab(QKeyCombination key, const QString& purpose, std::function<void()> pressed,
-                                 std::function<void()> released) {
-    auto name = DesktopKeys::name(key);
-    if (name.isEmpty() || m_keys.contains(name) || !Portal::exists(portalName) || DesktopKeys::isTaken(key))
-        return {};
-    m_keys.emplace(name, Owner{purpose, std::move(pressed), std::move(released)});
-    m_binding.start();
-    return Subscription([self = QPointer(this), name] {
-        if (!self) return;
-        self->m_keys.erase(name);
-        self->m_binding.start();
-    });
-}
+bool PortalHotKeys::canTakeKeys() const { return Portal::exists(portalName); }
 
 // All of them anew: a session takes its keys once. Those that the desktop knows from earlier it gives without a question.
 Task<> PortalHotKeys::bind() {
@@ -73,20 +59,7 @@ Task<> PortalHotKeys::bind() {
     }
 }
 
-// Told again and again while the key is held. A window that opens meanwhile would take it for a key of its own, and never hear
-// that it came up: so who does not wait for that is told only then.
-void PortalHotKeys::activated(const QDBusObjectPath&, const QString& key) {
-    auto found = m_keys.find(key);
-    if (found == m_keys.end() || std::exchange(found->second.isDown, true) || !found->second.released) return;
-    auto pressed = found->second.pressed;
-    pressed();
-}
-
-void PortalHotKeys::deactivated(const QDBusObjectPath&, const QString& key) {
-    auto found = m_keys.find(key);
-    if (found == m_keys.end() || !std::exchange(found->second.isDown, false)) return;
-    auto comesUp = found->second.released ? found->second.released : found->second.pressed;
-    comesUp();
-}
+void PortalHotKeys::activated(const QDBusObjectPath&, const QString& key) { goesDown(key); }
+void PortalHotKeys::deactivated(const QDBusObjectPath&, const QString& key) { comesUp(key); }
 
 } // namespace orvane

@@ -1,40 +1,32 @@
-// Keys that a Wayland session brings to Orvane. Once it has shown the person what each is for, they are theirs to change, in the
-// desktop's own settings.
+// Keys that come by the desktop's portal, once it has shown the person what each is for.
 #pragma once
 
-#include "platform/HotKeys.h"
 #include "platform/linux/wayland/Portal.h"
+#include "platform/linux/wayland/WaylandHotKeys.h"
 
 #include <QTimer>
 
-#include <map>
-
 namespace orvane {
 
-class PortalHotKeys : public QObject, public HotKeys {
+class PortalHotKeys : public WaylandHotKeys {
     Q_OBJECT
 
 public:
     explicit PortalHotKeys(Portal& portal);
 
-    Subscription grab(QKeyCombination key, const QString& purpose, std::function<void()> pressed,
-                      std::function<void()> released) override;
+protected:
+    bool canTakeKeys() const override;
+    void take(const QString&) override { m_binding.start(); }
+    void giveBack(const QString&) override { m_binding.start(); }
 
 private Q_SLOTS:
     void activated(const QDBusObjectPath& session, const QString& key);
     void deactivated(const QDBusObjectPath& session, const QString& key);
 
 private:
-    struct Owner {
-        QString purpose;
-        std::function<void()> pressed, released;
-        bool isDown = false;
-    };
     Task<> bind();
 
     Portal& m_portal;
-    // By the name that the desktop has for the key: "CTRL+ALT+space".
-    std::map<QString, Owner> m_keys;
     QString m_session;
     // The desktop asks about all keys at once, so those that are taken one after the other wait for each other.
     QTimer m_binding;
