@@ -398,9 +398,11 @@ Task<> ScreenSession::askForKeys(RequestScope scope) {
         m_notifications.post(Announcement::orvaneNeedsPermission,
                              {{"notice", "inputMonitoring"}, {"asks", true}});
     }
+    auto begun = m_clock.steady();
     co_await permissions.request(SystemPermission::inputMonitoring);
     throwIfStopped(scope.stop);
-    if (!asks) co_return;
+    // Some ask once more when there is another screen.
+    if (!asks && m_clock.steady() - begun < 1s) co_return;
     // What was in front before the question comes back. Their answer counts as work on the screen, which is over soon.
     co_await m_clock.sleep(2s, scope.stop);
 }

@@ -672,6 +672,12 @@ TEST_F(LinuxPlatformTest, AWaylandDesktopAsksOnceBeforeOrvanePressesKeys) {
         EXPECT_FALSE(await(remote.start()));
         EXPECT_FALSE(remote.isAllowed());
         desktop.agrees = true;
+        // Who agrees, and overlooks the switch for the keys, is asked once more.
+        desktop.called.clear();
+        desktop.answer["devices"] = 0u;
+        EXPECT_FALSE(await(remote.start()));
+        EXPECT_EQ(desktop.called.count("Start"), 2);
+        desktop.answer["devices"] = 3u;
         // Two who want it ask once.
         desktop.called.clear();
         auto first = remote.start(), second = remote.start();
@@ -692,10 +698,36 @@ TEST_F(LinuxPlatformTest, AWaylandDesktopAsksOnceBeforeOrvanePressesKeys) {
     }
 }
 
+struct DesktopWithShortcuts {
+    explicit DesktopWithShortcuts(const QString& home) {
+        Files::write(home + "/.local/share/xdg-desktop-portal/portals/test.portal",
+                     "[portal]\nInterfaces=org.freedesktop.impl.portal.GlobalShortcuts\nUseIn=test\n");
+        qputenv("XDG_CURRENT_DESKTOP", "Test");
+    }
+    ~DesktopWithShortcuts() { qunsetenv("XDG_CURRENT_DESKTOP"); }
+};
+
+// They start when somebody asks for them, and sometimes crash.
+TEST_F(LinuxPlatformTest, KeysAreThereAgainWhenTheDesktopsPortalsComeBack) {
+    DesktopWithShortcuts kind(s_desktop->home());
+    TemporaryFolder folder;
+    Portal portal;
+    PortalHotKeys keys(portal);
+    RemoteControl remote(portal, clock, folder.path());
+    auto chat = keys.grab(Qt::ALT | Qt::Key_Space, "Open chat", [] {}, {});
+    EXPECT_FALSE(await(remote.start())) << "there are none";
+    for (auto word : {"first", "second"}) {
+        FakePortal desktop;
+        desktop.answer = {{"devices", 3u}, {"restore_token", word}};
+        EXPECT_TRUE(runUntil([&] { return desktop.called.contains("BindShortcuts"); })) << word;
+        EXPECT_TRUE(await(remote.start()));
+        EXPECT_TRUE(desktop.called.contains("Start")) << "an old session takes no keys";
+    }
+    EXPECT_TRUE(remote.isAllowed()) << "nobody has said no";
+}
+
 TEST_F(LinuxPlatformTest, AWaylandDesktopBringsKeysOnceTheyAreUpUnlessTheyAreHeld) {
-    Files::write(s_desktop->home() + "/.local/share/xdg-desktop-portal/portals/test.portal",
-                 "[portal]\nInterfaces=org.freedesktop.impl.portal.GlobalShortcuts\nUseIn=test\n");
-    qputenv("XDG_CURRENT_DESKTOP", "Test");
+    DesktopWithShortcuts kind(s_desktop->home());
     FakePortal desktop;
     Portal portal;
     PortalHotKeys keys(portal);
@@ -738,7 +770,6 @@ TEST_F(LinuxPlatformTest, AWaylandDesktopBringsKeysOnceTheyAreUpUnlessTheyAreHel
         auto isHeard = [&] { return heard == step.heard; };
         EXPECT_TRUE(runUntil(isHeard) && stays(isHeard, 50ms)) << step.key << heard.toStdString();
     }
-    qunsetenv("XDG_CURRENT_DESKTOP");
 }
 
 // Its portal would open the system settings for them.

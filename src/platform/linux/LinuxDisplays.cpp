@@ -91,11 +91,11 @@ QRectF LinuxDisplays::toPoints(const QRect& pixels) const {
     return pixels;
 }
 
-QSizeF LinuxDisplays::pixels() const {
-    QRectF all(0, 0, 1, 1);
-    for (const auto& display : this->all())
-        all |= QRectF(display.bounds.topLeft(), display.bounds.size() * display.scale);
-    return all.size();
+std::vector<QRectF> LinuxDisplays::pixels() const {
+    std::vector<QRectF> displays;
+    for (const auto& display : all())
+        displays.emplace_back(display.bounds.topLeft(), display.bounds.size() * display.scale);
+    return displays;
 }
 
 QPoint LinuxDisplays::toPixels(QPointF point) const {

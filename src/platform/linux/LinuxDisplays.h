@@ -24,8 +24,8 @@ public:
     QRectF toPoints(const QRect& pixels) const;
     QPoint toPixels(QPointF point) const;
     QRect toPixels(const QRectF& area) const;
-    // What all screens take together, from the corner of the first.
-    QSizeF pixels() const;
+    // Each screen, as the X server counts.
+    std::vector<QRectF> pixels() const;
 
 private:
     void watch(QScreen* screen);

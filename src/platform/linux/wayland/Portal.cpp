@@ -23,10 +23,14 @@ static const QString identity = "com.orvane.os";
 
 static QString interface(const QString& portal) { return "org.freedesktop.portal." + portal; }
 
-Portal::Portal() : m_bus(QDBusConnection::connectToBus(QDBusConnection::SessionBus, busName)) {
+Portal::Portal()
+    : m_bus(QDBusConnection::connectToBus(QDBusConnection::SessionBus, busName)),
+      m_watcher(service, m_bus, QDBusServiceWatcher::WatchForOwnerChange) {
     m_bus.connect(service, "", interface("Request"), "Response", this,
                   SLOT(answered(uint, QVariantMap, QDBusMessage)));
     m_bus.connect(service, "", interface("Session"), "Closed", this, SLOT(sessionClosed(QDBusMessage)));
+    connect(&m_watcher, &QDBusServiceWatcher::serviceOwnerChanged, this,
+            [this](const QString&, const QString& old, const QString&) { ownerChanged(!old.isEmpty()); });
     spawn(introduce(), "Telling the desktop who we are");
 }
 
@@ -46,10 +50,15 @@ static Task<bool> begins(QDBusConnection bus, Bus::Object object, QString method
     }
 }
 
-// A desktop knows an app by its desktop file. One that was built and never installed has none.
+// A desktop knows an app by its desktop file, as long as the program is there that it names. One that was built and never
+// installed has none, or that of an earlier build.
 static void writeDesktopFile() {
     auto name = identity + ".desktop";
-    if (!QStandardPaths::locate(QStandardPaths::ApplicationsLocation, name).isEmpty()) return;
+    auto file = QStandardPaths::locate(QStandardPaths::ApplicationsLocation, name);
+    if (!file.isEmpty()) {
+        auto program = KeyGroup(Files::read(file).value_or(QByteArray()), "Desktop Entry").value("TryExec");
+        if (program.isEmpty() || !QStandardPaths::findExecutable(program).isEmpty()) return;
+    }
     try {
         Files::write(QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation) + "/" + name,
                      LinuxLoginItem::entry(QCoreApplication::applicationFilePath()));
@@ -58,16 +67,36 @@ static void writeDesktopFile() {
     }
 }
 
+void Portal::ownerChanged(bool hasEnded) {
+    m_hasNewOwner = true;
+    bool wasIntroduced = m_isIntroduced;
+    if (hasEnded) {
+        m_isIntroduced = false;
+        for (const auto& [request, answer] : std::exchange(m_waiting, {}))
+            answer.fail(std::make_exception_ptr(Error("The desktop's portals have ended.")));
+        for (const auto& session : std::exchange(m_sessions, {})) Q_EMIT closed(session);
+    }
+    if (!wasIntroduced) return;
+    // They would end again and again where a request is what ends them.
+    auto pause =
+        hasEnded ? std::exchange(m_pause, std::min<std::chrono::milliseconds>(2 * m_pause, 30s)) : 0ms;
+    QTimer::singleShot(pause, this, [this] { spawn(introduce(), "Telling the desktop who we are again"); });
+}
+
 // Older desktops find it out by themselves.
 Task<> Portal::introduce() {
     writeDesktopFile();
     QPointer<Portal> self(this);
     Bus::Object registry{service, path, "org.freedesktop.host.portal.Registry"};
     QVariantList name{identity, QVariantMap()};
-    co_await begins(m_bus, registry, "Register", name);
-    if (!self) co_return;
+    do {
+        m_hasNewOwner = false;
+        co_await begins(m_bus, registry, "Register", name);
+        if (!self) co_return;
+    } while (m_hasNewOwner);
     m_isIntroduced = true;
     for (const auto& one : std::exchange(m_early, {})) one.finish();
+    Q_EMIT begun();
 }
 
 Task<Portal::Answer> Portal::request(QString portal, QString method, QVariantList arguments,
@@ -107,21 +136,28 @@ void Portal::answered(uint response, const QVariantMap& results, const QDBusMess
 }
 
 Task<QString> Portal::begin(QString portal) {
+    QPointer<Portal> self(this);
     QVariantMap options{{"session_handle_token", "orvane" + QString::number(++m_count)}};
     auto answer = co_await request(portal, "CreateSession", {}, options);
-    co_return answer ? answer->value("session_handle").toString() : QString();
+    auto session = answer ? answer->value("session_handle").toString() : QString();
+    if (self && !session.isEmpty()) m_sessions.insert(session);
+    co_return session;
 }
 
 void Portal::end(const QString& session) {
+    m_sessions.erase(session);
     m_bus.send(QDBusMessage::createMethodCall(service, session, interface("Session"), "Close"));
 }
 
-void Portal::sessionClosed(const QDBusMessage& signal) { Q_EMIT closed(signal.path()); }
+void Portal::sessionClosed(const QDBusMessage& signal) {
+    if (m_sessions.erase(signal.path()) > 0) Q_EMIT closed(signal.path());
+}
 
 void Portal::tell(const QString& portal, const QString& method, const QVariantList& arguments) const {
     auto message = QDBusMessage::createMethodCall(service, path, interface(portal), method);
     message.setArguments(arguments);
-    m_bus.send(message);
+    constexpr int longest = 1000;
+    m_bus.call(message, QDBus::Block, longest);
 }
 
 bool Portal::exists(const QString& portal) {

@@ -12,10 +12,12 @@
 
 #include <QDBusConnection>
 #include <QDBusObjectPath>
+#include <QDBusServiceWatcher>
 #include <QObject>
 
 #include <chrono>
 #include <map>
+#include <set>
 
 namespace orvane {
 
@@ -34,7 +36,7 @@ public:
     Task<QString> begin(QString portal);
     void end(const QString& session);
 
-    // Without an answer. Any thread.
+    // Returns once it has arrived: of calls that follow each other at once a portal may take the second first. Any thread.
     void tell(const QString& portal, const QString& method, const QVariantList& arguments) const;
     // Whether this desktop has it, as its own files say.
     static bool exists(const QString& portal);
@@ -45,22 +47,29 @@ public:
     static QVariant session(const QString& path) { return QVariant::fromValue(QDBusObjectPath(path)); }
 
 Q_SIGNALS:
-    // By the desktop or the person, not by us.
+    // By the desktop or the person, not by us. So do all when the portals end.
     void closed(const QString& session);
+    // The portals know Orvane, and nothing of what was before: they may begin long after it, and end and come back.
+    void begun();
 
 private Q_SLOTS:
     void answered(uint response, const QVariantMap& results, const QDBusMessage& signal);
     void sessionClosed(const QDBusMessage& signal);
 
 private:
+    void ownerChanged(bool hasEnded);
     Task<> introduce();
 
     QDBusConnection m_bus;
-    bool m_isIntroduced = false;
-    // Requests that wait for it.
+    QDBusServiceWatcher m_watcher;
+    bool m_isIntroduced = false, m_hasNewOwner = false;
+    // Before they are started again, longer each time.
+    std::chrono::milliseconds m_pause{500};
+    // Requests that wait until Orvane is known.
     std::vector<Completion<>> m_early;
     // By the path of the request.
     std::map<QString, Completion<Answer>> m_waiting;
+    std::set<QString> m_sessions;
     int m_count = 0;
 };
 

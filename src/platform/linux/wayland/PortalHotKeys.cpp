@@ -33,6 +33,15 @@ PortalHotKeys::PortalHotKeys(Portal& portal) : m_portal(portal) {
     qDBusRegisterMetaType<QList<Shortcut>>();
     portal.listen(portalName, "Activated", this, SLOT(activated(QDBusObjectPath, QString)));
     portal.listen(portalName, "Deactivated", this, SLOT(deactivated(QDBusObjectPath, QString)));
+    // What brought them may end, or begin long after Orvane.
+    connect(&portal, &Portal::closed, this, [this](const QString& session) {
+        if (session != m_session) return;
+        m_session.clear();
+        m_binding.start();
+    });
+    connect(&portal, &Portal::begun, &m_binding, [this] {
+        if (m_session.isEmpty()) m_binding.start();
+    });
     m_binding.setSingleShot(true);
     m_binding.setInterval(500);
     connect(&m_binding, &QTimer::timeout, this, [this] { spawn(bind(), "Taking keys"); });
@@ -43,10 +52,18 @@ bool PortalHotKeys::canTakeKeys() const { return Portal::exists(portalName); }
 // All of them anew: a session takes its keys once. Those that the desktop knows from earlier it gives without a question.
 Task<> PortalHotKeys::bind() {
     QPointer<PortalHotKeys> self(this);
+    auto round = ++m_round;
     if (auto old = std::exchange(m_session, {}); !old.isEmpty()) m_portal.end(old);
     if (m_keys.empty()) co_return;
-    auto session = co_await m_portal.begin(portalName);
+    QString session;
+    try {
+        session = co_await m_portal.begin(portalName);
+    } catch (const Error&) {
+        // It ended at this moment, and is asked again once it is back.
+    }
     if (!self || session.isEmpty()) co_return;
+    // Others were taken or given back meanwhile.
+    if (round != m_round) co_return m_portal.end(session);
     m_session = session;
     QList<Shortcut> all;
     for (const auto& [name, owner] : m_keys)

@@ -3,6 +3,8 @@
 #include <QDBusArgument>
 #include <QPointer>
 
+#include <algorithm>
+
 #include <linux/input-event-codes.h>
 
 namespace orvane {
@@ -50,31 +52,44 @@ Task<bool> RemoteControl::start() {
 
 Task<bool> RemoteControl::open() {
     QPointer<RemoteControl> self(this);
-    // Not every desktop can share its screens, by which the pointer finds its place.
-    for (bool sharesScreens : {true, false}) {
-        if (sharesScreens && !m_canShareScreens) continue;
+    // Not every desktop can share its screens, by which the pointer finds its place. And where the question has a switch for the
+    // keys, it is easily overlooked: who agrees without it is asked once more.
+    bool sharesScreens = m_canShareScreens;
+    for (int question = 0; question < 2; ++question) {
         QString session;
         Portal::Answer answer;
-        bool isAnswered = false;
+        bool couldAsk = false;
         try {
             session = co_await m_portal.begin(portalName);
             if (self && !session.isEmpty()) answer = co_await ask(session, sharesScreens);
-            isAnswered = true;
+            couldAsk = true;
         } catch (const Error&) {
             // The next way may do.
         }
         if (!self) co_return false;
         constexpr uint keyboard = 1;
         if (answer && answer->value("devices").toUInt() & keyboard) {
+            m_canShareScreens = sharesScreens;
             begin(session, *answer);
             co_return true;
         }
-        if (!session.isEmpty()) m_portal.end(session);
-        if (isAnswered) break;
-        m_canShareScreens = false;
+        // There is no portal, or none at this moment: nobody has said no.
+        if (session.isEmpty()) co_return false;
+        m_portal.end(session);
+        if (couldAsk) forgetWord();
+        if (couldAsk && !answer) co_return false;
+        if (!couldAsk) sharesScreens = false;
     }
-    m_word.clear();
     co_return false;
+}
+
+void RemoteControl::forgetWord() {
+    m_word.clear();
+    try {
+        m_kept.remove(consent);
+    } catch (const Error&) {
+        // The desktop does not know it any more.
+    }
 }
 
 Task<Portal::Answer> RemoteControl::ask(QString session, bool sharesScreens) {
@@ -182,7 +197,12 @@ void RemoteControl::tell(const QString& method, QVariantList arguments) {
     m_lastUse = m_clock.steady();
     arguments.prepend(QVariantMap());
     arguments.prepend(Portal::session(m_session));
-    if (!m_session.isEmpty()) m_portal.tell(portalName, method, arguments);
+    if (m_session.isEmpty()) return;
+    m_worker.post([this, method, arguments] { m_portal.tell(portalName, method, arguments); });
+}
+
+Task<> RemoteControl::arrived() {
+    return m_worker.run([] {});
 }
 
 void RemoteControl::key(quint32 code, bool down) {
@@ -201,22 +221,40 @@ void RemoteControl::button(bool down) {
     tell("NotifyPointerButton", {BTN_LEFT, uint(down)});
 }
 
-void RemoteControl::movePointer(QPointF to, QSizeF desktop) {
-    std::lock_guard lock(m_mutex);
-    if (m_screens.empty()) {
-        // It stops in the last corner, and from there the way is known.
-        constexpr double far = 100'000;
-        tell("NotifyPointerMotion", {far, far});
-        return tell("NotifyPointerMotion", {to.x() - desktop.width() + 1, to.y() - desktop.height() + 1});
-    }
-    QRectF all;
-    for (const auto& screen : m_screens) all |= screen.place;
-    QPointF at(to.x() * all.right() / desktop.width(), to.y() * all.bottom() / desktop.height());
+// The X server may count in other units than the desktop, but in the same ones everywhere.
+double RemoteControl::pixelsPerUnit(const std::vector<QRectF>& displays) const {
     for (const auto& screen : m_screens) {
-        if (!screen.place.contains(at)) continue;
-        auto inside = at - screen.place.topLeft();
-        return tell("NotifyPointerMotionAbsolute", {screen.number, inside.x(), inside.y()});
+        for (const auto& display : displays) {
+            auto scale = display.width() / screen.place.width();
+            QRectF scaled(screen.place.topLeft() * scale, screen.place.size() * scale);
+            if (scaled.toRect() == display.toRect()) return scale;
+        }
     }
+    return 1;
+}
+
+void RemoteControl::movePointer(QPointF to, const std::vector<QRectF>& displays) {
+    std::lock_guard lock(m_mutex);
+    auto goOn = [this](QPointF way) { tell("NotifyPointerMotion", {way.x(), way.y()}); };
+    if (m_screens.empty()) {
+        QRectF desktop;
+        for (const auto& display : displays) desktop |= display;
+        // It stops in the last corner, and from there the way is known.
+        goOn({100'000, 100'000});
+        return goOn(to - desktop.bottomRight() + QPointF(1, 1));
+    }
+    auto at = to / pixelsPerUnit(displays);
+    auto nearest = [at](const Screen& screen) {
+        const auto& place = screen.place;
+        return QPointF(std::clamp(at.x(), place.left(), place.right() - 1),
+                       std::clamp(at.y(), place.top(), place.bottom() - 1));
+    };
+    auto distance = [&](const Screen& screen) { return (at - nearest(screen)).manhattanLength(); };
+    const auto& screen = *std::ranges::min_element(m_screens, {}, distance);
+    auto inside = nearest(screen) - screen.place.topLeft();
+    tell("NotifyPointerMotionAbsolute", {screen.number, inside.x(), inside.y()});
+    // The person need not have shared the screen on which it goes.
+    if (distance(screen) >= 1) goOn(at - nearest(screen));
 }
 
 void RemoteControl::turnWheel(int notches) {

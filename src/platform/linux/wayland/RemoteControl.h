@@ -6,6 +6,7 @@
 #pragma once
 
 #include "base/Clock.h"
+#include "base/Worker.h"
 #include "platform/linux/FileSecrets.h"
 #include "platform/linux/wayland/Portal.h"
 
@@ -36,10 +37,12 @@ public:
     // By what stands on it.
     void letter(quint32 symbol, bool down);
     void button(bool down);
-    // In a picture of the whole desktop of this size.
-    void movePointer(QPointF to, QSizeF desktop);
+    // Among these displays, as the X server sees them.
+    void movePointer(QPointF to, const std::vector<QRectF>& displays);
     // Towards the person when positive.
     void turnWheel(int notches);
+    // All of it so far.
+    Task<> arrived();
 
 private:
     // A screen, and the number under which the desktop takes places on it.
@@ -52,9 +55,11 @@ private:
     Task<Portal::Answer> ask(QString session, bool sharesScreens);
     void begin(const QString& session, const QVariantMap& answer);
     Task<> openAgain();
+    void forgetWord();
     void closeWhenIdle();
     void forget(const QString& session);
     static std::vector<Screen> screens(const QVariant& streams);
+    double pixelsPerUnit(const std::vector<QRectF>& displays) const;
     void tell(const QString& method, QVariantList arguments);
 
     Portal& m_portal;
@@ -70,6 +75,8 @@ private:
     std::vector<Screen> m_screens;
     Duration m_lastUse{0};
     bool m_isHolding = false;
+    // Tells the desktop one thing after the other, and nobody waits for it.
+    Worker m_worker{"remote"};
 };
 
 } // namespace orvane

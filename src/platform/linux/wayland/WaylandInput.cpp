@@ -37,6 +37,7 @@ Task<bool> WaylandInput::type(QString text, Target window, std::stop_token stop)
         m_remote.letter(XKeys::symbol(letter), false);
         co_await m_clock.sleep(3ms);
     }
+    co_await m_remote.arrived();
     co_return true;
 }
 
