@@ -11,6 +11,8 @@ ScheduledJobs::ScheduledJobs(OrvaneCore& core, KernelClient& client, IslandModel
 void ScheduledJobs::begin() {
     auto& jobs = m_core.kernel->jobs();
     m_missed = jobs.missed.connect([this](const JobQueue::Job& job) { tellMissed(job); });
+    m_missedAlarm =
+        m_core.kernel->alarms().missed.connect([this](const AlarmClock::Alarm& alarm) { tellMissed(alarm); });
     m_woke = m_core.computer.power.woke.connect([&jobs] { jobs.tick(); });
     jobs.begin([this](const JobQueue::Job& job) {
         if (m_core.kernel->isBusy() || !m_core.hasModel()) return false;
@@ -20,9 +22,20 @@ void ScheduledJobs::begin() {
 }
 
 void ScheduledJobs::tellMissed(const JobQueue::Job& job) {
-    auto language = m_core.kernel->languageMode().language();
-    auto when = LocalTime::spoken(job.at, m_core.clock.localNow(), language);
-    auto text = L10n::format(L10n::Key::jobMissed, language, {when, job.request});
+    tell(L10n::Key::jobMissed, {spoken(job.at), job.request});
+}
+
+void ScheduledJobs::tellMissed(const AlarmClock::Alarm& alarm) {
+    auto when = spoken(alarm.at);
+    tell(L10n::Key::alarmMissed, {alarm.label.isEmpty() ? when : when + " — " + alarm.label});
+}
+
+QString ScheduledJobs::spoken(const QDateTime& moment) const {
+    return LocalTime::spoken(moment, m_core.clock.localNow(), m_core.kernel->languageMode().language());
+}
+
+void ScheduledJobs::tell(L10n::Key key, const JsonArray& arguments) {
+    auto text = L10n::format(key, m_core.kernel->languageMode().language(), arguments);
     m_client.say(text);
     m_island.apply(IslandState::Tell{text});
 }

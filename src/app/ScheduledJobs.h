@@ -1,4 +1,4 @@
-// Requests for later: each is sent when its time has come, and what was missed is told. Main thread.
+// Requests for later: each is sent when its time has come. What was missed is told, alarms too. Main thread.
 #pragma once
 
 #include "shell/KernelClient.h"
@@ -16,11 +16,14 @@ public:
 
 private:
     void tellMissed(const JobQueue::Job& job);
+    void tellMissed(const AlarmClock::Alarm& alarm);
+    QString spoken(const QDateTime& moment) const;
+    void tell(L10n::Key key, const JsonArray& arguments);
 
     OrvaneCore& m_core;
     KernelClient& m_client;
     IslandModel& m_island;
-    Subscription m_missed, m_woke;
+    Subscription m_missed, m_missedAlarm, m_woke;
 };
 
 } // namespace orvane

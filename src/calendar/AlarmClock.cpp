@@ -7,6 +7,7 @@
 #include "platform/Power.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 
 namespace orvane {
@@ -26,16 +27,19 @@ std::optional<Alarm> readAlarm(const JsonValue& json) {
     Alarm alarm{.id = QUuid(json["id"].stringValue().value_or("")),
                 .at = QDateTime::fromString(json["at"].stringValue().value_or(""), Qt::ISODate).toUTC(),
                 .label = json["label"].stringValue().value_or(""),
-                .snoozed = json["snoozed"].intValue().value_or(-1)};
+                .snoozed = json["snoozed"].intValue().value_or(-1),
+                .missed = json["missed"].boolValue().value_or(false)};
     if (alarm.id.isNull() || !alarm.at.isValid() || !json["label"].isString() || alarm.snoozed < 0) return {};
     return alarm;
 }
 
 JsonObject write(const Alarm& alarm) {
-    return {{"at", alarm.at.toUTC().toString(Qt::ISODate)},
-            {"id", AlarmClock::idText(alarm)},
-            {"label", alarm.label},
-            {"snoozed", alarm.snoozed}};
+    JsonObject json{{"at", alarm.at.toUTC().toString(Qt::ISODate)},
+                    {"id", AlarmClock::idText(alarm)},
+                    {"label", alarm.label},
+                    {"snoozed", alarm.snoozed}};
+    if (alarm.missed) json.set("missed", true);
+    return json;
 }
 
 bool isSameMinute(const QDateTime& one, const QDateTime& other) {
@@ -44,11 +48,19 @@ bool isSameMinute(const QDateTime& one, const QDateTime& other) {
 
 void sort(std::vector<Alarm>& alarms) { std::ranges::stable_sort(alarms, {}, &Alarm::at); }
 
+std::vector<Alarm> takeMissed(std::vector<Alarm>& alarms) {
+    auto missed = std::ranges::stable_partition(alarms, std::logical_not(), &Alarm::missed);
+    std::vector<Alarm> taken(missed.begin(), missed.end());
+    alarms.erase(missed.begin(), missed.end());
+    return taken;
+}
+
 } // namespace
 
 AlarmClock::AlarmClock(QString file, Platform computer, Clock& clock)
     : m_file(std::move(file)), m_sounds(computer.alertSounds), m_power(computer.power), m_clock(clock) {
     auto alarms = StoredList::read(m_file, readAlarm, write);
+    m_missed = takeMissed(alarms);
     sort(alarms);
     m_alarms.set(std::move(alarms));
 }
@@ -64,6 +76,7 @@ void AlarmClock::begin() {
 
 void AlarmClock::save(std::vector<Alarm> waiting) const {
     if (auto ringing = m_ringing.get()) waiting.insert(waiting.begin(), *ringing);
+    waiting.insert(waiting.end(), m_missed.begin(), m_missed.end());
     StoredList::save(m_file, waiting, write);
 }
 
@@ -80,12 +93,9 @@ void AlarmClock::keep(std::vector<Alarm> waiting) {
 
 void AlarmClock::tick() {
     if (m_phase != Phase::running || m_ringing.get()) return;
-    auto now = m_clock.now();
+    sortOutMissed();
     auto waiting = m_alarms.get();
-    auto missed =
-        std::erase_if(waiting, [&](const Alarm& one) { return one.at.msecsTo(now) > tooLate / 1ms; });
-    if (missed > 0) keep(waiting);
-    if (waiting.empty() || waiting.front().at > now) return scheduleNext();
+    if (waiting.empty() || waiting.front().at > m_clock.now()) return scheduleNext();
     // The file keeps it until the person has answered.
     auto alarm = waiting.front();
     waiting.erase(waiting.begin());
@@ -93,10 +103,32 @@ void AlarmClock::tick() {
     ring(alarm);
 }
 
+void AlarmClock::sortOutMissed() {
+    auto now = m_clock.now();
+    auto alarms = m_alarms.get();
+    alarms.insert(alarms.end(), m_missed.begin(), m_missed.end());
+    std::vector<Alarm> untold;
+    for (auto& alarm : alarms) {
+        bool isMissed = alarm.at.msecsTo(now) > tooLate / 1ms;
+        if (isMissed && !alarm.missed) untold.push_back(alarm);
+        alarm.missed = isMissed;
+    }
+    auto missed = takeMissed(alarms);
+    std::erase_if(missed, [&](const Alarm& alarm) { return alarm.at.addDays(1) < now; });
+    if (untold.empty() && missed == m_missed) return;
+    m_missed = std::move(missed);
+    sort(alarms);
+    keep(std::move(alarms));
+    for (const auto& alarm : untold) this->missed.send(alarm);
+}
+
 void AlarmClock::scheduleNext() {
     m_timer.end();
-    if (m_phase != Phase::running || m_ringing.get() || m_alarms.get().empty()) return;
-    std::chrono::milliseconds left(m_clock.now().msecsTo(m_alarms.get().front().at));
+    bool isNothingLeft = m_alarms.get().empty() && m_missed.empty();
+    if (m_phase != Phase::running || m_ringing.get() || isNothingLeft) return;
+    std::chrono::milliseconds left = longestWait;
+    if (!m_alarms.get().empty())
+        left = std::chrono::milliseconds(m_clock.now().msecsTo(m_alarms.get().front().at));
     m_timer = m_clock.after(std::clamp(left, shortestWait, longestWait), [this] { tick(); });
 }
 
@@ -242,6 +274,7 @@ void AlarmClock::end() {
 
 void AlarmClock::forgetAll() {
     end();
+    m_missed.clear();
     m_alarms.set({});
 }
 

@@ -23,6 +23,8 @@ public:
         QString label;
         // How many times.
         qint64 snoozed = 0;
+        // It could not ring in time, and the person was told.
+        bool missed = false;
         bool operator==(const Alarm&) const = default;
     };
 
@@ -34,6 +36,8 @@ public:
     // Still to ring, the earliest first.
     const Observable<std::vector<Alarm>>& alarms() const { return m_alarms; }
     const Observable<std::optional<Alarm>>& ringing() const { return m_ringing; }
+    // Too late by more than an hour: it does not ring.
+    Signal<Alarm> missed;
 
     // Both end the ringing; it also ends by itself after ten minutes. Without an alarm that rings they do nothing.
     void stop();
@@ -72,6 +76,7 @@ public:
 
 private:
     void tick();
+    void sortOutMissed();
     void scheduleNext();
     void ring(const Alarm& alarm);
     void countDown();
@@ -79,7 +84,7 @@ private:
 
     std::vector<Alarm> without(const std::vector<Alarm>& alarms) const;
     void change(std::vector<Alarm> waiting);
-    // With the one that rings: it stays in the file until the person has answered it.
+    // With the one that rings, which stays in the file until the person has answered it, and with those that were missed.
     void save(std::vector<Alarm> waiting) const;
     // The same where nobody is told that it failed.
     void keep(std::vector<Alarm> waiting);
@@ -91,6 +96,8 @@ private:
     enum class Phase { notBegun, running, over };
     Phase m_phase = Phase::notBegun;
     Observable<std::vector<Alarm>> m_alarms;
+    // Kept for a day: a clock can be hours ahead until a time server has been asked, and then they are not missed at all.
+    std::vector<Alarm> m_missed;
     Observable<std::optional<Alarm>> m_ringing;
     int m_minutesLeft = 0;
     Subscription m_timer, m_sound, m_waking;

@@ -16,6 +16,8 @@ constexpr std::chrono::milliseconds shortestWait = 50ms;
 constexpr std::chrono::milliseconds longestWait = 1min;
 constexpr const char* states[] = {"waiting", "started", "missed", "cancelled"};
 
+bool isTooLate(const JobQueue::Job& job, const QDateTime& now) { return job.at.msecsTo(now) > tooLate / 1ms; }
+
 std::optional<JobQueue::Job> readJob(const JsonValue& json) {
     auto time = [&](const char* key) {
         return QDateTime::fromString(json[key].stringValue().value_or(""), Qt::ISODate).toUTC();
@@ -108,12 +110,22 @@ void JobQueue::set(std::vector<Job> jobs) {
 
 void JobQueue::save(const std::vector<Job>& jobs) const { StoredList::save(m_file, jobs, write); }
 
+// A clock can be hours ahead until a time server has been asked. What was missed by it alone is still to be done.
+void JobQueue::takeBackMissed() {
+    auto now = m_clock.now();
+    for (const auto& job : std::vector(m_jobs.get())) {
+        bool isMissed = job.created > now || isTooLate(job, now);
+        if (job.state == State::missed && !isMissed) change(job.id, State::waiting);
+    }
+}
+
 void JobQueue::tick() {
     if (!m_start) return;
+    takeBackMissed();
     auto now = m_clock.now();
     for (const auto& job : waiting()) {
         if (job.at > now) break;
-        if (job.at.msecsTo(now) > tooLate / 1ms) {
+        if (isTooLate(job, now)) {
             change(job.id, State::missed);
             missed.send(job);
         } else if (m_start(job)) {
@@ -127,9 +139,13 @@ void JobQueue::tick() {
 
 void JobQueue::scheduleNext(bool busy) {
     m_timer.end();
+    auto now = m_clock.now();
     auto next = waiting();
-    if (!m_start || next.empty()) return;
-    std::chrono::milliseconds left(m_clock.now().msecsTo(next.front().at));
+    bool mayComeBack = std::ranges::any_of(
+        m_jobs.get(), [&](const Job& job) { return job.state == State::missed && job.at.addDays(1) > now; });
+    if (!m_start || (next.empty() && !mayComeBack)) return;
+    std::chrono::milliseconds left = longestWait;
+    if (!next.empty()) left = std::chrono::milliseconds(now.msecsTo(next.front().at));
     m_timer =
         m_clock.after(busy ? betweenTries : std::clamp(left, shortestWait, longestWait), [this] { tick(); });
 }

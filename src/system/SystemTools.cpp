@@ -83,6 +83,14 @@ Task<Tool::Preparation> prepareCommand(std::shared_ptr<InspectionShell> shell, S
     co_return Tool::Preparation::ready(arguments);
 }
 
+// As the desktop writes it, where Orvane speaks its language. An answer is held against what its tools gave, and other digits
+// are no match for it.
+QLocale languageOfAnswers() {
+    auto desktop = QLocale::system();
+    bool isSpoken = desktop.language() == QLocale::English || desktop.language() == QLocale::Vietnamese;
+    return isSpoken ? desktop : QLocale(QLocale::English);
+}
+
 } // namespace
 
 std::vector<Tool> SystemTools::all(const SystemServices& services) {
@@ -106,7 +114,7 @@ Tool SystemTools::currentTime(const Clock& clock) {
             .description = "The current local date and time",
             .run =
                 [&clock](JsonObject, RequestScope) {
-                    return answer(QLocale::system().toString(clock.localNow(), QLocale::LongFormat));
+                    return answer(languageOfAnswers().toString(clock.localNow(), QLocale::LongFormat));
                 },
             .nature = checking()};
 }

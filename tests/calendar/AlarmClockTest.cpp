@@ -18,6 +18,8 @@ struct AlarmClockTest : ToolBench {
         watching = alarms->ringing().observe([this](const auto& alarm) {
             if (alarm) rung.push_back(alarm->label);
         });
+        hearing =
+            alarms->missed.connect([this](const AlarmClock::Alarm& one) { missed.push_back(one.label); });
         alarms->begin();
     }
     QDateTime in(std::chrono::minutes minutes) const { return desktop.clock.now().addSecs(minutes / 1s); }
@@ -29,9 +31,9 @@ struct AlarmClockTest : ToolBench {
 
     TemporaryFolder folder;
     QString file = folder.path("alarms.json");
-    std::vector<QString> rung;
+    std::vector<QString> rung, missed;
     std::optional<AlarmClock> alarms;
-    Subscription watching;
+    Subscription watching, hearing;
     std::vector<ReminderRecord>& reminders = desktop.calendar.allReminders;
     Settings settings;
     NotificationCenter notifications;
@@ -86,6 +88,28 @@ TEST_F(AlarmClockTest, ringsOnceWhateverHappensToTheComputer) {
     desktop.clock.setNow(in(3 * 60min));
     desktop.clock.advance(1min);
     EXPECT_EQ(rung.size(), 3u);
+}
+
+TEST_F(AlarmClockTest, tellsOnceWhatItMissedUnlessTheClockWasWrong) {
+    alarms->set(in(5 * 60min), "medicine");
+    // The computer keeps local time, and is taken for being ahead until a time server has been asked.
+    desktop.clock.setNow(in(7 * 60min));
+    launch();
+    EXPECT_EQ(missed, std::vector<QString>{"medicine"});
+    EXPECT_TRUE(alarms->alarms().get().empty());
+    launch();
+    desktop.clock.setNow(in(-7 * 60min));
+    desktop.clock.advance(5h);
+    EXPECT_EQ(rung, std::vector<QString>{"medicine"});
+    alarms->stop();
+
+    alarms->set(in(60min), "gym");
+    desktop.clock.setNow(in(3 * 24 * 60min));
+    launch();
+    launch();
+    EXPECT_EQ(missed, (std::vector<QString>{"medicine", "gym"}));
+    EXPECT_FALSE(desktop.clock.nextTimer()) << "it waits for what never comes";
+    EXPECT_EQ(*Files::read(file), "[]\n");
 }
 
 TEST_F(AlarmClockTest, ringsOneAfterTheOther) {

@@ -77,6 +77,27 @@ TEST_F(JobQueueTest, aDueJobWaitsForABusyAssistantButNotForever) {
     EXPECT_EQ(missed, "late");
 }
 
+TEST_F(JobQueueTest, whatOnlyAWrongClockMissedIsStillDone) {
+    int missed = 0;
+    jobs->add("water the plants", clock.now().addSecs(5 * 3600));
+    clock.setNow(clock.now().addSecs(8 * 3600));
+    auto watching = jobs->missed.connect([&](const JobQueue::Job&) { ++missed; });
+    clock.advance(1min);
+    EXPECT_EQ(missed, 1);
+    clock.setNow(clock.now().addSecs(-8 * 3600));
+    clock.advance(5h);
+    EXPECT_EQ(started, std::vector<QString>{"water the plants"});
+
+    // An empty battery takes the clock years back: what was missed yesterday stays so.
+    jobs->add("call mum", clock.now().addSecs(60));
+    clock.setNow(clock.now().addDays(1));
+    clock.advance(1min);
+    clock.setNow(clock.now().addYears(-5));
+    clock.advance(1min);
+    EXPECT_TRUE(jobs->waiting().empty());
+    EXPECT_EQ(missed, 2);
+}
+
 TEST_F(JobQueueTest, nothingBeginsWhileOrvaneQuits) {
     jobs->add("due", clock.now().addSecs(60));
     jobs->end();
