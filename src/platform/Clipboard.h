@@ -4,6 +4,7 @@
 #include "base/Task.h"
 
 #include <map>
+#include <optional>
 
 namespace orvane {
 
@@ -24,8 +25,9 @@ public:
     virtual Task<QString> text() = 0;
     virtual void setText(const QString& text) = 0;
 
-    // All forms, so that they can be put back after something else lay there for a moment.
-    virtual Task<ClipboardForms> forms() = 0;
+    // All forms, so that they can be put back after something else lay there for a moment. Nothing when they cannot all be
+    // had: there is too much, or their owner takes too long.
+    virtual Task<std::optional<ClipboardForms>> forms() = 0;
     // None clears it.
     virtual void setForms(const ClipboardForms& forms) = 0;
     // Rises whenever anybody puts something there, Orvane too.

@@ -205,7 +205,12 @@ Task<TextInserter::Outcome> TextInserter::pasteOrType(QString text, App app, Opt
                                                       RequestScope scope) {
     auto name = app.name.isEmpty() ? "the app" : app.name;
     auto field = co_await focusedField(app);
-    auto landed = co_await paste(text, app, field, !options.background, scope);
+    auto before = co_await m_computer.clipboard.forms();
+    throwIfStopped(scope.stop);
+    // What the person copied would be lost.
+    if (!before && options.background) co_return Outcome{.route = Route::keys, .appName = name};
+    if (!before) co_return co_await typed(text, app, scope);
+    auto landed = co_await paste(text, app, field, *before, !options.background, scope);
     // Some fields do not say all that they hold: what stands there must not stand there twice.
     if (options.background || options.standsAbove || landed != Landed::no)
         co_return Outcome{Route::paste, name, landed == Landed::yes};
@@ -223,10 +228,8 @@ Task<TextInserter::Outcome> TextInserter::typed(QString text, App app, RequestSc
     co_return Outcome{Route::keys, name, landed == Landed::yes, landed == Landed::no};
 }
 
-Task<TextInserter::Landed> TextInserter::paste(QString text, App app, Field field, bool inFront,
-                                               RequestScope scope) {
-    auto before = co_await m_computer.clipboard.forms();
-    throwIfStopped(scope.stop);
+Task<TextInserter::Landed> TextInserter::paste(QString text, App app, Field field, ClipboardForms before,
+                                               bool inFront, RequestScope scope) {
     BorrowedClipboard borrowed(m_computer.clipboard, std::move(before), text);
     co_await m_clock.sleep(30ms, scope.stop);
     if (!borrowed.isOurs()) throw Failure(Failure::Kind::clipboardChanged);

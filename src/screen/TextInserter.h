@@ -5,6 +5,7 @@
 //     if (!outcome.isConfirmed) …                       // it went out, but nobody can see it
 #pragma once
 
+#include "platform/Clipboard.h"
 #include "screen/ScreenSession.h"
 
 namespace orvane {
@@ -75,7 +76,8 @@ private:
     Task<Field> focusedField(App app) const;
     Task<Landed> look(Field field, QString text, Duration limit) const;
 
-    Task<Landed> paste(QString text, App app, Field field, bool inFront, RequestScope scope);
+    Task<Landed> paste(QString text, App app, Field field, ClipboardForms before, bool inFront,
+                       RequestScope scope);
     Task<> type(QString text, App app, RequestScope scope);
     Task<Outcome> typed(QString text, App app, RequestScope scope);
     Task<Outcome> pasteOrType(QString text, App app, Options options, RequestScope scope);

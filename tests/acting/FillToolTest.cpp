@@ -294,6 +294,14 @@ TEST_F(TextInserterTest, GivesTheClipboardBackWhileItIsStillOurs) {
     EXPECT_EQ(app["Note"].value, before);
 }
 
+TEST_F(TextInserterTest, TypesWhereAPasteWouldCostWhatThePersonCopied) {
+    desktop.clipboard.contents = "a photo of 200 MB";
+    desktop.clipboard.isOutOfReach = true;
+    EXPECT_EQ(await(insert(), desktop.clock).route, TextInserter::Route::keys);
+    EXPECT_TRUE(app["Note"].value->contains("new"));
+    EXPECT_EQ(desktop.clipboard.contents, "a photo of 200 MB");
+}
+
 TEST_F(TextInserterTest, LooksAtTheAppInFrontRightBeforeItPastes) {
     auto& other = desktop.apps.open({.name = "Other"});
     other.window().elements = {{.role = Role::textArea, .title = "Elsewhere"}};

@@ -33,7 +33,10 @@ struct SimulatedClipboard : Clipboard {
 
     Task<QString> text() override { co_return QString(contents); }
     void setText(const QString& text) override { setForms({{"text/plain", text.toUtf8()}}); }
-    Task<ClipboardForms> forms() override {
+    // Its owner does not hand over all of it.
+    bool isOutOfReach = false;
+    Task<std::optional<ClipboardForms>> forms() override {
+        if (isOutOfReach) co_return std::nullopt;
         auto all = otherForms;
         if (!contents.isEmpty()) all["text/plain"] = contents.toUtf8();
         co_return all;

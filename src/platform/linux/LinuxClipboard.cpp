@@ -32,7 +32,7 @@ public:
 
     QString text() { return QString::fromUtf8(read(m_server.atom("UTF8_STRING"))); }
 
-    ClipboardForms forms() {
+    std::optional<ClipboardForms> forms() {
         ClipboardForms all;
         auto offered = names(read(m_server.atom("TARGETS")));
         if (offered.contains("UTF8_STRING")) all["text/plain"] = read(m_server.atom("UTF8_STRING"));
@@ -45,6 +45,7 @@ public:
             auto bytes = read(m_server.atom(name));
             if (!bytes.isEmpty()) all[name] = bytes;
         }
+        if (!m_isWhole) return {};
         return all;
     }
 
@@ -54,6 +55,7 @@ private:
         xcb_convert_selection(m_server.connection(), m_window, m_server.atom("CLIPBOARD"), form, m_place,
                               XCB_CURRENT_TIME);
         auto answer = wait(XCB_SELECTION_NOTIFY);
+        m_isWhole &= answer != nullptr;
         if (!answer
             || reinterpret_cast<xcb_selection_notify_event_t*>(answer.get())->property == XCB_ATOM_NONE)
             return {};
@@ -67,6 +69,7 @@ private:
             if (piece.isEmpty()) return all;
             all += piece;
         }
+        m_isWhole = false;
         return {};
     }
 
@@ -122,6 +125,8 @@ private:
     QDeadlineTimer m_deadline;
     xcb_window_t m_window = 0;
     xcb_atom_t m_place = 0;
+    // Nothing that was asked for was too long or came too late.
+    bool m_isWhole = true;
 };
 
 } // namespace
@@ -140,7 +145,7 @@ static ClipboardForms own() {
     return all;
 }
 
-Task<ClipboardForms> LinuxClipboard::forms() {
+Task<std::optional<ClipboardForms>> LinuxClipboard::forms() {
     if (QGuiApplication::clipboard()->ownsClipboard()) co_return own();
     co_return co_await m_worker.run([] { return Reader(2 * patience).forms(); });
 }

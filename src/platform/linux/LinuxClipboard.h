@@ -12,7 +12,7 @@ class LinuxClipboard : public Clipboard {
 public:
     Task<QString> text() override;
     void setText(const QString& text) override;
-    Task<ClipboardForms> forms() override;
+    Task<std::optional<ClipboardForms>> forms() override;
     void setForms(const ClipboardForms& forms) override;
     int changeCount() const override;
 

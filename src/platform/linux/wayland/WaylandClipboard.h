@@ -12,11 +12,14 @@ public:
     explicit WaylandClipboard(Processes& processes);
 
     Task<QString> text() override;
-    Task<ClipboardForms> forms() override;
+    Task<std::optional<ClipboardForms>> forms() override;
 
 private:
-    Task<QByteArray> read(QString form);
-    Task<QByteArray> run(std::vector<QString> arguments);
+    // Nothing when it is too much, or takes too long.
+    using Bytes = std::optional<QByteArray>;
+    Task<Bytes> read(QString form);
+    Task<Bytes> readText();
+    Task<Bytes> run(std::vector<QString> arguments);
 
     Processes& m_processes;
     const QString m_program;
