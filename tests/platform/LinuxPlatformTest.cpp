@@ -274,6 +274,23 @@ TEST_F(LinuxPlatformTest, RingsUntilItIsStopped) {
     ringing.end();
     EXPECT_TRUE(runUntil([&] { return streams().isEmpty(); }));
     auto unknown = computer.alertSounds.loop("no such sound");
+
+    // An alarm is heard however often the sound service goes and comes.
+    auto place = s_desktop->home() + "/alarm-sound";
+    qputenv("PULSE_SERVER", "unix:" + place.toUtf8());
+    ringing = computer.alertSounds.loop("alarm-clock-elapsed");
+    for (int service = 0; service < 2; ++service) {
+        auto& sound =
+            s_desktop->start("env", {"DBUS_SESSION_BUS_ADDRESS=unix:path=/nowhere", "pulseaudio", "-n",
+                                     "--daemonize=no", "--use-pid-file=no", "--exit-idle-time=-1",
+                                     "--load=module-native-protocol-unix socket=" + place,
+                                     "--load=module-null-sink sink_name=speaker"});
+        EXPECT_TRUE(runUntil([&] { return !streams().isEmpty(); }));
+        sound.kill();
+        sound.waitForFinished();
+    }
+    ringing.end();
+    qunsetenv("PULSE_SERVER");
 }
 
 TEST_F(LinuxPlatformTest, KeepsRemindersAndEventsWithThoseOfOtherApps) {
@@ -529,6 +546,13 @@ TEST_F(LinuxPlatformTest, TypesAsAPersonAndKnowsThemApart) {
     s_desktop->run("xclip", {"-selection", "clipboard", "-in", s_desktop->home() + "/text"});
     EXPECT_TRUE(runUntil([&] { return computer.clipboard.changeCount() > changes; }));
     EXPECT_EQ(await(computer.clipboard.forms()), (ClipboardForms{{"text/plain", "pasted"}}));
+    QFile::resize(s_desktop->home() + "/text", 70 << 20);
+    changes = computer.clipboard.changeCount();
+    s_desktop->run("xclip", {"-selection", "clipboard", "-in", s_desktop->home() + "/text"});
+    EXPECT_TRUE(runUntil([&] { return computer.clipboard.changeCount() > changes; }));
+    EXPECT_FALSE(await(computer.clipboard.forms())) << "half of it passes for all";
+    Files::write(s_desktop->home() + "/text", "pasted");
+    s_desktop->run("xclip", {"-selection", "clipboard", "-in", s_desktop->home() + "/text"});
     EXPECT_TRUE(computer.input.press(Qt::CTRL | Qt::Key_A));
     EXPECT_TRUE(computer.input.press(Qt::CTRL | Qt::Key_V));
     EXPECT_TRUE(runUntil([&] { return text() == "pasted"; })) << qPrintable(text());

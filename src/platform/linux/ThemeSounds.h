@@ -11,15 +11,14 @@ namespace orvane {
 
 class ThemeSounds : public AlertSounds {
 public:
-    ThemeSounds();
-    ~ThemeSounds() override;
-
     Subscription loop(const QString& name) override;
     void play(const QString& name) override;
 
 private:
     struct Loop;
     static void play(std::shared_ptr<Loop> loop);
+    // Once more when it has come to its end, or could not be heard.
+    static void goOn(std::shared_ptr<Loop> loop, int result);
 
     std::shared_ptr<ca_context> m_context;
 };
