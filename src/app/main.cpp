@@ -13,6 +13,7 @@
 #include <QApplication>
 #include <QCommandLineParser>
 #include <QMessageBox>
+#include <QSessionManager>
 #include <QTemporaryDir>
 
 #include <cstdio>
@@ -51,6 +52,13 @@ int main(int argc, char** argv) {
     QApplication::setApplicationName("Orvane");
     QApplication::setDesktopFileName("com.orvane.os");
     QApplication::setQuitOnLastWindowClosed(false);
+    // A desktop that restores its last session would start a second one beside that which begins with every session, and
+    // would give its windows one another's places.
+    auto isNotRestored = [](QSessionManager& session) {
+        session.setRestartHint(QSessionManager::RestartNever);
+    };
+    QObject::connect(&application, &QGuiApplication::saveStateRequest, isNotRestored);
+    QObject::connect(&application, &QGuiApplication::commitDataRequest, isNotRestored);
     QCommandLineParser parser;
     parser.addHelpOption();
     parser.addOptions({{"settings", "Open the settings."},
