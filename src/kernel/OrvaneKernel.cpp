@@ -222,7 +222,11 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString request, RequestChannel 
     } else if (outcome != "asked" && channel != RequestChannel::scheduled) {
         m_conversations.interruptedPlan.reset();
     }
-    if (!m_isErased) m_residency.scheduleUnload();
+    if (!m_isErased) {
+        m_residency.scheduleUnload();
+        // What a full disk had no room for when it was set.
+        m_services.settings.flush();
+    }
     auto record = m_services.trace.finish(scope->traceId, outcome, m_services.clock.now(),
                                           RequestTrace::Memory::now(m_services.computer.memory));
     if (record) OrvaneLog::kernel.info("[Trace] " + inShort(*record));

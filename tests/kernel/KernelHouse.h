@@ -38,7 +38,7 @@ struct KernelHouse {
     TemporaryFolder home;
     SimulatedDesktop desktop;
     ManualClock& clock = desktop.clock;
-    Settings settings;
+    Settings settings{home.path("settings.json")};
     NotificationCenter notifications;
     MemorySecrets localFile;
     SecretVault vault{desktop.secrets, localFile, settings};

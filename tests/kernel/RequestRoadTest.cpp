@@ -178,6 +178,19 @@ TEST_F(RequestRoadTest, anAnswerIsKeptBeforeItIsReadAndWaitsForNoBrokenDisk) {
     EXPECT_EQ(events.back(), "answers: South of Hanoi.");
 }
 
+TEST_F(RequestRoadTest, aSettingForWhichTheDiskHadNoRoomIsKeptWithTheNextRequest) {
+    auto file = home.path("settings.json");
+    Files::remove(file);
+    Files::makeFolder(file + "/in-the-way");
+    settings.set("orvane.test", "kept");
+    settle();
+    Files::remove(file);
+    understands();
+    says(answerOf("In Vietnam."));
+    ask("where is Hue?");
+    EXPECT_TRUE(Files::read(file).value_or("").contains("kept"));
+}
+
 // Nothing is learnt from a request that read what others wrote. One whose page did not load has read nothing.
 TEST_F(RequestRoadTest, aPageThatDidNotLoadTaintsNothing) {
     understands();
