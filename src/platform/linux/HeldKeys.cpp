@@ -1,7 +1,5 @@
 #include "platform/linux/HeldKeys.h"
 
-#include <set>
-
 #include <xcb/xtest.h>
 
 namespace orvane {
@@ -36,9 +34,40 @@ HeldKeys::HeldKeys() {
             xcb_input_xi_grab_device_reply(connection, asked, nullptr));
         if (taken && taken->status == XCB_GRAB_STATUS_SUCCESS) m_keyboards.push_back(keyboard);
     }
+    if (!m_keyboards.empty()) letUp();
     m_longest.setSingleShot(true);
     m_longest.callOnTimeout([this] { letGo(); });
     m_longest.start(std::chrono::seconds(10));
+}
+
+static std::set<xcb_keycode_t> modifierKeys(xcb_connection_t* connection) {
+    XReply<xcb_get_modifier_mapping_reply_t> mapping(
+        xcb_get_modifier_mapping_reply(connection, xcb_get_modifier_mapping(connection), nullptr));
+    if (!mapping) return {};
+    const auto* keys = xcb_get_modifier_mapping_keycodes(mapping.get());
+    return {keys, keys + xcb_get_modifier_mapping_keycodes_length(mapping.get())};
+}
+
+// Nobody will hear that the keys which are down now come up: they would repeat without end, and their next press would count
+// for nothing.
+void HeldKeys::letUp() {
+    auto* connection = m_server.connection();
+    m_modifiers = modifierKeys(connection);
+    XReply<xcb_query_keymap_reply_t> down(
+        xcb_query_keymap_reply(connection, xcb_query_keymap(connection), nullptr));
+    for (int key = 8; down && key < 256; ++key) {
+        if (!(down->keys[key / 8] >> (key % 8) & 1)) continue;
+        if (m_modifiers.contains(xcb_keycode_t(key))) m_heldModifiers.insert(xcb_keycode_t(key));
+        // The press only makes it ours: one that is down cannot go down.
+        press(true, xcb_keycode_t(key));
+        press(false, xcb_keycode_t(key));
+    }
+    xcb_flush(connection);
+}
+
+void HeldKeys::press(bool isDown, xcb_keycode_t key) {
+    xcb_test_fake_input(m_server.connection(), isDown ? XCB_KEY_PRESS : XCB_KEY_RELEASE, key,
+                        XCB_CURRENT_TIME, m_server.root(), 0, 0, 0);
 }
 
 void HeldKeys::read() {
@@ -66,18 +95,18 @@ void HeldKeys::awaitServer() {
 }
 
 void HeldKeys::typeAgain() {
-    auto* connection = m_server.connection();
-    auto press = [&](bool isDown, xcb_keycode_t key) {
-        xcb_test_fake_input(connection, isDown ? XCB_KEY_PRESS : XCB_KEY_RELEASE, key, XCB_CURRENT_TIME,
-                            m_server.root(), 0, 0, 0);
-    };
-    std::set<xcb_keycode_t> down;
+    read();
+    if (m_strokes.empty()) return;
+    auto down = m_heldModifiers;
+    for (auto key : down) press(true, key);
     // What comes while this is typed comes after it.
-    for (read(); !m_strokes.empty(); read()) {
+    for (; !m_strokes.empty(); read()) {
         for (auto [isDown, key] : std::exchange(m_strokes, {})) {
-            // One that was down before was let go there.
+            // One that was down before is up already.
             if (!isDown && !down.contains(key)) continue;
             press(isDown, key);
+            if (m_modifiers.contains(key))
+                isDown ? void(m_heldModifiers.insert(key)) : void(m_heldModifiers.erase(key));
             isDown ? void(down.insert(key)) : void(down.erase(key));
         }
         awaitServer();
@@ -88,13 +117,44 @@ void HeldKeys::typeAgain() {
     awaitServer();
 }
 
+static bool isDownOn(xcb_connection_t* connection, xcb_input_device_id_t keyboard, xcb_keycode_t key) {
+    XReply<xcb_input_query_device_state_reply_t> state(xcb_input_query_device_state_reply(
+        connection, xcb_input_query_device_state(connection, uint8_t(keyboard)), nullptr));
+    if (!state) return false;
+    auto all = xcb_input_query_device_state_classes_iterator(state.get());
+    for (; all.rem > 0; xcb_input_input_state_next(&all)) {
+        if (all.data->class_id != XCB_INPUT_INPUT_CLASS_KEY) continue;
+        const auto* keys = reinterpret_cast<const xcb_input_key_state_t*>(all.data)->keys;
+        return keys[key / 8] >> (key % 8) & 1;
+    }
+    return false;
+}
+
+// The server has forgotten that they are down, and the person's next letter would be a small one.
+void HeldKeys::holdModifiersAgain(xcb_input_device_id_t keyboard) {
+    auto* connection = m_server.connection();
+    auto first = xcb_get_extension_data(connection, &xcb_input_id)->first_event;
+    XReply<xcb_input_open_device_reply_t> opened(xcb_input_open_device_reply(
+        connection, xcb_input_open_device(connection, uint8_t(keyboard)), nullptr));
+    for (auto key : m_heldModifiers) {
+        if (!opened || !isDownOn(connection, keyboard, key)) continue;
+        for (int event : {XCB_INPUT_DEVICE_KEY_RELEASE, XCB_INPUT_DEVICE_KEY_PRESS})
+            xcb_test_fake_input(connection, uint8_t(first + event), key, XCB_CURRENT_TIME, XCB_NONE, 0, 0,
+                                uint8_t(keyboard));
+    }
+}
+
 HeldKeys::~HeldKeys() {
     if (!m_server.isConnected()) return;
     typeAgain();
+    auto keyboards = m_keyboards;
     letGo();
     // One may have come right before the keyboard was free again.
     awaitServer();
     typeAgain();
+    if (m_heldModifiers.empty()) return;
+    for (auto keyboard : keyboards) holdModifiersAgain(keyboard);
+    awaitServer();
 }
 
 } // namespace orvane

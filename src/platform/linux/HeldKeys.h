@@ -6,6 +6,8 @@
 
 #include <QTimer>
 
+#include <set>
+
 #include <xcb/xinput.h>
 
 namespace orvane {
@@ -16,10 +18,13 @@ public:
     ~HeldKeys();
 
 private:
+    void letUp();
     void read();
+    void press(bool isDown, xcb_keycode_t key);
     void typeAgain();
     void awaitServer();
     void letGo();
+    void holdModifiersAgain(xcb_input_device_id_t keyboard);
 
     // Events come to whoever has asked for them: a connection of its own keeps them apart.
     XServer m_server;
@@ -29,6 +34,8 @@ private:
         xcb_keycode_t key;
     };
     std::vector<Stroke> m_strokes;
+    // Shift and its like, as far as the person holds them.
+    std::set<xcb_keycode_t> m_modifiers, m_heldModifiers;
     // Nobody is to find their keyboard dead.
     QTimer m_longest;
 };
