@@ -74,9 +74,10 @@ public:
     // For some seconds from now on, whatever new window this app brings to the front goes back behind the one that is there
     // now, and so does a dialog that the desktop shows for it. What the person brings there stays.
     virtual void keepBehind(const App& app) = 0;
-    // Brings it to the front. Takes effect later.
-    virtual void activate(const App& app) = 0;
-    // As if the person closed its windows: it may ask what to do with unsaved work, and stay.
+    // Brings it to the front, with this one of its windows (Window::id), else with the uppermost. Takes effect later.
+    virtual void activate(const App& app, std::optional<quint64> window = {}) = 0;
+    // As if the person closed its windows: it may ask what to do with unsaved work, and stay. It asks behind the app in
+    // front.
     virtual void requestQuit(const App& app) = 0;
     // Ends the process. Unsaved work is lost.
     virtual void terminate(const App& app) = 0;

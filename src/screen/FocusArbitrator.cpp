@@ -121,8 +121,7 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         auto all = windows.all();
         auto top = std::ranges::find(all, held.previous.value_or(App()).pid, &Window::pid);
         if (top != all.end()) held.window = top->id;
-        apps.activate(borrow.app);
-        if (borrow.window) windows.activate(*borrow.window);
+        apps.activate(borrow.app, borrow.window);
         // From here on the focus must be given back: a stop only ends the wait.
         for (int test = 0; test < 15 && !isInFront() && !scope.stop.stop_requested(); ++test)
             co_await m_clock.sleep(100ms);
@@ -187,8 +186,7 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     auto all = m_computer.windows.all();
     if (!all.empty() && held.others.contains(all.front().id)) isWhereWeLeftIt = false;
     if (!held.previous || !isWhereWeLeftIt || !apps.isRunning(*held.previous)) co_return;
-    apps.activate(*held.previous);
-    if (held.window) m_computer.windows.activate(*held.window);
+    apps.activate(*held.previous, held.window);
     auto isBack = [this, &apps, &held] {
         auto all = m_computer.windows.all();
         auto top = std::ranges::find(all, held.previous->pid, &Window::pid);

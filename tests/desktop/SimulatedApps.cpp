@@ -165,7 +165,8 @@ Task<> SimulatedApps::openBehind(QUrl url, InstalledApp app) {
     co_await open(url);
 }
 
-void SimulatedApps::activate(const App& app) {
+void SimulatedApps::activate(const App& app, std::optional<quint64> window) {
+    if (window) return activate(*window);
     if (auto found = find(app.pid)) bringToFront(found);
 }
 

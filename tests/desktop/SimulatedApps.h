@@ -113,7 +113,7 @@ public:
     Task<> open(QUrl url) override;
     Task<> openBehind(QUrl url, InstalledApp app) override;
     void keepBehind(const App&) override {}
-    void activate(const App& app) override;
+    void activate(const App& app, std::optional<quint64> window) override;
     void requestQuit(const App& app) override;
     void terminate(const App& app) override;
 

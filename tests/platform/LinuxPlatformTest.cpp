@@ -2,6 +2,7 @@
 #include "base/Files.h"
 #include "desktop/FakeService.h"
 #include "desktop/RealDesktop.h"
+#include "desktop/Typist.h"
 #include "platform/Accessibility.h"
 #include "platform/AlertSounds.h"
 #include "platform/Appearance.h"
@@ -108,6 +109,38 @@ TEST_F(LinuxPlatformTest, OpensAnAppBehindTheOneInFrontAndClosesIt) {
     computer.apps.requestQuit(*app);
     EXPECT_TRUE(runUntil([&] { return !computer.apps.isRunning(*app); }));
     EXPECT_FALSE(anyTitleHas(computer, "Mousepad"));
+}
+
+TEST_F(LinuxPlatformTest, WhoTypesWithoutAPauseLosesNoKeyToAnAppThatOpens) {
+    TemporaryFolder folder;
+    auto notes = folder.path("notes");
+    s_desktop->start("xterm",
+                     {"-title", "Notes", "-e", "sh", "-c", "stty -icanon -echo; exec cat > " + notes});
+    auto isReady = [&] {
+        auto all = computer.windows.all();
+        return !all.empty() && all.front().title == "Notes" && computer.apps.frontmost()
+               && QFileInfo::exists(notes);
+    };
+    ASSERT_TRUE(runUntil(isReady));
+    ASSERT_TRUE(stays(isReady, 200ms));
+
+    Typist person("the Quick BROWN fox jumps OVER the lazy dog ", [](QChar, int) { return 4ms; });
+    auto installed = computer.apps.installed();
+    for (auto [id, title] : {std::pair("org.xfce.mousepad", "Mousepad"), {"debian-uxterm", "uxterm"}}) {
+        auto wanted = std::ranges::find(installed, id, &InstalledApp::id);
+        ASSERT_NE(wanted, installed.end());
+        await(computer.apps.launch(*wanted));
+        EXPECT_TRUE(runUntil([&] { return anyTitleHas(computer, title); }));
+        // Until it has done whatever it does at its start.
+        EXPECT_TRUE(stays([&] { return anyTitleHas(computer, title); }, 500ms));
+    }
+    auto typed = person.end().toUtf8();
+    EXPECT_TRUE(runUntil([&] { return Files::read(notes) == typed; }, 5s))
+        << typed.constData() << "\n"
+        << Files::read(notes).value_or("").constData();
+    for (const auto& app : computer.apps.running()) {
+        if (app.id == "org.xfce.mousepad" || app.id.startsWith("debian")) computer.apps.requestQuit(app);
+    }
 }
 
 TEST_F(LinuxPlatformTest, KnowsAppsThatHaveNoWindowsOfTheirOwn) {

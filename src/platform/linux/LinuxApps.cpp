@@ -2,6 +2,7 @@
 
 #include "platform/linux/ChildProcess.h"
 #include "platform/linux/ProcessTable.h"
+#include "platform/linux/wayland/Session.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -32,31 +33,57 @@ static App describe(const ProcessInfo& process, const DesktopEntry* entry) {
 LinuxApps::LinuxApps(const XServer& server, XEvents& events) : m_server(server) {
     m_watching = events.whenChanged("_NET_ACTIVE_WINDOW", [this] { activeWindowChanged(); });
     m_watchingOthers = server.activeChanged.connect([this] { activeWindowChanged(); });
+    m_behindEnds.setSingleShot(true);
+    m_behindEnds.callOnTimeout([this] {
+        m_behind.reset();
+        m_unasked.reset();
+    });
+    m_keysReturn.setSingleShot(true);
+    m_keysReturn.callOnTimeout([this] { m_keys.reset(); });
 }
 
 void LinuxApps::activeWindowChanged() {
-    if (!m_behind && !activated.hasListeners()) return;
+    if (!m_behind && !m_keys && !activated.hasListeners()) return;
     // Read once: it may change again meanwhile.
-    auto windows = m_server.describe({m_server.activeWindow()});
+    auto active = m_server.activeWindow();
+    // The app must know that it has the keyboard.
+    if (m_keys && active == m_keysBelongTo) m_keysReturn.start(25ms);
+    auto windows = m_server.describe({active});
     auto app = windows.empty() ? std::nullopt : appOf(windows.front());
     if (app && !putBehind(*app, windows.front())) activated.send(*app);
 }
 
-void LinuxApps::keepBehind(int pid, const QString& id) {
+void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
     auto inFront = m_server.activeWindow();
     if (inFront == 0) return;
-    m_behind = Behind{.pid = pid, .id = id, .inFront = inFront, .pointer = m_server.pointer()};
+    m_behind = Behind{
+        .processes = std::move(processes), .id = id, .inFront = inFront, .pointer = m_server.pointer()};
     for (const auto& window : m_server.windows()) m_behind->known.push_back(window.id);
+    m_behindEnds.start(10s);
+    if (!m_unasked) {
+        m_unasked.emplace(
+            [this](int pid) { return m_behind && std::ranges::count(m_behind->processes, pid) > 0; });
+        m_appearing = m_unasked->appearing.connect([this] { holdKeys(150ms); });
+    }
 }
 
-void LinuxApps::keepBehind(const App& app) { keepBehind(app.pid, app.id); }
+void LinuxApps::keepBehind(const App& app) { keepBehind({app.pid}, app.id); }
+
+// Between the moment in which an app takes the keyboard and the one in which that is back, the person types on.
+void LinuxApps::holdKeys(std::chrono::milliseconds longest) {
+    if (!m_behind || Session::isWayland()) return;
+    if (!m_keys) m_keys.emplace();
+    m_keysBelongTo = m_behind->inFront;
+    m_keysReturn.start(longest);
+}
 
 bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     if (!m_behind) return false;
     // A service of the desktop may show its dialogs.
     auto owners = window.owner ? m_server.describe({window.owner}) : std::vector<XWindow>();
-    bool isMeant = m_behind->pid == app.pid || (!app.id.isEmpty() && m_behind->id == app.id)
-                   || (!owners.empty() && owners.front().pid == m_behind->pid);
+    auto isOne = [&](int pid) { return std::ranges::count(m_behind->processes, pid) > 0; };
+    bool isMeant = isOne(app.pid) || (!app.id.isEmpty() && m_behind->id == app.id)
+                   || (!owners.empty() && isOne(owners.front().pid));
     if (!isMeant) {
         // The person has gone elsewhere meanwhile.
         m_behind->inFront = window.id;
@@ -67,11 +94,12 @@ bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     bool isClicked = pointer != m_behind->pointer && window.pixels.contains(pointer);
     bool isKnown = std::ranges::count(m_behind->known, window.id) > 0;
     // One that was there before comes forward by itself at once, if at all.
-    bool isPersons = isKnown && !m_behind->isStarted && m_behind->recent.remainingTime() < 8500;
-    if (m_behind->recent.hasExpired() || isClicked || isPersons) {
+    bool isPersons = isKnown && !m_behind->isStarted && m_behindEnds.remainingTimeAsDuration() < 8500ms;
+    if (isClicked || isPersons) {
         m_behind.reset();
         return false;
     }
+    holdKeys(500ms);
     m_server.request("_NET_ACTIVE_WINDOW", m_behind->inFront);
     if (isKnown) m_behind.reset();
     return true;
@@ -204,12 +232,19 @@ static int start(const DesktopEntry& entry, const QUrl& address, Place place) {
 int LinuxApps::startBehind(const InstalledApp& wanted, const QUrl& address) {
     const auto* entry = m_entries.withId(wanted.id);
     if (!entry) throw Error("It is no longer installed.");
-    keepBehind(0, wanted.id);
+    // One that runs already opens the window itself.
+    std::vector<int> processes;
+    for (const auto& app : running()) {
+        if (app.id == wanted.id) processes.push_back(app.pid);
+    }
+    keepBehind(std::move(processes), wanted.id);
     if (m_behind) m_behind->isStarted = true;
     auto front = frontmost();
     bool isPage = address.scheme().startsWith("http");
     bool isInFront = isPage && front && front->id == wanted.id;
-    return start(*entry, address, isInFront ? Place::behindItself : Place::behind);
+    int pid = start(*entry, address, isInFront ? Place::behindItself : Place::behind);
+    if (m_behind) m_behind->processes.push_back(pid);
+    return pid;
 }
 
 Task<App> LinuxApps::launch(InstalledApp wanted) {
@@ -239,14 +274,17 @@ Task<> LinuxApps::open(QUrl url) {
     co_return;
 }
 
-void LinuxApps::activate(const App& app) {
+void LinuxApps::activate(const App& app, std::optional<quint64> window) {
     m_behind.reset();
+    // One after the other could both be given the keyboard, in any order.
+    if (window) return m_server.request("_NET_ACTIVE_WINDOW", xcb_window_t(*window));
     auto windows = m_server.windows();
     auto first = std::ranges::find(windows, app.pid, &XWindow::pid);
     if (first != windows.end()) m_server.request("_NET_ACTIVE_WINDOW", first->id);
 }
 
 void LinuxApps::requestQuit(const App& app) {
+    if (frontmost() != app) keepBehind(app);
     auto windows = m_server.windows();
     std::erase_if(windows, [&](const XWindow& window) { return window.pid != app.pid; });
     // A question that the app asks already is left for the person.

@@ -3,9 +3,8 @@
 
 #include "base/Clock.h"
 #include "platform/linux/DesktopEntries.h"
-#include "platform/linux/XServer.h"
-
-#include <QDeadlineTimer>
+#include "platform/linux/HeldKeys.h"
+#include "platform/linux/UnaskedWindows.h"
 
 namespace orvane {
 
@@ -24,13 +23,14 @@ public:
     Task<> open(QUrl url) override;
     Task<> openBehind(QUrl url, InstalledApp app) override;
     void keepBehind(const App& app) override;
-    void activate(const App& app) override;
+    void activate(const App& app, std::optional<quint64> window) override;
     void requestQuit(const App& app) override;
     void terminate(const App& app) override;
 
 private:
     void activeWindowChanged();
-    void keepBehind(int pid, const QString& id);
+    void keepBehind(std::vector<int> processes, const QString& id);
+    void holdKeys(std::chrono::milliseconds longest);
     // When the app in front came there by itself, puts back what was there.
     bool putBehind(const App& app, const XWindow& window);
     // Gives the process.
@@ -45,7 +45,7 @@ private:
     // An app that works behind a window. What it puts in front all the same, some toolkits twice for one window, gives
     // that one its place back.
     struct Behind {
-        int pid = 0;
+        std::vector<int> processes;
         QString id;
         xcb_window_t inFront = 0;
         QPoint pointer;
@@ -53,9 +53,15 @@ private:
         // once more, which brings them forward.
         std::vector<xcb_window_t> known;
         bool isStarted = false;
-        QDeadlineTimer recent{10s};
     };
     std::optional<Behind> m_behind;
+    QTimer m_behindEnds;
+    std::optional<UnaskedWindows> m_unasked;
+    Subscription m_appearing;
+    // For the moment in which an app has taken the keyboard from the window in front.
+    std::optional<HeldKeys> m_keys;
+    xcb_window_t m_keysBelongTo = 0;
+    QTimer m_keysReturn;
     Subscription m_watching, m_watchingOthers;
 };
 

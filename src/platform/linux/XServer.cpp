@@ -109,6 +109,14 @@ void XServer::request(const char* what, xcb_window_t window) const {
     xcb_flush(m_connection);
 }
 
+void XServer::markUnasked(xcb_window_t window) const {
+    if (!isConnected()) return;
+    constexpr uint32_t never = 0;
+    xcb_change_property(m_connection, XCB_PROP_MODE_REPLACE, window, atom("_NET_WM_USER_TIME"),
+                        XCB_ATOM_CARDINAL, 32, 1, &never);
+    xcb_flush(m_connection);
+}
+
 std::vector<XWindow> XServer::windows() const {
     auto ids = numbers(m_root, "_NET_CLIENT_LIST_STACKING");
     std::ranges::reverse(ids);

@@ -70,6 +70,9 @@ public:
     // it.
     virtual void request(const char* what, xcb_window_t window) const;
 
+    // Tells the window manager that nobody asked for the window: shown, it gets no keyboard.
+    void markUnasked(xcb_window_t window) const;
+
     // The numbers in a property, at most `limit`.
     std::vector<quint32> numbers(xcb_window_t window, const char* property, int limit = 4096) const;
 

@@ -2,56 +2,17 @@
 // where they typed it.
 #include "acting/apps/RealAppsTest.h"
 #include "base/Files.h"
-#include "platform/linux/XKeys.h"
+#include "desktop/Typist.h"
 
 #include <QStandardPaths>
 
-#include <thread>
-
-#include <xcb/xinput.h>
-#include <xcb/xtest.h>
-
 namespace orvane {
 
-// Types on the server's own keyboard, and not as programs do that press keys for somebody.
-class Typist {
-public:
-    Typist() : m_thread([this](std::stop_token stop) { work(stop); }) {}
-    // All that was typed.
-    QString end() {
-        m_thread.request_stop();
-        m_thread.join();
-        return m_typed;
-    }
-
-private:
-    void work(std::stop_token stop) {
-        const QString text = "the quick brown fox jumps over the lazy dog ";
-        for (int i = 0; !stop.stop_requested(); ++i) {
-            QChar letter = text[i % text.size()];
-            press(XKeys::keycode(m_server,
-                                 letter == ' ' ? Qt::Key_Space : Qt::Key(letter.toUpper().unicode())));
-            m_typed += letter;
-            // They think after each second word or so, now longer, now shorter than Orvane waits.
-            bool thinks = letter == ' ' && i % 3 == 0;
-            std::this_thread::sleep_for(thinks ? 3000ms + i * 37 % 11 * 100ms : 60ms);
-        }
-    }
-    void press(xcb_keycode_t key) {
-        auto* connection = m_server.connection();
-        const auto* input = xcb_get_extension_data(connection, &xcb_input_id);
-        for (int event : {XCB_INPUT_DEVICE_KEY_PRESS, XCB_INPUT_DEVICE_KEY_RELEASE})
-            xcb_test_fake_input(connection, uint8_t(input->first_event + event), key, XCB_CURRENT_TIME,
-                                XCB_NONE, 0, 0, ownKeyboard);
-        xcb_flush(connection);
-    }
-
-    // After the two masters, and the pointer and the keyboard of programs.
-    static constexpr uint8_t ownKeyboard = 7;
-    XServer m_server;
-    QString m_typed;
-    std::jthread m_thread;
-};
+// They think after each second word or so, now longer, now shorter than Orvane waits.
+static Typist::Pause pause(QChar letter, int count) {
+    bool thinks = letter == ' ' && count % 3 == 0;
+    return thinks ? Typist::Pause(3000 + count * 37 % 11 * 100) : 60ms;
+}
 
 class BesideThePersonTest : public RealAppsTest {
 protected:
@@ -85,7 +46,7 @@ protected:
     }
     void worksWith(const QString& app, const QString& menu, const QString& entry) {
         workIn(app);
-        Typist person;
+        Typist person("the quick brown fox jumps over the lazy dog ", pause);
         EXPECT_TRUE(runUntil([&] { return call("look_at_screen").output.contains(menu) && find(menu); }));
         EXPECT_TRUE(click(menu).contains(entry));
         EXPECT_TRUE(click(entry).startsWith("Clicked"));
