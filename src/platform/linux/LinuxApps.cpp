@@ -55,7 +55,9 @@ void LinuxApps::activeWindowChanged() {
 
 void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
     auto inFront = m_server.activeWindow();
-    if (inFront == 0) return;
+    m_behind.reset();
+    // Right after it has closed, a window still counts as the one in front.
+    if (m_server.describe({inFront}).empty()) return;
     m_behind = Behind{
         .processes = std::move(processes), .id = id, .inFront = inFront, .pointer = m_server.pointer()};
     for (const auto& window : m_server.windows()) m_behind->known.push_back(window.id);
@@ -284,7 +286,8 @@ void LinuxApps::activate(const App& app, std::optional<quint64> window) {
 }
 
 void LinuxApps::requestQuit(const App& app) {
-    if (frontmost() != app) keepBehind(app);
+    auto front = frontmost();
+    if (front && *front != app) keepBehind(app);
     auto windows = m_server.windows();
     std::erase_if(windows, [&](const XWindow& window) { return window.pid != app.pid; });
     // A question that the app asks already is left for the person.
