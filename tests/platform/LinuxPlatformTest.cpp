@@ -863,7 +863,9 @@ TEST_F(LinuxPlatformTest, KdeTellsOfItsWindowsInEveryVersion) {
     } manager;
     KWinWindows windows;
     ASSERT_TRUE(runUntil([&] { return !manager.script.isEmpty(); }));
-    QString common = R"(
+    // The server has two pixels where KDE has one.
+    QString common =
+        "const virtualScreenSize = { width: " + QString::number(XServer().size().width() / 2) + R"( };
         let told; const callDBus = (...all) => { told = all.pop() }, change = { connect() {} };
         const place = (x, y, width, height) => ({ x, y, width, height });
         const below = { internalId: "a", pid: 5, caption: "Letter", normalWindow: true, stackingOrder: 1 };
@@ -871,12 +873,12 @@ TEST_F(LinuxPlatformTest, KdeTellsOfItsWindowsInEveryVersion) {
     for (QString version : {R"(
         Object.assign(below, { frameGeometry: place(10, 10, 300, 230), bufferGeometry: place(10, 40, 300, 200), desktop: 2 });
         Object.assign(above, { frameGeometry: place(50, 50, 100, 100), bufferGeometry: place(30, 30, 140, 140), desktop: 1 });
-        const workspace = { clientList: () => [above, below], activeClient: above, currentDesktop: 1, clientAdded: change,
+        const workspace = { virtualScreenSize, virtualScreenSizeChanged: change, clientList: () => [above, below], activeClient: above, currentDesktop: 1, clientAdded: change,
                             clientRemoved: change, clientActivated: change, currentDesktopChanged: change };)",
                             R"(
         Object.assign(below, { clientGeometry: place(10, 40, 300, 200), desktops: ["two"] });
         Object.assign(above, { clientGeometry: place(50, 50, 100, 100), desktops: ["one"] });
-        const workspace = { stackingOrder: [below, above], activeWindow: above, currentDesktop: "one", windowAdded: change,
+        const workspace = { virtualScreenSize, virtualScreenSizeChanged: change, stackingOrder: [below, above], activeWindow: above, currentDesktop: "one", windowAdded: change,
                             windowRemoved: change, windowActivated: change, currentDesktopChanged: change };)"}) {
         QJSEngine engine;
         auto told = engine.evaluate(common + version + manager.script + "; told");
@@ -886,8 +888,8 @@ TEST_F(LinuxPlatformTest, KdeTellsOfItsWindowsInEveryVersion) {
         ASSERT_EQ(all.size(), 2u);
         EXPECT_EQ(all[0].title, "Notes");
         EXPECT_EQ(all[0].id, windows.active());
-        EXPECT_EQ(all[0].pixels, QRect(50, 50, 100, 100));
-        EXPECT_EQ(all[1].pixels, QRect(10, 40, 300, 200));
+        EXPECT_EQ(all[0].pixels, QRect(100, 100, 200, 200));
+        EXPECT_EQ(all[1].pixels, QRect(20, 80, 600, 400));
         EXPECT_TRUE(all[0].onScreen && !all[1].onScreen) << "it is on another desktop";
     }
 }

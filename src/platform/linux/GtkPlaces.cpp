@@ -19,6 +19,7 @@ GtkPlaces::GtkPlaces(const XServer& server, int pid, const QString& title, QRect
     auto pixels = QRectF(window->pixels);
     // On a screen of small pixels it counts in larger ones.
     if (frame.width() > 0) m_scale = std::max(1.0, std::floor(pixels.width() / frame.width()));
+    if (window->pixelsPerUnit > 0) m_scale = window->pixelsPerUnit;
     // Where the window manager draws no shadows, the app has a border to pull at, of the same width all around.
     auto border = (pixels.size() - frame.size() * m_scale) / 2;
     m_corner = pixels.topLeft() + QPointF(border.width(), border.height()) - frame.topLeft() * m_scale;

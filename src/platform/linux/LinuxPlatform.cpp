@@ -89,7 +89,7 @@ struct WaylandSession {
     RemoteControl remote{portal, clock, consents};
     const std::unique_ptr<HotKeys> hotKeys = hotKeysOfThisDesktop(portal);
     WaylandInput input{clock, server, displays, remote};
-    PortalScreenPictures screenPictures{portal, clock, displays, consents};
+    PortalScreenPictures screenPictures{portal, clock, server, displays, consents};
     WaylandPermissions permissions{server, remote, screenPictures};
 };
 

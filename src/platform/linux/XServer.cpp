@@ -70,6 +70,13 @@ xcb_window_t XServer::activeWindow() const {
     return active.empty() ? 0 : active.front();
 }
 
+QSize XServer::size() const {
+    if (!isConnected()) return {};
+    XReply<xcb_get_geometry_reply_t> all(
+        xcb_get_geometry_reply(m_connection, xcb_get_geometry(m_connection, m_root), nullptr));
+    return all ? QSize(all->width, all->height) : QSize();
+}
+
 QPoint XServer::pointer() const {
     if (!isConnected()) return {};
     XReply<xcb_query_pointer_reply_t> reply(

@@ -38,8 +38,9 @@ struct XWindow {
     bool minimised = false;
     // The window to which it belongs, as a dialog does.
     xcb_window_t owner = 0;
-    // Those of Wayland do not: what stands in them is told as it stands there.
+    // Those of Wayland do not: what stands in them is told as it stands there, in units of so many pixels. 0 when nobody knows.
     bool knowsItsPlace = true;
+    double pixelsPerUnit = 0;
 };
 
 class XServer {
@@ -64,6 +65,8 @@ public:
     Signal<> activeChanged;
     // Where the pointer is, in pixels.
     QPoint pointer() const;
+    // Of all screens together, in pixels.
+    QSize size() const;
     // Without those that are gone.
     virtual std::vector<XWindow> describe(const std::vector<xcb_window_t>& ids) const;
     // Asks the window manager to do something with a window: "_NET_CLOSE_WINDOW", "WM_CHANGE_STATE" to minimise

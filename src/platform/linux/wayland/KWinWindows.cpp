@@ -33,7 +33,7 @@ static const QString watch = helpers + R"(
 function tell() {
     if (all().some(window => window.move || window.resize)) return;
     const front_ = front();
-    callDBus("%1", "%2", "com.orvane.os.Windows", "tell", JSON.stringify(all().map(window => {
+    const windows = all().map(window => {
         const place = inside(window);
         return {
             name: String(window.internalId), pid: window.pid, title: window.caption, app: String(window.desktopFileName),
@@ -42,7 +42,8 @@ function tell() {
             minimised: window.minimized, dialog: window.dialog, normal: window.normalWindow,
             active: window === front_, here: isHere(window),
         };
-    })));
+    });
+    callDBus("%1", "%2", "com.orvane.os.Windows", "tell", JSON.stringify({width: workspace.virtualScreenSize.width, windows}));
 }
 function follow(window) {
     for (const change of ["frameGeometryChanged", "captionChanged", "minimizedChanged", "interactiveMoveResizeFinished",
@@ -54,6 +55,7 @@ all().forEach(follow);
 (workspace.windowRemoved ?? workspace.clientRemoved).connect(tell);
 (workspace.windowActivated ?? workspace.clientActivated).connect(tell);
 workspace.currentDesktopChanged.connect(tell);
+workspace.virtualScreenSizeChanged.connect(tell);
 tell();
 )";
 
@@ -85,22 +87,27 @@ Task<> KWinWindows::run(QString name, QString script) {
 
 void KWinWindows::tell(const QString& json) {
     auto told = JsonValue::parse(json.toUtf8());
-    auto* list = told ? told->array() : nullptr;
+    auto* list = told ? (*told)["windows"].array() : nullptr;
     if (!list) return;
+    // Where a screen has small pixels, the X server counts them, and KDE larger units.
+    double scale = m_server.size().width() / std::max((*told)["width"].doubleValue().value_or(0), 1.0);
+    if (scale <= 0) scale = 1;
     Known known;
     for (const auto& one : *list) {
         auto number = [&](const char* key) { return int(one[key].intValue().value_or(0)); };
         auto text = [&](const char* key) { return one[key].stringValue().value_or(""); };
         auto is = [&](const char* key) { return one[key].boolValue().value_or(false); };
+        QRectF place(number("x"), number("y"), number("width"), number("height"));
         XWindow window{.pid = number("pid"),
                        .title = text("title"),
                        .windowClass = text("app"),
                        .kind = is("normal")   ? XWindow::Kind::normal
                                : is("dialog") ? XWindow::Kind::dialog
                                               : XWindow::Kind::panel,
-                       .pixels = {number("x"), number("y"), number("width"), number("height")},
+                       .pixels = QRectF(place.topLeft() * scale, place.size() * scale).toRect(),
                        .onScreen = is("here") && !is("minimised"),
-                       .minimised = is("minimised")};
+                       .minimised = is("minimised"),
+                       .pixelsPerUnit = scale};
         if (is("active")) known.active = text("name");
         known.windows.emplace_back(text("name"), std::move(window));
     }

@@ -21,6 +21,8 @@ public Q_SLOTS:
     Q_SCRIPTABLE void tell(const QString& windows);
 
 private:
+    const XServer m_server;
+
     // One after the other: each takes the place of the last of its name.
     static Task<> run(QString name, QString script);
 };

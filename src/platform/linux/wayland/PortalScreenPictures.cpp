@@ -23,9 +23,14 @@ static bool isNoted(FileSecrets& kept) {
     }
 }
 
-PortalScreenPictures::PortalScreenPictures(Portal& portal, Clock& clock, const LinuxDisplays& displays,
-                                           const QString& folder)
-    : m_portal(portal), m_clock(clock), m_displays(displays), m_kept(folder), m_isAllowed(isNoted(m_kept)) {}
+PortalScreenPictures::PortalScreenPictures(Portal& portal, Clock& clock, const XServer& server,
+                                           const LinuxDisplays& displays, const QString& folder)
+    : m_portal(portal),
+      m_clock(clock),
+      m_server(server),
+      m_displays(displays),
+      m_kept(folder),
+      m_isAllowed(isNoted(m_kept)) {}
 
 namespace {
 
@@ -102,12 +107,13 @@ Task<QByteArray> PortalScreenPictures::cut(QRectF part, QSize pixels, Qt::Aspect
         if (!faded.isEmpty()) co_await m_clock.sleep(80ms);
         whole = co_await take(10s);
     }
-    QRectF desktop;
-    for (const auto& display : m_displays.all()) desktop |= display.bounds;
-    auto cutOut = [whole, part, pixels, shape, desktop] {
+    // All screens, as the X server counts them, but perhaps in another size.
+    QRectF place = m_displays.toPixels(part);
+    int width = std::max(m_server.size().width(), 1);
+    auto cutOut = [whole, place, width, pixels, shape] {
         auto image = QImage::fromData(whole, "PNG");
-        double scale = image.width() / std::max(desktop.width(), 1.0);
-        QRectF wanted((part.topLeft() - desktop.topLeft()) * scale, part.size() * scale);
+        double scale = double(image.width()) / width;
+        QRectF wanted(place.topLeft() * scale, place.size() * scale);
         auto found = wanted.toRect() & image.rect();
         if (found.isEmpty()) throw Error("The screen shows nothing there.");
         QByteArray png;

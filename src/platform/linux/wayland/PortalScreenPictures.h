@@ -14,7 +14,8 @@ namespace orvane {
 class PortalScreenPictures : public ScreenPictures {
 public:
     // That the person has agreed is noted below the folder.
-    PortalScreenPictures(Portal& portal, Clock& clock, const LinuxDisplays& displays, const QString& folder);
+    PortalScreenPictures(Portal& portal, Clock& clock, const XServer& server, const LinuxDisplays& displays,
+                         const QString& folder);
 
     bool isAllowed() const { return m_isAllowed; }
     // Takes one, so that the desktop asks for it.
@@ -31,6 +32,7 @@ private:
 
     Portal& m_portal;
     Clock& m_clock;
+    const XServer& m_server;
     const LinuxDisplays& m_displays;
     FileSecrets m_kept;
     bool m_isAllowed;
