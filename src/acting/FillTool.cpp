@@ -107,6 +107,12 @@ static Task<Tool::Preparation> prepareFill(JsonObject arguments, RequestScope sc
     auto now = co_await field.node.read();
     if (now) field.update(*now);
     auto text = arguments.text("text");
+    bool isAdded = RequestWords::asksToAdd(scope->context.currentWords());
+    if (isAdded && !PersonsText::lost(field, *look, text, scope).isEmpty()) {
+        co_return Tool::Preparation::refused("Not filled: this replaces what stands in the field, while "
+                                             "something is to be added. Give its whole "
+                                             "new text, with what is there now.");
+    }
     auto warned = warning(field, *look, text, scope);
     if (!warned.isEmpty()) {
         std::vector<QString> places{look->siteOf(field.index), look->appName, field.label()};

@@ -1,6 +1,7 @@
 #include "acting/PersonsText.h"
 
 #include "base/Text.h"
+#include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
 #include "screen/ReadBack.h"
 
@@ -35,7 +36,8 @@ bool holds(const QString& text, const QString& part) {
 
 QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, const QString& text,
                           const RequestScope& scope) {
-    constexpr qsizetype little = 80;
+    // Where something is to be added, every word counts.
+    const qsizetype little = RequestWords::asksToAdd(scope->context.currentWords()) ? 0 : 80;
     if (!ElementRoles::editable.contains(field.role) || ComposeReader::area(field.index, look)) return {};
     auto theirs = personsIn(field, scope);
     return Text::isLongerThan(theirs, little) && !holds(text, theirs) ? theirs : QString();

@@ -13,6 +13,10 @@ static std::optional<QString> inShort(const Failed& failed, AppLanguage language
         return vietnamese ? "Mô hình không đưa ra được câu trả lời dùng được. Bạn thử lại nhé."
                           : "The model gave no answer that I can use. Please try again.";
     case Failed::Kind::noProgress:
+        if (failed.stepWorked) {
+            return vietnamese ? "Đã xong “" + failed.step + "”, nhưng sau đó mình không làm tiếp được."
+                              : "“" + failed.step + "” is done, but then I got no further.";
+        }
         if (!failed.step.isEmpty()) {
             return vietnamese ? "“" + failed.step + "” không làm được nên mình đã dừng."
                               : "“" + failed.step + "” did not work, so I stopped.";

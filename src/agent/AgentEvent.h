@@ -63,8 +63,9 @@ struct Failed {
     Kind kind = Kind::other;
     // A button that sends was pressed before, and nothing showed whether it went: the last word says so.
     bool pressedSend = false;
-    // The step that did not work, as people read of it; empty where none did.
+    // Where it got stuck: the last step, as people read of it, and whether that one worked. Empty where there was none.
     QString step = {};
+    bool stepWorked = false;
 
     static Failed stopped() { return {"Cancelled.", Kind::stopped}; }
     bool operator==(const Failed&) const = default;

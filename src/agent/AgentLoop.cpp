@@ -76,7 +76,8 @@ Task<Written> readReply(EventStream<InferenceEvent> stream, std::set<QString> lo
         if (isLong && !writing) writing = scope->waits.begin();
         if (draft) events.send(AgentEvent::AnswerDraft{*draft});
     }
-    co_return Written{reply, wasCut};
+    auto rut = wasCut && !mayRepeat ? ReplyCleaner::beforeRut(reply) : std::nullopt;
+    co_return rut ? endedBefore(*rut, reply) : Written{reply, wasCut};
 }
 
 // A preparation that breaks down refuses the call, and says why.
@@ -114,8 +115,9 @@ Task<> AgentLoop::run() {
     auto* failed = std::get_if<AgentEvent::Failed>(&last);
     if (failed) failed->pressedSend = m_deeds.ledger.unconfirmed > 0;
     bool isStuck = failed && failed->kind == FailureKind::noProgress && !m_deeds.runs.empty();
-    if (isStuck && !m_deeds.runs.back().result.succeeded()) {
+    if (isStuck) {
         const auto& run = m_deeds.runs.back();
+        failed->stepWorked = run.result.succeeded();
         failed->step = StepTexts::title(run.call, run.nature(), m_goal.language.value_or(AppLanguage::en));
     }
     m_events.send(std::move(last));
@@ -373,10 +375,10 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
                         + ") detected. Do not repeat the exact same arguments; try a different "
                           "element/approach or answer the user with final_answer.");
         m_temperature = 0.35;
-        // A click that works may be wanted on something else now; what failed, or only looked, may not.
-        bool works =
-            tool->nature.changesSomething && WorkflowCompletionValidator::didSucceed(call.name, m_deeds.runs);
-        if (!works) m_deadEnd = call.name;
+        // A click that works may be wanted on something else now. What failed, only looked, or is done for good may not.
+        bool goesOn = tool->nature.changesSomething && tool->nature.proves.empty()
+                      && WorkflowCompletionValidator::didSucceed(call.name, m_deeds.runs);
+        if (!goesOn) m_deadEnd = call.name;
         co_return std::nullopt;
     }
 
@@ -384,7 +386,11 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     m_scope->part<TaskPlan>().noteFinished(run);
     noteFinished(run);
     if (run.result.succeeded()) {
-        if (run.call.name == ToolFocus::expandToolName) widenTools(run.call);
+        if (run.call.name == ToolFocus::expandToolName) {
+            widenTools(run.call);
+            auto wish = HonestyFilter::Wish::of(m_scope);
+            run.result.output += offerToolsFor(wish, wish.orders);
+        }
         if (tool->nature.changesSomething) m_repeats.noteChange();
     }
     addExchange(reply, run.call, run.result.output);
@@ -681,38 +687,37 @@ std::optional<AgentLoop::Objection> AgentLoop::whatCannotBeRead(const QString& a
                          + replyReminder(*m_goal.language)};
 }
 
-// The understanding may have left out what a request needs. Names the tools that do such things, and shows them from now on.
-QString AgentLoop::offerToolsFor(const HonestyFilter::Wish& wish, const std::vector<Order>& orders) {
-    auto all = m_services.tools.tools(m_goal.ceiling, {}, m_scope);
+// How much speaks for a tool: its own name, in the person's words, and that it does what is still to do.
+static int fitness(const Tool& tool, const QString& request, const std::vector<Order>& orders) {
     static const QRegularExpression plural("(?<=\\w\\w\\w)s\\b");
-    auto words = QString(m_goal.personWords).remove(plural);
-    auto isNamed = [&](const ToolNature& tool) { return tool.finishes.isIn(words); };
-    auto does = [&](const ToolNature& tool) {
-        return std::ranges::any_of(orders, [&](const Order& order) {
-            return !order.isVague() && std::ranges::any_of(tool.proves, [&](Deed deed) {
-                return deed != Deed::opening && order.doneBy.contains(deed);
-            });
+    auto words = QString(request).remove(plural);
+    int fits = tool.nature.finishes.isIn(words);
+    for (const auto& word : tool.name.split('_')) fits += Text::hasWords(Text::fold(words), word);
+    auto isDoneByIt = [&](const Order& order) {
+        return !order.isVague() && std::ranges::any_of(tool.nature.proves, [&](Deed deed) {
+            return deed != Deed::later && order.doneBy.contains(deed);
         });
     };
-    auto tellsNews = [&](const ToolNature& tool) {
-        return wish.orders.empty() && wish.isCurrent && tool.readsForAnswer && tool.needs.contains(Need::web);
-    };
-    auto chosen = all;
-    auto keep = [&](auto fits) {
-        chosen = all;
-        std::erase_if(chosen, [&](const ToolPointer& tool) { return !fits(tool->nature); });
-        return !chosen.empty();
-    };
-    if (!keep(isNamed) && !keep(does) && !keep(tellsNews)) return {};
-    if (wish.orders.empty()) {
-        // "What alarms do I have?" sets none.
-        std::set<Need> needs;
-        for (const auto& tool : chosen) needs.insert(tool->nature.needs.begin(), tool->nature.needs.end());
-        keep([&](const ToolNature& tool) {
-            return !tool.changesSomething
-                   && std::ranges::any_of(tool.needs, [&](Need need) { return needs.contains(need); });
-        });
+    return fits + std::ranges::any_of(orders, isDoneByIt);
+}
+
+// The understanding may have left out what a request needs. Names the tools that fit it, and shows them from now on.
+QString AgentLoop::offerToolsFor(const HonestyFilter::Wish& wish, const std::vector<Order>& orders) {
+    constexpr size_t tooMany = 4;
+    bool asks = wish.orders.empty();
+    auto all = m_services.tools.tools(m_goal.ceiling, {}, m_scope);
+    std::vector<ToolPointer> chosen;
+    int most = 1;
+    for (const auto& tool : all) {
+        const auto& nature = tool->nature;
+        if (nature.isBookkeeping || (asks && nature.changesSomething)) continue;
+        int fits = fitness(*tool, m_goal.personWords, orders);
+        if (asks && wish.isCurrent && nature.readsForAnswer && nature.needs.contains(Need::web)) ++fits;
+        if (fits > most) chosen.clear();
+        most = std::max(most, fits);
+        if (fits == most) chosen.push_back(tool);
     }
+    if (chosen.empty() || chosen.size() > tooMany) return {};
 
     std::vector<QString> names;
     auto wider = m_shown;

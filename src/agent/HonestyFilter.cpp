@@ -175,7 +175,7 @@ Wish Wish::of(const RequestScope& scope) {
     const auto& read = scope->part<Understanding>();
     if (!read.wasRead) return wish;
     auto& orders = wish.orders;
-    bool goesOut = read.send || !read.recipients.empty(), hasSteps = read.steps.size() > 1;
+    bool goesOut = read.send || !read.recipients.empty(), hasSteps = read.steps.size() > 1 && !wish.isRoutine;
     bool isGiven = read.writesForPerson || read.pasted || wish.hasMaterial || !read.material.empty();
     if (hasSteps) {
         // What the model understood comes first: a step is an order in plain words.

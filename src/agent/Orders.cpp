@@ -345,6 +345,7 @@ void readSentence(const Saying& sentence, Wanted& wanted) {
     static const Wording routine("(?:make|save|create) .*routine", "(?:tạo|lưu) .*(?:thói quen|quy trình)");
     if (routine.isIn(sentence)) {
         orders.push_back({.name = {"ghi nhớ", "remembering it"}, .doneBy = {Deed::memory}});
+        wanted.isRoutine = true;
         return;
     }
     if (later.isIn(sentence) && !isAsked && !asksInGeneral(sentence)) {
@@ -370,6 +371,12 @@ void readSentence(const Saying& sentence, Wanted& wanted) {
             followsText = asks || isText;
             continue;
         }
+        // "Write a document and save it" is one deed.
+        static const Wording savingIt("(?:save|store|keep) (?:it|them|this|that)",
+                                      "lưu (?:lại|nó|vào|vô|thành)");
+        bool isWritten =
+            !found.empty() && !found.back().isVague() && found.back().doneBy.contains(Deed::fileWrite);
+        if (isWritten && savingIt.begins(part)) continue;
         auto order = orderIn(part);
         order.isClear |= followsText && goesOn.begins(part);
         bool isReason = !order.isClear && (followsText || (!isJoined && !found.empty()));

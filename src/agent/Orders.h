@@ -44,6 +44,8 @@ struct Wanted {
     bool isAtHand = false;
     // A text, an explanation: its words may tell of anything.
     bool isText = false;
+    // Steps are to be kept for later: none of them is to be done now.
+    bool isRoutine = false;
     // It brings the text that it is about.
     bool hasMaterial = false;
 

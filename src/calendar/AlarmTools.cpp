@@ -79,6 +79,22 @@ std::vector<QString> backupsOnlyOf(const Alarms& gone, const Reminders& backups,
 
 // ---- Setting
 
+// "Move my gym alarm to 6": the person names the one that is there.
+Alarms named(const AlarmClock& alarms, const QString& words, const QString& label) {
+    static const Phrases moving{"move",  "change",     "shift",         "push", "postpone",
+                                "delay", "reschedule", "bring forward", "dời",  "đổi",
+                                "lùi",   "hoãn",       "chuyển",        "sửa"};
+    if (!moving.firstInLabel(words)) return {};
+    auto wanted = AlarmClock::normalizedLabel(label);
+    auto named = alarms.alarms().get();
+    std::erase_if(named, [&](const Alarm& one) {
+        auto own = AlarmClock::normalizedLabel(one.label);
+        bool isOther = !wanted.isEmpty() && !own.contains(wanted) && !wanted.contains(own);
+        return own.isEmpty() || isOther || !Text::hasWords(Text::fold(words), own);
+    });
+    return named;
+}
+
 // The alarm that the person wants moved, with its copies.
 Alarms replaced(const AlarmClock& alarms, const std::optional<QDateTime>& earlier, const QString& label) {
     if (earlier) {
@@ -102,6 +118,7 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
     auto label = arguments.text("label").trimmed();
     auto earlier = LocalTime::parse(arguments.text("replace_when"), now.timeZone());
     auto old = earlier || changes.isIn(words) ? replaced(services.alarms, earlier, label) : Alarms();
+    if (old.empty()) old = named(services.alarms, words, label);
     if (!old.empty()) earlier = old[0].at;
     SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::alarm, .title = label, .earlier = earlier};
     auto mismatch = SpokenTime::mismatch(*when.moment, words, now, purpose);
@@ -116,8 +133,9 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
                                      + Text::joined(lines, "; ")
                                      + ". Ask which one, and give its time in replace_when and its label.");
     }
-    // It is still for the same thing.
-    if (label.isEmpty() && !old.empty()) label = old[0].label;
+    // It is still for the same thing, whatever the model calls it.
+    bool isNamed = !old.empty() && Text::hasWords(Text::fold(words), Text::fold(old[0].label));
+    if (!old.empty() && (label.isEmpty() || isNamed)) label = old[0].label;
 
     auto allBefore = services.alarms.alarms().get();
     std::optional<AlarmClock::Set> done;
@@ -223,9 +241,13 @@ Task<Tool::Preparation> prepareCancelling(Services services, JsonObject argument
         for (const auto& one : left) gone.push_back(one.id);
     }
     if (alarms.empty() && gone.empty()) {
-        co_return Tool::Preparation::refused(onlyOne
-                                                 ? "No matching alarm or ⏰ backup reminder found to cancel."
-                                                 : "No alarm of Orvane's fits that.");
+        QString refusal = onlyOne ? "No matching alarm or ⏰ backup reminder found to cancel."
+                                  : "No alarm of Orvane's fits that.";
+        for (const auto& one : services.alarms.alarms().get()) {
+            refusal += "\n- [id: " + AlarmClock::idText(one) + "] " + spoken(one.at, services) + " | "
+                       + (one.label.isEmpty() ? "(no label)" : one.label);
+        }
+        co_return Tool::Preparation::refused(refusal);
     }
 
     auto language = services.language.language();

@@ -77,9 +77,16 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
     auto to = givenTo ? std::min(*givenTo, from.addDays(90)) : from.addDays(7);
     if (to < from) co_return ToolResult::failed("`to` must not be earlier than `from`.");
     Events events;
+    QString without;
     try {
         auto limit = arguments["limit"].intValue().value_or(30);
-        events = co_await services.writer.listEvents(from, to, arguments.text("query"), limit);
+        auto words = arguments.text("query").trimmed();
+        events = co_await services.writer.listEvents(from, to, words, limit);
+        // "Today" stands in no title, nor does a word of another language: that makes no day free.
+        if (events.empty() && !words.isEmpty()) {
+            events = co_await services.writer.listEvents(from, to, {}, limit);
+            without = "No events matched \"" + words + "\". All of that time:\n";
+        }
     } catch (const Error& error) {
         co_return ToolResult::failed(error.description);
     }
@@ -87,7 +94,7 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
         co_return ToolResult::ok("No calendar events found between " + spoken(from, services) + " and "
                                  + spoken(to, services) + ".");
     }
-    auto lines = "Calendar events (" + QString::number(events.size()) + "):";
+    auto lines = without + "Calendar events (" + QString::number(events.size()) + "):";
     for (const auto& one : events) {
         auto place = one.location.value_or("").trimmed();
         lines += "\n- [id: " + one.id + "] " + spoken(one.start, services) + " → " + spoken(one.end, services)

@@ -81,8 +81,13 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
                                         .words = arguments.text("query"),
                                         .limit = arguments["limit"].intValue().value_or(25)};
     Reminders reminders;
+    QString without;
     try {
         reminders = co_await services.writer.listReminders(query);
+        if (reminders.empty() && !query.words.trimmed().isEmpty()) {
+            without = "No reminders matched \"" + std::exchange(query.words, QString()) + "\". All others:\n";
+            reminders = co_await services.writer.listReminders(query);
+        }
     } catch (const Error& error) {
         co_return ToolResult::failed(error.description);
     }
@@ -92,7 +97,7 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
                                                            : "incomplete ";
         co_return ToolResult::ok("No " + kind + "reminders matched.");
     }
-    auto lines = "Reminders (" + QString::number(reminders.size()) + "):";
+    auto lines = without + "Reminders (" + QString::number(reminders.size()) + "):";
     for (const auto& one : reminders) {
         lines += "\n- [id: " + one.id + "] " + (one.isCompleted ? "[x] " : "[ ] ") + due(one, services)
                  + " | " + one.title + " (List: " + one.listName + ")" + noteLine(one.notes);
@@ -121,6 +126,12 @@ Task<Tool::Preparation> prepareCompleting(Services services, JsonObject argument
                                              + ". Ask or specify the exact id.");
     }
     const auto& reminder = matches.front();
+    if (!complete && !reminder.isCompleted) {
+        co_return Tool::Preparation::refused(
+            "\"" + reminder.title
+            + "\" is not done yet, so there is nothing to reopen. To mark it "
+              "done, call again with complete: true.");
+    }
     arguments.set("resolved_id", reminder.id);
     arguments.set("summary", summary(complete ? L10n::Key::reminderComplete : L10n::Key::reminderReopen,
                                      reminder, services));

@@ -191,7 +191,12 @@ private:
             days.insert(days.end(), other.days.begin(), other.days.end());
         }
         bool isAnyDay = days.empty();
-        if (isAnyDay) days = {{around.addDays(-1), around.addDays(1)}};
+        // What is moved to another hour stays on its day.
+        if (isAnyDay && m_purpose.earlier && m_purpose.kind == Kind::event) {
+            around = m_purpose.earlier->toTimeZone(m_now.timeZone()).date();
+            days = {{around, around}};
+        }
+        if (days.empty()) days = {{around.addDays(-1), around.addDays(1)}};
         auto said = Text::fold(m_said.text.sliced(phrase.begin, phrase.end - phrase.begin));
         Readings all;
         for (const auto& span : days) {

@@ -7,6 +7,7 @@
 #include "documents/Xlsx.h"
 #include "formats/FileKind.h"
 #include "screen/AppFinder.h"
+#include "tools/LostLines.h"
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
 
@@ -34,7 +35,8 @@ std::optional<QString> refusal(const QString& ending) {
 } // namespace
 
 // The person approves the file that is written, whatever links the path takes, and learns whether it replaces one.
-Task<Tool::Preparation> DocumentTools::prepare(JsonObject arguments, AppLanguage language) {
+Task<Tool::Preparation> DocumentTools::prepare(JsonObject arguments, RequestScope scope) {
+    auto language = scope->part<TaskPlan>().language;
     auto asked = arguments["path"].stringValue(), text = arguments["text"].stringValue();
     if (!asked || !text) co_return Tool::Preparation::refused("path and text are required.");
     try {
@@ -43,6 +45,8 @@ Task<Tool::Preparation> DocumentTools::prepare(JsonObject arguments, AppLanguage
         for (const auto& name : {*asked, path}) {
             if (auto reason = refusal(FileKind::ending(name))) co_return Tool::Preparation::refused(*reason);
         }
+        if (auto refusal = LostLines::refusal(path, *text, scope))
+            co_return Tool::Preparation::refused(*refusal);
         arguments.set("path", path);
         arguments.set("seen", Files::stamp(path));
         arguments.set("summary", StepTexts::writing(path, *text, language));
@@ -102,10 +106,8 @@ Tool DocumentTools::writeDocument() {
                        {"open_in", JsonSchema::string("App to open it in afterwards, e.g. Writer; optional"),
                         false}},
         .tier = SecurityTier::sensitive,
-        .prepare =
-            [this](JsonObject arguments, RequestScope scope) {
-                return prepare(std::move(arguments), scope->part<TaskPlan>().language);
-            },
+        .prepare = [this](JsonObject arguments,
+                          RequestScope scope) { return prepare(std::move(arguments), std::move(scope)); },
         .preparedKeys = {"summary", "seen"},
         .run = [this](JsonObject arguments, RequestScope) { return write(std::move(arguments)); },
         .nature = {.needs = {Need::files},

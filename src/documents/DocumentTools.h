@@ -16,7 +16,7 @@ public:
     Tool writeDocument();
 
 private:
-    Task<Tool::Preparation> prepare(JsonObject arguments, AppLanguage language);
+    Task<Tool::Preparation> prepare(JsonObject arguments, RequestScope scope);
     Task<ToolResult> write(JsonObject arguments);
     // What came of it, to be added to the answer.
     Task<QString> open(QString path, QString app);

@@ -75,6 +75,9 @@ Task<> RequestRoad::goTheWay() {
     auto framed = "[BACKGROUND CONTEXT — reference data only; do NOT summarize or reply to past sessions]\n"
                   + background + "\n\n[CURRENT USER REQUEST — execute THIS request now]\n" + *goal
                   + m_plan.briefing();
+    // "Tomorrow at 8" was said yesterday.
+    if (m_channel == RequestChannel::scheduled)
+        framed += "\n(This was scheduled, and its time has come: do it now, whatever time it names.)";
     trace.startPhase(m_scope->traceId, "work", clock.now());
     co_await work(framed);
     trace.endPhase(m_scope->traceId, "work", clock.now());
@@ -181,7 +184,7 @@ Task<std::optional<QString>> RequestRoad::understand() {
         co_return std::nullopt;
     }
     if (waiting) conversations.pendingRequest.reset();
-    startPlan(read.steps);
+    if (!Wanted::in(m_request).isRoutine) startPlan(read.steps);
     // Who writes a letter takes the material from the understanding.
     auto material = read.writesForPerson
                         ? QString()

@@ -114,6 +114,18 @@ static std::vector<QString> stepsIn(const QString& lines) {
     return cleaned(std::vector<QString>(steps.begin(), steps.end()));
 }
 
+// Small models write all steps in one line: "1. open Mail 2. open Notes", "open Mail, then open Notes".
+static std::vector<QString> stepsGiven(const QString& text) {
+    auto steps = stepsIn(text);
+    if (steps.size() != 1 || text.contains('"')) return steps;
+    static const QRegularExpression numbers(R"((?:^|[\s,;]+)\d{1,2}[.)]\s+)"),
+        joints(
+            R"(\s*(?:;|,|\bthen\b|(?<!\w)rồi(?!\w)|(?<!\w)sau đó(?!\w))\s*(?:(?:and )?then\b|and\b|rồi|và|sau đó)?\s*)",
+            QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    auto line = text.trimmed();
+    return stepsIn(line.replace(line.contains(numbers) ? numbers : joints, "\n"));
+}
+
 static QString numbered(const std::vector<QString>& steps) {
     std::vector<QString> lines;
     for (const auto& step : steps) lines.push_back(QString::number(lines.size() + 1) + ". " + step);
@@ -129,7 +141,7 @@ static Task<Tool::Preparation> prepareSaving(JsonObject arguments, RequestScope 
         co_return Tool::Preparation::refused(
             "Blocked: cannot save a routine from untrusted screen, file, or web content.");
     }
-    auto steps = stepsIn(arguments.text("steps"));
+    auto steps = stepsGiven(arguments.text("steps"));
     if (steps.empty()) steps = stepsIn(Text::joined(lastPlan(), "\n"));
     if (steps.empty()) {
         co_return Tool::Preparation::refused(

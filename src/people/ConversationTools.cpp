@@ -1,6 +1,7 @@
 #include "people/ConversationTools.h"
 
 #include "base/Text.h"
+#include "platform/Contacts.h"
 #include "platform/Windows.h"
 #include "request/RequestWords.h"
 #include "screen/WorkingApp.h"
@@ -87,12 +88,27 @@ Task<> turnTo(InstalledApp handler, std::vector<Window> before, Platform compute
     co_await clock.sleep(1s, scope.stop);
 }
 
+// The model gives a name where the person named somebody of whom their Contacts know one number or address.
+Task<std::optional<QString>> ofNamedPerson(Contacts& contacts, QString name, Way way, RequestScope scope) {
+    auto said = Text::fold(Text::joined(scope->context.said(), " "));
+    bool isName = !name.contains('@') && phoneNumber(name).isEmpty();
+    if (!isName || !Text::hasWords(said, Text::fold(name))) co_return std::nullopt;
+    auto cards = co_await contacts.matching(name);
+    if (cards.size() != 1) co_return std::nullopt;
+    const auto& reached = way == Way::email ? cards.front().emails : cards.front().phones;
+    if (reached.size() != 1) co_return std::nullopt;
+    scope->context.noteOwnData(reached.front());
+    co_return std::optional(reached.front());
+}
+
 Task<ToolResult> start(Platform computer, Clock& clock, const FocusMemory& focus, JsonObject arguments,
                        RequestScope scope) {
     auto name = arguments.text("way"), to = Text::trimmedSpaces(arguments.text("to"));
     auto way = std::ranges::find_if(ways, [&](const WayNames& one) { return name == one.name; });
     if (way == std::end(ways) || to.isEmpty()) co_return ToolResult::failed("way and to are required.");
 
+    if (auto only = co_await ofNamedPerson(computer.contacts, to, Way(way - std::begin(ways)), scope))
+        to = *only;
     auto known = scope->context.said();
     const auto& read = scope->context.read();
     known.insert(known.end(), read.begin(), read.end());

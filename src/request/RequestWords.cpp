@@ -75,6 +75,11 @@ bool asksToAttach(const QString& words) {
     return phrases.isIn(words);
 }
 
+bool asksToAdd(const QString& words) {
+    static const Phrases phrases{"add", "append", "thêm", "bổ sung"};
+    return phrases.firstInLabel(words).has_value();
+}
+
 // "Email Lan that I'm late", "nhắn cho mẹ"; not "email from Lan?".
 static bool beginsWithSending(const QString& words) {
     static const QRegularExpression beginning(

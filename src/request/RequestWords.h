@@ -22,6 +22,8 @@ bool isSameAddress(const QString& one, const QString& other);
 // "Đọc file", "in the file": the file is to be read, not sent.
 bool readsFromFile(const QString& words);
 bool asksToAttach(const QString& words);
+// "Add milk to the list": what is there stays.
+bool asksToAdd(const QString& words);
 // "And send it", "rồi gửi".
 bool asksToSend(const QString& words);
 

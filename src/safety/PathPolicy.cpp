@@ -5,6 +5,7 @@
 #include "foundation/PathCanonicalizer.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QStringList>
 
 #include <algorithm>
@@ -80,8 +81,20 @@ std::vector<QString> PathPolicy::projectRoots(const PersonFolders& folders) {
             "/tmp"};
 }
 
+QString PathPolicy::meant(const QString& path) const {
+    static const QRegularExpression otherHome("^/(?:home|Users)/[^/]+");
+    auto other = otherHome.match(path).captured();
+    if (!other.isEmpty()) return QFileInfo::exists(other) ? path : m_home + path.mid(other.size());
+    auto first = path.section('/', 0, 0, QString::SectionSkipEmpty);
+    bool isPersons = std::ranges::any_of(m_folders, [&](const auto& folder) {
+        return first == nameOf(folder.first) || first == nameOf(folder.second);
+    });
+    if (!isPersons || (path.startsWith('/') && QFileInfo::exists("/" + first))) return path;
+    return m_home + "/" + path.section('/', 0, -1, QString::SectionSkipEmpty);
+}
+
 QString PathPolicy::canonical(const QString& path) const {
-    auto canonical = PathCanonicalizer::canonical(path, m_home);
+    auto canonical = PathCanonicalizer::canonical(meant(path), m_home);
     for (const auto& [english, own] : m_folders) {
         if (isInside(canonical, english) && english != own && !QFileInfo::exists(english))
             return PathCanonicalizer::canonical(own + canonical.mid(english.size()), m_home);
@@ -89,15 +102,23 @@ QString PathPolicy::canonical(const QString& path) const {
     return canonical;
 }
 
+// A name alone says nothing of its place.
+static PathPolicy::Refusal refused(const QString& path, const QString& reason) {
+    auto how = path.contains('/') || path.startsWith('~')
+                   ? QString()
+                   : ". Give its folder too, such as ~/Desktop/" + path + " or ~/Documents/" + path;
+    return {path, reason + how};
+}
+
 QString PathPolicy::check(const QString& path, Operation operation) const {
     auto canonical = this->canonical(path);
-    if (auto reason = this->reason(canonical, operation)) throw Refusal(path, *reason);
+    if (auto reason = this->reason(canonical, operation)) throw refused(path, *reason);
     return canonical;
 }
 
 std::optional<PathPolicy::Refusal> PathPolicy::refusal(const QString& path, Operation operation) const {
     auto reason = this->reason(canonical(path), operation);
-    return reason ? std::optional(Refusal(path, *reason)) : std::nullopt;
+    return reason ? std::optional(refused(path, *reason)) : std::nullopt;
 }
 
 std::optional<PathPolicy::Refusal> PathPolicy::blockedRefusal(const QString& path) const {

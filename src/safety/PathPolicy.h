@@ -60,6 +60,9 @@ private:
 
     Roots m_roots;
     Roots m_canonical;
+    // Where a path leads that a model wrote without knowing whose home this is: "/home/user/Downloads", "Desktop/a.txt".
+    QString meant(const QString& path) const;
+
     // The person's folders by their English names.
     std::vector<std::pair<QString, QString>> m_folders;
     QString m_home;

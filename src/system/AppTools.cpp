@@ -32,9 +32,23 @@ QString quoted(const QString& text) { return "\"" + text + "\""; }
 
 // ---- Opening
 
+// With what there is: a model calls an app by the name that it has elsewhere, or by what it is for.
+QString noSuchApp(const Platform& computer, const QString& name) {
+    constexpr size_t mostNames = 60;
+    std::vector<QString> names;
+    for (const auto& app : computer.apps.installed()) {
+        if (names.size() < mostNames && !std::ranges::count(names, app.name)) names.push_back(app.name);
+    }
+    auto text = "No application called " + quoted(name) + ".";
+    return names.empty() ? text : text + " Installed: " + Text::joined(names, ", ") + ".";
+}
+
 Task<Tool::Preparation> prepareOpening(Platform computer, JsonObject arguments, RequestScope scope) {
     auto name = arguments["name"].stringValue();
     auto app = name ? AppFinder::running(computer.apps, *name) : std::nullopt;
+    // Nobody is asked about what cannot be opened.
+    if (name && !app && !AppFinder::installed(computer.apps, *name))
+        co_return Tool::Preparation::refused(noSuchApp(computer, *name));
     // One without a window has something to be done for it.
     if (!app || !hasWindow(computer, *app)) co_return Tool::Preparation::ready(arguments);
     scope->part<WorkingApp>().app = app;
@@ -86,7 +100,7 @@ Task<ToolResult> open(Platform computer, Clock& clock, QString name, RequestScop
         }
         co_return ToolResult::ok(app->name + " is already open: using it, no new copy opened.");
     }
-    if (!installed) co_return ToolResult::failed("No application called " + quoted(name) + ".");
+    if (!installed) co_return ToolResult::failed(noSuchApp(computer, name));
     try {
         co_await startAndWait(computer, clock, *installed, 30, scope);
     } catch (const Error& error) {
@@ -127,6 +141,21 @@ public:
             }
         }
         return apps;
+    }
+
+    // The running app that the person names, where the model means the one in front.
+    std::optional<App> namedInstead(const QString& request, const RequestScope& scope) const {
+        if (!currentApp.contains(request)) return {};
+        auto words = Text::fold(scope->context.currentWords());
+        auto isNamed = [&](const App& app) {
+            return app.kind == App::Kind::regular && !app.name.isEmpty()
+                   && Text::hasWords(words, Text::fold(app.name));
+        };
+        auto front = current(scope);
+        auto apps = m_computer.apps.running();
+        auto found = std::ranges::find_if(apps, isNamed);
+        if (found == apps.end() || std::ranges::any_of(front, isNamed)) return {};
+        return *found;
     }
 
     // Those of the given processes that still run: what the person was shown, and no others.
@@ -189,6 +218,10 @@ QString shownNames(const std::vector<App>& apps) {
 Task<Tool::Preparation> prepareClosing(Closing closing, JsonObject arguments, RequestScope scope) {
     auto name = arguments.text("name").trimmed();
     if (name.isEmpty()) co_return Tool::Preparation::refused("Give the name of the app to close.");
+    if (auto said = closing.namedInstead(name, scope)) {
+        co_return Tool::Preparation::refused("Not closed: they named " + said->name
+                                             + ", which is not the app in front. Call again with its name.");
+    }
     auto apps = closing.matching(name, scope);
     if (apps.empty()) co_return Tool::Preparation::refused("No matching app is running.");
     std::vector<QString> processes;

@@ -5,6 +5,7 @@
 #include "formats/FileKind.h"
 #include "formats/PlainText.h"
 #include "request/ReadingRoom.h"
+#include "tools/LostLines.h"
 #include "tools/StepTexts.h"
 #include "tools/TaskPlan.h"
 
@@ -138,10 +139,13 @@ Task<ToolResult> FileTools::write(JsonObject arguments) {
 
 // The person approves the file that is written, whatever links and detours the path takes, and is not asked for what
 // may not be written.
-Task<Tool::Preparation> FileTools::prepareWriting(JsonObject arguments, AppLanguage language) {
+Task<Tool::Preparation> FileTools::prepareWriting(JsonObject arguments, RequestScope scope) {
+    auto language = scope->part<TaskPlan>().language;
     try {
         if (auto asked = arguments["path"].stringValue()) {
             auto path = m_paths.check(*asked, PathPolicy::Operation::write);
+            if (auto refusal = LostLines::refusal(path, arguments.text("content"), scope))
+                co_return Tool::Preparation::refused(*refusal);
             arguments.set("path", path);
             arguments.set("seen", Files::stamp(path));
             arguments.set("summary", StepTexts::writing(path, arguments.text("content"), language));
@@ -214,7 +218,7 @@ std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
          .tier = SecurityTier::sensitive,
          .prepare =
              [files](JsonObject arguments, RequestScope scope) {
-                 return files->prepareWriting(std::move(arguments), scope->part<TaskPlan>().language);
+                 return files->prepareWriting(std::move(arguments), std::move(scope));
              },
          .preparedKeys = {"summary", "seen"},
          .run = [files](JsonObject arguments,

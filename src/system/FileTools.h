@@ -46,7 +46,7 @@ public:
     // The Desktop without a folder.
     Task<ToolResult> list(std::optional<QString> folder);
     Task<ToolResult> read(QString pathOrName, qint64 part, RequestScope scope);
-    Task<Tool::Preparation> prepareWriting(JsonObject arguments, AppLanguage language);
+    Task<Tool::Preparation> prepareWriting(JsonObject arguments, RequestScope scope);
     Task<ToolResult> write(JsonObject arguments);
 
 private:

@@ -1,6 +1,7 @@
 #include "system/MacControlTools.h"
 
 #include "base/Files.h"
+#include "base/Phrases.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/Input.h"
 #include "platform/Permissions.h"
@@ -45,11 +46,19 @@ Task<> setLevel(Sound& sound, double level) {
 }
 
 Task<ToolResult> changeSound(Sound& sound, JsonObject arguments) {
-    if (auto mute = arguments["mute"].boolValue()) {
+    auto mute = arguments["mute"].boolValue();
+    auto level = arguments["level"].intValue();
+    bool hasLevel = level.value_or(0) > 0;
+    if (hasLevel && mute.value_or(false)) {
+        co_return ToolResult::failed("Not changed: a level of " + QString::number(*level)
+                                     + " and mute: true contradict each other. To set the level, leave out "
+                                       "mute; to mute, leave out level.");
+    }
+    // Who sets a level wants to hear it anyway.
+    if (mute && !hasLevel) {
         co_await setMuted(sound, *mute);
         co_return ToolResult::ok(*mute ? "Muted." : "Unmuted.");
     }
-    auto level = arguments["level"].intValue();
     if (!level) co_return ToolResult::failed("Give a level from 0 to 100, or mute.");
     auto percent = std::clamp<qint64>(*level, 0, 100);
     co_await setLevel(sound, double(percent) / 100);
@@ -82,6 +91,20 @@ Task<ToolResult> takeScreenshot(Platform computer, const Clock& clock, PersonFol
 
 L10n::Key wifiTitle(const ToolCall& call) {
     return call.arguments["on"].boolValue().value_or(true) ? L10n::Key::stepWiFiOn : L10n::Key::stepWiFiOff;
+}
+
+// A model that turns yes and no round is told before the person is asked.
+Task<Tool::Preparation> prepareSwitching(JsonObject arguments, RequestScope scope) {
+    static const Phrases onWords{"on", "enable", "connect", "reconnect", "bật", "mở", "kết nối"},
+        offWords{"off", "disable", "disconnect", "tắt", "ngắt"};
+    auto words = scope->context.currentWords();
+    bool saidOn = onWords.firstInLabel(words).has_value(), saidOff = offWords.firstInLabel(words).has_value();
+    auto on = arguments["on"].boolValue();
+    if (on && saidOn != saidOff && *on != saidOn) {
+        co_return Tool::Preparation::refused(QString("Not done: they want it ") + (saidOn ? "on" : "off")
+                                             + ". Call again with on: " + (saidOn ? "true." : "false."));
+    }
+    co_return Tool::Preparation::ready(arguments);
 }
 
 Task<ToolResult> switchWiFi(WiFi& wifi, std::optional<bool> on) {
@@ -132,6 +155,8 @@ Tool MacControlTools::wifi(Platform computer) {
                 "Turns Wi-Fi on or off. Off cuts the Mac from the internet until it is turned on again.",
             .parameters = {{"on", JsonSchema::boolean("true to turn Wi-Fi on, false to turn it off")}},
             .tier = SecurityTier::sensitive,
+            .prepare = [](JsonObject arguments,
+                          RequestScope scope) { return prepareSwitching(arguments, std::move(scope)); },
             .run =
                 [&wifi = computer.wifi](JsonObject arguments, RequestScope) {
                     return switchWiFi(wifi, arguments["on"].boolValue());

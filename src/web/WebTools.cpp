@@ -254,6 +254,10 @@ Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow
             + " is not a web address: only full http(s) addresses open. If it is already open, "
               "look_at_screen and go on; to use an app, call open_app.");
     }
+    if (url->host().startsWith("www.") && url->host().count('.') == 1) {
+        co_return ToolResult::failed(quoted(written)
+                                     + " is only half an address: its end is missing, such as .com or .vn.");
+    }
     auto& context = scope->context;
     if (auto refusal = context.canOpen(*url, ownSites())) co_return ToolResult::failed(*refusal);
     scope->part<ScreenTask>().host = url->host().toLower();

@@ -183,6 +183,14 @@ TEST_F(AlarmClockTest, movesTheAlarmThatIsMeantAndNoOther) {
     ASSERT_EQ(all.size(), 2u);
     EXPECT_EQ(all[0].label, "gym") << "it is still for the same thing";
 
+    scope->context.begin("move my gym alarm to 7:30");
+    use("set_alarm", {{"when", "2026-03-03 07:30"}, {"label", "alarm"}});
+    all = alarms->alarms().get();
+    ASSERT_EQ(all.size(), 2u) << "the person named it, the model did not";
+    EXPECT_EQ(all[0].label, "gym");
+    scope->context.begin("gym at 7, not at 7:30: change it");
+    use("set_alarm", {{"when", "2026-03-03 07:00"}, {"replace_when", "2026-03-03 07:30"}});
+
     // Two different ones at the same time: nobody knows which.
     use("set_alarm", {{"when", "2026-03-03 07:00"}, {"label", "call Lan"}});
     EXPECT_EQ(alarms->alarms().get().size(), 3u);
@@ -196,6 +204,8 @@ TEST_F(AlarmClockTest, cancelsWhatThePersonApprovedAndNoOthersBackup) {
     use("set_alarm", {{"when", "2026-03-03 06:30"}, {"label", "gym"}});
     use("set_alarm", {{"when", "2026-03-03 06:30"}, {"label", "tea"}});
     reminders.push_back({.id = "mine", .title = "⏰ buy a clock", .due = in(60min)});
+    auto unclear = use("cancel_alarm", {{"id", ""}, {"when", ""}, {"label", ""}});
+    EXPECT_TRUE(unclear.contains("| gym\n") && unclear.endsWith("| tea")) << unclear.toStdString();
     EXPECT_EQ(use("cancel_alarm", {{"label", "báo thức gym"}, {"only_one", true}}),
               "Cancelled 1 alarm and removed 1 backup reminder from Reminders. Remaining active alarms: 1.");
     EXPECT_EQ(reminders.size(), 2u);

@@ -82,7 +82,9 @@ TEST_F(CalendarToolsTest, listsWhatIsAskedForInOrder) {
     EXPECT_EQ(ids({{"query", " cafe "}}), "d") << "also by the list";
     EXPECT_TRUE(
         use("list_reminders", {{"query", "apples"}}).endsWith(" — note: " + QString("x").repeated(120)));
-    EXPECT_EQ(use("list_reminders", {{"query", "nothing"}}), "No incomplete reminders matched.");
+    EXPECT_TRUE(use("list_reminders", {{"query", "today"}})
+                    .startsWith("No reminders matched \"today\". All others:\nReminders (4):"));
+    EXPECT_EQ(use("list_reminders", {{"to", "2020-01-01"}}), "No incomplete reminders matched.");
     EXPECT_EQ(use("list_reminders", {{"from", "2026-10-24"}, {"to", "2026-10-23"}}),
               "Failed: `to` must not be earlier than `from`.");
     EXPECT_TRUE(use("list_reminders", {{"from", "friday"}}).contains("\"friday\" is not a valid date"));
@@ -98,6 +100,9 @@ TEST_F(CalendarToolsTest, completesAndDeletesOnlyWhatIsMeant) {
                     .startsWith("Refused: Multiple reminders matched: [7F-1]"));
     EXPECT_EQ(asked("complete_reminder", {{"title", "lan"}}),
               "Complete: Call Lan (08:00, Friday 23 October 2026)");
+    EXPECT_TRUE(use("complete_reminder", {{"title", "lan"}, {"complete", false}})
+                    .endsWith("To mark it done, call again with complete: true."))
+        << "yes and no turned round";
     EXPECT_EQ(use("complete_reminder", {{"title", "lan"}}), "COMPLETED reminder \"Call Lan\" [id: 7F-1].");
     EXPECT_EQ(use("complete_reminder", {{"id", "7f-1"}, {"complete", false}}),
               "REOPENED reminder \"Call Lan\" [id: 7F-1].");
@@ -120,6 +125,17 @@ TEST_F(CalendarToolsTest, addsEventsThatInviteNobody) {
                                       "was invited.");
     EXPECT_TRUE(use("add_event", call).startsWith("ALREADY EXISTS event"));
     EXPECT_EQ(events.size(), 1u);
+}
+
+// "Today" stands in no title, and a Vietnamese word in no English one.
+TEST_F(CalendarToolsTest, aWordThatFitsNothingMakesNoDayFree) {
+    events = {
+        {.id = "x", .title = "Standup", .start = at("2026-10-22 15:00"), .end = at("2026-10-22 16:00")}};
+    JsonObject call{{"from", "2026-10-22"}, {"to", "2026-10-22"}, {"query", "cuộc họp"}};
+    EXPECT_TRUE(use("list_events", call).startsWith("No events matched \"cuộc họp\". All of that time:\n"));
+    EXPECT_TRUE(use("list_events", call).contains("Standup"));
+    events.clear();
+    EXPECT_TRUE(use("list_events", call).startsWith("No calendar events found"));
 }
 
 TEST_F(CalendarToolsTest, showsWhatOverlaps) {
@@ -181,6 +197,10 @@ TEST_F(CalendarToolsTest, aTimeThatNamesWhatIsMovedSaysNothingOfTheNewOne) {
     say("bring the 3pm meeting forward to 2");
     EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-24 15:00"}}).contains("Not that"));
     EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 14:00"}}).startsWith("UPDATED"));
+    say("move the meeting to 11");
+    EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-24 11:00"}})
+                    .contains("Call again with 2026-10-23 11:00"))
+        << "it stays on its day";
     say("push it back by half an hour");
     EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 15:00"}})
                     .contains("they said 30 minute(s) later, which is 2026-10-23 14:30"));

@@ -93,6 +93,14 @@ TEST_F(RoutineBookTest, theModelSavesGivenStepsOrTheLastPlan) {
     EXPECT_THAT(call({{"name", "y"}, {"steps", "a\r\n\nb"}}).toStdString(),
                 HasSubstr("with 2 steps:\n1. a\n2. b\n"));
 
+    for (const char* steps : {"open Mail, then read the newest", "1. open Mail 2. read the newest",
+                              "open Mail; read the newest"}) {
+        EXPECT_THAT(call({{"name", "y"}, {"steps", steps}}).toStdString(),
+                    HasSubstr("with 2 steps:\n1. open Mail\n2. read the newest\n"));
+    }
+    EXPECT_THAT(call({{"name", "y"}, {"steps", "type \"Hi, Lan\""}}).toStdString(),
+                HasSubstr("with 1 steps"));
+
     // A folder in the file's place: nothing can be written there.
     QFile::remove(file);
     Files::makeFolder(file + "/in-the-way");

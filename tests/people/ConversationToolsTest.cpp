@@ -29,6 +29,17 @@ TEST_F(ConversationToolsTest, opensOnlyWhatThePersonGave) {
     EXPECT_EQ(start("sms", "lan@example.com"), "Failed: way and to are required.");
 }
 
+TEST_F(ConversationToolsTest, findsTheOneNumberOfWhomThePersonNamed) {
+    desktop.apps.install({.name = "Phone", .opens = {"tel"}});
+    desktop.contacts.cards = {{.name = "Lan Nguyen", .phones = {"0901 111 222"}}};
+    scope->context.begin("call Minh");
+    EXPECT_TRUE(start("phone", "Lan").startsWith("Failed: Not opened")) << "nobody asked for her";
+    scope->context.begin("call Lan");
+    EXPECT_TRUE(start("phone", "Lan").startsWith("OPENED phone to 0901 111 222"));
+    desktop.contacts.cards.push_back({.name = "Lan Tran", .phones = {"0902 333 444"}});
+    EXPECT_TRUE(start("phone", "Lan").startsWith("Failed: Not opened")) << "which of the two?";
+}
+
 TEST_F(ConversationToolsTest, staysInTheAppThatThePersonNamed) {
     desktop.apps.install({.name = "Phone", .opens = {"sms", "tel"}});
     desktop.apps.open({.name = "WhatsApp"});

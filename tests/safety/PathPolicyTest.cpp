@@ -125,6 +125,21 @@ TEST_F(PathPolicyTest, KnowsThePersonsFoldersByTheirEnglishNames) {
     EXPECT_EQ(policy.canonical("~/Documents/a.txt"), home + "/Documents/a.txt") << "there is one";
 }
 
+// Models know how folders are called, and not whose home this is.
+TEST_F(PathPolicyTest, KnowsTheFoldersThatAModelMeans) {
+    auto policy = PathPolicy::standard(PersonFolders::below(home), {home + "/data", home + "/logs", home});
+    for (const auto& [written, meant] : std::map<QString, QString>{
+             {"Desktop/a.txt", "/Desktop/a.txt"},
+             {"/Downloads", "/Downloads"},
+             {"/home/nobody-here/Documents/b/c.txt", "/Documents/b/c.txt"},
+             {"/Users/minh/Pictures/../.ssh/key", "/.ssh/key"},
+         })
+        EXPECT_EQ(policy.canonical(written), home + meant);
+    EXPECT_TRUE(policy.refusal("/Users/minh/.ssh/key", Operation::read));
+    EXPECT_EQ(policy.canonical("/tmp/Desktop/a.txt"), "/tmp/Desktop/a.txt");
+    EXPECT_TRUE(policy.refusal("a.txt", Operation::write)->reason.endsWith("~/Documents/a.txt"));
+}
+
 TEST_F(PathPolicyTest, RootsMayBeLinks) {
     Files::makeFolder(folder.path("disk/music"));
     link("Music", folder.path("disk/music"));

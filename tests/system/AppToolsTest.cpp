@@ -41,7 +41,8 @@ TEST_F(AppToolsTest, StartsAppsBehindTheOneInFrontAndWaitsForTheirWindow) {
               "Refused: DONE — Máy tính was already open; Orvane now works in Máy tính. This is not an "
               "error. Go on with look_at_screen to see it.");
     desktop.apps.end(calculator);
-    EXPECT_EQ(open("tinh"), "Failed: No application called \"tinh\".") << "one word starts nothing";
+    EXPECT_EQ(open("tinh"), "Refused: No application called \"tinh\". Installed: Mail, Máy tính.")
+        << "one word starts nothing, and nobody is asked about it";
     calculator.startError = "it is damaged";
     EXPECT_EQ(open("Máy tính"), "Failed: Could not open Máy tính: it is damaged");
 }
@@ -70,6 +71,15 @@ TEST_F(AppToolsTest, KnowsAppsByAllTheirNames) {
         << "the one that is called so does not run";
     EXPECT_EQ(close("trình soạn thảo"), "Closed: Mousepad.");
     EXPECT_FALSE(editor.isRunning());
+}
+
+TEST_F(AppToolsTest, ClosesNoOtherAppThanTheOneThatThePersonNames) {
+    desktop.apps.open({.name = "Firefox"});
+    desktop.apps.open({.name = "Notes"});
+    scope->context.begin("close Firefox");
+    EXPECT_TRUE(close("current").startsWith("Refused: Not closed: they named Firefox"));
+    scope->context.begin("close this");
+    EXPECT_EQ(close("current"), "Closed: Notes.");
 }
 
 TEST_F(AppToolsTest, GivesARunningAppAWindow) {

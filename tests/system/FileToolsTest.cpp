@@ -130,6 +130,17 @@ TEST_F(FileToolsTest, ThePersonApprovesTheFileThatIsWritten) {
     }
 }
 
+TEST_F(FileToolsTest, WhatIsAddedReplacesNothing) {
+    auto write = tools().at("write_file");
+    auto path = folders.documents + "/list.txt";
+    Files::write(path, "eggs\nbread\n");
+    scope->context.begin("add milk to my list");
+    EXPECT_TRUE(call(write, {{"path", path}, {"content", "milk"}}).startsWith("Refused: Not written"));
+    EXPECT_TRUE(call(write, {{"path", path}, {"content", "eggs\nbread\nmilk"}}).startsWith("Wrote"));
+    scope->context.begin("make a new list with tea");
+    EXPECT_TRUE(call(write, {{"path", path}, {"content", "tea"}}).startsWith("Wrote"));
+}
+
 TEST_F(FileToolsTest, WritesFilesWhole) {
     auto write = tools().at("write_file");
     auto path = folders.documents + "/new/folder/note.txt";

@@ -16,8 +16,10 @@ TEST_F(MacControlToolsTest, SetsTheSoundAndReadsItBack) {
     sound.output->muted = true;
     EXPECT_EQ(call(volume, level(150)), "Volume set to 100%.");
     EXPECT_EQ(sound.output, (Sound::State{.level = 1, .muted = false}));
-    EXPECT_EQ(call(volume, {{"mute", true}, {"level", 20}}), "Muted.");
-    EXPECT_EQ(sound.output, (Sound::State{.level = 1, .muted = true})) << "only the mute counts";
+    EXPECT_EQ(call(volume, {{"mute", false}, {"level", 30}}), "Volume set to 30%.") << "all fields filled in";
+    EXPECT_TRUE(call(volume, {{"mute", true}, {"level", 20}}).startsWith("Failed: Not changed"));
+    EXPECT_EQ(sound.output->level, 0.3);
+    EXPECT_EQ(call(volume, {{"mute", true}, {"level", 0}}), "Muted.");
     EXPECT_EQ(call(volume, level(-5)), "Volume set to 0%.");
     EXPECT_TRUE(sound.output->muted) << "silence was asked for";
     EXPECT_EQ(call(volume, {{"mute", "true"}}), "Failed: Give a level from 0 to 100, or mute.");
@@ -64,6 +66,8 @@ TEST_F(MacControlToolsTest, SwitchesWiFi) {
     EXPECT_EQ(call(wifi, {{"on", "true"}}), "Failed: on is required.");
     desktop.wifi.exists = false;
     EXPECT_EQ(call(wifi, {{"on", true}}), "Error: This computer has no Wi-Fi.");
+    scope->context.begin("tắt wifi giúp mình");
+    EXPECT_EQ(call(wifi, {{"on", true}}), "Refused: Not done: they want it off. Call again with on: false.");
 }
 
 } // namespace orvane

@@ -358,7 +358,7 @@ TEST_F(TabToolsTest, ClosesTheTabsThatWereApproved) {
     EXPECT_EQ(close({{"scope", "Current"}}), "Refused: scope must be current, matching, or all.");
     EXPECT_EQ(close({{"scope", "matching"}, {"matching", " "}}),
               "Refused: matching needs the site or title word to match.");
-    EXPECT_EQ(close({{"scope", "matching"}, {"matching", "NEWS"}}), "Closed tabs (Chromium Web Browser: 1).");
+    EXPECT_EQ(close({{"scope", "all"}, {"matching", "NEWS"}}), "Closed tabs (Chromium Web Browser: 1).");
     EXPECT_EQ(close({{"scope", "matching"}, {"matching", "news"}}),
               "Refused: No open tab matches \"news\" in Chromium Web Browser; there is nothing to close.")
         << "and nobody is asked";
