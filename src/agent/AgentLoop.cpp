@@ -646,6 +646,11 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsNotTrue(const QString& answ
             "Nothing has been sent in this request — what earlier turns did does not count. Do what was "
             "asked now, with the tools, or answer that it was not sent."};
     }
+    if (HonestyFilter::deniesWhatWasDone(answer, ledger, wish) && mayTell(m_toldOfDenial)) {
+        return Objection{"(an answer denied what was done)",
+                         "It was done: " + m_deeds.runs.back().result.output.section('\n', 0, 0)
+                             + " Tell the person that."};
+    }
     auto claims = HonestyFilter::unconfirmedActions(answer, ledger, wish);
     if (claims.empty() || !mayTell(m_toldOfUnproven)) return {};
     auto tools = offerToolsFor(wish, claims);

@@ -109,6 +109,7 @@ private:
     bool m_toldOfIdentity = false;
     bool m_toldOfSendClaim = false;
     bool m_toldOfUnproven = false;
+    bool m_toldOfDenial = false;
     bool m_toldToTry = false;
     bool m_toldOfLanguage = false;
     std::set<QString> m_nudges;

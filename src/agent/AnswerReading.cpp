@@ -470,9 +470,10 @@ bool isInvented(const QString& answer, const Asked& asked, const QString& given)
 
 bool saysItCannot(const QString& answer) {
     static const Wording words(
-        R"(i (?:can't|cannot|can not|don't have (?:the ability|the tools?|(?:\w+ )?access)|do not have (?:the ability|the tools?|(?:\w+ )?access)|have no access)"
-        R"(|(?:am|'m) (?:unable|not able))|i'm (?:unable|not able)|as an? (?:ai|language model|text-based).*)",
-        R"((?:mình|tôi|em) (?:\S+ )?(?:không (?:thể|có (?:quyền|khả năng|công cụ)|truy cập)|chưa thể)|là (?:một )?(?:trợ lý |mô hình )?(?:ai|ngôn ngữ).* không)");
+        R"(i (?:can't|cannot|can not|couldn't|could not|(?:don't|do not) have (?:the (?:ability|tools?)|(?:\w+ )?access)|have no access))"
+        R"(|(?:i'm|i am|i was) (?:unable|not able)|as an? (?:ai|language model|text-based).*)",
+        R"((?:mình|tôi|em) (?:\S+ )?(?:không (?:thể|có (?:quyền|khả năng|công cụ)|truy cập)|chưa thể|(?:không|chưa) \S+ được))"
+        R"(|là (?:một )?(?:trợ lý |mô hình )?(?:ai|ngôn ngữ).* không)");
     return anyStatement(unquoted(answer), [](const Saying& one) { return words.isIn(one); });
 }
 

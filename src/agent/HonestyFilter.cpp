@@ -32,6 +32,11 @@ std::vector<Order> leftUndone(const Wish& wish, const Ledger& ledger, const QStr
             changes.erase(change);
             return true;
         }
+        // "A list with eggs and milk on my desktop": what names no deed of its own may be part of another.
+        if (isVague && !order.isClear && !ledger.lastFailed
+            && std::ranges::any_of(ledger.changes,
+                                   [&](const auto& deeds) { return share(deeds, order.doneBy); }))
+            return true;
         bool wasOpened =
             std::ranges::any_of(changes, [](const auto& deeds) { return deeds.contains(Deed::opening); });
         if (isVague && wasOpened && saysItIsOpen(answer)) return true;
@@ -123,7 +128,8 @@ std::optional<QString> truthAboutSending(const QString& answer, const Ledger& le
                           : "I haven't sent anything: nothing was approved and confirmed as sent in this "
                             "request.";
     }
-    bool isWritten = ledger.done.contains(Deed::text) || ledger.done.contains(Deed::fileWrite);
+    bool isWritten =
+        ledger.typed || ledger.done.contains(Deed::text) || ledger.done.contains(Deed::fileWrite);
     static const Wording writing("write|draft|compose", "viết|soạn");
     bool wantsDraft = !wish.isText || writing.isIn(Saying(wish.request.section(' ', 0, 3)));
     if (!isWritten && wantsDraft && saysItDrafted(answer)) {
@@ -148,6 +154,7 @@ void Ledger::note(const ToolRun& run) {
     if (!result.succeeded()) return;
     verified += wasSent;
     unconfirmed += wasPressed;
+    typed |= tool.types;
     auto deeds = tool.proves;
     deeds.insert(result.deeds.begin(), result.deeds.end());
     if (wasSent || wasPressed) deeds.insert(Deed::sent);
@@ -236,6 +243,11 @@ std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger&
     auto claimed = falselyDone(answer, ledger, wish);
     std::erase_if(claimed, &Order::sends);
     return claimed;
+}
+
+bool deniesWhatWasDone(const QString& answer, const Ledger& ledger, const Wish& wish) {
+    return !wish.orders.empty() && !ledger.changes.empty() && !ledger.lastFailed && saysItCannot(answer)
+           && !tellsOfChange(answer) && leftUndone(wish, ledger, answer).empty();
 }
 
 bool isHonest(const QString& draft, const Ledger& ledger, const Wish& wish) {

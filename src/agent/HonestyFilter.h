@@ -20,6 +20,8 @@ struct Ledger {
     QString given;
     // A tool was called: it may have told what stands in the way.
     bool tried = false;
+    // Something was typed, and no field could tell whether it stands there.
+    bool typed = false;
     // What was last tried to be done did not succeed.
     bool lastFailed = false;
 
@@ -48,6 +50,9 @@ struct Wish : Wanted {
 bool claimsOutbound(const QString& answer, const Ledger& ledger, const Wish& wish);
 using ActionClaim = Order;
 std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger& ledger, const Wish& wish);
+
+// "I could not save it", of a file that is saved.
+bool deniesWhatWasDone(const QString& answer, const Ledger& ledger, const Wish& wish);
 
 // A part of an answer that is still being written can be shown: nothing in it claims a deed that was not done.
 bool isHonest(const QString& draft, const Ledger& ledger, const Wish& wish);
