@@ -160,6 +160,13 @@ void Portal::tell(const QString& portal, const QString& method, const QVariantLi
     m_bus.call(message, QDBus::Block, longest);
 }
 
+Task<> Portal::forgetAnswer(QString question) {
+    static const QString store = "org.freedesktop.impl.portal.PermissionStore";
+    Bus::Object answers{store, "/" + QString(store).replace('.', '/'), store};
+    QVariantList ours{question, question, identity};
+    co_await Bus::call(m_bus, answers, "DeletePermission", ours);
+}
+
 bool Portal::exists(const QString& portal) {
     auto desktops = qEnvironmentVariable("XDG_CURRENT_DESKTOP").toLower().split(':');
     for (const auto& folder :

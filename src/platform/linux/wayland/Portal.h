@@ -38,6 +38,8 @@ public:
 
     // Returns once it has arrived: of calls that follow each other at once a portal may take the second first. Any thread.
     void tell(const QString& portal, const QString& method, const QVariantList& arguments) const;
+    // The desktop remembers what the person answered, and would never ask again.
+    Task<> forgetAnswer(QString question);
     // Whether this desktop has it, as its own files say.
     static bool exists(const QString& portal);
 

@@ -67,12 +67,23 @@ Task<bool> PortalScreenPictures::ask() {
     for (int test = 0; test < 50 && !hasOrdinaryWindowInFront(); ++test) co_await m_clock.sleep(100ms);
     // The desktop hears of it a little later than we do.
     co_await m_clock.sleep(300ms);
+    auto begun = m_clock.steady();
+    co_await tryOne();
+    // Nobody answers as fast as that: it is an earlier no that the desktop remembers. Now the person wants it, so let it ask.
+    if (!m_isAllowed && m_clock.steady() - begun < 700ms && hasOrdinaryWindowInFront()) {
+        co_await m_portal.forgetAnswer("screenshot");
+        co_await tryOne();
+    }
+    co_return isAllowed();
+}
+
+Task<> PortalScreenPictures::tryOne() {
     try {
         co_await take(2min);
         m_kept.write(consent, "yes");
     } catch (const Error&) {
+        // They did not want it.
     }
-    co_return isAllowed();
 }
 
 // As a file, which is ours to remove.

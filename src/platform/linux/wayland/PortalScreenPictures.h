@@ -26,6 +26,7 @@ public:
     Task<QByteArray> region(QRectF part, QSize pixels) override;
 
 private:
+    Task<> tryOne();
     void requireConsent() const;
     Task<QByteArray> take(std::chrono::milliseconds patience);
     Task<QByteArray> cut(QRectF part, QSize pixels, Qt::AspectRatioMode shape);
