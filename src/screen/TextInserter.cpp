@@ -175,7 +175,7 @@ Task<TextInserter::Outcome> TextInserter::insert(QString text, std::optional<App
 // The app that was in front before has its place back afterwards.
 Task<TextInserter::Outcome> TextInserter::inFront(QString text, App app, Options options, bool intoTerminal,
                                                   RequestScope scope) {
-    co_await m_screen.askForKeys(scope);
+    co_await m_screen.activateTarget(scope);
     auto name = app.name.isEmpty() ? "the app" : app.name;
     auto& arbitrator = m_screen.arbitrator;
     bool isFree = !isInFront(app) || arbitrator.canPostGlobalInput();

@@ -25,6 +25,7 @@
 #include "platform/linux/EvolutionServer.h"
 #include "platform/linux/XServer.h"
 #include "platform/linux/wayland/DesktopKeys.h"
+#include "platform/linux/wayland/EmulatedInput.h"
 #include "platform/linux/wayland/KWinWindows.h"
 #include "platform/linux/wayland/KdeHotKeys.h"
 #include "platform/linux/wayland/PortalHotKeys.h"
@@ -47,8 +48,10 @@
 #include <algorithm>
 #include <atomic>
 #include <csignal>
+#include <cstring>
 
 #include <pthread.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <xcb/xtest.h>
@@ -892,6 +895,93 @@ TEST_F(LinuxPlatformTest, KdeTellsOfItsWindowsInEveryVersion) {
         EXPECT_EQ(all[1].pixels, QRect(20, 80, 600, 400));
         EXPECT_TRUE(all[0].onScreen && !all[1].onScreen) << "it is on another desktop";
     }
+}
+
+// The desktop's end of a socket that takes keys: it names its objects, and hears what they are asked.
+class FakeInputServer {
+public:
+    FakeInputServer() { EXPECT_EQ(::socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0); }
+    ~FakeInputServer() { ::close(ends[1]); }
+
+    template <class... Arguments>
+    void tell(quint64 object, quint32 event, const Arguments&... arguments) {
+        QByteArray message;
+        auto add = [&](const auto& one) {
+            message.append(reinterpret_cast<const char*>(&one), qsizetype(sizeof one));
+        };
+        add(object), add(quint32(16 + (0 + ... + sizeof(Arguments)))), add(event);
+        (add(arguments), ...);
+        // In two pieces, as sockets may bring it.
+        for (auto& piece : {message.first(10), message.sliced(10)})
+            EXPECT_EQ(::send(ends[1], piece.constData(), size_t(piece.size()), 0), piece.size());
+    }
+    // What was asked since, each as "object.request(first, second)".
+    QStringList asked() {
+        QByteArray bytes(65536, 0);
+        bytes.resize(std::max<ssize_t>(0, ::recv(ends[1], bytes.data(), size_t(bytes.size()), MSG_DONTWAIT)));
+        QStringList all;
+        for (qsizetype at = 0; at < bytes.size();) {
+            quint32 head[6]{};
+            std::memcpy(head, bytes.constData() + at,
+                        std::min<size_t>(sizeof head, size_t(bytes.size() - at)));
+            all += QString("%1.%2(%3, %4)").arg(head[0]).arg(head[3]).arg(head[4]).arg(head[5]);
+            at += head[2];
+        }
+        return all;
+    }
+
+    int ends[2];
+};
+
+// Their length before them, and filled up.
+template <size_t Size>
+struct Name {
+    quint32 length = Size;
+    std::array<char, (Size + 3) / 4 * 4> text{};
+    Name(const char (&name)[Size]) { std::ranges::copy(name, text.begin()); }
+};
+
+TEST_F(LinuxPlatformTest, PressesKeysOverTheDesktopsSocket) {
+    constexpr quint64 greeting = 0, connection = 1, seat = 2, device = 3, keyboard = 4, pointer = 5,
+                      button = 6;
+    constexpr quint32 one = 1;
+    FakeInputServer desktop;
+    EmulatedInput input(Descriptor(desktop.ends[0]));
+    desktop.tell(greeting, 0, one);
+    desktop.tell(greeting, 2, one, connection, one);
+    desktop.tell(connection, 1, seat, one);
+    desktop.tell(seat, 2, quint64(8), Name("ei_touchscreen"));
+    desktop.tell(seat, 2, quint64(1), Name("ei_keyboard"));
+    desktop.tell(seat, 2, quint64(4), Name("ei_pointer_absolute"));
+    desktop.tell(seat, 3);
+    desktop.tell(seat, 4, device, one);
+    desktop.tell(device, 4, 1440u, 0u, 1280u, 800u, 1.0f);
+    desktop.tell(device, 5, keyboard, Name("ei_keyboard"), one);
+    desktop.tell(device, 5, pointer, Name("ei_pointer_absolute"), one);
+    desktop.tell(device, 5, button, Name("ei_button"), one);
+    desktop.tell(device, 6);
+    EXPECT_TRUE(stays([&] { return !input.isReady(); }, 20ms)) << "the desktop has not given them yet";
+    desktop.tell(device, 7, 70u);
+    ASSERT_TRUE(runUntil([&] { return input.isReady(); }));
+    EXPECT_EQ(input.screens(), std::vector{QRectF(1440, 0, 1280, 800)});
+    auto asked = desktop.asked();
+    EXPECT_TRUE(asked.contains("2.1(5, 0)")) << "what Orvane has a use for" << asked.join(" ").toStdString();
+    EXPECT_EQ(asked.last(), "3.1(70, 1)") << "it begins";
+
+    input.key(30, true);
+    input.key(30, false);
+    asked = desktop.asked();
+    ASSERT_EQ(asked.size(), 4);
+    EXPECT_EQ(asked[0], "4.1(30, 1)");
+    EXPECT_TRUE(asked[1].startsWith("3.3(70, "));
+    EXPECT_EQ(asked[2], "4.1(30, 0)");
+    // Who does not answer is thrown out.
+    desktop.tell(connection, 3, quint64(77), one);
+    EXPECT_TRUE(runUntil([&] { return desktop.asked() == QStringList{"77.0(0, 0)"}; }));
+    desktop.tell(device, 8, 71u);
+    EXPECT_TRUE(runUntil([&] { return !input.isReady(); }));
+    input.key(30, true);
+    EXPECT_TRUE(desktop.asked().isEmpty());
 }
 
 TEST_F(LinuxPlatformTest, KeepsTheComputerAwakeForAsLongAsAsked) {

@@ -36,13 +36,14 @@ protected:
     virtual Duration idle() const;
     // Long enough for an event of ours to count as one.
     virtual Duration lateness() const { return 50ms; }
+    // Makes it, and knows it for our own.
+    void fake(uint8_t event, uint8_t detail, QPoint at = {});
 
     Clock& m_clock;
     const XServer& m_server;
     const LinuxDisplays& m_displays;
 
 private:
-    void fake(uint8_t event, uint8_t detail, QPoint at = {});
     // GTK and others listen to the devices themselves, and never hear of what is sent to their windows.
     bool hears(quint64 window, uint32_t events) const;
     void send(uint8_t event, uint8_t detail, uint16_t state, quint64 window, QPoint at = {});

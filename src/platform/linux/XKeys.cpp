@@ -46,4 +46,21 @@ xcb_keycode_t XKeys::keycode(const XServer& server, xcb_keysym_t symbol) {
     return codes ? *codes : xcb_keycode_t(0);
 }
 
+std::optional<XKeys::Stroke> XKeys::stroke(const XServer& server, xcb_keysym_t symbol, int layout) {
+    if (symbol == 0 || !server.isConnected()) return {};
+    auto* symbols = xcb_key_symbols_alloc(server.connection());
+    const auto* setup = xcb_get_setup(server.connection());
+    std::optional<Stroke> found;
+    for (int key = setup->min_keycode; key <= setup->max_keycode && !found; ++key) {
+        // Each layout has two columns.
+        for (bool withShift : {false, true}) {
+            auto code = xcb_keycode_t(key);
+            if (!found && xcb_key_symbols_get_keysym(symbols, code, 2 * layout + withShift) == symbol)
+                found = Stroke{code, withShift};
+        }
+    }
+    xcb_key_symbols_free(symbols);
+    return found;
+}
+
 } // namespace orvane

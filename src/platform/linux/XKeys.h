@@ -14,6 +14,12 @@ xcb_keysym_t symbol(Qt::Key key);
 xcb_keysym_t symbol(char32_t character);
 // The key on which the symbol stands; 0 when the keyboard has none.
 xcb_keycode_t keycode(const XServer& server, xcb_keysym_t symbol);
+// The same in one of the person's layouts, with Shift where it needs that. Nothing where it stands on none of these.
+struct Stroke {
+    xcb_keycode_t key;
+    bool withShift;
+};
+std::optional<Stroke> stroke(const XServer& server, xcb_keysym_t symbol, int layout);
 inline xcb_keycode_t keycode(const XServer& server, Qt::Key key) { return keycode(server, symbol(key)); }
 
 } // namespace orvane::XKeys

@@ -7,6 +7,7 @@
 #include <QGuiApplication>
 #include <QPointer>
 #include <QThread>
+#include <QTimer>
 #include <QWindow>
 
 #include <unistd.h>
@@ -196,6 +197,12 @@ void AccessibleWindows::request(const QString& what, xcb_window_t window) {
     }
 }
 
+static Task<> pause(std::chrono::milliseconds length) {
+    Completion<> over;
+    QTimer::singleShot(length, [over] { over.finish(); });
+    co_await outcome(over);
+}
+
 // By the name under which it can be reached. The desktop lets it come forward because a program of the person has just
 // announced its start.
 Task<> AccessibleWindows::bringForward(int pid) {
@@ -203,6 +210,7 @@ Task<> AccessibleWindows::bringForward(int pid) {
     Bus::Object names{"org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus"};
     auto all = co_await Bus::call(bus, names, "ListNames", {});
     const auto list = all.value_or(QVariantList()).value(0).toStringList();
+    bool isCalled = false;
     for (const auto& name : list) {
         if (name.startsWith(':') || name.startsWith("org.a11y") || name.startsWith("org.freedesktop"))
             continue;
@@ -214,9 +222,12 @@ Task<> AccessibleWindows::bringForward(int pid) {
         Bus::Object app{name, "/" + QString(name).replace('.', '/').replace('-', '_'),
                         "org.freedesktop.Application"};
         auto done = co_await Bus::call(bus, app, "Activate", data);
-        if (done) co_return;
+        isCalled = done.has_value();
+        if (isCalled) break;
     }
-    // Others cannot be called. But when a window of ours has gone, the one before it has the keyboard again.
+    // Others cannot be called, and some, like GNOME's terminal, do nothing then. But when a window of ours has gone, the one
+    // before it has the keyboard again.
+    if (isCalled) co_await pause(300ms);
     auto* own = QGuiApplication::focusWindow();
     if (!own) co_return;
     own->hide();

@@ -8,6 +8,7 @@
 
 #include <QCoreApplication>
 #include <QDBusMessage>
+#include <QDBusUnixFileDescriptor>
 #include <QDir>
 #include <QPointer>
 #include <QStandardPaths>
@@ -158,6 +159,20 @@ void Portal::tell(const QString& portal, const QString& method, const QVariantLi
     message.setArguments(arguments);
     constexpr int longest = 1000;
     m_bus.call(message, QDBus::Block, longest);
+}
+
+Task<uint> Portal::version(QString portal) {
+    Bus::Object object{service, path, interface(portal)};
+    auto version = co_await Bus::property(m_bus, object, "version");
+    co_return version.toUInt();
+}
+
+Task<Descriptor> Portal::openSocket(QString portal, QString method, QString session) {
+    Bus::Object object{service, path, interface(portal)};
+    QVariantList arguments{Portal::session(session), QVariantMap()};
+    auto answer = co_await Bus::ask(m_bus, object, method, arguments, 5s);
+    // Qt closes its own when the answer is gone.
+    co_return Descriptor(::dup(answer.value(0).value<QDBusUnixFileDescriptor>().fileDescriptor()));
 }
 
 Task<> Portal::forgetAnswer(QString question) {

@@ -8,6 +8,7 @@
 // What a desktop could not do though nobody said no is thrown, as an Error.
 #pragma once
 
+#include "base/Descriptor.h"
 #include "base/Task.h"
 
 #include <QDBusConnection>
@@ -38,6 +39,10 @@ public:
 
     // Returns once it has arrived: of calls that follow each other at once a portal may take the second first. Any thread.
     void tell(const QString& portal, const QString& method, const QVariantList& arguments) const;
+    // What a portal can do depends on it; 0 where there is none.
+    Task<uint> version(QString portal);
+    // For a method that opens a socket for the session. Throws an Error.
+    Task<Descriptor> openSocket(QString portal, QString method, QString session);
     // The desktop remembers what the person answered, and would never ask again.
     Task<> forgetAnswer(QString question);
     // Whether this desktop has it, as its own files say.

@@ -50,27 +50,50 @@ Task<bool> RemoteControl::start() {
     co_return isOpen;
 }
 
+// GNOME shows what is shared with a list of screens, and never answers when the person chooses none. So no screen is asked for
+// where a socket takes places too.
+static Task<bool> hasSocket(Portal& portal) {
+    if (!qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains("GNOME")) co_return false;
+    constexpr uint first = 2;
+    auto version = co_await portal.version(portalName);
+    co_return version >= first;
+}
+
+Task<std::unique_ptr<EmulatedInput>> RemoteControl::openSocket(QString session) {
+    QPointer<RemoteControl> self(this);
+    auto socket = co_await m_portal.openSocket(portalName, "ConnectToEIS", session);
+    auto emulated = std::make_unique<EmulatedInput>(std::move(socket));
+    for (int test = 0; test < 200 && self && !emulated->isReady(); ++test) co_await m_clock.sleep(10ms);
+    if (!emulated->isReady()) throw Error("The desktop lends no keyboard and pointer.");
+    co_return emulated;
+}
+
 Task<bool> RemoteControl::open() {
     QPointer<RemoteControl> self(this);
+    bool hasSocket = co_await orvane::hasSocket(m_portal);
+    if (!self) co_return false;
     // Not every desktop can share its screens, by which the pointer finds its place. And where the question has a switch for the
     // keys, it is easily overlooked: who agrees without it is asked once more.
-    bool sharesScreens = m_canShareScreens;
+    bool sharesScreens = m_canShareScreens && !hasSocket;
     for (int question = 0; question < 2; ++question) {
         QString session;
         Portal::Answer answer;
+        std::unique_ptr<EmulatedInput> emulated;
         bool couldAsk = false;
+        constexpr uint keyboard = 1;
+        auto hasKeys = [&answer] { return answer && answer->value("devices").toUInt() & keyboard; };
         try {
             session = co_await m_portal.begin(portalName);
             if (self && !session.isEmpty()) answer = co_await ask(session, sharesScreens);
+            if (self && hasSocket && hasKeys()) emulated = co_await openSocket(session);
             couldAsk = true;
         } catch (const Error&) {
             // The next way may do.
         }
         if (!self) co_return false;
-        constexpr uint keyboard = 1;
-        if (answer && answer->value("devices").toUInt() & keyboard) {
-            m_canShareScreens = sharesScreens;
-            begin(session, *answer);
+        if (couldAsk && hasKeys()) {
+            if (!hasSocket) m_canShareScreens = sharesScreens;
+            begin(session, *answer, std::move(emulated));
             co_return true;
         }
         // There is no portal, or none at this moment: nobody has said no.
@@ -107,7 +130,8 @@ Task<Portal::Answer> RemoteControl::ask(QString session, bool sharesScreens) {
     co_return answer;
 }
 
-void RemoteControl::begin(const QString& session, const QVariantMap& answer) {
+void RemoteControl::begin(const QString& session, const QVariantMap& answer,
+                          std::unique_ptr<EmulatedInput> emulated) {
     // Each word serves once.
     m_word = answer.value("restore_token").toString().toUtf8();
     try {
@@ -118,6 +142,7 @@ void RemoteControl::begin(const QString& session, const QVariantMap& answer) {
     std::lock_guard lock(m_mutex);
     m_session = session;
     m_screens = RemoteControl::screens(answer.value("streams"));
+    m_emulated = std::move(emulated);
     m_lastUse = m_clock.steady();
     // Some desktops give none, and would ask each time.
     if (!m_word.isEmpty()) m_idle = m_clock.after(longestIdle, [this] { closeWhenIdle(); });
@@ -172,6 +197,7 @@ void RemoteControl::forget(const QString& session) {
     std::lock_guard lock(m_mutex);
     if (session != m_session) return;
     m_session.clear();
+    m_emulated.reset();
     m_isHolding = false;
 }
 
@@ -205,9 +231,20 @@ Task<> RemoteControl::arrived() {
     return m_worker.run([] {});
 }
 
+EmulatedInput* RemoteControl::emulated() {
+    m_lastUse = m_clock.steady();
+    return m_emulated.get();
+}
+
 void RemoteControl::key(quint32 code, bool down) {
     std::lock_guard lock(m_mutex);
+    if (auto* input = emulated()) return input->key(code, down);
     tell("NotifyKeyboardKeycode", {int(code), uint(down)});
+}
+
+std::optional<int> RemoteControl::layoutOfKeys() const {
+    std::lock_guard lock(m_mutex);
+    return m_emulated ? std::optional(m_emulated->layout()) : std::nullopt;
 }
 
 void RemoteControl::letter(quint32 symbol, bool down) {
@@ -218,15 +255,16 @@ void RemoteControl::letter(quint32 symbol, bool down) {
 void RemoteControl::button(bool down) {
     std::lock_guard lock(m_mutex);
     m_isHolding = down;
+    if (auto* input = emulated()) return input->button(BTN_LEFT, down);
     tell("NotifyPointerButton", {BTN_LEFT, uint(down)});
 }
 
 // The X server may count in other units than the desktop, but in the same ones everywhere.
-double RemoteControl::pixelsPerUnit(const std::vector<QRectF>& displays) const {
-    for (const auto& screen : m_screens) {
+static double pixelsPerUnit(const std::vector<QRectF>& displays, const std::vector<QRectF>& screens) {
+    for (const auto& screen : screens) {
         for (const auto& display : displays) {
-            auto scale = display.width() / screen.place.width();
-            QRectF scaled(screen.place.topLeft() * scale, screen.place.size() * scale);
+            auto scale = display.width() / screen.width();
+            QRectF scaled(screen.topLeft() * scale, screen.size() * scale);
             if (scaled.toRect() == display.toRect()) return scale;
         }
     }
@@ -235,6 +273,7 @@ double RemoteControl::pixelsPerUnit(const std::vector<QRectF>& displays) const {
 
 void RemoteControl::movePointer(QPointF to, const std::vector<QRectF>& displays) {
     std::lock_guard lock(m_mutex);
+    if (auto* input = emulated()) return input->movePointer(to / pixelsPerUnit(displays, input->screens()));
     auto goOn = [this](QPointF way) { tell("NotifyPointerMotion", {way.x(), way.y()}); };
     if (m_screens.empty()) {
         QRectF desktop;
@@ -243,7 +282,9 @@ void RemoteControl::movePointer(QPointF to, const std::vector<QRectF>& displays)
         goOn({100'000, 100'000});
         return goOn(to - desktop.bottomRight() + QPointF(1, 1));
     }
-    auto at = to / pixelsPerUnit(displays);
+    std::vector<QRectF> places;
+    for (const auto& screen : m_screens) places.push_back(screen.place);
+    auto at = to / pixelsPerUnit(displays, places);
     auto nearest = [at](const Screen& screen) {
         const auto& place = screen.place;
         return QPointF(std::clamp(at.x(), place.left(), place.right() - 1),
@@ -259,6 +300,7 @@ void RemoteControl::movePointer(QPointF to, const std::vector<QRectF>& displays)
 
 void RemoteControl::turnWheel(int notches) {
     std::lock_guard lock(m_mutex);
+    if (auto* input = emulated()) return input->turnWheel(notches);
     constexpr uint vertical = 0;
     // KDE takes each for a pixel or so.
     static const int size = qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains("KDE") ? 15 : 1;

@@ -8,6 +8,7 @@
 #include "base/Clock.h"
 #include "base/Worker.h"
 #include "platform/linux/FileSecrets.h"
+#include "platform/linux/wayland/EmulatedInput.h"
 #include "platform/linux/wayland/Portal.h"
 
 #include <QRectF>
@@ -34,8 +35,9 @@ public:
     bool isOpen();
     // As the kernel numbers them.
     void key(quint32 code, bool down);
-    // By what stands on it.
+    // By what stands on it; where the desktop takes only keys, it says which of the person's layouts is on.
     void letter(quint32 symbol, bool down);
+    std::optional<int> layoutOfKeys() const;
     void button(bool down);
     // Among these displays, as the X server sees them.
     void movePointer(QPointF to, const std::vector<QRectF>& displays);
@@ -53,13 +55,14 @@ private:
 
     Task<bool> open();
     Task<Portal::Answer> ask(QString session, bool sharesScreens);
-    void begin(const QString& session, const QVariantMap& answer);
+    Task<std::unique_ptr<EmulatedInput>> openSocket(QString session);
+    void begin(const QString& session, const QVariantMap& answer, std::unique_ptr<EmulatedInput> emulated);
     Task<> openAgain();
     void forgetWord();
     void closeWhenIdle();
     void forget(const QString& session);
     static std::vector<Screen> screens(const QVariant& streams);
-    double pixelsPerUnit(const std::vector<QRectF>& displays) const;
+    EmulatedInput* emulated();
     void tell(const QString& method, QVariantList arguments);
 
     Portal& m_portal;
@@ -73,6 +76,8 @@ private:
     mutable std::mutex m_mutex;
     QString m_session;
     std::vector<Screen> m_screens;
+    // Where the desktop has a socket for it.
+    std::unique_ptr<EmulatedInput> m_emulated;
     Duration m_lastUse{0};
     bool m_isHolding = false;
     // Tells the desktop one thing after the other, and nobody waits for it.

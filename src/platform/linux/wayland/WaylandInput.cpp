@@ -24,17 +24,36 @@ void WaylandInput::makeEvent(uint8_t event, uint8_t detail, QPoint at) {
     }
 }
 
+void WaylandInput::press(XKeys::Stroke stroke) {
+    auto shift = XKeys::keycode(m_server, Qt::Key_Shift);
+    if (stroke.withShift) fake(XCB_KEY_PRESS, shift);
+    fake(XCB_KEY_PRESS, stroke.key);
+    fake(XCB_KEY_RELEASE, stroke.key);
+    if (stroke.withShift) fake(XCB_KEY_RELEASE, shift);
+}
+
 // A letter that stands on none of the person's keys would be lost without a word.
 Task<bool> WaylandInput::type(QString text, Target window, std::stop_token stop) {
     if (window) co_return co_await LinuxInput::type(text, window, stop);
     auto letters = text.toUcs4();
-    bool canType = std::ranges::all_of(
-        letters, [&](char32_t letter) { return XKeys::keycode(m_server, XKeys::symbol(letter)) != 0; });
-    if (!canType || !canFake()) co_return false;
+    auto layout = m_remote.layoutOfKeys();
+    std::vector<XKeys::Stroke> strokes;
     for (auto letter : letters) {
+        auto symbol = XKeys::symbol(letter);
+        auto stroke = layout ? XKeys::stroke(m_server, symbol, *layout)
+                             : std::optional(XKeys::Stroke{XKeys::keycode(m_server, symbol), false});
+        if (!stroke || stroke->key == 0) co_return false;
+        strokes.push_back(*stroke);
+    }
+    if (!canFake()) co_return false;
+    for (size_t i = 0; i < strokes.size(); ++i) {
         throwIfStopped(stop);
-        m_remote.letter(XKeys::symbol(letter), true);
-        m_remote.letter(XKeys::symbol(letter), false);
+        if (layout) {
+            press(strokes[i]);
+        } else {
+            m_remote.letter(XKeys::symbol(letters[qsizetype(i)]), true);
+            m_remote.letter(XKeys::symbol(letters[qsizetype(i)]), false);
+        }
         co_await m_clock.sleep(3ms);
     }
     co_await m_remote.arrived();

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/linux/LinuxInput.h"
+#include "platform/linux/XKeys.h"
 #include "platform/linux/wayland/IdleWatch.h"
 #include "platform/linux/wayland/RemoteControl.h"
 
@@ -25,6 +26,9 @@ protected:
     Duration lateness() const override { return IdleWatch::shortestRest + 100ms; }
 
 private:
+    using LinuxInput::press;
+    void press(XKeys::Stroke stroke);
+
     RemoteControl& m_remote;
     IdleWatch m_idle;
 };
