@@ -28,11 +28,12 @@ void ThemeSounds::play(std::shared_ptr<Loop> loop) {
     ca_proplist_sets(properties, CA_PROP_EVENT_ID, loop->name);
     ca_proplist_sets(properties, CA_PROP_MEDIA_ROLE, "alarm");
     auto* again = new std::shared_ptr(loop);
-    // A thread of the library tells it.
+    // A thread of the library tells it. The main thread alone lets go of the loop: who does so last closes the library.
     auto ended = [](ca_context*, uint32_t, int result, void* data) {
-        std::unique_ptr<std::shared_ptr<Loop>> loop(static_cast<std::shared_ptr<Loop>*>(data));
-        QMetaObject::invokeMethod(QCoreApplication::instance(),
-                                  [loop = *loop, result] { goOn(loop, result); });
+        QMetaObject::invokeMethod(QCoreApplication::instance(), [data, result] {
+            std::unique_ptr<std::shared_ptr<Loop>> loop(static_cast<std::shared_ptr<Loop>*>(data));
+            goOn(*loop, result);
+        });
     };
     int result = loop->context ? ca_context_play_full(loop->context.get(), loop->id, properties, ended, again)
                                : CA_ERROR_OOM;
