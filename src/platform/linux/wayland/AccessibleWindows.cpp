@@ -106,11 +106,23 @@ public:
         return windows;
     }
 
-    // The boxes in which GNOME's shell shows windows, with their shadows; the uppermost first.
-    std::vector<QRect> boxes() {
-        std::vector<ElementHandle> groups = m_shell ? children(children(children({*m_shell}))) : groups;
+    // What GNOME's shell shows: how wide it is, and the boxes of its windows with their shadows, the uppermost first.
+    struct Shown {
+        double width = 0;
         std::vector<QRect> boxes;
-        for (const auto& group : groups) {
+    };
+    Shown shown() {
+        Shown shown;
+        auto& boxes = shown.boxes;
+        auto stages = m_shell ? children(children({*m_shell})) : std::vector<ElementHandle>();
+        for (const auto& stage : stages) {
+            m_questions.ask(stage, AtSpi::component, "GetExtents", {AtSpi::onScreen},
+                            [&](const QVariant& answer) {
+                                auto box = AtSpi::box(answer).value_or(QRectF());
+                                shown.width = std::max(shown.width, box.width());
+                            });
+        }
+        for (const auto& group : children(stages)) {
             if (nameOf(group) != "Window group") continue;
             for (const auto& window : children({group})) {
                 m_questions.ask(window, AtSpi::component, "GetExtents", {AtSpi::onScreen},
@@ -121,7 +133,7 @@ public:
             }
             m_questions.finish();
         }
-        return boxes;
+        return shown;
     }
 
 private:
@@ -172,7 +184,10 @@ std::vector<XWindow> AccessibleWindows::all() const {
     if (!m_hasNews.exchange(false) && !m_lastLook.hasExpired()) return WaylandWindows::all();
     Look look{QDBusConnection(busName)};
     auto found = look.windows();
-    auto boxes = look.boxes();
+    auto shown = look.shown();
+    // Where a screen has small pixels, the X server counts them, and GNOME larger units.
+    double scale = shown.width > 0 ? m_server.size().width() / shown.width : 0;
+    if (scale <= 0) scale = 1;
     // The one in front lies uppermost.
     std::ranges::stable_partition(found,
                                   [](const TheirWindow& one) { return one.states.has(State::active); });
@@ -180,8 +195,12 @@ std::vector<XWindow> AccessibleWindows::all() const {
     for (const auto& window : found) {
         auto name = window.element.app + window.element.id;
         if (window.states.has(State::active)) known.active = name;
+        QRectF place = placeOf(window.size, shown.boxes);
         known.windows.emplace_back(
-            name, XWindow{.pid = window.pid, .title = window.title, .pixels = placeOf(window.size, boxes)});
+            name, XWindow{.pid = window.pid,
+                          .title = window.title,
+                          .pixels = QRectF(place.topLeft() * scale, place.size() * scale).toRect(),
+                          .pixelsPerUnit = scale});
     }
     set(std::move(known));
     m_lastLook.setRemainingTime(300);

@@ -31,6 +31,7 @@ private:
     Task<> lookAgain();
     Task<> bringForward(int pid);
 
+    const XServer m_server;
     bool m_isLooking = false, m_hasChanged = false;
     mutable std::mutex m_looking;
     mutable std::atomic<bool> m_hasNews = true;
