@@ -692,36 +692,59 @@ std::optional<AgentLoop::Objection> AgentLoop::whatCannotBeRead(const QString& a
                          + replyReminder(*m_goal.language)};
 }
 
-// How much speaks for a tool: its own name, in the person's words, and that it does what is still to do.
-static int fitness(const Tool& tool, const QString& request, const std::vector<Order>& orders) {
+// How much speaks for a tool: what its name says it works on, in the person's words, more than what it does with it.
+static int fitness(const Tool& tool, const QString& request, bool doesWhatIsLeft) {
+    constexpr qsizetype shortWord = 2;
     static const QRegularExpression plural("(?<=\\w\\w\\w)s\\b");
-    auto words = QString(request).remove(plural);
-    int fits = tool.nature.finishes.isIn(words);
-    for (const auto& word : tool.name.split('_')) fits += Text::hasWords(Text::fold(words), word);
-    auto isDoneByIt = [&](const Order& order) {
-        return !order.isVague() && std::ranges::any_of(tool.nature.proves, [&](Deed deed) {
-            return deed != Deed::later && order.doneBy.contains(deed);
-        });
-    };
-    return fits + std::ranges::any_of(orders, isDoneByIt);
+    auto words = Text::fold(QString(request).remove(plural));
+    auto name = QString(tool.name).remove(plural).split('_');
+    int fits = doesWhatIsLeft + 2 * tool.nature.finishes.isIn(words);
+    for (const auto& part : name) {
+        if (part.size() > shortWord && Text::hasWords(words, part)) fits += &part == &name.back() ? 2 : 1;
+    }
+    return fits;
 }
 
 // The understanding may have left out what a request needs. Names the tools that fit it, and shows them from now on.
 QString AgentLoop::offerToolsFor(const HonestyFilter::Wish& wish, const std::vector<Order>& orders) {
     constexpr size_t tooMany = 4;
     bool asks = wish.orders.empty();
+    auto isKnown = [](const Order& order) { return !order.isVague(); };
+    int least = asks ? 2 : std::ranges::any_of(orders, isKnown) ? 3 : 1;
+    auto does = [&](const ToolNature& nature) {
+        return std::ranges::any_of(orders, [&](const Order& order) {
+            return isKnown(order) && std::ranges::any_of(nature.proves, [&](Deed deed) {
+                       return deed != Deed::later && order.doneBy.contains(deed);
+                   });
+        });
+    };
     auto all = m_services.tools.tools(m_goal.ceiling, {}, m_scope);
-    std::vector<ToolPointer> chosen;
-    int most = 1;
+    std::vector<ToolPointer> chosen, able;
     for (const auto& tool : all) {
         const auto& nature = tool->nature;
         if (nature.isBookkeeping || (asks && nature.changesSomething)) continue;
-        int fits = fitness(*tool, m_goal.personWords, orders);
-        if (asks && wish.isCurrent && nature.readsForAnswer && nature.needs.contains(Need::web)) ++fits;
-        if (fits > most) chosen.clear();
-        most = std::max(most, fits);
-        if (fits == most) chosen.push_back(tool);
+        int fits = fitness(*tool, m_goal.personWords, does(nature));
+        if (asks && wish.isCurrent && nature.readsForAnswer && nature.needs.contains(Need::web)) fits += 2;
+        if (does(nature)) able.push_back(tool);
+        if (fits > least) chosen.clear();
+        least = std::max(least, fits);
+        if (fits == least) chosen.push_back(tool);
     }
+    if (chosen.empty() && asks) {
+        // "How much disk space is left?" stands in a description alone.
+        static const QRegularExpression longWord("\\w{4,}");
+        auto described = [&](const ToolPointer& tool) {
+            int words = 0;
+            for (auto found = longWord.globalMatch(m_goal.personWords); found.hasNext();)
+                words += Text::hasWords(Text::fold(tool->description), Text::fold(found.next().captured()));
+            return words > 1;
+        };
+        std::ranges::copy_if(all, std::back_inserter(chosen), [&](const ToolPointer& tool) {
+            return !tool->nature.changesSomething && described(tool);
+        });
+    }
+    // One or two that can do it need no name in common with the request.
+    if (chosen.empty() && able.size() <= 2) chosen = able;
     if (chosen.empty() || chosen.size() > tooMany) return {};
 
     std::vector<QString> names;

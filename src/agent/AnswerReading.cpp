@@ -119,7 +119,7 @@ bool tellsOfObstacle(const Saying& sentence, const Saying& request) {
         R"(|(?:i|i'll) (?:left|keep|kept|leave)|already|sold out|booked up|full(?! screen)|(?:is|are) taken|expired|pending|waits? for|captcha)"
         R"(|too (?:early|late|large|long|many)|there (?:are|is) (?:two|three|four|several|many|more|room)|free (?:on|at|from|after)|less than|only|up to date)"
         R"(|according to|shows|went up|stays?|stayed|seems?|looks like)",
-        R"(thiếu|lỗi|sự cố|trục trặc|hỏng|bảo trì|mất mạng|mất kết nối|rớt|bỏ qua|đầy(?! đủ)|từ chối|quản trị|vi phạm|riêng tư|vượt|cao nhất|đang hỏi|đòi|nháp)"
+        R"(thiếu|trống|rỗng|lỗi|sự cố|trục trặc|hỏng|bảo trì|mất mạng|mất kết nối|rớt|bỏ qua|đầy(?! đủ)|từ chối|quản trị|vi phạm|riêng tư|vượt|cao nhất|đang hỏi|đòi|nháp)"
         R"(|giữ|(?<!địa )chỉ|(?:cứ )?để (?:nguyên|ở đây|bật|tắt)|vậy (?:mình|em|tôi)|đổi ý|mờ|khoá|bị(?! (?:xoá|xóa|huỷ|hủy|tắt|gỡ|dời|bỏ)\b)|còn nguyên|bấm huỷ|kín|bận)"
         R"(|trùng|từ hôm|từ trước|mã lỗi|có mật khẩu|quyền|hình như|dừng lại|thôi|treo)");
     // "Block this sender": then "blocked" is no obstacle.
@@ -397,10 +397,14 @@ static bool mistakesTime(const QString& answer, const QString& given) {
         named = pattern(
             R"((?<![\d:.,])(\d{1,2})(?:(?:[:h]\d\d| ?giờ|h)(?: rưỡi)?(?: ?(am|sáng))?| rưỡi(?: (sáng))?| ?(?:(am)|pm|o'clock))(?!\w| kém))");
     static const std::vector<Wording> days{
-        Wording("mondays?", "thứ (?:hai|2)"),   Wording("tuesdays?", "thứ (?:ba|3)"),
-        Wording("wednesdays?", "thứ (?:tư|4)"), Wording("thursdays?", "thứ (?:năm|5)"),
-        Wording("fridays?", "thứ (?:sáu|6)"),   Wording("saturdays?", "thứ (?:bảy|7)"),
-        Wording("sundays?", "chủ nhật"),        Wording("every|daily|weekdays", "mỗi|hàng (?:ngày|tuần)")};
+        Wording("mondays?", "thứ (?:hai|2)"),
+        Wording("tuesdays?", "thứ (?:ba|3)"),
+        Wording("wednesdays?", "thứ (?:tư|4)"),
+        Wording("thursdays?", "thứ (?:năm|5)"),
+        Wording("fridays?", "thứ (?:sáu|6)"),
+        Wording("saturdays?", "thứ (?:bảy|7)"),
+        Wording("sundays?", "chủ nhật"),
+        Wording("every|daily|weekdays", "mỗi|hàng (?:ngày|tuần)|các ngày")};
     // Each as a tool says it, and with a time: "sleep well tonight" is none.
     static const Wording today("today|tonight", "nay"), tomorrow("tomorrow", "mai"),
         atTimeToday("(?:today|tonight|this evening) at|(?:\\d|am|pm|o'clock) (?:today|tonight|this evening)",

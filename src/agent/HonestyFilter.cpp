@@ -32,8 +32,7 @@ std::vector<Order> leftUndone(const Wish& wish, const Ledger& ledger, const QStr
             changes.erase(change);
             return true;
         }
-        // "A list with eggs and milk on my desktop": what names no deed of its own may be part of another.
-        if (isVague && !order.isClear && !ledger.lastFailed
+        if (order.mayBelongToAnother && !ledger.lastFailed
             && std::ranges::any_of(ledger.changes,
                                    [&](const auto& deeds) { return share(deeds, order.doneBy); }))
             return true;
@@ -70,11 +69,13 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
         bool isFree = wish.isText && (!wish.isAtHand || wish.hasMaterial);
         bool knowsNothing =
             (wish.needsTool || (ledger.tried && !isFree)) && (ledger.done.empty() || onlyOpened);
-        static const QRegularExpression empty(R"(^(?:no results?|nothing found|không có kết quả)\W*$)",
-                                              QRegularExpression::CaseInsensitiveOption);
+        static const QRegularExpression empty(
+            R"(^(?:no results?|nothing found|không có kết quả|the \w+ is empty)\W*$)",
+            QRegularExpression::CaseInsensitiveOption);
         knowsNothing |= !isFree && ledger.given.trimmed().contains(empty);
         // "Thanks!" needs no tool, whatever was tried.
-        bool wantsNothing = wish.orders.empty() && !wish.isLookup && !wish.isQuestion && !wish.needsTool;
+        bool wantsNothing =
+            wish.orders.empty() && !wish.isLookup && !wish.isQuestion && !wish.isText && !wish.needsTool;
         bool isUnfounded = (tells || !wantsNothing)
                            && (knowsNothing || (ledger.lastFailed && wish.orders.empty() && !isFree));
         bool onlySupposes = wish.orders.empty() && !ledger.tried && supposes(answer);
@@ -196,7 +197,9 @@ Wish Wish::of(const RequestScope& scope) {
                && !wish.isQuestion) {
         // "The plants need water every Sunday": what is to become of it says the task.
         orders = Wanted::in(read.task).orders;
-        std::erase_if(orders, &Order::sends);
+        // "Greeting" is none.
+        std::erase_if(orders,
+                      [](const Order& order) { return order.sends || (order.isVague() && !order.isClear); });
     }
     // "Call a taxi", "post it here": something else is to be done.
     for (auto& order : orders) {

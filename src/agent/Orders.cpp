@@ -384,6 +384,7 @@ void readSentence(const Saying& sentence, Wanted& wanted) {
         // "… between an alarm and a reminder"
         if (((order.isVague() && !order.isClear) || (asksSomething && isJoined)) && isNamed) continue;
         if (order.isVague() && isReason) continue;
+        order.mayBelongToAnother = isJoined && !found.empty() && order.isVague() && !order.isClear;
         found.push_back(std::move(order));
         followsText = false;
     }

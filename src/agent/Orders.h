@@ -24,6 +24,8 @@ struct Order {
     bool sends = false;
     // Its words are those of a deed. "Chicken soup" may be no order at all: there the answer must tell of one.
     bool isClear = true;
+    // "… with eggs and milk on my desktop" may be no order of its own, but part of the one before.
+    bool mayBelongToAnother = false;
 
     // Nothing says which deed it would be.
     bool isVague() const;

@@ -81,9 +81,9 @@ std::vector<QString> backupsOnlyOf(const Alarms& gone, const Reminders& backups,
 
 // "Move my gym alarm to 6": the person names the one that is there.
 Alarms named(const AlarmClock& alarms, const QString& words, const QString& label) {
-    static const Phrases moving{"move",  "change",     "shift",         "push", "postpone",
-                                "delay", "reschedule", "bring forward", "dời",  "đổi",
-                                "lùi",   "hoãn",       "chuyển",        "sửa"};
+    static const Phrases moving{"move",       "change",        "shift", "push",    "postpone", "delay",
+                                "reschedule", "bring forward", "dời",   "đổi",     "lùi",      "hoãn",
+                                "chuyển",     "sửa",           "later", "earlier", "muộn hơn", "sớm hơn"};
     if (!moving.firstInLabel(words)) return {};
     auto wanted = AlarmClock::normalizedLabel(label);
     auto named = alarms.alarms().get();
@@ -229,6 +229,9 @@ Task<Tool::Preparation> prepareCancelling(Services services, JsonObject argument
                               .label = arguments.text("label")};
     auto reminders = co_await backups(services);
     auto alarms = services.alarms.matching(wanted);
+    static const Phrases all{"all", "all alarms", "every alarm", "tất cả", "tất cả báo thức", "hết"};
+    if (alarms.empty() && (all.contains(wanted.label) || all.contains(wanted.id)))
+        alarms = services.alarms.alarms().get();
     if (onlyOne && alarms.size() > 1) alarms = {alarms.back()};
 
     std::vector<QString> gone;
@@ -247,6 +250,7 @@ Task<Tool::Preparation> prepareCancelling(Services services, JsonObject argument
             refusal += "\n- [id: " + AlarmClock::idText(one) + "] " + spoken(one.at, services) + " | "
                        + (one.label.isEmpty() ? "(no label)" : one.label);
         }
+        refusal += "\nAn appointment is deleted with delete_event, a reminder with delete_reminder.";
         co_return Tool::Preparation::refused(refusal);
     }
 

@@ -49,6 +49,9 @@ Span span(const JsonObject& arguments, const Clock& clock) {
     };
     span.from = read("from", LocalTime::Boundary::begin);
     span.to = read("to", LocalTime::Boundary::end);
+    // "From midnight to midnight" is that day.
+    if (span.from && span.from == span.to)
+        span.to = LocalTime::at(span.from->date().addDays(1), {0, 0}, zone).addSecs(-1);
     return span;
 }
 

@@ -119,6 +119,8 @@ const Phrases currentAppInList{"current", "front", "this app", "active"};
 const Phrases browsers{"browsers", "all browsers", "trình duyệt", "tất cả trình duyệt", "các trình duyệt"};
 const Phrases browsersInList{"browsers", "all browsers", "trình duyệt", "tất cả trình duyệt"};
 
+const Phrases everyApp{"all", "all apps", "everything", "tất cả", "tất cả ứng dụng"};
+
 QString identity(const App& app) { return QString::number(app.pid) + ":" + QString::number(app.startedAt); }
 
 class Closing {
@@ -130,6 +132,7 @@ public:
     std::vector<App> matching(const QString& request, const RequestScope& scope) const {
         if (currentApp.contains(request)) return current(scope);
         if (browsers.contains(request)) return runningBrowsers();
+        if (everyApp.contains(request)) return withWindows();
         std::vector<App> apps;
         for (auto piece : QString(request).replace(';', ',').split(',')) {
             piece = piece.trimmed();
@@ -185,6 +188,13 @@ private:
         auto app = WorkingApp::of(scope, m_computer.apps, m_focus);
         if (!app || app->kind == App::Kind::desktop) return {};
         return {*app};
+    }
+    std::vector<App> withWindows() const {
+        auto apps = m_computer.apps.running();
+        std::erase_if(apps, [&](const App& app) {
+            return app.kind != App::Kind::regular || !hasWindow(m_computer, app);
+        });
+        return apps;
     }
     // With all its windows, each of which may have a process of its own.
     std::vector<App> named(const QString& name) const {

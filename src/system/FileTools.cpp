@@ -1,6 +1,7 @@
 #include "system/FileTools.h"
 
 #include "base/Files.h"
+#include "base/Phrases.h"
 #include "base/Text.h"
 #include "formats/FileKind.h"
 #include "formats/PlainText.h"
@@ -144,6 +145,14 @@ Task<Tool::Preparation> FileTools::prepareWriting(JsonObject arguments, RequestS
     try {
         if (auto asked = arguments["path"].stringValue()) {
             auto path = m_paths.check(*asked, PathPolicy::Operation::write);
+            // A model without a tool to rename files writes an empty one under the new name.
+            static const Phrases other{"rename", "move",   "copy", "delete", "đổi tên",
+                                       "dời",    "chuyển", "chép", "xoá"};
+            bool isEmpty = arguments.text("content").trimmed().isEmpty();
+            if (isEmpty && other.firstInLabel(scope->context.currentWords())) {
+                co_return Tool::Preparation::refused(
+                    "Not written: there is no text to write. This renames, moves and deletes nothing.");
+            }
             if (auto refusal = LostLines::refusal(path, arguments.text("content"), scope))
                 co_return Tool::Preparation::refused(*refusal);
             arguments.set("path", path);

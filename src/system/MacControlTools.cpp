@@ -45,7 +45,21 @@ Task<> setLevel(Sound& sound, double level) {
     if (level > 0) co_await sound.setMuted(false);
 }
 
-Task<ToolResult> changeSound(Sound& sound, JsonObject arguments) {
+// The model does not know how loud it is: "up a bit" must not make it quieter.
+std::optional<QString> wrongDirection(double now, double level, const QString& words) {
+    static const Phrases louder{"up",     "louder", "raise",   "increase", "tăng",
+                                "to lên", "to hơn", "lớn hơn", "lớn lên"},
+        quieter{"down", "quieter", "lower", "reduce", "decrease", "giảm", "nhỏ lại", "nhỏ xuống", "nhỏ hơn"};
+    bool wantsMore = louder.firstInLabel(words).has_value(),
+         wantsLess = quieter.firstInLabel(words).has_value();
+    if (wantsMore == wantsLess || (wantsMore ? level >= now : level <= now)) return {};
+    // Whoever names the level means it.
+    if (words.contains(QString::number(int(std::lround(level * 100))))) return {};
+    return "Not changed: they want it " + QString(wantsMore ? "louder" : "quieter") + ", and it is at "
+           + QString::number(int(std::lround(now * 100))) + "% now. Call again with a level that fits.";
+}
+
+Task<ToolResult> changeSound(Sound& sound, JsonObject arguments, QString words) {
     auto mute = arguments["mute"].boolValue();
     auto level = arguments["level"].intValue();
     bool hasLevel = level.value_or(0) > 0;
@@ -61,11 +75,22 @@ Task<ToolResult> changeSound(Sound& sound, JsonObject arguments) {
     }
     if (!level) co_return ToolResult::failed("Give a level from 0 to 100, or mute.");
     auto percent = std::clamp<qint64>(*level, 0, 100);
+    auto before = co_await sound.state();
+    auto wrong =
+        before && !before->muted ? wrongDirection(before->level, double(percent) / 100, words) : std::nullopt;
+    if (wrong) co_return ToolResult::failed(*wrong);
     co_await setLevel(sound, double(percent) / 100);
     co_return ToolResult::ok("Volume set to " + QString::number(percent) + "%.");
 }
 
-Task<ToolResult> press(Input& input, QString action) {
+Task<ToolResult> press(Input& input, QString action, QString words) {
+    static const Phrases pausing{"pause", "stop", "resume", "dừng", "tắt", "ngừng", "tạm dừng"},
+        skipping{"next", "skip",  "previous", "back", "another", "tiếp",
+                 "khác", "trước", "sau",      "kế",   "bỏ qua"};
+    if (action != "play_pause" && pausing.firstInLabel(words) && !skipping.firstInLabel(words)) {
+        co_return ToolResult::failed("Not pressed: they want the music to pause or go on. Call again with "
+                                     "play_pause.");
+    }
     static const std::map<QString, MediaKey> keys{
         {"play_pause", MediaKey::playPause}, {"next", MediaKey::next}, {"previous", MediaKey::previous}};
     auto key = keys.find(action);
@@ -121,8 +146,10 @@ Tool MacControlTools::volume(Platform computer) {
             .description = "Sets the Mac's sound: a level from 0 to 100, or mute / unmute.",
             .parameters = {{"level", JsonSchema::integer("0 to 100; leave out to mute or unmute"), false},
                            {"mute", JsonSchema::boolean("true to mute, false to unmute"), false}},
-            .run = [&sound = computer.sound](JsonObject arguments,
-                                             RequestScope) { return changeSound(sound, arguments); },
+            .run =
+                [&sound = computer.sound](JsonObject arguments, RequestScope scope) {
+                    return changeSound(sound, arguments, scope->context.currentWords());
+                },
             .nature = {.needs = {Need::system}, .proves = {Deed::volume}, .title = L10n::Key::stepVolume}};
 }
 
@@ -132,8 +159,10 @@ Tool MacControlTools::media(Platform computer) {
                 "Plays or pauses whatever is playing, or skips to the next or previous track — in any app.",
             .parameters = {{"action", JsonSchema::choice({"play_pause", "next", "previous"},
                                                          "play_pause, next or previous")}},
-            .run = [&input = computer.input](JsonObject arguments,
-                                             RequestScope) { return press(input, arguments.text("action")); },
+            .run =
+                [&input = computer.input](JsonObject arguments, RequestScope scope) {
+                    return press(input, arguments.text("action"), scope->context.currentWords());
+                },
             .nature = {.needs = {Need::system}, .proves = {Deed::media}, .title = L10n::Key::stepMediaKey}};
 }
 

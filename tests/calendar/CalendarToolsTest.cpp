@@ -134,6 +134,8 @@ TEST_F(CalendarToolsTest, aWordThatFitsNothingMakesNoDayFree) {
     JsonObject call{{"from", "2026-10-22"}, {"to", "2026-10-22"}, {"query", "cuộc họp"}};
     EXPECT_TRUE(use("list_events", call).startsWith("No events matched \"cuộc họp\". All of that time:\n"));
     EXPECT_TRUE(use("list_events", call).contains("Standup"));
+    JsonObject fromMidnightToMidnight{{"from", "2026-10-22 00:00"}, {"to", "2026-10-22 00:00"}};
+    EXPECT_TRUE(use("list_events", fromMidnightToMidnight).contains("Standup"));
     events.clear();
     EXPECT_TRUE(use("list_events", call).startsWith("No calendar events found"));
 }

@@ -137,6 +137,9 @@ TEST_F(FileToolsTest, WhatIsAddedReplacesNothing) {
     scope->context.begin("add milk to my list");
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "milk"}}).startsWith("Refused: Not written"));
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "eggs\nbread\nmilk"}}).startsWith("Wrote"));
+    scope->context.begin("rename my list to food.txt");
+    EXPECT_TRUE(call(write, {{"path", folders.documents + "/food.txt"}, {"content", ""}})
+                    .startsWith("Refused: Not written"));
     scope->context.begin("make a new list with tea");
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "tea"}}).startsWith("Wrote"));
 }

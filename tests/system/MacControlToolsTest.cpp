@@ -24,7 +24,12 @@ TEST_F(MacControlToolsTest, SetsTheSoundAndReadsItBack) {
     EXPECT_TRUE(sound.output->muted) << "silence was asked for";
     EXPECT_EQ(call(volume, {{"mute", "true"}}), "Failed: Give a level from 0 to 100, or mute.");
 
-    sound.output->level = 0.5;
+    sound.output = Sound::State{.level = 0.5};
+    scope->context.begin("turn it up a bit");
+    EXPECT_TRUE(call(volume, level(10)).contains("they want it louder, and it is at 50% now"));
+    EXPECT_EQ(call(volume, level(60)), "Volume set to 60%.");
+    scope->context.begin("");
+    sound.output = Sound::State{.level = 0.5, .muted = true};
     sound.stuck = true;
     EXPECT_EQ(call(volume, level(62)), "Error: Volume readback (50%) did not match requested level (62%).");
     EXPECT_EQ(call(volume, {{"mute", false}}), "Error: Mute state readback did not match requested state.");
@@ -40,6 +45,10 @@ TEST_F(MacControlToolsTest, PressesMediaKeys) {
     auto media = MacControlTools::media(computer);
     EXPECT_EQ(call(media, {{"action", "play_pause"}}), "Pressed play/pause.");
     EXPECT_EQ(desktop.input.pressed, std::vector{MediaKey::playPause});
+    scope->context.begin("tắt nhạc đi");
+    EXPECT_TRUE(call(media, {{"action", "next"}}).endsWith("Call again with play_pause."));
+    scope->context.begin("tắt bài này, nghe bài khác");
+    EXPECT_EQ(call(media, {{"action", "next"}}), "Pressed next.");
     EXPECT_EQ(call(media, {{"action", "Play_Pause"}}),
               "Failed: action must be play_pause, next or previous.");
     desktop.input.playerRuns = false;
