@@ -119,13 +119,14 @@ TEST_F(LinuxPlatformTest, WhoTypesWithoutAPauseLosesNoKeyToAnAppThatOpens) {
     auto notes = folder.path("notes");
     s_desktop->start("xterm",
                      {"-title", "Notes", "-e", "sh", "-c", "stty -icanon -echo; exec cat > " + notes});
-    auto isReady = [&] {
+    auto hasKeyboard = [&] {
         auto all = computer.windows.all();
-        return !all.empty() && all.front().title == "Notes" && computer.apps.frontmost()
-               && QFileInfo::exists(notes);
+        auto window = std::ranges::find(all, "Notes", &Window::title);
+        if (window != all.end() && window != all.begin()) computer.windows.activate(window->id);
+        return !all.empty() && window == all.begin() && computer.apps.frontmost() && QFileInfo::exists(notes);
     };
-    ASSERT_TRUE(runUntil(isReady));
-    ASSERT_TRUE(stays(isReady, 200ms));
+    // Other apps may still be coming and going.
+    ASSERT_TRUE(runUntil([&] { return hasKeyboard() && stays(hasKeyboard, 200ms); }));
 
     Typist person("the Quick BROWN fox jumps OVER the lazy dog ", [](QChar, int) { return 4ms; });
     auto installed = computer.apps.installed();

@@ -7,6 +7,8 @@
 #include <QDBusMessage>
 #include <QDBusVariant>
 #include <QDeadlineTimer>
+#include <QElapsedTimer>
+#include <QThread>
 
 #include <algorithm>
 #include <mutex>
@@ -44,6 +46,8 @@ private:
 
     QDBusConnection connection();
     std::vector<ElementHandle> apps(int pid);
+    // Those of an app that has not told of itself yet, once it is left the time for it.
+    std::vector<ElementHandle> lateApps(int pid);
     // The first that fits, the outermost first, among what is shown.
     std::optional<ElementHandle> find(const ElementHandle& root, int most,
                                       const std::function<bool(AtSpi::Role, const States&)>& fits);
@@ -79,6 +83,8 @@ private:
 
     const XServer& m_server;
     const LinuxDisplays& m_displays;
+    // By its process, since when an app has told nothing.
+    std::map<int, QElapsedTimer> m_silent;
     std::mutex m_mutex;
     std::optional<QDBusConnection> m_connection;
     // By the app's address: looked at first when somebody asks again what has the keyboard.
@@ -117,6 +123,30 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::apps(int pid) {
     return found;
 }
 
+// GTK 4 tells of an app as soon as that has nothing else to do, which one that moves all the time never has on a slow
+// computer. Minimised, it draws nothing.
+std::vector<ElementHandle> LinuxAccessibility::Bus::lateApps(int pid) {
+    constexpr int usual = 1000, longest = 1000;
+    auto [silent, isNew] = m_silent.try_emplace(pid);
+    if (isNew) silent->second.start();
+    // Once for each.
+    if (!silent->second.isValid() || silent->second.elapsed() < usual) return {};
+    silent->second.invalidate();
+    auto isGtk = [this](const XWindow& window) {
+        return m_server.numbers(window.id, "_NET_WM_SYNC_REQUEST_COUNTER").size() == 2;
+    };
+    auto windows = m_server.windows();
+    std::erase_if(windows, [&](const XWindow& window) { return window.pid != pid || !window.onScreen; });
+    auto inFront = m_server.activeWindow();
+    if (windows.size() != 1 || windows.front().id == inFront || !isGtk(windows.front())) return {};
+    m_server.request("WM_CHANGE_STATE", windows.front().id);
+    std::vector<ElementHandle> found;
+    for (QDeadlineTimer end(longest); found.empty() && !end.hasExpired(); found = apps(pid))
+        QThread::msleep(50);
+    m_server.restore(windows.front().id);
+    return found;
+}
+
 std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
     struct Known {
         ElementHandle handle;
@@ -127,7 +157,9 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
     };
     std::deque<Known> all;
     AtSpi::Questions questions(connection());
-    for (const auto& app : apps(pid)) {
+    auto known = apps(pid);
+    if (known.empty()) known = lateApps(pid);
+    for (const auto& app : known) {
         questions.ask(app, AtSpi::accessible, "GetChildren", {}, [&](const QVariant& answer) {
             for (auto& handle : AtSpi::handles(answer)) all.push_back({std::move(handle)});
         });
@@ -147,13 +179,22 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
 
     auto stacked = m_server.windows();
     std::erase_if(stacked, [&](const XWindow& window) { return window.pid != pid; });
-    // Where several have the same title, both tell of the older ones first.
-    std::map<QString, std::map<xcb_window_t, size_t>> places;
-    for (size_t i = 0; i < stacked.size(); ++i) places[stacked[i].title][stacked[i].id] = i + 1;
+    // Both tell of the older ones first, which tells apart those with the same title. GTK 3 calls a question otherwise than its
+    // window is called: what is left is for those.
+    std::map<xcb_window_t, std::pair<QString, size_t>> places;
+    for (size_t i = 0; i < stacked.size(); ++i) places[stacked[i].id] = {stacked[i].title, i + 1};
+    for (bool byTitle : {true, false}) {
+        for (auto& window : all) {
+            if (window.place != 0) continue;
+            auto place = std::ranges::find_if(
+                places, [&](const auto& one) { return !byTitle || one.second.first == window.title; });
+            if (place == places.end()) continue;
+            window.place = place->second.second;
+            places.erase(place);
+        }
+    }
     for (auto& window : all) {
-        auto& known = places[window.title];
-        window.place = known.empty() ? stacked.size() + 1 : known.begin()->second;
-        if (known.size() > 1) known.erase(known.begin());
+        if (window.place == 0) window.place = stacked.size() + 1;
         if (window.states.has(State::active)) window.place = 0;
     }
     std::ranges::stable_sort(all, {}, &Known::place);

@@ -28,15 +28,7 @@ void LinuxWindows::activate(quint64 window) { m_server.request("_NET_ACTIVE_WIND
 
 void LinuxWindows::minimise(quint64 window) { m_server.request("WM_CHANGE_STATE", xcb_window_t(window)); }
 
-// Some window managers give a window that comes back the keyboard all the same, so the one that had it gets it again.
-void LinuxWindows::restore(quint64 window) {
-    if (!m_server.isConnected()) return;
-    auto inFront = m_server.activeWindow();
-    m_server.markUnasked(xcb_window_t(window));
-    xcb_map_window(m_server.connection(), xcb_window_t(window));
-    xcb_flush(m_server.connection());
-    if (inFront) m_server.request("_NET_ACTIVE_WINDOW", inFront);
-}
+void LinuxWindows::restore(quint64 window) { m_server.restore(xcb_window_t(window)); }
 
 std::optional<QString> LinuxWindows::ownWithKeyboard() const {
     auto* window = qGuiApp ? QGuiApplication::focusWindow() : nullptr;

@@ -124,6 +124,16 @@ void XServer::markUnasked(xcb_window_t window) const {
     xcb_flush(m_connection);
 }
 
+// Some window managers give it the keyboard all the same, so the one that had it gets it again.
+void XServer::restore(xcb_window_t window) const {
+    if (!isConnected()) return;
+    auto inFront = activeWindow();
+    markUnasked(window);
+    xcb_map_window(m_connection, window);
+    xcb_flush(m_connection);
+    if (inFront) request("_NET_ACTIVE_WINDOW", inFront);
+}
+
 std::vector<XWindow> XServer::windows() const {
     auto ids = numbers(m_root, "_NET_CLIENT_LIST_STACKING");
     std::ranges::reverse(ids);

@@ -75,6 +75,8 @@ public:
 
     // Tells the window manager that nobody asked for the window: shown, it gets no keyboard.
     void markUnasked(xcb_window_t window) const;
+    // Shows a minimised window again, behind the one in front.
+    void restore(xcb_window_t window) const;
 
     // The numbers in a property, at most `limit`.
     std::vector<quint32> numbers(xcb_window_t window, const char* property, int limit = 4096) const;
