@@ -204,7 +204,15 @@ Task<bool> Attaching::click(Element element, Duration limit) {
     if (!element.frame || element.frame->isEmpty()) co_return false;
     m_wasPressed = true;
     if (!m_screen.pointer.click(element.frame->center(), m_scope)) co_return false;
-    co_return co_await m_dialog->opens(limit);
+    bool isOpen = co_await m_dialog->opens(limit);
+    if (isOpen) co_return true;
+    // Another click would open a second one behind it.
+    bool isUnreadable = co_await m_dialog->isUnreadable();
+    if (!isUnreadable) co_return false;
+    throw Refusal("NOT ATTACHED: the file dialog of " + (m_app->name.isEmpty() ? "the app" : m_app->name)
+                  + " tells nothing of itself, so no file can be chosen in it. It was closed. Tell the "
+                    "person to attach "
+                  + quoted(m_file.name()) + " themselves.");
 }
 
 Task<bool> Attaching::press(Element element, Duration limit) {

@@ -304,6 +304,11 @@ Task<std::optional<quint64>> FileDialog::unreadWindow() {
     co_return std::nullopt;
 }
 
+Task<bool> FileDialog::isUnreadable() {
+    auto window = co_await unreadWindow();
+    co_return window.has_value();
+}
+
 Task<bool> FileDialog::closeUnread() {
     auto window = co_await unreadWindow();
     if (!window) co_return false;

@@ -23,6 +23,8 @@ public:
     Task<bool> isOpen();
     // Waits for it.
     Task<bool> opens(Duration limit);
+    // A window has come of which nothing can be read, as the dialogs that Chromium shows itself.
+    Task<bool> isUnreadable();
     // Why the file was not taken, for the model; nothing once it was. No dialog stays open after it, but after a stop.
     Task<std::optional<QString>> choose(QString path);
     // Also after a stop, and where the dialog tells nothing of itself. False where none was open.

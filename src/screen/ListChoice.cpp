@@ -41,12 +41,19 @@ Task<bool> ListChoice::shows(UINode list, QString entry, Duration limit) const {
     }
 }
 
+static Task<bool> isFocused(UINode element) {
+    auto now = co_await element.read();
+    co_return now && now->focused;
+}
+
 // As a person finds an entry in a long list. Only with the keyboard surely there: the letters would be written elsewhere.
 Task<bool> ListChoice::typeName(UINode list, QString entry, RequestScope scope) {
     co_await list.focus(scope.stop);
     co_await m_clock.sleep(150ms, scope.stop);
-    auto now = co_await list.read();
-    if (!now || !now->focused || m_screen.pointer.backgroundApp(scope)) co_return false;
+    // An app that has just come forward for the first time takes longer.
+    std::function<Task<bool>()> hasKeyboard = [list] { return isFocused(list); };
+    bool isReady = co_await ScreenChecks::pollUntil(m_clock, 1s, 50ms, hasKeyboard, scope.stop);
+    if (!isReady || m_screen.pointer.backgroundApp(scope)) co_return false;
     bool typed = co_await m_computer.input.type(entry, {}, scope.stop);
     if (!typed) co_return false;
     bool isChosen = co_await shows(list, entry, 700ms);

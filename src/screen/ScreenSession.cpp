@@ -183,7 +183,7 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
 
     co_await showBehind(*target, scope);
     m_computer.accessibility.switchOn();
-    auto look = co_await firstCapture(*target, scope);
+    auto look = co_await patientCapture(*target, scope);
 
     // A browser tells of its page some time after its window.
     // Other apps have fields in their toolbars too.
@@ -198,7 +198,7 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     for (int before = INT_MAX; waits && look->withoutPlace > 0 && look->withoutPlace < before;) {
         before = look->withoutPlace;
         co_await m_clock.sleep(100ms, scope.stop);
-        look = co_await capture(*target, scope);
+        look = co_await patientCapture(*target, scope);
     }
     if (!look->hasWebContent() && isBrowser && !isOnThisDesktop(*target))
         throw ScreenFailure(Kind::pageNotReadable, target->name.isEmpty() ? "The browser" : target->name);
@@ -217,7 +217,7 @@ Task<SnapshotPointer> ScreenSession::whenPageShows(App app, SnapshotPointer look
                                                    RequestScope scope) {
     for (int pass = 0; pass < passes && !showsPage(*look); ++pass) {
         co_await m_clock.sleep(500ms, scope.stop);
-        look = co_await capture(app, scope);
+        look = co_await patientCapture(app, scope);
     }
     co_return look;
 }
@@ -239,8 +239,9 @@ bool ScreenSession::isOnThisDesktop(const App& app) const {
                                [&](const Window& one) { return one.pid == app.pid && one.onScreen; });
 }
 
-// An app that was just opened gets three seconds for its window, and a browser five for a page.
-Task<SnapshotPointer> ScreenSession::firstCapture(App app, RequestScope scope) {
+// An app that was just opened gets three seconds for its window, and a browser five for a page. Firefox closes its first window
+// again.
+Task<SnapshotPointer> ScreenSession::patientCapture(App app, RequestScope scope) {
     for (int attempt = 0;; ++attempt) {
         auto& silent = scope->part<ScreenTask>().silent;
         try {

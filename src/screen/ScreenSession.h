@@ -83,7 +83,7 @@ public:
     static bool isSameSite(const QString& one, const QString& other);
 
 private:
-    Task<SnapshotPointer> firstCapture(App app, RequestScope scope);
+    Task<SnapshotPointer> patientCapture(App app, RequestScope scope);
     Task<SnapshotPointer> capture(App app, RequestScope scope);
     Task<SnapshotPointer> settled(ElementHandle window, RequestScope scope);
     Task<SnapshotPointer> whenPageShows(App app, SnapshotPointer look, int passes, RequestScope scope);
