@@ -10,7 +10,7 @@
 namespace orvane {
 
 static const Bus::Object scripting{"org.kde.KWin", "/Scripting", "org.kde.kwin.Scripting"};
-static const QString watching = "orvane-watches-windows", acting = "orvane-asks-for-a-window";
+static const QString acting = "orvane-asks-for-a-window";
 static constexpr auto objectPath = "/com/orvane/os/Windows";
 
 // Much has other names in KDE 5. There a window's buffer has the shadows that some apps draw themselves, and its frame the title
@@ -62,7 +62,13 @@ tell();
 KWinWindows::KWinWindows() {
     auto bus = QDBusConnection::sessionBus();
     bus.registerObject(objectPath, this, QDBusConnection::ExportScriptableSlots);
-    spawn(run(watching, watch.arg(bus.baseService(), objectPath)), "Asking KDE for its windows");
+    // A busy one may miss it.
+    auto begin = [this, script = watch.arg(bus.baseService(), objectPath)] {
+        spawn(run(m_watching, script), "Asking KDE for its windows");
+    };
+    connect(&m_untilTold, &QTimer::timeout, this, begin);
+    m_untilTold.start(std::chrono::seconds(5));
+    begin();
 }
 
 KWinWindows::~KWinWindows() {
@@ -70,7 +76,7 @@ KWinWindows::~KWinWindows() {
     bus.unregisterObject(objectPath);
     auto end = QDBusMessage::createMethodCall(scripting.service, scripting.path, scripting.interface,
                                               "unloadScript");
-    end.setArguments({watching});
+    end.setArguments({m_watching});
     bus.send(end);
 }
 
@@ -89,6 +95,7 @@ void KWinWindows::tell(const QString& json) {
     auto told = JsonValue::parse(json.toUtf8());
     auto* list = told ? (*told)["windows"].array() : nullptr;
     if (!list) return;
+    m_untilTold.stop();
     // Where a screen has small pixels, the X server counts them, and KDE larger units.
     double scale = m_server.size().width() / std::max((*told)["width"].doubleValue().value_or(0), 1.0);
     if (scale <= 0) scale = 1;

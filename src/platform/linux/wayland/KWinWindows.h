@@ -4,6 +4,9 @@
 #include "base/Task.h"
 #include "platform/linux/wayland/WaylandWindows.h"
 
+#include <QCoreApplication>
+#include <QTimer>
+
 namespace orvane {
 
 class KWinWindows : public WaylandWindows {
@@ -21,10 +24,14 @@ public Q_SLOTS:
     Q_SCRIPTABLE void tell(const QString& windows);
 
 private:
-    const XServer m_server;
-
     // One after the other: each takes the place of the last of its name.
     static Task<> run(QString name, QString script);
+
+    const XServer m_server;
+    // The next Orvane may begin before this one has ended.
+    const QString m_watching =
+        "orvane-watches-windows-" + QString::number(QCoreApplication::applicationPid());
+    QTimer m_untilTold;
 };
 
 } // namespace orvane
