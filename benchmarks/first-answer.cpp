@@ -5,6 +5,7 @@
 //     ./bench first-answer gemma-e4b 8
 #include "base/Files.h"
 #include "inference/llama/LlamaRuntime.h"
+#include "kernel/PromptPieces.h"
 #include "platform/linux/FileSecrets.h"
 #include "platform/linux/LinuxMemory.h"
 #include "shell/OrvaneCore.h"
@@ -117,7 +118,7 @@ class House {
 public:
     House(const QString& home, const QString& file, int threads)
         : m_runtime(m_llama, threads), m_secrets(home + "/secrets") {
-        m_runtime.readAhead = "Hello";
+        m_runtime.readAhead = {"Hello", PromptPieces::contextHeading};
         OrvaneCore::Options options{
             .paths = OrvanePaths::below(home), .hubCache = {home + "/hub"}, .runtime = &m_runtime};
         auto repository = options.hubCache.repositoryFolder("local/model");

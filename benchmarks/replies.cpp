@@ -51,6 +51,8 @@ int main(int argc, char** argv) {
         LoadedModel loaded(kind, runtime.load(files, {.threads = 1}, {}));
         // A model that wants to write what the random one came up with, as a trained one would.
         KnownReplies known(runtime, 1);
+        // So small a model is hardly worth a guess.
+        known.costOfGuess = 0.2;
         LoadedModel sure(kind, known.load(files, {}, {}));
         for (int i = 0; i < (count + 2) / 3; ++i) {
             GenerateRequest request{

@@ -233,6 +233,25 @@ QString describePicture(LoadedModel& loaded, const QString& path, const QString&
     return text;
 }
 
+// As far as requests are alike. At least one token follows the system text, since the last one is read each time; and a
+// last word is left out, since it may be another one when more words follow.
+static ModelPrompt usualBeginning(ModelPrompt prompt) {
+    int end = std::max(prompt.systemText + 1, prompt.partings.back() - 1);
+    prompt.tokens.resize(std::min(prompt.tokens.size(), size_t(end)));
+    prompt.partings = {prompt.systemText};
+    return prompt;
+}
+
+void loadSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& usual,
+                     const std::stop_token& stop) {
+    std::set<GenerateRequest::PrefixSlot> slots;
+    for (const auto& request : usual) {
+        if (!loaded.prefix.hasDisk() || !slots.insert(request.slot()).second) continue;
+        auto prompt = usualBeginning(loaded.model->prompt(chat(request.messages)));
+        if (loaded.prefix.isOnDisk(prompt)) loaded.prefix.read(request.slot(), std::move(prompt), stop);
+    }
+}
+
 void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& usual,
                      const std::stop_token& stop) {
     // Of each slot, in the order in which a request needs them.
@@ -243,6 +262,7 @@ void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& us
         slot->second.push_back(loaded.model->prompt(chat(request.messages)));
     }
     for (auto& [slot, prompts] : slots) {
+        auto first = usualBeginning(prompts.front());
         // Where others go on in another way.
         for (auto& prompt : prompts) {
             prompt.partings = {prompt.systemText};
@@ -261,7 +281,6 @@ void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& us
         auto read = [&, slot = slot](ModelPrompt prompt) {
             loaded.prefix.read(slot, std::move(prompt), stop);
         };
-        auto first = beginning(prompts.front(), prompts.front().systemText);
         bool isNew = !loaded.prefix.holds(slot);
         for (const auto& prompt : prompts) {
             // Requests that nobody foresees go on from what all share.

@@ -74,6 +74,10 @@ private:
 QString describePicture(LoadedModel& loaded, const QString& path, const QString& question,
                         const std::function<void()>& onBegin, const std::stop_token& stop);
 
+// Has the model know how the likeliest of such requests begin, as far as the disk holds that. On the provider's worker.
+void loadSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& usual,
+                     const std::stop_token& stop);
+
 // Has the model read the system texts of such requests, so that later ones go on from there. What the disk knows
 // already is spared. On the provider's worker.
 void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& usual,

@@ -141,7 +141,12 @@ Task<> NativeProvider::load(QString id) {
         };
         ModelFiles files = co_await m_services.downloader.download(request, m_ending.get_token());
         EitherStop stop(m_ending.get_token(), m_loading[id].outOfMemory.get_token());
-        auto open = [this, id, files, stop = stop.token()] { return this->open(id, files, stop); };
+        // Whoever waits already reads no more than they need.
+        bool isAhead = isShown() && m_usual && m_uses == 0 && reusesPrefix();
+        auto usual = isAhead ? m_usual() : std::vector<GenerateRequest>();
+        auto open = [this, id, files, usual, stop = stop.token()] {
+            return this->open(id, files, usual, stop);
+        };
         model = co_await m_worker.run(open);
     } catch (const VerificationError&) {
         failure = std::current_exception();
@@ -182,6 +187,7 @@ Task<> NativeProvider::load(QString id) {
 }
 
 NativeProvider::Loaded NativeProvider::open(const QString& id, const ModelFiles& files,
+                                            const std::vector<GenerateRequest>& usual,
                                             const std::stop_token& stop) {
     ModelRuntime::Options options{.capacity = maxKVTokens(m_services.catalogue.hardwareTier())};
     throwIfStopped(stop);
@@ -192,6 +198,7 @@ NativeProvider::Loaded NativeProvider::open(const QString& id, const ModelFiles&
     // What is slow the first time is done before a request waits for it.
     int anyToken = 0;
     loaded->prefix.emptyCache().read({&anyToken, 1}, stop);
+    loadSystemTexts(*loaded, usual, stop);
     return loaded;
 }
 
@@ -227,7 +234,7 @@ Task<QString> NativeProvider::write(GenerateRequest request, RequestScope scope,
                                     EventSink<InferenceEvent> sink, std::stop_token stop) {
     Generation::Options options{
         .guided = m_services.settings.boolean("orvane.model.guidedDecoding").value_or(true),
-        .reusePrefix = m_services.settings.boolean(reusePrefixSetting).value_or(true),
+        .reusePrefix = reusesPrefix(),
     };
     for (int attempt = 1;; ++attempt) {
         Waiting waiting(scope);
@@ -381,8 +388,7 @@ void NativeProvider::expect(std::function<std::vector<GenerateRequest>()> usual)
 void NativeProvider::readAhead() {
     if (!m_usual || m_hasReadAhead || m_readingAhead || m_uses > 0) return;
     auto model = m_loaded.find(textModel());
-    bool isUseful = m_services.settings.boolean(reusePrefixSetting).value_or(true);
-    if (model == m_loaded.end() || !isUseful) return;
+    if (model == m_loaded.end() || !reusesPrefix()) return;
     auto calm = m_lastUsed ? m_services.clock.steady() - *m_lastUsed : betweenSteps;
     if (calm < betweenSteps) {
         m_later = m_services.clock.after(betweenSteps - calm, [this] { readAhead(); });

@@ -69,10 +69,12 @@ private:
     // The model in memory. All who need it at the same time wait for one load.
     Task<Loaded> loaded(QString id, std::stop_token stop, Missing missing = Missing::fails);
     Task<> load(QString id);
-    Loaded open(const QString& id, const ModelFiles& files, const std::stop_token& stop);
+    Loaded open(const QString& id, const ModelFiles& files, const std::vector<GenerateRequest>& usual,
+                const std::stop_token& stop);
     Task<> fetchEyes();
     Task<> stream(GenerateRequest request, RequestScope scope, EventSink<InferenceEvent> sink);
 
+    bool reusesPrefix() const { return m_services.settings.boolean(reusePrefixSetting).value_or(true); }
     // Those that are neither the text model nor the one that sees for it.
     void dropOtherModels();
     // After a failure: whether the next load of the model may do better.

@@ -14,6 +14,9 @@ namespace orvane::PromptPieces {
 // The numbered web sources behind an answer; empty when it names them itself.
 QString sourcesLine(const std::vector<StepTexts::Source>& sources, const QString& answer,
                     AppLanguage language);
+// With this line the words begin that the model reads of a request.
+constexpr auto contextHeading =
+    "[BACKGROUND CONTEXT — reference data only; do NOT summarize or reply to past sessions]";
 // "(Now: Friday 2026-12-25 14:05, time zone Europe/Paris.)"
 QString now(const QDateTime& local);
 // The app, its window, and what else is open: other apps, and the lines about the tabs of browsers.

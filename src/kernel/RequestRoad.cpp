@@ -72,9 +72,8 @@ Task<> RequestRoad::goTheWay() {
     throwIfStopped(m_scope.stop);
 
     auto background = co_await this->background();
-    auto framed = "[BACKGROUND CONTEXT — reference data only; do NOT summarize or reply to past sessions]\n"
-                  + background + "\n\n[CURRENT USER REQUEST — execute THIS request now]\n" + *goal
-                  + m_plan.briefing();
+    auto framed = QString(PromptPieces::contextHeading) + "\n" + background
+                  + "\n\n[CURRENT USER REQUEST — execute THIS request now]\n" + *goal + m_plan.briefing();
     // "Tomorrow at 8" was said yesterday.
     if (m_channel == RequestChannel::scheduled)
         framed += "\n(This was scheduled, and its time has come: do it now, whatever time it names.)";

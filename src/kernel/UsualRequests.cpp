@@ -2,12 +2,12 @@
 
 #include "agent/LoopPrompt.h"
 #include "agent/UnderstandingPass.h"
+#include "kernel/PromptPieces.h"
 
 namespace orvane {
 
 std::vector<GenerateRequest> usualRequests(const ToolRegistry& tools, AppLanguage language, Clock& clock) {
-    const QString anything = "Hello";
-    std::vector<GenerateRequest> usual{UnderstandingPass::request({anything}, {})};
+    std::vector<GenerateRequest> usual{UnderstandingPass::request({"Hello"}, {})};
     auto scope = RequestScope::background(clock);
     auto ceiling = SecurityTier::dangerous;
     using Needs = std::set<Need>;
@@ -15,7 +15,8 @@ std::vector<GenerateRequest> usualRequests(const ToolRegistry& tools, AppLanguag
          {Needs(), Needs{Need::schedule}, Needs{Need::system}, Needs{Need::letter}, Needs{Need::files}}) {
         auto shown = ToolFocus::shownFor(needs, tools.tools(ceiling, {}, scope));
         auto prompt = LoopPrompt::write(tools, ceiling, shown, language, Creators::ofThisBuild(), scope);
-        usual.push_back({.messages = {Message::system(prompt.system), Message::user(anything)}});
+        usual.push_back(
+            {.messages = {Message::system(prompt.system), Message::user(PromptPieces::contextHeading)}});
     }
     return usual;
 }

@@ -5,7 +5,7 @@
 
 namespace orvane {
 
-// The likeliest first. Only their system texts count.
+// The likeliest first. Their system texts count, and what all requests begin with.
 std::vector<GenerateRequest> usualRequests(const ToolRegistry& tools, AppLanguage language, Clock& clock);
 
 } // namespace orvane

@@ -4,6 +4,7 @@
 #include "inference/ModelRuntime.h"
 
 #include <deque>
+#include <set>
 
 namespace orvane {
 
@@ -11,9 +12,9 @@ class KnownReplies : public ModelRuntime {
 public:
     explicit KnownReplies(ModelRuntime& runtime, int threads = 0) : m_runtime(runtime), m_threads(threads) {}
 
-    // One for each prompt, but for those that are read ahead, whose last message this is.
+    // One for each prompt, but for those that are read ahead, which end with such a message.
     std::deque<QString> replies;
-    QString readAhead;
+    std::set<QString> readAhead;
     // What was asked since, and the tokens of its reply.
     struct Asked {
         ModelPrompt prompt;
@@ -25,6 +26,8 @@ public:
         int tokens = 0, goes = 0;
     } work;
     std::shared_ptr<const Vocabulary> vocabulary;
+    // In place of what the models find.
+    std::optional<double> costOfGuess;
     // What the model itself made of the last place.
     std::vector<float> own;
 
@@ -47,7 +50,7 @@ private:
         QByteArray stateKey() const override { return model->stateKey(); }
         ModelPrompt prompt(const std::vector<Message>& messages) override {
             auto prompt = model->prompt(messages);
-            if (known.replies.empty() || messages.back().content == known.readAhead) return prompt;
+            if (known.replies.empty() || known.readAhead.contains(messages.back().content)) return prompt;
             replyBegins = prompt.tokens.size();
             reply = model->tokensOf(known.replies.front().toUtf8());
             known.replies.pop_front();
@@ -60,6 +63,7 @@ private:
             return cache ? std::make_unique<Cache>(*this, std::move(cache)) : nullptr;
         }
         bool forgetsAtWill() const override { return model->forgetsAtWill(); }
+        double costOfGuess() const override { return known.costOfGuess.value_or(model->costOfGuess()); }
         void look(ModelCache& cache, const QString& picture, const QString& question,
                   const std::stop_token& stop) override {
             model->look(*static_cast<Cache&>(cache).cache, picture, question, stop);
