@@ -144,8 +144,7 @@ TEST(Generation, readsAheadWhatAReplyMostlySays) {
     }
     auto questions = R"({"type":"object","properties":{)" + members.join(",") + R"(},"required":[)"
                      + names.join(",") + "]}";
-    const QByteArray reply = R"({"a": "Go", "b": "", "c": "", "d": "", "e": "", "f": "now"})";
-    auto goes = [&](const QString& usual) {
+    auto goes = [&](const QString& usual, const QByteArray& reply) {
         Writer writer;
         int count = 0;
         writer.runtime.beforeReading = [&] { ++count; };
@@ -154,7 +153,15 @@ TEST(Generation, readsAheadWhatAReplyMostlySays) {
                   reply + " stop");
         return count;
     };
-    EXPECT_LT(goes(R"({"a": "…", "b": "", "c": "", "d": "", "e": "", "f": "…"})"), goes(""));
+    const QByteArray reply = R"({"a": "Go", "b": "", "c": "", "d": "", "e": "", "f": "now"})";
+    const QString usual = R"({"a": "…", "b": "", "c": "", "d": "", "e": "", "f": "…"})";
+    EXPECT_LT(goes(usual, reply), goes("", reply));
+    // Also a word that it mostly says; another one is written as well.
+    const QString withWord = QString(usual).replace(R"("d": "")", R"("d": "none")");
+    const QByteArray none = QByteArray(reply).replace(R"("d": "")", R"("d": "none")");
+    const QByteArray other = QByteArray(reply).replace(R"("d": "")", R"("d": "no, some")");
+    EXPECT_LT(goes(withWord, none), goes(usual, none));
+    EXPECT_LE(goes(withWord, other), goes(usual, other) + 1);
 }
 
 // In a small model a guessed token takes as long as one that is read alone.

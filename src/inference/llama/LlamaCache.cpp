@@ -6,7 +6,8 @@
 
 namespace orvane {
 
-static constexpr size_t mostReadAgain = 64;
+// A guess after more tokens than that is read in a go of its own: it costs less than to read so many twice now and then.
+static constexpr size_t mostReadAgain = 256;
 
 static int takeSequence(SharedMemory& shared) {
     auto free = std::ranges::find(shared.taken, false);
