@@ -22,9 +22,11 @@ namespace orvane {
 using WindowServer::atom;
 using WindowServer::setNumbers;
 
+static constexpr quint32 everyWorkspace = 0xffffffff;
+
 KeyablePanel::KeyablePanel(QQmlEngine& engine, const Displays& displays, const View& view, Movable movable)
     : ViewWindow(engine, displays, view), m_movable(movable) {
-    setFlags(Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::Tool | Qt::NoDropShadowWindowHint
+    setFlags(Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::Window | Qt::NoDropShadowWindowHint
              | Qt::WindowDoesNotAcceptFocus);
     setColor(Qt::transparent);
     // Being shown is no reason to take the keyboard.
@@ -33,6 +35,7 @@ KeyablePanel::KeyablePanel(QQmlEngine& engine, const Displays& displays, const V
     format.setAlphaBufferSize(8);
     setFormat(format);
     m_compositor = WindowServer::compositorChanged().connect([this] { applySolidArea(); });
+    m_windows = WindowServer::windowsChanged().connect([this] { stayInSight(); });
 }
 
 std::unique_ptr<KeyablePanel> KeyablePanel::floatingModal(QQmlEngine& engine, const Displays& displays,
@@ -121,18 +124,24 @@ bool KeyablePanel::event(QEvent* event) {
                    && static_cast<QPlatformSurfaceEvent*>(event)->surfaceEventType()
                           == QPlatformSurfaceEvent::SurfaceCreated;
     if (created && WindowServer::connection()) {
-        constexpr quint32 everyWorkspace = 0xffffffff;
-        setNumbers(winId(), "_NET_WM_DESKTOP", {everyWorkspace});
         tellWhatItMayDo();
         applySolidArea();
     }
     if (event->type() == QEvent::Show && WindowServer::connection()) {
-        // On every workspace, which some window managers take from here, and not among the windows to switch to. Qt adds to
-        // these what else it wants.
+        belongTo(0);
+        // Not among the windows to switch to. Qt adds to these what else it wants.
         setNumbers(winId(), "_NET_WM_STATE",
                    {atom("_NET_WM_STATE_STICKY"), atom("_NET_WM_STATE_SKIP_TASKBAR"),
                     atom("_NET_WM_STATE_SKIP_PAGER")},
                    XCB_ATOM_ATOM);
+        setNumbers(winId(), "_NET_WM_DESKTOP", {everyWorkspace});
+        QMetaObject::invokeMethod(this, &KeyablePanel::tellWhereItStands, Qt::QueuedConnection);
+    }
+    // Along with the app to which it belongs. What comes back is given the keyboard.
+    if (event->type() == QEvent::WindowStateChange && windowStates() & Qt::WindowMinimized && m_fullScreen) {
+        belongTo(0);
+        setWindowStates(Qt::WindowNoState);
+        if (auto other = WindowServer::otherInFront()) WindowServer::activate(other);
     }
     // Some window managers give a new window a frame that takes every click, until they hear otherwise.
     if (event->type() == QEvent::Expose && isExposed() && WindowServer::connection())
@@ -155,6 +164,36 @@ void KeyablePanel::tellWhatItMayDo() {
                {atom("_KDE_NET_WM_WINDOW_TYPE_CRITICAL_NOTIFICATION"),
                 atom("_NET_WM_WINDOW_TYPE_NOTIFICATION"), atom("_NET_WM_WINDOW_TYPE_UTILITY")},
                XCB_ATOM_ATOM);
+}
+
+// Window managers forget what was said of a window that hides, and one that is soon shown again has said it too early.
+void KeyablePanel::tellWhereItStands() {
+    if (!isVisible()) return;
+    constexpr quint32 add = 1, askedByPerson = 2;
+    auto window = xcb_window_t(winId());
+    WindowServer::ask(window, "_NET_WM_DESKTOP", {everyWorkspace, askedByPerson});
+    WindowServer::ask(window, "_NET_WM_STATE",
+                      {add, atom("_NET_WM_STATE_ABOVE"), atom("_NET_WM_STATE_STICKY"), askedByPerson});
+    WindowServer::ask(
+        window, "_NET_WM_STATE",
+        {add, atom("_NET_WM_STATE_SKIP_TASKBAR"), atom("_NET_WM_STATE_SKIP_PAGER"), askedByPerson});
+}
+
+// Some window managers show nothing above a full-screen window but what belongs to it.
+void KeyablePanel::stayInSight() {
+    if (!isVisible() || !handle()) return;
+    if (m_fullScreen && WindowServer::isFullScreenInFront(m_fullScreen)) return;
+    belongTo(WindowServer::fullScreenAbove(winId()));
+}
+
+void KeyablePanel::belongTo(xcb_window_t window) {
+    if (std::exchange(m_fullScreen, window) == window) return;
+    if (window) {
+        setNumbers(winId(), "WM_TRANSIENT_FOR", {window}, XCB_ATOM_WINDOW);
+    } else {
+        xcb_delete_property(WindowServer::connection(), xcb_window_t(winId()), XCB_ATOM_WM_TRANSIENT_FOR);
+    }
+    xcb_flush(WindowServer::connection());
 }
 
 static QRegion rounded(const QRectF& area, double radius) {

@@ -12,6 +12,8 @@
 
 #include <memory>
 
+#include <xcb/xcb.h>
+
 namespace orvane {
 
 class KeyablePanel : public ViewWindow {
@@ -63,13 +65,18 @@ private:
     QRegion solidPixels() const;
     void takeClicks(const QRegion& pixels);
     void tellWhatItMayDo();
+    void tellWhereItStands();
+    void stayInSight();
+    void belongTo(xcb_window_t window);
 
     const Movable m_movable;
     QRectF m_solid;
     QRectF m_badge;
     QRegion m_ghost;
     double m_radius = 0;
-    Subscription m_compositor;
+    // Of another app, to which it belongs for as long as that takes the whole screen.
+    xcb_window_t m_fullScreen = 0;
+    Subscription m_compositor, m_windows;
 };
 
 } // namespace orvane

@@ -77,21 +77,9 @@ void ViewWindow::setTitle(L10n::Key title, const LanguageMode& language) {
 void ViewWindow::bringToFront() {
     setVisible(true);
     raise();
-    auto* server = WindowServer::connection();
-    if (!server) return requestActivate();
-    // The person has asked for it, perhaps with a key that this window never saw: the window manager must not
-    // take it for a window that pushes itself forward.
-    constexpr quint32 askedByPerson = 2;
-    xcb_client_message_event_t message{};
-    message.response_type = XCB_CLIENT_MESSAGE;
-    message.format = 32;
-    message.window = xcb_window_t(winId());
-    message.type = WindowServer::atom("_NET_ACTIVE_WINDOW");
-    message.data.data32[0] = askedByPerson;
-    xcb_send_event(server, false, WindowServer::root(),
-                   XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
-                   reinterpret_cast<const char*>(&message));
-    xcb_flush(server);
+    if (!WindowServer::connection()) return requestActivate();
+    // They have asked for it, perhaps with a key that this window never saw.
+    WindowServer::activate(xcb_window_t(winId()));
 }
 
 const Display* ViewWindow::activeScreen(const std::vector<Display>& displays, QPointF pointer,

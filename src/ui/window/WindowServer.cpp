@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
-#include <set>
 
 #include <xcb/xfixes.h>
 
@@ -33,11 +32,24 @@ void setNumbers(WId window, const char* property, const std::vector<quint32>& nu
                         uint32_t(numbers.size()), numbers.data());
 }
 
+std::vector<quint32> numbers(xcb_window_t window, const char* property) {
+    constexpr uint32_t most = 4096;
+    auto cookie =
+        xcb_get_property(connection(), false, window, atom(property), XCB_GET_PROPERTY_TYPE_ANY, 0, most);
+    auto* reply = xcb_get_property_reply(connection(), cookie, nullptr);
+    if (!reply) return {};
+    auto* first = static_cast<quint32*>(xcb_get_property_value(reply));
+    std::vector<quint32> numbers;
+    if (reply->format == 32) numbers.assign(first, first + reply->value_len);
+    std::free(reply);
+    return numbers;
+}
+
 // Who puts the windows together owns this.
-static constexpr auto compositor = "_NET_WM_CM_S0";
+static constexpr auto compositorName = "_NET_WM_CM_S0";
 
 bool isComposited() {
-    auto cookie = xcb_get_selection_owner(connection(), atom(compositor));
+    auto cookie = xcb_get_selection_owner(connection(), atom(compositorName));
     auto* reply = xcb_get_selection_owner_reply(connection(), cookie, nullptr);
     bool composited = reply && reply->owner != XCB_NONE;
     std::free(reply);
@@ -46,39 +58,52 @@ bool isComposited() {
 
 namespace {
 
-class CompositorWatch : public QAbstractNativeEventFilter {
+// What the server tells of the whole desktop.
+class DesktopWatch : public QAbstractNativeEventFilter {
 public:
-    Signal<> changed;
+    Signal<> compositor, windows;
 
-    CompositorWatch() {
+    DesktopWatch() {
         auto* server = connection();
-        auto* extension = server ? xcb_get_extension_data(server, &xcb_xfixes_id) : nullptr;
+        if (!server) return;
+        // Qt asks for changes of the root window's properties itself.
+        m_order = atom("_NET_CLIENT_LIST_STACKING");
+        qGuiApp->installNativeEventFilter(this);
+        auto* extension = xcb_get_extension_data(server, &xcb_xfixes_id);
         if (!extension || !extension->present) return;
-        m_event = extension->first_event + XCB_XFIXES_SELECTION_NOTIFY;
-        xcb_xfixes_select_selection_input(server, root(), atom(compositor),
+        m_selection = extension->first_event + XCB_XFIXES_SELECTION_NOTIFY;
+        xcb_xfixes_select_selection_input(server, root(), atom(compositorName),
                                           XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER
                                               | XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_WINDOW_DESTROY
                                               | XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_CLIENT_CLOSE);
-        qGuiApp->installNativeEventFilter(this);
     }
 
     bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override {
-        const auto& event = *static_cast<xcb_xfixes_selection_notify_event_t*>(message);
-        // Qt hears of other selections, on a window of its own.
-        if ((event.response_type & 0x7F) == m_event && event.window == root()) changed.send();
+        int type = static_cast<const xcb_generic_event_t*>(message)->response_type & 0x7F;
+        if (type == XCB_PROPERTY_NOTIFY) {
+            if (static_cast<const xcb_property_notify_event_t*>(message)->atom == m_order) windows.send();
+        } else if (type == m_selection) {
+            // Qt hears of other selections, on a window of its own.
+            if (static_cast<const xcb_xfixes_selection_notify_event_t*>(message)->window == root())
+                compositor.send();
+        }
         return false;
     }
 
 private:
-    int m_event = 0;
+    int m_selection = -1;
+    xcb_atom_t m_order = XCB_ATOM_NONE;
 };
+
+DesktopWatch& desktop() {
+    static DesktopWatch watch;
+    return watch;
+}
 
 } // namespace
 
-Signal<>& compositorChanged() {
-    static CompositorWatch watch;
-    return watch.changed;
-}
+Signal<>& compositorChanged() { return desktop().compositor; }
+Signal<>& windowsChanged() { return desktop().windows; }
 
 // In pixels of the screen; empty when the window is not on it.
 static QRect placeOf(xcb_window_t window) {
@@ -98,25 +123,73 @@ static QRect placeOf(xcb_window_t window) {
     return place;
 }
 
+static bool isOurs(xcb_window_t window) {
+    auto windows = QGuiApplication::allWindows();
+    return std::ranges::any_of(windows,
+                               [&](auto* one) { return one->handle() && one->winId() == WId(window); });
+}
+
+// Of other apps, from the lowest to the highest.
+static std::vector<xcb_window_t> windowsAbove(WId window) {
+    auto all = numbers(root(), "_NET_CLIENT_LIST_STACKING");
+    all.erase(all.begin(), std::ranges::find(all, xcb_window_t(window)));
+    std::erase_if(all, isOurs);
+    return all;
+}
+
 bool isCovered(WId window, const QRect& part) {
-    QRegion seen = part.translated(placeOf(xcb_window_t(window)).topLeft());
-    constexpr uint32_t most = 4096;
-    auto cookie = xcb_get_property(connection(), false, root(), atom("_NET_CLIENT_LIST_STACKING"),
-                                   XCB_ATOM_WINDOW, 0, most);
-    auto* reply = xcb_get_property_reply(connection(), cookie, nullptr);
-    if (!reply) return false;
-    std::set<WId> ours;
-    for (auto* one : QGuiApplication::allWindows()) {
-        if (one->handle()) ours.insert(one->winId());
-    }
-    // From the lowest to the highest.
-    auto* all = static_cast<xcb_window_t*>(xcb_get_property_value(reply));
-    auto* end = all + xcb_get_property_value_length(reply) / int(sizeof(xcb_window_t));
-    for (auto* above = std::find(all, end, xcb_window_t(window)); above != end; ++above) {
-        if (!ours.contains(*above)) seen -= placeOf(*above);
-    }
-    std::free(reply);
+    QRect place = placeOf(xcb_window_t(window));
+    if (place.isEmpty()) return true;
+    QRegion seen = part.translated(place.topLeft());
+    for (auto above : windowsAbove(window)) seen -= placeOf(above);
     return seen.isEmpty();
+}
+
+static bool has(xcb_window_t window, const char* state) {
+    return std::ranges::count(numbers(window, "_NET_WM_STATE"), atom(state)) > 0;
+}
+
+static bool isFullScreen(xcb_window_t window) { return has(window, "_NET_WM_STATE_FULLSCREEN"); }
+
+xcb_window_t fullScreenAbove(WId window) {
+    for (auto above : windowsAbove(window)) {
+        if (isFullScreen(above) && placeOf(above).contains(placeOf(xcb_window_t(window)).center()))
+            return above;
+    }
+    return 0;
+}
+
+void ask(xcb_window_t window, const char* what, std::array<quint32, 5> how) {
+    xcb_client_message_event_t message{};
+    message.response_type = XCB_CLIENT_MESSAGE;
+    message.format = 32;
+    message.window = window;
+    message.type = atom(what);
+    std::ranges::copy(how, message.data.data32);
+    xcb_send_event(connection(), false, root(),
+                   XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
+                   reinterpret_cast<const char*>(&message));
+    xcb_flush(connection());
+}
+
+// It must not be taken for a window that pushes itself forward.
+void activate(xcb_window_t window) {
+    constexpr quint32 askedByPerson = 2;
+    ask(window, "_NET_ACTIVE_WINDOW", {askedByPerson});
+}
+
+xcb_window_t otherInFront() {
+    auto all = numbers(root(), "_NET_CLIENT_LIST_STACKING");
+    auto isChoice = [](xcb_window_t window) {
+        return !isOurs(window) && !placeOf(window).isEmpty() && !has(window, "_NET_WM_STATE_SKIP_TASKBAR");
+    };
+    auto found = std::find_if(all.rbegin(), all.rend(), isChoice);
+    return found == all.rend() ? 0 : *found;
+}
+
+bool isFullScreenInFront(xcb_window_t window) {
+    auto active = numbers(root(), "_NET_ACTIVE_WINDOW");
+    return isFullScreen(window) && !active.empty() && (active.front() == window || isOurs(active.front()));
 }
 
 } // namespace orvane::WindowServer

@@ -6,6 +6,7 @@
 
 #include <QWindow>
 
+#include <array>
 #include <vector>
 
 #include <xcb/xcb.h>
@@ -21,12 +22,27 @@ xcb_window_t root();
 void setNumbers(WId window, const char* property, const std::vector<quint32>& numbers,
                 xcb_atom_t type = XCB_ATOM_CARDINAL);
 
+// The numbers that a window has been given.
+std::vector<quint32> numbers(xcb_window_t window, const char* property);
+
 // Something puts the windows together, so that one can be seen through.
 bool isComposited();
 // That may be another answer now: desktops start their compositor when they like, and start it again.
 Signal<>& compositorChanged();
 
-// Windows of other apps hide this part of one of ours, in pixels of that window.
+// Windows of other apps hide this part of one of ours, in pixels of that window, or it is not on the screen at all.
 bool isCovered(WId window, const QRect& part);
+// The window of another app that takes the whole screen and lies above one of ours; 0 where none does.
+xcb_window_t fullScreenAbove(WId window);
+// That one still takes the whole screen, and the person works in it or in one of ours.
+bool isFullScreenInFront(xcb_window_t window);
+// Asks the window manager for something with a window that it shows already: "_NET_WM_DESKTOP".
+void ask(xcb_window_t window, const char* what, std::array<quint32, 5> how);
+// Gives it the keyboard, as if the person had chosen it.
+void activate(xcb_window_t window);
+// The highest window of another app to which one could turn.
+xcb_window_t otherInFront();
+// Windows have come or gone, or lie in another order.
+Signal<>& windowsChanged();
 
 } // namespace orvane::WindowServer

@@ -154,27 +154,66 @@ TEST_F(KeyablePanelWindowTest, IsCutToItsOutlineOnlyWhileNothingIsTransparent) {
     EXPECT_TRUE(runUntil(isCut));
 }
 
+// A window of another program.
+struct ForeignWindow {
+    const XServer server;
+    const xcb_window_t window = xcb_generate_id(server.connection());
+
+    explicit ForeignWindow(const char* state) {
+        auto* connection = server.connection();
+        xcb_create_window(connection, XCB_COPY_FROM_PARENT, window, server.root(), 0, 0, 1280, 800, 0,
+                          XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
+        xcb_atom_t states[] = {server.atom(state)};
+        xcb_change_property(connection, XCB_PROP_MODE_REPLACE, window, server.atom("_NET_WM_STATE"),
+                            XCB_ATOM_ATOM, 32, 1, states);
+        xcb_map_window(connection, window);
+        xcb_flush(connection);
+    }
+    bool isActive() const { return server.activeWindow() == window; }
+};
+
 TEST_F(KeyablePanelWindowTest, KnowsWhetherThePersonCanSeeIt) {
     present(KeyablePanel::Movable::yes);
     EXPECT_TRUE(runUntil([&] { return panel->isInFrontOfPerson(); }));
-
-    // A window of another app, above all others.
-    const XServer& server = events.server;
-    auto* connection = server.connection();
-    auto other = xcb_generate_id(connection);
-    xcb_create_window(connection, XCB_COPY_FROM_PARENT, other, server.root(), 0, 0, 1280, 800, 0,
-                      XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
-    xcb_atom_t states[] = {server.atom("_NET_WM_STATE_FULLSCREEN"), server.atom("_NET_WM_STATE_ABOVE")};
-    xcb_change_property(connection, XCB_PROP_MODE_REPLACE, other, server.atom("_NET_WM_STATE"), XCB_ATOM_ATOM,
-                        32, 2, states);
-    xcb_map_window(connection, other);
-    xcb_flush(connection);
-    EXPECT_TRUE(runUntil([&] { return !panel->isInFrontOfPerson(); }));
-    xcb_destroy_window(connection, other);
-    xcb_flush(connection);
+    {
+        ForeignWindow other("_NET_WM_STATE_ABOVE");
+        EXPECT_TRUE(runUntil([&] { return !panel->isInFrontOfPerson(); }));
+    }
     EXPECT_TRUE(runUntil([&] { return panel->isInFrontOfPerson(); }));
     panel->hide();
     EXPECT_FALSE(panel->isInFrontOfPerson());
+}
+
+// Each time that it is shown: window managers forget about a window that hides.
+TEST_F(KeyablePanelWindowTest, StandsOnTheWorkspaceToWhichThePersonGoes) {
+    present(KeyablePanel::Movable::yes);
+    for (auto workspace : {"1", "0"}) {
+        tool({"set_desktop", workspace});
+        EXPECT_TRUE(runUntil([&] { return app.isExposed() == (workspace == std::string("0")); }));
+        EXPECT_TRUE(stays([&] { return panel->isInFrontOfPerson(); }, 100ms));
+        panel->hide();
+        ASSERT_TRUE(runUntil([&] { return !panel->isExposed(); }));
+        panel->present();
+        EXPECT_TRUE(runUntil([&] { return panel->isInFrontOfPerson(); }));
+    }
+    // For a moment the window manager tells above all others where the person is.
+    EXPECT_TRUE(runUntil([&] {
+        return std::ranges::none_of(events.server.popups(),
+                                    [&](const XWindow& popup) { return popup.pixels.contains(middle()); });
+    }));
+}
+
+// Where the window manager would hide it there, and when the film is minimised with all that belongs to it.
+TEST_F(KeyablePanelWindowTest, IsSeenAboveAFilmThatFillsTheScreen) {
+    present(KeyablePanel::Movable::yes);
+    ForeignWindow film("_NET_WM_STATE_FULLSCREEN");
+    ASSERT_TRUE(runUntil([&] { return film.isActive(); }));
+    EXPECT_TRUE(runUntil([&] { return panel->isInFrontOfPerson(); }));
+    EXPECT_TRUE(film.isActive());
+
+    film.server.request("WM_CHANGE_STATE", film.window);
+    EXPECT_TRUE(runUntil([&] { return app.isActive(); }));
+    EXPECT_TRUE(runUntil([&] { return panel->isInFrontOfPerson(); }));
 }
 
 TEST_F(KeyablePanelWindowTest, FollowsTheHandOnlyWhereItMay) {
