@@ -1,5 +1,6 @@
 #include "ui/window/KeyablePanel.h"
 
+#include "platform/DisplayAt.h"
 #include "ui/QmlModule.h"
 #include "ui/theme/OrvaneTheme.h"
 #include "ui/window/WindowServer.h"
@@ -53,6 +54,10 @@ std::unique_ptr<KeyablePanel> KeyablePanel::floatingModal(QQmlEngine& engine, co
     for (auto changed : {&QWindow::widthChanged, &QWindow::heightChanged})
         connect(panel.get(), changed, panel.get(), fill);
     fill();
+    // Not every window manager fetches what stood on a screen that has gone.
+    panel->m_screens = displays.changed.connect([panel = panel.get(), &displays] {
+        if (panel->isVisible() && !displayAt(displays.all(), panel->geometry().center())) panel->place();
+    });
     return panel;
 }
 
@@ -82,9 +87,13 @@ void KeyablePanel::makeWay() {
     }
 }
 
-void KeyablePanel::present(Entrance entrance) {
+void KeyablePanel::place() {
     center();
     makeWay();
+}
+
+void KeyablePanel::present(Entrance entrance) {
+    place();
     auto& theme = QmlModule::theme(*qmlEngine(&view()));
     // On a desktop without transparency it would come out of a black field.
     bool moves = !theme.reduceMotion() && WindowServer::connection() && WindowServer::isComposited();

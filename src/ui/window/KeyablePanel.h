@@ -60,6 +60,7 @@ protected:
     bool event(QEvent* event) override;
 
 private:
+    void place();
     void makeWay();
     void applySolidArea();
     QRegion solidPixels() const;
@@ -76,7 +77,7 @@ private:
     double m_radius = 0;
     // Of another app, to which it belongs for as long as that takes the whole screen.
     xcb_window_t m_fullScreen = 0;
-    Subscription m_compositor, m_windows;
+    Subscription m_compositor, m_windows, m_screens;
 };
 
 } // namespace orvane

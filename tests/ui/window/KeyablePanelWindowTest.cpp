@@ -1,4 +1,5 @@
 #include "TheirWindow.h"
+#include "desktop/SimulatedMachine.h"
 #include "platform/linux/LinuxDisplays.h"
 #include "support/Await.h"
 #include "ui/QmlModule.h"
@@ -89,6 +90,22 @@ TEST_F(KeyablePanelWindowTest, ComesBesideTheOneInWhichThePersonTypes) {
     };
     EXPECT_TRUE(runUntil([&] { return other->isExposed() && isBeside(); }));
     EXPECT_TRUE(panel->isActive());
+}
+
+TEST_F(KeyablePanelWindowTest, ComesAlongWhenItsScreenGoes) {
+    SimulatedDisplays screens;
+    Display left{.id = "left", .bounds = {0, 0, 640, 800}, .visible = {0, 0, 640, 800}, .main = true};
+    Display right{.id = "right", .bounds = {640, 0, 640, 800}, .visible = {640, 0, 640, 800}};
+    screens.screens = {left, right};
+    screens.pointerAt = {900, 400};
+    panel = KeyablePanel::floatingModal(engine, screens, {"window/FloatingPanel", {{"inset", 100}}});
+    panel->present();
+    EXPECT_TRUE(runUntil([&] { return panel->isExposed() && right.bounds.contains(middle()); }));
+    screens.screens = {left};
+    screens.pointerAt = {639, 400};
+    screens.changed.send();
+    EXPECT_TRUE(runUntil([&] { return (middle() - QPoint(320, 400)).manhattanLength() <= 2; }));
+    panel.reset();
 }
 
 // As the card that shows the hand, each time that it is shown.
