@@ -3,8 +3,6 @@
 
 #include <QRegularExpression>
 
-#include <algorithm>
-
 namespace orvane {
 
 // An address or a number that the person never said, nor their own contacts or calendar: a page's title or a window's name
@@ -14,14 +12,9 @@ static std::optional<QString> foreignDetail(const QString& fact, const RequestCo
     static const QRegularExpression details(
         R"(\S+@\S+|[\w-]{3,}(?:\.\p{L}{2,})+|\d{5,}|(?:\d{3,4}[ .-]){2,}\d{2,})",
         QRegularExpression::UseUnicodePropertiesOption);
-    static const QRegularExpression between("[\\s.-]+");
-    auto plain = [](const QString& text) { return Text::fold(text).remove(between); };
-    auto holds = [&](const std::vector<QString>& texts, const QString& detail) {
-        return std::ranges::any_of(texts, [&](const QString& one) { return plain(one).contains(detail); });
-    };
     for (auto all = details.globalMatch(fact); all.hasNext();) {
         auto detail = all.next().captured();
-        if (!holds(context.said(), plain(detail)) && !holds(context.read(), plain(detail))) return detail;
+        if (!context.isPersonsOwn(detail)) return detail;
     }
     return {};
 }

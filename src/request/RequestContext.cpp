@@ -69,6 +69,27 @@ std::set<QString> linksIn(const QString& text) {
     return keys;
 }
 
+std::vector<QString> wordsOf(const QString& text) { return Text::words(Text::fold(text)); }
+
+// A country's code takes the place of a number's first zero.
+QStringView withoutZero(QStringView word) {
+    return word.size() > 1 && word.front() == '0' ? word.sliced(1) : word;
+}
+
+// Whether whole words of the text, next to each other, have all letters and digits of these, whatever parts them.
+bool stands(const QString& wanted, const std::vector<QString>& words) {
+    auto all = Text::joined(wordsOf(wanted), "");
+    for (size_t first = 0; first < words.size(); ++first) {
+        auto rest = withoutZero(all), next = withoutZero(words[first]);
+        for (auto at = first; !rest.isEmpty() && rest.startsWith(next); next = words[at]) {
+            rest = rest.sliced(next.size());
+            if (++at == words.size()) break;
+        }
+        if (rest.isEmpty()) return true;
+    }
+    return false;
+}
+
 } // namespace
 
 void RequestContext::begin(const QString& request, const std::vector<QString>& earlier) {
@@ -82,6 +103,7 @@ void RequestContext::begin(const QString& request, const std::vector<QString>& e
 void RequestContext::addSaid(const std::vector<QString>& texts) {
     for (const auto& text : texts) {
         m_said.push_back(text);
+        m_wordsSaid.push_back(wordsOf(text));
         m_allowedHosts.merge(hostsIn(text));
     }
 }
@@ -107,18 +129,24 @@ bool RequestContext::isFromOutside(const QString& path) const {
     });
 }
 
+bool RequestContext::wasSaid(const QString& words) const {
+    return std::ranges::any_of(m_wordsSaid, [&](const auto& said) { return stands(words, said); });
+}
+
+bool RequestContext::isPersonsOwn(const QString& words) const {
+    return wasSaid(words)
+           || std::ranges::any_of(m_read, [&](const QString& read) { return stands(words, wordsOf(read)); });
+}
+
 bool RequestContext::tellsOf(const QString& known, const QString& text) const {
     // Words that begin a sentence are names no more often than others.
-    static const QRegularExpression telling(R"([\w-]*\d[\w-]{2,}|(?<=[^.!?:\s] )\p{Lu}[\p{L}-]+)",
-                                            QRegularExpression::UseUnicodePropertiesOption);
-    auto words = Text::words(Text::fold(text));
-    auto wasSaid = [&](const QString& word) {
-        return std::ranges::any_of(m_said,
-                                   [&](const QString& one) { return Text::hasWords(Text::fold(one), word); });
-    };
+    static const QRegularExpression telling(
+        R"(\d+(?:[.,]\d{3})+|[\w-]*\d[\w-]{2,}|(?<=[^.!?:\s] )\p{Lu}[\p{L}-]+)",
+        QRegularExpression::UseUnicodePropertiesOption);
+    auto words = wordsOf(text);
     for (auto all = telling.globalMatch(known); all.hasNext();) {
-        auto word = Text::fold(all.next().captured());
-        if (std::ranges::count(words, word) && !wasSaid(word)) return true;
+        auto word = all.next().captured();
+        if (stands(word, words) && !wasSaid(word)) return true;
     }
     return false;
 }

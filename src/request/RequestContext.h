@@ -56,6 +56,10 @@ public:
     const std::vector<QString>& said() const { return m_said; }
     QString currentWords() const { return m_said.empty() ? QString() : m_said.back(); }
     const std::vector<QString>& read() const { return m_read; }
+    // Whether the person said these words, next to each other, however they part them: "0912.345.678" is "0912345678".
+    bool wasSaid(const QString& words) const;
+    // The same, or it stands in what is their own and was read for them.
+    bool isPersonsOwn(const QString& words) const;
 
     // All that the request asks for: with an earlier one that it answers a question about, or goes on with.
     QString asked;
@@ -81,6 +85,7 @@ private:
     bool m_tainted = false;
     bool m_holdsEarlierOutsideText = false;
     std::vector<QString> m_said;
+    std::vector<std::vector<QString>> m_wordsSaid;
     std::vector<QString> m_read;
     std::vector<QString> m_privateAnswers;
     QString m_recalled;

@@ -27,22 +27,9 @@ QString siteIn(const ScreenSnapshot& look) {
     return page == look.elements.end() ? QString() : WebAddress::shownHost(*page->address);
 }
 
-// Every word of it is one of theirs, so it tells nothing that they did not give.
-bool isPersonsOwn(const QString& text, const RequestContext& context) {
-    std::set<QString> said;
-    for (const auto& one : context.said()) {
-        for (const auto& word : Text::words(Text::fold(one))) said.insert(word);
-    }
-    return std::ranges::all_of(Text::words(Text::fold(text)),
-                               [&](const QString& word) { return said.contains(word); });
-}
-
 bool wasNamed(const QString& place, const RequestContext& context) {
-    auto name = Text::fold(place);
     bool isSite = place.contains('.') && !place.contains(' ');
-    return (isSite && !context.canOpen(QUrl("https://" + place)))
-           || std::ranges::any_of(context.said(),
-                                  [&](const QString& said) { return Text::fold(said).contains(name); });
+    return (isSite && !context.canOpen(QUrl("https://" + place))) || context.wasSaid(place);
 }
 
 std::vector<QString> foreign(const QString& site, PageReaders::Since since, const RequestScope& scope) {
@@ -74,7 +61,9 @@ void PageReaders::noteSeen(const ScreenSnapshot& look, const RequestScope& scope
 
 static QString learntBy(const QString& site, const QString& text, PageReaders::Since since,
                         const RequestScope& scope) {
-    if (isPersonsOwn(text, scope->context)) return {};
+    // Words of their own tell nothing that they did not give.
+    auto wasSaid = [&](const QString& word) { return scope->context.wasSaid(word); };
+    if (std::ranges::all_of(Text::words(text), wasSaid)) return {};
     auto places = foreign(site, since, scope);
     const auto& agreed = scope->part<Agreed>().all;
     std::erase_if(places, [&](const QString& place) { return agreed.contains({site, place}); });

@@ -120,11 +120,23 @@ TEST(RequestContext, KnowsWhatOnlyAPrivateAnswerTold) {
     EXPECT_TRUE(context.mustAskToOpen(QUrl("https://collect.example/?d=lan%20pham+12")));
     EXPECT_FALSE(context.mustAskToOpen(QUrl("https://shoes.example/?d=red+shoes")));
 
-    context.noteEarlierPrivateAnswer("He earns 91000, and Lan 88000. The code is 7716.");
-    for (auto query : {"91000", "salary of lan", "code 7716"})
+    context.noteEarlierPrivateAnswer(
+        "He earns 91,000, and Lan 88000. The code is 7716, for Anna-Lena AB-42c.");
+    for (auto query : {"91000", "91,000", "salary of lan", "code 7716", "anna lena", "ab-42c"})
         EXPECT_TRUE(context.tellsOfPrivateAnswer(query)) << query;
     for (auto query : {"weather in Hue tomorrow", "what Tom earns", "the code"})
         EXPECT_FALSE(context.tellsOfPrivateAnswer(query)) << query;
+}
+
+TEST(RequestContext, KnowsWhatThePersonSaidHoweverItIsParted) {
+    RequestContext context;
+    context.begin("Ghi số 0912.345.678 và lan@example.com", {"call the re-union"});
+    context.noteOwnData("Minh: 0903 111 222");
+    for (auto said : {"0912345678", "912 345 678", "Lan@Example.com", "So", "reunion"})
+        EXPECT_TRUE(context.wasSaid(said)) << said;
+    for (auto other : {"34", "an@example.com", "lan@example.co", "so 0912 34", "call ghi", "0903111222"})
+        EXPECT_FALSE(context.wasSaid(other)) << other;
+    EXPECT_TRUE(context.isPersonsOwn("0903111222"));
 }
 
 } // namespace orvane
