@@ -363,7 +363,7 @@ bool leavesAsItIs(const QString& label) {
                                "ignore", "remind", "huỷ",  "không",   "giữ",    "đừng",    "thôi"});
     static const Phrases whole{"close",  "go back", "đóng",    "quay lại",    "ở lại",
                                "để sau", "bỏ qua",  "từ chối", "để lúc khác", "nhắc tôi sau"};
-    static const QRegularExpression plain("^\\s*(?:[✕×✖✗❌⨯]|back(?: to .*)?)\\s*$",
+    static const QRegularExpression plain("^\\s*(?:[✕×✖✗❌⨯]|back(?: to .*)?|do not .*)\\s*$",
                                           QRegularExpression::CaseInsensitiveOption);
     auto words = Phrases::wordsOf(seenLabel(label));
     if (insists(label)) return false;

@@ -83,14 +83,11 @@ bool isIrreversible(const QString& label, Role role, Effect effect) {
 
 // "$4.99" on a button of an app store, "Join now for $9", "Get · ₸ 4 990".
 bool isPrice(const QString& label) {
-    static const QRegularExpression price(
-        R"(^\W*(?:(?:get|rent|send|give|add|charge|tip|[^\d]*\bfor|chỉ|chuyển|trả|nạp|rút|tặng)\s+)?(?:[$€£¥₫]\s?\d[\d.,]*|\d[\d.,]*\s?(?:[$€£¥₫]|đ|vnd|vnđ|usd|eur))\W*$)",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     static const Phrases bounds{"under", "over", "from", "up to", "dưới", "trên", "từ", "đến"};
-    static const QRegularExpression word(R"((?<!\p{L})\p{L}+)");
-    if (price.match(label).hasMatch()) return true;
+    static const QRegularExpression word(R"((?<!\p{L})\p{L}+)"),
+        deed(R"(\bfor[^\p{L}]*$)", QRegularExpression::CaseInsensitiveOption);
     auto rest = Stakes::withoutMoney(label);
-    return rest != label && rest.count(word) <= 1 && !bounds.isIn(label);
+    return rest != label && (rest.contains(deed) || (rest.count(word) <= 1 && !bounds.isIn(label)));
 }
 
 } // namespace

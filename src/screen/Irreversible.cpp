@@ -196,10 +196,7 @@ std::optional<Irreversible::Kind> kindOfMatter(const Element& control, const Scr
 bool isTotal(const QString& text) {
     static const Phrases words{"total", "amount due", "to pay",     "you pay",
                                "tổng",  "tổng cộng",  "thành tiền", "phải trả"};
-    static const QRegularExpression amount(R"([$€£¥₫]\s?\d|\d\s?(?:[$€£¥₫]|đ\b|vnd\b|vnđ\b|usd\b|eur\b))",
-                                           QRegularExpression::CaseInsensitiveOption
-                                               | QRegularExpression::UseUnicodePropertiesOption);
-    return !Text::isLongerThan(text, 120) && words.isIn(text) && amount.match(text).hasMatch();
+    return !Text::isLongerThan(text, 120) && words.isIn(text) && Stakes::namesMoney(text);
 }
 
 // The lines of a page that name a total: a text alone, or one with its amount right behind it.
@@ -294,11 +291,11 @@ bool Irreversible::trusts(const Element& control, const ScreenSnapshot& look) {
         "know your",  "use your",         "authenticate",    "certificate",  "notifications",
         "tiện ích",   "cài đặt ứng dụng", "quyền truy cập",  "quyền",        "truy cập vào",
         "xác thực",   "chứng chỉ",        "biết vị trí",     "dùng máy ảnh", "dùng micrô"};
-    static const Phrases refusals{"don t", "do not", "cancel",  "block",  "not now", "never",   "deny",
-                                  "no",    "close",  "dismiss", "later",  "learn",   "decline", "không",
-                                  "huỷ",   "chặn",   "đóng",    "để sau", "từ chối", "tìm hiểu"};
+    // Here "Block" keeps the site out, and blocks nobody.
+    static const Phrases harmless{"block", "learn more", "chặn", "tìm hiểu"};
     const auto* dialog = dialogAround(control, look);
-    if (!isControl(control) || !dialog || pageAround(control, look) || refusals.isIn(control.label()))
+    if (!isControl(control) || !dialog || pageAround(control, look)
+        || ControlWords::leavesAsItIs(control.label()) || harmless.isIn(control.label()))
         return false;
     // A question has a few controls; the window of an app's settings speaks of everything.
     constexpr int mostControls = 8;
