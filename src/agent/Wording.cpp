@@ -39,11 +39,14 @@ Saying::Saying(const QString& said)
 }
 
 Wording::Wording(const QString& english, const QString& vietnamese) {
+    static const auto unicode = QRegularExpression::UseUnicodePropertiesOption;
+    // It would match nothing, and nobody would see why.
+    for (const auto& words : {english, vietnamese}) {
+        if (QRegularExpression pattern(words, unicode); !pattern.isValid())
+            qFatal("A broken wording: %s in %s", qPrintable(pattern.errorString()), qPrintable(words));
+    }
     auto pattern = [](const QStringList& parts) {
-        QRegularExpression pattern("(?<!\\w)(?:" + parts.join('|') + ")(?!\\w)",
-                                   QRegularExpression::UseUnicodePropertiesOption);
-        Q_ASSERT(pattern.isValid());
-        return pattern;
+        return QRegularExpression("(?<!\\w)(?:" + parts.join('|') + ")(?!\\w)", unicode);
     };
     QStringList both{english, vietnamese}, plain{english, withoutAccents(vietnamese)};
     for (auto* parts : {&both, &plain}) parts->removeAll(QString());

@@ -6,6 +6,12 @@
 #include <QDir>
 #include <QGuiApplication>
 
+// A pattern that is written wrong fits nothing, and only complains.
+static void failOnBrokenPattern(QtMsgType, const QMessageLogContext&, const QString& message) {
+    std::fprintf(stderr, "%s\n", qPrintable(message));
+    if (message.contains("invalid QRegularExpression")) ADD_FAILURE() << qPrintable(message);
+}
+
 int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     QDir::setCurrent(SOURCE_FOLDER);
@@ -14,5 +20,6 @@ int main(int argc, char** argv) {
     qputenv("TMPDIR", temporary.path().toUtf8());
     testing::InitGoogleTest(&argc, argv);
     QGuiApplication application(argc, argv);
+    qInstallMessageHandler(failOnBrokenPattern);
     return RUN_ALL_TESTS();
 }
