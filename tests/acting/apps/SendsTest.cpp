@@ -279,6 +279,17 @@ protected:
         if (told.startsWith("NOT SENT")) end();
     }
 
+    // `more` brings plans.txt.
+    void checkFoldedFiles(const QString& to, const QString& more) {
+        check({.name = "a folded list of files",
+               .to = to,
+               .more = more,
+               .shown = {"plans.txt"},
+               .arrived = {to},
+               .told = "SENT",
+               .isFolded = true});
+    }
+
 private:
     int m_number = 0;
 };
@@ -326,13 +337,7 @@ TEST_F(ThunderbirdSendsTest, SaysWhatBecameOfEach) {
            {lan, "an@example.com", "binh@example.com", "chi@example.com"},
            "SENT",
            "send it to lan@example.com and the team"});
-    check({.name = "a folded list of files",
-           .to = lan,
-           .more = text + file,
-           .shown = {"plans.txt"},
-           .arrived = {lan},
-           .told = "SENT",
-           .isFolded = true});
+    checkFoldedFiles(lan, text + file);
     check({"it speaks of a file and has none", lan, ",body='My plans are attached.'", {lan}, {lan}, "SENT"});
     check({.name = "the button that saves",
            .to = lan,
@@ -397,13 +402,7 @@ TEST_F(EvolutionSendsTest, SaysWhatBecameOfEach) {
     const QString lan = "lan@example.com";
     check({"all is well", lan, text, {lan, "I am away"}, {lan}, "SENT"});
     check({"with a file", lan, text + file, {lan, "I am away", "plans.txt"}, {lan}, "SENT"});
-    check({.name = "a folded list of files",
-           .to = lan,
-           .more = text + file,
-           .shown = {"plans.txt"},
-           .arrived = {lan},
-           .told = "SENT",
-           .isFolded = true});
+    checkFoldedFiles(lan, text + file);
     check({.name = "written by Orvane",
            .to = lan,
            .shown = {"Dear Lan,\n\nI am away."},

@@ -236,7 +236,8 @@ TEST_F(IslandWindowTest, TheChatIsTypedIntoAndGivesTheKeyboardBack) {
 TEST_F(IslandWindowTest, ClosingTheWindowClosesTheChatAndNoMore) {
     island.apply(IslandState::Event{AgentEvent::AwaitingApproval{{"run_shell", {}}, QUuid::createUuid()}});
     controller->openChat();
-    ASSERT_TRUE(runUntil([&] { return window().isActive(); }));
+    // The window manager hears of it after the window itself.
+    ASSERT_TRUE(runUntil([&] { return events.server.activeWindow() == window().winId(); }));
     tool({"key", "alt+F4"});
     EXPECT_TRUE(runUntil([&] { return !island.chatOpen(); }));
     comeToRest();

@@ -251,7 +251,8 @@ TEST_F(KeyablePanelWindowTest, ThePersonClosesItAndItsOwnerDecides) {
     };
     for (int times = 1; times <= 2; ++times) {
         panel->bringToFront();
-        ASSERT_TRUE(runUntil([&] { return panel->isActive(); }));
+        // The window manager hears of it after the panel itself.
+        ASSERT_TRUE(runUntil([&] { return events.server.activeWindow() == panel->winId(); }));
         tool({"key", "alt+F4"});
         EXPECT_TRUE(runUntil([&] { return closed == times; }));
     }
