@@ -136,6 +136,29 @@ TEST_F(ICalendarTest, aReminderThatRepeatsGoesOn) {
     EXPECT_FALSE(ICalendar({again}, zone()).reminders().at(0).isCompleted);
 }
 
+TEST_F(ICalendarTest, aReminderThatRepeatsMovesWithItsBeginning) {
+    struct Case {
+        const char *start, *due, *nextStart, *nextDue;
+    };
+    for (const auto& [start, due, nextStart, nextDue] : std::initializer_list<Case>{
+             {";VALUE=DATE:20261102", ";VALUE=DATE:20261103", ";VALUE=DATE:20261109", ";VALUE=DATE:20261110"},
+             // Summer time ends.
+             {";TZID=Europe/Berlin:20261019T090000", ";TZID=Europe/Berlin:20261019T100000",
+              ":20261026T090000", ":20261026T100000"}}) {
+        ICalendar calendar({QString("BEGIN:VTODO\nUID:bins\nDTSTART") + start + "\nDUE" + due
+                            + "\nSUMMARY:Bins\nRRULE:FREQ=WEEKLY;BYDAY=MO\nEND:VTODO"},
+                           zone());
+        // Long lines are broken.
+        auto next = calendar.withCompleted("bins", true, at("2026-11-02")).remove("\r\n ");
+        auto stands = [&](const QString& name, const QString& time) {
+            return std::ranges::any_of(next.split("\r\n"), [&](const QString& line) {
+                return line.startsWith(name) && line.endsWith(time);
+            });
+        };
+        EXPECT_TRUE(stands("DTSTART", nextStart) && stands("DUE", nextDue)) << next.toStdString();
+    }
+}
+
 TEST_F(ICalendarTest, outlivesWhatOthersSend) {
     for (QString text : {"", "BEGIN:VEVENT", "END:VCALENDAR\nBEGIN:VEVENT\nUID:x\nEND:VEVENT",
                          "BEGIN:VEVENT\nUID:x\nDTSTART:20000101T000000Z\nRRULE:FREQ=SECONDLY\nEND:VEVENT"}) {

@@ -359,26 +359,38 @@ std::vector<ReminderRecord> ICalendar::reminders() const {
 // Moves a reminder that repeats to its next time; false when this was the last.
 bool ICalendar::moveOn(icalcomponent_impl* reminder) const {
     auto* rule = icalcomponent_get_first_property(reminder, ICAL_RRULE_PROPERTY);
-    auto due = m_times->of(reminder, ICAL_DUE_PROPERTY);
+    auto due = m_times->of(reminder, ICAL_DUE_PROPERTY), start = m_times->of(reminder, ICAL_DTSTART_PROPERTY);
     if (!rule || icaltime_is_null_time(due)) return false;
+    // A rule is about the beginning, where there is one. That need not follow it.
+    auto first = icaltime_is_null_time(start) ? due : start;
     auto recurrence = icalproperty_get_rrule(rule);
-    auto* iterator = icalrecur_iterator_new(recurrence, due);
+    auto* iterator = icalrecur_iterator_new(recurrence, first);
     if (!iterator) return false;
-    icalrecur_iterator_next(iterator);
-    auto next = icalrecur_iterator_next(iterator);
+    icaltimetype next;
+    do {
+        next = icalrecur_iterator_next(iterator);
+        next.zone = first.zone;
+    } while (!icaltime_is_null_time(next) && icaltime_compare(next, first) <= 0);
     icalrecur_iterator_free(iterator);
     if (icaltime_is_null_time(next)) return false;
-    next.zone = due.zone;
     if (recurrence.count > 0) {
         --recurrence.count;
         icalproperty_set_rrule(rule, recurrence);
     }
-    auto seconds = m_times->seconds(next) - m_times->seconds(due);
-    setTime(reminder, icalproperty_new_due(next), next);
-    if (auto start = m_times->of(reminder, ICAL_DTSTART_PROPERTY); !icaltime_is_null_time(start)) {
-        icaltime_adjust(&start, 0, 0, 0, int(seconds));
+    // On the clock on the wall: in between it may be set back.
+    auto wait = int(icaltime_as_timet(next) - icaltime_as_timet(first));
+    auto moved = [wait](icaltimetype time) {
+        constexpr int day = 24 * 3600;
+        icaltime_adjust(&time, wait / day, 0, 0, wait % day);
+        return time;
+    };
+    auto newDue = moved(due);
+    setTime(reminder, icalproperty_new_due(newDue), newDue);
+    if (!icaltime_is_null_time(start)) {
+        start = moved(start);
         setTime(reminder, icalproperty_new_dtstart(start), start);
     }
+    auto seconds = m_times->seconds(newDue) - m_times->seconds(due);
     for (auto* alarm = icalcomponent_get_first_component(reminder, ICAL_VALARM_COMPONENT); alarm;
          alarm = icalcomponent_get_next_component(reminder, ICAL_VALARM_COMPONENT)) {
         auto* property = icalcomponent_get_first_property(alarm, ICAL_TRIGGER_PROPERTY);
