@@ -25,7 +25,7 @@ private:
         QString path;
         QString text;
     };
-    Edit edit(const QString& path, const QString& find, const QString& replace) const;
+    Edit edit(const QString& path, QString find, QString replace) const;
     Task<Tool::Preparation> prepareEdit(JsonObject arguments);
     Task<ToolResult> editFile(JsonObject arguments);
 
