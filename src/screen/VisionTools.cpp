@@ -46,16 +46,6 @@ Task<std::optional<QByteArray>> VisionTools::workingWindow(Platform computer, co
     co_return co_await picture(computer, best, best.bounds, std::min(2.0, 1600 / longest));
 }
 
-Task<std::optional<QByteArray>> VisionTools::windowPicture(Platform computer, const ScreenSession& screen,
-                                                           QRectF part, RequestScope scope) {
-    auto windows = windowsOf(computer, screen.targetApp(scope));
-    auto window =
-        std::ranges::find_if(windows, [&](const Window& one) { return one.bounds.contains(part.center()); });
-    if (window == windows.end()) co_return std::nullopt;
-    auto seen = part & window->bounds;
-    co_return co_await picture(computer, *window, seen, 2);
-}
-
 static Task<QString> recognised(Platform computer, QByteArray picture, std::stop_token stop) {
     QString text;
     try {

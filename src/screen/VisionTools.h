@@ -23,8 +23,5 @@ Tool lookClosely(Services services);
 // The working window as PNG, its longest side 1600 pixels at most; nothing when there is none to be had.
 Task<std::optional<QByteArray>> workingWindow(Platform computer, const ScreenSession& screen,
                                               RequestScope scope);
-// What the working app shows in a part of the screen, also while something covers it, twice as large.
-Task<std::optional<QByteArray>> windowPicture(Platform computer, const ScreenSession& screen, QRectF part,
-                                              RequestScope scope);
 
 } // namespace orvane::VisionTools

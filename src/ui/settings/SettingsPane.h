@@ -15,10 +15,6 @@ inline constexpr std::array allSettingsPanes{
     SettingsPane::privacy, SettingsPane::permissions, SettingsPane::model,    SettingsPane::about,
 };
 
-// The name of the case; nothing for any other text.
-QString rawValue(SettingsPane pane);
-std::optional<SettingsPane> settingsPane(const QString& rawValue);
-
 QString title(SettingsPane pane, AppLanguage language);
 OrvaneGlyph::Match orvaneGlyph(SettingsPane pane);
 

@@ -38,7 +38,6 @@ public:
     std::function<void(bool needed)> onCameraTest;
     Q_INVOKABLE void startCameraTest();
     Q_INVOKABLE void stopCameraTest();
-    bool isTestingThumb() const { return m_isTestingThumb; }
     // What the camera sees meanwhile.
     void setHandSeen(bool seen);
     void seeThumb();

@@ -50,11 +50,6 @@ public:
     };
     // The drawing and the colour for a row that names an icon; the brand in the fallback colour for others.
     static Match matching(const QString& symbol, const QColor& fallback);
-    // The same for QML.
-    Q_INVOKABLE static int glyphFor(const QString& symbol) { return matching(symbol, {}).glyph; }
-    Q_INVOKABLE static QColor tintFor(const QString& symbol, const QColor& fallback) {
-        return matching(symbol, fallback).tint;
-    }
 };
 
 class OrvaneVectorMark : public QQuickPaintedItem {
