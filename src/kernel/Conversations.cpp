@@ -157,6 +157,12 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
                              toMessage(message->role, message->content, message->toolTrace));
         }
     }
+    // What the tools read is not kept, only that there were any: it may have been private, and somebody else's words.
+    for (const auto& message : messages) {
+        if (!message.verified || message.toolTrace.isEmpty()) continue;
+        m_holdsOutsideText = true;
+        m_privateAnswers.push_back(message.content);
+    }
     m_active.set(id);
     co_await refreshRecent();
     co_return messages;

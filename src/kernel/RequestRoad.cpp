@@ -340,7 +340,11 @@ Conversations::Turn RequestRoad::turn(const AgentEvent::Answer& answer) const {
 
 Conversations::Turn RequestRoad::turn(QString answer) const {
     std::vector<QString> actions;
-    bool readPrivate = false;
+    // What the request names was read before the work began.
+    for (const auto& one : m_scope->part<Understanding>().material) {
+        if (one.path) actions.push_back("read " + one.name);
+    }
+    bool readPrivate = !actions.empty();
     for (const auto& run : m_deeds.runs) {
         const auto& nature = run.nature();
         readPrivate |= nature.isPrivate;

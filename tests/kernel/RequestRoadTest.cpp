@@ -370,6 +370,9 @@ TEST_F(RequestRoadTest, whatAFileSaysIsNotRememberedBehindThePersonsBack) {
     EXPECT_FALSE(asksFirst("remember how I pay", {remember}));
     EXPECT_FALSE(asksFirst("read the bill", {callOf("read_file", {{"path", file}}), remember}));
     EXPECT_TRUE(asksFirst("thanks", {remember}));
+    // Nor after it was closed for a while.
+    await(kernel->conversations().switchTo(kernel->conversations().activeThread().get()));
+    EXPECT_TRUE(asksFirst("thanks again", {remember}));
     await(kernel->conversations().startNew());
     EXPECT_FALSE(asksFirst("remember how I pay", {remember}));
 }
@@ -386,6 +389,8 @@ TEST_F(RequestRoadTest, aFileThatIsNamedIsReadBeforeTheWorkBegins) {
     auto work = model.requests().back().messages.back().content;
     EXPECT_TRUE(work.contains("[Budget 2026.pdf — PDF, 1 page]\nHeating costs 1,200 euro."))
         << qPrintable(work);
+    EXPECT_EQ(kernel->conversations().privateAnswers(), std::vector<QString>{"1,200 euro."});
+    EXPECT_EQ(lastMessage().toolTrace, "read Budget 2026.pdf");
 
     // What was read once is not read again.
     desktop.processes.started.clear();
