@@ -1,5 +1,7 @@
 #include "agent/Orders.h"
 
+#include "base/Text.h"
+
 #include <algorithm>
 
 namespace orvane {
@@ -407,7 +409,10 @@ Order Order::sending() {
 
 Order Order::looking() { return {.name = {"xem trên máy", "looking at it"}, .doneBy = {Deed::looking}}; }
 
-Wanted Wanted::in(const QString& request) {
+Wanted Wanted::in(const QString& all) {
+    // Nobody says more than that: the rest is a text that was pasted.
+    constexpr qsizetype mostSaid = 2000;
+    auto request = Text::first(all, mostSaid);
     static const QRegularExpression quoted(R"(["“„][^"“”„]*["”])"),
         sentence = pattern(R"((?:[^.!?]|\.(?=\w))+[.!?]*)"),
         polite = pattern(R"( (?:được|dc|đc) (?:không|ko|k|hông|chứ)\W*$)");
@@ -423,7 +428,7 @@ Wanted Wanted::in(const QString& request) {
     for (auto found = sentence.globalMatch(first.text); found.hasNext();)
         readSentence({found.next().captured().trimmed(), first.language}, wanted);
     static const QRegularExpression longQuote(R"(["“„](?:[^\s"“”„]+\s+){3,}[^"“”„]*["”])");
-    bool isFollowed = first.text.size() < told.size() - 2;
+    bool isFollowed = first.text.size() < told.size() - 2 || request.size() < all.size();
     wanted.hasMaterial = isFollowed || request.contains(longQuote);
     if (isFollowed && !keeping.isIn(Saying(told))) {
         std::erase_if(wanted.orders, [](const Order& order) { return !order.sends; });

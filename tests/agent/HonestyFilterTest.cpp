@@ -332,4 +332,13 @@ TEST(WorkflowCompletionValidator, tellsTheModelWhichToolFailed) {
               " Completed: open Mail, write the letter.");
 }
 
+// It would take minutes if each word were looked at together with all that follow.
+TEST(Wish, readsALongPastedTextAtOnce) {
+    for (auto piece : {"tell me when the bus is ready, ", "tắt đi quá xem có không "}) {
+        HonestyFilter::Wish wish("summarise this: " + QString(piece).repeated(50'000));
+        EXPECT_TRUE(wish.isText && wish.hasMaterial && wish.orders.empty());
+        EXPECT_TRUE(HonestyFilter::Wish(QString(piece).repeated(50'000)).hasMaterial);
+    }
+}
+
 } // namespace orvane
