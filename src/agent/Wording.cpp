@@ -2,6 +2,8 @@
 
 #include "base/Text.h"
 
+#include <algorithm>
+
 namespace orvane {
 
 // Regular expressions keep their letters' case: "\S" is not "\s".
@@ -11,8 +13,16 @@ static QString withoutAccents(const QString& text) {
     return plain.replace(u'đ', u'd');
 }
 
+// Without taking the text apart, which takes long for a long one.
+static bool hasAccents(const QString& text) {
+    return std::ranges::any_of(text, [](QChar c) {
+        return c == u'đ' || c.category() == QChar::Mark_NonSpacing
+               || c.decompositionTag() == QChar::Canonical;
+    });
+}
+
 static Saying::Language languageOf(const QString& text) {
-    if (withoutAccents(text) != text) return Saying::Language::vietnamese;
+    if (hasAccents(text)) return Saying::Language::vietnamese;
     static const QRegularExpression english(
         R"(\b(?:the|an?|my|your|to|is|are|of|for|it|this|that|you|please|and|with|i|i'm|off|on|at|all|me|what)\b)");
     return text.contains(english) ? Saying::Language::english : Saying::Language::unknown;
