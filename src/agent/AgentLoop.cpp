@@ -359,6 +359,12 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
         co_return std::nullopt;
     }
 
+    if (auto reason = whyUnasked(*tool)) {
+        say("(" + call.name + " was not asked for)");
+        addExchange(reply, call, *reason);
+        co_return std::nullopt;
+    }
+
     // A model that asks for the same thing again and again is told so once, then stopped.
     int times = m_repeats.count(call, !tool->nature.changesSomething);
     int limit = tool->nature.mostRepeats;
@@ -397,6 +403,36 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     ConversationLength::dropOldViews(m_history);
     m_temperature = 0;
     co_return std::nullopt;
+}
+
+// Louder music for somebody who wants Wi-Fi, a file for a question: a model that errs thinks again first. Whoever insists
+// may have understood the person better than we.
+std::optional<QString> AgentLoop::whyUnasked(const Tool& tool) {
+    // What nobody does on the way to something else.
+    static const std::set<Deed> ends{Deed::alarm,    Deed::alarmCancel, Deed::reminder, Deed::event,
+                                     Deed::deletion, Deed::eventUpdate, Deed::later,    Deed::volume,
+                                     Deed::wifi,     Deed::media,       Deed::closing,  Deed::screenshot,
+                                     Deed::shortcut, Deed::fileWrite};
+    const auto& proves = tool.nature.proves;
+    auto isEnd = [&](Deed deed) { return ends.contains(deed); };
+    if (std::ranges::none_of(proves, isEnd) || m_unasked.contains(tool.name)) return {};
+    auto wish = HonestyFilter::Wish::of(m_scope);
+    // "I've watered the plants" may want a reminder gone, and "at eight, too?" goes on with what was said before.
+    bool asks = wish.isQuestion || m_goal.personWords.trimmed().endsWith('?');
+    bool onlyAsks = asks && m_scope->context.said().size() <= 1;
+    if (wish.orders.empty() && !onlyAsks) return {};
+    auto mayMean = [&](const Order& order) {
+        return order.isVague()
+               || std::ranges::any_of(proves, [&](Deed deed) { return order.doneBy.contains(deed); });
+    };
+    if (std::ranges::any_of(wish.orders, mayMean)) return {};
+    m_unasked.insert(tool.name);
+    std::vector<QString> wanted;
+    for (const auto& order : wish.orders) wanted.push_back(order.name.en);
+    return "Not done: the person did not ask for that. "
+           + (wanted.empty() ? QString("Answer them with final_answer.")
+                             : "They want: " + Text::joined(wanted, ", ") + ".")
+           + offerToolsFor(wish, wish.orders) + " Only if this is really needed, call it again.";
 }
 
 Task<AgentLoop::Ending> AgentLoop::refuse(Reply reply, ToolCall call, QString reason) {
@@ -670,6 +706,12 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsNotTrue(const QString& answ
 std::optional<AgentLoop::Objection> AgentLoop::whatWasNotTried(const QString& answer) {
     if (m_deeds.ledger.tried || !AnswerReading::saysItCannot(answer)) return {};
     auto wish = HonestyFilter::Wish::of(m_scope);
+    bool wasRead = wish.orders.empty() && !m_scope->part<Understanding>().material.empty();
+    if (wasRead && mayTell(m_toldToTry)) {
+        return Objection{"(an answer said no to what was read already)",
+                         "You can: what it says was read for you, and stands in the request above. Answer "
+                         "from that."};
+    }
     bool wantsText = wish.isText && wish.orders.empty();
     if (wantsText || SpokenText::asksBack(answer) || isLastStep() || m_toldToTry) return {};
     auto tools = offerToolsFor(wish, wish.orders);
@@ -685,7 +727,11 @@ std::optional<AgentLoop::Objection> AgentLoop::whatCannotBeRead(const QString& a
     auto isOther = [&](const QString& text) {
         return AnswerReading::isInAnotherLanguage(text, *m_goal.language);
     };
-    bool isWanted = isOther(m_goal.personWords) || HonestyFilter::Wish::of(m_scope).isText;
+    static const Wording languages(
+        "translat\\w+|in (?:english|vietnamese|french|german|spanish|italian|chinese|japanese|korean)|say .*",
+        "dịch|tiếng (?:anh|việt|pháp|đức|nhật|hàn|trung|tây ban nha)|nói .*");
+    bool isWanted = isOther(m_goal.personWords) || languages.isIn(Saying(m_goal.personWords))
+                    || m_scope->part<Understanding>().writesForPerson;
     if (isWanted || !isOther(answer) || !mayTell(m_toldOfLanguage)) return {};
     return Objection{"(an answer in the wrong language)",
                      "The person does not read that language. Say the same again. "

@@ -35,6 +35,7 @@ private:
     // A tool's turn.
     Task<Ending> takeToolTurn(Reply reply, ToolCall call);
     Task<Ending> refuse(Reply reply, ToolCall call, QString reason);
+    std::optional<QString> whyUnasked(const Tool& tool);
     Task<ToolRun> act(ToolCall call, ToolPointer tool);
     Task<ApprovalQueue::Decision> askPerson(ToolCall call, ToolPointer tool);
     void notePrivate(const ToolCall& call, const ToolNature& tool) const;
@@ -98,6 +99,8 @@ private:
     // The tool whose call got nowhere again and again, for the next step alone.
     QString m_deadEnd;
     int m_emptyAnswers = 0;
+    // The tools of which the model was told that nobody asked for that.
+    std::set<QString> m_unasked;
 
     Deeds& m_deeds;
     bool m_wroteLetterItself = false;

@@ -462,6 +462,11 @@ bool isInvented(const QString& answer, const Asked& asked, const QString& given)
     auto known = numbersIn(asked.request.text + " " + given);
     if (anyStatement(answer, [&](const Saying& one) { return inventsNumber(one, known); })) return true;
     if (contradicts(Saying(answer), Saying(given), asked.isLookup)) return true;
+    // "[2]", where there was one source.
+    static const QRegularExpression source(R"(\[\d{1,2}\])");
+    for (auto found = source.globalMatch(given.contains("[1]") ? answer : QString()); found.hasNext();) {
+        if (!given.contains(found.next().captured())) return true;
+    }
     if (asked.isLookup) return false;
     if (mistakesTime(answer, given)) return true;
     // What plays, or was saved, has the title that the tool gave.

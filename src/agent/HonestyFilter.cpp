@@ -76,8 +76,9 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
         // "Thanks!" needs no tool, whatever was tried.
         bool wantsNothing =
             wish.orders.empty() && !wish.isLookup && !wish.isQuestion && !wish.isText && !wish.needsTool;
-        bool isUnfounded = (tells || !wantsNothing)
-                           && (knowsNothing || (ledger.lastFailed && wish.orders.empty() && !isFree));
+        bool isUnfounded =
+            (tells || !wantsNothing)
+            && (knowsNothing || (ledger.lastFailed && !ledger.readSince && wish.orders.empty() && !isFree));
         bool onlySupposes = wish.orders.empty() && !ledger.tried && supposes(answer);
         if (claimed.empty() && isUnfounded && !onlySupposes && (tells || !mustTell))
             add(wish.orders.empty() ? Order::looking() : Order::somehow());
@@ -152,6 +153,7 @@ void Ledger::note(const ToolRun& run) {
     bool wasSent = result.outcome == ToolResult::Outcome::sent,
          wasPressed = result.outcome == ToolResult::Outcome::pressedSend;
     if (isChange) lastFailed = !result.succeeded() && !wasPressed;
+    readSince = result.succeeded() && tool.readsForAnswer;
     if (!result.succeeded()) return;
     verified += wasSent;
     unconfirmed += wasPressed;

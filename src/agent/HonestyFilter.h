@@ -24,6 +24,8 @@ struct Ledger {
     bool typed = false;
     // What was last tried to be done did not succeed.
     bool lastFailed = false;
+    // What an answer can rest on was read after that.
+    bool readSince = false;
 
     void note(const ToolRun& run);
     // Something was sent, or will be at its time.

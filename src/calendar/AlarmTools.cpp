@@ -114,7 +114,11 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
     auto now = services.clock.localNow();
     auto words = scope->context.currentWords();
     auto when = LocalTime::parse(arguments.text("when"), now);
-    if (!when.moment) co_return ToolResult::failed(when.problem);
+    if (!when.moment) {
+        SpokenTime::Purpose alarm{.kind = SpokenTime::Purpose::Kind::alarm};
+        co_return ToolResult::failed(
+            CalendarTools::problemWith(arguments.text("when"), when.problem, words, now, alarm));
+    }
     auto label = arguments.text("label").trimmed();
     auto earlier = LocalTime::parse(arguments.text("replace_when"), now.timeZone());
     auto old = earlier || changes.isIn(words) ? replaced(services.alarms, earlier, label) : Alarms();

@@ -18,14 +18,24 @@ Task<Tool::Preparation> prepare(JsonObject arguments, QString title, RequestScop
     auto text = arguments[isEvent ? "start" : "when"].stringValue();
     auto now = clock.localNow();
     auto when = LocalTime::parse(text.value_or(""), now);
-    if (!when.moment) co_return Tool::Preparation::refused(when.problem);
     using Kind = SpokenTime::Purpose::Kind;
     SpokenTime::Purpose purpose{.kind = isEvent ? Kind::event : Kind::reminder,
                                 .title = arguments.text(title)};
+    if (!when.moment) {
+        co_return Tool::Preparation::refused(
+            problemWith(text.value_or(""), when.problem, scope->context.currentWords(), now, purpose));
+    }
     auto mismatch = SpokenTime::mismatch(*when.moment, scope->context.currentWords(), now, purpose);
     if (mismatch) co_return Tool::Preparation::refused(*mismatch);
     arguments.set("summary", LocalTime::spoken(*when.moment, now, language) + " — " + arguments.text(title));
     co_return Tool::Preparation::ready(arguments);
+}
+
+QString problemWith(const QString& time, const QString& problem, const QString& words, const QDateTime& now,
+                    const SpokenTime::Purpose& purpose) {
+    auto past = LocalTime::parse(time, now.timeZone());
+    bool isToday = past && past->date() == now.date();
+    return (isToday ? SpokenTime::mismatch(*past, words, now, purpose) : std::nullopt).value_or(problem);
 }
 
 QString spoken(const QDateTime& moment, const Services& services) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "calendar/CalendarWriter.h"
+#include "calendar/SpokenTime.h"
 #include "foundation/LanguageMode.h"
 #include "tools/Tool.h"
 
@@ -35,6 +36,10 @@ struct Span {
     // What is wrong with them.
     std::optional<QString> problem;
 };
+// Why a time cannot be taken: what the person said tells more than that it has passed.
+QString problemWith(const QString& time, const QString& problem, const QString& words, const QDateTime& now,
+                    const SpokenTime::Purpose& purpose);
+
 Span span(const JsonObject& arguments, const Clock& clock);
 
 } // namespace orvane::CalendarTools

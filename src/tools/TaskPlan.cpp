@@ -102,9 +102,18 @@ QString TaskPlan::mark(int step) {
 
 void TaskPlan::noteFinished(const ToolRun& run) {
     const auto& nature = run.nature();
+    bool isCounted = std::exchange(m_isCounted, false);
     if (!run.result.succeeded() || !nature.isAction) return;
+    // "Open Mail", and nothing else.
+    static const Phrases opening{"open", "launch", "start", "mở", "khởi động"};
+    auto opened =
+        nature.proves.contains(Deed::opening) ? Text::fold(run.call.arguments.text("name")) : QString();
     for (int step : m_plan ? m_plan->remaining() : std::vector<int>()) {
-        if (nature.finishes.firstInLabel(m_plan->steps[size_t(step - 1)])) return finish({step});
+        const auto& text = m_plan->steps[size_t(step - 1)];
+        bool isOpened = !opened.isEmpty() && opening.firstInLabel(text) && Text::fold(text).endsWith(opened);
+        if (!isOpened && !nature.finishes.firstInLabel(text)) continue;
+        m_actsSinceMark -= isCounted;
+        return finish({step});
     }
     // A tool that always does the same does a whole step; a click or a key may be part of one.
     m_actsSinceMark = nature.proves.empty() ? std::max(m_actsSinceMark, 1) : m_actsSinceMark + 1;

@@ -39,7 +39,10 @@ public:
     QString mark(int step);
     void noteFinished(const ToolRun& run);
     // What a step wanted was so already: counts as an action.
-    void noteAlreadyDone() { ++m_actsSinceMark; }
+    void noteAlreadyDone() {
+        ++m_actsSinceMark;
+        m_isCounted = true;
+    }
 
     // Before an answer is accepted: steps that it finishes.
     bool completeRemainingIfActed();
@@ -63,6 +66,8 @@ private:
     std::optional<Plan> m_plan;
     // That have finished no step yet.
     int m_actsSinceMark = 0;
+    // The action that finishes next stands in that number already.
+    bool m_isCounted = false;
 };
 
 } // namespace orvane

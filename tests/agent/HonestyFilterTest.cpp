@@ -296,7 +296,9 @@ TEST(WorkflowCompletionValidator, tellsTheModelWhichToolFailed) {
                                                    {"update_event", Deed::eventUpdate},
                                                    {"write_file", Deed::fileWrite},
                                                    {"list_alarms", Deed::looking}};
-        return ToolRun{{name, {}}, std::move(result), toolLike({.proves = {deeds.at(name)}})};
+        bool reads = deeds.at(name) == Deed::looking;
+        ToolNature nature{.changesSomething = !reads, .readsForAnswer = reads, .proves = {deeds.at(name)}};
+        return ToolRun{{name, {}}, std::move(result), toolLike(nature)};
     };
     auto failed = [&](const char* tool) { return run(tool, ToolResult::failed("no")); };
     auto done = [&](const char* tool) { return run(tool, ToolResult::ok("yes")); };
@@ -318,6 +320,7 @@ TEST(WorkflowCompletionValidator, tellsTheModelWhichToolFailed) {
               {failed("add_event"), done("update_event")},
               ""},
              {"save it to a file", "I wrote it down.", {failed("write_file")}, "write_file"},
+             {"any alarms?", "There is one.", {failed("write_file"), done("list_alarms")}, ""},
              {"thanks, that was great!", "You're welcome!", {failed("add_event")}, ""},
          }) {
         Ledger ledger;

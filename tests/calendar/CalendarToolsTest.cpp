@@ -42,6 +42,8 @@ TEST_F(CalendarToolsTest, remindsAtTheTimeThatThePersonSaidAndOnlyOnce) {
     say("nhắc tôi 8h sáng mai gửi báo cáo");
     JsonObject call{{"title", "Gửi báo cáo"}, {"when", "2026-10-22 20:00"}};
     EXPECT_TRUE(use("add_reminder", call).contains("Call again with 2026-10-23 08:00"));
+    call.set("when", "2026-10-22 08:00");
+    EXPECT_TRUE(use("add_reminder", call).contains("Call again with 2026-10-23 08:00")) << "has passed";
     EXPECT_TRUE(reminders.empty());
 
     call.set("when", "2026-10-23 08:00");

@@ -55,6 +55,15 @@ TEST_F(TaskPlanTest, aToolFinishesTheStepThatSpeaksOfIt) {
     EXPECT_EQ(left(), std::vector{1});
 }
 
+TEST_F(TaskPlanTest, whatIsOpenIsNoStepLeft) {
+    start({"open Mail", "open Notes and write a list", "close Mail"});
+    plan.noteAlreadyDone();
+    plan.noteFinished(
+        {{"open_app", {{"name", "Mail"}}}, ToolResult::ok(""), toolLike({.proves = {Deed::opening}})});
+    EXPECT_EQ(left(), (std::vector{2, 3}));
+    EXPECT_TRUE(plan.mark(2).startsWith("Not marked")) << "that counted once";
+}
+
 // "Stop the music, mute it and set an alarm": two tools that no word ties to their steps, and one that has its own.
 TEST_F(TaskPlanTest, eachToolThatDoesSomethingFinishesAStep) {
     const ToolNature music{.proves = {Deed::media}}, alarm{.finishes = {"alarm"}}, click;
