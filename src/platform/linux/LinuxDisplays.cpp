@@ -78,7 +78,7 @@ std::vector<Display> LinuxDisplays::all() const {
 QPointF LinuxDisplays::pointer() const {
     // Qt answers on the main thread alone.
     if (!m_server.isConnected()) return QCursor::pos();
-    return toPoints(QRect(m_server.pointer(), QSize(1, 1))).topLeft();
+    return toPoints(QRect(m_server.person(), QSize(1, 1))).topLeft();
 }
 
 QRectF LinuxDisplays::toPoints(const QRect& pixels) const {

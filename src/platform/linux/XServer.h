@@ -65,6 +65,8 @@ public:
     Signal<> activeChanged;
     // Where the pointer is, in pixels.
     QPoint pointer() const;
+    // Where the person works: there, as far as anybody knows.
+    virtual QPoint person() const { return pointer(); }
     // Of all screens together, in pixels.
     QSize size() const;
     // Without those that are gone.

@@ -29,6 +29,13 @@ xcb_window_t WaylandServer::activeWindow() const {
     return std::ranges::count(known, old) > 0 ? old : m_others->active();
 }
 
+// Over the others' windows the X server loses sight of the pointer.
+QPoint WaylandServer::person() const {
+    auto others = m_others->all();
+    auto front = std::ranges::find(others, activeWindow(), &XWindow::id);
+    return front == others.end() || front->pixels.isEmpty() ? pointer() : front->pixels.center();
+}
+
 std::vector<XWindow> WaylandServer::describe(const std::vector<xcb_window_t>& ids) const {
     auto others = m_others->all();
     std::vector<XWindow> windows;

@@ -11,6 +11,7 @@ public:
 
     std::vector<XWindow> windows() const override;
     xcb_window_t activeWindow() const override;
+    QPoint person() const override;
     std::vector<XWindow> describe(const std::vector<xcb_window_t>& ids) const override;
     void request(const char* what, xcb_window_t window) const override;
 
