@@ -139,6 +139,12 @@ void Database::checkpoint() {
     restrictAccess();
 }
 
+bool Database::hasLostItsFile() const {
+    int hasMoved = 0;
+    sqlite3_file_control(m_connection.get(), "main", SQLITE_FCNTL_HAS_MOVED, &hasMoved);
+    return hasMoved != 0;
+}
+
 void Database::reclaimSpace() {
     try {
         run(integer("PRAGMA auto_vacuum") != 0 ? "PRAGMA incremental_vacuum(64)" : "VACUUM");

@@ -101,6 +101,8 @@ public:
 
     // Moves the log's content into the database file itself.
     void checkpoint();
+    // Somebody has deleted the file, or laid another in its place: what is written from then on is lost.
+    bool hasLostItsFile() const;
     // Gives some of the space that deleted rows have left back to the disk.
     void reclaimSpace();
 

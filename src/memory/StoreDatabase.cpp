@@ -27,6 +27,7 @@ StoreDatabase::StoreDatabase(const char* workerName, const QString& dataRoot, co
 
 Database& StoreDatabase::open() {
     if (m_isClosed) throw DatabaseError(DatabaseError::Kind::cannotOpen, m_wording.closed);
+    if (m_database && m_database->hasLostItsFile()) m_database.reset();
     if (m_database) return *m_database;
     auto folder = QFileInfo(m_path).path();
     Files::makeFolder(folder);

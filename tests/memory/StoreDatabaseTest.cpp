@@ -53,6 +53,27 @@ TEST(StoreDatabase, aFileThatCannotBeMendedNowIsMendedLater) {
     EXPECT_FALSE(QFileInfo::exists(path + ".damaged.rebuilt"));
 }
 
+// Programs that clean up do it, and people who put a backup in its place.
+TEST(StoreDatabase, goesOnInANewFileWhereItsOwnWasDeleted) {
+    TemporaryFolder folder;
+    auto open = [&] {
+        return std::make_unique<StoreDatabase>(
+            "notes", folder.path("data"), "notes.sqlite", StoreDatabase::Wording{}, [](Database& database) {
+                database.runScript("CREATE TABLE IF NOT EXISTS notes (id INTEGER PRIMARY KEY)");
+            });
+    };
+    auto add = [](Database& database) {
+        database.run("INSERT INTO notes DEFAULT VALUES");
+        return database.integer("SELECT count(*) FROM notes");
+    };
+    auto store = open();
+    EXPECT_EQ(await(store->run(add)), 1);
+    Files::remove(folder.path("data"));
+    EXPECT_EQ(await(store->run(add)), 1);
+    store = open();
+    EXPECT_EQ(await(store->run(add)), 2);
+}
+
 // Readable by their ids, that is: where one damaged page leads to others, those have no ids any more.
 TEST(StoreDatabase, keepsEveryRowThatCanStillBeRead) {
     auto prepare = [](Database& database) {
