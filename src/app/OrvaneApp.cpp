@@ -6,6 +6,7 @@
 #include "ui/theme/OrvaneIcon.h"
 #include "ui/theme/OrvaneTheme.h"
 
+#include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QGuiApplication>
@@ -67,7 +68,7 @@ Task<> OrvaneApp::begin() {
     m_hasHistory.finish();
     m_jobs.begin();
     m_alarms.begin();
-    tellOfDamagedSettings();
+    tellOfDamage();
     if (m_runtime || m_isQuitting) co_return;
     // Who has talked with Orvane before there was a setup needs none.
     bool isKnown =
@@ -128,12 +129,26 @@ Task<> OrvaneApp::openVault() {
     if (app && state == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
 }
 
-void OrvaneApp::tellOfDamagedSettings() {
-    const auto& aside = m_core.settings.damagedFile();
-    if (!aside) return;
-    auto language = m_core.kernel->languageMode().language();
-    m_client.say(L10n::format(L10n::Key::settingsDamaged, language, {*aside}));
-    m_island.apply(IslandState::Tell{L10n::format(L10n::Key::settingsDamaged, language, {*aside})});
+void OrvaneApp::tellOfDamage() {
+    auto tell = [this](L10n::Key key, const QString& files) {
+        auto text = L10n::format(key, m_core.kernel->languageMode().language(), {files});
+        m_client.say(text);
+        m_island.apply(IslandState::Tell{text});
+    };
+    if (const auto& aside = m_core.settings.damagedFile()) tell(L10n::Key::settingsDamaged, *aside);
+
+    constexpr auto toldOf = "orvane.damage.toldOf";
+    auto stored = m_core.settings.value(toldOf).value_or(JsonArray());
+    auto told = stored.array() ? *stored.array() : JsonArray();
+    QDir data(m_core.paths.dataRoot);
+    JsonArray files;
+    QStringList untold;
+    for (const auto& name : data.entryList({"*.damaged", "*.damaged-?"}, QDir::Files)) {
+        files.push_back(name);
+        if (!std::ranges::count(told, files.back())) untold << data.filePath(name);
+    }
+    if (files != told) m_core.settings.set(toldOf, files);
+    if (!untold.isEmpty()) tell(L10n::Key::dataDamaged, untold.join(", "));
 }
 
 // Nobody would guess it.

@@ -3,9 +3,12 @@
 #include "foundation/BuildIdentifier.h"
 
 #include <QDBusConnection>
+#include <QDBusConnectionInterface>
 #include <QDBusMessage>
 #include <QDeadlineTimer>
 #include <QThread>
+
+#include <csignal>
 
 namespace orvane {
 
@@ -29,8 +32,22 @@ SoleInstance::SoleInstance(Wish wish) {
     while (!patience.hasExpired()) {
         m_isFirst = bus.registerService(service);
         if (m_isFirst) return;
-        if (bus.call(call, QDBus::Block, 5000).type() == QDBusMessage::ReplyMessage) return;
+        auto answer = bus.call(call, QDBus::Block, 5000);
+        m_isStuck = QDBusError(answer).type() == QDBusError::NoReply;
+        if (answer.type() == QDBusMessage::ReplyMessage) return;
         QThread::msleep(100);
+    }
+}
+
+void SoleInstance::takeItsPlace() {
+    auto bus = QDBusConnection::sessionBus();
+    const auto service = buildIdentifier();
+    auto process = bus.interface()->servicePid(service);
+    if (process.isValid()) ::kill(pid_t(process.value()), SIGKILL);
+    QDeadlineTimer patience(5000);
+    while (!m_isFirst && !patience.hasExpired()) {
+        QThread::msleep(50);
+        m_isFirst = bus.registerService(service);
     }
 }
 

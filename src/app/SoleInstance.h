@@ -20,6 +20,10 @@ public:
 
     // Without a session bus nobody knows, and each one is.
     bool isFirst() const { return m_isFirst; }
+    // The first one is there, but does not answer.
+    bool isStuck() const { return m_isStuck; }
+    // Ends that one.
+    void takeItsPlace();
 
     // Somebody started Orvane again. False: this one is quitting, and the other waits for its place.
     std::function<bool(Wish)> onActivated;
@@ -29,6 +33,7 @@ private:
     bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override;
 
     bool m_isFirst = true;
+    bool m_isStuck = false;
 };
 
 } // namespace orvane

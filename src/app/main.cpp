@@ -1,6 +1,7 @@
 // Orvane, a desktop assistant that keeps to itself: builds the ports, the kernel and the windows, and nothing else.
 #include "app/OrvaneApp.h"
 #include "app/SoleInstance.h"
+#include "base/Files.h"
 #include "foundation/BuildIdentifier.h"
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
@@ -13,6 +14,7 @@
 #include <QApplication>
 #include <QCommandLineParser>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QSessionManager>
 #include <QTemporaryDir>
 
@@ -24,6 +26,26 @@ using namespace orvane;
 static int refuse(const QString& reason) {
     std::fprintf(stderr, "%s\n", qPrintable(reason));
     return 1;
+}
+
+// Most people start it from a menu, and see no terminal.
+static int refuseInWindow(L10n::Key reason, const OrvanePaths& paths) {
+    auto language = LanguageMode::stored(Settings(paths.settingsFile));
+    auto text = L10n::format(reason, language, {paths.dataRoot});
+    QMessageBox::information(nullptr, "Orvane", text);
+    return refuse(text);
+}
+
+static bool wantsToStartAnew(const OrvanePaths& paths) {
+    auto text = [language = LanguageMode::stored(Settings(paths.settingsFile))](L10n::Key key) {
+        return L10n::text(key, language);
+    };
+    QMessageBox question(QMessageBox::Question, "Orvane", text(L10n::Key::notAnswering));
+    auto* yes = question.addButton(text(L10n::Key::startAnew), QMessageBox::AcceptRole);
+    question.addButton(text(L10n::Key::noticeLater), QMessageBox::RejectRole);
+    question.setDefaultButton(yes);
+    question.exec();
+    return question.clickedButton() == yes;
 }
 
 int main(int argc, char** argv) {
@@ -66,16 +88,24 @@ int main(int argc, char** argv) {
     parser.process(application);
     using Wish = SoleInstance::Wish;
     Wish wish = parser.isSet("settings") ? Wish::settings : Wish::chat;
+    auto paths = OrvanePaths::standard(buildIdentifier());
     SoleInstance instance(wish);
+    if (instance.isStuck() && wantsToStartAnew(paths)) instance.takeItsPlace();
     auto model = parser.value("model");
     if (!instance.isFirst())
         return model.isEmpty() ? 0 : refuse("Orvane is running already. Quit it first to try another model.");
 
+    try {
+        Files::makeFolder(paths.dataRoot);
+    } catch (const Error&) {
+        // It would look as new, and forget all that it is told.
+        return refuseInWindow(L10n::Key::noDataFolder, paths);
+    }
     OrvaneCore::Options options{.kernel = {.warmsUp = true}, .patience = 10s};
     QTemporaryDir modelCache;
     SystemClock clock;
     SecretServiceSecrets keychain;
-    FileSecrets secrets(OrvanePaths::standard(buildIdentifier()).secretsFolder);
+    FileSecrets secrets(paths.secretsFolder);
     LinuxPlatform platform(clock, keychain);
     std::optional<OrvaneCore> core;
     try {
@@ -83,10 +113,7 @@ int main(int argc, char** argv) {
         core.emplace(clock, platform.ports(), secrets, std::move(options));
     } catch (const FolderInUse&) {
         // In a session that has a bus of its own.
-        auto paths = OrvanePaths::standard(buildIdentifier());
-        auto text = L10n::text(L10n::Key::runsElsewhere, LanguageMode::stored(Settings(paths.settingsFile)));
-        QMessageBox::information(nullptr, "Orvane", text);
-        return refuse(text);
+        return refuseInWindow(L10n::Key::runsElsewhere, paths);
     } catch (const Error& error) {
         return refuse(error.description);
     }

@@ -193,9 +193,10 @@ void makeFolder(const QString& path) {
     if (QFileInfo(path).isDir()) return;
     auto parent = QFileInfo(path).absolutePath();
     if (parent != path) makeFolder(parent);
-    if (::mkdir(QFile::encodeName(path), 0700) != 0 && errno != EEXIST) {
-        throw Error::fromErrno("Could not create the folder " + path);
-    }
+    if (::mkdir(QFile::encodeName(path), 0700) == 0) return;
+    int reason = errno;
+    // Somebody else may just have made it. A link to a disk that is not there is no folder.
+    if (!QFileInfo(path).isDir()) throw Error::fromErrno("Could not create the folder " + path, reason);
 }
 
 bool makePrivate(const QString& path) {

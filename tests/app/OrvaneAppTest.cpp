@@ -523,15 +523,17 @@ struct OrvaneAppAfterAPause : OrvaneAppTest {
         Files::write(folder.path("orvane/data/jobs.json"), R"([{
             "at": "2026-03-02T08:00:00Z", "created": "2026-03-01T08:00:00Z", "state": "waiting",
             "id": "6F1B2C3D-0000-4000-8000-000000000000", "request": "water the plants"}])");
+        Files::write(folder.path("orvane/data/alarms.json"), "[{");
         Files::write(folder.path("orvane/settings.json"), R"({"orvane.vault.useLocalFileVault": true})");
         OrvaneAppTest::SetUp();
     }
 };
 
-TEST_F(OrvaneAppAfterAPause, TellsWhatItMissedAndWhereSecretsAre) {
+TEST_F(OrvaneAppAfterAPause, TellsWhatItMissedWhatWasDamagedAndWhereSecretsAre) {
     EXPECT_TRUE(sees("2 March 2026): water the plants"));
     tool({"key", "ctrl+alt+space"});
     EXPECT_TRUE(sees("I keep secrets in a file on this computer."));
+    EXPECT_TRUE(sees("alarms.json.damaged"));
 }
 
 struct OrvaneAppWithDamagedSettings : OrvaneAppTest {
@@ -732,23 +734,59 @@ TEST_F(OrvaneAppTest, StartedAgainItShowsItsChatAndTakesThePlaceOfOneThatQuits) 
     EXPECT_TRUE(runUntil([&] { return next.state() == QProcess::NotRunning; }));
 }
 
-// A desktop and a remote session can have a bus each, and the same home.
-TEST_F(OrvaneAppTest, InAnotherSessionItSaysThatItRunsAlready) {
-    FolderLock running(OrvanePaths::standard(buildIdentifier()).dataRoot);
-    QProcess second;
-    second.setProcessChannelMode(QProcess::MergedChannels);
-    second.start(ORVANE_PROGRAM, {});
-    ASSERT_TRUE(runUntil([&] {
-        auto pid = QString::number(second.processId());
+static void confirmWindowOf(const QProcess& program) {
+    EXPECT_TRUE(runUntil([&] {
+        auto pid = QString::number(program.processId());
         return QProcess::execute("xdotool",
                                  {"search", "--all", "--onlyvisible", "--pid", pid, "--name", "Orvane"})
                == 0;
     }));
-    tool({"key", "Return"});
-    EXPECT_TRUE(runUntil([&] { return second.state() == QProcess::NotRunning; }));
-    EXPECT_EQ(second.exitCode(), 1);
-    auto output = second.readAll();
-    EXPECT_TRUE(output.contains("runs in another session")) << output.data();
+    AtTheScreen::tool({"key", "Return"});
+}
+
+TEST_F(OrvaneAppTest, TakesThePlaceOfOneThatHangs) {
+    Files::write(OrvanePaths::standard(buildIdentifier()).dataRoot + "/.onboarding_done", {});
+    QProcess hanging, next;
+    QByteArray output;
+    for (auto* program : {&hanging, &next}) {
+        program->setProcessChannelMode(QProcess::MergedChannels);
+        program->start(ORVANE_PROGRAM, {});
+        if (program == &next) confirmWindowOf(next);
+        output.clear();
+        ASSERT_TRUE(runUntil([&] { return (output += program->readAll()).contains("Chat shortcut"); }))
+            << output.data();
+        if (program == &hanging) ::kill(pid_t(hanging.processId()), SIGSTOP);
+    }
+    EXPECT_TRUE(runUntil([&] { return hanging.state() == QProcess::NotRunning; }));
+    ::kill(pid_t(next.processId()), SIGTERM);
+    EXPECT_TRUE(runUntil([&] { return next.state() == QProcess::NotRunning; }));
+}
+
+// What a start says in a window that cannot go on.
+static QString refusal(const QProcessEnvironment& environment) {
+    QProcess program;
+    program.setProcessChannelMode(QProcess::MergedChannels);
+    program.setProcessEnvironment(environment);
+    program.start(ORVANE_PROGRAM, {});
+    confirmWindowOf(program);
+    EXPECT_TRUE(runUntil([&] { return program.state() == QProcess::NotRunning; }));
+    EXPECT_EQ(program.exitCode(), 1);
+    return QString::fromUtf8(program.readAll());
+}
+
+// A desktop and a remote session can have a bus each, and the same home.
+TEST_F(OrvaneAppTest, InAnotherSessionItSaysThatItRunsAlready) {
+    FolderLock running(OrvanePaths::standard(buildIdentifier()).dataRoot);
+    auto said = refusal(QProcessEnvironment::systemEnvironment());
+    EXPECT_TRUE(said.contains("runs in another session")) << qPrintable(said);
+}
+
+TEST_F(OrvaneAppTest, WhereTheDiskWithItsDataIsMissingItDoesNotBeginAnew) {
+    QFile::link(folder.path("unplugged"), folder.path("share"));
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("XDG_DATA_HOME", folder.path("share"));
+    auto said = refusal(environment);
+    EXPECT_TRUE(said.contains("cannot keep its data in " + folder.path("share"))) << qPrintable(said);
 }
 
 } // namespace
