@@ -28,7 +28,8 @@ class Windows {
 public:
     virtual ~Windows() = default;
 
-    // Front to back, without panels, menus and the desktop itself. Empty without a window manager.
+    // The one with the keyboard, and the others front to back; without panels, menus and the desktop itself. Empty without a
+    // window manager.
     virtual std::vector<Window> all() const = 0;
 
     // Brings one window to the front, with the keyboard. Takes effect later.

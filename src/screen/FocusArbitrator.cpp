@@ -81,15 +81,27 @@ bool FocusArbitrator::showsLooked(const App& app, const RequestScope& scope) con
     return !window || top == windows.end() || top->id == *window;
 }
 
-// Those of the app below the one in front, but for the one to which that belongs.
-std::set<quint64> FocusArbitrator::othersThan(const App& app) const {
+// Those of the app but for this one, else the one in front, and what belongs to it.
+std::set<quint64> FocusArbitrator::othersThan(const App& app, std::optional<quint64> window) const {
     auto all = m_computer.windows.all();
     std::erase_if(all, [&](const Window& one) { return one.pid != app.pid; });
+    auto wanted = window ? std::ranges::find(all, *window, &Window::id) : all.begin();
     std::set<quint64> others;
     for (const auto& one : all) {
-        if (one.id != all.front().id && one.id != all.front().owner) others.insert(one.id);
+        bool belongs = wanted != all.end()
+                       && (one.id == wanted->id || one.id == wanted->owner || one.owner == wanted->id);
+        if (!belongs) others.insert(one.id);
     }
     return others;
+}
+
+bool FocusArbitrator::hasPersonGoneElsewhere(const Borrow& borrow, const Held& held) const {
+    auto front = m_computer.apps.frontmost();
+    if (!front) return false;
+    if (*front != borrow.app) return front != held.previous && !isDialogOf(borrow.app, *front);
+    auto all = m_computer.windows.all();
+    auto top = std::ranges::find(all, borrow.app.pid, &Window::pid);
+    return top != all.end() && held.others.contains(top->id);
 }
 
 Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope scope) {
@@ -125,13 +137,15 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         // From here on the focus must be given back: a stop only ends the wait.
         for (int test = 0; test < 15 && !isInFront() && !scope.stop.stop_requested(); ++test)
             co_await m_clock.sleep(100ms);
-        held.others = othersThan(borrow.app);
+        held.others = othersThan(borrow.app, borrow.window);
+        // Whatever is pressed now would go there.
+        if (hasPersonGoneElsewhere(borrow, held)) throw FocusError(name);
     }
     if (borrow.window) co_await m_clock.sleep(200ms);
     if (*m_borrows == 0) {
         auto& others = scope->part<OtherWindows>().ids;
         others.reset();
-        if (!borrow.staysBehind) others = comesForward ? held.others : othersThan(borrow.app);
+        if (!borrow.staysBehind) others = comesForward ? held.others : othersThan(borrow.app, {});
     }
     ++*m_borrows;
     held.depth = Subscription([borrows = m_borrows] { --*borrows; });

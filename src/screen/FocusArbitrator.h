@@ -90,7 +90,8 @@ private:
         std::set<quint64> others;
     };
     Task<Held> take(Borrow borrow, RequestScope scope);
-    std::set<quint64> othersThan(const App& app) const;
+    std::set<quint64> othersThan(const App& app, std::optional<quint64> window) const;
+    bool hasPersonGoneElsewhere(const Borrow& borrow, const Held& held) const;
     Task<> giveBack(Borrow borrow, Held held);
     bool isDialogOf(const App& app, const App& front) const;
     Task<> closeMenus(Borrow borrow);

@@ -65,6 +65,22 @@ TEST_F(FocusTest, TheFocusIsLentAndGivenBack) {
     EXPECT_EQ(desktop.apps.inFront(), &notes);
 }
 
+TEST_F(FocusTest, NothingIsPressedWhereThePersonGoesInThatVeryMoment) {
+    auto& form = desktop.apps.open({.name = "Form"});
+    desktop.apps.open({.name = "Notes"});
+    auto chat = desktop.apps.running().front();
+    auto leaving = desktop.apps.activated.connect([&](const App& app) {
+        if (app == chat) desktop.apps.bringToFront(&form);
+    });
+    bool worked = false;
+    std::function<Task<>()> press = [&worked]() -> Task<> { co_return void(worked = true); };
+    EXPECT_THROW(
+        await(screen.arbitrator.withTemporaryFocus<void>({.app = chat}, press, scope), desktop.clock),
+        FocusError);
+    EXPECT_FALSE(worked);
+    EXPECT_EQ(desktop.apps.inFront(), &form);
+}
+
 TEST_F(FocusTest, ClicksAndKeysGoToTheAppOfTheRequestOrNowhere) {
     app.window().elements = {{.role = Role::button, .title = "Like"},
                              {.role = Role::textField, .title = "Name"}};

@@ -5,13 +5,18 @@
 #include <QGuiApplication>
 #include <QWindow>
 
+#include <algorithm>
+
 #include <unistd.h>
 
 namespace orvane {
 
 std::vector<Window> LinuxWindows::all() const {
     std::vector<Window> windows;
-    for (const auto& window : m_server.windows()) {
+    auto all = m_server.windows();
+    std::ranges::stable_partition(
+        all, [inFront = m_server.activeWindow()](const XWindow& one) { return one.id == inFront; });
+    for (const auto& window : all) {
         if (window.kind == XWindow::Kind::panel || window.pid == ::getpid()) continue;
         windows.push_back({.id = window.id,
                            .pid = window.pid,
