@@ -271,7 +271,8 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
     if (isGtk4) facts.title = saidOnce(facts.title);
 
     facts.role = roleOf(role);
-    facts.focused = states.has(State::focused);
+    // The chosen tab of Qt's apps says that it has the keyboard, wherever that is.
+    facts.focused = states.has(State::focused) && !(isQt && role == AtSpi::Role::pageTab);
     facts.selected = states.has(State::selected);
     facts.enabled = states.has(State::enabled) || states.has(State::sensitive);
     facts.isDefault = states.has(State::isDefault);

@@ -25,6 +25,7 @@ public:
     bool showsPages = false;
     // GTK 4 says of no element that it is showing, and calls those without a name by their class.
     bool isGtk4 = false;
+    bool isQt = false;
     // Else places are told as they are in the window.
     bool knowsPlaces = true;
 

@@ -252,8 +252,10 @@ std::optional<ElementHandle> LinuxAccessibility::Bus::focused(int pid) {
     }
     if (isStill) return last;
     // A window says that it has the focus itself when nothing in it has.
-    auto found = find(all.front(), 4000, [](AtSpi::Role role, const States& states) {
-        return states.has(State::focused) && role != AtSpi::Role::frame && role != AtSpi::Role::window;
+    bool isQt = toolkit(all.front()).name == "Qt";
+    auto found = find(all.front(), 4000, [isQt](AtSpi::Role role, const States& states) {
+        return states.has(State::focused) && role != AtSpi::Role::frame && role != AtSpi::Role::window
+               && !(isQt && role == AtSpi::Role::pageTab);
     });
     last = found.value_or(ElementHandle());
     return found ? found : all.front();
@@ -359,6 +361,7 @@ std::optional<ElementFacts> LinuxAccessibility::Bus::read(const ElementHandle& e
     AtSpi::Questions questions(connection());
     ElementReader reader(questions);
     reader.isGtk4 = toolkit(element).isGtk4;
+    reader.isQt = toolkit(element).name == "Qt";
     reader.showsPages = toolkit(element).name == "Gecko" || toolkit(element).name == "Chromium";
     reader.knowsPlaces = knowsPlaces(element);
     std::optional<ElementFacts> facts;
@@ -438,6 +441,7 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     ElementWalk walk(root, limits.elements);
     QDeadlineTimer deadline(std::chrono::duration_cast<std::chrono::milliseconds>(limits.time));
     reader.isGtk4 = toolkit(root).isGtk4;
+    reader.isQt = toolkit(root).name == "Qt";
     reader.showsPages = toolkit(root).name == "Gecko";
     const auto& scrolling = reader.showsPages ? scrollsInGecko : scrolls;
     reader.knowsPlaces = knowsPlaces(root);
