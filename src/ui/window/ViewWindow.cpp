@@ -8,6 +8,7 @@
 #include <QPointer>
 #include <QQmlComponent>
 #include <QQmlEngine>
+#include <QTimer>
 
 #include <algorithm>
 
@@ -80,6 +81,13 @@ void ViewWindow::bringToFront() {
     if (!WindowServer::connection()) return requestActivate();
     // They have asked for it, perhaps with a key that this window never saw.
     WindowServer::activate(xcb_window_t(winId()));
+    // A window manager can be told to refuse that to everybody. What they type now must not go to the app before.
+    bool isWayland = qgetenv("XDG_SESSION_TYPE") == "wayland";
+    if (isWayland || isActive()) return;
+    QTimer::singleShot(300, this, [this, before = WindowServer::active()] {
+        bool isRefused = isExposed() && !isActive() && WindowServer::active() == before;
+        if (isRefused) WindowServer::takeKeyboard(xcb_window_t(winId()));
+    });
 }
 
 const Display* ViewWindow::activeScreen(const std::vector<Display>& displays, QPointF pointer,

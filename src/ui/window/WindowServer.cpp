@@ -7,7 +7,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <set>
 
+#include <xcb/shape.h>
 #include <xcb/xfixes.h>
 
 namespace orvane::WindowServer {
@@ -115,8 +117,9 @@ static QRect placeOf(xcb_window_t window) {
     auto* size = xcb_get_geometry_reply(server, sizeCookie, nullptr);
     auto* origin = xcb_translate_coordinates_reply(server, originCookie, nullptr);
     QRect place;
-    if (attributes && attributes->map_state == XCB_MAP_STATE_VIEWABLE && size && origin)
-        place = QRect(origin->dst_x, origin->dst_y, size->width, size->height);
+    bool isSeen = attributes && attributes->map_state == XCB_MAP_STATE_VIEWABLE
+                  && attributes->_class == XCB_WINDOW_CLASS_INPUT_OUTPUT;
+    if (isSeen && size && origin) place = QRect(origin->dst_x, origin->dst_y, size->width, size->height);
     std::free(attributes);
     std::free(size);
     std::free(origin);
@@ -137,11 +140,49 @@ static std::vector<xcb_window_t> windowsAbove(WId window) {
     return all;
 }
 
+// The windows in it, from the lowest to the highest.
+struct Family {
+    std::vector<xcb_window_t> children;
+    xcb_window_t parent = 0;
+};
+
+static Family familyOf(xcb_window_t window) {
+    auto* reply = xcb_query_tree_reply(connection(), xcb_query_tree(connection(), window), nullptr);
+    if (!reply) return {};
+    auto* first = xcb_query_tree_children(reply);
+    Family family{{first, first + xcb_query_tree_children_length(reply)}, reply->parent};
+    std::free(reply);
+    return family;
+}
+
+static xcb_window_t frameOf(xcb_window_t window) {
+    for (auto parent = familyOf(window).parent; parent && parent != root(); parent = familyOf(parent).parent)
+        window = parent;
+    return window;
+}
+
+// What lets clicks through is a compositor's, and can be seen through.
+static bool takesClicks(xcb_window_t window) {
+    auto cookie = xcb_shape_get_rectangles(connection(), window, XCB_SHAPE_SK_INPUT);
+    auto* reply = xcb_shape_get_rectangles_reply(connection(), cookie, nullptr);
+    bool takes = reply && xcb_shape_get_rectangles_rectangles_length(reply) > 0;
+    std::free(reply);
+    return takes;
+}
+
 bool isCovered(WId window, const QRect& part) {
     QRect place = placeOf(xcb_window_t(window));
     if (place.isEmpty()) return true;
     QRegion seen = part.translated(place.topLeft());
-    for (auto above : windowsAbove(window)) seen -= placeOf(above);
+    std::set<xcb_window_t> ours;
+    for (auto* one : QGuiApplication::allWindows()) {
+        if (one->handle()) ours.insert(frameOf(xcb_window_t(one->winId())));
+    }
+    // Also those that no window manager knows, as that of a locked screen.
+    auto all = familyOf(root()).children;
+    for (auto above = std::ranges::find(all, frameOf(xcb_window_t(window))); above != all.end(); ++above) {
+        if (!ours.contains(*above) && takesClicks(*above)) seen -= placeOf(*above);
+    }
     return seen.isEmpty();
 }
 
@@ -178,6 +219,16 @@ void activate(xcb_window_t window) {
     ask(window, "_NET_ACTIVE_WINDOW", {askedByPerson});
 }
 
+xcb_window_t active() {
+    auto active = numbers(root(), "_NET_ACTIVE_WINDOW");
+    return active.empty() ? 0 : active.front();
+}
+
+void takeKeyboard(xcb_window_t window) {
+    xcb_set_input_focus(connection(), XCB_INPUT_FOCUS_PARENT, window, XCB_CURRENT_TIME);
+    xcb_flush(connection());
+}
+
 xcb_window_t otherInFront() {
     auto all = numbers(root(), "_NET_CLIENT_LIST_STACKING");
     auto isChoice = [](xcb_window_t window) {
@@ -188,8 +239,7 @@ xcb_window_t otherInFront() {
 }
 
 bool isFullScreenInFront(xcb_window_t window) {
-    auto active = numbers(root(), "_NET_ACTIVE_WINDOW");
-    return isFullScreen(window) && !active.empty() && (active.front() == window || isOurs(active.front()));
+    return isFullScreen(window) && (active() == window || isOurs(active()));
 }
 
 } // namespace orvane::WindowServer

@@ -40,6 +40,10 @@ bool isFullScreenInFront(xcb_window_t window);
 void ask(xcb_window_t window, const char* what, std::array<quint32, 5> how);
 // Gives it the keyboard, as if the person had chosen it.
 void activate(xcb_window_t window);
+// The window that has the keyboard; 0 where none has.
+xcb_window_t active();
+// Past the window manager.
+void takeKeyboard(xcb_window_t window);
 // The highest window of another app to which one could turn.
 xcb_window_t otherInFront();
 // Windows have come or gone, or lie in another order.

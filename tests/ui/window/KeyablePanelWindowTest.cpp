@@ -10,6 +10,8 @@
 #include <QProcess>
 #include <QQmlEngine>
 
+#include <csignal>
+
 #include <xcb/shape.h>
 
 namespace orvane {
@@ -176,13 +178,16 @@ struct ForeignWindow {
     const XServer server;
     const xcb_window_t window = xcb_generate_id(server.connection());
 
+    // Without a state it is the window manager's no more than that of a locked screen.
     explicit ForeignWindow(const char* state) {
         auto* connection = server.connection();
+        uint32_t isAlone = !state;
         xcb_create_window(connection, XCB_COPY_FROM_PARENT, window, server.root(), 0, 0, 1280, 800, 0,
-                          XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
-        xcb_atom_t states[] = {server.atom(state)};
+                          XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, XCB_CW_OVERRIDE_REDIRECT,
+                          &isAlone);
+        xcb_atom_t atom = server.atom(state ? state : "_NET_WM_STATE_ABOVE");
         xcb_change_property(connection, XCB_PROP_MODE_REPLACE, window, server.atom("_NET_WM_STATE"),
-                            XCB_ATOM_ATOM, 32, 1, states);
+                            XCB_ATOM_ATOM, 32, 1, &atom);
         xcb_map_window(connection, window);
         xcb_flush(connection);
     }
@@ -192,11 +197,13 @@ struct ForeignWindow {
 TEST_F(KeyablePanelWindowTest, KnowsWhetherThePersonCanSeeIt) {
     present(KeyablePanel::Movable::yes);
     EXPECT_TRUE(runUntil([&] { return panel->isInFrontOfPerson(); }));
-    {
-        ForeignWindow other("_NET_WM_STATE_ABOVE");
-        EXPECT_TRUE(runUntil([&] { return !panel->isInFrontOfPerson(); }));
+    for (const char* state : {"_NET_WM_STATE_ABOVE", static_cast<const char*>(nullptr)}) {
+        {
+            ForeignWindow other(state);
+            EXPECT_TRUE(runUntil([&] { return !panel->isInFrontOfPerson(); }));
+        }
+        EXPECT_TRUE(runUntil([&] { return panel->isInFrontOfPerson(); }));
     }
-    EXPECT_TRUE(runUntil([&] { return panel->isInFrontOfPerson(); }));
     panel->hide();
     EXPECT_FALSE(panel->isInFrontOfPerson());
 }
@@ -241,6 +248,18 @@ TEST_F(KeyablePanelWindowTest, FollowsTheHandOnlyWhereItMay) {
         present(KeyablePanel::Movable::no);
         EXPECT_FALSE(follows(key, 1s));
     }
+}
+
+// Some people forbid their window manager to give any window the keyboard unasked. This one does nothing at all.
+TEST_F(KeyablePanelWindowTest, WhoCallsItTypesInItWhateverTheWindowManagerAllows) {
+    present(KeyablePanel::Movable::no);
+    const auto& server = events.server;
+    auto manager = server.describe({server.numbers(server.root(), "_NET_SUPPORTING_WM_CHECK").at(0)});
+    ASSERT_TRUE(manager.size() == 1 && manager.front().pid > 0);
+    ::kill(manager.front().pid, SIGSTOP);
+    panel->bringToFront();
+    EXPECT_TRUE(runUntil([&] { return panel->isActive(); }, 10s));
+    ::kill(manager.front().pid, SIGCONT);
 }
 
 TEST_F(KeyablePanelWindowTest, ThePersonClosesItAndItsOwnerDecides) {
