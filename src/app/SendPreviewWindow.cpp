@@ -118,7 +118,19 @@ void SendPreviewWindow::close() {
     if (onNeedsCamera) onNeedsCamera(false);
 }
 
+static Task<> whileUnlocked(Windows& windows, QPointer<SendPreviewModel> model, std::function<void()> act) {
+    bool isLocked = co_await windows.screenLocked();
+    if (model && !isLocked) act();
+}
+
+// Before a locked screen it may be anybody's.
 void SendPreviewWindow::thumbsUp() {
+    if (onThumbTested) return answerThumb();
+    std::function<void()> answer = [this] { answerThumb(); };
+    spawn(whileUnlocked(m_core.computer.windows, &m_model, answer), "Answering a thumb");
+}
+
+void SendPreviewWindow::answerThumb() {
     using Outcome = ApprovalRouter::ThumbsUpOutcome;
     const auto& shown = m_model.preview();
     auto outcome = m_core.kernel->approvalRouter().routeThumbsUp(

@@ -36,6 +36,7 @@ public:
 private:
     void present(const AgentEvent::AwaitingApproval& waiting);
     void close();
+    void answerThumb();
     bool isInFrontOfPerson() const { return m_panel && m_model.preview() && m_panel->isInFrontOfPerson(); }
 
     OrvaneCore& m_core;

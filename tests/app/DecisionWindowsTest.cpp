@@ -123,6 +123,13 @@ TEST_F(DecisionWindowsTest, WhatIsSentWasReadAndItsButtonHeld) {
         EXPECT_TRUE(stays(staysOpen, 500ms));
         EXPECT_GT(tried, 0);
         preview->onThumbTested = nullptr;
+        {
+            // The person has gone, and somebody else stands there.
+            FakeService locker("org.freedesktop.ScreenSaver");
+            locker.reply = {true};
+            EXPECT_TRUE(stays(staysOpen, 500ms));
+            EXPECT_TRUE(locker.called.contains("GetActive"));
+        }
         // The camera sees it again and again, and it counts once the window is in front.
         EXPECT_TRUE(runUntil([&] {
             preview->thumbsUp();
