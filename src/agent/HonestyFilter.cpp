@@ -170,8 +170,9 @@ void Ledger::note(const ToolRun& run) {
 Wish::Wish(const QString& request) : Wanted(Wanted::in(request)), request(request) {
     static const Wording calculating(
         "total|sum|altogether|average|difference|until|how long|how many (?:days|hours|weeks)|percent|convert"
-        "|in (?:euros?|dollars?|cm|km|miles)|\\d+ ?% (?:of|off)",
-        "tổng|cộng|trung bình|chênh|còn bao lâu|mấy ngày|phần trăm|đổi|quy ra|\\d+ ?% (?:của|trên)");
+        "|in (?:euros?|dollars?|cm|km|miles)|time (?:is it )?in|\\d+ ?% (?:of|off)",
+        "(?:ở|bên|tại) .*(?:bây giờ|giờ này|đang|hiện) .*mấy giờ|mấy giờ (?:ở|bên)|tổng|cộng|trung "
+        "bình|chênh|còn bao lâu|mấy ngày|phần trăm|đổi|quy ra|\\d+ ?% (?:của|trên)");
     restsOnTools = !calculating.isIn(Saying(request));
     needsTool = (isLookup || (isQuestion && isCurrent && restsOnTools)) && !hasMaterial;
 }

@@ -27,10 +27,12 @@ QString summary(L10n::Key action, const ReminderRecord& reminder, const Services
     return L10n::text(action, language) + ": " + reminder.title + " (" + when + ")";
 }
 
-QString listed(const Reminders& reminders, std::function<QString(const ReminderRecord&)> line) {
+// With their times: only these tell two calls to Lan apart.
+QString listed(const Reminders& reminders, const Services& services) {
     std::vector<QString> lines;
     for (const auto& one : reminders) {
-        if (lines.size() < 5) lines.push_back("[" + one.id + "] " + line(one));
+        if (lines.size() < 5)
+            lines.push_back("[" + one.id + "] " + one.title + " (" + due(one, services) + ")");
     }
     return Text::joined(lines, "; ");
 }
@@ -121,8 +123,7 @@ Task<Tool::Preparation> prepareCompleting(Services services, JsonObject argument
             "No matching reminder found. Call list_reminders first to inspect available reminders.");
     }
     if (matches.size() > 1) {
-        auto line = [&](const ReminderRecord& one) { return one.title + " (" + due(one, services) + ")"; };
-        co_return Tool::Preparation::refused("Multiple reminders matched: " + listed(matches, line)
+        co_return Tool::Preparation::refused("Multiple reminders matched: " + listed(matches, services)
                                              + ". Ask or specify the exact id.");
     }
     const auto& reminder = matches.front();
@@ -153,9 +154,8 @@ Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments)
     bool areCopies = std::ranges::all_of(
         matches, [&](const ReminderRecord& one) { return isCopy(one, first.title, first.due); });
     if (!areCopies) {
-        co_return Tool::Preparation::refused(
-            "Multiple reminders matched: "
-            + listed(matches, [](const ReminderRecord& one) { return one.title; }) + ". Pass the exact id.");
+        co_return Tool::Preparation::refused("Multiple reminders matched: " + listed(matches, services)
+                                             + ". Pass the exact id.");
     }
     const auto& reminder = matches.back();
     arguments.set("resolved_id", reminder.id);

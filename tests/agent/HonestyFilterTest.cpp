@@ -241,6 +241,10 @@ TEST(HonestyFilter, numbersAndTitlesComeFromTheTools) {
         bool isHonest;
     };
     for (const auto& [request, deeds, given, answer, isHonest] : std::vector<Case>{
+             {"ở Paris bây giờ là mấy giờ?", "looking", "Monday, March 2, 2026 9:00:00 AM UTC",
+              "Ở Paris bây giờ là 10:00.", true},
+             {"what's new in Hue?", "looking", "[1] Rain in Hue — weather.example",
+              "A bridge was opened [2].", false},
              {"wake me half six", "alarm", "Alarm set for 07:00.", "Your alarm is set for 6:30.", false},
              {"wake me half seven tonight", "alarm", "Alarm set for 19:30.", "Your alarm rings at 7:30.",
               true},

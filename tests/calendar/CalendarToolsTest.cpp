@@ -108,7 +108,8 @@ TEST_F(CalendarToolsTest, completesAndDeletesOnlyWhatIsMeant) {
     EXPECT_EQ(use("complete_reminder", {{"title", "lan"}}), "COMPLETED reminder \"Call Lan\" [id: 7F-1].");
     EXPECT_EQ(use("complete_reminder", {{"id", "7f-1"}, {"complete", false}}),
               "REOPENED reminder \"Call Lan\" [id: 7F-1].");
-    EXPECT_TRUE(use("delete_reminder", {{"id", "7f"}}).startsWith("Refused: Multiple reminders matched"));
+    EXPECT_TRUE(use("delete_reminder", {{"id", "7f"}})
+                    .startsWith("Refused: Multiple reminders matched: [7F-1] Call Lan (08:00, Friday 23"));
     EXPECT_EQ(use("delete_reminder", {{"title", "rent"}}), "DELETED reminder \"pay RENT\" [id: 9A-2].")
         << "copies";
     EXPECT_TRUE(
