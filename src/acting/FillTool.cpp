@@ -52,10 +52,11 @@ static std::optional<QString> refusalForNumber(const Element& field, const Scree
                                                const QString& text, const RequestScope& scope) {
     auto context = ScreenChecks::guardedFieldContext(field, look);
     if (!SendGuard::guardedFieldWords.isIn(context)) return {};
-    bool wasSaid = std::ranges::any_of(scope->context.said(), [&](const QString& said) {
+    // A number may be parted into several fields, or not as they said it.
+    bool isPart = std::ranges::any_of(scope->context.said(), [&](const QString& said) {
         return Text::fold(said).contains(Text::fold(text));
     });
-    if (wasSaid) return {};
+    if (isPart || scope->context.wasSaid(text)) return {};
     auto name = field.label().isEmpty() ? context.trimmed() : field.label();
     return "Not filled: \"" + ScreenSnapshot::clip(name, 200)
            + "\" holds the person's card, account or identity number. Only a value they said themselves in "

@@ -2,6 +2,7 @@
 
 #include "base/StoredList.h"
 #include "base/Text.h"
+#include "foundation/LocalTime.h"
 #include "foundation/OrvaneLog.h"
 #include "platform/AlertSounds.h"
 #include "platform/Power.h"
@@ -40,10 +41,6 @@ JsonObject write(const Alarm& alarm) {
                     {"snoozed", alarm.snoozed}};
     if (alarm.missed) json.set("missed", true);
     return json;
-}
-
-bool isSameMinute(const QDateTime& one, const QDateTime& other) {
-    return std::abs(one.msecsTo(other)) < 60'000;
 }
 
 void sort(std::vector<Alarm>& alarms) { std::ranges::stable_sort(alarms, {}, &Alarm::at); }
@@ -205,7 +202,7 @@ AlarmClock::Set AlarmClock::set(const QDateTime& at, const QString& label,
                                 const std::vector<Alarm>& inPlaceOf) {
     auto waiting = without(inPlaceOf);
     auto same = std::ranges::find_if(waiting, [&](const Alarm& one) {
-        return isSameMinute(one.at, at) && Text::fold(one.label) == Text::fold(label);
+        return LocalTime::isSameMinute(one.at, at) && Text::fold(one.label) == Text::fold(label);
     });
     bool isNew = same == waiting.end();
     auto alarm = isNew ? Alarm{.id = QUuid::createUuid(), .at = at.toUTC(), .label = label} : *same;
@@ -255,7 +252,7 @@ std::vector<Alarm> AlarmClock::matching(const Wanted& wanted) const {
     if (auto ringing = m_ringing.get()) alarms.insert(alarms.begin(), *ringing);
     std::erase_if(alarms, [&](const Alarm& alarm) {
         if (!id.isEmpty()) return idText(alarm) != id && (id.size() < 6 || !idText(alarm).startsWith(id));
-        if (wanted.at && !isSameMinute(alarm.at, *wanted.at)) return true;
+        if (wanted.at && !LocalTime::isSameMinute(alarm.at, *wanted.at)) return true;
         auto own = normalizedLabel(alarm.label);
         return !label.isEmpty() && !Text::fold(alarm.label).contains(label)
                && (own.isEmpty() || normalized.isEmpty()

@@ -22,15 +22,13 @@ struct Services : CalendarTools::Services {
     AlarmClock& alarms;
 };
 
-bool isSameMinute(const QDateTime& one, const QDateTime& other) { return std::abs(one.secsTo(other)) < 60; }
-
 bool isBackup(const ReminderRecord& reminder, const Alarm& alarm) {
-    return reminder.due && isSameMinute(*reminder.due, alarm.at)
+    return reminder.due && LocalTime::isSameMinute(*reminder.due, alarm.at)
            && Text::fold(reminder.title) == Text::fold(CalendarWriter::backupTitle(alarm.label));
 }
 
 bool isCopy(const Alarm& one, const Alarm& other) {
-    return isSameMinute(one.at, other.at) && Text::fold(one.label) == Text::fold(other.label);
+    return LocalTime::isSameMinute(one.at, other.at) && Text::fold(one.label) == Text::fold(other.label);
 }
 
 QString count(size_t number, const QString& thing) {
@@ -103,8 +101,8 @@ Alarms replaced(const AlarmClock& alarms, const std::optional<QDateTime>& earlie
     }
     auto found = alarms.matching({.id = {}, .at = {}, .label = label});
     const auto& all = alarms.alarms().get();
-    bool isOnlyTime =
-        std::ranges::all_of(all, [&](const Alarm& one) { return isSameMinute(one.at, all[0].at); });
+    bool isOnlyTime = std::ranges::all_of(
+        all, [&](const Alarm& one) { return LocalTime::isSameMinute(one.at, all[0].at); });
     return found.empty() && isOnlyTime ? all : found;
 }
 
@@ -218,7 +216,7 @@ Task<ToolResult> list(Services services) {
 Reminders leftBehind(const Reminders& backups, const std::optional<QDateTime>& at, const QString& label) {
     auto fitting = backups;
     std::erase_if(fitting, [&](const ReminderRecord& one) {
-        return (at && !(one.due && isSameMinute(*one.due, *at)))
+        return (at && !(one.due && LocalTime::isSameMinute(*one.due, *at)))
                || !Text::fold(one.title).contains(Text::fold(label));
     });
     return fitting;

@@ -40,7 +40,8 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
         // Then it is added, or adding it says what is wrong.
     }
     for (const auto& one : existing) {
-        if (Text::fold(one.title) != Text::fold(*title) || std::abs(one.start.secsTo(*start)) >= 60) continue;
+        if (Text::fold(one.title) != Text::fold(*title) || !LocalTime::isSameMinute(one.start, *start))
+            continue;
         co_return ToolResult::ok("ALREADY EXISTS event \"" + one.title + "\" [id: " + one.id + "] on "
                                  + spoken(one.start, services) + ". Kept without duplicating.");
     }

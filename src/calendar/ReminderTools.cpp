@@ -38,7 +38,7 @@ QString listed(const Reminders& reminders, const Services& services) {
 }
 
 bool isCopy(const ReminderRecord& one, const QString& title, const std::optional<QDateTime>& due) {
-    bool isSameTime = one.due && due ? std::abs(one.due->secsTo(*due)) < 60 : !one.due && !due;
+    bool isSameTime = one.due && due ? LocalTime::isSameMinute(*one.due, *due) : !one.due && !due;
     return isSameTime && Text::fold(one.title) == Text::fold(title);
 }
 

@@ -66,6 +66,8 @@ QDateTime at(QDate date, QTime time, const QTimeZone& zone) {
     return zone.nextTransition(earlier).atUtc.toTimeZone(zone);
 }
 
+bool isSameMinute(const QDateTime& one, const QDateTime& other) { return std::abs(one.secsTo(other)) < 60; }
+
 QString spoken(const QDateTime& moment, const QDateTime& localNow, AppLanguage language) {
     auto local = moment.toTimeZone(localNow.timeZone());
     return language == AppLanguage::vi

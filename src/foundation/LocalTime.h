@@ -27,6 +27,9 @@ std::optional<QDateTime> parseFlexibleBoundary(const QString& text, Boundary bou
 // where they were set forward past it.
 QDateTime at(QDate date, QTime time, const QTimeZone& zone);
 
+// People name no seconds: less than a minute apart is the same time.
+bool isSameMinute(const QDateTime& one, const QDateTime& other);
+
 // "14:05, Friday 25 December 2026".
 QString spoken(const QDateTime& moment, const QDateTime& localNow, AppLanguage language);
 // As `parse` reads it.

@@ -149,6 +149,7 @@ TEST_F(FillToolTest, WhatIsNotWrittenWhere) {
         {"Address", QString("số dư ").repeated(40), "query is too long"},
         {"Card number", "5500 0000", "Not filled: \"Card number\" holds the person's card"},
         {"Card number", "4111 1111", ""},
+        {"Card number", "41111111", ""},
         {"Password", "hunter2", "That is a password field"},
         {"Subject", " lan@example.com ", "is the subject. An address goes in the recipients field"},
         {"Subject", "For lan@example.com", ""},
