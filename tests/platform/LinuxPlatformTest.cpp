@@ -42,6 +42,7 @@
 #include <QFileInfo>
 #include <QImage>
 #include <QJSEngine>
+#include <QLocalServer>
 
 #include <gtest/gtest.h>
 
@@ -327,6 +328,17 @@ TEST_F(LinuxPlatformTest, RingsUntilItIsStopped) {
         sound.waitForFinished();
     }
     ringing.end();
+
+    // One that hangs keeps nobody waiting.
+    QLocalServer hanging;
+    ASSERT_TRUE(hanging.listen(s_desktop->home() + "/hanging-sound"));
+    qputenv("PULSE_SERVER", "unix:" + hanging.fullServerName().toUtf8());
+    QElapsedTimer time;
+    time.start();
+    ringing = computer.alertSounds.loop("alarm-clock-elapsed");
+    computer.alertSounds.play("message");
+    ringing.end();
+    EXPECT_LT(time.elapsed(), 1000);
     qunsetenv("PULSE_SERVER");
 }
 

@@ -1,7 +1,10 @@
 #include "platform/linux/ThemeSounds.h"
 
-#include <QCoreApplication>
-#include <QTimer>
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <thread>
 
 #include <canberra.h>
 
@@ -9,74 +12,89 @@ namespace orvane {
 
 using namespace std::chrono_literals;
 
-static std::shared_ptr<ca_context> newContext() {
-    ca_context* context = nullptr;
-    if (ca_context_create(&context) != CA_SUCCESS) return {};
-    return {context, ca_context_destroy};
-}
+namespace {
 
-struct ThemeSounds::Loop {
-    std::shared_ptr<ca_context> context;
-    QByteArray name;
-    uint32_t id = 0;
-    bool ended = false;
+class Sound : public std::enable_shared_from_this<Sound> {
+public:
+    Sound(const QString& name, bool repeats) : m_name(name.toUtf8()), m_repeats(repeats) {}
+
+    void start() {
+        std::thread([self = shared_from_this()] { self->run(); }).detach();
+    }
+    // Waits for nobody.
+    void end() {
+        std::lock_guard lock(m_mutex);
+        m_isEnded = true;
+        m_changed.notify_all();
+    }
+
+private:
+    using Context = std::unique_ptr<ca_context, int (*)(ca_context*)>;
+
+    void run() {
+        Context context{nullptr, ca_context_destroy};
+        while (!m_isEnded) {
+            if (!context) {
+                ca_context* fresh = nullptr;
+                ca_context_create(&fresh);
+                context.reset(fresh);
+            }
+            int result = playOnce(context.get());
+            if (!m_repeats || result == CA_ERROR_NOTFOUND) return;
+            if (result == CA_SUCCESS) continue;
+            // After log-in, and while the sound service is updated, there is none for a while. The library does not look for it
+            // again, so it begins anew.
+            context.reset();
+            std::unique_lock lock(m_mutex);
+            m_changed.wait_for(lock, 1s, [this] { return m_isEnded.load(); });
+        }
+    }
+
+    // To its end, or until it is ended: it falls silent when the library is closed.
+    int playOnce(ca_context* context) {
+        if (!context) return CA_ERROR_OOM;
+        m_result.reset();
+        ca_proplist* properties = nullptr;
+        ca_proplist_create(&properties);
+        ca_proplist_sets(properties, CA_PROP_EVENT_ID, m_name);
+        if (m_repeats) ca_proplist_sets(properties, CA_PROP_MEDIA_ROLE, "alarm");
+        auto* self = new std::shared_ptr(shared_from_this());
+        int begun = ca_context_play_full(context, 0, properties, heard, self);
+        ca_proplist_destroy(properties);
+        if (begun != CA_SUCCESS) {
+            delete self;
+            return begun;
+        }
+        std::unique_lock lock(m_mutex);
+        m_changed.wait(lock, [this] { return m_isEnded || m_result; });
+        return m_result.value_or(CA_SUCCESS);
+    }
+
+    // A thread of the library tells it.
+    static void heard(ca_context*, uint32_t, int result, void* data) {
+        std::unique_ptr<std::shared_ptr<Sound>> self(static_cast<std::shared_ptr<Sound>*>(data));
+        auto& sound = **self;
+        std::lock_guard lock(sound.m_mutex);
+        sound.m_result = result;
+        sound.m_changed.notify_all();
+    }
+
+    const QByteArray m_name;
+    const bool m_repeats;
+    std::mutex m_mutex;
+    std::condition_variable m_changed;
+    std::atomic<bool> m_isEnded = false;
+    std::optional<int> m_result;
 };
 
-void ThemeSounds::play(std::shared_ptr<Loop> loop) {
-    ca_proplist* properties = nullptr;
-    ca_proplist_create(&properties);
-    ca_proplist_sets(properties, CA_PROP_EVENT_ID, loop->name);
-    ca_proplist_sets(properties, CA_PROP_MEDIA_ROLE, "alarm");
-    auto* again = new std::shared_ptr(loop);
-    // A thread of the library tells it. The main thread alone lets go of the loop: who does so last closes the library.
-    auto ended = [](ca_context*, uint32_t, int result, void* data) {
-        QMetaObject::invokeMethod(QCoreApplication::instance(), [data, result] {
-            std::unique_ptr<std::shared_ptr<Loop>> loop(static_cast<std::shared_ptr<Loop>*>(data));
-            goOn(*loop, result);
-        });
-    };
-    int result = loop->context ? ca_context_play_full(loop->context.get(), loop->id, properties, ended, again)
-                               : CA_ERROR_OOM;
-    if (result != CA_SUCCESS) {
-        delete again;
-        goOn(loop, result);
-    }
-    ca_proplist_destroy(properties);
-}
-
-void ThemeSounds::goOn(std::shared_ptr<Loop> loop, int result) {
-    if (loop->ended || result == CA_ERROR_NOTFOUND) return;
-    if (result == CA_SUCCESS) return play(loop);
-    // After log-in, and while the sound service is updated, there is none for a while. The library does not look for it
-    // again, so it begins anew.
-    QTimer::singleShot(1s, QCoreApplication::instance(), [loop] {
-        if (loop->ended) return;
-        loop->context = newContext();
-        play(loop);
-    });
-}
+} // namespace
 
 Subscription ThemeSounds::loop(const QString& name) {
-    static uint32_t ids = 0;
-    auto loop = std::make_shared<Loop>(Loop{newContext(), name.toUtf8(), ++ids});
-    play(loop);
-    return Subscription([loop] {
-        loop->ended = true;
-        if (loop->context) ca_context_cancel(loop->context.get(), loop->id);
-    });
+    auto sound = std::make_shared<Sound>(name, true);
+    sound->start();
+    return Subscription([sound] { sound->end(); });
 }
 
-void ThemeSounds::play(const QString& name) {
-    constexpr uint32_t unnamed = 0;
-    auto play = [&] {
-        return m_context
-               && ca_context_play(m_context.get(), unnamed, CA_PROP_EVENT_ID, name.toUtf8().constData(),
-                                  nullptr)
-                      == CA_SUCCESS;
-    };
-    if (play()) return;
-    m_context = newContext();
-    play();
-}
+void ThemeSounds::play(const QString& name) { std::make_shared<Sound>(name, false)->start(); }
 
 } // namespace orvane
