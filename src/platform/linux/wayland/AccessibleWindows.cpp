@@ -122,17 +122,16 @@ public:
                                 shown.width = std::max(shown.width, box.width());
                             });
         }
-        for (const auto& group : children(stages)) {
-            if (nameOf(group) != "Window group") continue;
-            for (const auto& window : children({group})) {
-                m_questions.ask(window, AtSpi::component, "GetExtents", {AtSpi::onScreen},
-                                [&](const QVariant& answer) {
-                                    if (auto box = AtSpi::box(answer))
-                                        boxes.insert(boxes.begin(), box->toRect());
-                                });
-            }
-            m_questions.finish();
+        // All windows are in the first group.
+        auto groups = children(stages);
+        auto windows = groups.empty() ? groups : children({groups.front()});
+        for (const auto& window : windows) {
+            m_questions.ask(window, AtSpi::component, "GetExtents", {AtSpi::onScreen},
+                            [&](const QVariant& answer) {
+                                if (auto box = AtSpi::box(answer)) boxes.insert(boxes.begin(), box->toRect());
+                            });
         }
+        m_questions.finish();
         return shown;
     }
 
@@ -146,13 +145,6 @@ private:
         }
         m_questions.finish();
         return all;
-    }
-    QString nameOf(const ElementHandle& element) {
-        QString name;
-        m_questions.property(element, AtSpi::accessible, "Name",
-                             [&](const QVariant& answer) { name = answer.toString(); });
-        m_questions.finish();
-        return name;
     }
 
     AtSpi::Questions m_questions;

@@ -177,9 +177,14 @@ Task<Descriptor> Portal::openSocket(QString portal, QString method, QString sess
 
 Task<> Portal::forgetAnswer(QString question) {
     static const QString store = "org.freedesktop.impl.portal.PermissionStore";
+    QPointer<Portal> self(this);
     Bus::Object answers{store, "/" + QString(store).replace('.', '/'), store};
-    QVariantList ours{question, question, identity};
-    co_await Bus::call(m_bus, answers, "DeletePermission", ours);
+    // Older ones know no app by its name.
+    for (const auto& app : {identity, QString()}) {
+        if (!self) co_return;
+        QVariantList answer{question, question, app};
+        co_await Bus::call(m_bus, answers, "DeletePermission", answer);
+    }
 }
 
 bool Portal::exists(const QString& portal) {
