@@ -115,7 +115,8 @@ Task<QByteArray> PortalScreenPictures::cut(QRectF part, QSize pixels, Qt::Aspect
     QByteArray whole;
     {
         FadedWindows faded;
-        if (!faded.isEmpty()) co_await m_clock.sleep(80ms);
+        // A busy desktop draws them once more as they were.
+        if (!faded.isEmpty()) co_await m_clock.sleep(150ms);
         whole = co_await take(10s);
     }
     // All screens, as the X server counts them, but perhaps in another size.
