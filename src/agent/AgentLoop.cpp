@@ -419,7 +419,11 @@ std::optional<QString> AgentLoop::whyUnasked(const Tool& tool) {
     auto wish = HonestyFilter::Wish::of(m_scope);
     // "I've watered the plants" may want a reminder gone, and "at eight, too?" goes on with what was said before.
     bool asks = wish.isQuestion || m_goal.personWords.trimmed().endsWith('?');
-    bool onlyAsks = asks && m_scope->context.said().size() <= 1;
+    // "Mở gì nhẹ nhẹ nghe đi" only sounds like a question: what was understood says that it needs such a tool.
+    const auto& read = m_scope->part<Understanding>();
+    bool isNeeded =
+        std::ranges::any_of(tool.nature.needs, [&](Need need) { return read.wasRead && read.wants(need); });
+    bool onlyAsks = asks && !isNeeded && m_scope->context.said().size() <= 1;
     if (wish.orders.empty() && !onlyAsks) return {};
     auto mayMean = [&](const Order& order) {
         return order.isVague()
