@@ -78,10 +78,14 @@ static void restoreThreads(Database& database) {
     }
 }
 
+// Which is the oldest its last message tells. An empty battery takes the clock years back, and today's conversation with it.
 static void deleteOldThreads(Database& database) {
     int deleted = database.run(R"(
         DELETE FROM conversations
-        WHERE id NOT IN (SELECT id FROM conversations ORDER BY updated_at DESC LIMIT 200))");
+        WHERE id NOT IN (
+            SELECT id FROM conversations c
+            ORDER BY (SELECT MAX(m.id) FROM messages m WHERE m.conversation_id = c.id) DESC, updated_at DESC
+            LIMIT 200))");
     if (deleted > 0) database.reclaimSpace();
 }
 

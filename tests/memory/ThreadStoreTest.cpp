@@ -123,6 +123,16 @@ TEST_F(ThreadStoreTest, openingDeletesFormatTalkAndTheOldestThreads) {
     EXPECT_EQ(threads.back().title, "1");
 }
 
+TEST_F(ThreadStoreTest, aClockThatWentBackDoesNotMakeTodaysConversationTheOldest) {
+    for (int i = 0; i < 200; ++i) say(newThread(), "user", "earlier");
+    clock.setNow(clock.now().addYears(-20));
+    auto today = newThread();
+    say(today, "user", "now");
+    reopen();
+    EXPECT_THAT(texts(await(store->messages(today, 10))), ElementsAre("now"));
+    EXPECT_THAT(await(store->listThreads(500, true)), SizeIs(200));
+}
+
 TEST_F(ThreadStoreTest, theSummaryKeepsItsNewestLines) {
     auto message = [](const QString& role, const QString& text, const QString& trace = {},
                       bool verified = true) {
