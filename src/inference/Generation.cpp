@@ -247,7 +247,10 @@ void loadSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& us
     std::set<GenerateRequest::PrefixSlot> slots;
     for (const auto& request : usual) {
         if (!loaded.prefix.hasDisk() || !slots.insert(request.slot()).second) continue;
-        auto prompt = usualBeginning(loaded.model->prompt(chat(request.messages)));
+        auto prompt = loaded.model->prompt(chat(request.messages));
+        // Some templates leave it out.
+        if (prompt.systemText == 0) continue;
+        prompt = usualBeginning(std::move(prompt));
         if (loaded.prefix.isOnDisk(prompt)) loaded.prefix.read(request.slot(), std::move(prompt), stop);
     }
 }
@@ -257,9 +260,11 @@ void readSystemTexts(LoadedModel& loaded, const std::vector<GenerateRequest>& us
     // Of each slot, in the order in which a request needs them.
     std::vector<std::pair<GenerateRequest::PrefixSlot, std::vector<ModelPrompt>>> slots;
     for (const auto& request : usual) {
+        auto prompt = loaded.model->prompt(chat(request.messages));
+        if (prompt.systemText == 0) continue;
         auto slot = std::ranges::find(slots, request.slot(), [](const auto& entry) { return entry.first; });
         if (slot == slots.end()) slot = slots.insert(slot, {request.slot(), {}});
-        slot->second.push_back(loaded.model->prompt(chat(request.messages)));
+        slot->second.push_back(std::move(prompt));
     }
     for (auto& [slot, prompts] : slots) {
         auto first = usualBeginning(prompts.front());

@@ -273,6 +273,8 @@ TEST_F(NativeProviderTest, readsUsualBeginningsAheadUntilSomebodyAsks) {
     auto systemText = [](char letter) { return Message::system(QString(1000, 'i') + QString(500, letter)); };
     std::vector<GenerateRequest> usual;
     for (char letter : {'a', 'b'}) usual.push_back({.messages = {systemText(letter), Message::user("?")}});
+    // Of which the template leaves nothing.
+    usual.insert(usual.begin(), {.messages = {Message::system({}), Message::user({})}});
     runtime.stateKey = "model 1";
     provider.emplace(NativeProvider::Services{
         runtime, catalogue, downloader, status, settings, clock, {}, folder.path("beginnings")});

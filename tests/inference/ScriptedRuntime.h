@@ -63,11 +63,14 @@ public:
     ModelPrompt prompt(const std::vector<Message>& messages) override {
         ModelPrompt prompt;
         for (const Message& message : messages) {
+            // As with templates that leave a part out.
+            if (message.content.isEmpty()) continue;
             for (char byte : message.content.toUtf8()) prompt.tokens.push_back(uint8_t(byte));
             if (prompt.partings.size() < 2) prompt.partings.push_back(int(prompt.tokens.size()));
             prompt.partings.back() = int(prompt.tokens.size());
         }
-        if (messages.front().role == Message::Role::system) prompt.systemText = prompt.partings.front();
+        if (messages.front().role == Message::Role::system && !prompt.partings.empty())
+            prompt.systemText = prompt.partings.front();
         prompt.tokens.push_back(ScriptedRuntime::reply);
         return prompt;
     }
