@@ -110,11 +110,16 @@ Task<std::optional<TabDesk::Shown>> TabDesk::show(Page page, RequestScope scope)
     }
     if (!own) co_return std::nullopt;
 
-    // A new tab must not come between the person and what they are doing.
+    // A new tab must not come between the person and what they are doing: their next letter would be typed into it.
     bool isBusy = isInFront(*browser) && !m_screen.canPostGlobalInput();
     auto window = TabChoice::preferredWindow(*own, isBusy);
-    auto place = page.intent == OpenIntent::newWindow ? BrowserTabs::Place::window : BrowserTabs::Place::tab;
+    bool isOnlyTheirs = isBusy && std::ranges::any_of(*own, [&](const BrowserTab& tab) {
+                            return tab.window == window && tab.windowOrder == 1;
+                        });
+    bool isNewWindow = page.intent == OpenIntent::newWindow || isOnlyTheirs;
+    auto place = isNewWindow ? BrowserTabs::Place::window : BrowserTabs::Place::tab;
     throwIfStopped(scope.stop);
+    if (isNewWindow) m_computer.apps.keepBehind(*browser);
     // No stop from here on: a tab that opens all the same must be known, to be closed again.
     auto opened = co_await m_computer.browserTabs.open(*browser, page.url, place, window, {});
     if (!opened) co_return std::nullopt;

@@ -217,6 +217,7 @@ TEST_F(TabToolsTest, ShowsAPageWhereItIsOpenAlready) {
     EXPECT_EQ(open("https://news.example/today"),
               "Paused switching tab in active window because you are typing or scrolling.");
     EXPECT_THAT(asked, ElementsAre("Chromium Web Browser: switch to requested tab"));
+    EXPECT_EQ(open("https://shop.example/b"), "Opened shop.example in a new window.");
     EXPECT_EQ(open("two words"), "Failed: \"two words\" is not a web address: only full http(s) addresses "
                                  "open. If it is already open, "
                                  "look_at_screen and go on; to use an app, call open_app.");
