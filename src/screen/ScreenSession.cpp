@@ -194,8 +194,12 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     if (waits) look = co_await whenPageShows(*target, look, passes, scope);
     if (waits && !showsPage(*look) && isOnThisDesktop(*target))
         look = co_await pageInFront(*target, look, scope);
-    // Firefox learns where a text stands when it is first asked for that. What is hidden never has a place.
-    for (int before = INT_MAX; waits && look->withoutPlace > 0 && look->withoutPlace < before;) {
+    // Firefox learns where a text stands when it is first asked for that, and again when it has moved. What is hidden never has
+    // a place.
+    const auto& known = scope->part<ScreenTask>().last;
+    int hidden = !waits && known && known->appId == look->appId ? known->withoutPlace : 0;
+    bool isPage = waits || look->hasWebContent();
+    for (int before = INT_MAX; isPage && look->withoutPlace > hidden && look->withoutPlace < before;) {
         before = look->withoutPlace;
         co_await m_clock.sleep(100ms, scope.stop);
         look = co_await patientCapture(*target, scope);
