@@ -795,6 +795,10 @@ TEST_F(LinuxPlatformTest, KeysAreThereAgainWhenTheDesktopsPortalsComeBack) {
         EXPECT_TRUE(runUntil([&] { return desktop.called.contains("BindShortcuts"); })) << word;
         EXPECT_TRUE(await(remote.start()));
         EXPECT_TRUE(desktop.called.contains("Start")) << "an old session takes no keys";
+        desktop.called.clear();
+        // What crashes may also be the program behind them.
+        { FakeService helper("org.freedesktop.impl.portal.desktop.test"); }
+        EXPECT_TRUE(runUntil([&] { return desktop.called.contains("BindShortcuts"); })) << word;
     }
     EXPECT_TRUE(remote.isAllowed()) << "nobody has said no";
 }

@@ -26,12 +26,17 @@ static QString interface(const QString& portal) { return "org.freedesktop.portal
 
 Portal::Portal()
     : m_bus(QDBusConnection::connectToBus(QDBusConnection::SessionBus, busName)),
-      m_watcher(service, m_bus, QDBusServiceWatcher::WatchForOwnerChange) {
+      m_watcher(service, m_bus, QDBusServiceWatcher::WatchForOwnerChange),
+      m_helpers("org.freedesktop.impl.portal.desktop*", m_bus, QDBusServiceWatcher::WatchForUnregistration) {
     m_bus.connect(service, "", interface("Request"), "Response", this,
                   SLOT(answered(uint, QVariantMap, QDBusMessage)));
     m_bus.connect(service, "", interface("Session"), "Closed", this, SLOT(sessionClosed(QDBusMessage)));
     connect(&m_watcher, &QDBusServiceWatcher::serviceOwnerChanged, this,
             [this](const QString&, const QString& old, const QString&) { ownerChanged(!old.isEmpty()); });
+    // What they held for us is gone, and nobody else tells it. That of GTK holds nothing.
+    connect(&m_helpers, &QDBusServiceWatcher::serviceUnregistered, this, [this](const QString& helper) {
+        if (!helper.endsWith(".gtk")) loseSessions();
+    });
     spawn(introduce(), "Telling the desktop who we are");
 }
 
@@ -73,15 +78,19 @@ void Portal::ownerChanged(bool hasEnded) {
     bool wasIntroduced = m_isIntroduced;
     if (hasEnded) {
         m_isIntroduced = false;
-        for (const auto& [request, answer] : std::exchange(m_waiting, {}))
-            answer.fail(std::make_exception_ptr(Error("The desktop's portals have ended.")));
-        for (const auto& session : std::exchange(m_sessions, {})) Q_EMIT closed(session);
+        loseSessions();
     }
     if (!wasIntroduced) return;
     // They would end again and again where a request is what ends them.
     auto pause =
         hasEnded ? std::exchange(m_pause, std::min<std::chrono::milliseconds>(2 * m_pause, 30s)) : 0ms;
     QTimer::singleShot(pause, this, [this] { spawn(introduce(), "Telling the desktop who we are again"); });
+}
+
+void Portal::loseSessions() {
+    for (const auto& [request, answer] : std::exchange(m_waiting, {}))
+        answer.fail(std::make_exception_ptr(Error("The desktop's portals have ended.")));
+    for (const auto& session : std::exchange(m_sessions, {})) Q_EMIT closed(session);
 }
 
 // Older desktops find it out by themselves.

@@ -65,10 +65,12 @@ private Q_SLOTS:
 
 private:
     void ownerChanged(bool hasEnded);
+    void loseSessions();
     Task<> introduce();
 
     QDBusConnection m_bus;
-    QDBusServiceWatcher m_watcher;
+    // The portals, and the programs of each desktop that do the work for them.
+    QDBusServiceWatcher m_watcher, m_helpers;
     bool m_isIntroduced = false, m_hasNewOwner = false;
     // Before they are started again, longer each time.
     std::chrono::milliseconds m_pause{500};
