@@ -137,7 +137,8 @@ bool KeyablePanel::event(QEvent* event) {
         applySolidArea();
     }
     if (event->type() == QEvent::Show && WindowServer::connection()) {
-        belongTo(0);
+        // Qt forgets it.
+        m_owner = 0;
         // Not among the windows to switch to. Qt adds to these what else it wants.
         setNumbers(winId(), "_NET_WM_STATE",
                    {atom("_NET_WM_STATE_STICKY"), atom("_NET_WM_STATE_SKIP_TASKBAR"),
@@ -147,7 +148,8 @@ bool KeyablePanel::event(QEvent* event) {
         QMetaObject::invokeMethod(this, &KeyablePanel::tellWhereItStands, Qt::QueuedConnection);
     }
     // Along with the app to which it belongs. What comes back is given the keyboard.
-    if (event->type() == QEvent::WindowStateChange && windowStates() & Qt::WindowMinimized && m_fullScreen) {
+    if (event->type() == QEvent::WindowStateChange && windowStates() & Qt::WindowMinimized && m_owner
+        && !WindowServer::isOurs(m_owner)) {
         belongTo(0);
         setWindowStates(Qt::WindowNoState);
         if (auto other = WindowServer::otherInFront()) WindowServer::activate(other);
@@ -178,6 +180,7 @@ void KeyablePanel::tellWhatItMayDo() {
 // Window managers forget what was said of a window that hides, and one that is soon shown again has said it too early.
 void KeyablePanel::tellWhereItStands() {
     if (!isVisible()) return;
+    belongToTyping();
     constexpr quint32 add = 1, askedByPerson = 2;
     auto window = xcb_window_t(winId());
     WindowServer::ask(window, "_NET_WM_DESKTOP", {everyWorkspace, askedByPerson});
@@ -191,12 +194,21 @@ void KeyablePanel::tellWhereItStands() {
 // Some window managers show nothing above a full-screen window but what belongs to it.
 void KeyablePanel::stayInSight() {
     if (!isVisible() || !handle()) return;
-    if (m_fullScreen && WindowServer::isFullScreenInFront(m_fullScreen)) return;
+    if (m_owner && WindowServer::isStillInFront(m_owner)) return;
     belongTo(WindowServer::fullScreenAbove(winId()));
 }
 
+// A window that comes without the keyboard would lie beneath the one that has it.
+void KeyablePanel::belongToTyping() {
+    auto* typing = qobject_cast<KeyablePanel*>(QGuiApplication::focusWindow());
+    if (!typing || typing == this) return;
+    if (typing->m_owner == xcb_window_t(winId())) typing->belongTo(0);
+    belongTo(xcb_window_t(typing->winId()));
+    raise();
+}
+
 void KeyablePanel::belongTo(xcb_window_t window) {
-    if (std::exchange(m_fullScreen, window) == window) return;
+    if (std::exchange(m_owner, window) == window) return;
     if (window) {
         setNumbers(winId(), "WM_TRANSIENT_FOR", {window}, XCB_ATOM_WINDOW);
     } else {

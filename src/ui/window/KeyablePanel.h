@@ -68,6 +68,7 @@ private:
     void tellWhatItMayDo();
     void tellWhereItStands();
     void stayInSight();
+    void belongToTyping();
     void belongTo(xcb_window_t window);
 
     const Movable m_movable;
@@ -75,8 +76,8 @@ private:
     QRectF m_badge;
     QRegion m_ghost;
     double m_radius = 0;
-    // Of another app, to which it belongs for as long as that takes the whole screen.
-    xcb_window_t m_fullScreen = 0;
+    // The window above which it stays: one of ours in which the person types, or an app that takes the whole screen.
+    xcb_window_t m_owner = 0;
     Subscription m_compositor, m_windows, m_screens;
 };
 

@@ -126,7 +126,7 @@ static QRect placeOf(xcb_window_t window) {
     return place;
 }
 
-static bool isOurs(xcb_window_t window) {
+bool isOurs(xcb_window_t window) {
     auto windows = QGuiApplication::allWindows();
     return std::ranges::any_of(windows,
                                [&](auto* one) { return one->handle() && one->winId() == WId(window); });
@@ -238,7 +238,8 @@ xcb_window_t otherInFront() {
     return found == all.rend() ? 0 : *found;
 }
 
-bool isFullScreenInFront(xcb_window_t window) {
+bool isStillInFront(xcb_window_t window) {
+    if (isOurs(window)) return !placeOf(window).isEmpty();
     return isFullScreen(window) && (active() == window || isOurs(active()));
 }
 

@@ -92,6 +92,16 @@ TEST_F(KeyablePanelWindowTest, ComesBesideTheOneInWhichThePersonTypes) {
     };
     EXPECT_TRUE(runUntil([&] { return other->isExposed() && isBeside(); }));
     EXPECT_TRUE(panel->isActive());
+
+    // Where there is no room, it is above, whatever comes to the front.
+    other->setPosition(panel->position());
+    panel->bringToFront();
+    auto isAbove = [&] {
+        auto all = events.server.windows();
+        return std::ranges::find(all, other->winId(), &XWindow::id)
+               < std::ranges::find(all, panel->winId(), &XWindow::id);
+    };
+    EXPECT_TRUE(stays(isAbove, 200ms));
 }
 
 TEST_F(KeyablePanelWindowTest, ComesAlongWhenItsScreenGoes) {
