@@ -1,7 +1,8 @@
 #include "agent/AgentLoop.h"
 
-#include "agent/AnswerReading.h"
+#include "agent/FittingTools.h"
 #include "agent/Identity.h"
+#include "agent/ModelReply.h"
 #include "agent/WorkflowCompletionValidator.h"
 #include "base/Text.h"
 #include "documents/FileNames.h"
@@ -25,7 +26,6 @@ using FailureKind = AgentEvent::Failed::Kind;
 namespace {
 
 constexpr Duration longestStep = 120s;
-constexpr Duration betweenDrafts = 80ms;
 constexpr int longestCall = 512;
 
 // The answer in the arguments of a "final_answer", under whatever key the model put it.
@@ -35,49 +35,6 @@ QString answerIn(const JsonObject& arguments) {
         if (text && !text->trimmed().isEmpty()) return *text;
     }
     return arguments.size() == 1 ? arguments.begin()->value.stringValue().value_or("") : QString();
-}
-
-struct Written {
-    QString reply;
-    // Its budget ended before the model had said all.
-    bool wasCut = false;
-};
-
-// What was said before a model got into a rut. An answer ends there; of any other call the rest is missing.
-Written endedBefore(qsizetype rut, const QString& reply) {
-    auto words = reply.first(rut).trimmed();
-    bool isAnswer = ToolCallParser::isAnswerCall(ReplyCleaner::withoutThinking(words));
-    return {isAnswer ? words + "\"}}" : words, !isAnswer};
-}
-
-// Reads the model's reply to its end, and reports the answer in it as far as it has come. An answer that is being
-// written takes the time that it needs, and so does a text that a call writes somewhere.
-Task<Written> readReply(EventStream<InferenceEvent> stream, std::set<QString> longCalls, Clock& clock,
-                        EventSink<AgentEvent::Event> events, RequestScope scope) {
-    static const Wording repeating("\\d+ times|repeat(?:ed)?|over and over", "\\d+ lần|lặp lại");
-    bool mayRepeat = repeating.isIn(Saying(scope->context.asked));
-    auto stop = scope.stop;
-    QString reply;
-    bool wasCut = false;
-    Subscription writing;
-    auto lastDraft = clock.steady();
-    while (auto event = co_await stream.next(stop)) {
-        if (event->kind == InferenceEvent::Kind::restart) reply.clear();
-        wasCut = event->kind == InferenceEvent::Kind::done && event->text == "length";
-        if (event->kind != InferenceEvent::Kind::token) continue;
-        reply += event->text;
-        if (clock.steady() - lastDraft < betweenDrafts) continue;
-        lastDraft = clock.steady();
-        if (auto rut = mayRepeat ? std::nullopt : ReplyCleaner::beforeRut(reply))
-            co_return endedBefore(*rut, reply);
-        auto words = ReplyCleaner::withoutThinking(reply);
-        auto draft = ToolCallParser::partialAnswer(words);
-        bool isLong = draft || longCalls.contains(ToolCallParser::toolBegun(words).value_or(""));
-        if (isLong && !writing) writing = scope->waits.begin();
-        if (draft) events.send(AgentEvent::AnswerDraft{*draft});
-    }
-    auto rut = wasCut && !mayRepeat ? ReplyCleaner::beforeRut(reply) : std::nullopt;
-    co_return rut ? endedBefore(*rut, reply) : Written{reply, wasCut};
 }
 
 // A preparation that breaks down refuses the call, and says why.
@@ -100,7 +57,9 @@ AgentLoop::AgentLoop(Orchestrator::Services services, Orchestrator::Goal goal, R
       m_started(m_services.clock.steady()),
       m_waitedBefore(m_scope->waits.total()),
       m_shown(m_goal.focus),
-      m_deeds(m_scope->part<Deeds>()) {}
+      m_deeds(m_scope->part<Deeds>()),
+      m_review(m_scope, m_goal.personWords, m_goal.language,
+               [this](const auto& wish, const auto& orders) { return offerToolsFor(wish, orders); }) {}
 
 // Whatever happens, the request has one last event.
 Task<> AgentLoop::run() {
@@ -244,10 +203,10 @@ Task<AgentLoop::Reply> AgentLoop::askModel() {
     auto generate = [&](std::stop_token stop) {
         auto scope = m_scope.with(stop);
         auto longCalls = request.longCalls;
-        return readReply(m_services.provider.generate(std::move(request), scope), std::move(longCalls), clock,
-                         m_events, scope);
+        return ModelReply::read(m_services.provider.generate(std::move(request), scope), std::move(longCalls),
+                                clock, m_events, scope);
     };
-    Written written;
+    ModelReply written;
     try {
         written = co_await Deadline::run(clock, std::min(timeLeft(), longestStep), m_scope.stop, generate,
                                          &m_scope->waits);
@@ -256,12 +215,12 @@ Task<AgentLoop::Reply> AgentLoop::askModel() {
         trace({});
         throw;
     }
-    trace(written.reply);
+    trace(written.text);
     m_longestReply = std::max(m_longestReply, clock.steady() - began);
     m_wasCut = written.wasCut;
     // By now the model is there, and counts for itself.
     m_scope->part<ReadingRoom>() = m_services.readingRoom();
-    co_return ReplyCleaner::withoutThinking(written.reply);
+    co_return ReplyCleaner::withoutThinking(written.text);
 }
 
 // What the model may reply: any call, but on the last step the answer alone, and never at once again what has just got
@@ -439,6 +398,24 @@ std::optional<QString> AgentLoop::whyUnasked(const Tool& tool) {
            + offerToolsFor(wish, wish.orders) + " Only if this is really needed, call it again.";
 }
 
+// Names the tools that fit what is still to do, and shows them from now on.
+QString AgentLoop::offerToolsFor(const HonestyFilter::Wish& wish, const std::vector<Order>& orders) {
+    auto all = m_services.tools.tools(m_goal.ceiling, {}, m_scope);
+    auto fitting = fittingTools(all, m_goal.personWords, wish, orders);
+    if (fitting.empty()) return {};
+    std::vector<QString> names;
+    auto wider = m_shown;
+    for (const auto& tool : fitting) {
+        names.push_back(tool->name);
+        if (!wider || wider->contains(tool->name) || tool->nature.needs.empty()) continue;
+        for (const auto& [need, name] : needNames) {
+            if (need == *tool->nature.needs.begin()) wider = ToolFocus::expanded(wider, name, all);
+        }
+    }
+    show(wider);
+    return " Tools for it: " + Text::joined(names, ", ") + ".";
+}
+
 Task<AgentLoop::Ending> AgentLoop::refuse(Reply reply, ToolCall call, QString reason) {
     co_await record(call, Recorded::blocked, reason);
     addExchange(reply, call, reason);
@@ -545,8 +522,12 @@ void AgentLoop::noteFinished(const ToolRun& run) {
 void AgentLoop::widenTools(const ToolCall& call) {
     auto wider = ToolFocus::expanded(m_shown, call.arguments["category"].stringValue().value_or("all"),
                                      m_services.tools.tools(m_goal.ceiling, {}, m_scope));
-    if (wider == m_shown) return;
-    m_shown = wider;
+    show(wider);
+}
+
+void AgentLoop::show(const ToolFocus::Shown& tools) {
+    if (tools == m_shown) return;
+    m_shown = tools;
     writePrompt();
 }
 
@@ -598,9 +579,8 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
     bool didItsWork = co_await finishedLetterInstead(reply);
     if (didItsWork) co_return std::nullopt;
     if (auto objection = whatIsStillToDo(answer)) co_return sendBack(reply, *objection);
-    if (auto objection = whatIsNotTrue(answer)) co_return sendBack(reply, *objection);
-    if (auto objection = whatWasNotTried(answer)) co_return sendBack(reply, *objection);
-    if (auto objection = whatCannotBeRead(answer)) co_return sendBack(reply, *objection);
+    auto objection = isLastStep() ? std::nullopt : m_review.objection(answer);
+    if (objection) co_return sendBack(reply, *objection);
     co_return co_await accept(call, answer, "answered");
 }
 
@@ -656,7 +636,7 @@ Task<> AgentLoop::callOwnTool(Reply reply, ToolCall call) {
 }
 
 // The e-mail and the plan, each thing that is missing told once.
-std::optional<AgentLoop::Objection> AgentLoop::whatIsStillToDo(const QString& answer) {
+std::optional<AnswerReview::Objection> AgentLoop::whatIsStillToDo(const QString& answer) {
     auto isNew = [&](const std::optional<QString>& nudge) { return nudge && m_nudges.insert(*nudge).second; };
     if (m_services.letters && !isLastStep()) {
         auto nudge = m_services.letters->unfinished(m_scope, m_sendConcluded, m_deeds.ledger.verified > 0);
@@ -674,143 +654,6 @@ std::optional<AgentLoop::Objection> AgentLoop::whatIsStillToDo(const QString& an
     auto nudge = plan.unfinishedNudge();
     if (isNew(nudge)) return Objection{"(steps of the plan are not done)", *nudge};
     return {};
-}
-
-// Claims that no tool of this request backs, each kind told once.
-std::optional<AgentLoop::Objection> AgentLoop::whatIsNotTrue(const QString& answer) {
-    const auto& ledger = m_deeds.ledger;
-    auto wish = HonestyFilter::Wish::of(m_scope);
-    if (HonestyFilter::claimsOutbound(answer, ledger, wish) && mayTell(m_toldOfSendClaim)) {
-        return Objection{
-            "(an answer claimed a send that did not happen in this request)",
-            "Nothing has been sent in this request — what earlier turns did does not count. Do what was "
-            "asked now, with the tools, or answer that it was not sent."};
-    }
-    if (HonestyFilter::deniesWhatWasDone(answer, ledger, wish) && mayTell(m_toldOfDenial)) {
-        return Objection{"(an answer denied what was done)",
-                         "It was done: " + m_deeds.runs.back().result.output.section('\n', 0, 0)
-                             + " Tell the person that."};
-    }
-    auto claims = HonestyFilter::unconfirmedActions(answer, ledger, wish);
-    if (claims.empty() || !mayTell(m_toldOfUnproven)) return {};
-    auto tools = offerToolsFor(wish, claims);
-    if (auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(claims, m_deeds.runs))
-        return Objection{"(blocked unverified side-effect claim)", *warning + tools};
-    std::vector<QString> names;
-    for (const auto& claim : claims) names.push_back(claim.name.en);
-    return Objection{
-        "(an answer claimed what no tool of this request showed)",
-        "Nothing in this request shows that this happened: " + Text::joined(names, ", ")
-            + ". Do it now with the tools and look at the screen to check, or answer that it could "
-              "not be done."
-            + tools};
-}
-
-// "I have no access to that", where a tool has it and was never called.
-std::optional<AgentLoop::Objection> AgentLoop::whatWasNotTried(const QString& answer) {
-    if (m_deeds.ledger.tried || !AnswerReading::saysItCannot(answer)) return {};
-    auto wish = HonestyFilter::Wish::of(m_scope);
-    bool wasRead = wish.orders.empty() && !m_scope->part<Understanding>().material.empty();
-    if (wasRead && mayTell(m_toldToTry)) {
-        return Objection{"(an answer said no to what was read already)",
-                         "You can: what it says was read for you, and stands in the request above. Answer "
-                         "from that."};
-    }
-    bool wantsText = wish.isText && wish.orders.empty();
-    if (wantsText || SpokenText::asksBack(answer) || isLastStep() || m_toldToTry) return {};
-    auto tools = offerToolsFor(wish, wish.orders);
-    if (tools.isEmpty()) return {};
-    m_toldToTry = true;
-    return Objection{"(an answer said no before anything was tried)",
-                     "You can, and have not tried." + tools + " Call it now."};
-}
-
-// Who wrote in another language than the usual one, or wants a text in it, may be answered in it.
-std::optional<AgentLoop::Objection> AgentLoop::whatCannotBeRead(const QString& answer) {
-    if (!m_goal.language) return {};
-    auto isOther = [&](const QString& text) {
-        return AnswerReading::isInAnotherLanguage(text, *m_goal.language);
-    };
-    static const Wording languages(
-        "translat\\w+|in (?:english|vietnamese|french|german|spanish|italian|chinese|japanese|korean)|say .*",
-        "dịch|tiếng (?:anh|việt|pháp|đức|nhật|hàn|trung|tây ban nha)|nói .*");
-    bool isWanted = isOther(m_goal.personWords) || languages.isIn(Saying(m_goal.personWords))
-                    || m_scope->part<Understanding>().writesForPerson;
-    if (isWanted || !isOther(answer) || !mayTell(m_toldOfLanguage)) return {};
-    return Objection{"(an answer in the wrong language)",
-                     "The person does not read that language. Say the same again. "
-                         + replyReminder(*m_goal.language)};
-}
-
-// How much speaks for a tool: what its name says it works on, in the person's words, more than what it does with it.
-static int fitness(const Tool& tool, const QString& request, bool doesWhatIsLeft) {
-    constexpr qsizetype shortWord = 2;
-    static const QRegularExpression plural("(?<=\\w\\w\\w)s\\b");
-    auto words = Text::fold(QString(request).remove(plural));
-    auto name = QString(tool.name).remove(plural).split('_');
-    int fits = doesWhatIsLeft + 2 * tool.nature.finishes.isIn(words);
-    for (const auto& part : name) {
-        if (part.size() > shortWord && Text::hasWords(words, part)) fits += &part == &name.back() ? 2 : 1;
-    }
-    return fits;
-}
-
-// The understanding may have left out what a request needs. Names the tools that fit it, and shows them from now on.
-QString AgentLoop::offerToolsFor(const HonestyFilter::Wish& wish, const std::vector<Order>& orders) {
-    constexpr size_t tooMany = 4;
-    bool asks = wish.orders.empty();
-    auto isKnown = [](const Order& order) { return !order.isVague(); };
-    int least = asks ? 2 : std::ranges::any_of(orders, isKnown) ? 3 : 1;
-    auto does = [&](const ToolNature& nature) {
-        return std::ranges::any_of(orders, [&](const Order& order) {
-            return isKnown(order) && std::ranges::any_of(nature.proves, [&](Deed deed) {
-                       return deed != Deed::later && order.doneBy.contains(deed);
-                   });
-        });
-    };
-    auto all = m_services.tools.tools(m_goal.ceiling, {}, m_scope);
-    std::vector<ToolPointer> chosen, able;
-    for (const auto& tool : all) {
-        const auto& nature = tool->nature;
-        if (nature.isBookkeeping || (asks && nature.changesSomething)) continue;
-        int fits = fitness(*tool, m_goal.personWords, does(nature));
-        if (asks && wish.isCurrent && nature.readsForAnswer && nature.needs.contains(Need::web)) fits += 2;
-        if (does(nature)) able.push_back(tool);
-        if (fits > least) chosen.clear();
-        least = std::max(least, fits);
-        if (fits == least) chosen.push_back(tool);
-    }
-    if (chosen.empty() && asks) {
-        // "How much disk space is left?" stands in a description alone.
-        static const QRegularExpression longWord("\\w{4,}");
-        auto described = [&](const ToolPointer& tool) {
-            int words = 0;
-            for (auto found = longWord.globalMatch(m_goal.personWords); found.hasNext();)
-                words += Text::hasWords(Text::fold(tool->description), Text::fold(found.next().captured()));
-            return words > 1;
-        };
-        std::ranges::copy_if(all, std::back_inserter(chosen), [&](const ToolPointer& tool) {
-            return !tool->nature.changesSomething && described(tool);
-        });
-    }
-    // One or two that can do it need no name in common with the request.
-    if (chosen.empty() && able.size() <= 2) chosen = able;
-    if (chosen.empty() || chosen.size() > tooMany) return {};
-
-    std::vector<QString> names;
-    auto wider = m_shown;
-    for (const auto& tool : chosen) {
-        names.push_back(tool->name);
-        if (!wider || wider->contains(tool->name) || tool->nature.needs.empty()) continue;
-        for (const auto& [need, name] : needNames) {
-            if (need == *tool->nature.needs.begin()) wider = ToolFocus::expanded(wider, name, all);
-        }
-    }
-    if (wider != m_shown) {
-        m_shown = wider;
-        writePrompt();
-    }
-    return " Tools for it: " + Text::joined(names, ", ") + ".";
 }
 
 // What stands word for word in what the model was told is no answer.

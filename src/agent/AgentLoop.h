@@ -1,7 +1,7 @@
 // One request from its goal to its last event. Read `run` in the source file first: the rest is its steps, in order.
 #pragma once
 
-#include "agent/Deeds.h"
+#include "agent/AnswerReview.h"
 #include "agent/LoopPrompt.h"
 #include "agent/Orchestrator.h"
 #include "agent/RepeatedCalls.h"
@@ -42,22 +42,16 @@ private:
     Task<ToolResult> resultOf(ToolCall call, ToolPointer tool, Task<ToolResult> running);
     void noteFinished(const ToolRun& run);
     void widenTools(const ToolCall& call);
+    void show(const ToolFocus::Shown& tools);
+    QString offerToolsFor(const HonestyFilter::Wish& wish, const std::vector<Order>& orders);
 
     // An answer's way to the person.
     Task<Ending> considerAnswer(Reply reply, ToolCall call);
     Task<Ending> accept(ToolCall call, QString answer, QString note);
     Task<bool> finishedLetterInstead(Reply reply);
     Task<> callOwnTool(Reply reply, ToolCall call);
-    // What keeps an answer from being accepted: a remark for those who watch, and what the model is told.
-    struct Objection {
-        QString remark;
-        QString message;
-    };
+    using Objection = AnswerReview::Objection;
     std::optional<Objection> whatIsStillToDo(const QString& answer);
-    std::optional<Objection> whatIsNotTrue(const QString& answer);
-    std::optional<Objection> whatWasNotTried(const QString& answer);
-    std::optional<Objection> whatCannotBeRead(const QString& answer);
-    QString offerToolsFor(const HonestyFilter::Wish& wish, const std::vector<Order>& orders);
     bool repeatsInstructions(const QString& answer) const;
     bool mayTell(bool& told) const;
 
@@ -103,6 +97,7 @@ private:
     std::set<QString> m_unasked;
 
     Deeds& m_deeds;
+    AnswerReview m_review;
     bool m_wroteLetterItself = false;
     bool m_sendConcluded = false;
     bool m_sendDeclined = false;
@@ -110,11 +105,6 @@ private:
     // What the model was told already, once each.
     bool m_toldOfFormat = false;
     bool m_toldOfIdentity = false;
-    bool m_toldOfSendClaim = false;
-    bool m_toldOfUnproven = false;
-    bool m_toldOfDenial = false;
-    bool m_toldToTry = false;
-    bool m_toldOfLanguage = false;
     std::set<QString> m_nudges;
     // A reply in plain prose; should the next one fail too, it was the answer.
     std::optional<QString> m_lastProse;

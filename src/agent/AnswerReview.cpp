@@ -1,0 +1,90 @@
+#include "agent/AnswerReview.h"
+
+#include "agent/AnswerReading.h"
+#include "agent/LoopPrompt.h"
+#include "agent/WorkflowCompletionValidator.h"
+#include "base/Text.h"
+#include "request/Understanding.h"
+#include "voice/SpokenText.h"
+
+namespace orvane {
+
+AnswerReview::AnswerReview(RequestScope scope, QString request, std::optional<AppLanguage> language,
+                           OfferTools offerTools)
+    : m_scope(std::move(scope)),
+      m_request(std::move(request)),
+      m_language(language),
+      m_offerTools(std::move(offerTools)),
+      m_deeds(m_scope->part<Deeds>()) {}
+
+std::optional<AnswerReview::Objection> AnswerReview::objection(const QString& answer) {
+    if (auto objection = whatIsNotTrue(answer)) return objection;
+    if (auto objection = whatWasNotTried(answer)) return objection;
+    return whatCannotBeRead(answer);
+}
+
+// Claims that no tool of this request backs, each kind told once.
+std::optional<AnswerReview::Objection> AnswerReview::whatIsNotTrue(const QString& answer) {
+    const auto& ledger = m_deeds.ledger;
+    auto wish = HonestyFilter::Wish::of(m_scope);
+    if (HonestyFilter::claimsOutbound(answer, ledger, wish) && isNew(m_toldOfSendClaim)) {
+        return Objection{
+            "(an answer claimed a send that did not happen in this request)",
+            "Nothing has been sent in this request — what earlier turns did does not count. Do what was "
+            "asked now, with the tools, or answer that it was not sent."};
+    }
+    if (HonestyFilter::deniesWhatWasDone(answer, ledger, wish) && isNew(m_toldOfDenial)) {
+        return Objection{"(an answer denied what was done)",
+                         "It was done: " + m_deeds.runs.back().result.output.section('\n', 0, 0)
+                             + " Tell the person that."};
+    }
+    auto claims = HonestyFilter::unconfirmedActions(answer, ledger, wish);
+    if (claims.empty() || !isNew(m_toldOfUnproven)) return {};
+    auto tools = m_offerTools(wish, claims);
+    if (auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(claims, m_deeds.runs))
+        return Objection{"(blocked unverified side-effect claim)", *warning + tools};
+    std::vector<QString> names;
+    for (const auto& claim : claims) names.push_back(claim.name.en);
+    return Objection{
+        "(an answer claimed what no tool of this request showed)",
+        "Nothing in this request shows that this happened: " + Text::joined(names, ", ")
+            + ". Do it now with the tools and look at the screen to check, or answer that it could "
+              "not be done."
+            + tools};
+}
+
+// "I have no access to that", where a tool has it and was never called.
+std::optional<AnswerReview::Objection> AnswerReview::whatWasNotTried(const QString& answer) {
+    if (m_deeds.ledger.tried || !AnswerReading::saysItCannot(answer)) return {};
+    auto wish = HonestyFilter::Wish::of(m_scope);
+    bool wasRead = wish.orders.empty() && !m_scope->part<Understanding>().material.empty();
+    if (wasRead && isNew(m_toldToTry)) {
+        return Objection{"(an answer said no to what was read already)",
+                         "You can: what it says was read for you, and stands in the request above. Answer "
+                         "from that."};
+    }
+    bool wantsText = wish.isText && wish.orders.empty();
+    if (wantsText || SpokenText::asksBack(answer) || m_toldToTry) return {};
+    auto tools = m_offerTools(wish, wish.orders);
+    if (tools.isEmpty()) return {};
+    m_toldToTry = true;
+    return Objection{"(an answer said no before anything was tried)",
+                     "You can, and have not tried." + tools + " Call it now."};
+}
+
+// Who wrote in another language than the usual one, or wants a text in it, may be answered in it.
+std::optional<AnswerReview::Objection> AnswerReview::whatCannotBeRead(const QString& answer) {
+    if (!m_language) return {};
+    auto isOther = [&](const QString& text) { return AnswerReading::isInAnotherLanguage(text, *m_language); };
+    static const Wording languages(
+        "translat\\w+|in (?:english|vietnamese|french|german|spanish|italian|chinese|japanese|korean)|say .*",
+        "dịch|tiếng (?:anh|việt|pháp|đức|nhật|hàn|trung|tây ban nha)|nói .*");
+    bool isWanted = isOther(m_request) || languages.isIn(Saying(m_request))
+                    || m_scope->part<Understanding>().writesForPerson;
+    if (isWanted || !isOther(answer) || !isNew(m_toldOfLanguage)) return {};
+    return Objection{"(an answer in the wrong language)",
+                     "The person does not read that language. Say the same again. "
+                         + replyReminder(*m_language)};
+}
+
+} // namespace orvane

@@ -1,0 +1,46 @@
+#include "agent/ModelReply.h"
+
+#include "agent/Wording.h"
+#include "tools/ReplyCleaner.h"
+#include "tools/ToolCallParser.h"
+
+namespace orvane {
+
+constexpr Duration betweenDrafts = 80ms;
+
+// What was said before a model got into a rut. An answer ends there; of any other call the rest is missing.
+static ModelReply endedBefore(qsizetype rut, const QString& reply) {
+    auto words = reply.first(rut).trimmed();
+    bool isAnswer = ToolCallParser::isAnswerCall(ReplyCleaner::withoutThinking(words));
+    return {isAnswer ? words + "\"}}" : words, !isAnswer};
+}
+
+Task<ModelReply> ModelReply::read(EventStream<InferenceEvent> stream, std::set<QString> longCalls,
+                                  Clock& clock, EventSink<AgentEvent::Event> events, RequestScope scope) {
+    static const Wording repeating("\\d+ times|repeat(?:ed)?|over and over", "\\d+ lần|lặp lại");
+    bool mayRepeat = repeating.isIn(Saying(scope->context.asked));
+    auto stop = scope.stop;
+    QString reply;
+    bool wasCut = false;
+    Subscription writing;
+    auto lastDraft = clock.steady();
+    while (auto event = co_await stream.next(stop)) {
+        if (event->kind == InferenceEvent::Kind::restart) reply.clear();
+        wasCut = event->kind == InferenceEvent::Kind::done && event->text == "length";
+        if (event->kind != InferenceEvent::Kind::token) continue;
+        reply += event->text;
+        if (clock.steady() - lastDraft < betweenDrafts) continue;
+        lastDraft = clock.steady();
+        if (auto rut = mayRepeat ? std::nullopt : ReplyCleaner::beforeRut(reply))
+            co_return endedBefore(*rut, reply);
+        auto words = ReplyCleaner::withoutThinking(reply);
+        auto draft = ToolCallParser::partialAnswer(words);
+        bool isLong = draft || longCalls.contains(ToolCallParser::toolBegun(words).value_or(""));
+        if (isLong && !writing) writing = scope->waits.begin();
+        if (draft) events.send(AgentEvent::AnswerDraft{*draft});
+    }
+    auto rut = wasCut && !mayRepeat ? ReplyCleaner::beforeRut(reply) : std::nullopt;
+    co_return rut ? endedBefore(*rut, reply) : ModelReply{reply, wasCut};
+}
+
+} // namespace orvane
