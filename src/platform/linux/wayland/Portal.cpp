@@ -22,12 +22,17 @@ static constexpr auto path = "/org/freedesktop/portal/desktop";
 static constexpr auto busName = "orvane-portal";
 static const QString identity = "com.orvane.os";
 
+// Each desktop's own program: "…gnome".
+static const QString helpers = "org.freedesktop.impl.portal.desktop.";
+
+static QStringList desktops() { return qEnvironmentVariable("XDG_CURRENT_DESKTOP").toLower().split(':'); }
+
 static QString interface(const QString& portal) { return "org.freedesktop.portal." + portal; }
 
 Portal::Portal()
     : m_bus(QDBusConnection::connectToBus(QDBusConnection::SessionBus, busName)),
       m_watcher(service, m_bus, QDBusServiceWatcher::WatchForOwnerChange),
-      m_helpers("org.freedesktop.impl.portal.desktop*", m_bus, QDBusServiceWatcher::WatchForUnregistration) {
+      m_helpers(helpers.chopped(1) + "*", m_bus, QDBusServiceWatcher::WatchForUnregistration) {
     m_bus.connect(service, "", interface("Request"), "Response", this,
                   SLOT(answered(uint, QVariantMap, QDBusMessage)));
     m_bus.connect(service, "", interface("Session"), "Closed", this, SLOT(sessionClosed(QDBusMessage)));
@@ -78,6 +83,13 @@ void Portal::ownerChanged(bool hasEnded) {
     bool wasIntroduced = m_isIntroduced;
     if (hasEnded) {
         m_isIntroduced = false;
+        // The program behind them holds on to what it has brought, and would give it to nobody else.
+        for (const auto& session : m_sessions) {
+            auto close = QDBusMessage::createMethodCall(helpers + desktops().last(), session,
+                                                        "org.freedesktop.impl.portal.Session", "Close");
+            close.setAutoStartService(false);
+            m_bus.send(close);
+        }
         loseSessions();
     }
     if (!wasIntroduced) return;
@@ -197,7 +209,7 @@ Task<> Portal::forgetAnswer(QString question) {
 }
 
 bool Portal::exists(const QString& portal) {
-    auto desktops = qEnvironmentVariable("XDG_CURRENT_DESKTOP").toLower().split(':');
+    const auto ours = desktops();
     for (const auto& folder :
          QStandardPaths::locateAll(QStandardPaths::GenericDataLocation, "xdg-desktop-portal/portals",
                                    QStandardPaths::LocateDirectory)) {
@@ -206,7 +218,7 @@ bool Portal::exists(const QString& portal) {
             if (!facts.value("Interfaces").split(';').contains("org.freedesktop.impl.portal." + portal))
                 continue;
             for (const auto& desktop : facts.value("UseIn").toLower().split(';')) {
-                if (desktops.contains(desktop)) return true;
+                if (ours.contains(desktop)) return true;
             }
         }
     }

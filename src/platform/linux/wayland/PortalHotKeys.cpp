@@ -40,7 +40,7 @@ PortalHotKeys::PortalHotKeys(Portal& portal) : m_portal(portal) {
         m_binding.start();
     });
     connect(&portal, &Portal::begun, &m_binding, [this] {
-        if (m_session.isEmpty()) m_binding.start();
+        if (m_session.isEmpty() && !m_isBeginning) m_binding.start();
     });
     m_binding.setSingleShot(true);
     m_binding.setInterval(500);
@@ -52,18 +52,20 @@ bool PortalHotKeys::canTakeKeys() const { return Portal::exists(portalName); }
 // All of them anew: a session takes its keys once. Those that the desktop knows from earlier it gives without a question.
 Task<> PortalHotKeys::bind() {
     QPointer<PortalHotKeys> self(this);
-    auto round = ++m_round;
+    // Who is at it already takes all keys that there are once it has a session.
+    if (m_isBeginning) co_return;
     if (auto old = std::exchange(m_session, {}); !old.isEmpty()) m_portal.end(old);
     if (m_keys.empty()) co_return;
+    m_isBeginning = true;
     QString session;
     try {
         session = co_await m_portal.begin(portalName);
     } catch (const Error&) {
         // It ended at this moment, and is asked again once it is back.
     }
-    if (!self || session.isEmpty()) co_return;
-    // Others were taken or given back meanwhile.
-    if (round != m_round) co_return m_portal.end(session);
+    if (!self) co_return;
+    m_isBeginning = false;
+    if (session.isEmpty()) co_return;
     m_session = session;
     QList<Shortcut> all;
     for (const auto& [name, owner] : m_keys)

@@ -28,7 +28,7 @@ private:
 
     Portal& m_portal;
     QString m_session;
-    int m_round = 0;
+    bool m_isBeginning = false;
     // The desktop asks about all keys at once, so those that are taken one after the other wait for each other.
     QTimer m_binding;
 };
