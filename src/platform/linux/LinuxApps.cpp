@@ -287,7 +287,8 @@ void LinuxApps::activate(const App& app, std::optional<quint64> window) {
 
 void LinuxApps::requestQuit(const App& app) {
     auto front = frontmost();
-    if (front && *front != app) keepBehind(app);
+    // Whoever starts it again meanwhile wants to see it.
+    if (front && *front != app) keepBehind({app.pid}, {});
     auto windows = m_server.windows();
     std::erase_if(windows, [&](const XWindow& window) { return window.pid != app.pid; });
     // A question that the app asks already is left for the person.
