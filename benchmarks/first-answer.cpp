@@ -22,6 +22,7 @@
 #include <QTemporaryDir>
 
 #include <cstdio>
+#include <map>
 
 using namespace orvane;
 
@@ -186,14 +187,12 @@ public:
     std::optional<OrvaneCore> core;
 };
 
-// What the bare runtime has read before: with each token it looks back at all of that.
-struct Before {
-    std::vector<uint8_t> question, step;
-};
+// What the bare runtime knows after the system texts, by their length.
+using SystemTexts = std::map<int, std::vector<uint8_t>>;
 
 // The same tokens as a bare loop reads and writes them, without what it can know before: system texts, but for the short
 // one that names the task.
-Duration unavoidable(BareLoop& bare, const Before& before, const Case& asked, const Vocabulary& vocabulary) {
+Duration unavoidable(BareLoop& bare, SystemTexts& before, const Case& asked, const Vocabulary& vocabulary) {
     Duration time{0};
     int tokens = 0, goes = 0;
     std::vector<std::vector<int>> known;
@@ -219,7 +218,16 @@ Duration unavoidable(BareLoop& bare, const Before& before, const Case& asked, co
             pieces.back().push_back(token);
             at = end;
         }
-        bare.restore(prompt.systemText < 2048 ? before.question : before.step);
+        // With each token it looks back at all that was read before, as our model does.
+        auto systemText = prompt.tokens.begin() + (prompt.systemText > 256 ? prompt.systemText : 0);
+        auto& state = before[int(systemText - prompt.tokens.begin())];
+        if (state.empty()) {
+            bare.forget();
+            bare.read({prompt.tokens.begin(), systemText});
+            state = bare.state();
+        }
+        bare.restore(state);
+        bare.read({systemText, prompt.tokens.begin() + long(shared)});
         auto start = std::chrono::steady_clock::now();
         bare.read({prompt.tokens.begin() + long(shared), prompt.tokens.end()});
         for (const auto& piece : pieces) bare.read(piece);
@@ -274,12 +282,7 @@ int main(int argc, char** argv) {
     }
 
     BareLoop bare(file, threads);
-    const auto& prompt = cases[0].asked[1].prompt.tokens;
-    Before before;
-    bare.read({prompt.begin(), prompt.begin() + 512});
-    before.question = bare.state();
-    bare.read({prompt.begin() + 512, prompt.begin() + 2048});
-    before.step = bare.state();
+    SystemTexts before;
     for (const auto& asked : cases) {
         bool isFirst = &asked == &cases.front();
         bench.row(asked.request.left(50), asked.time, unavoidable(bare, before, asked, *vocabulary),
