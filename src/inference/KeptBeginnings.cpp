@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <future>
 
 namespace orvane {
 
@@ -21,6 +22,19 @@ static constexpr qint64 leastFreeBytes = qint64(4) << 30;
 
 // A file: a digest of all that follows it, one of the model's key, the number of tokens, these, and the state.
 static constexpr qsizetype digestSize = 32, headerSize = 2 * digestSize + 4;
+
+// Of the digests of four parts, which are made at the same time: somebody may wait for it.
+static QByteArray digestOf(QByteArrayView bytes) {
+    std::vector<std::future<QByteArray>> parts;
+    const qsizetype most = bytes.size() / 4 + 1;
+    for (qsizetype from = 0; from < bytes.size(); from += most) {
+        auto part = bytes.sliced(from, std::min(most, bytes.size() - from));
+        parts.push_back(std::async(std::launch::async, [part] { return Crypto::sha256(part); }));
+    }
+    QByteArray digests;
+    for (auto& part : parts) digests += part.get();
+    return Crypto::sha256(digests);
+}
 
 static std::vector<int> tokensIn(QByteArrayView bytes, qsizetype count) {
     std::vector<int> tokens;
@@ -64,12 +78,16 @@ void KeptBeginnings::load(std::span<const int> prompt, ModelCache& cache) {
     if (file == m_files.end()) return;
     // It may still be on its way to the disk.
     m_writing.drain();
-    auto bytes = Files::read(file->path).value_or("");
+    QFile onDisk(file->path);
+    QByteArrayView bytes;
+    // Only whole files are ever put there, so that it does not shrink meanwhile.
+    if (onDisk.open(QFile::ReadOnly))
+        if (auto* start = onDisk.map(0, onDisk.size())) bytes = {start, onDisk.size()};
     auto count = qsizetype(file->tokens.size());
     // The runtime ends the whole program over a cut state, and believes a changed one.
     bool isWhole = bytes.size() > headerSize + 4 * count
-                   && Crypto::sha256(QByteArrayView(bytes).sliced(digestSize)) == bytes.first(digestSize);
-    if (isWhole && cache.readState(file->tokens, QByteArrayView(bytes).sliced(headerSize + 4 * count))) {
+                   && digestOf(bytes.sliced(digestSize)) == bytes.first(digestSize);
+    if (isWhole && cache.readState(file->tokens, bytes.sliced(headerSize + 4 * count))) {
         std::error_code ignored;
         std::filesystem::last_write_time(QFile::encodeName(file->path).toStdString(),
                                          std::filesystem::file_time_type::clock::now(), ignored);
@@ -81,7 +99,7 @@ void KeptBeginnings::load(std::span<const int> prompt, ModelCache& cache) {
 }
 
 static void write(const QString& folder, const QString& path, QByteArray bytes) {
-    auto digest = Crypto::sha256(QByteArrayView(bytes).sliced(digestSize));
+    auto digest = digestOf(QByteArrayView(bytes).sliced(digestSize));
     std::ranges::copy(digest, bytes.begin());
     try {
         Files::makeFolder(folder);
