@@ -100,8 +100,6 @@ GrammarConstraint::OnlyWay GrammarConstraint::onlyWay(const JsonLayout& layout, 
     auto json = reply.toByteArray();
     // Models have tokens for empty values: a text or a list that one has only opened will hold something.
     auto usualValue = [&] {
-        auto expected = layout.expectedRest(json);
-        if (!expected.isEmpty()) return expected;
         bool isOpened = json.size() == reply.size() && (reply.endsWith('"') || reply.endsWith('['));
         return isOpened ? QByteArray() : layout.usualValue(json);
     };

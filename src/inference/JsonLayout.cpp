@@ -1,7 +1,5 @@
 #include "inference/JsonLayout.h"
 
-#include "base/JsonValue.h"
-
 namespace orvane {
 
 void JsonLayout::learn(QByteArrayView json) {
@@ -39,25 +37,6 @@ void JsonLayout::expect(QByteArrayView json) {
     expected.learn(json);
     m_blanks.merge(expected.m_blanks);
     m_isEmpty.merge(expected.m_isEmpty);
-    m_expected.clear();
-    auto reply = JsonValue::parse(json);
-    if (!reply || !reply->object()) return;
-    for (const auto& [key, value] : *reply->object()) {
-        auto text = value.toJson();
-        bool isEmpty = text == R"("")" || text == "[]";
-        if ((value.isString() || value.array()) && !isEmpty && !text.contains("…"))
-            m_expected['"' + key.toUtf8() + "\":"] = text;
-    }
-}
-
-QByteArray JsonLayout::expectedRest(QByteArrayView json) const {
-    for (const auto& [key, value] : m_expected) {
-        auto start = json.lastIndexOf(key);
-        if (start < 0) continue;
-        auto begun = json.sliced(start + key.size()).trimmed();
-        if (begun.size() < value.size() && value.startsWith(begun)) return value.sliced(begun.size());
-    }
-    return {};
 }
 
 QByteArray JsonLayout::usualValue(QByteArrayView json) const {

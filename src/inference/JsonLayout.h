@@ -18,14 +18,10 @@ public:
     // How a value goes on that `json` has just begun: "", [] or false when it is usually empty, [" for a list that is
     // not. Nothing otherwise.
     QByteArray usualValue(QByteArrayView json) const;
-    // The rest of a text or a list that stands in the expected reply, where `json` has begun it in the same way.
-    QByteArray expectedRest(QByteArrayView json) const;
 
 private:
     std::map<std::pair<char, char>, QByteArray> m_blanks;
     std::map<QByteArray, bool> m_isEmpty;
-    // From the end of the key on.
-    std::map<QByteArray, QByteArray> m_expected;
 };
 
 } // namespace orvane

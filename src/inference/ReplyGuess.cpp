@@ -14,26 +14,27 @@ std::vector<int> ReplyGuess::next(const GrammarConstraint& constraint, QByteArra
                                   std::span<const int> read, size_t right) {
     settle(right);
     m_layout.learn(reply);
-    m_alike = 0;
     std::vector<int> guess;
-    if (m_saved[0] > 0) guess = forced(constraint, reply);
-    if (guess.empty()) guess = copied(constraint, read);
+    if (m_savedByForced > 0) guess = forced(constraint, reply);
+    m_wasCopied = guess.empty();
+    if (m_wasCopied && m_savedByCopied > 0) guess = copied(constraint, read);
     m_guessed = guess.size();
     return guess;
 }
 
 void ReplyGuess::settle(size_t right) {
     // One day they are tried again, which then costs a hundredth of the time.
-    for (double& saved : m_saved) saved = std::min(saved + 0.01, mostSaved);
+    double saved = 0.01;
+    for (auto* account : {&m_savedByForced, &m_savedByCopied})
+        *account = std::min(*account + saved, mostSaved);
     if (m_guessed == 0) return;
-    // To go back takes a tenth of a go where a model has a running state, and what was right is read again with the token
-    // before it.
-    bool goesBack = right < m_guessed && !m_model.forgetsAtWill();
-    auto read = m_guessed + (goesBack ? right + 1 : 0);
-    m_saved[m_alike] += double(right) - double(read) * m_model.costOfGuess() - (goesBack ? 0.1 : 0);
-    if (m_alike == 0) return;
-    m_copyLength = right == m_guessed ? std::min<size_t>(2 * m_copyLength, ModelCache::longestGuess)
-                                      : std::max<size_t>(2, right);
+    // What was right is read again with the token before it.
+    auto read = m_guessed + (right < m_guessed && !m_model.forgetsAtWill() ? right + 1 : 0);
+    saved = double(right) - double(read) * m_model.costOfGuess();
+    (m_wasCopied ? m_savedByCopied : m_savedByForced) += saved;
+    if (!m_wasCopied) return;
+    m_copyLength = right >= m_copyLength ? std::min<size_t>(2 * m_copyLength, ModelCache::longestGuess)
+                                         : std::max<size_t>(2, right);
 }
 
 std::optional<QByteArray> ReplyGuess::ending(const GrammarConstraint& constraint,
@@ -59,20 +60,15 @@ std::vector<int> ReplyGuess::forced(const GrammarConstraint& constraint, QByteAr
     return tokens;
 }
 
-std::vector<int> ReplyGuess::copied(const GrammarConstraint& constraint, std::span<const int> read) {
-    if (!constraint.isInText() || read.empty()) return {};
+std::vector<int> ReplyGuess::copied(const GrammarConstraint& constraint, std::span<const int> read) const {
+    constexpr size_t alike = 3;
+    if (!constraint.isInText() || read.size() <= alike) return {};
+    auto last = read.last(alike);
     auto before = read.first(read.size() - 1);
-    auto found = before.end();
-    // The more tokens stood there in the same way, the likelier the text goes on in the same way.
-    for (m_alike = std::min<size_t>(3, before.size()); m_alike > 0; --m_alike) {
-        auto last = read.last(m_alike);
-        found = std::find_end(before.begin(), before.end(), last.begin(), last.end());
-        if (found != before.end()) break;
-    }
-    if (m_alike == 0 || m_saved[m_alike] <= 0) return {};
+    auto found = std::find_end(before.begin(), before.end(), last.begin(), last.end());
+    if (found == before.end()) return {};
     std::vector<int> guess;
-    size_t most = m_alike < 3 ? std::min(m_copyLength, m_alike + 2) : m_copyLength;
-    for (auto next = found + long(m_alike); next != read.end() && guess.size() < most; ++next) {
+    for (auto next = found + alike; next != read.end() && guess.size() < m_copyLength; ++next) {
         // Where the text ends there, it need not end here.
         const auto& piece = constraint.vocabulary().piece(*next);
         if (piece.isEmpty() || piece.contains('"') || piece.contains('\n')) break;

@@ -25,17 +25,16 @@ public:
 private:
     void settle(size_t right);
     std::vector<int> forced(const GrammarConstraint& constraint, QByteArrayView reply) const;
-    std::vector<int> copied(const GrammarConstraint& constraint, std::span<const int> read);
+    std::vector<int> copied(const GrammarConstraint& constraint, std::span<const int> read) const;
 
     const LanguageModel& m_model;
     JsonLayout m_layout;
     // How many goes guesses of each kind have saved lately, less what they cost. Those that do not pay are left alone for
     // a while.
     static constexpr double mostSaved = 10;
-    double m_saved[4] = {mostSaved, mostSaved, mostSaved, mostSaved};
-    // How many tokens before a copied guess stood there in the same way; 0 for what the schema said.
-    size_t m_alike = 0;
+    double m_savedByForced = mostSaved, m_savedByCopied = mostSaved;
     size_t m_guessed = 0;
+    bool m_wasCopied = false;
     // Grows while copies are right.
     size_t m_copyLength = 0;
 };

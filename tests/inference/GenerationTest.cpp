@@ -144,7 +144,8 @@ TEST(Generation, readsAheadWhatAReplyMostlySays) {
     }
     auto questions = R"({"type":"object","properties":{)" + members.join(",") + R"(},"required":[)"
                      + names.join(",") + "]}";
-    auto goes = [&](const QString& usual, const QByteArray& reply) {
+    const QByteArray reply = R"({"a": "Go", "b": "", "c": "", "d": "", "e": "", "f": "now"})";
+    auto goes = [&](const QString& usual) {
         Writer writer;
         int count = 0;
         writer.runtime.beforeReading = [&] { ++count; };
@@ -153,15 +154,7 @@ TEST(Generation, readsAheadWhatAReplyMostlySays) {
                   reply + " stop");
         return count;
     };
-    const QByteArray reply = R"({"a": "Go", "b": "", "c": "", "d": "", "e": "", "f": "now"})";
-    const QString usual = R"({"a": "…", "b": "", "c": "", "d": "", "e": "", "f": "…"})";
-    EXPECT_LT(goes(usual, reply), goes("", reply));
-    // Also a word that it mostly says; another one is written as well.
-    const QString withWord = QString(usual).replace(R"("d": "")", R"("d": "none")");
-    const QByteArray none = QByteArray(reply).replace(R"("d": "")", R"("d": "none")");
-    const QByteArray other = QByteArray(reply).replace(R"("d": "")", R"("d": "no, some")");
-    EXPECT_LT(goes(withWord, none), goes(usual, none));
-    EXPECT_LE(goes(withWord, other), goes(usual, other) + 1);
+    EXPECT_LT(goes(R"({"a": "…", "b": "", "c": "", "d": "", "e": "", "f": "…"})"), goes(""));
 }
 
 // In a small model a guessed token takes as long as one that is read alone.
