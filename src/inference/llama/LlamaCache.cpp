@@ -6,8 +6,7 @@
 
 namespace orvane {
 
-// A guess after more tokens than that is read in a go of its own: it costs less than to read so many twice now and then.
-static constexpr size_t mostReadAgain = 256;
+static constexpr size_t mostReadAgain = 64;
 
 static int takeSequence(SharedMemory& shared) {
     auto free = std::ranges::find(shared.taken, false);
@@ -112,19 +111,25 @@ void LlamaCache::goBackTo(int place) {
     llama_memory_seq_rm(m_shared->sequences(), m_sequence, place, -1);
     m_tokens.resize(size_t(place));
     m_position = place;
-    std::erase_if(m_marks, [&](const Mark& mark) { return mark.place > place; });
+    while (!m_marks.empty() && m_marks.back().place > place) dropLastMark();
     if (m_beforeGuess.place > place) m_beforeGuess.place = -1;
 }
 
 void LlamaCache::markHere(bool isParting) {
     // The first two partings are where other conversations begin, the last mark is where this one goes on.
-    if (m_marks.size() == 3 || (!m_marks.empty() && !m_marks.back().isParting)) m_marks.pop_back();
+    if (m_marks.size() == 3 || (!m_marks.empty() && !m_marks.back().isParting)) dropLastMark();
     m_marks.push_back({int(m_tokens.size()), isParting, {}});
     fill(m_marks.back());
 }
 
-void LlamaCache::fill(Mark& mark) const {
+void LlamaCache::dropLastMark() {
+    m_spare = std::move(m_marks.back().state);
+    m_marks.pop_back();
+}
+
+void LlamaCache::fill(Mark& mark) {
     auto context = m_shared->context.get();
+    if (mark.state.empty()) mark.state.swap(m_spare);
     mark.state.resize(llama_state_seq_get_size_ext(context, m_sequence, LLAMA_STATE_SEQ_FLAGS_PARTIAL_ONLY));
     m_shared->call([&] {
         return llama_state_seq_get_data_ext(context, mark.state.data(), mark.state.size(), m_sequence,
@@ -170,6 +175,8 @@ bool LlamaCache::readState(std::vector<int> tokens, QByteArrayView state) {
     m_tokens = std::move(tokens);
     m_position = int(m_tokens.size());
     if (m_hasRunningState || m_window > 0) markHere(true);
+    // The first guess then finds its memory there.
+    if (m_hasRunningState) fill(m_beforeGuess);
     return true;
 }
 

@@ -36,7 +36,8 @@ private:
     // `wanted`: after so many of the tokens, the last ones, somebody asks what comes next.
     void readBatch(std::span<const int> tokens, int wanted, const std::stop_token& stop);
     void markHere(bool isParting);
-    void fill(Mark& mark) const;
+    void dropLastMark();
+    void fill(Mark& mark);
     // Or further, to a mark, when the model cannot go back there.
     void goBackTo(int place);
     // The last mark that is not behind `latest`; gives its place, or 0 when there is none.
@@ -53,6 +54,8 @@ private:
     // The same as the number of tokens, but for pictures.
     llama_pos m_position = 0;
     std::vector<Mark> m_marks;
+    // Of one that was dropped, for the next: new memory of that size takes ten times as long.
+    std::vector<uint8_t> m_spare;
     // Where the last guess began.
     Mark m_beforeGuess{-1, false, {}};
 };
