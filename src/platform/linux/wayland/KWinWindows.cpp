@@ -4,13 +4,13 @@
 #include "base/JsonValue.h"
 #include "platform/linux/Bus.h"
 
+#include <QCoreApplication>
 #include <QDBusMessage>
 #include <QStandardPaths>
 
 namespace orvane {
 
 static const Bus::Object scripting{"org.kde.KWin", "/Scripting", "org.kde.kwin.Scripting"};
-static const QString acting = "orvane-asks-for-a-window";
 static constexpr auto objectPath = "/com/orvane/os/Windows";
 
 // Much has other names in KDE 5. There a window's buffer has the shadows that some apps draw themselves, and its frame the title
@@ -64,6 +64,8 @@ KWinWindows::KWinWindows() {
     bus.registerObject(objectPath, this, QDBusConnection::ExportScriptableSlots);
     // A busy one may miss it.
     auto begin = [this, script = watch.arg(bus.baseService(), objectPath)] {
+        forget(m_watching);
+        m_watching = newName();
         spawn(run(m_watching, script), "Asking KDE for its windows");
     };
     connect(&m_untilTold, &QTimer::timeout, this, begin);
@@ -72,23 +74,34 @@ KWinWindows::KWinWindows() {
 }
 
 KWinWindows::~KWinWindows() {
-    auto bus = QDBusConnection::sessionBus();
-    bus.unregisterObject(objectPath);
+    QDBusConnection::sessionBus().unregisterObject(objectPath);
+    forget(m_watching);
+}
+
+// KDE forgets a script only a while after it was told to, and takes no other of its name before. The next Orvane may also begin
+// before this one has ended.
+QString KWinWindows::newName() {
+    static int count = 0;
+    return QString("orvane-%1-%2").arg(QCoreApplication::applicationPid()).arg(++count);
+}
+
+void KWinWindows::forget(const QString& name) {
     auto end = QDBusMessage::createMethodCall(scripting.service, scripting.path, scripting.interface,
                                               "unloadScript");
-    end.setArguments({m_watching});
-    bus.send(end);
+    end.setArguments({name});
+    QDBusConnection::sessionBus().send(end);
 }
 
 Task<> KWinWindows::run(QString name, QString script) {
     auto bus = QDBusConnection::sessionBus();
     auto file = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/" + name + ".js";
     Files::write(file, script.toUtf8());
-    QVariantList old{name}, fresh{file, name};
-    co_await Bus::call(bus, scripting, "unloadScript", old);
+    // It is read after the answer.
+    QTimer::singleShot(std::chrono::seconds(5), QCoreApplication::instance(),
+                       [file] { Files::remove(file); });
+    QVariantList fresh{file, name};
     co_await Bus::call(bus, scripting, "loadScript", fresh);
     co_await Bus::call(bus, scripting, "start", {});
-    Files::remove(file);
 }
 
 void KWinWindows::tell(const QString& json) {
@@ -133,7 +146,9 @@ void KWinWindows::request(const QString& what, xcb_window_t window) {
         helpers
         + QString("const window = all().find(one => String(one.internalId) === \"%1\"); if (window) { %2 }")
               .arg(nameOf(window), act);
-    spawn(run(acting, script), "Asking KDE for a window");
+    auto name = newName();
+    spawn(run(name, script), "Asking KDE for a window");
+    QTimer::singleShot(std::chrono::seconds(5), this, [name] { forget(name); });
 }
 
 } // namespace orvane

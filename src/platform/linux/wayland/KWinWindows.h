@@ -4,7 +4,6 @@
 #include "base/Task.h"
 #include "platform/linux/wayland/WaylandWindows.h"
 
-#include <QCoreApplication>
 #include <QTimer>
 
 namespace orvane {
@@ -24,13 +23,12 @@ public Q_SLOTS:
     Q_SCRIPTABLE void tell(const QString& windows);
 
 private:
-    // One after the other: each takes the place of the last of its name.
+    static QString newName();
     static Task<> run(QString name, QString script);
+    static void forget(const QString& name);
 
     const XServer m_server;
-    // The next Orvane may begin before this one has ended.
-    const QString m_watching =
-        "orvane-watches-windows-" + QString::number(QCoreApplication::applicationPid());
+    QString m_watching;
     QTimer m_untilTold;
 };
 
