@@ -76,6 +76,8 @@ void ViewWindow::setTitle(L10n::Key title, const LanguageMode& language) {
 }
 
 void ViewWindow::bringToFront() {
+    // It may have been left on a screen that has gone.
+    if (!displayAt(m_displays.all(), geometry().center())) center();
     setVisible(true);
     raise();
     if (!WindowServer::connection()) return requestActivate();
