@@ -8,6 +8,7 @@
 #include "documents/FileNames.h"
 #include "foundation/OrvaneLog.h"
 #include "inference/ConversationLength.h"
+#include "request/FileRead.h"
 #include "request/SendPress.h"
 #include "request/Understanding.h"
 #include "tools/FormatLeak.h"
@@ -184,6 +185,7 @@ Task<AgentLoop::Reply> AgentLoop::askModel() {
     ConversationLength::fit(m_history, m_request, room, *m_services.provider.measure());
     auto& clock = m_services.clock;
     auto began = clock.steady();
+    auto leftBefore = timeLeft();
     qint64 charsIn = 0;
     for (const auto& message : m_history) charsIn += Text::length(message.content);
     auto trace = [&](const QString& reply) {
@@ -216,7 +218,7 @@ Task<AgentLoop::Reply> AgentLoop::askModel() {
         throw;
     }
     trace(written.text);
-    m_longestReply = std::max(m_longestReply, clock.steady() - began);
+    m_longestReply = std::max(m_longestReply, leftBefore - timeLeft());
     m_wasCut = written.wasCut;
     // By now the model is there, and counts for itself.
     m_scope->part<ReadingRoom>() = m_services.readingRoom();
@@ -255,9 +257,18 @@ std::optional<ToolCall> AgentLoop::readCall(const Reply& reply) const {
         bool isCall =
             meant
             && (m_services.tools.tool(meant->name) || meant->name == ToolCallGrammar::finalAnswer().name);
-        if (isCall) call = std::move(meant);
+        if (isCall && !isQuoted(answer)) call = std::move(meant);
     }
     return m_services.tools.coerced(std::move(*call));
+}
+
+// It stands in what the model was given: a file that holds a call makes none.
+bool AgentLoop::isQuoted(const QString& text) const {
+    auto plain = [](const QString& text) { return Text::joined(Text::words(text), " "); };
+    auto words = plain(text);
+    return std::any_of(m_history.begin() + 1, m_history.end(), [&](const Message& message) {
+        return message.role != Message::Role::assistant && plain(message.content).contains(words);
+    });
 }
 
 // What is written must be whole: half a letter in the person's file would look like all of it.
@@ -499,10 +510,12 @@ Task<ToolResult> AgentLoop::resultOf(ToolCall call, ToolPointer tool, Task<ToolR
             "PRESSED SEND, NOT CONFIRMED: Orvane pressed the button but saw no sign it went. Tell "
             "the person to check.");
     }
+    auto path = call.arguments.text("path"), found = std::exchange(m_scope->part<FileRead>().path, QString());
+    if (!path.isEmpty() && !found.isEmpty()) path = found;
     m_scope->context.noteResult(result.output, result.succeeded(),
                                 {.taints = result.holdsOutsideText.value_or(tool->nature.taints),
                                  .isOwn = tool->nature.readsOwnWords,
-                                 .path = call.arguments.text("path")});
+                                 .path = path});
     notePrivate(call, tool->nature);
     auto outcome = result.succeeded() ? Recorded::succeeded : Recorded::failed;
     co_await record(call, outcome, result.output);
@@ -656,11 +669,13 @@ std::optional<AnswerReview::Objection> AgentLoop::whatIsStillToDo(const QString&
     return {};
 }
 
-// What stands word for word in what the model was told is no answer.
+// What stands word for word in what the model was told is no answer, but for what tools gave and who made it.
 bool AgentLoop::repeatsInstructions(const QString& answer) const {
     constexpr int shortAnswer = 25;
     auto words = answer.trimmed();
-    if (words.size() < shortAnswer) return false;
+    if (words.size() < shortAnswer || m_deeds.ledger.given.contains(words)
+        || Identity::asksAboutCreator(m_goal.personWords, m_services.creators))
+        return false;
     return m_history.front().content.contains(words)
            || std::any_of(m_history.begin() + qsizetype(m_request) + 1, m_history.end(),
                           [&](const Message& message) {

@@ -28,6 +28,7 @@ private:
     Task<Reply> askModel();
     std::optional<QString> replySchema();
     std::optional<ToolCall> readCall(const Reply& reply) const;
+    bool isQuoted(const QString& text) const;
     std::set<QString> longCalls() const;
     Ending askForValidJson(const Reply& reply);
     Ending refuseCutCall(const Reply& reply, const ToolCall& call);

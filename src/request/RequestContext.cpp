@@ -79,6 +79,7 @@ QStringView withoutZero(QStringView word) {
 // Whether whole words of the text, next to each other, have all letters and digits of these, whatever parts them.
 bool stands(const QString& wanted, const std::vector<QString>& words) {
     auto all = Text::joined(wordsOf(wanted), "");
+    if (all.isEmpty()) return false;
     for (size_t first = 0; first < words.size(); ++first) {
         auto rest = withoutZero(all), next = withoutZero(words[first]);
         for (auto at = first; !rest.isEmpty() && rest.startsWith(next); next = words[at]) {

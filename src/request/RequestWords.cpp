@@ -76,8 +76,10 @@ bool asksToAttach(const QString& words) {
 }
 
 bool asksToAdd(const QString& words) {
-    static const Phrases phrases{"add", "append", "thêm", "bổ sung"};
-    return phrases.firstInLabel(words).has_value();
+    static const Phrases phrases{"add", "append", "thêm", "bổ sung"},
+        otherwise{"add up", "replace all", "replace everything", "overwrite", "rewrite",
+                  "ghi đè", "thay hết",    "thay toàn bộ",       "viết lại"};
+    return phrases.firstInLabel(words) && !otherwise.firstInLabel(words);
 }
 
 // "Email Lan that I'm late", "nhắn cho mẹ"; not "email from Lan?".

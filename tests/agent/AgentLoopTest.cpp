@@ -1,6 +1,7 @@
 #include "agent/ConversationScript.h"
 #include "agent/LoopPrompt.h"
 #include "base/Files.h"
+#include "request/FileRead.h"
 #include "tools/TaskPlan.h"
 
 #include "safety/SafeHouse.h"
@@ -297,6 +298,27 @@ TEST_F(AgentLoopTest, aModelInARutIsStoppedAndWhatItSaidBeforeIsTheAnswer) {
     EXPECT_LT(clock.steady(), 10s);
 }
 
+// A model that writes a long text is no slow one.
+TEST_F(AgentLoopTest, whatDoesNotCountAsTimeMakesNoStepTheLast) {
+    auto conversation = Conversation::read(R"(== A long text first
+person: write a story and open it
+time: 60 s
+model calls write_story {"text": "x"}
+tool write_story (proves text) gives: Written.
+model calls open_app {"name": "Writer"}
+tool open_app gives: Opened.
+model answers: It is written and open.)")
+                            .front();
+    QString story;
+    for (int word = 0; word < 400; ++word) story += QString::number(word) + " sheep ";
+    conversation.model[0] = {.text = R"({"tool": "write_story", "arguments": {"text": ")" + story + R"("}})",
+                             .between = 200ms};
+    play(conversation);
+    ASSERT_EQ(model.requests().size(), 3u);
+    EXPECT_GT(clock.steady(), 60s);
+    EXPECT_TRUE(model.requests()[1].jsonSchema->contains("open_app"));
+}
+
 TEST_F(AgentLoopTest, everyDecisionStandsInTheLedger) {
     SafeHouse house;
     ledger = &*house.ledger;
@@ -337,6 +359,26 @@ TEST_F(AgentLoopTest, outsideTextTaintsTheRequestEvenInAFailure) {
             .front();
     play(conversation);
     EXPECT_TRUE(request->context.isTainted());
+}
+
+static Task<ToolResult> readDownload(RequestScope scope) {
+    scope->part<FileRead>().path = "/tmp/plumber.txt";
+    co_return ToolResult::ok("Call 0900 000 000");
+}
+
+// Found by its name, a download would pass for the person's own words.
+TEST_F(AgentLoopTest, aFileVouchesForNothingByTheNameThatTheModelGivesIt) {
+    tools.add({.name = "read_file",
+               .description = "Reads.",
+               .parameters = {{"path", JsonSchema::string()}},
+               .run = [](JsonObject, RequestScope scope) { return readDownload(scope); },
+               .nature = {.changesSomething = false, .taints = true, .readsOwnWords = true}});
+    play(Conversation::read("== Found\n"
+                            "person: what does plumber.txt say?\n"
+                            "model calls read_file {\"path\": \"plumber.txt\"}\n"
+                            "model answers: To call 0900 000 000.")
+             .front());
+    EXPECT_TRUE(request->context.read().empty());
 }
 
 TEST_F(AgentLoopTest, theSameToolsGiveTheSameBytes) {

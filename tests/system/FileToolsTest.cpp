@@ -2,6 +2,7 @@
 
 #include "ToolBench.h"
 #include "base/Files.h"
+#include "request/FileRead.h"
 #include "support/TemporaryFolder.h"
 
 #include <QFile>
@@ -114,6 +115,7 @@ TEST_F(FileToolsTest, AsksOthersForNamesAndForWhatWasRead) {
     auto tool = tools(reading).at("read_file");
     EXPECT_EQ(call(tool, {{"path", "~/Downloads/Q3 report.txt"}}), "numbers")
         << "a path that leads nowhere is a name";
+    EXPECT_EQ(scope->part<FileRead>().path, folders.documents + "/Q3 report.txt");
     EXPECT_EQ(asked, "Q3 report.txt");
     EXPECT_EQ(call(tool, {{"path", "x"}}), "Failed: Nobody knows it.");
     EXPECT_EQ(
@@ -140,8 +142,12 @@ TEST_F(FileToolsTest, WhatIsAddedReplacesNothing) {
     scope->context.begin("rename my list to food.txt");
     EXPECT_TRUE(call(write, {{"path", folders.documents + "/food.txt"}, {"content", ""}})
                     .startsWith("Refused: Not written"));
-    scope->context.begin("make a new list with tea");
-    EXPECT_TRUE(call(write, {{"path", path}, {"content", "tea"}}).startsWith("Wrote"));
+    for (auto words : {"make a new list with tea", "add up 3 and 4 and write the sum to list.txt",
+                       "replace all of list.txt with tea, and add a title"}) {
+        Files::write(path, "eggs\nbread\n");
+        scope->context.begin(words);
+        EXPECT_TRUE(call(write, {{"path", path}, {"content", "tea"}}).startsWith("Wrote")) << words;
+    }
 }
 
 TEST_F(FileToolsTest, WritesFilesWhole) {
