@@ -1,5 +1,6 @@
 #include "people/ConversationTools.h"
 
+#include "base/Phrases.h"
 #include "base/Text.h"
 #include "platform/Contacts.h"
 #include "platform/Windows.h"
@@ -88,12 +89,22 @@ Task<> turnTo(InstalledApp handler, std::vector<Window> before, Platform compute
     co_await clock.sleep(1s, scope.stop);
 }
 
+// "Lan" is not Alan, nor is "Hà" Hạ, while "Ha" may mean either.
+bool isCalled(const QString& whole, const QString& name) {
+    auto words = Phrases::wordsOf(whole), wanted = Phrases::wordsOf(name);
+    auto isSame = [](const Phrases::Word& word, const Phrases::Word& wanted) { return wanted.means(word); };
+    return std::ranges::search(words, wanted, isSame).begin() != words.end();
+}
+
 // The model gives a name where the person named somebody of whom their Contacts know one number or address.
 Task<std::optional<QString>> ofNamedPerson(Contacts& contacts, QString name, Way way, RequestScope scope) {
     auto said = Text::fold(Text::joined(scope->context.said(), " "));
     bool isName = !name.contains('@') && phoneNumber(name).isEmpty();
     if (!isName || !Text::hasWords(said, Text::fold(name))) co_return std::nullopt;
     auto cards = co_await contacts.matching(name);
+    std::erase_if(cards, [&](const ContactCard& card) {
+        return !isCalled(card.name, name) && !isCalled(card.nickname, name);
+    });
     if (cards.size() != 1) co_return std::nullopt;
     const auto& reached = way == Way::email ? cards.front().emails : cards.front().phones;
     if (reached.size() != 1) co_return std::nullopt;

@@ -38,6 +38,13 @@ TEST_F(ConversationToolsTest, findsTheOneNumberOfWhomThePersonNamed) {
     EXPECT_TRUE(start("phone", "Lan").startsWith("OPENED phone to 0901 111 222"));
     desktop.contacts.cards.push_back({.name = "Lan Tran", .phones = {"0902 333 444"}});
     EXPECT_TRUE(start("phone", "Lan").startsWith("Failed: Not opened")) << "which of the two?";
+    desktop.contacts.cards = {{.name = "Alan Smith", .phones = {"0903 555 666"}}};
+    EXPECT_TRUE(start("phone", "Lan").startsWith("Failed: Not opened")) << "Alan is somebody else";
+    desktop.contacts.cards = {{.name = "Trần Hạ", .phones = {"0903 555 666"}}};
+    scope->context.begin("gọi Hà");
+    EXPECT_TRUE(start("phone", "Hà").startsWith("Failed: Not opened")) << "and so is Hạ";
+    scope->context.begin("gọi Ha");
+    EXPECT_TRUE(start("phone", "Ha").startsWith("OPENED phone"));
 }
 
 TEST_F(ConversationToolsTest, staysInTheAppThatThePersonNamed) {
