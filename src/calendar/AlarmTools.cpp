@@ -7,6 +7,8 @@
 #include "foundation/LocalTime.h"
 #include "tools/StepTexts.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 namespace orvane::AlarmTools {
@@ -82,7 +84,11 @@ Alarms named(const AlarmClock& alarms, const QString& words, const QString& labe
     static const Phrases moving{"move",       "change",        "shift", "push",    "postpone", "delay",
                                 "reschedule", "bring forward", "dời",   "đổi",     "lùi",      "hoãn",
                                 "chuyển",     "sửa",           "later", "earlier", "muộn hơn", "sớm hơn"};
-    if (!moving.firstInLabel(words)) return {};
+    // "Another gym alarm, 10 minutes later", "an alarm for the oil change": those there are stay.
+    static const QRegularExpression adding(
+        R"(\b(?:another|second|new|one more|also|add|an? (?:\w+ ){0,2}alarm)\b|\b(?:thêm|nữa|(?:đặt|tạo|cài|hẹn)(?! lại))\b)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    if (!moving.firstInLabel(words) || words.contains(adding)) return {};
     auto wanted = AlarmClock::normalizedLabel(label);
     auto named = alarms.alarms().get();
     std::erase_if(named, [&](const Alarm& one) {

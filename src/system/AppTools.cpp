@@ -148,7 +148,10 @@ public:
 
     // The running app that the person names, where the model means the one in front.
     std::optional<App> namedInstead(const QString& request, const RequestScope& scope) const {
-        if (!currentApp.contains(request)) return {};
+        // "Close this and go on in Firefox"
+        static const Phrases pointing{"this",    "that", "it", "current",  "the app", "the window",
+                                      "cái này", "này",  "nó", "hiện tại", "đang mở", "đang dùng"};
+        if (!currentApp.contains(request) || pointing.firstInLabel(scope->context.currentWords())) return {};
         auto words = Text::fold(scope->context.currentWords());
         auto isNamed = [&](const App& app) {
             return app.kind == App::Kind::regular && !app.name.isEmpty()

@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 namespace orvane {
 
@@ -45,6 +46,14 @@ Task<> setLevel(Sound& sound, double level) {
     if (level > 0) co_await sound.setMuted(false);
 }
 
+// Told once in a request: a model that insists may have understood better, such as "up to half".
+bool isFirstDoubt(const RequestScope& scope, const QString& tool) {
+    struct Doubted {
+        std::set<QString> tools;
+    };
+    return scope->part<Doubted>().tools.insert(tool).second;
+}
+
 // The model does not know how loud it is: "up a bit" must not make it quieter.
 std::optional<QString> wrongDirection(double now, double level, const QString& words) {
     static const Phrases louder{"up",     "louder", "raise",   "increase", "tăng",
@@ -59,7 +68,7 @@ std::optional<QString> wrongDirection(double now, double level, const QString& w
            + QString::number(int(std::lround(now * 100))) + "% now. Call again with a level that fits.";
 }
 
-Task<ToolResult> changeSound(Sound& sound, JsonObject arguments, QString words) {
+Task<ToolResult> changeSound(Sound& sound, JsonObject arguments, RequestScope scope) {
     auto mute = arguments["mute"].boolValue();
     auto level = arguments["level"].intValue();
     bool hasLevel = level.value_or(0) > 0;
@@ -76,18 +85,21 @@ Task<ToolResult> changeSound(Sound& sound, JsonObject arguments, QString words) 
     if (!level) co_return ToolResult::failed("Give a level from 0 to 100, or mute.");
     auto percent = std::clamp<qint64>(*level, 0, 100);
     auto before = co_await sound.state();
-    auto wrong =
-        before && !before->muted ? wrongDirection(before->level, double(percent) / 100, words) : std::nullopt;
-    if (wrong) co_return ToolResult::failed(*wrong);
+    std::optional<QString> wrong;
+    if (before && !before->muted)
+        wrong = wrongDirection(before->level, double(percent) / 100, scope->context.currentWords());
+    if (wrong && isFirstDoubt(scope, "volume")) co_return ToolResult::failed(*wrong);
     co_await setLevel(sound, double(percent) / 100);
     co_return ToolResult::ok("Volume set to " + QString::number(percent) + "%.");
 }
 
-Task<ToolResult> press(Input& input, QString action, QString words) {
+Task<ToolResult> press(Input& input, QString action, RequestScope scope) {
     static const Phrases pausing{"pause", "stop", "resume", "dừng", "tắt", "ngừng", "tạm dừng"},
         skipping{"next", "skip",  "previous", "back", "another", "tiếp",
                  "khác", "trước", "sau",      "kế",   "bỏ qua"};
-    if (action != "play_pause" && pausing.firstInLabel(words) && !skipping.firstInLabel(words)) {
+    auto words = scope->context.currentWords();
+    bool isOther = action != "play_pause" && pausing.firstInLabel(words) && !skipping.firstInLabel(words);
+    if (isOther && isFirstDoubt(scope, "media")) {
         co_return ToolResult::failed("Not pressed: they want the music to pause or go on. Call again with "
                                      "play_pause.");
     }
@@ -120,12 +132,14 @@ L10n::Key wifiTitle(const ToolCall& call) {
 
 // A model that turns yes and no round is told before the person is asked.
 Task<Tool::Preparation> prepareSwitching(JsonObject arguments, RequestScope scope) {
-    static const Phrases onWords{"on", "enable", "connect", "reconnect", "bật", "mở", "kết nối"},
+    // "I'm on a plane" asks for nothing.
+    static const Phrases onWords{"turn on", "switch on", "wifi on",   "wi fi on", "it on", "back on",
+                                 "enable",  "connect",   "reconnect", "bật",      "mở",    "kết nối"},
         offWords{"off", "disable", "disconnect", "tắt", "ngắt"};
     auto words = scope->context.currentWords();
     bool saidOn = onWords.firstInLabel(words).has_value(), saidOff = offWords.firstInLabel(words).has_value();
     auto on = arguments["on"].boolValue();
-    if (on && saidOn != saidOff && *on != saidOn) {
+    if (on && saidOn != saidOff && *on != saidOn && isFirstDoubt(scope, "wifi")) {
         co_return Tool::Preparation::refused(QString("Not done: they want it ") + (saidOn ? "on" : "off")
                                              + ". Call again with on: " + (saidOn ? "true." : "false."));
     }
@@ -142,15 +156,14 @@ Task<ToolResult> switchWiFi(WiFi& wifi, std::optional<bool> on) {
 } // namespace
 
 Tool MacControlTools::volume(Platform computer) {
-    return {.name = "set_volume",
-            .description = "Sets the Mac's sound: a level from 0 to 100, or mute / unmute.",
-            .parameters = {{"level", JsonSchema::integer("0 to 100; leave out to mute or unmute"), false},
-                           {"mute", JsonSchema::boolean("true to mute, false to unmute"), false}},
-            .run =
-                [&sound = computer.sound](JsonObject arguments, RequestScope scope) {
-                    return changeSound(sound, arguments, scope->context.currentWords());
-                },
-            .nature = {.needs = {Need::system}, .proves = {Deed::volume}, .title = L10n::Key::stepVolume}};
+    return {
+        .name = "set_volume",
+        .description = "Sets the Mac's sound: a level from 0 to 100, or mute / unmute.",
+        .parameters = {{"level", JsonSchema::integer("0 to 100; leave out to mute or unmute"), false},
+                       {"mute", JsonSchema::boolean("true to mute, false to unmute"), false}},
+        .run = [&sound = computer.sound](JsonObject arguments,
+                                         RequestScope scope) { return changeSound(sound, arguments, scope); },
+        .nature = {.needs = {Need::system}, .proves = {Deed::volume}, .title = L10n::Key::stepVolume}};
 }
 
 Tool MacControlTools::media(Platform computer) {
@@ -161,7 +174,7 @@ Tool MacControlTools::media(Platform computer) {
                                                          "play_pause, next or previous")}},
             .run =
                 [&input = computer.input](JsonObject arguments, RequestScope scope) {
-                    return press(input, arguments.text("action"), scope->context.currentWords());
+                    return press(input, arguments.text("action"), scope);
                 },
             .nature = {.needs = {Need::system}, .proves = {Deed::media}, .title = L10n::Key::stepMediaKey}};
 }

@@ -77,8 +77,10 @@ std::optional<qsizetype> beforeRut(const QString& reply) {
         auto begin = reply.size();
         while (begin > phrase && reply[begin - 1] == reply[begin - 1 - phrase]) --begin;
         if (reply.size() - begin < std::max(leastLength, (leastTimes - 1) * phrase)) continue;
-        auto words = QStringView(reply).sliced(begin - phrase, phrase);
-        if (std::ranges::none_of(words, [](QChar c) { return c.isLetter(); })) continue;
+        // The end of a line is written as "\n" in a call, and is no letter.
+        static const QRegularExpression letter(R"((?<!\\)\p{L})");
+        auto words = reply.sliced(begin - phrase, phrase);
+        if (!letter.match(words + words, phrase).hasMatch()) continue;
         // Said once to its end, wherever in the phrase the repetition was noticed.
         auto rest = reply.sliced(begin - 1, phrase + 1);
         static const QRegularExpression sentenceEnd("[.!?]"), wordEnd("(?<=\\S)(?=\\s)");

@@ -77,8 +77,8 @@ Task<Tool::Preparation> prepare(Closing closing, JsonObject arguments, RequestSc
     auto which = scopeOf(arguments);
     if (!which) co_return Preparation::refused("scope must be current, matching, or all.");
     auto word = arguments.text("matching").trimmed();
-    // Whoever gives a word means the tabs that it fits.
-    if (!word.isEmpty()) which = Scope::matching;
+    // Whoever gives a word means no other tabs than those that it fits.
+    if (!word.isEmpty() && which == Scope::all) which = Scope::matching;
     if (which == Scope::matching && word.isEmpty())
         co_return Preparation::refused("matching needs the site or title word to match.");
     auto browsers = closing.browsers(arguments.text("browser"), scope);

@@ -191,7 +191,17 @@ TEST_F(AlarmClockTest, movesTheAlarmThatIsMeantAndNoOther) {
     scope->context.begin("gym at 7, not at 7:30: change it");
     use("set_alarm", {{"when", "2026-03-03 07:00"}, {"replace_when", "2026-03-03 07:30"}});
 
+    // One more for the same thing takes nothing away.
+    for (auto words :
+         {"set another gym alarm for 7:10, a bit later", "đặt thêm báo thức gym 7h10, muộn hơn một chút"}) {
+        scope->context.begin(words);
+        auto added = use("set_alarm", {{"when", "2026-03-03 07:10"}, {"label", "gym"}});
+        EXPECT_TRUE(added.startsWith("ALARM SET") && !added.contains("Replaced")) << added.toStdString();
+        use("cancel_alarm", {{"when", "2026-03-03 07:10"}});
+    }
+
     // Two different ones at the same time: nobody knows which.
+    scope->context.begin("an alarm at 7 to call Lan");
     use("set_alarm", {{"when", "2026-03-03 07:00"}, {"label", "call Lan"}});
     EXPECT_EQ(alarms->alarms().get().size(), 3u);
     scope->context.begin("đổi báo thức 7h sang 8h");

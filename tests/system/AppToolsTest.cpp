@@ -78,7 +78,7 @@ TEST_F(AppToolsTest, ClosesNoOtherAppThanTheOneThatThePersonNames) {
     desktop.apps.open({.name = "Notes"});
     scope->context.begin("close Firefox");
     EXPECT_TRUE(close("current").startsWith("Refused: Not closed: they named Firefox"));
-    scope->context.begin("close this");
+    scope->context.begin("close this and go on in Firefox");
     EXPECT_EQ(close("current"), "Closed: Notes.");
 }
 

@@ -28,6 +28,8 @@ TEST_F(MacControlToolsTest, SetsTheSoundAndReadsItBack) {
     scope->context.begin("turn it up a bit");
     EXPECT_TRUE(call(volume, level(10)).contains("they want it louder, and it is at 50% now"));
     EXPECT_EQ(call(volume, level(60)), "Volume set to 60%.");
+    scope->context.begin("turn it up to half");
+    EXPECT_EQ(call(volume, level(50)), "Volume set to 50%.") << "whoever insists may be right";
     scope->context.begin("");
     sound.output = Sound::State{.level = 0.5, .muted = true};
     sound.stuck = true;
@@ -75,6 +77,8 @@ TEST_F(MacControlToolsTest, SwitchesWiFi) {
     EXPECT_EQ(call(wifi, {{"on", "true"}}), "Failed: on is required.");
     desktop.wifi.exists = false;
     EXPECT_EQ(call(wifi, {{"on", true}}), "Error: This computer has no Wi-Fi.");
+    scope->context.begin("I'm on a plane, kill the wifi");
+    EXPECT_FALSE(call(wifi, {{"on", false}}).startsWith("Refused"));
     scope->context.begin("tắt wifi giúp mình");
     EXPECT_EQ(call(wifi, {{"on", true}}), "Refused: Not done: they want it off. Call again with on: false.");
 }

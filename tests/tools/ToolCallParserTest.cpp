@@ -112,6 +112,7 @@ TEST(ReplyCleaner, knowsARutFromATable) {
              {"Yes. " + QString("no ").repeated(200), "Yes. no"},
              {"One, " + QString("two three, ").repeated(40) + "two th", "One, two three,"},
              {"| a | b |\n|" + QString("---|").repeated(200), {}},
+             {R"(| a | b |\n)" + QString(R"(|   |   |\n)").repeated(60), {}},
              {QString("ha ").repeated(20), {}},
              {QString("A long sentence that is said a few times, as a chorus is.\n").repeated(4), {}},
          }) {

@@ -373,6 +373,11 @@ TEST_F(TabToolsTest, ClosesTheTabsThatWereApproved) {
     EXPECT_EQ(run(tool, prepared.arguments), "Closed tabs (Chromium Web Browser: 1).");
     EXPECT_EQ(desktop.tabs.of("chromium").size(), 1u);
 
+    // "Close this video"
+    desktop.tabs.of("chromium") = {{.id = 1, .isCurrent = true, .url = "https://video.example/1"},
+                                   {.id = 2, .url = "https://video.example/2"}};
+    EXPECT_EQ(close({{"scope", "current"}, {"matching", "video"}}), "Closed tabs (Chromium Web Browser: 1).");
+
     // The person goes on in one of them meanwhile, and a chat counts its letters in the title of another.
     const QString form = "https://tax.example/form";
     desktop.tabs.of("chromium") = {{.id = 1, .url = "https://shop.example/", .title = "Shop"},
