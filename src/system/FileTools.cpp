@@ -93,7 +93,7 @@ Task<ToolResult> FileTools::read(QString asked, qint64 part, RequestScope scope)
     if (m_reading.alreadyRead) {
         if (auto material = m_reading.alreadyRead(asked, scope)) {
             if (part <= 1 && material->isWhole) {
-                scope->part<FileRead>().path = material->path;
+                scope->part<FileRead>().note(material->path);
                 auto frame = [&, room = scope->part<ReadingRoom>()] {
                     return framed(material->text, 1, room, scope->context.asked);
                 };
@@ -120,7 +120,7 @@ Task<std::optional<DocumentText>> FileTools::document(QString path, std::stop_to
 }
 
 Task<ToolResult> FileTools::readDocument(QString path, qint64 part, RequestScope scope) {
-    scope->part<FileRead>().path = path;
+    scope->part<FileRead>().note(path);
     auto document = co_await this->document(path, scope.stop);
     auto frame = [&, room = scope->part<ReadingRoom>()]() -> std::optional<QString> {
         if (!document) return {};

@@ -1,11 +1,13 @@
 #include "tools/LostLines.h"
 
 #include "base/Files.h"
+#include "request/FileRead.h"
 #include "request/RequestWords.h"
 
 #include <QFileInfo>
 
 #include <algorithm>
+#include <set>
 
 namespace orvane {
 
@@ -15,11 +17,20 @@ std::optional<QString> LostLines::refusal(const QString& path, const QString& te
     QFileInfo file(path);
     if (!RequestWords::asksToAdd(scope->context.currentWords()) || !file.isFile() || file.size() > longFile)
         return {};
-    auto lines = QString::fromUtf8(Files::read(path).value_or("")).split('\n');
+    auto bytes = Files::read(path).value_or("");
+    auto lines = QString::fromUtf8(bytes).split('\n');
     lines.removeIf([](const QString& line) { return line.trimmed().isEmpty(); });
     auto kept =
         std::ranges::count_if(lines, [&](const QString& line) { return text.contains(line.trimmed()); });
-    if (2 * kept >= lines.size()) return {};
+    // The lines of a Word file are not to be seen in it.
+    bool isText = !bytes.contains('\0');
+    if (isText && 2 * kept >= lines.size()) return {};
+    // Whoever has read it and insists writes it anew, such as in another language. The person is asked anyway.
+    struct Told {
+        std::set<QString> files;
+    };
+    bool wasRead = scope->part<FileRead>().all.contains(path);
+    if (wasRead && !scope->part<Told>().files.insert(path).second) return {};
     return "Not written: " + file.fileName()
            + " holds more than that, and all of it would be lost, while something is to be added. Read it "
              "with "

@@ -4,6 +4,7 @@
 #include "base/Files.h"
 #include "platform/linux/BubblewrapSandbox.h"
 #include "platform/linux/ProcessRunner.h"
+#include "request/FileRead.h"
 #include "support/TemporaryFolder.h"
 #include "tools/TaskPlan.h"
 
@@ -72,6 +73,17 @@ TEST_F(DocumentsTest, WritesDocuments) {
     EXPECT_EQ(
         ask("write_document", {{"path", "~/Documents/notes.txt"}, {"text", "rm -r"}}),
         "Refused: Unsupported document format \".sh\": only .docx, .xlsx, .pdf, .md or .txt are allowed.");
+}
+
+// Its text cannot be compared, so a model that is sure is let through: the person is asked anyway.
+TEST_F(DocumentsTest, SomethingCanBeAddedToALetterThatIsThere) {
+    scope->context.begin("add a greeting to plan.docx");
+    JsonObject whole{{"path", "~/Documents/plan.docx"}, {"text", "Hello\n\nThe plan"}};
+    EXPECT_THAT(ask("write_document", whole), StartsWith("Wrote"));
+    EXPECT_THAT(ask("write_document", whole), HasSubstr("Not written"));
+    scope->part<FileRead>().note(home.path("Documents/plan.docx"));
+    EXPECT_THAT(ask("write_document", whole), HasSubstr("Not written"));
+    EXPECT_THAT(ask("write_document", whole), StartsWith("Wrote"));
 }
 
 TEST_F(DocumentsTest, ThePersonLearnsWhatIsReplaced) {

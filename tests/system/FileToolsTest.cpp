@@ -139,6 +139,13 @@ TEST_F(FileToolsTest, WhatIsAddedReplacesNothing) {
     scope->context.begin("add milk to my list");
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "milk"}}).startsWith("Refused: Not written"));
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "eggs\nbread\nmilk"}}).startsWith("Wrote"));
+    scope->context.begin("translate my list and add a title");
+    JsonObject translated{{"path", path}, {"content", "Liste\nEier\nBrot"}};
+    for (int attempt = 0; attempt < 2; ++attempt)
+        EXPECT_TRUE(call(write, translated).startsWith("Refused: Not written"));
+    read(path);
+    EXPECT_TRUE(call(write, translated).startsWith("Refused: Not written"));
+    EXPECT_TRUE(call(write, translated).startsWith("Wrote")) << "whoever has read it may mean it";
     scope->context.begin("rename my list to food.txt");
     EXPECT_TRUE(call(write, {{"path", folders.documents + "/food.txt"}, {"content", ""}})
                     .startsWith("Refused: Not written"));
