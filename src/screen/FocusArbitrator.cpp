@@ -104,6 +104,23 @@ bool FocusArbitrator::hasPersonGoneElsewhere(const Borrow& borrow, const Held& h
     return top != all.end() && held.others.contains(top->id);
 }
 
+void FocusArbitrator::followPerson(Held& held, const Borrow& borrow) {
+    auto placeIn = [this](const std::optional<App>& app) {
+        auto all = m_computer.windows.all();
+        auto top = std::ranges::find(all, app.value_or(App()).pid, &Window::pid);
+        return Place{app, top == all.end() ? std::nullopt : std::optional(top->id)};
+    };
+    *held.persons = placeIn(held.previous);
+    auto note = [this, placeIn, persons = held.persons, borrowed = borrow.app,
+                 window = borrow.window](const App& now) {
+        auto place = placeIn(now);
+        bool isWorks = isDialogOf(borrowed, now);
+        if (now == borrowed) isWorks = !place.window || !othersThan(borrowed, window).contains(*place.window);
+        if (!isWorks) *persons = place;
+    };
+    held.watching = m_computer.apps.activated.connect(note);
+}
+
 Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope scope) {
     auto& apps = m_computer.apps;
     auto& windows = m_computer.windows;
@@ -130,9 +147,7 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         OrvaneLog::automation.info("[Focus] Borrowing focus briefly for " + name + ": " + borrow.reason
                                    + ".");
         held.previous = apps.frontmost();
-        auto all = windows.all();
-        auto top = std::ranges::find(all, held.previous.value_or(App()).pid, &Window::pid);
-        if (top != all.end()) held.window = top->id;
+        followPerson(held, borrow);
         apps.activate(borrow.app, borrow.window);
         // From here on the focus must be given back: a stop only ends the wait.
         for (int test = 0; test < 15 && !isInFront() && !scope.stop.stop_requested(); ++test)
@@ -194,23 +209,24 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     if (borrow.staysBehind) spawn(closeLateMenus(borrow), "Closing a late menu");
     if (borrow.putBack) co_await borrow.putBack();
     auto& apps = m_computer.apps;
+    held.watching.end();
     // The person may have gone elsewhere by themselves.
     auto front = apps.frontmost();
     bool isWhereWeLeftIt = !front || *front == borrow.app || isDialogOf(borrow.app, *front);
     auto all = m_computer.windows.all();
     if (!all.empty() && held.others.contains(all.front().id)) isWhereWeLeftIt = false;
-    if (!held.previous || !isWhereWeLeftIt || !apps.isRunning(*held.previous)) co_return;
-    apps.activate(*held.previous, held.window);
-    auto isBack = [this, &apps, &held] {
+    auto [persons, window] = *held.persons;
+    if (!persons || !isWhereWeLeftIt || !apps.isRunning(*persons)) co_return;
+    apps.activate(*persons, window);
+    auto isBack = [&] {
         auto all = m_computer.windows.all();
-        auto top = std::ranges::find(all, held.previous->pid, &Window::pid);
-        return apps.frontmost() == held.previous
-               && (!held.window || top == all.end() || top->id == *held.window);
+        auto top = std::ranges::find(all, persons->pid, &Window::pid);
+        return apps.frontmost() == persons && (!window || top == all.end() || top->id == *window);
     };
     for (int test = 0; test < 20 && !isBack(); ++test) co_await m_clock.sleep(25ms);
     co_await m_clock.sleep(25ms);
     // What was pressed may open its window only now.
-    if (*held.previous != borrow.app) apps.keepBehind(borrow.app);
+    if (*persons != borrow.app) apps.keepBehind(borrow.app);
 }
 
 } // namespace orvane

@@ -79,19 +79,26 @@ public:
     bool canPostGlobalInput() const;
 
 private:
+    // Where the person is: an app, and which of its windows.
+    struct Place {
+        std::optional<App> app;
+        std::optional<quint64> window;
+    };
     struct Held {
         Subscription depth;
         // What the person types meanwhile is for the app that they see before and after.
         Subscription keys;
         std::optional<App> previous;
-        // Which of its windows.
-        std::optional<quint64> window;
+        // From there they may go on to another one while the work brings up its own windows.
+        std::shared_ptr<Place> persons = std::make_shared<Place>();
+        Subscription watching;
         // The other windows of the borrowed app: the person may go there.
         std::set<quint64> others;
     };
     Task<Held> take(Borrow borrow, RequestScope scope);
     std::set<quint64> othersThan(const App& app, std::optional<quint64> window) const;
     bool hasPersonGoneElsewhere(const Borrow& borrow, const Held& held) const;
+    void followPerson(Held& held, const Borrow& borrow);
     Task<> giveBack(Borrow borrow, Held held);
     bool isDialogOf(const App& app, const App& front) const;
     Task<> closeMenus(Borrow borrow);

@@ -81,6 +81,20 @@ TEST_F(FocusTest, NothingIsPressedWhereThePersonGoesInThatVeryMoment) {
     EXPECT_EQ(desktop.apps.inFront(), &form);
 }
 
+TEST_F(FocusTest, WhoGoesElsewhereDuringTheWorkIsFoundThere) {
+    auto& form = desktop.apps.open({.name = "Form"});
+    desktop.apps.open({.name = "Notes"});
+    auto chat = desktop.apps.running().front();
+    // Its dialog comes to the front by itself.
+    std::function<Task<>()> work = [&]() -> Task<> {
+        desktop.apps.bringToFront(&form);
+        desktop.apps.activate(chat, {});
+        co_return;
+    };
+    await(screen.arbitrator.withTemporaryFocus<void>({.app = chat}, work, scope), desktop.clock);
+    EXPECT_EQ(desktop.apps.inFront(), &form);
+}
+
 TEST_F(FocusTest, ClicksAndKeysGoToTheAppOfTheRequestOrNowhere) {
     app.window().elements = {{.role = Role::button, .title = "Like"},
                              {.role = Role::textField, .title = "Name"}};
