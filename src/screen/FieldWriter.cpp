@@ -315,6 +315,13 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::inFront() {
 }
 
 Task<ToolResult> FieldWriter::Filling::typeInFront() {
+    // The person may have gone to another tab: what would come forward is theirs, and they could not type meanwhile.
+    try {
+        co_await m_screen.look(m_scope);
+    } catch (const ScreenFailure& failure) {
+        if (failure.kind == ScreenFailure::Kind::pageNotShown)
+            co_return ToolResult::failed(failure.description);
+    }
     OrvaneLog::automation.info("[Fill] " + appName()
                                + " takes no typing from behind; requesting temporary focus.");
     FocusArbitrator::Borrow borrow{.app = m_app, .reason = "type into " + appName()};
