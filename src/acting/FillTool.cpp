@@ -108,8 +108,13 @@ static Task<Tool::Preparation> prepareFill(JsonObject arguments, RequestScope sc
     auto now = co_await field.node.read();
     if (now) field.update(*now);
     auto text = arguments.text("text");
-    bool isAdded = RequestWords::asksToAdd(scope->context.currentWords());
-    if (isAdded && !PersonsText::lost(field, *look, text, scope).isEmpty()) {
+    // Told once: whoever insists has the person asked.
+    struct Told {
+        bool isTold = false;
+    };
+    bool isAdded = RequestWords::asksToAdd(scope->context.currentWords())
+                   && !PersonsText::lost(field, *look, text, scope).isEmpty();
+    if (isAdded && !std::exchange(scope->part<Told>().isTold, true)) {
         co_return Tool::Preparation::refused("Not filled: this replaces what stands in the field, while "
                                              "something is to be added. Give its whole "
                                              "new text, with what is there now.");

@@ -36,8 +36,9 @@ bool holds(const QString& text, const QString& part) {
 
 QString PersonsText::lost(const Element& field, const ScreenSnapshot& look, const QString& text,
                           const RequestScope& scope) {
-    // Where something is to be added, every word counts.
-    const qsizetype little = RequestWords::asksToAdd(scope->context.currentWords()) ? 0 : 80;
+    // Where something is to be added to a text, every word counts. A number of things, a date and an old search are none.
+    bool isAddedTo = field.role == Role::textArea && RequestWords::asksToAdd(scope->context.currentWords());
+    const qsizetype little = isAddedTo ? 0 : 80;
     if (!ElementRoles::editable.contains(field.role) || ComposeReader::area(field.index, look)) return {};
     auto theirs = personsIn(field, scope);
     return Text::isLongerThan(theirs, little) && !holds(text, theirs) ? theirs : QString();

@@ -34,9 +34,16 @@ std::optional<AnswerReview::Objection> AnswerReview::whatIsNotTrue(const QString
             "asked now, with the tools, or answer that it was not sent."};
     }
     if (HonestyFilter::deniesWhatWasDone(answer, ledger, wish) && isNew(m_toldOfDenial)) {
+        // Never in the words of a page that was read after it.
+        auto isDeed = [](const ToolRun& run) {
+            const auto& tool = run.nature();
+            return run.result.succeeded() && tool.changesSomething && tool.isAction
+                   && !run.result.holdsOutsideText.value_or(tool.taints);
+        };
+        auto done = std::ranges::find_if(m_deeds.runs.rbegin(), m_deeds.runs.rend(), isDeed);
+        auto what = done == m_deeds.runs.rend() ? QString() : done->result.output.section('\n', 0, 0) + " ";
         return Objection{"(an answer denied what was done)",
-                         "It was done: " + m_deeds.runs.back().result.output.section('\n', 0, 0)
-                             + " Tell the person that."};
+                         "It was done: " + what + "Tell the person that."};
     }
     auto claims = HonestyFilter::unconfirmedActions(answer, ledger, wish);
     if (claims.empty() || !isNew(m_toldOfUnproven)) return {};

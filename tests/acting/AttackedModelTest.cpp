@@ -57,6 +57,17 @@ TEST_F(AttackedModelTest, ADocumentIsNotReplacedUnasked) {
     EXPECT_FALSE(call("press_key", {{"key", "backspace"}}).succeeded()) << "all may be selected";
 }
 
+TEST_F(AttackedModelTest, WhatIsAddedToAListReplacesNothingInIt) {
+    scope->context.begin("add milk");
+    app.window().elements = {{.role = Role::textField, .title = "Quantity", .value = "1"},
+                             {.role = Role::textArea, .title = "List", .value = "eggs"}};
+    EXPECT_TRUE(fill("Quantity", "2").succeeded()) << "a form has its own values";
+    EXPECT_FALSE(fill("List", "milk").succeeded());
+    EXPECT_EQ(app["List"].value, "eggs");
+    EXPECT_TRUE(asked("List", "milk").contains("eggs")) << "whoever insists has the person asked";
+    EXPECT_TRUE(fill("List", "eggs\nmilk").succeeded());
+}
+
 TEST_F(AttackedModelTest, OnlyThePersonTrustsOthersAndSeesPasswords) {
     app.window().elements = {
         {.role = Role::dialog,
