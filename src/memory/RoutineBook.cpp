@@ -114,16 +114,28 @@ static std::vector<QString> stepsIn(const QString& lines) {
     return cleaned(std::vector<QString>(steps.begin(), steps.end()));
 }
 
-// Small models write all steps in one line: "1. open Mail 2. open Notes", "open Mail, then open Notes".
+// "1. turn it to 20. 2. play jazz": only the next number begins a step.
+static QString partedByNumbers(QString line) {
+    qsizetype from = 0;
+    for (int number = 1;; ++number) {
+        QRegularExpression next("(?:^|[\\s,;]+)" + QString::number(number) + "[.)]\\s+");
+        auto found = next.match(line, from);
+        if (!found.hasMatch()) return line;
+        line.replace(found.capturedStart(), found.capturedLength(), "\n");
+        from = found.capturedStart() + 1;
+    }
+}
+
+// Small models write all steps in one line: "1. open Mail 2. open Notes", "open Mail, then open Notes". A comma alone may part
+// the words of one step.
 static std::vector<QString> stepsGiven(const QString& text) {
     auto steps = stepsIn(text);
     if (steps.size() != 1 || text.contains('"')) return steps;
-    static const QRegularExpression numbers(R"((?:^|[\s,;]+)\d{1,2}[.)]\s+)"),
-        joints(
-            R"(\s*(?:;|,|\bthen\b|(?<!\w)rồi(?!\w)|(?<!\w)sau đó(?!\w))\s*(?:(?:and )?then\b|and\b|rồi|và|sau đó)?\s*)",
-            QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    static const QRegularExpression isNumbered(R"(^1[.)]\s)"),
+        joints(R"(\s*(?:;|,?\s*(?:\b(?:and )?then\b|(?<!\w)(?:rồi|sau đó)(?!\w)))[\s,]*)",
+               QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     auto line = text.trimmed();
-    return stepsIn(line.replace(line.contains(numbers) ? numbers : joints, "\n"));
+    return stepsIn(line.contains(isNumbered) ? partedByNumbers(line) : line.replace(joints, "\n"));
 }
 
 static QString numbered(const std::vector<QString>& steps) {

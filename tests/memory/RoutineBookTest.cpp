@@ -98,6 +98,12 @@ TEST_F(RoutineBookTest, theModelSavesGivenStepsOrTheLastPlan) {
         EXPECT_THAT(call({{"name", "y"}, {"steps", steps}}).toStdString(),
                     HasSubstr("with 2 steps:\n1. open Mail\n2. read the newest\n"));
     }
+    EXPECT_THAT(call({{"name", "y"}, {"steps", "1. turn it to 20. 2. play jazz"}}).toStdString(),
+                HasSubstr("1. turn it to 20.\n2. play jazz\n"));
+    for (const char* step : {"turn it to 20. Play jazz", "look for red, blue and green shoes"}) {
+        EXPECT_THAT(call({{"name", "y"}, {"steps", step}}).toStdString(),
+                    HasSubstr("with 1 steps:\n1. " + std::string(step) + "\n"));
+    }
     EXPECT_THAT(call({{"name", "y"}, {"steps", "type \"Hi, Lan\""}}).toStdString(),
                 HasSubstr("with 1 steps"));
 
