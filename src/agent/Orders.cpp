@@ -344,7 +344,11 @@ void readSentence(const Saying& sentence, Wanted& wanted) {
     auto whole = bare(sentence);
     if (!isAsked && whole.text.endsWith('?')) whole.text.chop(1);
     // What a routine is to do is not done now.
-    static const Wording routine("(?:make|save|create) .*routine", "(?:tạo|lưu) .*(?:thói quen|quy trình)");
+    // "Make me a workout routine" wants a text.
+    static const Wording routine(
+        "save .*routine|(?:make|create) (?:(?:this|that|it|these|them) .*|(?:me )?an? (?:new )?)routine"
+        "|(?:make|create) .*routine (?:called|named|that|which|with).*",
+        "(?:tạo|lưu) .*(?:thói quen|quy trình)");
     if (routine.isIn(sentence)) {
         orders.push_back({.name = {"ghi nhớ", "remembering it"}, .doneBy = {Deed::memory}});
         wanted.isRoutine = true;
