@@ -118,6 +118,11 @@ static Task<bool> turnWheel(Services services, int lines, std::optional<QPointF>
 static Task<ToolResult> performScroll(Services services, bool down, std::optional<int> element,
                                       RequestScope scope) {
     co_await services.screen.activateTarget(scope);
+    try {
+        co_await services.screen.requirePage(scope);
+    } catch (const ScreenFailure& failure) {
+        co_return ToolResult::failed("Not scrolled: " + failure.description);
+    }
     auto at = co_await scrollPoint(services, element, scope);
     if (!at) co_return ToolResult::failed("Not scrolled: there is no window to scroll.");
     std::function<Task<bool>()> turn = [=] { return turnWheel(services, down ? -8 : 8, at, scope); };

@@ -315,12 +315,10 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::inFront() {
 }
 
 Task<ToolResult> FieldWriter::Filling::typeInFront() {
-    // The person may have gone to another tab: what would come forward is theirs, and they could not type meanwhile.
     try {
-        co_await m_screen.look(m_scope);
+        co_await m_screen.requirePage(m_scope);
     } catch (const ScreenFailure& failure) {
-        if (failure.kind == ScreenFailure::Kind::pageNotShown)
-            co_return ToolResult::failed(failure.description);
+        co_return ToolResult::failed(failure.description);
     }
     OrvaneLog::automation.info("[Fill] " + appName()
                                + " takes no typing from behind; requesting temporary focus.");

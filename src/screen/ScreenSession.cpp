@@ -319,6 +319,16 @@ Task<ElementHandle> ScreenSession::chooseWindow(App app, RequestScope scope) {
     co_return ElementHandle(windows.front());
 }
 
+Task<> ScreenSession::requirePage(RequestScope scope) {
+    auto app = targetApp(scope);
+    if (!app || !scope->part<ScreenTask>().host) co_return;
+    try {
+        co_await chooseWindow(*app, scope);
+    } catch (const ScreenFailure& failure) {
+        if (failure.kind == ScreenFailure::Kind::pageNotShown) throw;
+    }
+}
+
 Task<std::vector<ElementHandle>> ScreenSession::windows(RequestScope scope) {
     auto app = targetApp(scope);
     if (!app) co_return std::vector<ElementHandle>();
@@ -437,6 +447,11 @@ Task<bool> ScreenSession::inFront(QString reason, std::optional<QPointF> at, std
     auto window = at ? pointer.windowBehind(*app, *at, scope) : std::nullopt;
     if (at && !window) co_return false;
     FocusArbitrator::Borrow borrow{.app = *app, .reason = reason, .window = window};
+    try {
+        co_await requirePage(scope);
+    } catch (const ScreenFailure&) {
+        co_return false;
+    }
     try {
         co_return co_await arbitrator.withTemporaryFocus<bool>(borrow, work, scope);
     } catch (const FocusError&) {

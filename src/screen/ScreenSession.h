@@ -59,6 +59,8 @@ public:
     Task<SnapshotPointer> read(ElementHandle window, RequestScope scope);
     // The same with the window in front for a moment: Thunderbird tells nothing of one that is covered.
     Task<SnapshotPointer> readInFront(SnapshotPointer covered, RequestScope scope);
+    // Throws when the person has gone to another tab since: what would come forward or be scrolled is theirs.
+    Task<> requirePage(RequestScope scope);
     // What has the keyboard in it.
     Task<std::optional<UINode>> focusedElement(RequestScope scope);
     // After each look, with the app of the request.
