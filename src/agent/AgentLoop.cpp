@@ -412,7 +412,7 @@ std::optional<QString> AgentLoop::whyUnasked(const Tool& tool) {
 // Names the tools that fit what is still to do, and shows them from now on.
 QString AgentLoop::offerToolsFor(const HonestyFilter::Wish& wish, const std::vector<Order>& orders) {
     auto all = m_services.tools.tools(m_goal.ceiling, {}, m_scope);
-    auto fitting = fittingTools(all, m_goal.personWords, wish, orders);
+    auto fitting = fittingTools(all, Wanted::saidIn(m_goal.personWords), wish, orders);
     if (fitting.empty()) return {};
     std::vector<QString> names;
     auto wider = m_shown;

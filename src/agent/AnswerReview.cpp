@@ -9,10 +9,10 @@
 
 namespace orvane {
 
-AnswerReview::AnswerReview(RequestScope scope, QString request, std::optional<AppLanguage> language,
+AnswerReview::AnswerReview(RequestScope scope, const QString& request, std::optional<AppLanguage> language,
                            OfferTools offerTools)
     : m_scope(std::move(scope)),
-      m_request(std::move(request)),
+      m_request(Wanted::saidIn(request)),
       m_language(language),
       m_offerTools(std::move(offerTools)),
       m_deeds(m_scope->part<Deeds>()) {}

@@ -17,7 +17,7 @@ public:
     using OfferTools = std::function<QString(const HonestyFilter::Wish&, const std::vector<Order>&)>;
 
     // `request`: the person's own words; `language`: the one they read.
-    AnswerReview(RequestScope scope, QString request, std::optional<AppLanguage> language,
+    AnswerReview(RequestScope scope, const QString& request, std::optional<AppLanguage> language,
                  OfferTools offerTools);
 
     std::optional<Objection> objection(const QString& answer);

@@ -1,6 +1,6 @@
 #include "agent/ModelReply.h"
 
-#include "agent/Wording.h"
+#include "agent/Orders.h"
 #include "tools/ReplyCleaner.h"
 #include "tools/ToolCallParser.h"
 
@@ -18,7 +18,7 @@ static ModelReply endedBefore(qsizetype rut, const QString& reply) {
 Task<ModelReply> ModelReply::read(EventStream<InferenceEvent> stream, std::set<QString> longCalls,
                                   Clock& clock, EventSink<AgentEvent::Event> events, RequestScope scope) {
     static const Wording repeating("\\d+ times|repeat(?:ed)?|over and over", "\\d+ lần|lặp lại");
-    bool mayRepeat = repeating.isIn(Saying(scope->context.asked));
+    bool mayRepeat = repeating.isIn(Saying(Wanted::saidIn(scope->context.asked)));
     auto stop = scope.stop;
     QString reply;
     bool wasCut = false;

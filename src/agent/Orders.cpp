@@ -413,10 +413,13 @@ Order Order::sending() {
 
 Order Order::looking() { return {.name = {"xem trên máy", "looking at it"}, .doneBy = {Deed::looking}}; }
 
-Wanted Wanted::in(const QString& all) {
-    // Nobody says more than that: the rest is a text that was pasted.
+QString Wanted::saidIn(const QString& request) {
     constexpr qsizetype mostSaid = 2000;
-    auto request = Text::first(all, mostSaid);
+    return Text::first(request, mostSaid);
+}
+
+Wanted Wanted::in(const QString& all) {
+    auto request = saidIn(all);
     static const QRegularExpression quoted(R"(["“„][^"“”„]*["”])"),
         sentence = pattern(R"((?:[^.!?]|\.(?=\w))+[.!?]*)"),
         polite = pattern(R"( (?:được|dc|đc) (?:không|ko|k|hông|chứ)\W*$)");

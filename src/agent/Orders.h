@@ -52,6 +52,8 @@ struct Wanted {
     bool hasMaterial = false;
 
     static Wanted in(const QString& request);
+    // Nobody says more than that: the rest is a text that was pasted.
+    static QString saidIn(const QString& request);
 };
 
 } // namespace orvane

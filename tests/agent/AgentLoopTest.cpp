@@ -333,6 +333,32 @@ model answers: The alarm is set.)")
     EXPECT_EQ(model.requests()[3].messages.back().content, "It was done: ALARM SET. Tell the person that.");
 }
 
+// People paste whole contracts into a question, and the windows must not stand still over it.
+TEST_F(AgentLoopTest, aLongTextInTheRequestHoldsNothingUp) {
+    auto conversation = Conversation::read(R"(== A contract
+person: x
+language: en
+model calls expand_tools {"category": "all"}
+tool get_time (looks) gives: 10:30
+tool find_person (looks) gives: Lan
+tool list_files (looks) gives: a.txt
+model answers: I can't tell from here what they really want.
+model answers: They want to be paid.)")
+                            .front();
+    conversation.person =
+        "what do they want from me? " + QString("Whereas the tenant pays late. ").repeated(10'000);
+    for (int i = 0; i < 60; ++i) {
+        tools.add(
+            {.name = "look_at_" + QString::number(i),
+             .description = "Looks at what lies in one of the person's folders, and tells how much that is.",
+             .run = {},
+             .nature = {.changesSomething = false}});
+    }
+    auto began = std::chrono::steady_clock::now();
+    play(conversation);
+    EXPECT_LT(std::chrono::steady_clock::now() - began, 2s);
+}
+
 TEST_F(AgentLoopTest, everyDecisionStandsInTheLedger) {
     SafeHouse house;
     ledger = &*house.ledger;
