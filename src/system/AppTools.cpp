@@ -132,7 +132,7 @@ public:
     std::vector<App> matching(const QString& request, const RequestScope& scope) const {
         if (currentApp.contains(request)) return current(scope);
         if (browsers.contains(request)) return runningBrowsers();
-        if (everyApp.contains(request)) return withWindows();
+        if (everyApp.contains(request)) return allBut(scope->context.currentWords());
         std::vector<App> apps;
         for (auto piece : QString(request).replace(';', ',').split(',')) {
             piece = piece.trimmed();
@@ -192,10 +192,18 @@ private:
         if (!app || app->kind == App::Kind::desktop) return {};
         return {*app};
     }
-    std::vector<App> withWindows() const {
+    // Those with windows. "Close everything but Firefox" leaves out what it names.
+    std::vector<App> allBut(const QString& words) const {
+        static const Phrases leaving{"but", "except", "besides", "apart from", "other than", "trừ", "chừa"};
+        bool leavesSome = leaving.firstInLabel(words).has_value();
+        auto isNamed = [said = Text::fold(words)](const App& app) {
+            return std::ranges::any_of(Text::words(Text::fold(app.name)),
+                                       [&](const QString& word) { return Text::hasWords(said, word); });
+        };
         auto apps = m_computer.apps.running();
         std::erase_if(apps, [&](const App& app) {
-            return app.kind != App::Kind::regular || !hasWindow(m_computer, app);
+            return app.kind != App::Kind::regular || !hasWindow(m_computer, app)
+                   || (leavesSome && isNamed(app));
         });
         return apps;
     }

@@ -80,6 +80,9 @@ TEST_F(AppToolsTest, ClosesNoOtherAppThanTheOneThatThePersonNames) {
     EXPECT_TRUE(close("current").startsWith("Refused: Not closed: they named Firefox"));
     scope->context.begin("close this and go on in Firefox");
     EXPECT_EQ(close("current"), "Closed: Notes.");
+    desktop.apps.open({.name = "Mail"});
+    scope->context.begin("close everything but Firefox");
+    EXPECT_EQ(close("everything"), "Closed: Mail.");
 }
 
 TEST_F(AppToolsTest, GivesARunningAppAWindow) {
