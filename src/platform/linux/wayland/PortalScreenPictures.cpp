@@ -113,6 +113,8 @@ Task<QByteArray> PortalScreenPictures::wholeScreen() {
 Task<QByteArray> PortalScreenPictures::cut(QRectF part, QSize pixels, Qt::AspectRatioMode shape) {
     requireConsent();
     QByteArray whole;
+    // One of ours that is just opening is drawn in full, whatever it asks for.
+    co_await m_clock.sleep(300ms);
     {
         FadedWindows faded;
         // A busy desktop draws them once more as they were.
