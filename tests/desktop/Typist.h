@@ -15,6 +15,8 @@ namespace orvane {
 class Typist {
 public:
     using Pause = std::chrono::milliseconds;
+    // After the two masters, and the pointer and the keyboard of programs.
+    static constexpr uint8_t ownKeyboard = 7;
 
     // Types this text again and again, with a pause after each letter.
     Typist(QString text, std::function<Pause(QChar letter, int count)> pause)
@@ -27,6 +29,14 @@ public:
         m_thread.join();
         return m_typed;
     }
+    static void press(const XServer& server, bool isDown, xcb_keycode_t key) {
+        auto* connection = server.connection();
+        const auto* input = xcb_get_extension_data(connection, &xcb_input_id);
+        int event = isDown ? XCB_INPUT_DEVICE_KEY_PRESS : XCB_INPUT_DEVICE_KEY_RELEASE;
+        xcb_test_fake_input(connection, uint8_t(input->first_event + event), key, XCB_CURRENT_TIME, XCB_NONE,
+                            0, 0, ownKeyboard);
+        xcb_flush(connection);
+    }
 
 private:
     void work(std::stop_token stop) {
@@ -35,28 +45,18 @@ private:
             QChar letter = m_text[i % m_text.size()];
             if (letter.isUpper() != m_isShifted) {
                 m_isShifted = letter.isUpper();
-                press(m_isShifted, shift);
+                press(m_server, m_isShifted, shift);
             }
             auto key = XKeys::keycode(m_server, letter.toLower().unicode());
-            press(true, key);
+            press(m_server, true, key);
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
-            press(false, key);
+            press(m_server, false, key);
             m_typed += letter;
             std::this_thread::sleep_for(m_pause(letter, i));
         }
-        if (m_isShifted) press(false, shift);
-    }
-    void press(bool isDown, xcb_keycode_t key) {
-        auto* connection = m_server.connection();
-        const auto* input = xcb_get_extension_data(connection, &xcb_input_id);
-        int event = isDown ? XCB_INPUT_DEVICE_KEY_PRESS : XCB_INPUT_DEVICE_KEY_RELEASE;
-        xcb_test_fake_input(connection, uint8_t(input->first_event + event), key, XCB_CURRENT_TIME, XCB_NONE,
-                            0, 0, ownKeyboard);
-        xcb_flush(connection);
+        if (m_isShifted) press(m_server, false, shift);
     }
 
-    // After the two masters, and the pointer and the keyboard of programs.
-    static constexpr uint8_t ownKeyboard = 7;
     XServer m_server;
     QString m_text, m_typed;
     bool m_isShifted = false;

@@ -23,6 +23,7 @@
 #include "platform/Windows.h"
 #include "platform/linux/ButtonGuard.h"
 #include "platform/linux/EvolutionServer.h"
+#include "platform/linux/HeldKeys.h"
 #include "platform/linux/XServer.h"
 #include "platform/linux/wayland/DesktopKeys.h"
 #include "platform/linux/wayland/EmulatedInput.h"
@@ -38,6 +39,7 @@
 #include <QDBusMessage>
 #include <QDBusObjectPath>
 #include <QDBusVariant>
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QImage>
@@ -145,6 +147,47 @@ TEST_F(LinuxPlatformTest, WhoTypesWithoutAPauseLosesNoKeyToAnAppThatOpens) {
         << Files::read(notes).value_or("").constData();
     for (const auto& app : computer.apps.running()) {
         if (app.id == "org.xfce.mousepad" || app.id.startsWith("debian")) computer.apps.requestQuit(app);
+    }
+}
+
+// No event loop runs here, as when Orvane hangs.
+TEST_F(LinuxPlatformTest, GivesTheKeyboardBackWhateverKeepsItself) {
+    XServer other;
+    auto isFree = [&] {
+        auto* connection = other.connection();
+        constexpr uint32_t events = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS;
+        XReply<xcb_input_xi_grab_device_reply_t> taken(xcb_input_xi_grab_device_reply(
+            connection,
+            xcb_input_xi_grab_device(connection, other.root(), XCB_CURRENT_TIME, XCB_NONE,
+                                     Typist::ownKeyboard, XCB_INPUT_GRAB_MODE_22_ASYNC,
+                                     XCB_INPUT_GRAB_MODE_22_ASYNC, false, 1, &events),
+            nullptr));
+        xcb_input_xi_ungrab_device(connection, XCB_CURRENT_TIME, Typist::ownKeyboard);
+        return taken && taken->status == XCB_GRAB_STATUS_SUCCESS;
+    };
+    HeldKeys held(500ms);
+    EXPECT_FALSE(isFree());
+    QDeadlineTimer end(10'000);
+    while (!isFree() && !end.hasExpired()) std::this_thread::yield();
+    EXPECT_TRUE(isFree());
+}
+
+TEST_F(LinuxPlatformTest, LeavesCapitalsLockedThatThePersonIsJustLocking) {
+    XServer server;
+    auto isLocked = [&] {
+        XReply<xcb_query_pointer_reply_t> state(xcb_query_pointer_reply(
+            server.connection(), xcb_query_pointer(server.connection(), server.root()), nullptr));
+        return state && state->mask & XCB_MOD_MASK_LOCK;
+    };
+    constexpr xcb_keysym_t capsLock = 0xFFE5;
+    auto key = XKeys::keycode(server, capsLock);
+    for (bool locks : {true, false}) {
+        Typist::press(server, true, key);
+        {
+            HeldKeys held;
+            Typist::press(server, false, key);
+        }
+        EXPECT_EQ(isLocked(), locks);
     }
 }
 

@@ -1,5 +1,10 @@
 #include "platform/linux/HeldKeys.h"
 
+#include "platform/linux/XKeys.h"
+
+#include <condition_variable>
+#include <mutex>
+
 #include <xcb/xtest.h>
 
 namespace orvane {
@@ -22,7 +27,14 @@ static std::vector<xcb_input_device_id_t> keyboards(xcb_connection_t* connection
     return found;
 }
 
-HeldKeys::HeldKeys() {
+std::shared_ptr<HeldKeys> HeldKeys::hold() {
+    static std::weak_ptr<HeldKeys> held;
+    auto keys = held.lock();
+    if (!keys || keys->m_isFree) held = keys = std::make_shared<HeldKeys>();
+    return keys;
+}
+
+HeldKeys::HeldKeys(std::chrono::milliseconds longest) {
     if (!m_server.isConnected() || !m_server.has(xcb_input_id) || !m_server.has(xcb_test_id)) return;
     auto* connection = m_server.connection();
     constexpr uint32_t strokes = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS | XCB_INPUT_XI_EVENT_MASK_KEY_RELEASE;
@@ -35,24 +47,33 @@ HeldKeys::HeldKeys() {
         if (taken && taken->status == XCB_GRAB_STATUS_SUCCESS) m_keyboards.push_back(keyboard);
     }
     if (!m_keyboards.empty()) letUp();
-    m_longest.setSingleShot(true);
-    m_longest.callOnTimeout([this] { letGo(); });
-    m_longest.start(std::chrono::seconds(10));
+    m_longest = std::jthread([this, longest](std::stop_token stop) {
+        std::mutex mutex;
+        std::condition_variable_any end;
+        std::unique_lock lock(mutex);
+        end.wait_for(lock, stop, longest, [] { return false; });
+        if (!stop.stop_requested()) letGo();
+    });
 }
 
-static std::set<xcb_keycode_t> modifierKeys(xcb_connection_t* connection) {
+// Not those that lock, as Caps Lock does: pressed again, they would unlock.
+static std::set<xcb_keycode_t> modifierKeys(const XServer& server) {
+    auto* connection = server.connection();
     XReply<xcb_get_modifier_mapping_reply_t> mapping(
         xcb_get_modifier_mapping_reply(connection, xcb_get_modifier_mapping(connection), nullptr));
     if (!mapping) return {};
     const auto* keys = xcb_get_modifier_mapping_keycodes(mapping.get());
-    return {keys, keys + xcb_get_modifier_mapping_keycodes_length(mapping.get())};
+    std::set<xcb_keycode_t> held(keys, keys + xcb_get_modifier_mapping_keycodes_length(mapping.get()));
+    constexpr xcb_keysym_t capsLock = 0xFFE5, numLock = 0xFF7F;
+    for (auto symbol : {capsLock, numLock}) held.erase(XKeys::keycode(server, symbol));
+    return held;
 }
 
 // Nobody will hear that the keys which are down now come up: they would repeat without end, and their next press would count
 // for nothing.
 void HeldKeys::letUp() {
     auto* connection = m_server.connection();
-    m_modifiers = modifierKeys(connection);
+    m_modifiers = modifierKeys(m_server);
     XReply<xcb_query_keymap_reply_t> down(
         xcb_query_keymap_reply(connection, xcb_query_keymap(connection), nullptr));
     for (int key = 8; down && key < 256; ++key) {
@@ -86,6 +107,7 @@ void HeldKeys::letGo() {
         xcb_input_xi_ungrab_device(m_server.connection(), XCB_CURRENT_TIME, keyboard);
     m_keyboards.clear();
     xcb_flush(m_server.connection());
+    m_isFree = true;
 }
 
 void HeldKeys::awaitServer() {
@@ -145,7 +167,8 @@ void HeldKeys::holdModifiersAgain(xcb_input_device_id_t keyboard) {
 }
 
 HeldKeys::~HeldKeys() {
-    if (!m_server.isConnected()) return;
+    m_longest = {};
+    if (!m_server.isConnected() || m_isFresh.hasExpired()) return;
     typeAgain();
     auto keyboards = m_keyboards;
     letGo();

@@ -4,9 +4,13 @@
 
 #include "platform/linux/XServer.h"
 
-#include <QTimer>
+#include <QDeadlineTimer>
 
+#include <atomic>
+#include <chrono>
+#include <memory>
 #include <set>
+#include <thread>
 
 #include <xcb/xinput.h>
 
@@ -14,8 +18,10 @@ namespace orvane {
 
 class HeldKeys {
 public:
-    HeldKeys();
+    explicit HeldKeys(std::chrono::milliseconds longest = std::chrono::seconds(10));
     ~HeldKeys();
+    // For all who need it at this moment: until the last of them lets go.
+    static std::shared_ptr<HeldKeys> hold();
 
 private:
     void letUp();
@@ -36,8 +42,11 @@ private:
     std::vector<Stroke> m_strokes;
     // Shift and its like, as far as the person holds them.
     std::set<xcb_keycode_t> m_modifiers, m_heldModifiers;
-    // Nobody is to find their keyboard dead.
-    QTimer m_longest;
+    std::atomic<bool> m_isFree = false;
+    // What was typed longer ago was for a window that may be gone, and might be a password.
+    const QDeadlineTimer m_isFresh{std::chrono::seconds(30)};
+    // Nobody is to find their keyboard dead, whatever keeps the main thread.
+    std::jthread m_longest;
 };
 
 } // namespace orvane

@@ -74,7 +74,7 @@ void LinuxApps::keepBehind(const App& app) { keepBehind({app.pid}, app.id); }
 // Between the moment in which an app takes the keyboard and the one in which that is back, the person types on.
 void LinuxApps::holdKeys(std::chrono::milliseconds longest) {
     if (!m_behind || Session::isWayland()) return;
-    if (!m_keys) m_keys.emplace();
+    if (!m_keys) m_keys = HeldKeys::hold();
     m_keysBelongTo = m_behind->inFront;
     m_keysReturn.start(longest);
 }

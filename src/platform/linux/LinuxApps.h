@@ -59,7 +59,7 @@ private:
     std::optional<UnaskedWindows> m_unasked;
     Subscription m_appearing;
     // For the moment in which an app has taken the keyboard from the window in front.
-    std::optional<HeldKeys> m_keys;
+    std::shared_ptr<HeldKeys> m_keys;
     xcb_window_t m_keysBelongTo = 0;
     QTimer m_keysReturn;
     Subscription m_watching, m_watchingOthers;

@@ -84,7 +84,7 @@ bool LinuxInput::menuHasKeyboard() const {
 
 Subscription LinuxInput::holdPersonsKeys() {
     if (!canFake()) return {};
-    return Subscription([held = std::make_shared<HeldKeys>()]() mutable { held.reset(); });
+    return Subscription([held = HeldKeys::hold()]() mutable { held.reset(); });
 }
 
 // ---- What Orvane does
