@@ -21,7 +21,7 @@ public:
     // Without a session bus nobody knows, and each one is.
     bool isFirst() const { return m_isFirst; }
     // The first one is there, but does not answer.
-    bool isStuck() const { return m_isStuck; }
+    bool isStuck() const { return !m_isFirst && m_isStuck; }
     // Ends that one.
     void takeItsPlace();
 
