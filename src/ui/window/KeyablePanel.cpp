@@ -195,7 +195,9 @@ void KeyablePanel::tellWhereItStands() {
 void KeyablePanel::stayInSight() {
     if (!isVisible() || !handle()) return;
     if (m_owner && WindowServer::isStillInFront(m_owner)) return;
-    belongTo(WindowServer::fullScreenAbove(winId()));
+    // To one in which nobody works, on another screen, it would come and go without end.
+    auto above = WindowServer::fullScreenAbove(winId());
+    belongTo(above && WindowServer::isStillInFront(above) ? above : 0);
 }
 
 // A window that comes without the keyboard would lie beneath the one that has it.

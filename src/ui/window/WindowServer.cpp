@@ -70,6 +70,7 @@ public:
         if (!server) return;
         // Qt asks for changes of the root window's properties itself.
         m_order = atom("_NET_CLIENT_LIST_STACKING");
+        m_active = atom("_NET_ACTIVE_WINDOW");
         qGuiApp->installNativeEventFilter(this);
         auto* extension = xcb_get_extension_data(server, &xcb_xfixes_id);
         if (!extension || !extension->present) return;
@@ -83,7 +84,8 @@ public:
     bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override {
         int type = static_cast<const xcb_generic_event_t*>(message)->response_type & 0x7F;
         if (type == XCB_PROPERTY_NOTIFY) {
-            if (static_cast<const xcb_property_notify_event_t*>(message)->atom == m_order) windows.send();
+            auto changed = static_cast<const xcb_property_notify_event_t*>(message)->atom;
+            if (changed == m_order || changed == m_active) windows.send();
         } else if (type == m_selection) {
             // Qt hears of other selections, on a window of its own.
             if (static_cast<const xcb_xfixes_selection_notify_event_t*>(message)->window == root())
@@ -94,7 +96,7 @@ public:
 
 private:
     int m_selection = -1;
-    xcb_atom_t m_order = XCB_ATOM_NONE;
+    xcb_atom_t m_order = XCB_ATOM_NONE, m_active = XCB_ATOM_NONE;
 };
 
 DesktopWatch& desktop() {
@@ -161,13 +163,18 @@ static xcb_window_t frameOf(xcb_window_t window) {
     return window;
 }
 
-// What lets clicks through is a compositor's, and can be seen through.
-static bool takesClicks(xcb_window_t window) {
+// What lets clicks through is a compositor's, and can be seen through. GNOME's takes them in its bar alone.
+static QRegion clickable(xcb_window_t window) {
     auto cookie = xcb_shape_get_rectangles(connection(), window, XCB_SHAPE_SK_INPUT);
     auto* reply = xcb_shape_get_rectangles_reply(connection(), cookie, nullptr);
-    bool takes = reply && xcb_shape_get_rectangles_rectangles_length(reply) > 0;
+    if (!reply) return {};
+    auto* parts = xcb_shape_get_rectangles_rectangles(reply);
+    QRegion region;
+    for (int i = 0; i < xcb_shape_get_rectangles_rectangles_length(reply); ++i)
+        region += QRect(parts[i].x, parts[i].y, parts[i].width, parts[i].height);
     std::free(reply);
-    return takes;
+    QRect place = placeOf(window);
+    return region.translated(place.topLeft()) & place;
 }
 
 bool isCovered(WId window, const QRect& part) {
@@ -181,7 +188,7 @@ bool isCovered(WId window, const QRect& part) {
     // Also those that no window manager knows, as that of a locked screen.
     auto all = familyOf(root()).children;
     for (auto above = std::ranges::find(all, frameOf(xcb_window_t(window))); above != all.end(); ++above) {
-        if (!ours.contains(*above) && takesClicks(*above)) seen -= placeOf(*above);
+        if (!ours.contains(*above)) seen -= clickable(*above);
     }
     return seen.isEmpty();
 }

@@ -47,7 +47,7 @@ xcb_window_t active();
 void takeKeyboard(xcb_window_t window);
 // The highest window of another app to which one could turn.
 xcb_window_t otherInFront();
-// Windows have come or gone, or lie in another order.
+// Windows have come or gone, or lie in another order, or another one has the keyboard.
 Signal<>& windowsChanged();
 
 } // namespace orvane::WindowServer

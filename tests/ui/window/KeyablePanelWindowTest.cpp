@@ -214,6 +214,13 @@ TEST_F(KeyablePanelWindowTest, KnowsWhetherThePersonCanSeeIt) {
         }
         EXPECT_TRUE(runUntil([&] { return panel->isInFrontOfPerson(); }));
     }
+    // GNOME's own window lies above all, and takes clicks in its bar alone.
+    ForeignWindow desktop(nullptr);
+    xcb_rectangle_t bar{0, 0, 1280, 30};
+    xcb_shape_rectangles(desktop.server.connection(), XCB_SHAPE_SO_SET, XCB_SHAPE_SK_INPUT,
+                         XCB_CLIP_ORDERING_UNSORTED, desktop.window, 0, 0, 1, &bar);
+    xcb_flush(desktop.server.connection());
+    EXPECT_TRUE(runUntil([&] { return panel->isInFrontOfPerson(); }, 10s));
     panel->hide();
     EXPECT_FALSE(panel->isInFrontOfPerson());
 }
