@@ -139,7 +139,8 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         auto name = borrow.app.name.isEmpty() ? "App" : borrow.app.name;
         bool yielded = co_await awaitUserYield(name, borrow.reason, scope);
         if (!yielded) throw FocusError(name);
-        held.keys = m_computer.input.holdPersonsKeys();
+        held.keys = std::make_shared<Subscription>(m_computer.input.holdPersonsKeys());
+        if (borrow.staysBehind) spawn(returnKeysEarly(held.keys), "Returning the person's keys");
     }
     if (borrow.staysBehind && apps.frontmost() != borrow.app) apps.keepBehind(borrow.app);
     if (comesForward) {
@@ -165,6 +166,19 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
     ++*m_borrows;
     held.depth = Subscription([borrows = m_borrows] { --*borrows; });
     co_return held;
+}
+
+// A press that opens a question may end only with that question, long after the person has gone on to another window. Behind
+// theirs nothing but a menu takes their keys.
+Task<> FocusArbitrator::returnKeysEarly(std::weak_ptr<Subscription> keys) {
+    auto life = m_life.stop();
+    auto& clock = m_clock;
+    auto& input = m_computer.input;
+    for (auto free = clock.steady(); clock.steady() - free < 300ms;) {
+        co_await clock.sleep(50ms, life);
+        if (input.menuHasKeyboard()) free = clock.steady();
+    }
+    if (auto held = keys.lock()) held->end();
 }
 
 // A menu that stays open takes what the person types next, and has Save and Quit in it.

@@ -87,7 +87,7 @@ private:
     struct Held {
         Subscription depth;
         // What the person types meanwhile is for the app that they see before and after.
-        Subscription keys;
+        std::shared_ptr<Subscription> keys;
         std::optional<App> previous;
         // From there they may go on to another one while the work brings up its own windows.
         std::shared_ptr<Place> persons = std::make_shared<Place>();
@@ -101,6 +101,7 @@ private:
     void followPerson(Held& held, const Borrow& borrow);
     Task<> giveBack(Borrow borrow, Held held);
     bool isDialogOf(const App& app, const App& front) const;
+    Task<> returnKeysEarly(std::weak_ptr<Subscription> keys);
     Task<> closeMenus(Borrow borrow);
     Task<> closeLateMenus(Borrow borrow);
     void answer(bool allow);

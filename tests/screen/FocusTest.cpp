@@ -10,6 +10,11 @@ protected:
     Task<QString> describe() {
         co_return desktop.apps.inFront()->name + (screen.arbitrator.canPostGlobalInput() ? " with keys" : "");
     }
+    Task<bool> answerLate() {
+        bool wasHeld = desktop.input.isHolding;
+        co_await desktop.clock.sleep(5s);
+        co_return wasHeld && !desktop.input.isHolding;
+    }
 };
 
 TEST_F(FocusTest, APersonAtRestIsNotAsked) {
@@ -93,6 +98,15 @@ TEST_F(FocusTest, WhoGoesElsewhereDuringTheWorkIsFoundThere) {
     };
     await(screen.arbitrator.withTemporaryFocus<void>({.app = chat}, work, scope), desktop.clock);
     EXPECT_EQ(desktop.apps.inFront(), &form);
+}
+
+TEST_F(FocusTest, KeysDoNotWaitForAPressThatOpensAQuestionBehindThem) {
+    desktop.apps.open({.name = "Notes"});
+    auto chat = desktop.apps.running().front();
+    std::function<Task<bool>()> press = [this] { return answerLate(); };
+    EXPECT_TRUE(
+        await(screen.arbitrator.withTemporaryFocus<bool>({.app = chat, .staysBehind = true}, press, scope),
+              desktop.clock));
 }
 
 TEST_F(FocusTest, ClicksAndKeysGoToTheAppOfTheRequestOrNowhere) {
