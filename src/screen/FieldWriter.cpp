@@ -279,6 +279,8 @@ Task<ToolResult> FieldWriter::Filling::run() {
     if (!isFree)
         isFree = co_await m_screen.arbitrator.awaitUserYield(appName(), "type into " + appName(), m_scope);
     if (!isFree) co_return isPaused();
+    // On another tab of the same window keys and clicks would be in the person's way.
+    co_await m_screen.requirePage(m_scope);
     for (auto way : {isBehind ? Way::press : Way::focus, Way::clickCentre, Way::clickRow}) {
         bool hasCaret = co_await getCaret(way);
         if (!hasCaret) {
@@ -315,14 +317,11 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::inFront() {
 }
 
 Task<ToolResult> FieldWriter::Filling::typeInFront() {
-    try {
-        co_await m_screen.requirePage(m_scope);
-    } catch (const ScreenFailure& failure) {
-        co_return ToolResult::failed(failure.description);
-    }
     OrvaneLog::automation.info("[Fill] " + appName()
                                + " takes no typing from behind; requesting temporary focus.");
-    FocusArbitrator::Borrow borrow{.app = m_app, .reason = "type into " + appName()};
+    FocusArbitrator::Borrow borrow{.app = m_app, .reason = "type into " + appName(), .check = [this] {
+                                       return m_screen.requirePage(m_scope);
+                                   }};
     std::function<Task<std::optional<ToolResult>>()> work = [this] { return inFront(); };
     try {
         auto done =
@@ -369,7 +368,11 @@ Task<ToolResult> FieldWriter::fill(int number, SnapshotPointer look, QString tex
     auto field = fieldFor(*element, *look);
     text = withWholeAddresses(text, field, *look);
     Filling filling(*this, number, field, look, *app, text, old, scope);
-    co_return co_await filling.run();
+    try {
+        co_return co_await filling.run();
+    } catch (const ScreenFailure& failure) {
+        co_return ToolResult::failed(failure.description);
+    }
 }
 
 } // namespace orvane

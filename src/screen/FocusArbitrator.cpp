@@ -135,10 +135,12 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
     };
     Held held;
     bool comesForward = !borrow.staysBehind && !isInFront();
+    if (borrow.check) co_await borrow.check();
     if (comesForward || borrow.staysBehind) {
         auto name = borrow.app.name.isEmpty() ? "App" : borrow.app.name;
         bool yielded = co_await awaitUserYield(name, borrow.reason, scope);
         if (!yielded) throw FocusError(name);
+        if (borrow.check) co_await borrow.check();
         held.keys = std::make_shared<Subscription>(m_computer.input.holdPersonsKeys());
         if (borrow.staysBehind) spawn(returnKeysEarly(held.keys), "Returning the person's keys");
     }
@@ -221,7 +223,6 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     held.depth.end();
     co_await closeMenus(borrow);
     if (borrow.staysBehind) spawn(closeLateMenus(borrow), "Closing a late menu");
-    if (borrow.putBack) co_await borrow.putBack();
     auto& apps = m_computer.apps;
     held.watching.end();
     // The person may have gone elsewhere by themselves.

@@ -46,8 +46,9 @@ public:
         bool staysBehind = false;
         // The entry of a menu bar that is pressed for it: pressed again, it closes its menu.
         std::optional<ElementHandle> menu{};
-        // Puts back what the work changed in the app, before the focus goes back: the tab that the person had open.
-        std::function<Task<>()> putBack;
+        // Throws when the app does not show what the work is for. Asked again after the wait: the person may have gone to
+        // another tab meanwhile.
+        std::function<Task<>()> check{};
     };
 
     FocusArbitrator(Platform computer, Clock& clock) : m_computer(computer), m_clock(clock) {}

@@ -436,25 +436,24 @@ Task<> ScreenSession::activateTarget(RequestScope scope) {
 Task<bool> ScreenSession::inFront(QString reason, std::optional<QPointF> at, std::function<Task<bool>()> work,
                                   RequestScope scope) {
     auto app = pointer.backgroundApp(scope);
-    if (!app) {
-        auto working = targetApp(scope);
-        auto name = working ? working->name : QString("App");
-        bool yielded = arbitrator.canPostGlobalInput();
-        if (!yielded) yielded = co_await arbitrator.awaitUserYield(name, reason, scope);
-        if (!yielded) co_return false;
-        co_return co_await work();
-    }
-    auto window = at ? pointer.windowBehind(*app, *at, scope) : std::nullopt;
-    if (at && !window) co_return false;
-    FocusArbitrator::Borrow borrow{.app = *app, .reason = reason, .window = window};
     try {
-        co_await requirePage(scope);
-    } catch (const ScreenFailure&) {
-        co_return false;
-    }
-    try {
+        if (!app) {
+            auto working = targetApp(scope);
+            auto name = working ? working->name : QString("App");
+            bool yielded = arbitrator.canPostGlobalInput();
+            if (!yielded) yielded = co_await arbitrator.awaitUserYield(name, reason, scope);
+            if (!yielded) co_return false;
+            co_await requirePage(scope);
+            co_return co_await work();
+        }
+        auto window = at ? pointer.windowBehind(*app, *at, scope) : std::nullopt;
+        if (at && !window) co_return false;
+        std::function<Task<>()> check = [=, this] { return requirePage(scope); };
+        FocusArbitrator::Borrow borrow{.app = *app, .reason = reason, .window = window, .check = check};
         co_return co_await arbitrator.withTemporaryFocus<bool>(borrow, work, scope);
     } catch (const FocusError&) {
+        co_return false;
+    } catch (const ScreenFailure&) {
         co_return false;
     }
 }

@@ -102,6 +102,28 @@ TEST_F(FillToolTest, BringsAnAppForwardOnlyWhileThePersonRests) {
     EXPECT_EQ(app["Message"].value, "Hello");
 }
 
+TEST_F(FillToolTest, LeavesTheTabAloneToWhichThePersonWentWhileItWaited) {
+    app.window().elements = {
+        {.role = Role::webArea,
+         .children = {{.role = Role::textArea, .title = "Message", .writing = Writing::refused}},
+         .address = QUrl("https://garden.test")}};
+    app.takesInputBehind = false;
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    scope->part<WorkingApp>().app = desktop.apps.running().front();
+    scope->part<ScreenTask>().host = "garden.test";
+    desktop.input.idle = 0s;
+    auto leaving = desktop.clock.after(10s, [&] {
+        app.window().elements.front().address = QUrl("https://form.test");
+        desktop.input.idle = 1h;
+    });
+    auto result = fill("Message", "Hello");
+    EXPECT_TRUE(result.output.startsWith("The page opened (garden.test) is not the one showing"))
+        << result.output.toStdString();
+    EXPECT_FALSE(result.succeeded());
+    EXPECT_FALSE(app["Message"].value);
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
+}
+
 TEST_F(FillToolTest, NeverPressesWhatIsNoField) {
     for (auto role : {Role::button, Role::staticText}) {
         bool sent = false;
