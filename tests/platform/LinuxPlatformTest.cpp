@@ -382,6 +382,15 @@ TEST_F(LinuxPlatformTest, RingsUntilItIsStopped) {
     computer.alertSounds.play("message");
     ringing.end();
     EXPECT_LT(time.elapsed(), 1000);
+
+    // Many at once do not get in each other's way, where there is no service at all.
+    qputenv("PULSE_SERVER", "unix:/nowhere");
+    for (int sound = 0; sound < 200; ++sound) {
+        ringing = computer.alertSounds.loop("alarm-clock-elapsed");
+        computer.alertSounds.play("message");
+        QThread::msleep(sound % 4);
+    }
+    ringing.end();
     qunsetenv("PULSE_SERVER");
 }
 

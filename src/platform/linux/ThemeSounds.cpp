@@ -14,6 +14,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
+// The library loads and unloads its drivers as sounds begin and end: two threads that do so at once crash in it.
+std::mutex s_drivers;
+
 class Sound : public std::enable_shared_from_this<Sound> {
 public:
     Sound(const QString& name, bool repeats) : m_name(name.toUtf8()), m_repeats(repeats) {}
@@ -29,10 +32,14 @@ public:
     }
 
 private:
-    using Context = std::unique_ptr<ca_context, int (*)(ca_context*)>;
+    static void close(ca_context* context) {
+        std::lock_guard lock(s_drivers);
+        ca_context_destroy(context);
+    }
+    using Context = std::unique_ptr<ca_context, void (*)(ca_context*)>;
 
     void run() {
-        Context context{nullptr, ca_context_destroy};
+        Context context{nullptr, close};
         while (!m_isEnded) {
             if (!context) {
                 ca_context* fresh = nullptr;
@@ -59,7 +66,10 @@ private:
         ca_proplist_sets(properties, CA_PROP_EVENT_ID, m_name);
         if (m_repeats) ca_proplist_sets(properties, CA_PROP_MEDIA_ROLE, "alarm");
         auto* self = new std::shared_ptr(shared_from_this());
-        int begun = ca_context_play_full(context, 0, properties, heard, self);
+        int begun = [&] {
+            std::lock_guard lock(s_drivers);
+            return ca_context_play_full(context, 0, properties, heard, self);
+        }();
         ca_proplist_destroy(properties);
         if (begun != CA_SUCCESS) {
             delete self;
