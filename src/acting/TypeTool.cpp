@@ -188,6 +188,8 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
         outcome = co_await services.writer.inserter.insert(text, app, {}, scope);
     } catch (const TextInserter::Failure& failure) {
         co_return ToolResult::failed(failure.description);
+    } catch (const ScreenFailure& failure) {
+        co_return ToolResult::failed("Not typed: " + failure.description);
     }
     if (outcome.isMissing) {
         co_return ToolResult::failed("Not typed: the field in " + outcome.appName

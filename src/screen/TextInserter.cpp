@@ -185,7 +185,8 @@ Task<TextInserter::Outcome> TextInserter::inFront(QString text, App app, Options
     std::function<Task<Outcome>()> work = [=, this] {
         return write(text, app, options, intoTerminal, comesForward, scope);
     };
-    FocusArbitrator::Borrow borrow{.app = app, .reason = "type text"};
+    std::function<Task<>()> check = [=, this] { return m_screen.requirePage(scope); };
+    FocusArbitrator::Borrow borrow{.app = app, .reason = "type text", .check = check};
     try {
         co_return co_await arbitrator.withTemporaryFocus<Outcome>(borrow, work, scope);
     } catch (const FocusError&) {

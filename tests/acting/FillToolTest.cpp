@@ -13,6 +13,18 @@ protected:
                                                {.role = Role::button, .title = "Send"}}}};
     }
     QString sentence(const ToolResult& result) { return result.output.section('\n', 0, 0); }
+    Subscription leavePageWhileWaiting() {
+        app.window().elements = {
+            {.role = Role::webArea,
+             .children = {{.role = Role::textArea, .title = "Message", .writing = Writing::refused}},
+             .address = QUrl("https://garden.test")}};
+        scope->part<ScreenTask>().host = "garden.test";
+        desktop.input.idle = 0s;
+        return desktop.clock.after(10s, [this] {
+            app.window().elements.front().address = QUrl("https://form.test");
+            desktop.input.idle = 1h;
+        });
+    }
 };
 
 TEST_F(FillToolTest, WritesInTheBackgroundAndTellsWhatTheFieldShows) {
@@ -103,19 +115,10 @@ TEST_F(FillToolTest, BringsAnAppForwardOnlyWhileThePersonRests) {
 }
 
 TEST_F(FillToolTest, LeavesTheTabAloneToWhichThePersonWentWhileItWaited) {
-    app.window().elements = {
-        {.role = Role::webArea,
-         .children = {{.role = Role::textArea, .title = "Message", .writing = Writing::refused}},
-         .address = QUrl("https://garden.test")}};
+    auto leaving = leavePageWhileWaiting();
     app.takesInputBehind = false;
     auto& notes = desktop.apps.open({.name = "Notes"});
     scope->part<WorkingApp>().app = desktop.apps.running().front();
-    scope->part<ScreenTask>().host = "garden.test";
-    desktop.input.idle = 0s;
-    auto leaving = desktop.clock.after(10s, [&] {
-        app.window().elements.front().address = QUrl("https://form.test");
-        desktop.input.idle = 1h;
-    });
     auto result = fill("Message", "Hello");
     EXPECT_TRUE(result.output.startsWith("The page opened (garden.test) is not the one showing"))
         << result.output.toStdString();
@@ -273,6 +276,13 @@ TEST_F(TypeTextTest, IsJudgedAgainAfterTheApproval) {
     };
     EXPECT_TRUE(type("rm").output.startsWith("Not typed: the keys would now go to Terminal"));
     EXPECT_EQ(other["Shell"].value, std::nullopt);
+}
+
+TEST_F(TypeTextTest, LeavesTheTabAloneToWhichThePersonWentWhileItWaited) {
+    auto leaving = leavePageWhileWaiting();
+    EXPECT_TRUE(type("Hello").output.startsWith("Not typed: The page opened (garden.test) is not the one"));
+    EXPECT_FALSE(app["Message"].value);
+    EXPECT_TRUE(desktop.input.keys.empty());
 }
 
 TEST_F(TypeTextTest, IsNotForMessagesNorForOtherApps) {
