@@ -87,7 +87,8 @@ Task<Tool::Preparation> prepareCommand(std::shared_ptr<InspectionShell> shell, S
 // are no match for it.
 QLocale languageOfAnswers() {
     auto desktop = QLocale::system();
-    bool isSpoken = desktop.language() == QLocale::English || desktop.language() == QLocale::Vietnamese;
+    bool isSpoken = desktop.language() == QLocale::English || desktop.language() == QLocale::Vietnamese
+                    || desktop.language() == QLocale::C;
     return isSpoken ? desktop : QLocale(QLocale::English);
 }
 
