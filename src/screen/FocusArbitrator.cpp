@@ -55,6 +55,18 @@ struct OtherWindows {
     std::optional<std::set<quint64>> ids;
 };
 
+std::optional<quint64> FocusArbitrator::topWindow(const App& app) const {
+    auto all = m_computer.windows.all();
+    auto top = std::ranges::find(all, app.pid, &Window::pid);
+    return top == all.end() ? std::nullopt : std::optional(top->id);
+}
+
+bool FocusArbitrator::isInFront(const App& app, std::optional<quint64> window) const {
+    if (m_computer.apps.frontmost() != app) return false;
+    auto top = topWindow(app);
+    return !window || !top || top == window;
+}
+
 std::optional<quint64> FocusArbitrator::lookedWindow(const App& app, const RequestScope& scope) const {
     const auto& look = scope->part<ScreenTask>().last;
     auto windows = m_computer.windows.all();
@@ -72,13 +84,12 @@ std::optional<quint64> FocusArbitrator::lookedWindow(const App& app, const Reque
 }
 
 bool FocusArbitrator::showsLooked(const App& app, const RequestScope& scope) const {
-    auto windows = m_computer.windows.all();
-    auto top = std::ranges::find(windows, app.pid, &Window::pid);
+    auto top = topWindow(app);
     // What has come since the app was brought forward is the work's own; to what was there before the person has gone.
     const auto& others = scope->part<OtherWindows>().ids;
-    if (*m_borrows > 0 && others) return top == windows.end() || !others->contains(top->id);
+    if (*m_borrows > 0 && others) return !top || !others->contains(*top);
     auto window = lookedWindow(app, scope);
-    return !window || top == windows.end() || top->id == *window;
+    return !window || !top || top == window;
 }
 
 // Those of the app but for this one, else the one in front, and what belongs to it.
@@ -99,16 +110,13 @@ bool FocusArbitrator::hasPersonGoneElsewhere(const Borrow& borrow, const Held& h
     auto front = m_computer.apps.frontmost();
     if (!front) return false;
     if (*front != borrow.app) return front != held.previous && !isDialogOf(borrow.app, *front);
-    auto all = m_computer.windows.all();
-    auto top = std::ranges::find(all, borrow.app.pid, &Window::pid);
-    return top != all.end() && held.others.contains(top->id);
+    auto top = topWindow(borrow.app);
+    return top && held.others.contains(*top);
 }
 
 void FocusArbitrator::followPerson(Held& held, const Borrow& borrow) {
     auto placeIn = [this](const std::optional<App>& app) {
-        auto all = m_computer.windows.all();
-        auto top = std::ranges::find(all, app.value_or(App()).pid, &Window::pid);
-        return Place{app, top == all.end() ? std::nullopt : std::optional(top->id)};
+        return Place{app, topWindow(app.value_or(App()))};
     };
     *held.persons = placeIn(held.previous);
     auto note = [this, placeIn, persons = held.persons, borrowed = borrow.app,
@@ -123,18 +131,11 @@ void FocusArbitrator::followPerson(Held& held, const Borrow& borrow) {
 
 Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope scope) {
     auto& apps = m_computer.apps;
-    auto& windows = m_computer.windows;
     // The person may work in another one of the same app.
     if (!borrow.window && !borrow.staysBehind && *m_borrows == 0)
         borrow.window = lookedWindow(borrow.app, scope);
-    auto isInFront = [&apps, &windows, &borrow] {
-        if (apps.frontmost() != borrow.app) return false;
-        auto all = windows.all();
-        auto top = std::ranges::find(all, borrow.app.pid, &Window::pid);
-        return !borrow.window || top == all.end() || top->id == *borrow.window;
-    };
     Held held;
-    bool comesForward = !borrow.staysBehind && !isInFront();
+    bool comesForward = !borrow.staysBehind && !isInFront(borrow.app, borrow.window);
     if (borrow.check) co_await borrow.check();
     if (comesForward || borrow.staysBehind) {
         auto name = borrow.app.name.isEmpty() ? "App" : borrow.app.name;
@@ -153,7 +154,8 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         followPerson(held, borrow);
         apps.activate(borrow.app, borrow.window);
         // From here on the focus must be given back: a stop only ends the wait.
-        for (int test = 0; test < 15 && !isInFront() && !scope.stop.stop_requested(); ++test)
+        for (int test = 0; test < 15 && !isInFront(borrow.app, borrow.window) && !scope.stop.stop_requested();
+             ++test)
             co_await m_clock.sleep(100ms);
         held.others = othersThan(borrow.app, borrow.window);
         // Whatever is pressed now would go there.
@@ -233,12 +235,7 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     auto [persons, window] = *held.persons;
     if (!persons || !isWhereWeLeftIt || !apps.isRunning(*persons)) co_return;
     apps.activate(*persons, window);
-    auto isBack = [&] {
-        auto all = m_computer.windows.all();
-        auto top = std::ranges::find(all, persons->pid, &Window::pid);
-        return apps.frontmost() == persons && (!window || top == all.end() || top->id == *window);
-    };
-    for (int test = 0; test < 20 && !isBack(); ++test) co_await m_clock.sleep(25ms);
+    for (int test = 0; test < 20 && !isInFront(*persons, window); ++test) co_await m_clock.sleep(25ms);
     co_await m_clock.sleep(25ms);
     // What was pressed may open its window only now.
     if (*persons != borrow.app) apps.keepBehind(borrow.app);

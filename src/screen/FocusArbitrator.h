@@ -97,6 +97,9 @@ private:
         std::set<quint64> others;
     };
     Task<Held> take(Borrow borrow, RequestScope scope);
+    std::optional<quint64> topWindow(const App& app) const;
+    // With this one of its windows above its others, where one is given.
+    bool isInFront(const App& app, std::optional<quint64> window) const;
     std::set<quint64> othersThan(const App& app, std::optional<quint64> window) const;
     bool hasPersonGoneElsewhere(const Borrow& borrow, const Held& held) const;
     void followPerson(Held& held, const Borrow& borrow);
