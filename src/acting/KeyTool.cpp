@@ -165,15 +165,18 @@ static Task<ToolResult> performKey(Services services, JsonObject arguments, Requ
                                            "files that the person names.");
         }
     }
+    // A page behind others that nobody has touched yet gets no keys, and would not say so.
+    bool isHeard = true;
     try {
         auto look = co_await services.screen.look(scope);
         if (auto reason = refusal(services, name, *look, scope)) co_return ToolResult::failed(*reason);
+        isHeard = !look->hasWebContent() || focusedIn(*look) || !services.screen.pointer.backgroundApp(scope);
     } catch (const ScreenFailure& failure) {
         // It may be what lets the window be read again.
         if (name != "escape" || failure.kind != ScreenFailure::Kind::awaitsAnswer)
             co_return ToolResult::failed(failure.description);
     }
-    bool pressed = services.screen.pointer.key(key->second, scope);
+    bool pressed = isHeard && services.screen.pointer.key(key->second, scope);
     auto reason = services.computer.permissions.reason(SystemPermission::inputMonitoring);
     if (!pressed && reason.isEmpty()) {
         std::function<Task<bool>()> work = [=] { return press(services, key->second, scope); };

@@ -326,6 +326,10 @@ Task<> ScreenSession::requirePage(RequestScope scope) {
         co_await chooseWindow(*app, scope);
     } catch (const ScreenFailure& failure) {
         if (failure.kind == ScreenFailure::Kind::pageNotShown) throw;
+        // Nothing tells which of its windows that is, and the person may be filling in another one.
+        if (failure.kind == ScreenFailure::Kind::noWindow && isOnThisDesktop(*app))
+            throw ScreenFailure(ScreenFailure::Kind::notTold,
+                                app->name.isEmpty() ? "The browser" : app->name);
     }
 }
 

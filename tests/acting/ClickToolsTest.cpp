@@ -398,6 +398,22 @@ TEST_F(KeyToolTest, AKeyThatDidNotGoOutIsAFailure) {
     EXPECT_FALSE(result.succeeded() && desktop.input.keys.empty()) << result.output.toStdString();
 }
 
+// A page that nobody has touched yet hears of no key behind others.
+TEST_F(KeyToolTest, APageWithoutTheKeyboardComesForwardForAKey) {
+    app.window().elements = {
+        {.role = Role::webArea, .children = {{.role = Role::button, .title = "Look at 3"}}}};
+    look();
+    desktop.apps.open({.name = "Notes"});
+    int forward = 0;
+    auto watching = desktop.apps.activated.connect([&](const App& now) { forward += now.name == app.name; });
+    EXPECT_TRUE(press("page_down").succeeded());
+    EXPECT_EQ(forward, 1);
+    await(scope->part<ScreenTask>().element(number("Look at 3"))->node.focus({}));
+    EXPECT_TRUE(press("page_down").succeeded());
+    EXPECT_EQ(forward, 1);
+    EXPECT_EQ(desktop.input.keys.size(), 2u);
+}
+
 TEST_F(KeyToolTest, ReturnInAMessageProposesToSendIt) {
     focusOn(
         {.role = Role::group,
@@ -456,6 +472,14 @@ TEST_F(LookToolsTest, TheWheelTurnsOverTheWindowWhateverWasSeenOfIt) {
     EXPECT_TRUE(call("look_at_screen").output.contains("look_closely reads it")) << "it tells nothing";
     EXPECT_TRUE(call("scroll", {{"direction", "down"}}).succeeded());
     EXPECT_TRUE(terminal.window().bounds.contains(desktop.input.pointerAt));
+}
+
+// In another window of that browser the person may be filling in a form.
+TEST_F(LookToolsTest, APageThatNobodyCanFindIsNotScrolled) {
+    scope->part<ScreenTask>().host = "garden.test";
+    app.answersAfter = 1h;
+    EXPECT_TRUE(call("scroll", {{"direction", "down"}}).output.contains("does not tell"));
+    EXPECT_TRUE(desktop.input.scrolled.empty());
 }
 
 TEST_F(LookToolsTest, AnAppThatScrollsOnlyInFrontComesForwardForIt) {

@@ -111,11 +111,11 @@ bool LinuxInput::hears(quint64 window, uint32_t events) const {
     XReply<xcb_get_window_attributes_reply_t> found(xcb_get_window_attributes_reply(
         connection, xcb_get_window_attributes(connection, xcb_window_t(window)), nullptr));
     if (!found || !(found->all_event_masks & events)) return false;
-    // Chromium drops keys while another app has the keyboard, and Firefox buttons that no pointer pressed. Only Chromium
-    // sets the first property, and only GTK has two numbers in the second.
+    // Chromium, and what is built with it, drops keys while another app has the keyboard, and Firefox buttons that no
+    // pointer pressed. Only the first names no leader of its windows, and only GTK has two numbers in the other.
     auto id = xcb_window_t(window);
     return events & XCB_EVENT_MASK_KEY_PRESS
-               ? m_server.numbers(id, "_GTK_HIDE_TITLEBAR_WHEN_MAXIMIZED").empty()
+               ? !m_server.numbers(id, "WM_CLIENT_LEADER").empty()
                : m_server.numbers(id, "_NET_WM_SYNC_REQUEST_COUNTER").size() < 2;
 }
 
