@@ -32,6 +32,8 @@ public:
 
     // An open menu has the keyboard: keys go to it, whatever is in front.
     virtual bool menuHasKeyboard() const = 0;
+    // Escape for that menu, and for nothing else, whatever closes meanwhile. False when there is none.
+    virtual bool closeMenu() = 0;
 
     // What the person types waits until this ends, and goes to whatever is in front then. Without effect where the desktop
     // lets no program do that.

@@ -71,6 +71,7 @@ public:
     }
     Duration sinceLastInput() const override { return idle; }
     bool menuHasKeyboard() const override { return isMenuOpen; }
+    bool closeMenu() override { return isMenuOpen && press(Qt::Key_Escape); }
     Subscription holdPersonsKeys() override {
         isHolding = true;
         return Subscription([this] { isHolding = false; });

@@ -150,6 +150,38 @@ TEST_F(LinuxPlatformTest, WhoTypesWithoutAPauseLosesNoKeyToAnAppThatOpens) {
     }
 }
 
+// One that closes by itself leaves the key to whatever is in front.
+TEST_F(LinuxPlatformTest, TheKeyThatClosesAMenuReachesNothingElse) {
+    TemporaryFolder folder;
+    auto notes = folder.path("notes");
+    s_desktop->start("xterm", {"-title", "Notes", "-e", "sh", "-c",
+                               "stty -icanon -echo; echo begun > " + notes + "; exec cat >> " + notes});
+    ASSERT_TRUE(runUntil([&] {
+        auto all = computer.windows.all();
+        return !all.empty() && all.front().title == "Notes" && Files::read(notes) == "begun\n";
+    }));
+    std::jthread menu([](std::stop_token stop) {
+        XServer other;
+        auto* connection = other.connection();
+        while (!stop.stop_requested()) {
+            XReply<xcb_grab_keyboard_reply_t> taken(
+                xcb_grab_keyboard_reply(connection,
+                                        xcb_grab_keyboard(connection, false, other.root(), XCB_CURRENT_TIME,
+                                                          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC),
+                                        nullptr));
+            xcb_ungrab_keyboard(connection, XCB_CURRENT_TIME);
+            xcb_flush(connection);
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
+        }
+    });
+    for (int closed = 0; closed < 300;) closed += computer.input.closeMenu();
+    menu = {};
+    EXPECT_FALSE(computer.input.closeMenu());
+    EXPECT_TRUE(computer.input.press(Qt::Key_A));
+    EXPECT_TRUE(runUntil([&] { return Files::read(notes) == "begun\na"; }, 5s))
+        << Files::read(notes).value_or("").constData();
+}
+
 // No event loop runs here, as when Orvane hangs.
 TEST_F(LinuxPlatformTest, GivesTheKeyboardBackWhateverKeepsItself) {
     XServer other;

@@ -82,6 +82,17 @@ bool LinuxInput::menuHasKeyboard() const {
     return taken && taken->status == XCB_GRAB_STATUS_ALREADY_GRABBED;
 }
 
+// The key would go to the person's window if the menu closed by itself after the look: until the server is free again, nobody can
+// let go of the keyboard.
+bool LinuxInput::closeMenu() {
+    if (!m_server.isConnected() || !canFake()) return false;
+    xcb_grab_server(m_server.connection());
+    bool isOpen = menuHasKeyboard() && press(Qt::Key_Escape, {});
+    xcb_ungrab_server(m_server.connection());
+    xcb_flush(m_server.connection());
+    return isOpen;
+}
+
 Subscription LinuxInput::holdPersonsKeys() {
     if (!canFake()) return {};
     return Subscription([held = HeldKeys::hold()]() mutable { held.reset(); });

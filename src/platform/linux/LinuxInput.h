@@ -19,6 +19,7 @@ public:
     Task<bool> press(MediaKey key) override;
     Duration sinceLastInput() const override;
     bool menuHasKeyboard() const override;
+    bool closeMenu() override;
     Subscription holdPersonsKeys() override;
 
     bool press(QKeyCombination key, Target window) override;
