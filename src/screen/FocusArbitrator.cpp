@@ -168,8 +168,30 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         if (!borrow.staysBehind) others = comesForward ? held.others : othersThan(borrow.app, {});
     }
     ++*m_borrows;
-    held.depth = Subscription([borrows = m_borrows] { --*borrows; });
+    held.depth = std::make_shared<Subscription>([borrows = m_borrows] { --*borrows; });
+    if (held.keys && !borrow.staysBehind)
+        spawn(giveWay(borrow, held.depth, held.keys, held.persons), "Giving way to the person");
     co_return held;
+}
+
+// Nobody types long without seeing a letter. What is not done by then is done in another pause.
+Task<> FocusArbitrator::giveWay(Borrow borrow, std::weak_ptr<Subscription> depth,
+                                std::weak_ptr<Subscription> keys, std::shared_ptr<Place> persons) {
+    constexpr Duration longestUnseen = 3s;
+    auto life = m_life.stop();
+    while (m_computer.input.personsKeysWait() < longestUnseen) {
+        co_await m_clock.sleep(100ms, life);
+        if (keys.expired()) co_return;
+    }
+    OrvaneLog::automation.info("[Focus] Gives way: the person has begun to type.");
+    if (auto held = depth.lock()) held->end();
+    // The letters that are just being typed still belong to the work.
+    co_await m_clock.sleep(300ms, life);
+    auto held = keys.lock();
+    if (!held) co_return;
+    co_await closeMenus(borrow);
+    co_await bringBack(*persons, borrow.app);
+    held->end();
 }
 
 // A press that opens a question may end only with that question, long after the person has gone on to another window. Behind
@@ -222,7 +244,7 @@ bool FocusArbitrator::isDialogOf(const App& app, const App& front) const {
 }
 
 Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
-    held.depth.end();
+    held.depth->end();
     co_await closeMenus(borrow);
     if (borrow.staysBehind) spawn(closeLateMenus(borrow), "Closing a late menu");
     auto& apps = m_computer.apps;
@@ -232,13 +254,19 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     bool isWhereWeLeftIt = !front || *front == borrow.app || isDialogOf(borrow.app, *front);
     auto all = m_computer.windows.all();
     if (!all.empty() && held.others.contains(all.front().id)) isWhereWeLeftIt = false;
-    auto [persons, window] = *held.persons;
-    if (!persons || !isWhereWeLeftIt || !apps.isRunning(*persons)) co_return;
-    apps.activate(*persons, window);
-    for (int test = 0; test < 20 && !isInFront(*persons, window); ++test) co_await m_clock.sleep(25ms);
+    if (isWhereWeLeftIt) co_await bringBack(*held.persons, borrow.app);
+}
+
+Task<> FocusArbitrator::bringBack(Place persons, App borrowed) {
+    auto& apps = m_computer.apps;
+    if (!persons.app || !apps.isRunning(*persons.app)) co_return;
+    apps.activate(*persons.app, persons.window);
+    for (int test = 0; test < 20 && !isInFront(*persons.app, persons.window); ++test)
+        co_await m_clock.sleep(25ms);
+    // It must know that it has the keyboard.
     co_await m_clock.sleep(25ms);
     // What was pressed may open its window only now.
-    if (*persons != borrow.app) apps.keepBehind(borrow.app);
+    if (*persons.app != borrowed) apps.keepBehind(borrowed);
 }
 
 } // namespace orvane

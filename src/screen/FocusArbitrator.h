@@ -86,7 +86,8 @@ private:
         std::optional<quint64> window;
     };
     struct Held {
-        Subscription depth;
+        // Until then keys and clicks may go to whatever is in front.
+        std::shared_ptr<Subscription> depth;
         // What the person types meanwhile is for the app that they see before and after.
         std::shared_ptr<Subscription> keys;
         std::optional<App> previous;
@@ -106,6 +107,9 @@ private:
     Task<> giveBack(Borrow borrow, Held held);
     bool isDialogOf(const App& app, const App& front) const;
     Task<> returnKeysEarly(std::weak_ptr<Subscription> keys);
+    Task<> giveWay(Borrow borrow, std::weak_ptr<Subscription> depth, std::weak_ptr<Subscription> keys,
+                   std::shared_ptr<Place> persons);
+    Task<> bringBack(Place persons, App borrowed);
     Task<> closeMenus(Borrow borrow);
     Task<> closeLateMenus(Borrow borrow);
     void answer(bool allow);

@@ -337,8 +337,8 @@ Task<WebTools::Browser> WebTools::workIn(InstalledApp browser, RequestScope scop
     }
 }
 
-// In a window of its own, behind the one in which the person works: they may be filling in a form there. From then on looks
-// keep to the new one. False when none came.
+// In a window of its own, behind the one in which the person works: they may be filling in a form in the browser's others. From
+// then on looks keep to the new one. False when none came.
 Task<bool> WebTools::openBesidePersons(QUrl url, InstalledApp browser, App running, RequestScope scope) {
     constexpr Duration longest = 5s;
     const auto& computer = m_services.computer;
@@ -346,17 +346,19 @@ Task<bool> WebTools::openBesidePersons(QUrl url, InstalledApp browser, App runni
     auto before = co_await computer.accessibility.windows(running.pid);
     auto windows = computer.windows.all();
     auto persons = windows.empty() ? 0 : windows.front().id;
-    // A new window has the keyboard for a moment.
-    auto keys = computer.input.holdPersonsKeys();
     co_await computer.apps.openBehind(url, browser);
     auto deadline = clock.steady() + longest;
     bool isThere = false;
     while (clock.steady() < deadline) {
         co_await clock.sleep(50ms, scope.stop);
         // Some browsers bring it forward twice.
-        auto top = computer.windows.all();
-        bool isNewOnTop = !top.empty() && !std::ranges::count(windows, top.front().id, &Window::id);
-        if (isNewOnTop && top.front().pid == running.pid) computer.windows.activate(persons);
+        auto all = computer.windows.all();
+        auto top = all.empty() ? Window() : all.front();
+        if (std::ranges::count(windows, top.id, &Window::id)) {
+            persons = top.id;
+        } else if (top.pid == running.pid) {
+            computer.windows.activate(persons);
+        }
         auto now = co_await computer.accessibility.windows(running.pid);
         auto isNew = [&](const ElementHandle& one) { return !std::ranges::count(before, one); };
         auto added = std::ranges::find_if(now, isNew);
@@ -373,9 +375,9 @@ Task<ToolResult> WebTools::openThroughSystem(QUrl url, QString written, RequestS
     auto browser = m_tabs.browserFor(url, scope);
     if (!browser) co_return failure;
     throwIfStopped(scope.stop);
-    auto front = m_services.computer.apps.frontmost();
-    bool isPersons = front && front->id == browser->id;
-    if (isPersons) {
+    const auto& computer = m_services.computer;
+    auto front = computer.apps.frontmost();
+    if (front && front->id == browser->id) {
         bool yielded = co_await m_services.screen.awaitUserYield(browser->name, "show requested page", scope);
         if (!yielded) {
             co_return ToolResult::failed("Not opened: the person is working in " + browser->name
@@ -383,10 +385,15 @@ Task<ToolResult> WebTools::openThroughSystem(QUrl url, QString written, RequestS
         }
     }
     try {
-        if (isPersons) {
-            co_await openBesidePersons(url, *browser, *front, scope);
+        auto apps = computer.apps.running();
+        auto windows = computer.windows.all();
+        auto running = std::ranges::find_if(apps, [&](const App& one) {
+            return one.id == browser->id && std::ranges::count(windows, one.pid, &Window::pid);
+        });
+        if (running != apps.end()) {
+            co_await openBesidePersons(url, *browser, *running, scope);
         } else {
-            co_await m_services.computer.apps.openBehind(url, *browser);
+            co_await computer.apps.openBehind(url, *browser);
         }
     } catch (const Error&) {
         co_return failure;

@@ -55,6 +55,7 @@ public:
     bool isMenuOpen = false;
     // What the person types waits.
     bool isHolding = false;
+    Duration keysWait{0};
     std::vector<QKeyCombination> keysInMenu;
 
     // What went out, in order.
@@ -76,6 +77,7 @@ public:
         isHolding = true;
         return Subscription([this] { isHolding = false; });
     }
+    Duration personsKeysWait() const override { return isHolding ? keysWait : Duration(0); }
     bool press(QKeyCombination key, Target window = {}) override;
     Task<bool> type(QString text, Target window, std::stop_token stop) override;
     bool button(bool down, QPointF at, Target window = {}) override;

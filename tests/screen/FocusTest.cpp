@@ -109,6 +109,25 @@ TEST_F(FocusTest, KeysDoNotWaitForAPressThatOpensAQuestionBehindThem) {
               desktop.clock));
 }
 
+TEST_F(FocusTest, LongWorkGivesWayToWhoTypesMeanwhile) {
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    auto chat = desktop.apps.running().front();
+    bool wasFree = false, gaveWay = false;
+    std::function<Task<>()> work = [&]() -> Task<> {
+        co_await desktop.clock.sleep(20s);
+        wasFree = screen.arbitrator.canPostGlobalInput();
+        desktop.input.idle = 0s;
+        desktop.input.keysWait = 4s;
+        co_await desktop.clock.sleep(2s);
+        gaveWay = desktop.apps.inFront() == &notes && !desktop.input.isHolding
+                  && !screen.arbitrator.canPostGlobalInput();
+    };
+    await(screen.arbitrator.withTemporaryFocus<void>({.app = chat}, work, scope), desktop.clock);
+    EXPECT_TRUE(wasFree) << "as long as they type nothing";
+    EXPECT_TRUE(gaveWay);
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
+}
+
 TEST_F(FocusTest, ClicksAndKeysGoToTheAppOfTheRequestOrNowhere) {
     app.window().elements = {{.role = Role::button, .title = "Like"},
                              {.role = Role::textField, .title = "Name"}};

@@ -27,11 +27,24 @@ static std::vector<xcb_input_device_id_t> keyboards(xcb_connection_t* connection
     return found;
 }
 
+static std::weak_ptr<HeldKeys> shared;
+
+std::shared_ptr<HeldKeys> HeldKeys::held() {
+    auto keys = shared.lock();
+    return keys && !keys->m_isFree ? keys : nullptr;
+}
+
 std::shared_ptr<HeldKeys> HeldKeys::hold() {
-    static std::weak_ptr<HeldKeys> held;
-    auto keys = held.lock();
-    if (!keys || keys->m_isFree) held = keys = std::make_shared<HeldKeys>();
+    auto keys = held();
+    if (!keys) shared = keys = std::make_shared<HeldKeys>();
     return keys;
+}
+
+Duration HeldKeys::waited() {
+    auto now = std::chrono::steady_clock::now();
+    m_alive = now;
+    read();
+    return m_firstPress ? now - *m_firstPress : Duration(0);
 }
 
 HeldKeys::HeldKeys(std::chrono::milliseconds longest) {
@@ -51,7 +64,8 @@ HeldKeys::HeldKeys(std::chrono::milliseconds longest) {
         std::mutex mutex;
         std::condition_variable_any end;
         std::unique_lock lock(mutex);
-        end.wait_for(lock, stop, longest, [] { return false; });
+        while (!stop.stop_requested() && std::chrono::steady_clock::now() < m_alive.load() + longest)
+            end.wait_until(lock, stop, m_alive.load() + longest, [] { return false; });
         if (!stop.stop_requested()) letGo();
     });
 }
@@ -97,6 +111,7 @@ void HeldKeys::read() {
         const auto& stroke = reinterpret_cast<const xcb_input_key_press_event_t&>(*event);
         bool isDown = stroke.event_type == XCB_INPUT_KEY_PRESS;
         bool isRepeated = isDown && (stroke.flags & XCB_INPUT_KEY_EVENT_FLAGS_KEY_REPEAT);
+        if (isDown && !m_firstPress) m_firstPress = std::chrono::steady_clock::now();
         if ((isDown && !isRepeated) || stroke.event_type == XCB_INPUT_KEY_RELEASE)
             m_strokes.push_back({isDown, xcb_keycode_t(stroke.detail)});
     }
@@ -133,6 +148,7 @@ void HeldKeys::typeAgain() {
         }
         awaitServer();
     }
+    m_firstPress.reset();
     // The keyboard itself tells nobody any more that these come up.
     for (auto key : down) press(false, key);
     // The server drops what it has not read when a connection ends: a key would stay down for good.
@@ -168,7 +184,9 @@ void HeldKeys::holdModifiersAgain(xcb_input_device_id_t keyboard) {
 
 HeldKeys::~HeldKeys() {
     m_longest = {};
-    if (!m_server.isConnected() || m_isFresh.hasExpired()) return;
+    // What was typed longer ago was for a window that may be gone, and might be a password.
+    bool isFresh = std::chrono::steady_clock::now() - m_alive.load() < std::chrono::seconds(30);
+    if (!m_server.isConnected() || !isFresh) return;
     typeAgain();
     auto keyboards = m_keyboards;
     letGo();

@@ -2,9 +2,8 @@
 // brought forward for a moment gets none of it. What Orvane itself presses goes its way.
 #pragma once
 
+#include "base/Clock.h"
 #include "platform/linux/XServer.h"
-
-#include <QDeadlineTimer>
 
 #include <atomic>
 #include <chrono>
@@ -22,6 +21,11 @@ public:
     ~HeldKeys();
     // For all who need it at this moment: until the last of them lets go.
     static std::shared_ptr<HeldKeys> hold();
+    // What they hold now; nothing when nobody does.
+    static std::shared_ptr<HeldKeys> held();
+
+    // How long the first key has waited; 0 when none does. While somebody asks, the keyboard stays held. Main thread.
+    Duration waited();
 
 private:
     void letUp();
@@ -40,12 +44,12 @@ private:
         xcb_keycode_t key;
     };
     std::vector<Stroke> m_strokes;
+    std::optional<std::chrono::steady_clock::time_point> m_firstPress;
     // Shift and its like, as far as the person holds them.
     std::set<xcb_keycode_t> m_modifiers, m_heldModifiers;
     std::atomic<bool> m_isFree = false;
-    // What was typed longer ago was for a window that may be gone, and might be a password.
-    const QDeadlineTimer m_isFresh{std::chrono::seconds(30)};
-    // Nobody is to find their keyboard dead, whatever keeps the main thread.
+    // When the main thread was last known to run. Nobody is to find their keyboard dead, whatever keeps it.
+    std::atomic<std::chrono::steady_clock::time_point> m_alive = std::chrono::steady_clock::now();
     std::jthread m_longest;
 };
 

@@ -46,8 +46,8 @@ void LinuxApps::activeWindowChanged() {
     if (!m_behind && !m_keys && !activated.hasListeners()) return;
     // Read once: it may change again meanwhile.
     auto active = m_server.activeWindow();
-    // The app must know that it has the keyboard.
-    if (m_keys && active == m_keysBelongTo) m_keysReturn.start(25ms);
+    // Browsers take the keyboard twice for one window, a tenth of a second apart.
+    if (m_keys && active == m_keysBelongTo) m_keysReturn.start(250ms);
     auto windows = m_server.describe({active});
     auto app = windows.empty() ? std::nullopt : appOf(windows.front());
     if (app && !putBehind(*app, windows.front())) activated.send(*app);
@@ -206,13 +206,13 @@ static void askForEnd(int pid) {
 }
 
 // Starts the app on its own: it outlives Orvane.
-enum class Place { inFront, behind, behindItself };
+enum class Place { inFront, behind, besideOthers };
 static int start(const DesktopEntry& entry, const QUrl& address, Place place) {
     auto words = entry.commandLine(address);
     if (words.empty()) throw Error("Its desktop file names no program.");
-    // Browsers would put the page where the person is just filling in another one.
+    // Browsers would put the page into the window where the person has another one, over what they filled in there.
     auto page = std::ranges::find(words, address.toString(QUrl::FullyEncoded));
-    if (place == Place::behindItself && page != words.end()) words.insert(page, "--new-window");
+    if (place == Place::besideOthers && page != words.end()) words.insert(page, "--new-window");
     if (entry.runsInTerminal) words.insert(words.begin(), {"x-terminal-emulator", "-e"});
     Command command{.program = QStandardPaths::findExecutable(words.front()),
                     .arguments = {words.begin() + 1, words.end()},
@@ -236,15 +236,16 @@ int LinuxApps::startBehind(const InstalledApp& wanted, const QUrl& address) {
     if (!entry) throw Error("It is no longer installed.");
     // One that runs already opens the window itself.
     std::vector<int> processes;
+    bool hasWindow = false;
     for (const auto& app : running()) {
-        if (app.id == wanted.id) processes.push_back(app.pid);
+        if (app.id != wanted.id) continue;
+        processes.push_back(app.pid);
+        hasWindow |= app.kind == App::Kind::regular;
     }
     keepBehind(std::move(processes), wanted.id);
     if (m_behind) m_behind->isStarted = true;
-    auto front = frontmost();
     bool isPage = address.scheme().startsWith("http");
-    bool isInFront = isPage && front && front->id == wanted.id;
-    int pid = start(*entry, address, isInFront ? Place::behindItself : Place::behind);
+    int pid = start(*entry, address, isPage && hasWindow ? Place::besideOthers : Place::behind);
     if (m_behind) m_behind->processes.push_back(pid);
     return pid;
 }

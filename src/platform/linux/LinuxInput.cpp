@@ -98,6 +98,11 @@ Subscription LinuxInput::holdPersonsKeys() {
     return Subscription([held = HeldKeys::hold()]() mutable { held.reset(); });
 }
 
+Duration LinuxInput::personsKeysWait() const {
+    auto held = HeldKeys::held();
+    return held ? held->waited() : Duration(0);
+}
+
 // ---- What Orvane does
 
 bool LinuxInput::canFake() const { return m_server.has(xcb_test_id); }
@@ -260,6 +265,9 @@ static void map(const XServer& server, xcb_keycode_t key, xcb_keysym_t symbol) {
 // lost.
 Task<bool> LinuxInput::type(QString text, Target window, std::stop_token stop) {
     if (!(window ? hears(*window, XCB_EVENT_MASK_KEY_PRESS) : canFake())) co_return false;
+    // Where the person goes elsewhere, the rest would follow them.
+    auto inFront = m_server.activeWindow();
+    auto mayGoOn = [=, this] { return window || m_server.activeWindow() == inFront; };
     auto spare = spareKeys();
     auto letters = text.toUcs4();
     std::map<xcb_keysym_t, xcb_keycode_t> keys;
@@ -282,7 +290,7 @@ Task<bool> LinuxInput::type(QString text, Target window, std::stop_token stop) {
         }
         xcb_flush(m_server.connection());
         co_await m_clock.sleep(100ms);
-        for (; at < end && !stop.stop_requested(); ++at) {
+        for (; at < end && !stop.stop_requested() && mayGoOn(); ++at) {
             stroke(keys[XKeys::symbol(letters[at])], window);
             co_await m_clock.sleep(3ms);
         }
@@ -290,6 +298,7 @@ Task<bool> LinuxInput::type(QString text, Target window, std::stop_token stop) {
         co_await m_clock.sleep(100ms);
         forget(keys);
         throwIfStopped(stop);
+        if (at < end) co_return false;
     }
     co_return true;
 }

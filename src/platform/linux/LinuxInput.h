@@ -21,6 +21,7 @@ public:
     bool menuHasKeyboard() const override;
     bool closeMenu() override;
     Subscription holdPersonsKeys() override;
+    Duration personsKeysWait() const override;
 
     bool press(QKeyCombination key, Target window) override;
     Task<bool> type(QString text, Target window, std::stop_token stop) override;
