@@ -120,10 +120,10 @@ void FocusArbitrator::followPerson(Held& held, const Borrow& borrow) {
     };
     *held.persons = placeIn(held.previous);
     auto note = [this, placeIn, persons = held.persons, borrowed = borrow.app,
-                 window = borrow.window](const App& now) {
+                 others = held.others](const App& now) {
         auto place = placeIn(now);
         bool isWorks = isDialogOf(borrowed, now);
-        if (now == borrowed) isWorks = !place.window || !othersThan(borrowed, window).contains(*place.window);
+        if (now == borrowed) isWorks = !place.window || !others.contains(*place.window);
         if (!isWorks) *persons = place;
     };
     held.watching = m_computer.apps.activated.connect(note);
@@ -151,13 +151,13 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         OrvaneLog::automation.info("[Focus] Borrowing focus briefly for " + name + ": " + borrow.reason
                                    + ".");
         held.previous = apps.frontmost();
+        held.others = othersThan(borrow.app, borrow.window);
         followPerson(held, borrow);
         apps.activate(borrow.app, borrow.window);
         // From here on the focus must be given back: a stop only ends the wait.
         for (int test = 0; test < 15 && !isInFront(borrow.app, borrow.window) && !scope.stop.stop_requested();
              ++test)
             co_await m_clock.sleep(100ms);
-        held.others = othersThan(borrow.app, borrow.window);
         // Whatever is pressed now would go there.
         if (hasPersonGoneElsewhere(borrow, held)) throw FocusError(name);
     }

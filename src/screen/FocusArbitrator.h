@@ -94,7 +94,7 @@ private:
         // From there they may go on to another one while the work brings up its own windows.
         std::shared_ptr<Place> persons = std::make_shared<Place>();
         Subscription watching;
-        // The other windows of the borrowed app: the person may go there.
+        // The other windows that the borrowed app had before: the person may go there.
         std::set<quint64> others;
     };
     Task<Held> take(Borrow borrow, RequestScope scope);

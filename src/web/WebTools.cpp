@@ -338,8 +338,8 @@ Task<WebTools::Browser> WebTools::workIn(InstalledApp browser, RequestScope scop
 }
 
 // In a window of its own, behind the one in which the person works: they may be filling in a form in the browser's others. From
-// then on looks keep to the new one. False when none came.
-Task<bool> WebTools::openBesidePersons(QUrl url, InstalledApp browser, App running, RequestScope scope) {
+// then on looks keep to the new one.
+Task<> WebTools::openBesidePersons(QUrl url, InstalledApp browser, App running, RequestScope scope) {
     constexpr Duration longest = 5s;
     const auto& computer = m_services.computer;
     auto& clock = m_services.clock;
@@ -351,29 +351,76 @@ Task<bool> WebTools::openBesidePersons(QUrl url, InstalledApp browser, App runni
     bool isThere = false;
     while (clock.steady() < deadline) {
         co_await clock.sleep(50ms, scope.stop);
-        // Some browsers bring it forward twice.
+        auto isKnown = [&](const Window& one) { return std::ranges::count(windows, one.id, &Window::id) > 0; };
         auto all = computer.windows.all();
-        auto top = all.empty() ? Window() : all.front();
-        if (std::ranges::count(windows, top.id, &Window::id)) {
-            persons = top.id;
-        } else if (top.pid == running.pid) {
+        auto opened = std::ranges::find_if(
+            all, [&](const Window& one) { return one.pid == running.pid && !isKnown(one); });
+        // Some browsers bring it forward twice.
+        if (!all.empty() && isKnown(all.front())) {
+            persons = all.front().id;
+        } else if (opened == all.begin()) {
             computer.windows.activate(persons);
         }
-        auto now = co_await computer.accessibility.windows(running.pid);
-        auto isNew = [&](const ElementHandle& one) { return !std::ranges::count(before, one); };
-        auto added = std::ranges::find_if(now, isNew);
-        if (isThere || added == now.end()) continue;
-        scope->part<ScreenTask>().letterWindow = {*added, before};
+        if (isThere || opened == all.end()) continue;
+        auto page = co_await newWindow(running, before, opened->title);
+        if (!page) continue;
+        scope->part<ScreenTask>().letterWindow = std::move(page);
         isThere = true;
         deadline = clock.steady() + 1s;
     }
-    co_return isThere;
+}
+
+// A browser that nobody has looked at tells of none of its windows at first, and then of all.
+Task<std::optional<ScreenTask::LetterWindow>> WebTools::newWindow(App browser,
+                                                                  std::vector<ElementHandle> before,
+                                                                  QString title) {
+    auto& port = m_services.computer.accessibility;
+    auto others = co_await port.windows(browser.pid);
+    std::optional<ElementHandle> found;
+    for (size_t i = 0; i < others.size() && !found; ++i) {
+        if (std::ranges::count(before, others[i])) continue;
+        auto facts = co_await port.read(others[i]);
+        if (!before.empty() || (facts && facts->title == title)) found = others[i];
+    }
+    if (!found) co_return std::nullopt;
+    std::erase(others, *found);
+    co_return ScreenTask::LetterWindow{*found, std::move(others)};
+}
+
+// What the request opened last without seeing any tab.
+struct OpenedPage {
+    QUrl url;
+    QString browser;
+    Duration at{0};
+};
+
+// The page stands there already, or its browser still starts with it.
+Task<bool> WebTools::isOpened(QUrl url, InstalledApp browser, RequestScope scope) {
+    constexpr Duration longestStart = 20s;
+    const auto& opened = scope->part<OpenedPage>();
+    if (opened.url != url || opened.browser != browser.id) co_return false;
+    bool isTold = false;
+    for (const auto& app : m_services.computer.apps.running()) {
+        if (app.id != browser.id) continue;
+        auto windows = co_await m_services.computer.accessibility.windows(app.pid);
+        for (size_t i = 0; i < windows.size(); ++i) {
+            auto page = co_await m_services.computer.accessibility.page(windows[i]);
+            if (page == url) co_return true;
+            isTold |= page && !page->host().isEmpty();
+        }
+    }
+    co_return !isTold && m_services.clock.steady() - opened.at < longestStart;
 }
 
 Task<ToolResult> WebTools::openThroughSystem(QUrl url, QString written, RequestScope scope) {
     auto failure = ToolResult::failed("Could not open " + written + ".");
     auto browser = m_tabs.browserFor(url, scope);
     if (!browser) co_return failure;
+    bool isThere = co_await isOpened(url, *browser, scope);
+    if (isThere) {
+        co_return ToolResult::ok("Already opened " + url.host()
+                                 + " in the browser, so not again. look_at_screen shows it.");
+    }
     throwIfStopped(scope.stop);
     const auto& computer = m_services.computer;
     auto front = computer.apps.frontmost();
@@ -398,7 +445,9 @@ Task<ToolResult> WebTools::openThroughSystem(QUrl url, QString written, RequestS
     } catch (const Error&) {
         co_return failure;
     }
-    switch (co_await workIn(*browser, scope)) {
+    auto state = co_await workIn(*browser, scope);
+    if (state != Browser::hasEnded) scope->part<OpenedPage>() = {url, browser->id, m_services.clock.steady()};
+    switch (state) {
     case Browser::showsWindow:
         co_return ToolResult::ok("Opened " + url.host() + " in the browser.");
     case Browser::isStarting:

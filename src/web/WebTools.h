@@ -6,6 +6,7 @@
 #pragma once
 
 #include "base/Settings.h"
+#include "screen/ScreenTask.h"
 #include "tools/Tool.h"
 #include "web/HeadlessWebReader.h"
 #include "web/TabDesk.h"
@@ -44,7 +45,10 @@ private:
     Task<std::optional<QString>> readInBackground(QUrl url, RequestScope scope);
     Task<> followRedirect(QUrl url, App browser, BrowserTab tab, RequestScope scope);
     Task<ToolResult> openThroughSystem(QUrl url, QString written, RequestScope scope);
-    Task<bool> openBesidePersons(QUrl url, InstalledApp browser, App running, RequestScope scope);
+    Task<bool> isOpened(QUrl url, InstalledApp browser, RequestScope scope);
+    Task<> openBesidePersons(QUrl url, InstalledApp browser, App running, RequestScope scope);
+    Task<std::optional<ScreenTask::LetterWindow>> newWindow(App browser, std::vector<ElementHandle> before,
+                                                            QString title);
     enum class Browser { showsWindow, isStarting, hasEnded };
     Task<Browser> workIn(InstalledApp browser, RequestScope scope);
     // Sites that may be opened even after something untrusted was read: those of the person's own settings.

@@ -199,7 +199,8 @@ std::vector<Window> SimulatedApps::all() const {
                                 .title = window.title,
                                 .bounds = window.bounds,
                                 .onScreen = window.onScreen && !window.minimised,
-                                .minimised = window.minimised}});
+                                .minimised = window.minimised,
+                                .owner = window.owner}});
         }
     }
     std::ranges::stable_sort(byLevel, {}, &std::pair<int, Window>::first);

@@ -22,6 +22,8 @@ struct SimulatedWindow {
     bool minimised = false;
     Subrole subrole = Subrole::none;
     std::list<SimulatedElement> elements;
+    // The window to which it belongs, as a dialog does.
+    quint64 owner = 0;
 
     // Given by the desktop.
     quint64 id = 0;

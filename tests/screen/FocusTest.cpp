@@ -100,6 +100,24 @@ TEST_F(FocusTest, WhoGoesElsewhereDuringTheWorkIsFoundThere) {
     EXPECT_EQ(desktop.apps.inFront(), &form);
 }
 
+TEST_F(FocusTest, ADialogThatClosesDuringTheWorkLeavesThePersonWhereTheyAre) {
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    auto chat = desktop.apps.running().front();
+    auto main = app.window().id;
+    desktop.apps.openWindow(app, "Open File").owner = main;
+    desktop.apps.bringToFront(&notes);
+    std::function<Task<>()> escape = [&]() -> Task<> {
+        std::erase_if(app.windows, [](const SimulatedWindow& one) { return one.title == "Open File"; });
+        desktop.apps.bringToFront(&app);
+        co_return;
+    };
+    auto all = desktop.apps.all();
+    auto dialog = std::ranges::find(all, "Open File", &Window::title);
+    await(screen.arbitrator.withTemporaryFocus<void>({.app = chat, .window = dialog->id}, escape, scope),
+          desktop.clock);
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
+}
+
 TEST_F(FocusTest, KeysDoNotWaitForAPressThatOpensAQuestionBehindThem) {
     desktop.apps.open({.name = "Notes"});
     auto chat = desktop.apps.running().front();

@@ -288,14 +288,12 @@ TEST_F(TabToolsTest, OpensPagesTheOldWayWhereTabsAreNotItsToSee) {
     std::vector<QString> wanted;
     auto watching = web->tabs().accessWanted.connect([&](const App& app) { wanted.push_back(app.id); });
     says("open the shop");
-    for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(use("open_url", {{"url", "https://shop.example/a"}}),
-                  "Opened shop.example in the browser.");
+    for (auto page : {"a", "b", "b"}) use("open_url", {{"url", QString("https://shop.example/") + page}});
     EXPECT_THAT(wanted, ElementsAre("chromium")) << "once is enough";
-    EXPECT_EQ(desktop.apps.opened.size(), 2u);
+    EXPECT_EQ(desktop.apps.opened.size(), 2u) << "the last one stands there already";
     EXPECT_TRUE(await(web->tabs().inventory(scope)).empty());
     desktop.apps.openError = "It is broken.";
-    EXPECT_EQ(use("open_url", {{"url", "shop.example/b"}}), "Failed: Could not open https://shop.example/b.");
+    EXPECT_EQ(use("open_url", {{"url", "shop.example/c"}}), "Failed: Could not open https://shop.example/c.");
 }
 
 TEST_F(TabToolsTest, SaysThatAPageIsOpenOnlyWhereABrowserShowsOne) {
