@@ -217,10 +217,7 @@ Task<> FocusArbitrator::closeMenus(Borrow borrow) {
         co_await computer.accessibility.press(*borrow.menu, {});
         co_await clock.sleep(50ms);
     }
-    for (int level = 0; level < deepest && computer.input.menuHasKeyboard(); ++level) {
-        computer.input.press(Qt::Key_Escape);
-        co_await clock.sleep(50ms);
-    }
+    for (int level = 0; level < deepest && computer.input.closeMenu(); ++level) co_await clock.sleep(50ms);
 }
 
 // A busy app opens its menu long after the press. Behind others nobody but Orvane can have asked for it.

@@ -351,7 +351,9 @@ Task<> WebTools::openBesidePersons(QUrl url, InstalledApp browser, App running, 
     bool isThere = false;
     while (clock.steady() < deadline) {
         co_await clock.sleep(50ms, scope.stop);
-        auto isKnown = [&](const Window& one) { return std::ranges::count(windows, one.id, &Window::id) > 0; };
+        auto isKnown = [&](const Window& one) {
+            return std::ranges::count(windows, one.id, &Window::id) > 0;
+        };
         auto all = computer.windows.all();
         auto opened = std::ranges::find_if(
             all, [&](const Window& one) { return one.pid == running.pid && !isKnown(one); });
@@ -371,9 +373,8 @@ Task<> WebTools::openBesidePersons(QUrl url, InstalledApp browser, App running, 
 }
 
 // A browser that nobody has looked at tells of none of its windows at first, and then of all.
-Task<std::optional<ScreenTask::LetterWindow>> WebTools::newWindow(App browser,
-                                                                  std::vector<ElementHandle> before,
-                                                                  QString title) {
+Task<std::optional<ScreenTask::LetterWindow>>
+WebTools::newWindow(App browser, std::vector<ElementHandle> before, QString title) {
     auto& port = m_services.computer.accessibility;
     auto others = co_await port.windows(browser.pid);
     std::optional<ElementHandle> found;

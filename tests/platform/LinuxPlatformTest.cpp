@@ -117,6 +117,37 @@ TEST_F(LinuxPlatformTest, OpensAnAppBehindTheOneInFrontAndClosesIt) {
     EXPECT_FALSE(anyTitleHas(computer, "Mousepad"));
 }
 
+TEST_F(LinuxPlatformTest, WhatComesForwardForAPressBehindThePersonLeavesThemThere) {
+    for (auto title : {"Page", "Menu", "Notes"}) s_desktop->start("xterm", {"-title", title});
+    auto window = [&](const QString& title) {
+        auto all = computer.windows.all();
+        auto found = std::ranges::find(all, title, &Window::title);
+        return found == all.end() ? Window() : *found;
+    };
+    auto isInFront = [&](const QString& title) {
+        auto all = computer.windows.all();
+        return !all.empty() && all.front().title == title;
+    };
+    ASSERT_TRUE(runUntil([&] { return window("Page").id && window("Menu").id && window("Notes").id; }));
+    computer.windows.activate(window("Notes").id);
+    XServer browser;
+    ASSERT_TRUE(runUntil([&] { return isInFront("Notes") && browser.idle() > 1200ms; }));
+
+    int changes = 0;
+    XEvents events;
+    auto watching = events.whenChanged("_NET_ACTIVE_WINDOW", [&] { ++changes; });
+    computer.apps.keepBehind({.pid = window("Menu").pid});
+    for (bool isCalled : {false, true}) {
+        // Somebody at the keyboard.
+        if (isCalled) Typist::press(browser, true, XKeys::keycode(browser, Qt::Key_Control));
+        if (isCalled) Typist::press(browser, false, XKeys::keycode(browser, Qt::Key_Control));
+        browser.request("_NET_ACTIVE_WINDOW", xcb_window_t(window("Page").id));
+        // There and back.
+        EXPECT_TRUE(runUntil([&] { return changes >= (isCalled ? 3 : 2); }));
+        EXPECT_TRUE(runUntil([&] { return isInFront(isCalled ? "Page" : "Notes"); }));
+    }
+}
+
 TEST_F(LinuxPlatformTest, WhoTypesWithoutAPauseLosesNoKeyToAnAppThatOpens) {
     TemporaryFolder folder;
     auto notes = folder.path("notes");

@@ -79,6 +79,15 @@ void LinuxApps::holdKeys(std::chrono::milliseconds longest) {
     m_keysReturn.start(longest);
 }
 
+// While the person touches nothing, they call no app: a browser comes by itself for a link that was pressed behind them.
+bool LinuxApps::comesUncalled(const App& app, const XWindow& window) const {
+    constexpr auto rest = 1s;
+    if (Session::isWayland() || window.id == m_server.broughtForward() || m_server.idle() < rest)
+        return false;
+    auto persons = m_server.describe({m_behind->inFront});
+    return !persons.empty() && !persons.front().minimised && persons.front().pid != app.pid;
+}
+
 bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     if (!m_behind) return false;
     // A service of the desktop may show its dialogs.
@@ -86,7 +95,8 @@ bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     auto isOne = [&](int pid) { return std::ranges::count(m_behind->processes, pid) > 0; };
     bool isMeant = isOne(app.pid) || (!app.id.isEmpty() && m_behind->id == app.id)
                    || (!owners.empty() && isOne(owners.front().pid));
-    if (!isMeant) {
+    bool isUncalled = comesUncalled(app, window);
+    if (!isMeant && !isUncalled) {
         // The person has gone elsewhere meanwhile.
         m_behind->inFront = window.id;
         return false;
@@ -97,7 +107,7 @@ bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     bool isKnown = std::ranges::count(m_behind->known, window.id) > 0;
     // One that was there before comes forward by itself at once, if at all.
     bool isPersons = isKnown && !m_behind->isStarted && m_behindEnds.remainingTimeAsDuration() < 8500ms;
-    if (isClicked || isPersons) {
+    if (isClicked || (isPersons && !isUncalled)) {
         m_behind.reset();
         return false;
     }

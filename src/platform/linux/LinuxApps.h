@@ -33,6 +33,7 @@ private:
     void holdKeys(std::chrono::milliseconds longest);
     // When the app in front came there by itself, puts back what was there.
     bool putBehind(const App& app, const XWindow& window);
+    bool comesUncalled(const App& app, const XWindow& window) const;
     // Gives the process.
     int startBehind(const InstalledApp& wanted, const QUrl& address);
     std::optional<App> appOf(const XWindow& window) const;

@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <map>
 
-#include <xcb/screensaver.h>
 #include <xcb/xtest.h>
 
 namespace orvane {
@@ -49,13 +48,7 @@ Task<bool> LinuxInput::press(MediaKey key) {
 
 // ---- What the person does
 
-Duration LinuxInput::idle() const {
-    if (!m_server.has(xcb_screensaver_id)) return Duration(0);
-    auto* connection = m_server.connection();
-    XReply<xcb_screensaver_query_info_reply_t> reply(xcb_screensaver_query_info_reply(
-        connection, xcb_screensaver_query_info(connection, m_server.root()), nullptr));
-    return std::chrono::milliseconds(reply ? reply->ms_since_user_input : 0);
-}
+Duration LinuxInput::idle() const { return m_server.idle(); }
 
 Duration LinuxInput::sinceLastInput() const {
     auto idle = this->idle();

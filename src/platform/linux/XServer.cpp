@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include <xcb/res.h>
+#include <xcb/screensaver.h>
 
 namespace orvane {
 
@@ -94,6 +95,13 @@ static int processOf(xcb_connection_t* connection, xcb_res_query_client_ids_cook
     return int(*xcb_res_client_id_value_value(ids.data));
 }
 
+std::chrono::milliseconds XServer::idle() const {
+    if (!has(xcb_screensaver_id)) return {};
+    XReply<xcb_screensaver_query_info_reply_t> reply(xcb_screensaver_query_info_reply(
+        m_connection, xcb_screensaver_query_info(m_connection, m_root), nullptr));
+    return std::chrono::milliseconds(reply ? reply->ms_since_user_input : 0);
+}
+
 void XServer::request(const char* what, xcb_window_t window) const {
     if (!isConnected()) return;
     xcb_client_message_event_t message{};
@@ -105,6 +113,7 @@ void XServer::request(const char* what, xcb_window_t window) const {
     constexpr uint32_t pager = 2, iconic = 3;
     if (std::strcmp(what, "_NET_ACTIVE_WINDOW") == 0) {
         message.data.data32[0] = pager;
+        m_broughtForward = window;
     } else if (std::strcmp(what, "WM_CHANGE_STATE") == 0) {
         message.data.data32[0] = iconic;
     } else {

@@ -8,6 +8,8 @@
 #include <QSocketNotifier>
 #include <QString>
 
+#include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <memory>
 #include <optional>
@@ -65,6 +67,8 @@ public:
     Signal<> activeChanged;
     // Where the pointer is, in pixels.
     QPoint pointer() const;
+    // Since anybody touched keyboard or pointer, programs too; 0 where nobody knows.
+    std::chrono::milliseconds idle() const;
     // Where the person works: there, as far as anybody knows.
     virtual QPoint person() const { return pointer(); }
     // Of all screens together, in pixels.
@@ -74,6 +78,8 @@ public:
     // Asks the window manager to do something with a window: "_NET_CLOSE_WINDOW", "WM_CHANGE_STATE" to minimise
     // it.
     virtual void request(const char* what, xcb_window_t window) const;
+    // The window that Orvane last asked to have in front.
+    xcb_window_t broughtForward() const { return m_broughtForward; }
 
     // Tells the window manager that nobody asked for the window: shown, it gets no keyboard.
     void markUnasked(xcb_window_t window) const;
@@ -86,6 +92,7 @@ public:
 private:
     xcb_connection_t* m_connection;
     xcb_window_t m_root = 0;
+    mutable std::atomic<xcb_window_t> m_broughtForward = 0;
 };
 
 // A connection for those who wait for something to happen. Main thread.
