@@ -5,6 +5,7 @@
 #include "calendar/SpokenTime.h"
 #include "foundation/L10n.h"
 #include "foundation/LocalTime.h"
+#include "request/AskedAt.h"
 #include "tools/StepTexts.h"
 
 #include <QRegularExpression>
@@ -131,6 +132,8 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
     SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::alarm, .title = label, .earlier = earlier};
     auto mismatch = SpokenTime::mismatch(*when.moment, words, now, purpose);
     if (mismatch) co_return ToolResult::failed(*mismatch);
+    auto asked = scope->part<AskedAt>().moment;
+    when.moment = SpokenTime::exact(*when.moment, words, asked.isValid() ? asked : now, purpose);
     bool areCopies = std::ranges::all_of(old, [&](const Alarm& one) { return isCopy(one, old[0]); });
     if (!areCopies) {
         std::vector<QString> lines;

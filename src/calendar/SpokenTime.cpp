@@ -99,6 +99,20 @@ public:
         return told(all);
     }
 
+    QDateTime exact() const {
+        auto minute = [](const QDateTime& moment) { return moment.toSecsSinceEpoch() / 60; };
+        // Of "1 minute and 2 minutes" the one that was meant, not the one beside it.
+        auto distance = [&](const Reading& one) {
+            return std::pair(minute(one.from) != minute(m_chosen), std::abs(one.from.secsTo(m_chosen)));
+        };
+        auto all = readings();
+        std::erase_if(all, [&](const Reading& one) {
+            return one.from != one.to || !LocalTime::isSameMinute(one.from, m_chosen);
+        });
+        auto best = std::ranges::min_element(all, {}, distance);
+        return best == all.end() ? m_chosen : best->from;
+    }
+
 private:
     static bool isDay(const Reading& reading) { return reading.from.secsTo(reading.to) > 3600; }
     static bool isAmong(const Readings& readings, const QDateTime& moment) {
@@ -325,11 +339,18 @@ private:
 
 } // namespace
 
+// Nobody says more: it is a text that was pasted, with times of its own.
+static constexpr int longestSaid = 2000;
+
 std::optional<QString> SpokenTime::mismatch(const QDateTime& chosen, const QString& words,
                                             const QDateTime& localNow, const Purpose& purpose) {
-    // Nobody says that much: it is a text that was pasted, with times of its own.
-    if (words.size() > 2000) return {};
+    if (words.size() > longestSaid) return {};
     return Meaning(chosen, words, localNow, purpose).problem();
+}
+
+QDateTime SpokenTime::exact(const QDateTime& chosen, const QString& words, const QDateTime& said,
+                            const Purpose& purpose) {
+    return words.size() > longestSaid ? chosen : Meaning(chosen, words, said, purpose).exact();
 }
 
 } // namespace orvane

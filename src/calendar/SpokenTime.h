@@ -28,4 +28,8 @@ struct Purpose {
 std::optional<QString> mismatch(const QDateTime& chosen, const QString& words, const QDateTime& localNow,
                                 const Purpose& purpose = {});
 
+// The very second at which an alarm is to ring: a model writes only minutes, but "in 3 minutes" is three whole ones from the
+// moment when the person said it. Where the words name no such time, what was chosen.
+QDateTime exact(const QDateTime& chosen, const QString& words, const QDateTime& said, const Purpose& purpose);
+
 } // namespace orvane::SpokenTime

@@ -8,6 +8,7 @@
 #include "kernel/PromptPieces.h"
 #include "kernel/RegionReader.h"
 #include "platform/Permissions.h"
+#include "request/AskedAt.h"
 #include "request/RequestWords.h"
 #include "screen/WorkingApp.h"
 #include "voice/SpokenText.h"
@@ -63,6 +64,7 @@ Task<> RequestRoad::walk() {
 Task<> RequestRoad::goTheWay() {
     auto& trace = m_services.kernel.trace;
     auto& clock = m_services.kernel.clock;
+    m_scope->part<AskedAt>().moment = clock.localNow();
     recordRequest();
     // First of all: to understand a request can take a model half a minute, and whatever ends the program meanwhile must
     // not take the person's words with it.

@@ -94,6 +94,29 @@ TEST(SpokenTime, understandsWhatPeopleSay) {
     EXPECT_GE(count, 150);
 }
 
+// A model writes "08:03" for a timer of three minutes that was asked for at 08:00:35.
+TEST(SpokenTime, aTimerLastsAsLongAsItWasSaid) {
+    QDateTime now(QDate(2026, 10, 22), {8, 0, 35}, QTimeZone("Asia/Ho_Chi_Minh"));
+    struct {
+        const char* words;
+        QTime chosen, exact;
+    } cases[] = {
+        {"set a timer for 3 minutes", {8, 3}, {8, 3, 35}},
+        {"hẹn giờ 20 phút", {8, 20}, {8, 20, 35}},
+        {"wake me in 90 seconds", {8, 2}, {8, 2, 5}},
+        {"timer for one minute", {8, 2}, {8, 1, 35}},
+        {"a timer for 1 minute and another one for 2 minutes", {8, 1}, {8, 1, 35}},
+        {"a timer for 1 minute and another one for 2 minutes", {8, 2}, {8, 2, 35}},
+        {"wake me at 8:15", {8, 15}, {8, 15}},
+        {"an alarm for the eggs", {8, 7}, {8, 7}},
+    };
+    for (const auto& one : cases) {
+        auto at = [&](QTime time) { return QDateTime(now.date(), time, now.timeZone()); };
+        SpokenTime::Purpose alarm{.kind = SpokenTime::Purpose::Kind::alarm};
+        EXPECT_EQ(SpokenTime::exact(at(one.chosen), one.words, now, alarm), at(one.exact)) << one.words;
+    }
+}
+
 // Each of two things that are asked for at once has its own time, and the call names the thing.
 TEST(SpokenTime, hearsWhichOfSeveralThingsIsMeant) {
     QDateTime now(QDate(2026, 10, 22), {8, 0}, QTimeZone("Asia/Ho_Chi_Minh"));
