@@ -103,6 +103,7 @@ OrvaneKernel::OrvaneKernel(KernelServices services, Options options)
 
 OrvaneKernel::~OrvaneKernel() {
     m_stop.request_stop();
+    m_showing.request_stop();
     m_services.provider.expect({});
 }
 
@@ -157,6 +158,7 @@ std::map<QString, QString> OrvaneKernel::attachedFiles() const {
 
 Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {
     auto running = m_requests.begin();
+    auto showing = m_showing.get_token();
     // Whoever asks hears nothing of the request before `ask` has returned.
     co_await nextTurn();
     auto awake = m_services.computer.power.keepAwake("Orvane is working on a request");
@@ -192,7 +194,12 @@ Task<> OrvaneKernel::walk(RequestRoad::Asked asked, RequestScope scope) {
     if (m_failure && road.place()) {
         co_await m_conversations.keepEnd(*road.place(), chatLine(*m_failure, m_languageMode.language()));
     }
-    co_await finish(std::move(scope), request, channel, outcome);
+    auto done = co_await finish(scope, request, channel, outcome);
+    try {
+        co_await m_toolbox.web().tabs().showWhatWasAskedFor(request, done, scope.with(showing));
+    } catch (const Cancelled&) {
+        // The person has no use for it any more.
+    }
 }
 
 // What decides over the tabs that a request opened.
@@ -207,7 +214,8 @@ static TabEnding::Done doneFor(const Deeds& deeds) {
     return done;
 }
 
-Task<> OrvaneKernel::finish(RequestScope scope, QString request, RequestChannel channel, QString outcome) {
+Task<TabEnding::Done> OrvaneKernel::finish(RequestScope scope, QString request, RequestChannel channel,
+                                           QString outcome) {
     // What still runs then is left to end by itself; it belongs to its own request and reaches no other.
     co_await m_orchestrator.waitUntilStopped(15s);
     co_await m_tools.waitUntilIdle(scope, 15s);
@@ -231,6 +239,7 @@ Task<> OrvaneKernel::finish(RequestScope scope, QString request, RequestChannel 
                                           RequestTrace::Memory::now(m_services.computer.memory));
     if (record) OrvaneLog::kernel.info("[Trace] " + inShort(*record));
     m_state.set(State::idle);
+    co_return done;
 }
 
 // While a request is being stopped, only what it still did and how it ended is worth telling.
@@ -253,6 +262,7 @@ void OrvaneKernel::tell(AgentEvent::Event event) {
 
 void OrvaneKernel::stop(AgentEvent::Failed reason) {
     m_conversations.pendingRequest.reset();
+    std::exchange(m_showing, {}).request_stop();
     if (m_state.get() != State::working) return;
     tell(AgentEvent::Progress{L10n::text(L10n::Key::progressStopping, m_languageMode.language())});
     m_stopReason = std::move(reason);

@@ -90,7 +90,9 @@ public:
 private:
     bool begin(RequestRoad::Asked asked, std::optional<App> workingIn);
     Task<> walk(RequestRoad::Asked asked, RequestScope scope);
-    Task<> finish(RequestScope scope, QString request, RequestChannel channel, QString outcome);
+    // Gives what the request did with apps and pages.
+    Task<TabEnding::Done> finish(RequestScope scope, QString request, RequestChannel channel,
+                                 QString outcome);
     void stop(AgentEvent::Failed reason);
     void tell(AgentEvent::Event event);
     std::unique_ptr<AuditLedger> openLedger();
@@ -119,6 +121,8 @@ private:
     Observable<State> m_state{State::idle};
     bool m_isErased = false;
     std::stop_source m_stop;
+    // Of what finished requests still wait to bring forward, too.
+    std::stop_source m_showing;
     std::weak_ptr<Request> m_request;
     TaskOrigin m_origin;
     // What the person reads when the request is stopped.
@@ -127,7 +131,7 @@ private:
     std::optional<AgentEvent::Failed> m_failure;
     // The request's last event is told.
     bool m_isTold = false;
-    // From the request's acceptance until the kernel is idle again.
+    // From the request's acceptance until all that it opened is shown.
     Activity m_requests;
     Subscription m_settingsChanges;
     Subscription m_languageChanges;

@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
+#include "screen/ScreenTask.h"
 #include "screen/WorkingApp.h"
 #include "web/TabInventory.h"
 
@@ -167,13 +168,8 @@ Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope
     auto ending = TabEnding::of(request, done);
     for (auto switched = record.switched.rbegin(); switched != record.switched.rend(); ++switched)
         co_await m_computer.browserTabs.select(switched->browser, switched->previous, {});
-    if (ending.verdict == TabEnding::Verdict::bringForward && done.acted) {
-        try {
-            co_await bringForward(request, ending.reason, scope);
-        } catch (const Cancelled&) {
-            // The person has no use for it any more. What is left to put right still is.
-        }
-    }
+    // What they want to see does not go back to where it was.
+    if (ending.verdict == TabEnding::Verdict::bringForward) scope->part<ScreenTask>().restored.clear();
     if (ending.verdict != TabEnding::Verdict::close) {
         if (!record.opened.empty())
             log("Kept " + QString::number(record.opened.size()) + " tab(s) open: " + ending.reason + ".");
@@ -183,17 +179,23 @@ Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope
         co_await closeOpened(*opened);
 }
 
-// The person wants to see what was opened for them.
-Task<> TabDesk::bringForward(QString request, QString reason, RequestScope scope) {
+Task<> TabDesk::showWhatWasAskedFor(QString request, TabEnding::Done done, RequestScope scope) {
+    auto ending = TabEnding::of(request, done);
+    if (ending.verdict != TabEnding::Verdict::bringForward || !done.acted) co_return;
     throwIfStopped(scope.stop);
     auto app = WorkingApp::of(scope, m_computer.apps, m_focus);
     if (!app || isInFront(*app)) co_return;
+    m_toShow.push_back(*app);
+    Subscription waiting([this, app] { std::erase(m_toShow, *app); });
     auto name = app->name.isEmpty() ? "App" : app->name;
     bool yielded = co_await m_screen.awaitUserYield(name, "show requested page", scope);
     if (!yielded) co_return;
-    log("Bringing " + nameOf(*app) + " forward for \"" + personal(Text::first(request, 40)) + "\": " + reason
-        + ".");
-    m_computer.apps.activate(*app);
+    // Of several that wait, the one asked for last ends in front.
+    for (const auto& one : std::exchange(m_toShow, {})) {
+        log("Bringing " + nameOf(one) + " forward for \"" + personal(Text::first(request, 40))
+            + "\": " + ending.reason + ".");
+        m_computer.apps.activate(one);
+    }
 }
 
 Task<> TabDesk::closeOpened(Record::Opened opened) {

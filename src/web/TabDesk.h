@@ -4,6 +4,7 @@
 //     auto shown = co_await desk.show({.url = url, .intent = OpenIntent::reuse}, scope);
 //     …
 //     co_await desk.finish(request, done, scope);
+//     co_await desk.showWhatWasAskedFor(request, done, scope);
 #pragma once
 
 #include "platform/Platform.h"
@@ -60,6 +61,8 @@ public:
 
     // For every request, at its end: also for one that was stopped.
     Task<> finish(QString request, TabEnding::Done done, RequestScope scope);
+    // Then, once the person pauses. They may go on with the next request meanwhile.
+    Task<> showWhatWasAskedFor(QString request, TabEnding::Done done, RequestScope scope);
 
 private:
     // What one request did, gone with it.
@@ -86,7 +89,6 @@ private:
     // Nothing when the tab could not be shown.
     Task<std::optional<Shown>> showExisting(BrowserTab tab, std::vector<BrowserTab> tabs, App browser,
                                             Page page, RequestScope scope);
-    Task<> bringForward(QString request, QString reason, RequestScope scope);
     Task<> closeOpened(Record::Opened opened);
 
     Platform m_computer;
@@ -94,6 +96,8 @@ private:
     Screen m_screen;
     // By their ids.
     std::set<QString> m_asked;
+    // What waits for the person's pause, the oldest first.
+    std::vector<App> m_toShow;
 };
 
 } // namespace orvane

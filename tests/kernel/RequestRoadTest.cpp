@@ -82,6 +82,36 @@ TEST_F(RequestRoadTest, meansTheAppInWhichThePersonAsked) {
     EXPECT_TRUE(model.requests().back().messages.back().content.contains("(The person is in Notes"));
 }
 
+// Who types one request after the other never pauses. What they asked to see comes when they do, unless they stopped it.
+TEST_F(RequestRoadTest, whatIsToBeShownHoldsUpNoOtherRequest) {
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    auto& music = desktop.apps.open({.name = "Music"});
+    auto& browser = desktop.apps.open({.name = "Browser"});
+    model.add({.text = "{}", .when = "say, as JSON, what the request needs", .always = true});
+    auto askToOpen = [&](const QString& name) {
+        desktop.input.idle = 0s;
+        says(callOf("open_app", {{"name", name}}));
+        says(answerOf(name + " is open."));
+        EXPECT_EQ(ask("open " + name).back(), "answers: " + name + " is open.");
+        EXPECT_EQ(desktop.apps.frontmost()->pid, browser.pid);
+    };
+    auto pause = [&] {
+        desktop.input.idle = 10s;
+        clock.advance(1s);
+        settle();
+    };
+    askToOpen("Music");
+    askToOpen("Notes");
+    pause();
+    EXPECT_EQ(desktop.apps.frontmost()->pid, notes.pid);
+
+    desktop.apps.bringToFront(&browser);
+    askToOpen("Music");
+    kernel->cancel();
+    pause();
+    EXPECT_NE(desktop.apps.frontmost()->pid, music.pid);
+}
+
 TEST_F(RequestRoadTest, aConversationGoesOnAfterARestart) {
     understands();
     says(answerOf("Hue is in the middle of Vietnam."));

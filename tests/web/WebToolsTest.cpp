@@ -54,6 +54,7 @@ protected:
     }
     void finish(const QString& request, TabEnding::Done done = {}) {
         await(web->tabs().finish(request, done, scope), desktop.clock);
+        await(web->tabs().showWhatWasAskedFor(request, done, scope), desktop.clock);
     }
 
     SmallSite site, search{QHostAddress::LocalHost};
