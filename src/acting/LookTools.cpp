@@ -26,6 +26,7 @@ static std::optional<QString> lookedAt(const ToolCall&, const ToolResult& result
 // ---- look_at_screen
 
 static Task<ToolResult> performLook(Services services, RequestScope scope) {
+    services.screen.leaveClosedApp(scope);
     try {
         auto look = co_await services.screen.look(scope, ScreenSession::WebContent::awaited);
         co_return ToolResult::ok(WindowText::render(look, scope));
@@ -53,6 +54,7 @@ Tool ScreenAgentTools::look(Services services) {
 // ---- read_window
 
 static Task<ToolResult> performRead(Services services, QString requested, RequestScope scope) {
+    services.screen.leaveClosedApp(scope);
     try {
         auto look = co_await services.screen.look(scope, ScreenSession::WebContent::awaited);
         if (look->isLoginWall()) co_return ToolResult::ok(WindowText::render(look, scope));
@@ -89,26 +91,29 @@ Tool ScreenAgentTools::readWindow(Services services) {
 
 // ---- scroll
 
-// Where the wheel turns: over the element, else over the middle of the window. Without a place it would turn wherever the
-// pointer is, which may be the desktop.
+// Where the wheel turns: over the element, else over the middle of the window. Anywhere else it would turn something of
+// the person's: another window, or the desktop with its workspaces.
 static Task<std::optional<QPointF>> scrollPoint(Services services, std::optional<int> element,
                                                 RequestScope scope) {
-    auto& task = scope->part<ScreenTask>();
+    const auto* shown = element ? scope->part<ScreenTask>().element(*element) : nullptr;
+    std::optional<ElementFacts> pane;
+    if (shown) pane = co_await shown->node.read();
+    std::optional<QRectF> window;
     try {
-        if (!task.last) co_await services.screen.look(scope);
-    } catch (const ScreenFailure&) {
+        auto look = co_await services.screen.look(scope);
+        window = look->elements.front().frame;
+    } catch (const ScreenFailure& failure) {
         // An app that tells nothing of its window scrolls like any other.
+        if (failure.kind == ScreenFailure::Kind::appClosed) throw;
     }
-    const auto* pane = element ? task.element(*element) : nullptr;
-    if (pane && pane->frame) co_return pane->frame->center();
-    const auto& look = task.last;
-    if (look && !look->elements.empty() && look->elements.front().frame)
-        co_return look->elements.front().frame->center();
     auto app = services.screen.targetApp(scope);
-    for (const auto& window : services.computer.windows.all()) {
-        if (app && window.pid == app->pid && window.onScreen) co_return window.bounds.center();
+    for (const auto& one : services.computer.windows.all()) {
+        if (!window && app && one.pid == app->pid && one.onScreen) window = one.bounds;
     }
-    co_return std::nullopt;
+    if (!window) co_return std::nullopt;
+    // A list can be far longer than its window.
+    auto visible = pane && pane->frame ? pane->frame->intersected(*window) : QRectF();
+    co_return visible.isEmpty() ? window->center() : visible.center();
 }
 
 static Task<bool> turnWheel(Services services, int lines, std::optional<QPointF> at, RequestScope scope) {
@@ -117,13 +122,14 @@ static Task<bool> turnWheel(Services services, int lines, std::optional<QPointF>
 
 static Task<ToolResult> performScroll(Services services, bool down, std::optional<int> element,
                                       RequestScope scope) {
-    co_await services.screen.activateTarget(scope);
+    std::optional<QPointF> at;
     try {
+        co_await services.screen.activateTarget(scope);
         co_await services.screen.requirePage(scope);
+        at = co_await scrollPoint(services, element, scope);
     } catch (const ScreenFailure& failure) {
         co_return ToolResult::failed("Not scrolled: " + failure.description);
     }
-    auto at = co_await scrollPoint(services, element, scope);
     if (!at) co_return ToolResult::failed("Not scrolled: there is no window to scroll.");
     std::function<Task<bool>()> turn = [=] { return turnWheel(services, down ? -8 : 8, at, scope); };
     bool scrolled = co_await turn();

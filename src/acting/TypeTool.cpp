@@ -110,7 +110,8 @@ Task<Place> focusedPlace(Services services, RequestScope scope) {
     try {
         place.look = co_await services.screen.look(scope);
     } catch (const ScreenFailure& failure) {
-        if (failure.kind == ScreenFailure::Kind::awaitsAnswer)
+        if (failure.kind == ScreenFailure::Kind::awaitsAnswer
+            || failure.kind == ScreenFailure::Kind::appClosed)
             place.refusal = "Not typed: " + failure.description;
         co_return place;
     }

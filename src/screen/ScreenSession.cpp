@@ -37,6 +37,9 @@ static QString sentence(ScreenFailure::Kind kind, const QString& name, const QSt
         return "Orvane needs Accessibility permission to see other apps.";
     case Kind::noApp:
         return "No app is open to look at.";
+    case Kind::appClosed:
+        return name
+               + " has closed. open_app opens it again; look_at_screen shows what the person has in front.";
     case Kind::noWindow:
         return "That app has no window open.";
     case Kind::notTold:
@@ -153,6 +156,22 @@ std::optional<App> ScreenSession::targetApp(const RequestScope& scope) const {
     return WorkingApp::of(scope, m_computer.apps, m_focus);
 }
 
+static bool hasClosed(const std::optional<App>& working, const Apps& apps) {
+    return working && !apps.isRunning(*working);
+}
+
+void ScreenSession::leaveClosedApp(const RequestScope& scope) const {
+    auto& working = scope->part<WorkingApp>().app;
+    if (hasClosed(working, m_computer.apps)) working.reset();
+}
+
+void ScreenSession::requireRunning(const RequestScope& scope) const {
+    const auto& working = scope->part<WorkingApp>().app;
+    if (hasClosed(working, m_computer.apps))
+        throw ScreenFailure(ScreenFailure::Kind::appClosed,
+                            working->name.isEmpty() ? "The app" : working->name);
+}
+
 // ---- Looking
 
 // Chromium begins to tell what stands in a page when it is first asked.
@@ -177,6 +196,7 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
         throw ScreenFailure(Kind::notTrusted);
     bool locked = co_await m_computer.windows.screenLocked();
     if (locked) throw ScreenFailure(Kind::screenLocked);
+    requireRunning(scope);
     auto target = targetApp(scope);
     if (!target) throw ScreenFailure(Kind::noApp);
     if (auto& working = scope->part<WorkingApp>().app; !working) working = target;
@@ -427,6 +447,7 @@ Task<> ScreenSession::askForKeys(RequestScope scope) {
 }
 
 Task<> ScreenSession::activateTarget(RequestScope scope) {
+    requireRunning(scope);
     if (auto own = m_computer.windows.ownWithKeyboard()) {
         OrvaneLog::automation.info("[Screen] Orvane's \"" + personal(*own)
                                    + "\" has the keyboard — letting go before working.");

@@ -19,6 +19,8 @@ public:
         pageNotReadable,
         notTrusted,
         noApp,
+        // That of the request. What was meant for it must not reach the one that the person has in front.
+        appClosed,
         noWindow,
         notTold,
         // Some apps tell nothing while a dialog waits for an answer.
@@ -43,6 +45,8 @@ public:
     // and never sent goes on by itself.
     void beginTask(const std::optional<App>& app, const RequestScope& scope);
     void endTask(const RequestScope& scope);
+    // Once the app of the request has closed, it is about the one in which the person works: for who only looks.
+    void leaveClosedApp(const RequestScope& scope) const;
     // For those who keep something for the length of a request and must put it right at its end.
     Signal<RequestScope> taskEnded;
 
@@ -85,6 +89,7 @@ public:
     static bool isSameSite(const QString& one, const QString& other);
 
 private:
+    void requireRunning(const RequestScope& scope) const;
     Task<SnapshotPointer> patientCapture(App app, RequestScope scope);
     Task<SnapshotPointer> capture(App app, RequestScope scope);
     Task<SnapshotPointer> settled(ElementHandle window, RequestScope scope);

@@ -266,6 +266,8 @@ Task<ToolResult> close(Closing closing, JsonObject arguments, RequestScope scope
         bool ended = co_await closing.close(app, scope.stop);
         (ended ? closed : open).push_back(app);
     }
+    // Looks show what it asks, and not the app that the person has in front.
+    if (!open.empty()) scope->part<WorkingApp>().app = open.front();
     if (closed.empty()) {
         co_return ToolResult::failed("Could not close " + shownNames(open)
                                      + " (it may have an unsaved prompt open).");

@@ -16,6 +16,8 @@ TEST_F(ScreenSessionTest, SaysWhyThereIsNothingToSee) {
     app.windows.clear();
     EXPECT_EQ(seen(), "That app has no window open.");
     desktop.apps.end(app);
+    EXPECT_TRUE(seen().startsWith("Chat has closed."));
+    screen.leaveClosedApp(scope);
     EXPECT_EQ(seen(), "No app is open to look at.");
 }
 

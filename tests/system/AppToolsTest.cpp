@@ -133,6 +133,7 @@ TEST_F(AppToolsTest, NeverEndsAnAppThatAsksToSave) {
     auto& asking = desktop.apps.open({.name = "Writer", .onQuit = SimulatedApp::OnQuit::asksToSave});
     EXPECT_EQ(close("Writer"), "Failed: Could not close Writer (it may have an unsaved prompt open).");
     EXPECT_TRUE(asking.isRunning());
+    EXPECT_EQ(workingApp(), "Writer") << "the next look shows what it asks";
 
     desktop.apps.open({.name = "Slow", .quitsAfter = 2s});
     desktop.apps.open({.name = "Player", .onQuit = SimulatedApp::OnQuit::runsOn});
