@@ -14,6 +14,13 @@ inline std::optional<int> elementNumber(const JsonObject& arguments) {
     return *number >= 0 && *number <= std::numeric_limits<int>::max() ? int(*number) : -1;
 }
 
+inline QString isGreyedOut(int number) {
+    return "[" + QString::number(number)
+           + "] is greyed out and takes nothing now. Something else in the window comes first, such as a "
+             "choice to "
+             "make or a field to fill.";
+}
+
 inline QString noElement(int number) {
     return "There is no element " + QString::number(number) + " on the last look. Call look_at_screen first.";
 }

@@ -7,6 +7,7 @@
 #include "base/Text.h"
 #include "letters/LetterRequest.h"
 #include "letters/LetterState.h"
+#include "platform/ControlNumber.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
 #include "screen/Irreversible.h"
@@ -26,6 +27,7 @@ using Element = ScreenSnapshot::Element;
 // text.
 static std::optional<QString> refusalForControl(const Element& field, int number, const ScreenSnapshot& look,
                                                 const QString& text) {
+    if (!field.enabled) return "Not filled: " + isGreyedOut(number);
     // The person's next Return runs what stands there, so they are asked about it.
     if (field.subrole == Subrole::terminal) {
         return "Not filled: [" + QString::number(number)
@@ -39,7 +41,9 @@ static std::optional<QString> refusalForControl(const Element& field, int number
         return "Not chosen: \"" + ScreenSnapshot::clip(text, 80)
                + "\" would send, delete or pay. Tell the person; they choose that themselves.";
     }
-    if (ElementRoles::editable.contains(field.role)) return {};
+    if (ControlNumber::isHeldBy(field.role) && !ControlNumber::in(text))
+        return "Not filled: [" + QString::number(number) + "] holds a number. Give one, without words.";
+    if (ElementRoles::editable.contains(field.role) || ControlNumber::isHeldBy(field.role)) return {};
     if (!ElementRoles::acts(field.role) && !ComposeReader::click(field, look).isBlocked()
         && !Irreversible::kind(field, look))
         return {};

@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
+#include "platform/ControlNumber.h"
 #include "request/RequestWords.h"
 #include "screen/ComposeReader.h"
 #include "screen/ReadBack.h"
@@ -17,6 +18,12 @@ static ToolResult filled(QString output) {
     auto result = ToolResult::ok(std::move(output));
     result.deeds = {Deed::text};
     return result;
+}
+
+// A field may write a number in its own way: "80 px", "2.50".
+static bool isSameNumber(const QString& shown, const QString& wanted) {
+    auto number = ControlNumber::in(wanted);
+    return number && ControlNumber::in(shown) == number;
 }
 
 static bool takesText(const Element& element) {
@@ -193,7 +200,7 @@ Task<std::optional<ToolResult>> FieldWriter::Filling::outcome() {
     if (shows() || isAltered) {
         note();
         auto now = ReadBack::normalized(shown.value_or(""));
-        if (now != wanted && !(m_keepsOld && now.contains(wanted))) {
+        if (now != wanted && !(m_keepsOld && now.contains(wanted)) && !isSameNumber(now, wanted)) {
             co_return filled("Filled " + m_name + ", but it now reads \""
                              + ScreenSnapshot::clip(shown.value_or(""), 120)
                              + "\" — not exactly what was asked. Fill it again.");
@@ -272,6 +279,12 @@ Task<ToolResult> FieldWriter::Filling::run() {
     std::optional<ToolResult> done;
     if (!m_keepsOld) done = co_await write();
     if (done) co_return *done;
+    // A click would set it to whatever lies there.
+    if (ControlNumber::isHeldBy(m_field.role)) {
+        co_return ToolResult::failed("Not filled: " + m_name + " reads \""
+                                     + ScreenSnapshot::clip(m_shownBefore.value_or(""), 80)
+                                     + "\" and takes no other number. Tell the person, who sets it there.");
+    }
 
     bool isBehind = m_screen.pointer.backgroundApp(m_scope).has_value();
     // In front the keys go out as the person's own do.

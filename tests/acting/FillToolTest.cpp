@@ -198,6 +198,26 @@ TEST_F(FillToolTest, WhatIsNotWrittenWhere) {
               "There is no element 9999 on the last look. Call look_at_screen first.");
 }
 
+// A click would set a slider to wherever it lands.
+TEST_F(FillToolTest, ASliderTakesItsNumberAndNoClick) {
+    app.window().elements = {{.role = Role::slider, .title = "Volume", .value = "20"},
+                             {.role = Role::incrementor, .title = "Width", .value = "700 px"}};
+    app["Volume"].onPress = [this] { app["Volume"].value = "50"; };
+    app["Width"].alters = [](const QString& text) { return text + " px"; };
+    look();
+    auto clicked = call("click", {{"element", 1}});
+    EXPECT_TRUE(clicked.output.contains("which reads \"20\"")) << clicked.output.toStdString();
+    EXPECT_FALSE(fill("Volume", "louder").succeeded());
+    EXPECT_EQ(app["Volume"].value, "20");
+
+    EXPECT_EQ(sentence(fill("Volume", "70")), "Filled [1].");
+    EXPECT_EQ(app["Volume"].value, "70");
+    EXPECT_EQ(sentence(fill("Width", "800")), "Filled [2].");
+    app["Volume"].writing = Writing::refused;
+    EXPECT_TRUE(fill("Volume", "30").output.contains("reads \"70\" and takes no other number"));
+    EXPECT_TRUE(desktop.input.clicks.empty());
+}
+
 TEST_F(FillToolTest, ANumberThatNoLookShowedIsNoField) {
     app.window().elements = {{.role = Role::textField, .title = "User"},
                              {.role = Role::textField, .title = "Password", .subrole = Subrole::password}};
@@ -283,6 +303,28 @@ TEST_F(TypeTextTest, LeavesTheTabAloneToWhichThePersonWentWhileItWaited) {
     EXPECT_TRUE(type("Hello").output.startsWith("Not typed: The page opened (garden.test) is not the one"));
     EXPECT_FALSE(app["Message"].value);
     EXPECT_TRUE(desktop.input.keys.empty());
+}
+
+// The person has closed the app that the request works in. What was meant for it must not reach theirs.
+TEST_F(TypeTextTest, NothingIsDoneInTheAppInFrontForOneThatHasClosed) {
+    auto& letter = desktop.apps.open({.name = "Writer"});
+    letter.window().elements = {{.role = Role::textArea, .title = "Letter", .value = "Dear Lan"}};
+    desktop.apps.end(app);
+    for (const auto& [tool, argument] :
+         {std::pair("type_text", "text"), {"press_key", "key"}, {"scroll", "direction"}}) {
+        QString text = tool == QString("scroll") ? "down" : "escape", said;
+        try {
+            said = call(tool, {{argument, text}}).output;
+        } catch (const ScreenFailure& failure) {
+            said = failure.description;
+        }
+        EXPECT_TRUE(said.contains("Chat has closed. open_app opens it again")) << tool << said.toStdString();
+    }
+    EXPECT_EQ(letter["Letter"].value, "Dear Lan");
+    EXPECT_TRUE(desktop.input.keys.empty());
+    EXPECT_TRUE(desktop.input.scrolled.empty());
+    EXPECT_TRUE(look().contains("Dear Lan")) << "who asks what there is sees it";
+    EXPECT_TRUE(call("scroll", {{"direction", "down"}}).succeeded());
 }
 
 TEST_F(TypeTextTest, IsNotForMessagesNorForOtherApps) {

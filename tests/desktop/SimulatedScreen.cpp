@@ -1,5 +1,7 @@
 #include "desktop/SimulatedScreen.h"
 
+#include "platform/ControlNumber.h"
+
 #include <algorithm>
 
 namespace orvane {
@@ -235,7 +237,7 @@ Task<bool> SimulatedAccessibility::focus(ElementHandle element, std::stop_token 
 }
 
 static bool write(SimulatedElement& field, const QString& text) {
-    bool isField = ElementRoles::editable.contains(field.role);
+    bool isField = ElementRoles::editable.contains(field.role) || ControlNumber::isHeldBy(field.role);
     if (!isField || field.writing == SimulatedElement::Writing::refused) return false;
     if (field.writing == SimulatedElement::Writing::lands) field.write(text);
     return true;

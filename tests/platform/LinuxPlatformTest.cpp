@@ -629,6 +629,47 @@ TEST_F(LinuxPlatformTest, PressesWhatTakesTheKeyboardFirst) {
     EXPECT_EQ(tab.done, QStringList{"Press"});
 }
 
+// What is only written into such a field counts once the person leaves it, and a closed list marks none of its entries.
+TEST_F(LinuxPlatformTest, SetsNumbersThatCountAtOnceAndKnowsWhatIsChosen) {
+    auto script = R"(import gi
+gi.require_version('Gtk', '3.0')
+from gi.repository import Gtk
+window = Gtk.Window(title='Numbers')
+box, label = Gtk.Box(), Gtk.Label(label='none')
+width, sides = Gtk.SpinButton.new_with_range(0, 1000, 1), Gtk.ComboBoxText()
+width.connect('value-changed', lambda one: label.set_label('It is ' + str(one.get_value_as_int())))
+for side in ('Left', 'Right'): sides.append_text(side)
+sides.set_active(1)
+for one in (width, sides, label): box.add(one)
+window.add(box)
+window.show_all()
+Gtk.main()
+)";
+    auto& program = s_desktop->start("env", {"/usr/bin/python3", "-c", script});
+    auto& elements = computer.accessibility;
+    ElementTree tree;
+    auto find = [&](auto fits) {
+        for (const auto& window : await(elements.windows(int(program.processId()))))
+            tree = await(elements.tree(window, {}, {}));
+        auto found = std::ranges::find_if(tree.elements, fits);
+        return found == tree.elements.end() ? std::nullopt : std::optional(found->handle);
+    };
+    auto isField = [](const ElementTree::Element& one) { return one.role == Role::textField; };
+    ASSERT_TRUE(runUntil([&] { return find(isField).has_value(); }));
+    EXPECT_TRUE(await(elements.setText(*find(isField), "800", {})));
+    EXPECT_TRUE(runUntil([&] {
+        return find([](const ElementTree::Element& one) { return one.label() == "It is 800"; }).has_value();
+    }));
+    auto list = find([](const ElementTree::Element& one) { return one.role == Role::popUpButton; });
+    ASSERT_TRUE(list);
+    auto choices = await(elements.choices(*list));
+    auto chosen = std::ranges::find(choices, true, &Accessibility::Choice::isChosen);
+    ASSERT_NE(chosen, choices.end());
+    EXPECT_EQ(chosen->name, "Right");
+    program.kill();
+    program.waitForFinished();
+}
+
 // Such an app does not know where its window is, nor its menus.
 TEST_F(LinuxPlatformTest, FindsThePlacesInAnAppThatDoesNotKnowThem) {
     auto script = R"(import gi

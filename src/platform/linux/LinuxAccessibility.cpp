@@ -1,5 +1,6 @@
 #include "platform/linux/LinuxAccessibility.h"
 
+#include "platform/ControlNumber.h"
 #include "platform/linux/ElementReader.h"
 #include "platform/linux/GtkPlaces.h"
 #include "platform/linux/wayland/Session.h"
@@ -56,6 +57,7 @@ private:
              const QVariantList& arguments);
     int mainAction(const ElementHandle& element);
     bool hearsOfNewText(const ElementHandle& field);
+    bool setNumber(const ElementHandle& control, const QString& text);
 
     // What an app's toolkit does in its own way.
     struct Toolkit {
@@ -544,6 +546,12 @@ std::vector<Accessibility::Choice> LinuxAccessibility::Bus::choices(const Elemen
                 all.push_back(std::move(seen.choice));
         }
     }
+    if (all.empty() || std::ranges::any_of(all, &Choice::isChosen)) return all;
+    // GTK 3 marks none, and calls the list by the one that is chosen.
+    auto facts = read(list);
+    auto shown = facts ? facts->value.value_or(facts->title) : QString();
+    auto chosen = std::ranges::find(all, shown, &Choice::name);
+    if (chosen != all.end()) chosen->isChosen = true;
     return all;
 }
 
@@ -597,7 +605,24 @@ bool LinuxAccessibility::Bus::hearsOfNewText(const ElementHandle& field) {
     return facts && facts->role == Role::textArea;
 }
 
+// A slider has no text, and what is written into a field with small buttons counts only once the person leaves it.
+bool LinuxAccessibility::Bus::setNumber(const ElementHandle& control, const QString& text) {
+    auto number = ControlNumber::in(text);
+    if (!number) return false;
+    auto role = AtSpi::Role(0);
+    AtSpi::Questions questions(connection());
+    questions.ask(control, AtSpi::accessible, "GetRole", {},
+                  [&](const QVariant& answer) { role = AtSpi::Role(answer.toUInt()); });
+    questions.finish();
+    // Firefox tells no page of a number that comes like this into a field.
+    bool isHeard = role == AtSpi::Role::spinButton && toolkit(control).name != "Gecko";
+    if (!isHeard && role != AtSpi::Role::slider) return false;
+    return act(control, "org.freedesktop.DBus.Properties", "Set",
+               {AtSpi::value, "CurrentValue", QVariant::fromValue(QDBusVariant(*number))});
+}
+
 bool LinuxAccessibility::Bus::setText(const ElementHandle& field, const QString& text) {
+    if (setNumber(field, text)) return true;
     return hearsOfNewText(field) && act(field, AtSpi::editableText, "SetTextContents", {text});
 }
 
