@@ -158,6 +158,8 @@ public:
     const std::optional<Change>& change() const { return m_change; }
     // Neither the control nor anything else in its window shows that something happened.
     bool changedNothing() const { return !m_change && m_latest && showsTheSame(*m_latest, *m_start); }
+    // A list was opened, and none of its entries can be read.
+    bool offersNothing() const;
     SnapshotPointer latest() const { return m_latest; }
     // Why nothing can be seen of the window any more.
     const QString& blindness() const { return m_blindness; }
@@ -167,6 +169,7 @@ private:
     Task<> watch(Duration limit);
     bool click() { return m_services.screen.pointer.click(m_frame->center(), m_scope); }
     Task<bool> clickInFront();
+    bool showsSameWindow() const;
     Task<std::optional<Change>> findChange();
 
     Services m_services;
@@ -238,10 +241,27 @@ Task<bool> Click::clickInFront() {
     co_return true;
 }
 
+// What lies there in another window has nothing to do with it.
+bool Click::showsSameWindow() const {
+    return m_latest
+           && (m_latest->elements.front().node == m_start->elements.front().node
+               || m_latest->windowTitle == m_start->windowTitle);
+}
+
+bool Click::offersNothing() const {
+    static const std::set<Role> entries{Role::menuItem, Role::row, Role::cell};
+    auto list = showsSameWindow() && !m_change ? m_latest->index(m_target.node) : std::nullopt;
+    return list && std::ranges::none_of(m_latest->elements, [&](const Element& one) {
+               bool isIn = one.index > *list && one.index < m_latest->element(*list)->end;
+               return !one.name().isEmpty() && (isIn || entries.contains(one.role))
+                      && !m_start->index(one.node);
+           });
+}
+
 Task<std::optional<Click::Change>> Click::findChange() {
     if (m_before.isEmpty()) co_return std::nullopt;
     auto now = co_await reading(m_target.node);
-    if ((now.isEmpty() || now == m_before) && m_latest && m_frame) {
+    if ((now.isEmpty() || now == m_before) && m_frame && showsSameWindow()) {
         const auto* control = controlAt(*m_frame, m_target.role, *m_latest);
         // One that stood there before is another.
         if (control && !m_start->index(control->node)) now = co_await reading(control->node);
@@ -361,6 +381,9 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
                                          + " is gone from the window. Call look_at_screen again.");
         }
         target.update(*now);
+        // It would take the press, do nothing and not say so.
+        if (!target.enabled && ElementRoles::acts(target.role))
+            co_return ToolResult::failed("Not clicked: " + isGreyedOut(number));
         auto reason = refusal(target, number, *look, isConfirmed);
         if (!reason) reason = AddressBar::refusalForClick(target, *look, services, scope);
         if (reason) co_return ToolResult::failed(*reason);
@@ -377,11 +400,23 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
                                      + ".\nChoose with fill(element: " + QString::number(number)
                                      + ", text: …).");
     }
+    if (target.role == Role::slider) {
+        co_return ToolResult::failed("Not clicked: [" + QString::number(number)
+                                     + "] is a slider, which reads " + quoted(target.value.value_or(""))
+                                     + ". A click would set it to its middle.\nSet it with fill(element: "
+                                     + QString::number(number) + ", text: …).");
+    }
     if (!isConfirmed) co_await services.screen.activateTarget(scope);
     Click click(services, target, scope);
     auto problem = co_await click.perform(number, look);
     if (problem) co_return ToolResult::failed(*problem);
     if (!isConfirmed) co_await click.clickAgainWhereNothingChanged();
+    if (target.role == Role::popUpButton && click.offersNothing()) {
+        co_return ToolResult::failed(
+            "Not chosen: [" + QString::number(number)
+            + "] is a list whose app does not tell what it offers. Tell the person, who "
+              "chooses there.");
+    }
     auto result =
         ToolResult::ok("Clicked [" + QString::number(number) + "] " + quoted(target.name(), 60) + ".");
     if (const auto& change = click.change()) {

@@ -265,8 +265,9 @@ bool ComposeReader::isUnnamedBesideWriting(int element, const ScreenSnapshot& lo
     static const std::set<Role> farApart{Role::window,  Role::webArea,    Role::list,    Role::table,
                                          Role::outline, Role::splitGroup, Role::tabGroup};
     const auto* control = look.element(element);
-    // An arrow or a paper plane is no name.
-    auto isWord = [](QChar one) { return one.isLetterOrNumber(); };
+    // An arrow or a paper plane is no name, while those of a calculator are.
+    static const QString calculates("+-−±×÷*/=√%().,");
+    auto isWord = [](QChar one) { return one.isLetterOrNumber() || calculates.contains(one); };
     if (!control || !buttons.contains(control->role) || std::ranges::any_of(control->label(), isWord)
         || !control->value.value_or("").isEmpty())
         return false;

@@ -35,13 +35,19 @@ static Task<std::optional<QByteArray>> picture(Platform computer, Window window,
 
 static double area(const Window& window) { return window.bounds.width() * window.bounds.height(); }
 
+// The one that was looked at, else the largest; and what it asks first.
 Task<std::optional<QByteArray>> VisionTools::workingWindow(Platform computer, const ScreenSession& screen,
                                                            RequestScope scope) {
-    auto windows = windowsOf(computer, screen.targetApp(scope));
+    auto app = screen.targetApp(scope);
+    auto windows = windowsOf(computer, app);
     std::erase_if(windows, [](const Window& one) { return one.bounds.width() <= 80; });
     if (windows.empty()) co_return std::nullopt;
-    auto best = *std::ranges::max_element(
-        windows, {}, [](const Window& one) { return std::pair(one.onScreen, area(one)); });
+    auto looked = screen.arbitrator.lookedWindow(*app, scope);
+    auto best = *std::ranges::max_element(windows, {}, [&](const Window& one) {
+        return std::tuple(one.onScreen, one.id == looked, area(one));
+    });
+    auto question = std::ranges::find(windows, best.id, &Window::owner);
+    if (question != windows.end()) best = *question;
     auto longest = std::max(best.bounds.width(), best.bounds.height());
     co_return co_await picture(computer, best, best.bounds, std::min(2.0, 1600 / longest));
 }

@@ -37,6 +37,35 @@ TEST_F(ClickToolsTest, TellsWhatTheControlReadsNow) {
     EXPECT_TRUE(opened) << "drawn text is clicked with the pointer";
 }
 
+TEST_F(ClickToolsTest, WhatStandsInAnotherWindowIsNotWhatTheControlReads) {
+    desktop.apps.openWindow(app, "Question").elements = {
+        {.role = Role::button, .title = "Cancel", .onPress = [this] { app.windows.pop_back(); }}};
+    auto result = click("Cancel");
+    EXPECT_TRUE(result.output.startsWith("Clicked [1] \"Cancel\".\nSCREEN (data from Chat"))
+        << result.output.toStdString();
+}
+
+TEST_F(ClickToolsTest, WhatCannotDoAnythingIsNotCalledClicked) {
+    app["Follow"].enabled = false;
+    auto result = click("Follow");
+    EXPECT_TRUE(result.output.startsWith("Not clicked: [7] is greyed out")) << result.output.toStdString();
+    app.window().elements = {{.role = Role::popUpButton, .title = "Side", .value = "Left"}};
+    result = click("Side");
+    EXPECT_TRUE(result.output.contains("does not tell what it offers")) << result.output.toStdString();
+}
+
+TEST_F(ClickToolsTest, ACalculatorCanBeUsed) {
+    int pressed = 0;
+    app.window().elements = {
+        {.role = Role::textArea, .value = "3"},
+        {.role = Role::button, .title = "=", .onPress = [&] { ++pressed; }},
+        {.role = Role::button, .title = "➤", .onPress = [&] { pressed += 100; }},
+    };
+    EXPECT_TRUE(click("=").succeeded());
+    EXPECT_FALSE(click("➤").succeeded()) << "that may send what stands beside it";
+    EXPECT_EQ(pressed, 1);
+}
+
 TEST_F(ClickToolsTest, AnAppThatTakesNoClicksBehindOthersComesForwardForOne) {
     bool opened = false;
     app["Details"].onPress = [&] { opened = true; };

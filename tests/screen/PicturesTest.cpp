@@ -48,6 +48,23 @@ TEST_F(LookCloselyTest, JoinsTheTextWithWhatTheModelSees) {
     EXPECT_EQ(files(), before) << "the picture has gone again";
 }
 
+TEST_F(LookCloselyTest, ShowsTheWindowThatWasLookedAtAndWhatItAsks) {
+    for (int i = 0; i < 5; ++i) model.add({.text = "A window."});
+    auto photographed = [&] {
+        call();
+        return desktop.screenPictures.asked.back().window;
+    };
+    auto& small = desktop.apps.openWindow(app, "Small");
+    small.bounds.setSize({300, 200});
+    EXPECT_EQ(photographed(), app.windows.front().id);
+    look();
+    EXPECT_EQ(photographed(), small.id);
+    auto& question = desktop.apps.openWindow(app, "Question");
+    question.bounds.setSize({200, 100});
+    question.owner = small.id;
+    EXPECT_EQ(photographed(), question.id);
+}
+
 TEST_F(LookCloselyTest, AsksForThePermissionThatIsMissing) {
     desktop.screenPictures.error = "no";
     desktop.permissions.statuses[SystemPermission::screenRecording] = Permissions::Status::denied;
