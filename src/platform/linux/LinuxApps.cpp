@@ -65,7 +65,7 @@ void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
     if (!m_unasked) {
         m_unasked.emplace(
             [this](int pid) { return m_behind && std::ranges::count(m_behind->processes, pid) > 0; });
-        m_appearing = m_unasked->appearing.connect([this] { holdKeys(150ms); });
+        m_appearing = m_unasked->appearing.connect([this] { holdKeys(500ms); });
     }
 }
 
@@ -74,6 +74,9 @@ void LinuxApps::keepBehind(const App& app) { keepBehind({app.pid}, app.id); }
 // Between the moment in which an app takes the keyboard and the one in which that is back, the person types on.
 void LinuxApps::holdKeys(std::chrono::milliseconds longest) {
     if (!m_behind || Session::isWayland()) return;
+    // Some apps make one window after the other: nobody waits long for their letters.
+    bool isLong = m_keys && m_keys->waited() > 800ms && m_server.activeWindow() == m_keysBelongTo;
+    if (isLong) m_keys.reset();
     if (!m_keys) m_keys = HeldKeys::hold();
     m_keysBelongTo = m_behind->inFront;
     m_keysReturn.start(longest);

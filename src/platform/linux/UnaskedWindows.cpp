@@ -33,7 +33,9 @@ void UnaskedWindows::look(const xcb_generic_event_t& event) {
         const auto& created = reinterpret_cast<const xcb_create_notify_event_t&>(event);
         if (created.override_redirect) return;
         auto windows = server.describe({created.window});
-        if (!windows.empty() && m_isMeant(windows.front().pid)) follow(created.window, created.window);
+        if (windows.empty() || !m_isMeant(windows.front().pid)) return;
+        appearing.send();
+        follow(created.window, created.window);
         break;
     }
     case XCB_REPARENT_NOTIFY:

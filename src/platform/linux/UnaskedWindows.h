@@ -10,7 +10,7 @@ class UnaskedWindows {
 public:
     // Tells by its process whether a new window is one of these.
     explicit UnaskedWindows(std::function<bool(int pid)> isMeant);
-    // One of them is just being shown. Some take the keyboard all the same.
+    // One of them has just been made, or is being shown. Some take the keyboard all the same, in the very moment.
     Signal<> appearing;
 
 private:
