@@ -15,6 +15,7 @@
 #include <map>
 
 #include <csignal>
+#include <ctime>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -82,11 +83,20 @@ void LinuxApps::holdKeys(std::chrono::milliseconds longest) {
     m_keysReturn.start(longest);
 }
 
-// While the person touches nothing, they call no app: a browser comes by itself for a link that was pressed behind them.
+static std::chrono::milliseconds age(const App& app) {
+    timespec sinceBoot{};
+    ::clock_gettime(CLOCK_BOOTTIME, &sinceBoot);
+    auto started = app.startedAt * 1000 / ::sysconf(_SC_CLK_TCK);
+    return std::chrono::milliseconds(sinceBoot.tv_sec * 1000 + sinceBoot.tv_nsec / 1'000'000 - started);
+}
+
+// While the person touches nothing, they call no app: a browser comes by itself for a link that was pressed behind them. But one
+// that they started before may take long to show its window.
 bool LinuxApps::comesUncalled(const App& app, const XWindow& window) const {
     constexpr auto rest = 1s;
-    if (Session::isWayland() || window.id == m_server.broughtForward() || m_server.idle() < rest)
-        return false;
+    auto idle = m_server.idle();
+    if (Session::isWayland() || window.id == m_server.broughtForward() || idle < rest) return false;
+    if (!std::ranges::count(m_behind->known, window.id) && age(app) > idle) return false;
     auto persons = m_server.describe({m_behind->inFront});
     return !persons.empty() && !persons.front().minimised && persons.front().pid != app.pid;
 }
