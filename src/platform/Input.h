@@ -35,6 +35,10 @@ public:
     // Escape for that menu, and for nothing else, whatever closes meanwhile. False when there is none.
     virtual bool closeMenu() = 0;
 
+    // A press or a turn of the wheel is still on its way: a window manager may look at each first, and bring forward whatever
+    // lies there by then.
+    virtual bool isPointerBusy() const = 0;
+
     // What the person types waits until this ends, and goes to whatever is in front then. Without effect where the desktop
     // lets no program do that.
     virtual Subscription holdPersonsKeys() = 0;

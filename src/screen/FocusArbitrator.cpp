@@ -257,6 +257,8 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
 Task<> FocusArbitrator::bringBack(Place persons, App borrowed) {
     auto& apps = m_computer.apps;
     if (!persons.app || !apps.isRunning(*persons.app)) co_return;
+    // A press that comes after that would bring the app forward again, or hit the person's window.
+    for (int test = 0; test < 50 && m_computer.input.isPointerBusy(); ++test) co_await m_clock.sleep(10ms);
     apps.activate(*persons.app, persons.window);
     for (int test = 0; test < 20 && !isInFront(*persons.app, persons.window); ++test)
         co_await m_clock.sleep(25ms);

@@ -53,6 +53,8 @@ public:
     Duration idle = 1h;
     // A menu that is open takes every key, and Escape closes it.
     bool isMenuOpen = false;
+    // The window manager is still looking at a press.
+    bool isPressPending = false;
     // What the person types waits.
     bool isHolding = false;
     Duration keysWait{0};
@@ -72,6 +74,7 @@ public:
     }
     Duration sinceLastInput() const override { return idle; }
     bool menuHasKeyboard() const override { return isMenuOpen; }
+    bool isPointerBusy() const override { return isPressPending; }
     bool closeMenu() override { return isMenuOpen && press(Qt::Key_Escape); }
     Subscription holdPersonsKeys() override {
         isHolding = true;

@@ -100,6 +100,26 @@ TEST_F(FocusTest, WhoGoesElsewhereDuringTheWorkIsFoundThere) {
     EXPECT_EQ(desktop.apps.inFront(), &form);
 }
 
+// Some window managers look at each turn of the wheel first, and then bring forward what it turned over.
+TEST_F(FocusTest, NoPressIsStillOnItsWayWhenTheFocusIsGivenBack) {
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    auto chat = desktop.apps.running().front();
+    Duration looked{};
+    std::function<Task<>()> turn = [&]() -> Task<> {
+        desktop.input.isPressPending = true;
+        looked = desktop.clock.steady() + 20ms;
+        co_return;
+    };
+    auto pass = [&] {
+        if (auto next = desktop.clock.nextTimer()) desktop.clock.advance(*next);
+        if (desktop.clock.steady() < looked || !desktop.input.isPressPending) return;
+        desktop.input.isPressPending = false;
+        desktop.apps.bringToFront(&app);
+    };
+    await(screen.arbitrator.withTemporaryFocus<void>({.app = chat}, turn, scope), pass);
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
+}
+
 TEST_F(FocusTest, ADialogThatClosesDuringTheWorkLeavesThePersonWhereTheyAre) {
     auto& notes = desktop.apps.open({.name = "Notes"});
     auto chat = desktop.apps.running().front();

@@ -86,6 +86,21 @@ bool LinuxInput::closeMenu() {
     return isOpen;
 }
 
+// Whoever looks at a press first holds the pointer meanwhile, and the next ones wait in the server.
+bool LinuxInput::isPointerBusy() const {
+    if (!m_server.isConnected() || !canFake()) return false;
+    auto* connection = m_server.connection();
+    XReply<xcb_grab_pointer_reply_t> taken(
+        xcb_grab_pointer_reply(connection,
+                               xcb_grab_pointer(connection, true, m_server.root(), 0, XCB_GRAB_MODE_ASYNC,
+                                                XCB_GRAB_MODE_ASYNC, XCB_NONE, XCB_NONE, XCB_CURRENT_TIME),
+                               nullptr));
+    bool isFree = taken && taken->status == XCB_GRAB_STATUS_SUCCESS;
+    if (isFree) xcb_ungrab_pointer(connection, XCB_CURRENT_TIME);
+    xcb_flush(connection);
+    return taken && !isFree;
+}
+
 Subscription LinuxInput::holdPersonsKeys() {
     if (!canFake()) return {};
     return Subscription([held = HeldKeys::hold()]() mutable { held.reset(); });

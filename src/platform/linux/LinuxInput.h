@@ -20,6 +20,7 @@ public:
     Duration sinceLastInput() const override;
     bool menuHasKeyboard() const override;
     bool closeMenu() override;
+    bool isPointerBusy() const override;
     Subscription holdPersonsKeys() override;
     Duration personsKeysWait() const override;
 

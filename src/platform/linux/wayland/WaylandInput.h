@@ -15,6 +15,7 @@ public:
         : LinuxInput(clock, server, displays), m_remote(remote), m_idle(clock) {}
 
     bool menuHasKeyboard() const override { return false; }
+    bool isPointerBusy() const override { return false; }
     Subscription holdPersonsKeys() override { return {}; }
     Task<bool> type(QString text, Target window, std::stop_token stop) override;
 
