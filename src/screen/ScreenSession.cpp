@@ -181,11 +181,11 @@ static bool showsPage(const ScreenSnapshot& look) {
     });
 }
 
-// As apps are that bring a browser of their own.
+// As apps are that bring a browser of their own. A bar that says something above the page has buttons, but no field.
 static bool isOnlyPage(const ScreenSnapshot& look) {
     return look.hasWebContent()
            && std::ranges::none_of(look.elements, [&](const ScreenSnapshot::Element& one) {
-                  return ElementRoles::actionable.contains(one.role) && one.subrole != Subrole::windowButton
+                  return ElementRoles::editable.contains(one.role)
                          && !look.hasAncestor(one.index, Role::webArea);
               });
 }

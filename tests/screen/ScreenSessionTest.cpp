@@ -71,6 +71,14 @@ TEST_F(ScreenSessionTest, KeepsToTheBrowserWindowOfTheRequest) {
     EXPECT_TRUE(look(ScreenSession::WebContent::awaited)->hasWebContent());
 }
 
+TEST_F(ScreenSessionTest, WaitsForThePageOfAnAppThatIsOneWhateverStandsAboveIt) {
+    app.window().elements = {{.role = Role::group, .children = {{.role = Role::button, .title = "Close"}}},
+                             {.role = Role::webArea, .title = "Board"}};
+    auto loading = desktop.clock.after(
+        1500ms, [&] { app["Board"].children = {{.role = Role::button, .title = "New card"}}; });
+    EXPECT_TRUE(look(ScreenSession::WebContent::awaited)->rendered(2000).contains("New card"));
+}
+
 TEST_F(ScreenSessionTest, GivesAMinimisedWindowBackAsItWas) {
     app.window().minimised = true;
     auto& other = desktop.apps.open({.name = "Notes"});
