@@ -805,6 +805,21 @@ TEST_F(LinuxPlatformTest, LeavesOurOwnWindowsOutOfThePictureOfARegion) {
     xcb_flush(connection);
 }
 
+TEST_F(LinuxPlatformTest, LeavesThePointerWhereThePersonHasIt) {
+    auto& input = computer.input;
+    XServer other;
+    auto isAt = [&](int x, int y) { return runUntil([&] { return other.pointer() == QPoint(x, y); }, 2s); };
+    auto click = [&] { return input.button(true, {300, 200}) && input.button(false, {300, 200}); };
+    input.movePointer({40, 50});
+    EXPECT_TRUE(isAt(40, 50));
+    EXPECT_TRUE(input.scroll(-8, QPointF(300, 200)) && isAt(40, 50));
+    {
+        auto keys = input.holdPersonsKeys();
+        EXPECT_TRUE(click() && isAt(40, 50));
+    }
+    EXPECT_TRUE(click() && isAt(300, 200)) << "what opens under it stays open";
+}
+
 TEST_F(LinuxPlatformTest, LetsGoOfTheButtonWhenOrvaneIsKilled) {
     XServer server;
     auto isDown = [&] {

@@ -195,11 +195,16 @@ bool LinuxInput::button(bool down, QPointF at, Target window) {
     constexpr uint8_t first = 1;
     // A window that hears of a click comes to the front for it, and takes the keyboard from the person.
     if (window || !canFake()) return false;
-    fake(XCB_MOTION_NOTIFY, 0, pixel);
     std::lock_guard lock(m_holding);
+    if (down && !m_heldButton) m_pointerBefore = personsPointer();
+    fake(XCB_MOTION_NOTIFY, 0, pixel);
     if (down && !m_heldButton) m_heldButton.emplace();
     fake(down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, first);
-    if (!down) m_heldButton.reset();
+    if (down) return true;
+    m_heldButton.reset();
+    // An app that came forward only for this goes behind again, and the person may be about to click elsewhere.
+    auto before = std::exchange(m_pointerBefore, {});
+    if (before && HeldKeys::held()) fake(XCB_MOTION_NOTIFY, 0, *before);
     return true;
 }
 
@@ -220,6 +225,8 @@ bool LinuxInput::scroll(int lines, std::optional<QPointF> at, Target window) {
     int count = (std::abs(lines) + 2) / 3;
     auto pixel = at ? m_displays.toPixels(*at) : QPoint();
     if (window ? !hears(*window, XCB_EVENT_MASK_BUTTON_PRESS) : !canFake()) return false;
+    // Who is just reaching for something clicks there.
+    auto before = !window && at ? personsPointer() : std::nullopt;
     if (!window && at) fake(XCB_MOTION_NOTIFY, 0, pixel);
     for (int i = 0; i < count; ++i) {
         if (window) {
@@ -230,6 +237,7 @@ bool LinuxInput::scroll(int lines, std::optional<QPointF> at, Target window) {
             fake(XCB_BUTTON_RELEASE, notch);
         }
     }
+    if (before) fake(XCB_MOTION_NOTIFY, 0, *before);
     return true;
 }
 

@@ -39,6 +39,8 @@ protected:
     virtual Duration idle() const;
     // Long enough for an event of ours to count as one.
     virtual Duration lateness() const { return 50ms; }
+    // Where the person has the pointer, where that can be told.
+    virtual std::optional<QPoint> personsPointer() const { return m_server.pointer(); }
     // Makes it, and knows it for our own.
     void fake(uint8_t event, uint8_t detail, QPoint at = {});
 
@@ -60,6 +62,7 @@ private:
     // While our button is down.
     std::mutex m_holding;
     std::optional<ButtonGuard> m_heldButton;
+    std::optional<QPoint> m_pointerBefore;
 };
 
 } // namespace orvane

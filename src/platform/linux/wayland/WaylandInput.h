@@ -25,6 +25,7 @@ protected:
     Duration idle() const override { return m_idle.sinceInput(); }
     // The desktop tells of a rest only when it has lasted for a while.
     Duration lateness() const override { return IdleWatch::shortestRest + 100ms; }
+    std::optional<QPoint> personsPointer() const override { return {}; }
 
 private:
     using LinuxInput::press;
