@@ -103,7 +103,13 @@ bool LinuxInput::isPointerBusy() const {
 
 Subscription LinuxInput::holdPersonsKeys() {
     if (!canFake()) return {};
-    return Subscription([held = HeldKeys::hold()]() mutable { held.reset(); });
+    std::lock_guard lock(m_holding);
+    if (m_holds++ == 0) m_personsPlace = m_ourPlace = personsPointer();
+    return Subscription([this, held = HeldKeys::hold()]() mutable {
+        held.reset();
+        std::lock_guard lock(m_holding);
+        if (--m_holds == 0) m_personsPlace.reset();
+    });
 }
 
 Duration LinuxInput::personsKeysWait() const {
@@ -190,21 +196,32 @@ bool LinuxInput::press(QKeyCombination key, Target window) {
     return true;
 }
 
+// While an app is in front only for Orvane, the person may reach for something: a click of theirs must land there, and ours may
+// land anywhere then.
+bool LinuxInput::isPersonPointing() const {
+    auto now = m_personsPlace ? personsPointer() : std::nullopt;
+    return now && now != m_personsPlace && now != m_ourPlace;
+}
+
+void LinuxInput::point(QPoint at) {
+    fake(XCB_MOTION_NOTIFY, 0, at);
+    m_ourPlace = at;
+}
+
 bool LinuxInput::button(bool down, QPointF at, Target window) {
     auto pixel = m_displays.toPixels(at);
     constexpr uint8_t first = 1;
     // A window that hears of a click comes to the front for it, and takes the keyboard from the person.
     if (window || !canFake()) return false;
     std::lock_guard lock(m_holding);
-    if (down && !m_heldButton) m_pointerBefore = personsPointer();
-    fake(XCB_MOTION_NOTIFY, 0, pixel);
+    if (down && !m_heldButton && isPersonPointing()) return false;
+    if (!down && !m_heldButton) return false;
+    point(pixel);
     if (down && !m_heldButton) m_heldButton.emplace();
     fake(down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, first);
     if (down) return true;
     m_heldButton.reset();
-    // An app that came forward only for this goes behind again, and the person may be about to click elsewhere.
-    auto before = std::exchange(m_pointerBefore, {});
-    if (before && HeldKeys::held()) fake(XCB_MOTION_NOTIFY, 0, *before);
+    if (m_personsPlace) point(*m_personsPlace);
     return true;
 }
 
@@ -214,7 +231,8 @@ LinuxInput::~LinuxInput() {
 
 bool LinuxInput::movePointer(QPointF to) {
     if (!canFake()) return false;
-    fake(XCB_MOTION_NOTIFY, 0, m_displays.toPixels(to));
+    std::lock_guard lock(m_holding);
+    point(m_displays.toPixels(to));
     return true;
 }
 
@@ -225,9 +243,10 @@ bool LinuxInput::scroll(int lines, std::optional<QPointF> at, Target window) {
     int count = (std::abs(lines) + 2) / 3;
     auto pixel = at ? m_displays.toPixels(*at) : QPoint();
     if (window ? !hears(*window, XCB_EVENT_MASK_BUTTON_PRESS) : !canFake()) return false;
-    // Who is just reaching for something clicks there.
+    std::lock_guard lock(m_holding);
+    if (!window && isPersonPointing()) return false;
     auto before = !window && at ? personsPointer() : std::nullopt;
-    if (!window && at) fake(XCB_MOTION_NOTIFY, 0, pixel);
+    if (!window && at) point(pixel);
     for (int i = 0; i < count; ++i) {
         if (window) {
             send(XCB_BUTTON_PRESS, notch, 0, *window, pixel);
@@ -237,7 +256,7 @@ bool LinuxInput::scroll(int lines, std::optional<QPointF> at, Target window) {
             fake(XCB_BUTTON_RELEASE, notch);
         }
     }
-    if (before) fake(XCB_MOTION_NOTIFY, 0, *before);
+    if (before) point(*before);
     return true;
 }
 

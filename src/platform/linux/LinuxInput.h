@@ -53,6 +53,8 @@ private:
     bool hears(quint64 window, uint32_t events) const;
     void send(uint8_t event, uint8_t detail, uint16_t state, quint64 window, QPoint at = {});
     void stroke(xcb_keycode_t key, Target window);
+    bool isPersonPointing() const;
+    void point(QPoint at);
     std::vector<xcb_keycode_t> spareKeys() const;
 
     // The server counts our events as the person's. So we know when ours was, and when theirs was before that.
@@ -62,7 +64,9 @@ private:
     // While our button is down.
     std::mutex m_holding;
     std::optional<ButtonGuard> m_heldButton;
-    std::optional<QPoint> m_pointerBefore;
+    // While the person's keys are held: where they left the pointer, and where we did.
+    int m_holds = 0;
+    std::optional<QPoint> m_personsPlace, m_ourPlace;
 };
 
 } // namespace orvane
