@@ -83,6 +83,13 @@ Task<ToolResult> ListChoice::choose(int number, ScreenSnapshot::Element list, QS
         isChosen = co_await m_screen.inFront("choose from a list", {}, work, scope);
     }
     if (!isChosen) {
+        // Who went on working took the keyboard along.
+        constexpr Duration justNow = 3s;
+        if (m_computer.input.sinceLastInput() < justNow) {
+            co_return ToolResult::failed("Not chosen: " + name
+                                         + " takes an entry only while the person pauses, and they are using "
+                                           "the screen. Try again in a moment.");
+        }
         auto now = co_await m_computer.accessibility.choices(list.node.handle());
         co_return ToolResult::failed("Not chosen: " + name + " reads \"" + chosen(now)
                                      + "\". Tell the person what could not be chosen.");

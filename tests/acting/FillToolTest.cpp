@@ -83,6 +83,8 @@ TEST_F(FillToolTest, AnEntryOfAClosedListIsChosenByItsName) {
     auto unchanged = fill("Colour", "Blue");
     EXPECT_TRUE(unchanged.output.startsWith("Not chosen: [1] reads \"Green\""))
         << unchanged.output.toStdString();
+    desktop.input.idle = 0s;
+    EXPECT_TRUE(fill("Colour", "Blue").output.contains("Try again in a moment"));
 }
 
 TEST_F(FillToolTest, ABusyAppThatPastesLateHasTheTextOnce) {
