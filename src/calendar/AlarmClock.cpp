@@ -1,5 +1,6 @@
 #include "calendar/AlarmClock.h"
 
+#include "base/DueTime.h"
 #include "base/StoredList.h"
 #include "base/Text.h"
 #include "foundation/LocalTime.h"
@@ -20,9 +21,6 @@ using Alarm = AlarmClock::Alarm;
 constexpr Duration tooLate = 1h;
 constexpr qint64 snoozeSeconds = 5 * 60;
 constexpr int ringMinutes = 10;
-constexpr std::chrono::milliseconds shortestWait = 50ms;
-// People and time servers set the clock, and a timer does not hear of it.
-constexpr std::chrono::milliseconds longestWait = 1min;
 
 std::optional<Alarm> readAlarm(const JsonValue& json) {
     Alarm alarm{.id = QUuid(json["id"].stringValue().value_or("")),
@@ -106,12 +104,12 @@ void AlarmClock::sortOutMissed() {
     alarms.insert(alarms.end(), m_missed.begin(), m_missed.end());
     std::vector<Alarm> untold;
     for (auto& alarm : alarms) {
-        bool isMissed = alarm.at.msecsTo(now) > tooLate / 1ms;
+        bool isMissed = DueTime::isMissed(alarm.at, tooLate, now);
         if (isMissed && !alarm.missed) untold.push_back(alarm);
         alarm.missed = isMissed;
     }
     auto missed = takeMissed(alarms);
-    std::erase_if(missed, [&](const Alarm& alarm) { return alarm.at.addDays(1) < now; });
+    std::erase_if(missed, [&](const Alarm& alarm) { return !DueTime::mayComeBack(alarm.at, now); });
     if (untold.empty() && missed == m_missed) return;
     m_missed = std::move(missed);
     sort(alarms);
@@ -121,12 +119,10 @@ void AlarmClock::sortOutMissed() {
 
 void AlarmClock::scheduleNext() {
     m_timer.end();
-    bool isNothingLeft = m_alarms.get().empty() && m_missed.empty();
-    if (m_phase != Phase::running || m_ringing.get() || isNothingLeft) return;
-    std::chrono::milliseconds left = longestWait;
-    if (!m_alarms.get().empty())
-        left = std::chrono::milliseconds(m_clock.now().msecsTo(m_alarms.get().front().at));
-    m_timer = m_clock.after(std::clamp(left, shortestWait, longestWait), [this] { tick(); });
+    const auto& waiting = m_alarms.get();
+    if (m_phase != Phase::running || m_ringing.get() || (waiting.empty() && m_missed.empty())) return;
+    auto next = waiting.empty() ? std::nullopt : std::optional(waiting.front().at);
+    m_timer = m_clock.after(DueTime::untilNextLook(next, m_clock.now()), [this] { tick(); });
 }
 
 void AlarmClock::ring(const Alarm& alarm) {

@@ -96,7 +96,7 @@ private:
     enum class Phase { notBegun, running, over };
     Phase m_phase = Phase::notBegun;
     Observable<std::vector<Alarm>> m_alarms;
-    // Kept for a day: a clock can be hours ahead until a time server has been asked, and then they are not missed at all.
+    // Each for a day, in which the clock may turn out to have been wrong.
     std::vector<Alarm> m_missed;
     Observable<std::optional<Alarm>> m_ringing;
     int m_minutesLeft = 0;

@@ -1,5 +1,6 @@
 #include "kernel/JobQueue.h"
 
+#include "base/DueTime.h"
 #include "base/StoredList.h"
 #include "foundation/OrvaneLog.h"
 
@@ -10,13 +11,8 @@ namespace orvane {
 namespace {
 
 constexpr Duration tooLate = 2h;
-constexpr std::chrono::milliseconds betweenTries = 15s;
-constexpr std::chrono::milliseconds shortestWait = 50ms;
-// People and time servers set the clock, and a timer does not hear of it.
-constexpr std::chrono::milliseconds longestWait = 1min;
+constexpr Duration betweenTries = 15s;
 constexpr const char* states[] = {"waiting", "started", "missed", "cancelled"};
-
-bool isTooLate(const JobQueue::Job& job, const QDateTime& now) { return job.at.msecsTo(now) > tooLate / 1ms; }
 
 std::optional<JobQueue::Job> readJob(const JsonValue& json) {
     auto time = [&](const char* key) {
@@ -110,29 +106,27 @@ void JobQueue::set(std::vector<Job> jobs) {
 
 void JobQueue::save(const std::vector<Job>& jobs) const { StoredList::save(m_file, jobs, write); }
 
-// A clock can be hours ahead until a time server has been asked. What was missed by it alone is still to be done.
-void JobQueue::takeBackMissed() {
+void JobQueue::sortOutMissed() {
     auto now = m_clock.now();
     for (const auto& job : std::vector(m_jobs.get())) {
-        bool isMissed = job.created > now || isTooLate(job, now);
-        if (job.state == State::missed && !isMissed) change(job.id, State::waiting);
+        bool isMissed = DueTime::isMissed(job.at, tooLate, now);
+        if (job.state == State::waiting && isMissed) {
+            change(job.id, State::missed);
+            missed.send(job);
+        }
+        // A clock that stands before the moment in which the person asked for it is wrong itself.
+        bool comesBack = !isMissed && job.created <= now;
+        if (job.state == State::missed && comesBack) change(job.id, State::waiting);
     }
 }
 
 void JobQueue::tick() {
     if (!m_start) return;
-    takeBackMissed();
-    auto now = m_clock.now();
+    sortOutMissed();
     for (const auto& job : waiting()) {
-        if (job.at > now) break;
-        if (isTooLate(job, now)) {
-            change(job.id, State::missed);
-            missed.send(job);
-        } else if (m_start(job)) {
-            change(job.id, State::started);
-        } else {
-            return scheduleNext(true);
-        }
+        if (job.at > m_clock.now()) break;
+        if (!m_start(job)) return scheduleNext(true);
+        change(job.id, State::started);
     }
     scheduleNext();
 }
@@ -140,14 +134,13 @@ void JobQueue::tick() {
 void JobQueue::scheduleNext(bool busy) {
     m_timer.end();
     auto now = m_clock.now();
-    auto next = waiting();
-    bool mayComeBack = std::ranges::any_of(
-        m_jobs.get(), [&](const Job& job) { return job.state == State::missed && job.at.addDays(1) > now; });
-    if (!m_start || (next.empty() && !mayComeBack)) return;
-    std::chrono::milliseconds left = longestWait;
-    if (!next.empty()) left = std::chrono::milliseconds(now.msecsTo(next.front().at));
-    m_timer =
-        m_clock.after(busy ? betweenTries : std::clamp(left, shortestWait, longestWait), [this] { tick(); });
+    auto waits = waiting();
+    bool mayComeBack = std::ranges::any_of(m_jobs.get(), [&](const Job& job) {
+        return job.state == State::missed && DueTime::mayComeBack(job.at, now);
+    });
+    if (!m_start || (waits.empty() && !mayComeBack)) return;
+    auto next = waits.empty() ? std::nullopt : std::optional(waits.front().at);
+    m_timer = m_clock.after(busy ? betweenTries : DueTime::untilNextLook(next, now), [this] { tick(); });
 }
 
 } // namespace orvane

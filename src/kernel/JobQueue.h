@@ -59,7 +59,7 @@ private:
     Task<Tool::Preparation> prepareCancel(JsonObject arguments);
     Task<ToolResult> cancelMatching(JsonObject arguments);
 
-    void takeBackMissed();
+    void sortOutMissed();
     void change(const QUuid& id, State state);
     void set(std::vector<Job> jobs);
     void save(const std::vector<Job>& jobs) const;
