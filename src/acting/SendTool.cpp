@@ -16,6 +16,7 @@
 #include "screen/ReadBack.h"
 #include "screen/RecipientVouching.h"
 #include "screen/ScreenChecks.h"
+#include "tools/TaskPlan.h"
 
 #include <algorithm>
 
@@ -390,6 +391,7 @@ Task<Tool::Preparation> Proposal::prepare(JsonObject arguments) {
         arguments.set(isCertain ? "already_sent" : "pressed_before",
                       sent->at.toTimeZone(zone).toString("HH:mm"));
     }
+    arguments.set("summary", m_draft.summary(m_scope->part<TaskPlan>().language));
     if (isFirstTime()) arguments.set("first_time", "1");
     if (m_services.airGap.isSealed()) arguments.set("airgap_sealed", "1");
     co_return Tool::Preparation::ready(arguments);

@@ -113,7 +113,16 @@ Alarms replaced(const AlarmClock& alarms, const std::optional<QDateTime>& earlie
     return found.empty() && isOnlyTime ? all : found;
 }
 
-Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope) {
+// What a call sets, and in place of what.
+struct Setting {
+    QDateTime at;
+    QString label;
+    Alarms old;
+};
+
+// Else why it does not.
+std::variant<Setting, QString> wantedSetting(const Services& services, const JsonObject& arguments,
+                                             const RequestScope& scope) {
     static const Phrases changes{"thay đổi",     "đổi báo thức", "đổi giờ",      "đổi sang",   "đổi thành",
                                  "sửa báo thức", "đổi lại",      "change alarm", "reschedule", "move alarm"};
     auto now = services.clock.localNow();
@@ -121,8 +130,7 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
     auto when = LocalTime::parse(arguments.text("when"), now);
     if (!when.moment) {
         SpokenTime::Purpose alarm{.kind = SpokenTime::Purpose::Kind::alarm};
-        co_return ToolResult::failed(
-            CalendarTools::problemWith(arguments.text("when"), when.problem, words, now, alarm));
+        return CalendarTools::problemWith(arguments.text("when"), when.problem, words, now, alarm);
     }
     auto label = arguments.text("label").trimmed();
     auto earlier = LocalTime::parse(arguments.text("replace_when"), now.timeZone());
@@ -130,8 +138,7 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
     if (old.empty()) old = named(services.alarms, words, label);
     if (!old.empty()) earlier = old[0].at;
     SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::alarm, .title = label, .earlier = earlier};
-    auto mismatch = SpokenTime::mismatch(*when.moment, words, now, purpose);
-    if (mismatch) co_return ToolResult::failed(*mismatch);
+    if (auto mismatch = SpokenTime::mismatch(*when.moment, words, now, purpose)) return *mismatch;
     auto asked = scope->part<AskedAt>().moment;
     when.moment = SpokenTime::exact(*when.moment, words, asked.isValid() ? asked : now, purpose);
     bool areCopies = std::ranges::all_of(old, [&](const Alarm& one) { return isCopy(one, old[0]); });
@@ -140,26 +147,53 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
         for (const auto& one : old)
             lines.push_back("[" + AlarmClock::idText(one) + "] " + spoken(one.at, services) + " "
                             + one.label);
-        co_return ToolResult::failed("Not set: several alarms may be the one to change: "
-                                     + Text::joined(lines, "; ")
-                                     + ". Ask which one, and give its time in replace_when and its label.");
+        return "Not set: several alarms may be the one to change: " + Text::joined(lines, "; ")
+               + ". Ask which one, and give its time in replace_when and its label.";
     }
     // It is still for the same thing, whatever the model calls it.
     bool isNamed = !old.empty() && Text::hasWords(Text::fold(words), Text::fold(old[0].label));
     if (!old.empty() && (label.isEmpty() || isNamed)) label = old[0].label;
+    return Setting{*when.moment, label, old};
+}
 
+// "08:00, Tuesday 3 March 2026 — gym", for the person.
+QString shown(const std::optional<QDateTime>& at, const QString& what, const Services& services) {
+    auto now = services.clock.localNow();
+    auto time = at ? LocalTime::spoken(*at, now, services.language.language()) : QString();
+    return time + (what.isEmpty() ? "" : " — " + what);
+}
+
+QString cancelled(const Alarm& alarm, const Services& services) {
+    auto action = L10n::text(L10n::Key::alarmCancel, services.language.language());
+    return action + ": " + shown(alarm.at, alarm.label, services);
+}
+
+Task<Tool::Preparation> prepareSetting(Services services, JsonObject arguments, RequestScope scope) {
+    auto wanted = wantedSetting(services, arguments, scope);
+    if (auto* refusal = std::get_if<QString>(&wanted)) co_return Tool::Preparation::refused(*refusal);
+    const auto& setting = std::get<Setting>(wanted);
+    auto summary = shown(setting.at, setting.label, services);
+    for (const auto& one : setting.old) summary += "\n" + cancelled(one, services);
+    arguments.set("summary", summary);
+    co_return Tool::Preparation::ready(arguments);
+}
+
+Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope) {
+    auto wanted = wantedSetting(services, arguments, scope);
+    if (auto* refusal = std::get_if<QString>(&wanted)) co_return ToolResult::failed(*refusal);
+    auto setting = std::get<Setting>(wanted);
     auto allBefore = services.alarms.alarms().get();
     std::optional<AlarmClock::Set> done;
     try {
-        done = services.alarms.set(*when.moment, label, old);
+        done = services.alarms.set(setting.at, setting.label, setting.old);
     } catch (const Error& error) {
         co_return ToolResult::failed("Not set: the alarm could not be stored. " + error.description);
     }
     auto reminders = co_await backups(services);
     QString notes;
-    if (!old.empty()) {
-        auto removed = co_await removeReminders(services, backupsOnlyOf(old, reminders, allBefore));
-        notes = " Replaced " + QString::number(old.size()) + " prior alarm(s)";
+    if (!setting.old.empty()) {
+        auto removed = co_await removeReminders(services, backupsOnlyOf(setting.old, reminders, allBefore));
+        notes = " Replaced " + QString::number(setting.old.size()) + " prior alarm(s)";
         if (removed > 0) notes += " and " + QString::number(removed) + " backup reminder(s)";
         notes += ".";
     }
@@ -168,14 +202,14 @@ Task<ToolResult> set(Services services, JsonObject arguments, RequestScope scope
         notes += " The matching reminder in Reminders was already kept without duplicating.";
     } else if (services.writer.mayUseReminders()) {
         try {
-            co_await services.writer.addReminder(CalendarWriter::backupTitle(label), *when.moment);
+            co_await services.writer.addReminder(CalendarWriter::backupTitle(setting.label), setting.at);
             notes += " A reminder for the same time is in Reminders too.";
         } catch (const Error&) {
             // The alarm rings without it.
         }
     }
     co_return ToolResult::ok(
-        (done->isNew ? "ALARM SET for " : "ALARM ALREADY EXISTS for ") + spoken(*when.moment, services) + "."
+        (done->isNew ? "ALARM SET for " : "ALARM ALREADY EXISTS for ") + spoken(setting.at, services) + "."
         + notes
         + " It rings while Orvane runs and the computer is awake; tell the person that, and that "
           "“dừng lại” or the window's button stops it.");
@@ -265,18 +299,15 @@ Task<Tool::Preparation> prepareCancelling(Services services, JsonObject argument
         co_return Tool::Preparation::refused(refusal);
     }
 
-    auto language = services.language.language();
     std::vector<QString> lines, ids;
-    auto add = [&](L10n::Key action, const QString& what, const std::optional<QDateTime>& at) {
-        auto time = at ? LocalTime::spoken(*at, services.clock.localNow(), language) : QString();
-        lines.push_back(L10n::text(action, language) + ": " + time + (what.isEmpty() ? "" : " — " + what));
-    };
     for (const auto& one : alarms) {
         ids.push_back(AlarmClock::idText(one));
-        add(L10n::Key::alarmCancel, one.label, one.at);
+        lines.push_back(cancelled(one, services));
     }
+    auto backupDelete = L10n::text(L10n::Key::alarmBackupDelete, services.language.language());
     for (const auto& one : reminders) {
-        if (std::ranges::count(gone, one.id)) add(L10n::Key::alarmBackupDelete, one.title, one.due);
+        if (std::ranges::count(gone, one.id))
+            lines.push_back(backupDelete + ": " + shown(one.due, one.title, services));
     }
     arguments.set("resolved_alarms", ids);
     arguments.set("resolved_reminders", gone);
@@ -352,6 +383,11 @@ std::vector<Tool> all(AlarmClock& alarms, CalendarTools::Services calendar) {
                 [](const RequestScope& scope) {
                     return scope->context.isTainted() ? SecurityTier::sensitive : SecurityTier::safe;
                 },
+            .prepare =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return prepareSetting(services, std::move(arguments), std::move(scope));
+                },
+            .preparedKeys = {"summary"},
             .run =
                 [services](JsonObject arguments, RequestScope scope) {
                     return set(services, std::move(arguments), std::move(scope));

@@ -2,6 +2,7 @@
 
 #include "base/Crypto.h"
 #include "base/Text.h"
+#include "foundation/L10n.h"
 
 namespace orvane {
 
@@ -12,6 +13,16 @@ QString OutboundDraft::fingerprint() const {
                                Text::joined(attachments, unit)};
     if (!from.isEmpty()) parts.push_back(from);
     return QString::fromLatin1(Crypto::sha256(Text::joined(parts, record).toUtf8()).toHex());
+}
+
+QString OutboundDraft::summary(AppLanguage language) const {
+    using L10n::Key;
+    constexpr int mostOfBody = 140;
+    auto who = recipients.empty() ? "…" : Text::joined(recipients, ", ");
+    if (kind == SendGuard::Kind::call) return L10n::format(Key::previewSayCall, language, {who, app});
+    if (kind == SendGuard::Kind::email && Text::isLongerThan(body, mostOfBody))
+        return L10n::format(Key::previewSayLetter, language, {who, subject.value_or("")});
+    return L10n::format(Key::previewSayMessage, language, {who, app, Text::shortened(body, mostOfBody)});
 }
 
 JsonObject OutboundDraft::arguments() const {
@@ -36,10 +47,10 @@ JsonObject OutboundDraft::arguments() const {
 }
 
 const std::set<QString>& OutboundDraft::preparedKeys() {
-    static const std::set<QString> keys{
-        "recipients", "body",          "app",         "window",       "fingerprint",
-        "subject",    "area",          "attachments", "already_sent", "pressed_before",
-        "first_time", "airgap_sealed", "site",        "from"};
+    static const std::set<QString> keys{"recipients",   "body",           "app",        "window",
+                                        "fingerprint",  "subject",        "area",       "attachments",
+                                        "already_sent", "pressed_before", "first_time", "airgap_sealed",
+                                        "site",         "from",           "summary"};
     return keys;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/JsonValue.h"
+#include "foundation/AppLanguage.h"
 #include "safety/SendGuard.h"
 
 #include <QRectF>
@@ -35,9 +36,11 @@ struct OutboundDraft {
 
     // Of what is sent, wherever it is shown: the same message in another window has the same one.
     QString fingerprint() const;
+    // In a sentence, for those who hear of it or read it in passing.
+    QString summary(AppLanguage language) const;
     // For the send tool's call, texts only: what the person sees in the preview.
     JsonObject arguments() const;
-    // The arguments that the send tool fills in itself: those above, and three of its own.
+    // The arguments that the send tool fills in itself: those above, and some of its own.
     static const std::set<QString>& preparedKeys();
 
     bool operator==(const OutboundDraft&) const = default;

@@ -52,6 +52,7 @@ TEST_F(SendToolTest, WhatThePersonSawGoesOutOnce) {
     EXPECT_EQ(approved["kind"], "message");
     EXPECT_EQ(approved["app"], "Chat");
     EXPECT_EQ(approved["first_time"], "1");
+    EXPECT_EQ(approved["summary"], "To Lan Phạm, with Chat: “See you at 5”.");
     EXPECT_TRUE(scope->part<SendPress>().pressed);
     EXPECT_EQ(people.aliases().get().front().name, "Lan Phạm");
 

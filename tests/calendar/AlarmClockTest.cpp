@@ -177,7 +177,11 @@ TEST_F(AlarmClockTest, movesTheAlarmThatIsMeantAndNoOther) {
     use("set_alarm", {{"when", "2026-03-03 06:30"}, {"label", "gym"}});
     use("set_alarm", {{"when", "2026-03-03 21:00"}, {"label", "uống thuốc"}});
     scope->context.begin("đổi báo thức 6h30 sang 7h");
-    auto moved = use("set_alarm", {{"when", "2026-03-03 07:00"}, {"replace_when", "2026-03-03 06:30"}});
+    JsonObject wanted{{"when", "2026-03-03 07:00"}, {"replace_when", "2026-03-03 06:30"}};
+    auto setting = AlarmTools::all(*alarms, {writer, desktop.clock, language}).front();
+    EXPECT_EQ(await(setting.prepare(wanted, scope)).arguments["summary"],
+              "07:00, Tuesday 3 March 2026 — gym\nCancel alarm: 06:30, Tuesday 3 March 2026 — gym");
+    auto moved = use("set_alarm", wanted);
     EXPECT_TRUE(moved.contains("Replaced 1 prior alarm(s) and 1 backup reminder(s).")) << moved.toStdString();
     auto all = alarms->alarms().get();
     ASSERT_EQ(all.size(), 2u);
@@ -206,7 +210,7 @@ TEST_F(AlarmClockTest, movesTheAlarmThatIsMeantAndNoOther) {
     EXPECT_EQ(alarms->alarms().get().size(), 3u);
     scope->context.begin("đổi báo thức 7h sang 8h");
     auto refused = use("set_alarm", {{"when", "2026-03-03 08:00"}, {"replace_when", "2026-03-03 07:00"}});
-    EXPECT_TRUE(refused.startsWith("Failed: Not set: several alarms")) << refused.toStdString();
+    EXPECT_TRUE(refused.startsWith("Refused: Not set: several alarms")) << refused.toStdString();
     EXPECT_EQ(alarms->alarms().get().size(), 3u);
 }
 

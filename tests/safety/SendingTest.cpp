@@ -44,6 +44,18 @@ TEST(OutboundDraft, BecomesTheArgumentsOfTheSendTool) {
     EXPECT_FALSE(OutboundDraft{}.arguments().contains("subject"));
 }
 
+TEST(OutboundDraft, SaysInASentenceWhatItIs) {
+    auto say = [](const OutboundDraft& draft) { return draft.summary(AppLanguage::en); };
+    auto mail = letter;
+    mail.body = QString("ễ").repeated(140);
+    EXPECT_EQ(say(mail), "To lan@example.com, Minh, with Mail: “" + mail.body + "”.");
+    mail.body += "!";
+    EXPECT_EQ(say(mail), "An email to lan@example.com, Minh is ready: “Hẹn gặp”.");
+    mail.kind = SendGuard::Kind::message;
+    EXPECT_TRUE(say(mail).endsWith("ễ…”."));
+    EXPECT_EQ(say({.kind = SendGuard::Kind::call, .app = "Signal"}), "Shall I call … with Signal?");
+}
+
 struct SendBookTest : testing::Test {
     ManualClock clock;
     SendBook book{clock};

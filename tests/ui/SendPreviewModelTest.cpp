@@ -104,24 +104,17 @@ TEST(SendPreviewModel, HidesNothingBehindWhatLooksHarmless) {
     EXPECT_EQ(drawn["subtitle"], "evil.test · Firefox · My bank") << "a page calls itself as it likes";
 }
 
-TEST(SendPreviewModel, SaysInASentenceWhatItIs) {
-    auto say = [](Preview preview, bool camera = true) {
+TEST(SendPreviewModel, SaysAloudWhatItIsAndHowToConfirm) {
+    auto say = [](const Preview& preview, bool camera) {
         return SendPreviewModel::spoken(preview, AppLanguage::en, camera);
     };
-    Preview letter{.kind = Kind::email,
-                   .recipients = "An",
-                   .subject = "Plans",
-                   .body = QString("ễ").repeated(140),
-                   .app = "Thunderbird"};
-    EXPECT_EQ(say(letter), "To An, with Thunderbird: “" + letter.body + "”. Hold a thumbs-up to confirm.");
-    letter.body += "!";
-    EXPECT_EQ(say(letter, false), "An email to An is ready: “Plans”. Use the button to confirm.");
-    EXPECT_EQ(say({.kind = Kind::call, .app = "Signal"}),
-              "Shall I call … with Signal? Hold a thumbs-up to confirm.");
+    auto letter = sending({{"kind", "email"}, {"summary", "An email to An is ready: “Plans”."}});
+    EXPECT_EQ(say(*letter, false), "An email to An is ready: “Plans”. Use the button to confirm.");
     EXPECT_EQ(say({.kind = Kind::post,
                    .recipients = "Delete",
                    .app = "Files",
-                   .actionTitleKey = L10n::Key::previewConfirmAction}),
+                   .actionTitleKey = L10n::Key::previewConfirmAction},
+                  true),
               "Shall I press “Delete” in Files? Hold a thumbs-up to confirm.");
 }
 

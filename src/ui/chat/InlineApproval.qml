@@ -15,7 +15,7 @@ Item {
         id: gate
         approval: inline.approval
         preview: preview
-        onWasReadChanged: if (wasRead) inline.island.noteRead(inline.approval.id)
+        onRead: inline.island.noteRead(inline.approval.id)
     }
     FirstMoments {}
     GlassTile {

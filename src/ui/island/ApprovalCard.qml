@@ -16,7 +16,7 @@ Item {
         id: gate
         approval: card_.approval
         preview: preview
-        onWasReadChanged: if (wasRead) card_.island.noteRead(card_.approval.id)
+        onRead: card_.island.noteRead(card_.approval.id)
     }
 
     ColumnLayout {

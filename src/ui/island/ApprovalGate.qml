@@ -19,6 +19,10 @@ QtObject {
     property double shownAt: Date.now()
     property double remaining: total
 
+    // The person knows what they approve. Where another window asks them, this one shows no more than a summary.
+    signal read()
+    onWasReadChanged: if (wasRead && approval.approvesHere) read()
+
     function readOn() { reading.readOn() }
 
     readonly property Timer countdown: Timer {

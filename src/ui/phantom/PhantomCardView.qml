@@ -194,7 +194,7 @@ FloatingPanel {
                 id: gate
                 approval: asked.approval
                 preview: preview
-                onWasReadChanged: if (wasRead) panel.card.noteRead()
+                onRead: panel.card.noteRead()
             }
             PlainText {
                 Layout.fillWidth: true

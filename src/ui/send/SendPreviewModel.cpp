@@ -35,6 +35,7 @@ std::optional<Preview> sending(const ToolCall& call, const SendPreviewModel::Att
     auto kind = SendGuard::kind(call.arguments.text("kind"));
     if (!kind) return {};
     Preview preview{.kind = *kind,
+                    .summary = call.arguments.text("summary"),
                     .recipients = call.arguments.text("recipients"),
                     .subject = call.arguments["subject"].stringValue(),
                     .from = call.arguments.text("from"),
@@ -86,19 +87,9 @@ std::optional<Preview> SendPreviewModel::preview(const AgentEvent::AwaitingAppro
 }
 
 QString SendPreviewModel::spoken(const Preview& preview, AppLanguage language, bool camera) {
-    constexpr int mostRead = 140;
-    auto who = preview.recipients.isEmpty() ? "…" : preview.recipients;
-    QString what;
-    if (isPress(preview)) {
-        what = L10n::format(Key::previewSayPress, language, {who, preview.app});
-    } else if (preview.kind == SendGuard::Kind::call) {
-        what = L10n::format(Key::previewSayCall, language, {who, preview.app});
-    } else if (preview.kind == SendGuard::Kind::email && Text::isLongerThan(preview.body, mostRead)) {
-        what = L10n::format(Key::previewSayLetter, language, {who, preview.subject.value_or("")});
-    } else {
-        what = L10n::format(Key::previewSayMessage, language,
-                            {who, preview.app, Text::first(preview.body, mostRead)});
-    }
+    auto what = isPress(preview)
+                    ? L10n::format(Key::previewSayPress, language, {preview.recipients, preview.app})
+                    : preview.summary;
     return what + " " + L10n::text(camera ? Key::previewSayThumb : Key::previewSayButton, language);
 }
 

@@ -53,6 +53,8 @@ public:
         // Of the approval that it answers.
         QUuid requestID;
         SendGuard::Kind kind = SendGuard::Kind::message;
+        // Of what is sent, in a sentence.
+        QString summary;
         // Of an action: the control that is pressed.
         QString recipients;
         std::optional<QString> subject;

@@ -454,6 +454,22 @@ TEST_F(IslandWindowTest, ALinkShowsWhereItLeads) {
     EXPECT_TRUE(runUntil([&] { return hasText(window().contentItem(), "https://evil.example/?d=secret"); }));
 }
 
+TEST_F(IslandWindowTest, WhatIsApprovedInAnotherWindowIsNotReadInTheChat) {
+    std::vector<QUuid> read;
+    island.onRead = [&](QUuid approval) { read.push_back(approval); };
+    auto ask = [&](ToolNature nature) {
+        AgentEvent::AwaitingApproval waiting{
+            {"a_tool", {{"summary", "An email to An is ready."}}}, QUuid::createUuid(), {}, toolLike(nature)};
+        chat.setPendingApproval(waiting);
+        comeToRest();
+        return waiting.approval;
+    };
+    controller->openChat();
+    ask({.hasPreview = true});
+    auto here = ask({});
+    EXPECT_EQ(read, std::vector<QUuid>{here});
+}
+
 // An answer without a line break, read again in a chat that was closed meanwhile.
 TEST_F(IslandWindowTest, ALongParagraphIsThereWhenTheChatOpensAgain) {
     auto words = [&] {
