@@ -31,7 +31,7 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
                    if (m_runtime) m_runtime->gestures().show(event, region);
                }}),
       m_models(core, m_island),
-      m_jobs(core, m_client, m_island),
+      m_jobs(core, m_client),
       m_updates(core.settings, core.kernel->airGap().gate(), core.clock, core.folders.downloads),
       m_menuBar(core.kernel->languageMode(), core.kernel->airGap(),
                 {.onOpenChat =
@@ -52,6 +52,8 @@ OrvaneApp::OrvaneApp(OrvaneCore& core)
     };
     m_models.onReady = [this] { tellKey(); };
     m_client.onShutDown = [this] { quit(); };
+    m_subscriptions.push_back(
+        m_client.told.connect([this](const QString& news) { m_island.apply(IslandState::Tell{news}); }));
     m_subscriptions.push_back(m_badges.risen.connect([this](const QString& app, int count) {
         if (m_core.kernel->isBusy()) return;
         auto language = m_core.kernel->languageMode().language();
@@ -130,12 +132,8 @@ Task<> OrvaneApp::openVault() {
 }
 
 void OrvaneApp::tellOfDamage() {
-    auto tell = [this](L10n::Key key, const QString& files) {
-        auto text = L10n::format(key, m_core.kernel->languageMode().language(), {files});
-        m_client.say(text);
-        m_island.apply(IslandState::Tell{text});
-    };
-    if (const auto& aside = m_core.settings.damagedFile()) tell(L10n::Key::settingsDamaged, *aside);
+    if (const auto& aside = m_core.settings.damagedFile())
+        m_client.tell(L10n::Key::settingsDamaged, {*aside});
 
     constexpr auto toldOf = "orvane.damage.toldOf";
     auto stored = m_core.settings.value(toldOf).value_or(JsonArray());
@@ -148,7 +146,7 @@ void OrvaneApp::tellOfDamage() {
         if (!std::ranges::count(told, files.back())) untold << data.filePath(name);
     }
     if (files != told) m_core.settings.set(toldOf, files);
-    if (!untold.isEmpty()) tell(L10n::Key::dataDamaged, untold.join(", "));
+    if (!untold.isEmpty()) m_client.tell(L10n::Key::dataDamaged, {untold.join(", ")});
 }
 
 // Nobody would guess it.

@@ -5,9 +5,6 @@
 
 namespace orvane {
 
-ScheduledJobs::ScheduledJobs(OrvaneCore& core, KernelClient& client, IslandModel& island)
-    : m_core(core), m_client(client), m_island(island) {}
-
 void ScheduledJobs::begin() {
     auto& jobs = m_core.kernel->jobs();
     m_missed = jobs.missed.connect([this](const JobQueue::Job& job) { tellMissed(job); });
@@ -22,22 +19,16 @@ void ScheduledJobs::begin() {
 }
 
 void ScheduledJobs::tellMissed(const JobQueue::Job& job) {
-    tell(L10n::Key::jobMissed, {spoken(job.at), job.request});
+    m_client.tell(L10n::Key::jobMissed, {spoken(job.at), job.request});
 }
 
 void ScheduledJobs::tellMissed(const AlarmClock::Alarm& alarm) {
     auto when = spoken(alarm.at);
-    tell(L10n::Key::alarmMissed, {alarm.label.isEmpty() ? when : when + " — " + alarm.label});
+    m_client.tell(L10n::Key::alarmMissed, {alarm.label.isEmpty() ? when : when + " — " + alarm.label});
 }
 
 QString ScheduledJobs::spoken(const QDateTime& moment) const {
     return LocalTime::spoken(moment, m_core.clock.localNow(), m_core.kernel->languageMode().language());
-}
-
-void ScheduledJobs::tell(L10n::Key key, const JsonArray& arguments) {
-    auto text = L10n::format(key, m_core.kernel->languageMode().language(), arguments);
-    m_client.say(text);
-    m_island.apply(IslandState::Tell{text});
 }
 
 } // namespace orvane

@@ -3,13 +3,12 @@
 
 #include "shell/KernelClient.h"
 #include "shell/OrvaneCore.h"
-#include "ui/island/IslandModel.h"
 
 namespace orvane {
 
 class ScheduledJobs {
 public:
-    ScheduledJobs(OrvaneCore& core, KernelClient& client, IslandModel& island);
+    ScheduledJobs(OrvaneCore& core, KernelClient& client) : m_core(core), m_client(client) {}
 
     // From now on.
     void begin();
@@ -18,11 +17,9 @@ private:
     void tellMissed(const JobQueue::Job& job);
     void tellMissed(const AlarmClock::Alarm& alarm);
     QString spoken(const QDateTime& moment) const;
-    void tell(L10n::Key key, const JsonArray& arguments);
 
     OrvaneCore& m_core;
     KernelClient& m_client;
-    IslandModel& m_island;
     Subscription m_missed, m_missedAlarm, m_woke;
 };
 

@@ -34,11 +34,7 @@ void VaultNotice::show(const SecretVault::Status& status) {
 }
 
 void VaultNotice::tellWhereSecretsAre(KernelClient& client) {
-    if (m_core.vault.status().wasDamaged) {
-        auto language = m_core.kernel->languageMode().language();
-        client.say(L10n::text(L10n::Key::vaultDamaged, language));
-        m_island.apply(IslandState::Tell{L10n::text(L10n::Key::vaultDamaged, language)});
-    }
+    if (m_core.vault.status().wasDamaged) client.tell(L10n::Key::vaultDamaged);
     constexpr auto toldOfFile = "orvane.vault.toldOfLocalFile";
     bool inFile = m_core.vault.status().backend == SecretVault::StorageBackend::localFileVault;
     if (inFile == m_core.settings.boolean(toldOfFile).value_or(false)) return;

@@ -23,6 +23,12 @@ void KernelClient::add(MessageRole role, const QString& text) {
         [&](auto& lines) { lines.push_back({.role = role, .content = text, .timestamp = m_clock.now()}); });
 }
 
+void KernelClient::tell(L10n::Key text, const JsonArray& arguments) {
+    auto news = L10n::format(text, language(), arguments);
+    say(news);
+    told.send(news);
+}
+
 void KernelClient::sayThatNothingIsKept() {
     static const QString en =
         "⚠️ Chats can’t be read or saved right now. Please check whether the disk is full.";

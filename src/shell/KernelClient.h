@@ -33,6 +33,9 @@ public:
 
     // Adds a line of Orvane's own.
     void say(const QString& text) { add(ChatMessage::MessageRole::assistant, text); }
+    // The same for news that the person hears of wherever they are.
+    void tell(L10n::Key text, const JsonArray& arguments = {});
+    Signal<QString> told;
     // Takes a request, or one of the short commands that are settled here. While the kernel is busy up to three wait.
     // False: not taken.
     bool send(const QString& text, RequestChannel channel);
