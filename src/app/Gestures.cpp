@@ -34,10 +34,15 @@ Gestures::Gestures(OrvaneCore& core, QQmlEngine& engine, IslandModel& island)
               .clock = core.clock,
               .settings = core.settings,
               .paths = core.paths}),
-      m_isOn(core.settings.boolean(PhantomConfig::enabledSetting).value_or(false)) {
+      m_isOn(core.settings.boolean(PhantomConfig::enabledSetting).value_or(false)),
+      m_key(core.computer.hotKeys, core.clock) {
     m_hand.setConfig(PhantomConfig::configured(core.settings));
     connectEngine();
     followSettings();
+    m_subscriptions.push_back(m_key.key().observe([this](const auto& key) {
+        auto choice = std::ranges::find(GestureShortcut::all, key, &GestureShortcut::key);
+        m_shortcut.set(choice == GestureShortcut::all.end() ? "" : choice->name);
+    }));
     registerShortcut();
     follow();
 }
@@ -100,28 +105,20 @@ void Gestures::testThumb(bool on) {
 
 void Gestures::end() {
     m_subscriptions.clear();
-    m_key.end();
+    m_key.letGo();
     m_hand.deactivate();
     updateOverlay();
 }
 
 void Gestures::registerShortcut() {
-    // The old one first: the person may choose it again.
-    m_key.end();
-    QString label;
     auto wished = GestureShortcut::stored(m_core.settings);
-    auto grab = [&](const GestureShortcut& choice) {
-        if (m_key || wished == GestureShortcut::none) return;
-        m_key = m_core.computer.hotKeys.grab(choice.key, L10n::text(L10n::Key::stGesturesToggle, language()),
-                                             [this] { turn(GestureCommand::toggle); });
-        if (m_key) label = choice.name;
-    };
-    for (const auto& choice : GestureShortcut::all) {
-        if (wished == choice.name) grab(choice);
-    }
-    for (const auto& choice : GestureShortcut::all) grab(choice);
-    OrvaneLog::app.info("[Phantom] Shortcut " + (label.isEmpty() ? "none" : label));
-    m_shortcut.set(label);
+    std::vector<QKeyCombination> choices;
+    for (const auto& choice : GestureShortcut::all)
+        choices.insert(wished == choice.name ? choices.begin() : choices.end(), choice.key);
+    if (wished == GestureShortcut::none) choices.clear();
+    m_key.take(choices, L10n::text(L10n::Key::stGesturesToggle, language()),
+               [this] { turn(GestureCommand::toggle); });
+    OrvaneLog::app.info("[Phantom] Shortcut " + (m_shortcut.get().isEmpty() ? "none" : m_shortcut.get()));
 }
 
 // ---- What the hand does

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "phantom/PhantomEngine.h"
+#include "platform/OwnKey.h"
 #include "shell/OrvaneCore.h"
 #include "ui/island/IslandModel.h"
 #include "ui/phantom/PhantomCardWindow.h"
@@ -83,7 +84,7 @@ private:
     Observable<bool> m_isOn;
     bool m_hasAskedForPointer = false;
     Observable<QString> m_shortcut;
-    Subscription m_key;
+    OwnKey m_key;
     std::vector<Subscription> m_subscriptions;
 };
 

@@ -1,5 +1,6 @@
 #include "app/MenuBarExtraController.h"
 
+#include "ui/settings/KeyNames.h"
 #include "ui/theme/OrvaneIcon.h"
 
 namespace orvane {
@@ -71,10 +72,9 @@ void MenuBarExtraController::write() {
     for (auto [title, entry] : m_entries) entry->setText(L10n::text(title, m_language.language()));
 }
 
-void MenuBarExtraController::setChatKey(const QKeySequence& key) {
-    m_entries.at(Key::menuOpenChat)->setShortcut(key);
-    auto name = key.toString(QKeySequence::NativeText);
-    m_item.setToolTip(name.isEmpty() ? "Orvane" : "Orvane (" + name + ")");
+void MenuBarExtraController::setChatKey(const std::optional<QKeyCombination>& key) {
+    m_entries.at(Key::menuOpenChat)->setShortcut(key ? QKeySequence(*key) : QKeySequence());
+    m_item.setToolTip(key ? "Orvane (" + KeyNames::of(key) + ")" : "Orvane");
 }
 
 } // namespace orvane

@@ -24,7 +24,7 @@ public:
     MenuBarExtraController(LanguageMode& language, AirGap& airGap, Actions actions);
 
     // Named in the menu. It works everywhere, without the menu's help.
-    void setChatKey(const QKeySequence& key);
+    void setChatKey(const std::optional<QKeyCombination>& key);
     // One of the menu's entries can do something from now on; until then it is not shown.
     void offer(L10n::Key title, std::function<void()> act);
     // An entry with a check mark, which follows the state however that changes.

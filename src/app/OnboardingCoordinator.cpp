@@ -80,7 +80,7 @@ void OnboardingCoordinator::connect(OrvaneRuntime& runtime) {
     };
     m_hand = runtime.gestures().handDetected().observe([&tryOut](bool seen) { tryOut.setHandSeen(seen); });
     tryOut.listenWith(runtime.requests());
-    m_setup->setKeys({.chat = runtime.chatKey().toString(QKeySequence::NativeText),
+    m_setup->setKeys({.chat = runtime.chatKey(),
                       .talk = runtime.requests().talkKey(),
                       .gestures = runtime.gestures().shortcut()});
 }

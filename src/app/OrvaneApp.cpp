@@ -3,6 +3,7 @@
 #include "foundation/OrvaneLog.h"
 #include "platform/Appearance.h"
 #include "ui/QmlModule.h"
+#include "ui/settings/KeyNames.h"
 #include "ui/theme/OrvaneIcon.h"
 #include "ui/theme/OrvaneTheme.h"
 
@@ -17,6 +18,8 @@
 #include <unistd.h>
 
 namespace orvane {
+
+static constexpr auto toldOfNoKey = "orvane.chat.toldOfNoKey";
 
 OrvaneApp::OrvaneApp(OrvaneCore& core)
     : m_core(core),
@@ -87,7 +90,7 @@ OrvaneRuntime& OrvaneApp::startRuntime() {
     m_runtime->onModelMissing = [this] { m_onboarding.showModel(); };
     m_runtime->onReopen = [this] { reopen(); };
     m_runtime->onShowPermissions = [this] { m_settings.show(SettingsPane::permissions); };
-    m_menuBar.setChatKey(m_runtime->chatKey());
+    followKey();
     auto& requests = m_runtime->requests();
     auto& gestures = m_runtime->gestures();
     m_menuBar.offerSwitch(L10n::Key::menuToggleMicMute, requests.isMicMuted,
@@ -149,13 +152,27 @@ void OrvaneApp::tellOfDamage() {
     if (!untold.isEmpty()) m_client.tell(L10n::Key::dataDamaged, {untold.join(", ")});
 }
 
+void OrvaneApp::followKey() {
+    auto show = [this](const std::optional<QKeyCombination>& key) {
+        if (m_isQuitting) return;
+        m_menuBar.setChatKey(key);
+        // Who was told that there is none hears of it, and the other way round.
+        if (key.has_value() == m_core.settings.boolean(toldOfNoKey).value_or(false)) tellKey();
+    };
+    const auto& key = m_runtime->chatKey();
+    show(key.get());
+    m_subscriptions.push_back(key.observe(show));
+}
+
 // Nobody would guess it.
 void OrvaneApp::tellKey() {
     // The setup ends with it.
-    if (m_onboarding.isOpen() || !m_runtime || m_runtime->chatKey().isEmpty() || !m_core.hasModel()) return;
+    if (m_onboarding.isOpen() || !m_runtime || !m_core.hasModel()) return;
+    const auto& key = m_runtime->chatKey().get();
+    m_core.settings.set(toldOfNoKey, !key);
+    auto text = key ? L10n::Key::shortcutHint : L10n::Key::noShortcut;
     auto language = m_core.kernel->languageMode().language();
-    auto key = m_runtime->chatKey().toString(QKeySequence::NativeText);
-    m_island.apply(IslandState::Tell{L10n::format(L10n::Key::shortcutHint, language, {key})});
+    m_island.apply(IslandState::Tell{L10n::format(text, language, {KeyNames::of(key)})});
 }
 
 void OrvaneApp::followDesktop() {

@@ -47,6 +47,8 @@ private:
     void followProgram();
     // Once for each file that was set aside, now or since the last start.
     void tellOfDamage();
+    // How the chat opens from anywhere.
+    void followKey();
     void tellKey();
     // In any window of ours: Ctrl+comma, and a Return that is held down, which confirms once. What comes next may be another
     // question. And the end of the session, for which Qt would close the windows one by one: that answers what they ask.

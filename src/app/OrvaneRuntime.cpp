@@ -4,10 +4,10 @@
 #include "platform/Accessibility.h"
 #include "platform/AlertSounds.h"
 #include "platform/Clipboard.h"
-#include "platform/HotKeys.h"
 #include "screen/TextInserter.h"
 #include "ui/choosers/FileChooserModel.h"
 #include "ui/choosers/PersonChooserModel.h"
+#include "ui/settings/KeyNames.h"
 
 #include <QPointer>
 
@@ -72,10 +72,12 @@ OrvaneRuntime::OrvaneRuntime(Services services)
                   .replies = m_replies,
                   .requests = m_requests,
                   .island = m_island}),
-      m_heard(*m_core.kernel, {.chat = [this](const AgentEvent::Event& event) {
-          m_replies.handleKernelEvent(event);
-          m_requests.handleKernelEvent(event);
-      }}) {
+      m_heard(*m_core.kernel, {.chat =
+                                   [this](const AgentEvent::Event& event) {
+                                       m_replies.handleKernelEvent(event);
+                                       m_requests.handleKernelEvent(event);
+                                   }}),
+      m_chatKey(m_core.computer.hotKeys, m_core.clock) {
     connectKernel();
     connectIsland();
     connectChat();
@@ -84,7 +86,7 @@ OrvaneRuntime::OrvaneRuntime(Services services)
     connectVoice();
     connectHand();
     connectOrb();
-    grabChatKey();
+    takeChatKey();
 }
 
 // A thumb before the camera answers what the person is shown.
@@ -102,7 +104,7 @@ void OrvaneRuntime::testThumb(std::function<void()> onSeen) {
 
 void OrvaneRuntime::letGo() {
     m_life.end();
-    m_chatKey.end();
+    m_chatKey.letGo();
     m_requests.end();
     m_gestures.end();
     m_orb.end();
@@ -320,19 +322,17 @@ void OrvaneRuntime::connectVoice() {
     m_requests.begin();
 }
 
-// Alt+Space where it is free.
-void OrvaneRuntime::grabChatKey() {
-    for (QKeyCombination key : {QKeyCombination(Qt::AltModifier, Qt::Key_Space),
-                                QKeyCombination(Qt::ControlModifier | Qt::AltModifier, Qt::Key_Space)}) {
-        m_chatKey = m_core.computer.hotKeys.grab(key, L10n::text(L10n::Key::openChat, m_island.language()),
-                                                 [this] { m_controller.toggleChat(); });
-        if (!m_chatKey) continue;
-        m_chatKeys = QKeySequence(key);
-        break;
-    }
-    m_island.setChatKey(m_chatKeys.toString(QKeySequence::NativeText));
-    OrvaneLog::app.info(m_chatKey ? "[Island] Chat shortcut registered"
-                                  : "[Island] Chat shortcut unavailable (⌥Space and ⌃⌥Space are taken)");
+void OrvaneRuntime::takeChatKey() {
+    auto show = [this](const std::optional<QKeyCombination>& key) {
+        m_island.setChatKey(KeyNames::of(key));
+        OrvaneLog::app.info(key ? "[Island] Chat shortcut registered"
+                                : "[Island] Chat shortcut unavailable (⌥Space and ⌃⌥Space are taken)");
+    };
+    m_chatKey.take({Qt::ALT | Qt::Key_Space, Qt::CTRL | Qt::ALT | Qt::Key_Space},
+                   L10n::text(L10n::Key::openChat, m_island.language()),
+                   [this] { m_controller.toggleChat(); });
+    show(chatKey().get());
+    watch(chatKey().observe(show));
 }
 
 void OrvaneRuntime::act(IslandState::Notice notice) {

@@ -11,13 +11,12 @@
 #include "app/TabsNotice.h"
 #include "app/VaultNotice.h"
 #include "base/Lifetime.h"
+#include "platform/OwnKey.h"
 #include "shell/KernelEventBridge.h"
 #include "shell/SpokenRequests.h"
 #include "ui/chat/ChatModel.h"
 #include "ui/island/IslandController.h"
 #include "ui/orb/OrbController.h"
-
-#include <QKeySequence>
 
 class QQmlEngine;
 
@@ -41,8 +40,8 @@ public:
     SpokenRequests& requests() { return m_requests; }
     Gestures& gestures() { return m_gestures; }
     OrbController& orb() { return m_orb; }
-    // Empty where every key is taken.
-    const QKeySequence& chatKey() const { return m_chatKeys; }
+    // Opens the chat from anywhere. Nothing while other programs have every key for it.
+    const Observable<std::optional<QKeyCombination>>& chatKey() const { return m_chatKey.key(); }
     // The person asked for something that needs the language model.
     std::function<void()> onModelMissing;
     // The person wants to see what Orvane lacks on this desktop.
@@ -64,7 +63,7 @@ private:
     void connectSleep();
     void connectVoice();
     void connectOrb();
-    void grabChatKey();
+    void takeChatKey();
     void act(IslandState::Notice notice);
     // Takes a request; without a model it offers the download instead.
     bool send(const QString& text, RequestChannel channel = RequestChannel::typed);
@@ -93,8 +92,7 @@ private:
     bool m_isListening = false;
     bool m_hasSpeechModels = false;
     std::vector<Subscription> m_subscriptions;
-    Subscription m_chatKey;
-    QKeySequence m_chatKeys;
+    OwnKey m_chatKey;
 };
 
 } // namespace orvane

@@ -85,7 +85,7 @@ Task<> SpokenRequests::prepare(SpeechEngine& engine, std::stop_token life) {
 
 void SpokenRequests::begin() {
     m_hasBegun = true;
-    m_talkKey = m_key.start(L10n::text(L10n::Key::suShortcutTalk, m_services.language.language()));
+    m_key.start(L10n::text(L10n::Key::suShortcutTalk, m_services.language.language()));
     spawn(m_voice.run(std::move(m_voiceSound.first)), "Voice input");
     spawn(m_bargeIn.run(std::move(m_bargeInSound.first)), "Barge-in");
     refreshModels();

@@ -71,8 +71,8 @@ public:
 
     // For every event of the conversation's requests, once the replies have had it.
     void handleKernelEvent(const AgentEvent::Event& event);
-    // The key to hold; nothing where every one is taken.
-    const std::optional<QKeyCombination>& talkKey() const { return m_talkKey; }
+    // The key to hold; nothing while another program has it.
+    const Observable<std::optional<QKeyCombination>>& talkKey() const { return m_key.key(); }
 
 private:
     void handle(const VoiceInput::Event& event);
@@ -102,7 +102,6 @@ private:
     VoiceInput m_voice;
     BargeInListener m_bargeIn;
     PushToTalkKey m_key;
-    std::optional<QKeyCombination> m_talkKey;
 
     bool m_hasBegun = false;
     bool m_isTrying = false;

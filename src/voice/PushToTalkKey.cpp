@@ -4,13 +4,11 @@
 
 namespace orvane {
 
-std::optional<QKeyCombination> PushToTalkKey::start(const QString& purpose) {
-    constexpr QKeyCombination key(Qt::ControlModifier | Qt::AltModifier, Qt::Key_M);
-    m_taken = m_keys.grab(
-        key, purpose, [this] { pressed(); }, [this] { released(); });
-    OrvaneLog::voice.info(m_taken ? "[PushToTalk] Hold Ctrl+Alt+M to talk."
-                                  : "[PushToTalk] The key to talk with is taken.");
-    return m_taken ? std::optional(key) : std::nullopt;
+void PushToTalkKey::start(const QString& purpose) {
+    m_key.take(
+        {Qt::CTRL | Qt::ALT | Qt::Key_M}, purpose, [this] { pressed(); }, [this] { released(); });
+    OrvaneLog::voice.info(key().get() ? "[PushToTalk] Hold Ctrl+Alt+M to talk."
+                                      : "[PushToTalk] The key to talk with is taken.");
 }
 
 void PushToTalkKey::pressed() {
@@ -26,7 +24,7 @@ void PushToTalkKey::released() {
 }
 
 void PushToTalkKey::stop() {
-    m_taken.end();
+    m_key.letGo();
     released();
 }
 

@@ -2,30 +2,30 @@
 // Main thread.
 #pragma once
 
-#include "base/Clock.h"
-#include "platform/HotKeys.h"
+#include "platform/OwnKey.h"
 
 namespace orvane {
 
 class PushToTalkKey {
 public:
-    PushToTalkKey(HotKeys& keys, Clock& clock) : m_keys(keys), m_clock(clock) {}
+    PushToTalkKey(HotKeys& keys, Clock& clock) : m_clock(clock), m_key(keys, clock) {}
 
     // Once the key was held for a moment, and when it comes up after that. A short press does nothing.
     std::function<void()> onBegin, onEnd;
 
-    // Gives the keys to name; nothing where another program has them. The desktop has them back after `stop`.
-    std::optional<QKeyCombination> start(const QString& purpose);
+    // The desktop has the keys back after `stop`.
+    void start(const QString& purpose);
     // A hold ends.
     void stop();
+    // Nothing while another program has them.
+    const Observable<std::optional<QKeyCombination>>& key() const { return m_key.key(); }
 
 private:
     void pressed();
     void released();
 
-    HotKeys& m_keys;
     Clock& m_clock;
-    Subscription m_taken;
+    OwnKey m_key;
     Subscription m_pending;
     bool m_isHolding = false;
 };

@@ -7,6 +7,7 @@
 #include "inference/ScriptedProvider.h"
 #include "platform/Accessibility.h"
 #include "platform/MemorySecrets.h"
+#include "platform/linux/LinuxHotKeys.h"
 #include "platform/linux/LinuxPlatform.h"
 #include "screen/TextInserter.h"
 #include "support/Await.h"
@@ -534,6 +535,25 @@ TEST_F(OrvaneAppAfterAPause, TellsWhatItMissedWhatWasDamagedAndWhereSecretsAre) 
     tool({"key", "ctrl+alt+space"});
     EXPECT_TRUE(sees("I keep secrets in a file on this computer."));
     EXPECT_TRUE(sees("alarms.json.damaged"));
+}
+
+// Other programs have both keys.
+struct OrvaneAppWithoutAKey : OrvaneAppTest {
+    XEvents events;
+    LinuxHotKeys others{events};
+    Subscription held;
+    void SetUp() override {
+        held = others.grab(Qt::CTRL | Qt::ALT | Qt::Key_Space, {}, [] {}, {});
+        OrvaneAppTest::SetUp();
+    }
+};
+
+TEST_F(OrvaneAppWithoutAKey, SaysHowTheChatOpensAndTakesTheKeyOnceItIsFree) {
+    EXPECT_TRUE(sees("No key is free to open the chat."));
+    held.end();
+    EXPECT_TRUE(sees("Press Ctrl+Alt+Space to chat with me"));
+    tool({"key", "ctrl+alt+space"});
+    EXPECT_TRUE(sees("Search the web"));
 }
 
 struct OrvaneAppWithDamagedSettings : OrvaneAppTest {

@@ -47,8 +47,8 @@ struct SpokenRequestsTest : testing::Test, KernelHouse {
         settle();
     }
     void hold(bool down) {
-        if (down) desktop.hotKeys.press(*requests->talkKey());
-        if (!down) desktop.hotKeys.release(*requests->talkKey());
+        if (down) desktop.hotKeys.press(*requests->talkKey().get());
+        if (!down) desktop.hotKeys.release(*requests->talkKey().get());
         clock.advance(400ms);
         settle();
     }

@@ -138,7 +138,8 @@ TEST(PushToTalkKey, isHeldAndNotPressed) {
     key.onBegin = [&] { events += "begin "; };
     key.onEnd = [&] { events += "end "; };
     const QKeyCombination onEveryKeyboard = Qt::CTRL | Qt::ALT | Qt::Key_M;
-    EXPECT_EQ(key.start(""), onEveryKeyboard);
+    key.start("");
+    EXPECT_EQ(key.key().get(), onEveryKeyboard);
     auto press = [&](QKeyCombination keys, Duration time) {
         desktop.hotKeys.press(keys);
         desktop.clock.advance(time);
@@ -151,10 +152,15 @@ TEST(PushToTalkKey, isHeldAndNotPressed) {
     desktop.hotKeys.press(onEveryKeyboard);
     desktop.clock.advance(1s);
     key.stop();
-    EXPECT_EQ(events, "begin end ");
+    EXPECT_EQ(std::exchange(events, {}), "begin end ");
 
     desktop.hotKeys.taken = {onEveryKeyboard};
-    EXPECT_FALSE(key.start(""));
+    key.start("");
+    desktop.clock.advance(1h);
+    EXPECT_FALSE(key.key().get());
+    desktop.hotKeys.taken.clear();
+    desktop.clock.advance(10s);
+    EXPECT_EQ(press(onEveryKeyboard, 1s), "begin end ") << "it is ours once it comes free";
 }
 
 TEST(VoiceCatalog, prefersWhatSoundsBestButForThePersonsChoice) {

@@ -98,6 +98,7 @@ VoiceSettingsPane::VoiceSettingsPane(Services services) : m_services(std::move(s
     follow(m_services.isMuted);
     follow(m_services.requests.isMicMuted);
     follow(m_services.requests.microphone());
+    follow(m_services.requests.talkKey());
     personReturned();
 }
 
@@ -124,7 +125,7 @@ Form VoiceSettingsPane::form() const {
         .isMicOn = !requests.isMicMuted.get(),
         .hearsNothing = requests.microphone().get() == AudioCaptureService::State::failed,
         .onlyWhileHeld = settings.boolean(SpokenRequests::pushToTalkOnlySetting).value_or(false),
-        .talkKey = {},
+        .talkKey = KeyNames::of(requests.talkKey().get()),
         .processesVoice = settings.boolean(AudioCaptureService::processingSetting).value_or(true),
         .cannotProcess = settings.boolean(AudioCaptureService::unsupportedSetting).value_or(false),
         .speechModel = SpeechEngine::chosenModel(settings),
@@ -136,7 +137,6 @@ Form VoiceSettingsPane::form() const {
     if (models.speechError)
         now.speechFailure = UserFacingError::localizedMessage(*models.speechError, language());
     if (auto best = VoiceCatalog::best(m_installed, language(), settings)) now.voice = best->id;
-    if (auto key = requests.talkKey()) now.talkKey = KeyNames::of(*key, language());
     if (models.speechDownloading) now.progress = models.speechProgress;
     return draw(now, language());
 }

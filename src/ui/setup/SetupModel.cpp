@@ -116,7 +116,9 @@ QString SetupModel::wayOn() const {
 
 void SetupModel::setKeys(Keys keys) {
     m_keys.emplace(keys);
-    m_subscriptions.push_back(keys.gestures.observe([this](auto&) { Q_EMIT changed(); }));
+    auto follow = [this](auto&) { Q_EMIT changed(); };
+    for (auto* key : {&keys.chat, &keys.talk}) m_subscriptions.push_back(key->observe(follow));
+    m_subscriptions.push_back(keys.gestures.observe(follow));
     Q_EMIT changed();
 }
 
@@ -126,10 +128,10 @@ QVariantList SetupModel::shortcuts() const {
         if (!keys.isEmpty())
             list.push_back(QVariantMap{{"keys", keys}, {"text", L10n::text(text, m_language.language())}});
     };
-    if (m_keys) add(m_keys->chat, Key::suShortcutChat);
+    if (m_keys) add(KeyNames::of(m_keys->chat.get()), Key::suShortcutChat);
     // A second start opens the chat of the first. Some desktops bring a key to nobody else.
-    if (m_keys && m_keys->chat.isEmpty()) add("orvane", Key::suShortcutCommand);
-    if (m_keys && m_keys->talk) add(KeyNames::of(*m_keys->talk, m_language.language()), Key::suShortcutTalk);
+    if (m_keys && !m_keys->chat.get()) add("orvane", Key::suShortcutCommand);
+    if (m_keys) add(KeyNames::of(m_keys->talk.get()), Key::suShortcutTalk);
     add("Esc", Key::suShortcutStop);
     if (m_keys) add(KeyNames::ofStored(m_keys->gestures.get()), Key::suShortcutGestures);
     return list;

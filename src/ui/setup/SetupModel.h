@@ -46,8 +46,7 @@ public:
     Q_INVOKABLE void back();
 
     struct Keys {
-        QString chat;
-        std::optional<QKeyCombination> talk;
+        const Observable<std::optional<QKeyCombination>>&chat, &talk;
         const Observable<QString>& gestures;
     };
     // Those in force, once they are known.
