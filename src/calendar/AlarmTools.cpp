@@ -6,6 +6,7 @@
 #include "foundation/L10n.h"
 #include "foundation/LocalTime.h"
 #include "request/AskedAt.h"
+#include "tools/EarlierRuns.h"
 #include "tools/StepTexts.h"
 
 #include <QRegularExpression>
@@ -82,14 +83,7 @@ std::vector<QString> backupsOnlyOf(const Alarms& gone, const Reminders& backups,
 
 // "Move my gym alarm to 6": the person names the one that is there.
 Alarms named(const AlarmClock& alarms, const QString& words, const QString& label) {
-    static const Phrases moving{"move",       "change",        "shift", "push",    "postpone", "delay",
-                                "reschedule", "bring forward", "dời",   "đổi",     "lùi",      "hoãn",
-                                "chuyển",     "sửa",           "later", "earlier", "muộn hơn", "sớm hơn"};
-    // "Another gym alarm, 10 minutes later", "an alarm for the oil change": those there are stay.
-    static const QRegularExpression adding(
-        R"(\b(?:another|second|new|one more|also|add|an? (?:\w+ ){0,2}alarm)\b|\b(?:thêm|nữa|(?:đặt|tạo|cài|hẹn)(?! lại))\b)",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    if (!moving.firstInLabel(words) || words.contains(adding)) return {};
+    if (!CalendarTools::changesWhatIsThere(words)) return {};
     auto wanted = AlarmClock::normalizedLabel(label);
     auto named = alarms.alarms().get();
     std::erase_if(named, [&](const Alarm& one) {
@@ -98,6 +92,15 @@ Alarms named(const AlarmClock& alarms, const QString& words, const QString& labe
         return own.isEmpty() || isOther || !Text::hasWords(Text::fold(words), own);
     });
     return named;
+}
+
+// "No, at eight", after "set an alarm for seven".
+Alarms justSet(const AlarmClock& alarms, const QString& words, const RequestScope& scope,
+               const QTimeZone& zone) {
+    const auto* run = scope->part<EarlierRuns>().latest("set_alarm");
+    if (!run || !CalendarTools::changesWhatIsThere(words)) return {};
+    return alarms.matching(
+        {.id = {}, .at = LocalTime::parse(run->call.arguments.text("when"), zone), .label = {}});
 }
 
 // The alarm that the person wants moved, with its copies.
@@ -136,6 +139,7 @@ std::variant<Setting, QString> wantedSetting(const Services& services, const Jso
     auto earlier = LocalTime::parse(arguments.text("replace_when"), now.timeZone());
     auto old = earlier || changes.isIn(words) ? replaced(services.alarms, earlier, label) : Alarms();
     if (old.empty()) old = named(services.alarms, words, label);
+    if (old.empty()) old = justSet(services.alarms, words, scope, now.timeZone());
     if (!old.empty()) earlier = old[0].at;
     SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::alarm, .title = label, .earlier = earlier};
     if (auto mismatch = SpokenTime::mismatch(*when.moment, words, now, purpose)) return *mismatch;
@@ -277,6 +281,11 @@ Task<Tool::Preparation> prepareCancelling(Services services, JsonObject argument
     static const Phrases all{"all", "all alarms", "every alarm", "tất cả", "tất cả báo thức", "hết"};
     if (alarms.empty() && (all.contains(wanted.label) || all.contains(wanted.id)))
         alarms = services.alarms.alarms().get();
+    // "Cancel my alarm", where there is one.
+    bool isOnlyCalledAlarm = wanted.id.isEmpty() && !wanted.at && !wanted.label.isEmpty()
+                             && AlarmClock::normalizedLabel(wanted.label).isEmpty();
+    if (alarms.empty() && isOnlyCalledAlarm && services.alarms.alarms().get().size() == 1)
+        alarms = services.alarms.alarms().get();
     if (onlyOne && alarms.size() > 1) alarms = {alarms.back()};
 
     std::vector<QString> gone;
@@ -289,9 +298,14 @@ Task<Tool::Preparation> prepareCancelling(Services services, JsonObject argument
         for (const auto& one : left) gone.push_back(one.id);
     }
     if (alarms.empty() && gone.empty()) {
+        const auto& all = services.alarms.alarms().get();
+        bool namesNone =
+            wanted.id.isEmpty() && !wanted.at && AlarmClock::normalizedLabel(wanted.label).isEmpty();
         QString refusal = onlyOne ? "No matching alarm or ⏰ backup reminder found to cancel."
-                                  : "No alarm of Orvane's fits that.";
-        for (const auto& one : services.alarms.alarms().get()) {
+                          : namesNone && all.size() > 1
+                              ? "Not cancelled: there are several alarms. Unless they said which, ask them."
+                              : "No alarm of Orvane's fits that.";
+        for (const auto& one : all) {
             refusal += "\n- [id: " + AlarmClock::idText(one) + "] " + spoken(one.at, services) + " | "
                        + (one.label.isEmpty() ? "(no label)" : one.label);
         }

@@ -1,8 +1,12 @@
 #include "calendar/CalendarTools.h"
 
+#include "base/Phrases.h"
 #include "base/Text.h"
 #include "calendar/SpokenTime.h"
 #include "foundation/LocalTime.h"
+
+#include <QLocale>
+#include <QRegularExpression>
 
 namespace orvane::CalendarTools {
 
@@ -13,14 +17,14 @@ std::vector<Tool> all(Services services) {
 }
 
 Task<Tool::Preparation> prepare(JsonObject arguments, QString title, RequestScope scope, const Clock& clock,
-                                AppLanguage language) {
+                                AppLanguage language, std::optional<QDateTime> earlier) {
     bool isEvent = !arguments["when"].isString();
     auto text = arguments[isEvent ? "start" : "when"].stringValue();
     auto now = clock.localNow();
     auto when = LocalTime::parse(text.value_or(""), now);
     using Kind = SpokenTime::Purpose::Kind;
-    SpokenTime::Purpose purpose{.kind = isEvent ? Kind::event : Kind::reminder,
-                                .title = arguments.text(title)};
+    SpokenTime::Purpose purpose{
+        .kind = isEvent ? Kind::event : Kind::reminder, .title = arguments.text(title), .earlier = earlier};
     if (!when.moment) {
         co_return Tool::Preparation::refused(
             problemWith(text.value_or(""), when.problem, scope->context.currentWords(), now, purpose));
@@ -36,6 +40,34 @@ QString problemWith(const QString& time, const QString& problem, const QString& 
     auto past = LocalTime::parse(time, now.timeZone());
     bool isToday = past && past->date() == now.date();
     return (isToday ? SpokenTime::mismatch(*past, words, now, purpose) : std::nullopt).value_or(problem);
+}
+
+std::optional<QString> problemWith(const Span& span, const QDateTime& now, const RequestScope& scope) {
+    struct Told {
+        bool isTold = false;
+    };
+    if (!span.from || !span.to) return {};
+    auto day = SpokenTime::dayLeftOut(*span.from, *span.to, scope->context.currentWords(), now);
+    if (!day || std::exchange(scope->part<Told>().isTold, true)) return {};
+    auto date = day->toString(Qt::ISODate);
+    return "Not that day: they speak of " + QLocale(QLocale::English).toString(*day, "dddd") + " " + date
+           + ". Call again with from " + date + " and to " + date + ".";
+}
+
+bool changesWhatIsThere(const QString& words) {
+    static const Phrases moving{"move",       "change",        "shift",    "push",     "postpone", "delay",
+                                "reschedule", "bring forward", "dời",      "đổi",      "lùi",      "hoãn",
+                                "chuyển",     "sửa",           "later",    "earlier",  "muộn hơn", "sớm hơn",
+                                "instead",    "make it",       "i meant",  "i mean",   "actually", "thay vì",
+                                "ý mình là",  "ý em là",       "ý tôi là", "ý anh là", "ý chị là", "nhầm"};
+    static const QRegularExpression correcting(R"(^\W*(?:no|nope|sorry|oops|wait|not|à|ơ|ấy|không|khoan)\b)",
+                                               QRegularExpression::CaseInsensitiveOption
+                                                   | QRegularExpression::UseUnicodePropertiesOption),
+        // "Another gym alarm, 10 minutes later", "an alarm for the oil change": those there are stay.
+        adding(
+            R"(\b(?:another|second|new|one more|also|too|as well|add|an? (?:\w+ ){0,2}alarm)\b|\b(?:thêm|nữa|cũng|(?:đặt|tạo|cài|hẹn)(?! lại))\b)",
+            QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    return (moving.firstInLabel(words) || words.contains(correcting)) && !words.contains(adding);
 }
 
 QString spoken(const QDateTime& moment, const Services& services) {

@@ -19,12 +19,16 @@ std::vector<Tool> all(Services services);
 
 // Reads "when", else "start", holds it against what the person said, and writes it out for them beside the text of the
 // argument `title`. For every tool that sets a time.
+// `earlier`: the time until now of what is moved.
 Task<Tool::Preparation> prepare(JsonObject arguments, QString title, RequestScope scope, const Clock& clock,
-                                AppLanguage language);
+                                AppLanguage language, std::optional<QDateTime> earlier = {});
 
 // Of one family: see `all`.
 std::vector<Tool> reminderTools(Services services);
 std::vector<Tool> eventTools(Services services);
+
+// "Move it to ten", "no, at ten": what is there changes, and nothing is to be added. A small model adds it all the same.
+bool changesWhatIsThere(const QString& words);
 
 // What both write: "08:00, Friday 23 October 2026" for the model, and a note cut short.
 QString spoken(const QDateTime& moment, const Services& services);
@@ -41,5 +45,7 @@ QString problemWith(const QString& time, const QString& problem, const QString& 
                     const SpokenTime::Purpose& purpose);
 
 Span span(const JsonObject& arguments, const Clock& clock);
+// Told once, where the person speaks of another day than those that are listed.
+std::optional<QString> problemWith(const Span& span, const QDateTime& now, const RequestScope& scope);
 
 } // namespace orvane::CalendarTools

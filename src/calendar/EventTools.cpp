@@ -23,6 +23,25 @@ Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, R
             "Add "
             "the event without invitees and tell the person to invite people from Calendar.");
     }
+    auto title = arguments.text("title").trimmed();
+    if (!title.isEmpty() && changesWhatIsThere(scope->context.currentWords())) {
+        Events old;
+        try {
+            Wanted same{{}, title};
+            old = co_await services.writer.findEvents(same);
+        } catch (const Error&) {
+            // Then it is added, or adding it says what is wrong.
+        }
+        auto now = services.clock.localNow();
+        std::erase_if(old, [&](const EventRecord& one) { return one.start < now; });
+        if (old.size() == 1) {
+            co_return Tool::Preparation::refused(
+                "Not added: \"" + old.front().title + "\" is in the calendar already, on "
+                + spoken(old.front().start, services)
+                + ", and they want that changed. Call update_event with id \"" + old.front().id
+                + "\" and what changes.");
+        }
+    }
     co_return co_await prepare(std::move(arguments), "title", std::move(scope), services.clock,
                                services.language.language());
 }
@@ -70,9 +89,11 @@ QString flags(const EventRecord& event, const Events& all) {
     return flags.empty() ? QString() : " [" + Text::joined(flags, "; ") + "]";
 }
 
-Task<ToolResult> list(Services services, JsonObject arguments) {
+Task<ToolResult> list(Services services, JsonObject arguments, RequestScope scope) {
     auto now = services.clock.localNow();
-    auto [givenFrom, givenTo, problem] = span(arguments, services.clock);
+    auto given = span(arguments, services.clock);
+    auto [givenFrom, givenTo, problem] = given;
+    if (!problem) problem = problemWith(given, now, scope);
     if (problem) co_return ToolResult::failed(*problem);
     auto from = givenFrom.value_or(LocalTime::at(now.date(), {0, 0}, now.timeZone()));
     auto to = givenTo ? std::min(*givenTo, from.addDays(90)) : from.addDays(7);
@@ -226,6 +247,8 @@ Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments)
         auto event = co_await meant(services, arguments);
         auto language = services.language.language();
         arguments.set("resolved_id", event.id);
+        // Whoever regrets it tomorrow can have it back.
+        arguments.set("start", LocalTime::written(event.start, services.clock.localNow().timeZone()));
         arguments.set("summary", L10n::text(L10n::Key::eventDelete, language) + ": " + event.title + " ("
                                      + LocalTime::spoken(event.start, services.clock.localNow(), language)
                                      + ")");
@@ -303,8 +326,10 @@ std::vector<Tool> eventTools(Services services) {
                   JsonSchema::string("Optional keyword filter across title, location, notes, or calendar"),
                   false},
                  {"limit", JsonSchema::integer("Max events to return (default 30, max 100)"), false}},
-            .run = [services](JsonObject arguments,
-                              RequestScope) { return list(services, std::move(arguments)); },
+            .run =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return list(services, std::move(arguments), std::move(scope));
+                },
             .nature = {.needs = {Need::schedule},
                        .changesSomething = false,
                        .readsForAnswer = true,
@@ -350,7 +375,7 @@ std::vector<Tool> eventTools(Services services) {
             .tier = SecurityTier::sensitive,
             .prepare = [services](JsonObject arguments,
                                   RequestScope) { return prepareDeleting(services, std::move(arguments)); },
-            .preparedKeys = {"summary", "resolved_id"},
+            .preparedKeys = {"summary", "resolved_id", "start"},
             .run = [services](JsonObject arguments,
                               RequestScope) { return remove(services, std::move(arguments)); },
             .nature = {.needs = {Need::schedule},

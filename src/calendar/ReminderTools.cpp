@@ -42,9 +42,40 @@ bool isCopy(const ReminderRecord& one, const QString& title, const std::optional
     return isSameTime && Text::fold(one.title) == Text::fold(title);
 }
 
+// Added by this request, which will not want it gone again.
+struct JustAdded {
+    Reminders reminders;
+};
+
 // ---- Adding and listing
 
-Task<ToolResult> add(Services services, JsonObject arguments) {
+// "No, at ten": there is no other way to move one than to put another in its place, and the person sees both.
+Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, RequestScope scope) {
+    auto language = services.language.language();
+    Reminders old;
+    if (changesWhatIsThere(scope->context.currentWords()) && !arguments.text("title").trimmed().isEmpty()) {
+        try {
+            Wanted same{{}, arguments.text("title")};
+            old = co_await services.writer.findReminders(same, false);
+        } catch (const Error&) {
+            // Then it is added, or adding it says what is wrong.
+        }
+    }
+    std::erase_if(old, [](const ReminderRecord& one) { return !one.due; });
+    if (old.size() != 1) {
+        co_return co_await prepare(std::move(arguments), "title", std::move(scope), services.clock, language);
+    }
+    auto prepared = co_await prepare(std::move(arguments), "title", std::move(scope), services.clock,
+                                     language, old.front().due);
+    auto when = LocalTime::parse(prepared.arguments.text("when"), services.clock.localNow()).moment;
+    if (prepared.refusal || !when || LocalTime::isSameMinute(*when, *old.front().due)) co_return prepared;
+    prepared.arguments.set("replaces", old.front().id);
+    prepared.arguments.set("summary", prepared.arguments.text("summary") + "\n"
+                                          + summary(L10n::Key::reminderDelete, old.front(), services));
+    co_return prepared;
+}
+
+Task<ToolResult> add(Services services, JsonObject arguments, RequestScope scope) {
     auto title = arguments["title"].stringValue();
     auto when = LocalTime::parse(arguments.text("when"), services.clock.localNow()).moment;
     if (!title || !when) co_return ToolResult::failed("title and when are required.");
@@ -65,14 +96,40 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
     } catch (const Error& error) {
         co_return ToolResult::failed("Not added: " + error.description);
     }
+    scope->part<JustAdded>().reminders.push_back({.title = *title, .due = when});
+    QString instead;
+    if (auto replaced = arguments.text("replaces"); !replaced.isEmpty()) {
+        try {
+            co_await services.writer.deleteReminder(replaced);
+            instead = " It replaces the one that was there.";
+        } catch (const Error& error) {
+            instead = " The one that was there is still there too: " + error.description;
+        }
+    }
     co_return ToolResult::ok("ADDED reminder \"" + *title + "\" for " + spoken(*when, services)
-                             + ". It will alert the person then.");
+                             + ". It will alert the person then." + instead);
 }
 
-Task<ToolResult> list(Services services, JsonObject arguments) {
+// "What do I have to do today?" may be either.
+Task<QString> eventsInstead(Services services, std::optional<QDateTime> from, std::optional<QDateTime> to) {
+    if (!from || !to) co_return QString();
+    std::vector<QString> lines;
+    try {
+        auto events = co_await services.writer.listEvents(*from, *to, {}, 10);
+        for (const auto& one : events)
+            lines.push_back("\n- " + spoken(one.start, services) + " | " + one.title);
+    } catch (const Error&) {
+        // Then there is no more to tell.
+    }
+    co_return lines.empty() ? QString() : " In the calendar for that time:" + Text::joined(lines, "");
+}
+
+Task<ToolResult> list(Services services, JsonObject arguments, RequestScope scope) {
     using Filter = CalendarWriter::ReminderStatusFilter;
     auto status = arguments.text("status").trimmed().toLower();
-    auto [from, to, problem] = span(arguments, services.clock);
+    auto given = span(arguments, services.clock);
+    auto [from, to, problem] = given;
+    if (!problem) problem = problemWith(given, services.clock.localNow(), scope);
     if (problem) co_return ToolResult::failed(*problem);
     if (from && to && *to < *from) co_return ToolResult::failed("`to` must not be earlier than `from`.");
     CalendarWriter::ReminderQuery query{.status = status == "all"         ? Filter::all
@@ -97,7 +154,8 @@ Task<ToolResult> list(Services services, JsonObject arguments) {
         QString kind = query.status == Filter::all         ? ""
                        : query.status == Filter::completed ? "completed "
                                                            : "incomplete ";
-        co_return ToolResult::ok("No " + kind + "reminders matched.");
+        auto events = co_await eventsInstead(services, from, to);
+        co_return ToolResult::ok("No " + kind + "reminders matched." + events);
     }
     auto lines = without + "Reminders (" + QString::number(reminders.size()) + "):";
     for (const auto& one : reminders) {
@@ -139,7 +197,7 @@ Task<Tool::Preparation> prepareCompleting(Services services, JsonObject argument
     co_return Tool::Preparation::ready(arguments);
 }
 
-Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments) {
+Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments, RequestScope scope) {
     Reminders matches;
     try {
         matches = co_await services.writer.findReminders(wanted(arguments), true);
@@ -158,6 +216,15 @@ Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments)
                                              + ". Pass the exact id.");
     }
     const auto& reminder = matches.back();
+    bool isNew = std::ranges::any_of(scope->part<JustAdded>().reminders, [&](const ReminderRecord& added) {
+        return isCopy(reminder, added.title, added.due);
+    });
+    if (isNew) {
+        co_return Tool::Preparation::soAlready("No other \"" + reminder.title
+                                               + "\" is left than the one that was "
+                                                 "just added, for "
+                                               + due(reminder, services) + ".");
+    }
     arguments.set("resolved_id", reminder.id);
     arguments.set("summary", summary(L10n::Key::reminderDelete, reminder, services));
     co_return Tool::Preparation::ready(arguments);
@@ -205,12 +272,13 @@ std::vector<Tool> reminderTools(Services services) {
             .tier = SecurityTier::sensitive,
             .prepare =
                 [services](JsonObject arguments, RequestScope scope) {
-                    return prepare(std::move(arguments), "title", std::move(scope), services.clock,
-                                   services.language.language());
+                    return prepareAdding(services, std::move(arguments), std::move(scope));
                 },
-            .preparedKeys = {"summary"},
-            .run = [services](JsonObject arguments,
-                              RequestScope) { return add(services, std::move(arguments)); },
+            .preparedKeys = {"summary", "replaces"},
+            .run =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return add(services, std::move(arguments), std::move(scope));
+                },
             .nature = {.needs = {Need::schedule},
                        .finishes = {"add_reminder", "nhắc", "lời nhắc", "reminder", "remind"},
                        .proves = {Deed::reminder},
@@ -232,8 +300,10 @@ std::vector<Tool> reminderTools(Services services) {
                   false},
                  {"query", JsonSchema::string("Optional text to match in title, notes, or list name"), false},
                  {"limit", JsonSchema::integer("Max items to return (default 25, max 100)"), false}},
-            .run = [services](JsonObject arguments,
-                              RequestScope) { return list(services, std::move(arguments)); },
+            .run =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return list(services, std::move(arguments), std::move(scope));
+                },
             .nature = {.needs = {Need::schedule},
                        .changesSomething = false,
                        .readsForAnswer = true,
@@ -276,8 +346,10 @@ std::vector<Tool> reminderTools(Services services) {
                            {"title", JsonSchema::string("Reminder title or substring to match when unique"),
                             false}},
             .tier = SecurityTier::sensitive,
-            .prepare = [services](JsonObject arguments,
-                                  RequestScope) { return prepareDeleting(services, std::move(arguments)); },
+            .prepare =
+                [services](JsonObject arguments, RequestScope scope) {
+                    return prepareDeleting(services, std::move(arguments), std::move(scope));
+                },
             .preparedKeys = {"summary", "resolved_id"},
             .run = [services](JsonObject arguments,
                               RequestScope) { return remove(services, std::move(arguments)); },

@@ -113,6 +113,14 @@ public:
         return best == all.end() ? m_chosen : best->from;
     }
 
+    // The hour that they name, where it is not the one that was chosen.
+    std::optional<QDateTime> otherHour() const {
+        auto all = readings();
+        auto first = next(all);
+        if (!first || isDay(*first) || isAmong(all, m_chosen)) return {};
+        return first->from;
+    }
+
 private:
     static bool isDay(const Reading& reading) { return reading.from.secsTo(reading.to) > 3600; }
     static bool isAmong(const Readings& readings, const QDateTime& moment) {
@@ -250,7 +258,8 @@ private:
             }
             for (const auto& other : m_days) parts.insert(other.parts.begin(), other.parts.end());
         }
-        if (parts.empty()) parts = {DayPart::none};
+        bool saysNoPart = parts.empty();
+        if (saysNoPart) parts = {DayPart::none};
         auto meal = parts.contains(DayPart::none) ? m_meal : std::pair(0, 48);
         std::vector<int> minutes, atMeal;
         for (const auto& [hour, minute] : clock.times) {
@@ -258,9 +267,18 @@ private:
                 for (int one : hoursOf(hour, *part)) minutes.push_back(one * 60 + minute);
             }
         }
+        // "No, at ten", of something at nine in the evening.
+        if (saysNoPart && m_purpose.earlier) keepNearest(minutes);
         std::ranges::copy_if(minutes, std::back_inserter(atMeal),
                              [&](int one) { return meal.first * 60 <= one && one < meal.second * 60; });
         return atMeal.empty() ? minutes : atMeal;
+    }
+    void keepNearest(std::vector<int>& minutes) const {
+        constexpr int slack = 120;
+        auto before = m_purpose.earlier->toTimeZone(m_now.timeZone()).time();
+        auto distance = [&](int minute) { return std::abs(minute - before.hour() * 60 - before.minute()); };
+        int least = std::ranges::min(minutes, {}, distance);
+        std::erase_if(minutes, [&](int minute) { return distance(minute) > distance(least) + slack; });
     }
     QDateTime at(QDate day, int minute) const {
         return LocalTime::at(day.addDays(minute / (24 * 60)), QTime(minute / 60 % 24, minute % 60),
@@ -351,6 +369,38 @@ std::optional<QString> SpokenTime::mismatch(const QDateTime& chosen, const QStri
 QDateTime SpokenTime::exact(const QDateTime& chosen, const QString& words, const QDateTime& said,
                             const Purpose& purpose) {
     return words.size() > longestSaid ? chosen : Meaning(chosen, words, said, purpose).exact();
+}
+
+std::optional<QDateTime> SpokenTime::later(const QString& words, const QDateTime& localNow) {
+    if (words.size() > longestSaid) return {};
+    // "Open the map for tomorrow at nine" wants it open now.
+    static const QRegularExpression purpose(R"(\b(?:for|cho)\W*$)");
+    SaidText said(words);
+    for (const auto& phrase : TimePhrases::read(said, localNow, {}).phrases) {
+        if (said.text.first(phrase.begin).contains(purpose)) return {};
+    }
+    return Meaning(localNow, words, localNow, {}).otherHour();
+}
+
+std::optional<QDateTime> SpokenTime::until(const QString& words, const QDateTime& localNow) {
+    if (words.size() > longestSaid) return {};
+    auto lengths = TimePhrases::read(SaidText(words), localNow, {}).lengths;
+    if (lengths.size() != 1 || lengths.front().use != Use::plain) return {};
+    return localNow.addSecs(lengths.front().least);
+}
+
+std::optional<QDate> SpokenTime::dayLeftOut(const QDateTime& from, const QDateTime& to, const QString& words,
+                                            const QDateTime& localNow) {
+    if (words.size() > longestSaid) return {};
+    std::optional<QDate> named;
+    for (const auto& phrase : TimePhrases::read(SaidText(words), localNow, {}).phrases) {
+        for (const auto& span : phrase.days) {
+            auto day = span.next(from.date());
+            if (day && *day <= to.date()) return {};
+            if (!named) named = span.next(localNow.date()).value_or(span.to);
+        }
+    }
+    return named;
 }
 
 } // namespace orvane

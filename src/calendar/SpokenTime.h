@@ -32,4 +32,15 @@ std::optional<QString> mismatch(const QDateTime& chosen, const QString& words, c
 // moment when the person said it. Where the words name no such time, what was chosen.
 QDateTime exact(const QDateTime& chosen, const QString& words, const QDateTime& said, const Purpose& purpose);
 
+// When something is to be done that is asked for now: "open the news at five". Nothing where it is to be done at once, or no
+// hour is named.
+std::optional<QDateTime> later(const QString& words, const QDateTime& localNow);
+
+// Until when it is to last: "mute the sound for an hour".
+std::optional<QDateTime> until(const QString& words, const QDateTime& localNow);
+
+// The day that the words name, where none of those from one moment to the other is it: "am I free on friday?"
+std::optional<QDate> dayLeftOut(const QDateTime& from, const QDateTime& to, const QString& words,
+                                const QDateTime& localNow);
+
 } // namespace orvane::SpokenTime

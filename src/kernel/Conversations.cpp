@@ -75,6 +75,7 @@ void Conversations::reset() {
     m_summary.clear();
     m_lastUsed = {};
     m_history.clear();
+    m_earlierRuns = {};
     m_holdsOutsideText = false;
     m_privateAnswers.clear();
     pendingRequest.reset();
@@ -148,6 +149,7 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
     m_lastUsed = m_clock.now();
     pendingRequest.reset();
     m_history.clear();
+    m_earlierRuns = {};
     m_holdsOutsideText = false;
     m_privateAnswers.clear();
     for (auto message = messages.rbegin(); message != messages.rend() && m_history.size() < turnsInHistory;
@@ -297,6 +299,7 @@ void Conversations::shortenHistory() {
 void Conversations::addUnfinished(Turn turn) {
     if (MemoryConsolidator::isSensitiveOrTransient(turn.request)) return;
     addToHistory(turn.request, toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
+    m_earlierRuns.add(turn.runs);
     m_holdsOutsideText |= turn.tainted;
     if (turn.readPrivate) m_privateAnswers.push_back(turn.answer);
     shortenHistory();
@@ -338,6 +341,7 @@ Task<> Conversations::keepRest(Turn turn) {
     if (turn.isClean()) {
         addToHistory(turn.request,
                      toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
+        m_earlierRuns.add(turn.runs);
         m_holdsOutsideText |= turn.tainted;
         if (turn.readPrivate) m_privateAnswers.push_back(turn.answer);
         shortenHistory();

@@ -8,6 +8,7 @@
 #include "base/Signal.h"
 #include "inference/InferenceProvider.h"
 #include "memory/MemoryConsolidator.h"
+#include "tools/EarlierRuns.h"
 #include "tools/TaskPlan.h"
 
 namespace orvane {
@@ -54,6 +55,8 @@ public:
     const std::vector<Message>& history() const { return m_history; }
     const QString& summary() const { return m_summary; }
     std::vector<QString> earlierRequests() const;
+    // Since Orvane started, or the person opened this conversation.
+    const EarlierRuns& earlierRuns() const { return m_earlierRuns; }
     bool holdsOutsideText() const { return m_holdsOutsideText; }
     // Those of the present conversation that rest on files or the clipboard.
     const std::vector<QString>& privateAnswers() const { return m_privateAnswers; }
@@ -76,6 +79,7 @@ public:
         QString answer;
         // One entry for each tool that did something.
         std::vector<QString> actions;
+        std::vector<ToolRun> runs;
         // The answer asks the person something before anything was done.
         bool asksBack = false;
         // Outside content was read: the turn is kept, but nothing is learnt from it.
@@ -129,6 +133,7 @@ private:
     // The last answer, or when the person opened it.
     QDateTime m_lastUsed;
     std::vector<Message> m_history;
+    EarlierRuns m_earlierRuns;
     // Since a turn for which outside content was read. Turns that come from the store are never such.
     bool m_holdsOutsideText = false;
     std::vector<QString> m_privateAnswers;

@@ -141,6 +141,7 @@ bool OrvaneKernel::begin(RequestRoad::Asked asked, std::optional<App> workingIn)
         m_stop.get_token()};
     m_request = scope.request;
     scope->context.begin(asked.request, m_conversations.earlierRequests());
+    scope->part<EarlierRuns>() = m_conversations.earlierRuns();
     if (m_conversations.holdsOutsideText()) scope->context.noteEarlierOutsideText();
     for (const auto& answer : m_conversations.privateAnswers())
         scope->context.noteEarlierPrivateAnswer(answer);

@@ -3,6 +3,7 @@
 #include "base/Files.h"
 #include "support/TemporaryFolder.h"
 #include "system/ToolBench.h"
+#include "tools/EarlierRuns.h"
 
 #include <algorithm>
 
@@ -212,6 +213,25 @@ TEST_F(AlarmClockTest, movesTheAlarmThatIsMeantAndNoOther) {
     auto refused = use("set_alarm", {{"when", "2026-03-03 08:00"}, {"replace_when", "2026-03-03 07:00"}});
     EXPECT_TRUE(refused.startsWith("Refused: Not set: several alarms")) << refused.toStdString();
     EXPECT_EQ(alarms->alarms().get().size(), 3u);
+}
+
+// "No, at eight" is about the alarm that was just set.
+TEST_F(AlarmClockTest, aCorrectionMovesWhatWasJustSet) {
+    use("set_alarm", {{"when", "2026-03-03 06:30"}, {"label", "gym"}});
+    ToolCall before{"set_alarm", {{"when", "2026-03-03 07:00"}}};
+    use("set_alarm", before.arguments);
+    scope->part<EarlierRuns>().add({{before, ToolResult::ok("ALARM SET")}});
+    JsonObject call{{"when", "2026-03-03 19:00"}, {"label", ""}};
+    scope->context.begin("and another one at 7 in the evening");
+    EXPECT_FALSE(use("set_alarm", call).contains("Replaced"));
+    use("cancel_alarm", {{"when", "2026-03-03 19:00"}});
+    scope->context.begin("no, I meant 7 in the evening");
+    EXPECT_TRUE(use("set_alarm", call).contains("Replaced 1 prior alarm(s)"));
+    EXPECT_EQ(alarms->alarms().get().size(), 2u);
+
+    EXPECT_TRUE(use("cancel_alarm", {{"label", "alarm"}}).contains("several alarms"));
+    use("cancel_alarm", {{"label", "gym"}});
+    EXPECT_EQ(use("cancel_alarm", {{"label", "báo thức"}}).left(18), "Cancelled 1 alarm.") << "the only one";
 }
 
 TEST_F(AlarmClockTest, cancelsWhatThePersonApprovedAndNoOthersBackup) {

@@ -64,6 +64,40 @@ TEST_F(CalendarToolsTest, remindsAtTheTimeThatThePersonSaidAndOnlyOnce) {
     EXPECT_EQ(use("add_reminder", call), "Failed: Not added: Reminders has no list to add to.");
 }
 
+// A small model adds once more what it is told to correct.
+TEST_F(CalendarToolsTest, aCorrectionAddsNothing) {
+    reminders = {{.id = "r", .title = "Uống thuốc", .due = at("2026-10-22 21:00")}};
+    events = {{.id = "x", .title = "Dinner", .start = at("2026-10-23 19:00"), .end = at("2026-10-23 20:00")}};
+    say("à không, 10 giờ nhé");
+    JsonObject call{{"title", "Uống thuốc"}, {"when", "2026-10-23 10:00"}};
+    EXPECT_TRUE(use("add_reminder", call).contains("22:00")) << "from nine in the evening on";
+    call.set("when", "2026-10-22 22:00");
+    EXPECT_EQ(asked("add_reminder", call), "22:00, Thursday 22 October 2026 — Uống thuốc\n"
+                                           "Delete reminder: Uống thuốc (21:00, Thursday 22 October 2026)");
+    EXPECT_TRUE(use("add_reminder", call).endsWith("It replaces the one that was there."));
+    use("delete_reminder", {{"title", "Uống thuốc"}});
+    ASSERT_EQ(reminders.size(), 1u) << "it may think that the old one still has to go";
+    EXPECT_EQ(reminders[0].due, at("2026-10-22 22:00"));
+
+    say("make it Saturday instead");
+    JsonObject dinner{{"title", "Dinner"}, {"start", "2026-10-24 19:00"}};
+    EXPECT_TRUE(use("add_event", dinner).contains("Call update_event with id \"x\""));
+    say("also dinner on Saturday at 7pm");
+    EXPECT_TRUE(use("add_event", dinner).startsWith("ADDED"));
+}
+
+// "Am I free on Saturday?" is not answered by Friday, nor what there is to do by an empty list.
+TEST_F(CalendarToolsTest, listsTheDayThatIsAskedFor) {
+    events = {
+        {.id = "x", .title = "Standup", .start = at("2026-10-24 15:00"), .end = at("2026-10-24 16:00")}};
+    JsonObject friday{{"from", "2026-10-23"}, {"to", "2026-10-23"}},
+        saturday{{"from", "2026-10-24"}, {"to", "2026-10-24"}};
+    say("ngày kia mình có hẹn gì không?");
+    EXPECT_TRUE(use("list_events", friday).contains("Call again with from 2026-10-24 and to 2026-10-24"));
+    EXPECT_TRUE(use("list_events", friday).startsWith("No calendar events")) << "whoever insists";
+    EXPECT_TRUE(use("list_reminders", saturday).contains("In the calendar for that time:\n- 15:00"));
+}
+
 TEST_F(CalendarToolsTest, listsWhatIsAskedForInOrder) {
     reminders = {{.id = "a", .title = "zebra"},
                  {.id = "b", .title = "Apples", .notes = QString(" ") + QString("x").repeated(200)},

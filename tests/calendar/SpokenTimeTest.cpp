@@ -117,6 +117,29 @@ TEST(SpokenTime, aTimerLastsAsLongAsItWasSaid) {
     }
 }
 
+TEST(SpokenTime, tellsWhatIsForLaterFromWhatIsForNow) {
+    QDateTime now(QDate(2026, 10, 22), {9, 0}, QTimeZone("Asia/Ho_Chi_Minh"));
+    auto later = [&](const QString& words) {
+        auto then = SpokenTime::later(words, now);
+        return then ? then->toString("HH:mm") : QString();
+    };
+    for (const auto& [words, then] : std::vector<std::pair<QString, QString>>{
+             {"at 5 pm open the news for me", "17:00"},
+             {"20 phút nữa tắt nhạc nhé", "09:20"},
+             {"turn off the wifi in half an hour", "09:30"},
+             {"open the news", ""},
+             {"open the notes of my 3pm meeting", ""},
+             {"mở lịch tuần sau", ""},
+             {"turn the volume to 5", ""},
+             {"play the 8 o'clock news", ""},
+             {"open google maps for tomorrow at 9", ""},
+             {"mở VTV lúc 7 giờ tối", "19:00"},
+         })
+        EXPECT_EQ(later(words), then) << words.toStdString();
+    EXPECT_EQ(SpokenTime::until("mute the sound for an hour", now), now.addSecs(3600));
+    EXPECT_EQ(SpokenTime::until("mute the sound", now), std::nullopt);
+}
+
 // Each of two things that are asked for at once has its own time, and the call names the thing.
 TEST(SpokenTime, hearsWhichOfSeveralThingsIsMeant) {
     QDateTime now(QDate(2026, 10, 22), {8, 0}, QTimeZone("Asia/Ho_Chi_Minh"));
