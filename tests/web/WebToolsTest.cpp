@@ -377,6 +377,15 @@ TEST_F(TabToolsTest, ClosesTheTabsThatWereApproved) {
                                    {.id = 2, .url = "https://video.example/2"}};
     EXPECT_EQ(close({{"scope", "current"}, {"matching", "video"}}), "Closed tabs (Chromium Web Browser: 1).");
 
+    // "Close the mail tab", and the news are in front.
+    desktop.tabs.of("chromium") = {
+        {.id = 1, .isCurrent = true, .url = "https://news.example/", .title = "News"},
+        {.id = 2, .url = "https://mail.example/", .title = "Mail"}};
+    scope->context.begin("close the mail tab");
+    EXPECT_TRUE(
+        close({{"scope", "current"}}).contains("Call again with scope \"matching\" and matching \"mail\""));
+    EXPECT_EQ(close({{"scope", "current"}}), "Closed tabs (Chromium Web Browser: 1).") << "whoever insists";
+
     // The person goes on in one of them meanwhile, and a chat counts its letters in the title of another.
     const QString form = "https://tax.example/form";
     desktop.tabs.of("chromium") = {{.id = 1, .url = "https://shop.example/", .title = "Shop"},
