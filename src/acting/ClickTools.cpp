@@ -347,7 +347,7 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
     int number = *given;
     auto look = scope->part<ScreenTask>().shown;
     const auto* shown = scope->part<ScreenTask>().element(number);
-    if (!shown) co_return ToolResult::failed(noElement(number));
+    if (!shown) co_return co_await noElement(number, services, scope);
     auto target = *shown;
     if (isConfirmed) {
         co_await services.screen.activateTarget(scope);

@@ -1,7 +1,7 @@
 // The number by which a model calls an element, as the argument "element" of a tool.
 #pragma once
 
-#include "base/JsonValue.h"
+#include "acting/ScreenAgentTools.h"
 
 #include <limits>
 
@@ -24,5 +24,8 @@ inline QString isGreyedOut(int number) {
 inline QString noElement(int number) {
     return "There is no element " + QString::number(number) + " on the last look. Call look_at_screen first.";
 }
+
+// With the window as it is, where the model has not looked yet: it can call again at once.
+Task<ToolResult> noElement(int number, ScreenAgentTools::Services services, RequestScope scope);
 
 } // namespace orvane

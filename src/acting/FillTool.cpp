@@ -141,7 +141,7 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     auto text = *arguments["text"].stringValue();
     auto look = scope->part<ScreenTask>().shown;
     const auto* element = scope->part<ScreenTask>().element(number);
-    if (!element) co_return ToolResult::failed(noElement(number));
+    if (!element) co_return co_await noElement(number, services, scope);
     // What is checked is the field that the text will really go to.
     auto field = FieldWriter::fieldFor(*element, *look);
     auto now = co_await field.node.read();

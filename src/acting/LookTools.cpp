@@ -51,6 +51,13 @@ Tool ScreenAgentTools::look(Services services) {
             .nature = nature};
 }
 
+Task<ToolResult> noElement(int number, Services services, RequestScope scope) {
+    if (scope->part<ScreenTask>().shown) co_return ToolResult::failed(noElement(number));
+    auto failure =
+        ToolResult::failed("Not done: the window had not been looked at. Call again with a number from it:");
+    co_return co_await WindowText::after(failure, services.screen, services.clock, scope);
+}
+
 // ---- read_window
 
 static Task<ToolResult> performRead(Services services, QString requested, RequestScope scope) {

@@ -220,6 +220,15 @@ TEST_F(FillToolTest, ASliderTakesItsNumberAndNoClick) {
     EXPECT_TRUE(desktop.input.clicks.empty());
 }
 
+// A model that fills before it looks is given the look at once.
+TEST_F(FillToolTest, AFieldThatWasNeverLookedAtIsShown) {
+    app.window().elements = {{.role = Role::textField, .title = "User"}};
+    auto result = call("fill", {{"element", 1}, {"text", "lan"}});
+    EXPECT_FALSE(result.succeeded());
+    EXPECT_TRUE(result.output.contains("textfield \"User\"")) << result.output.toStdString();
+    EXPECT_TRUE(call("fill", {{"element", number("User")}, {"text", "lan"}}).succeeded());
+}
+
 TEST_F(FillToolTest, ANumberThatNoLookShowedIsNoField) {
     app.window().elements = {{.role = Role::textField, .title = "User"},
                              {.role = Role::textField, .title = "Password", .subrole = Subrole::password}};
