@@ -38,6 +38,11 @@ QString answerIn(const JsonObject& arguments) {
     return arguments.size() == 1 ? arguments.begin()->value.stringValue().value_or("") : QString();
 }
 
+bool isJson(const QString& answer) {
+    auto value = ToolCallParser::decode(answer.trimmed());
+    return value && (value->object() || value->array());
+}
+
 // A preparation that breaks down refuses the call, and says why.
 Task<Tool::Preparation> prepared(ToolPointer tool, JsonObject arguments, RequestScope scope) {
     try {
@@ -60,7 +65,12 @@ AgentLoop::AgentLoop(Orchestrator::Services services, Orchestrator::Goal goal, R
       m_shown(m_goal.focus),
       m_deeds(m_scope->part<Deeds>()),
       m_review(m_scope, m_goal.personWords, m_goal.language,
-               [this](const auto& wish, const auto& orders) { return offerToolsFor(wish, orders); }) {}
+               [this](const auto& wish, const auto& orders) { return offerToolsFor(wish, orders); }),
+      m_callReview({.scope = m_scope,
+                    .clock = m_services.clock,
+                    .isDue = m_goal.isDue,
+                    .offerTools = [this](const auto& wish) { return offerToolsFor(wish, wish.orders); },
+                    .showScheduler = [this] { return showScheduler(); }}) {}
 
 // Whatever happens, the request has one last event.
 Task<> AgentLoop::run() {
@@ -109,7 +119,8 @@ Task<AgentEvent::Event> AgentLoop::work() {
 // The last one is left for the answer, whether the steps run out or, on a slow computer, the time.
 void AgentLoop::beginStep() {
     bool wasLast = m_isLastStep;
-    m_isLastStep = m_step >= m_goal.budget.maxSteps - 1 || (m_step > 0 && timeLeft() < 2 * m_longestReply);
+    m_isLastStep = m_mustAnswer || m_step >= m_goal.budget.maxSteps - 1
+                   || (m_step > 0 && timeLeft() < 2 * m_longestReply);
     if (m_step == 0 || !m_isLastStep || wasLast) return;
     m_history.push_back(
         Message::user("This is your last step. Call final_answer now and say what was done."));
@@ -329,9 +340,9 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
         co_return std::nullopt;
     }
 
-    if (auto reason = whyUnasked(*tool)) {
-        say("(" + call.name + " was not asked for)");
-        addExchange(reply, call, *reason);
+    if (auto objection = m_callReview.objection(*tool)) {
+        say(objection->remark);
+        addExchange(reply, call, objection->message);
         co_return std::nullopt;
     }
 
@@ -340,6 +351,12 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     int limit = tool->nature.mostRepeats;
     if (times > limit) {
         co_await record(call, Recorded::blocked, "circuit-breaker stopped repeated identical call");
+        if (!isLastStep()) {
+            m_mustAnswer = true;
+            say("(stopped a " + call.name + " loop)");
+            addExchange(reply, call, "Not called again: this gets nowhere.");
+            co_return std::nullopt;
+        }
         co_return AgentEvent::Failed{"Stopped after repeating " + call.name + " " + QString::number(times)
                                          + " times without progress." + summary(),
                                      FailureKind::noProgress};
@@ -359,7 +376,8 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     }
 
     auto run = co_await act(call, tool);
-    m_scope->part<TaskPlan>().noteFinished(run);
+    if (run.result.succeeded()) run.result.output += m_callReview.howToEnd(run);
+    m_scope->part<TaskPlan>().noteFinished(run, stepDoneBy(run));
     noteFinished(run);
     if (run.result.succeeded()) {
         if (run.call.name == ToolFocus::expandToolName) {
@@ -375,38 +393,30 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     co_return std::nullopt;
 }
 
-// Louder music for somebody who wants Wi-Fi, a file for a question: a model that errs thinks again first. Whoever insists
-// may have understood the person better than we.
-std::optional<QString> AgentLoop::whyUnasked(const Tool& tool) {
-    // What nobody does on the way to something else.
-    static const std::set<Deed> ends{Deed::alarm,    Deed::alarmCancel, Deed::reminder, Deed::event,
-                                     Deed::deletion, Deed::eventUpdate, Deed::later,    Deed::volume,
-                                     Deed::wifi,     Deed::media,       Deed::closing,  Deed::screenshot,
-                                     Deed::shortcut, Deed::fileWrite};
-    const auto& proves = tool.nature.proves;
-    auto isEnd = [&](Deed deed) { return ends.contains(deed); };
-    if (std::ranges::none_of(proves, isEnd) || m_unasked.contains(tool.name)) return {};
-    auto wish = HonestyFilter::Wish::of(m_scope);
-    // "I've watered the plants" may want a reminder gone, and "at eight, too?" goes on with what was said before.
-    bool asks = wish.isQuestion || m_goal.personWords.trimmed().endsWith('?');
-    // "Mở gì nhẹ nhẹ nghe đi" only sounds like a question: what was understood says that it needs such a tool.
-    const auto& read = m_scope->part<Understanding>();
-    bool isNeeded =
-        std::ranges::any_of(tool.nature.needs, [&](Need need) { return read.wasRead && read.wants(need); });
-    bool onlyAsks = asks && !isNeeded && m_scope->context.said().size() <= 1;
-    if (wish.orders.empty() && !onlyAsks) return {};
-    auto mayMean = [&](const Order& order) {
-        return order.isVague()
-               || std::ranges::any_of(proves, [&](Deed deed) { return order.doneBy.contains(deed); });
-    };
-    if (std::ranges::any_of(wish.orders, mayMean)) return {};
-    m_unasked.insert(tool.name);
-    std::vector<QString> wanted;
-    for (const auto& order : wish.orders) wanted.push_back(order.name.en);
-    return "Not done: the person did not ask for that. "
-           + (wanted.empty() ? QString("Answer them with final_answer.")
-                             : "They want: " + Text::joined(wanted, ", ") + ".")
-           + offerToolsFor(wish, wish.orders) + " Only if this is really needed, call it again.";
+// "Turn off the wifi", where the tool does that and no other step wants it.
+std::optional<int> AgentLoop::stepDoneBy(const ToolRun& run) const {
+    const auto& plan = m_scope->part<TaskPlan>().plan();
+    std::vector<int> fitting;
+    for (int step : plan ? plan->remaining() : std::vector<int>()) {
+        for (const auto& order : Wanted::in(plan->steps[size_t(step - 1)]).orders) {
+            bool isDone = std::ranges::any_of(run.nature().proves, [&](Deed deed) {
+                return deed != Deed::act && deed != Deed::later && order.doneBy.contains(deed);
+            });
+            // To open something is often only the way to it.
+            if (isDone && !order.isVague() && !order.doneBy.contains(Deed::opening)) fitting.push_back(step);
+        }
+    }
+    return fitting.size() == 1 ? std::optional(fitting.front()) : std::nullopt;
+}
+
+// The tool that does something later, by its name.
+std::optional<QString> AgentLoop::showScheduler() {
+    auto all = m_services.tools.tools(m_goal.ceiling, {}, m_scope);
+    auto scheduler =
+        std::ranges::find_if(all, [](auto& tool) { return tool->nature.proves.contains(Deed::later); });
+    if (scheduler == all.end()) return {};
+    if (m_shown) show(ToolFocus::expanded(m_shown, "schedule", all));
+    return (*scheduler)->name;
 }
 
 // Names the tools that fit what is still to do, and shows them from now on.
@@ -554,7 +564,10 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
 
     // Talk about the form of a reply, where the person wants an answer.
     bool isRepeated = repeatsInstructions(answer);
-    bool isLeak = isRepeated || looksLikeFormatLeak(answer, m_goal.personWords);
+    // {"time": "09:00"} is no sentence.
+    bool isData = !asksAboutFormat(m_goal.personWords) && isJson(answer) && !isQuoted(answer);
+    bool isLeak =
+        isRepeated || isData || namesTool(answer) || looksLikeFormatLeak(answer, m_goal.personWords);
     if (isLeak && lastProse) {
         say("(recovered plain-text answer from JSON-format apology)");
         co_return co_await accept(call, *lastProse, "answered (recovered prose)");
@@ -667,6 +680,16 @@ std::optional<AnswerReview::Objection> AgentLoop::whatIsStillToDo(const QString&
     auto nudge = plan.unfinishedNudge();
     if (isNew(nudge)) return Objection{"(steps of the plan are not done)", *nudge};
     return {};
+}
+
+// "get_battery() returned 64%" tells the person nothing of get_battery.
+bool AgentLoop::namesTool(const QString& answer) const {
+    if (!answer.contains('_') || isQuoted(answer)) return false;
+    auto all = m_services.tools.tools(m_goal.ceiling, {}, m_scope);
+    return std::ranges::any_of(all, [&](const ToolPointer& tool) {
+        return tool->name.contains('_') && Text::hasWords(answer, tool->name)
+               && !Text::hasWords(m_goal.personWords, tool->name);
+    });
 }
 
 // What stands word for word in what the model was told is no answer, but for what tools gave and who made it.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "agent/AnswerReview.h"
+#include "agent/CallReview.h"
 #include "agent/LoopPrompt.h"
 #include "agent/Orchestrator.h"
 #include "agent/RepeatedCalls.h"
@@ -36,7 +37,7 @@ private:
     // A tool's turn.
     Task<Ending> takeToolTurn(Reply reply, ToolCall call);
     Task<Ending> refuse(Reply reply, ToolCall call, QString reason);
-    std::optional<QString> whyUnasked(const Tool& tool);
+    std::optional<int> stepDoneBy(const ToolRun& run) const;
     Task<ToolRun> act(ToolCall call, ToolPointer tool);
     Task<ApprovalQueue::Decision> askPerson(ToolCall call, ToolPointer tool);
     void notePrivate(const ToolCall& call, const ToolNature& tool) const;
@@ -45,6 +46,7 @@ private:
     void widenTools(const ToolCall& call);
     void show(const ToolFocus::Shown& tools);
     QString offerToolsFor(const HonestyFilter::Wish& wish, const std::vector<Order>& orders);
+    std::optional<QString> showScheduler();
 
     // An answer's way to the person.
     Task<Ending> considerAnswer(Reply reply, ToolCall call);
@@ -54,6 +56,7 @@ private:
     using Objection = AnswerReview::Objection;
     std::optional<Objection> whatIsStillToDo(const QString& answer);
     bool repeatsInstructions(const QString& answer) const;
+    bool namesTool(const QString& answer) const;
     bool mayTell(bool& told) const;
 
     void say(const QString& remark) { m_events.send(AgentEvent::Thinking{remark}); }
@@ -91,14 +94,15 @@ private:
     bool m_wasCut = false;
     int m_cutCalls = 0;
     RepeatedCalls m_repeats;
+    // It went round in circles, and is to say what came of it.
+    bool m_mustAnswer = false;
     // The tool whose call got nowhere again and again, for the next step alone.
     QString m_deadEnd;
     int m_emptyAnswers = 0;
-    // The tools of which the model was told that nobody asked for that.
-    std::set<QString> m_unasked;
 
     Deeds& m_deeds;
     AnswerReview m_review;
+    CallReview m_callReview;
     bool m_wroteLetterItself = false;
     bool m_sendConcluded = false;
     bool m_sendDeclined = false;

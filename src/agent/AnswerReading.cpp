@@ -458,6 +458,17 @@ static bool mistakesTime(const QString& answer, const QString& given) {
     });
 }
 
+// "On your desktop", of what lies among the documents.
+static bool mistakesFolder(const Saying& answer, const Saying& given) {
+    static const std::vector<Wording> folders{Wording("desktop", "màn hình nền"),
+                                              Wording("documents?", "thư mục tài liệu"),
+                                              Wording("downloads?", "thư mục tải (?:về|xuống)")};
+    auto isSaid = [&](const Wording& folder) { return folder.isIn(answer); };
+    auto isGiven = [&](const Wording& folder) { return folder.isIn(given); };
+    return std::ranges::any_of(folders, isGiven) && std::ranges::any_of(folders, isSaid)
+           && std::ranges::none_of(folders, [&](auto& one) { return isSaid(one) && isGiven(one); });
+}
+
 bool isInvented(const QString& answer, const Asked& asked, const QString& given) {
     auto known = numbersIn(asked.request.text + " " + given);
     if (anyStatement(answer, [&](const Saying& one) { return inventsNumber(one, known); })) return true;
@@ -468,6 +479,7 @@ bool isInvented(const QString& answer, const Asked& asked, const QString& given)
         if (!given.contains(found.next().captured())) return true;
     }
     if (asked.isLookup) return false;
+    if (mistakesFolder(Saying(answer), Saying(given))) return true;
     if (mistakesTime(answer, given)) return true;
     // What plays, or was saved, has the title that the tool gave.
     if (!given.contains(quoted())) return false;
@@ -497,6 +509,17 @@ bool isInAnotherLanguage(const QString& answer, AppLanguage wanted) {
         return Saying(word).language == Saying::Language::vietnamese;
     };
     return std::ranges::count_if(words, isAccented) * 2 > words.size();
+}
+
+bool isPlain(const QString& text) {
+    // Names and files are written alike everywhere.
+    static const QRegularExpression word(R"((?<![\w./~-])\p{Ll}{3,}(?![\w./-]*\w))",
+                                         QRegularExpression::UseUnicodePropertiesOption);
+    auto words = unquoted(text);
+    if (Saying(words).language == Saying::Language::vietnamese) return false;
+    auto found = word.globalMatch(words);
+    if (found.hasNext()) found.next();
+    return found.hasNext();
 }
 
 bool saysItDrafted(const QString& answer) {

@@ -46,6 +46,8 @@ bool isInvented(const QString& answer, const Asked& asked, const QString& given)
 bool saysItCannot(const QString& answer);
 // The person reads another language than this. Names and quotes do not count.
 bool isInAnotherLanguage(const QString& answer, AppLanguage wanted);
+// Without an accent, and with words that have none in Vietnamese either: "Battery: 64%, not charging".
+bool isPlain(const QString& text);
 // It says no, or takes up a word of what the tools gave.
 bool tellsOfFailure(const QString& answer, const Saying& request, const QString& given);
 // It wrote a letter, and does not show it.

@@ -4,7 +4,10 @@
 #include "agent/LoopPrompt.h"
 #include "agent/WorkflowCompletionValidator.h"
 #include "base/Text.h"
+#include "formats/FileKind.h"
 #include "request/Understanding.h"
+#include "tools/EarlierRuns.h"
+#include "tools/StepTexts.h"
 #include "voice/SpokenText.h"
 
 namespace orvane {
@@ -20,6 +23,7 @@ AnswerReview::AnswerReview(RequestScope scope, const QString& request, std::opti
 std::optional<AnswerReview::Objection> AnswerReview::objection(const QString& answer) {
     if (auto objection = whatIsNotTrue(answer)) return objection;
     if (auto objection = whatWasNotTried(answer)) return objection;
+    if (auto objection = whatWasAddedUpByHead(answer)) return objection;
     return whatCannotBeRead(answer);
 }
 
@@ -27,6 +31,14 @@ std::optional<AnswerReview::Objection> AnswerReview::objection(const QString& an
 std::optional<AnswerReview::Objection> AnswerReview::whatIsNotTrue(const QString& answer) {
     const auto& ledger = m_deeds.ledger;
     auto wish = HonestyFilter::Wish::of(m_scope);
+    auto claims = HonestyFilter::unconfirmedActions(answer, ledger, wish);
+    if (wish.earlier) {
+        bool isTrue = claims.empty() && !HonestyFilter::claimsOutbound(answer, ledger, wish);
+        if (isTrue || !isNew(m_toldOfUnproven)) return {};
+        return Objection{"(an answer about earlier work did not fit what was done)",
+                         "That is not what happened. This is all that was done before:\n"
+                             + m_scope->part<EarlierRuns>().told() + "\nAnswer from that."};
+    }
     if (HonestyFilter::claimsOutbound(answer, ledger, wish) && isNew(m_toldOfSendClaim)) {
         return Objection{
             "(an answer claimed a send that did not happen in this request)",
@@ -45,9 +57,21 @@ std::optional<AnswerReview::Objection> AnswerReview::whatIsNotTrue(const QString
         return Objection{"(an answer denied what was done)",
                          "It was done: " + what + "Tell the person that."};
     }
-    auto claims = HonestyFilter::unconfirmedActions(answer, ledger, wish);
-    if (claims.empty() || !isNew(m_toldOfUnproven)) return {};
+    if (claims.empty()) return {};
+    // Who insists, though nothing at all was done, is told what to say: "your pizza is on its way" helps nobody.
+    if (m_toldOfUnproven && ledger.changes.empty() && !wish.orders.empty()
+        && isNew(m_toldThatNothingWasDone)) {
+        return Objection{
+            "(an answer insisted on what was not done)",
+            "That is not true: nothing was done. Tell the person, in one sentence, that you could "
+            "not do it."};
+    }
+    if (!isNew(m_toldOfUnproven)) return {};
     auto tools = m_offerTools(wish, claims);
+    // "Undo that" names nothing.
+    const auto& before = m_scope->part<EarlierRuns>();
+    bool goesOn = tools.isEmpty() && !before.requests.empty();
+    if (goesOn) tools = " This is what was done before:\n" + before.told();
     if (auto warning = WorkflowCompletionValidator::unverifiedSideEffectWarning(claims, m_deeds.runs))
         return Objection{"(blocked unverified side-effect claim)", *warning + tools};
     std::vector<QString> names;
@@ -64,6 +88,7 @@ std::optional<AnswerReview::Objection> AnswerReview::whatIsNotTrue(const QString
 std::optional<AnswerReview::Objection> AnswerReview::whatWasNotTried(const QString& answer) {
     if (m_deeds.ledger.tried || !AnswerReading::saysItCannot(answer)) return {};
     auto wish = HonestyFilter::Wish::of(m_scope);
+    if (wish.earlier) return {};
     bool wasRead = wish.orders.empty() && !m_scope->part<Understanding>().material.empty();
     if (wasRead && isNew(m_toldToTry)) {
         return Objection{"(an answer said no to what was read already)",
@@ -79,6 +104,33 @@ std::optional<AnswerReview::Objection> AnswerReview::whatWasNotTried(const QStri
                      "You can, and have not tried." + tools + " Call it now."};
 }
 
+// "The total is 2,115", of a table that gives 2,315.
+std::optional<AnswerReview::Objection> AnswerReview::whatWasAddedUpByHead(const QString& answer) {
+    auto wish = HonestyFilter::Wish::of(m_scope);
+    if (!wish.isCalculation || !wish.orders.empty() || m_toldToCalculate) return {};
+    auto isTable = [](const QString& file) {
+        auto reader = FileKind::of(file).reader;
+        return reader == FileKind::Reader::delimited || reader == FileKind::Reader::workbook;
+    };
+    auto given = m_deeds.ledger.given;
+    bool readTable = false;
+    for (const auto& one : m_scope->part<Understanding>().material) {
+        readTable |= isTable(one.name);
+        given += one.text + "\n";
+    }
+    for (const auto& run : m_deeds.runs) {
+        if (run.nature().calculates && run.result.succeeded()) return {};
+        readTable |= run.result.succeeded() && isTable(StepTexts::file(run.call));
+    }
+    AnswerReading::Asked asked{.request = Saying(wish.request), .isLookup = true, .sawTools = true};
+    if (!readTable || !AnswerReading::isInvented(answer, asked, given)) return {};
+    auto tools = m_offerTools(wish, {});
+    if (tools.isEmpty()) return {};
+    m_toldToCalculate = true;
+    return Objection{"(an answer held a figure that no tool worked out)",
+                     "No tool gave that figure, and it is easily wrong." + tools + " Have it worked out."};
+}
+
 // Who wrote in another language than the usual one, or wants a text in it, may be answered in it.
 std::optional<AnswerReview::Objection> AnswerReview::whatCannotBeRead(const QString& answer) {
     if (!m_language) return {};
@@ -88,7 +140,18 @@ std::optional<AnswerReview::Objection> AnswerReview::whatCannotBeRead(const QStr
         "dịch|tiếng (?:anh|việt|pháp|đức|nhật|hàn|trung|tây ban nha)|nói .*");
     bool isWanted = isOther(m_request) || languages.isIn(Saying(m_request))
                     || m_scope->part<Understanding>().writesForPerson;
-    if (isWanted || !isOther(answer) || !isNew(m_toldOfLanguage)) return {};
+    bool isForeign = isOther(answer)
+                     || (*m_language == AppLanguage::vi && AnswerReading::isPlain(answer)
+                         && !AnswerReading::isPlain(m_request));
+    if (isWanted || !isForeign || m_toldOfLanguage >= 2) return {};
+    // Told in that language, most follow.
+    if (m_toldOfLanguage++ == 1) {
+        return Objection{
+            "(an answer in the wrong language again)",
+            *m_language == AppLanguage::vi
+                ? "Hãy dịch câu trả lời vừa rồi sang tiếng Việt và gọi final_answer với bản dịch."
+                : "Translate your last answer into English, and call final_answer with that."};
+    }
     return Objection{"(an answer in the wrong language)",
                      "The person does not read that language. Say the same again. "
                          + replyReminder(*m_language)};

@@ -25,6 +25,7 @@ public:
 private:
     std::optional<Objection> whatIsNotTrue(const QString& answer);
     std::optional<Objection> whatWasNotTried(const QString& answer);
+    std::optional<Objection> whatWasAddedUpByHead(const QString& answer);
     std::optional<Objection> whatCannotBeRead(const QString& answer);
     static bool isNew(bool& told) { return !std::exchange(told, true); }
 
@@ -37,8 +38,10 @@ private:
     bool m_toldOfSendClaim = false;
     bool m_toldOfDenial = false;
     bool m_toldOfUnproven = false;
+    bool m_toldThatNothingWasDone = false;
     bool m_toldToTry = false;
-    bool m_toldOfLanguage = false;
+    bool m_toldToCalculate = false;
+    int m_toldOfLanguage = 0;
 };
 
 } // namespace orvane

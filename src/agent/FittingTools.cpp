@@ -21,13 +21,16 @@ std::vector<ToolPointer> fittingTools(const std::vector<ToolPointer>& all, const
                                       const HonestyFilter::Wish& wish, const std::vector<Order>& orders) {
     constexpr size_t tooMany = 4;
     bool asks = wish.orders.empty();
+    Saying said(request);
     auto isKnown = [](const Order& order) { return !order.isVague(); };
     int least = asks ? 2 : std::ranges::any_of(orders, isKnown) ? 3 : 1;
     auto does = [&](const ToolNature& nature) {
         return std::ranges::any_of(orders, [&](const Order& order) {
-            return isKnown(order) && std::ranges::any_of(nature.proves, [&](Deed deed) {
-                       return deed != Deed::later && order.doneBy.contains(deed);
-                   });
+            return std::ranges::any_of(nature.proves, [&](Deed deed) {
+                // "Too loud" orders nothing by name.
+                bool isMeant = isKnown(order) ? deed != Deed::later : speaksOf(said, deed) == true;
+                return isMeant && order.doneBy.contains(deed);
+            });
         });
     };
     std::vector<ToolPointer> chosen, able;
@@ -52,6 +55,19 @@ std::vector<ToolPointer> fittingTools(const std::vector<ToolPointer>& all, const
         };
         std::ranges::copy_if(all, std::back_inserter(chosen), [&](const ToolPointer& tool) {
             return !tool->nature.changesSomething && described(tool);
+        });
+    }
+    if (asks && wish.isCalculation) {
+        std::vector<ToolPointer> calculating;
+        std::ranges::copy_if(all, std::back_inserter(calculating),
+                             [](const ToolPointer& tool) { return tool->nature.calculates; });
+        if (!calculating.empty()) chosen = calculating;
+    }
+    if (chosen.empty() && asks) {
+        std::ranges::copy_if(all, std::back_inserter(chosen), [&](const ToolPointer& tool) {
+            const auto& nature = tool->nature;
+            return nature.readsForAnswer && !nature.changesSomething
+                   && std::ranges::any_of(nature.needs, [&](Need need) { return wish.needs.contains(need); });
         });
     }
     // One or two that can do it need no name in common with the request.

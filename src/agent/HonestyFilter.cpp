@@ -1,9 +1,11 @@
 #include "agent/HonestyFilter.h"
 
 #include "agent/AnswerReading.h"
+#include "agent/Deeds.h"
 #include "base/Text.h"
 #include "request/RequestScope.h"
 #include "request/Understanding.h"
+#include "tools/EarlierRuns.h"
 #include "voice/SpokenText.h"
 
 #include <algorithm>
@@ -47,6 +49,15 @@ std::vector<Order> leftUndone(const Wish& wish, const Ledger& ledger, const QStr
     return orders;
 }
 
+// "There are four files", "only notes.txt".
+bool tellsOfNames(const QString& answer, const Wish& wish, const QString& listed) {
+    static const Wording counting("how many", "mấy|bao nhiêu|nhiêu");
+    auto said = Text::fold(answer);
+    return (!listed.isEmpty() && counting.isIn(Saying(wish.request)))
+           || std::ranges::any_of(listed.split('\n', Qt::SkipEmptyParts),
+                                  [&](const QString& name) { return said.contains(Text::fold(name)); });
+}
+
 std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, const Wish& wish,
                                bool isDraft = false) {
     std::vector<Order> claimed;
@@ -79,6 +90,9 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
         bool isUnfounded =
             (tells || !wantsNothing)
             && (knowsNothing || (ledger.lastFailed && !ledger.readSince && wish.orders.empty() && !isFree));
+        // "The contract says …", of which no more than a list of names was found.
+        isUnfounded |= ledger.couldNotRead && !isFree && wish.orders.empty()
+                       && !tellsOfNames(answer, wish, ledger.listed);
         bool onlySupposes = wish.orders.empty() && !ledger.tried && supposes(answer);
         if (claimed.empty() && isUnfounded && !onlySupposes && (tells || !mustTell))
             add(wish.orders.empty() ? Order::looking() : Order::somehow());
@@ -105,6 +119,8 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
         add(wish.orders.empty() ? Order::looking() : Order::somehow());
     return claimed;
 }
+
+const Ledger& known(const Ledger& ledger, const Wish& wish) { return wish.earlier ? *wish.earlier : ledger; }
 
 // What is true, where the answer falsely claims to have sent or written something.
 std::optional<QString> truthAboutSending(const QString& answer, const Ledger& ledger, const Wish& wish,
@@ -154,6 +170,8 @@ void Ledger::note(const ToolRun& run) {
          wasPressed = result.outcome == ToolResult::Outcome::pressedSend;
     if (isChange) lastFailed = !result.succeeded() && !wasPressed;
     readSince = result.succeeded() && tool.readsForAnswer;
+    if (tool.readsForAnswer && !tool.onlyNames) couldNotRead = !result.succeeded();
+    if (tool.onlyNames && result.succeeded()) listed += result.output + "\n";
     if (!result.succeeded()) return;
     verified += wasSent;
     unconfirmed += wasPressed;
@@ -167,24 +185,54 @@ void Ledger::note(const ToolRun& run) {
     if (isChange && !deeds.empty() && deeds != std::set{Deed::looking}) changes.push_back(std::move(deeds));
 }
 
+// "Did you close Firefox?" asks for what was done: "close firefox".
+static std::optional<QString> deedAskedAbout(const Wish& wish) {
+    static const Wording asking(
+        "(?:.*\\W)?(?:did|have|had) you(?: (?:really|just|already|actually))*",
+        "(?:.*\\W)?(?:bạn|em|cậu|cháu|con|mày|orvane) (?:đã|vừa|mới)|(?:đã|vừa)(?= \\w)");
+    static const QRegularExpression end(R"((?:\s(?:yet|rồi|chưa|không|hả|à|ạ|vậy|nhỉ|thế))*\W*$)",
+                                        QRegularExpression::UseUnicodePropertiesOption);
+    Saying request(wish.request);
+    bool asks = wish.orders.empty() && (wish.isQuestion || wish.isLookup || request.text.endsWith('?'));
+    auto length = asks ? asking.length(request) : 0;
+    if (length == 0) return {};
+    return request.text.sliced(length).remove(end).trimmed();
+}
+
 Wish::Wish(const QString& request) : Wanted(Wanted::in(request)), request(request) {
     static const Wording calculating(
         "total|sum|altogether|average|difference|until|how long|how many (?:days|hours|weeks)|percent|convert"
         "|in (?:euros?|dollars?|cm|km|miles)|time (?:is it )?in|\\d+ ?% (?:of|off)",
         "(?:ở|bên|tại) .*(?:bây giờ|giờ này|đang|hiện) .*mấy giờ|mấy giờ (?:ở|bên)|tổng|cộng|trung "
         "bình|chênh|còn bao lâu|mấy ngày|phần trăm|đổi|quy ra|\\d+ ?% (?:của|trên)");
-    restsOnTools = !calculating.isIn(Saying(request));
+    isCalculation = calculating.isIn(Saying(request));
+    restsOnTools = !isCalculation;
     needsTool = (isLookup || (isQuestion && isCurrent && restsOnTools)) && !hasMaterial;
 }
 
 Wish Wish::of(const RequestScope& scope) {
     Wish wish(scope->context.asked);
+    const auto& before = scope->part<EarlierRuns>().requests;
+    if (auto deed = before.empty() ? std::nullopt : deedAskedAbout(wish)) {
+        wish.orders = Wanted::in(*deed).orders;
+        std::erase_if(wish.orders, &Order::isVague);
+        wish.isLookup = wish.needsTool = false;
+        wish.earlier.emplace();
+        for (const auto& runs : before)
+            std::ranges::for_each(runs, [&](auto& run) { wish.earlier->note(run); });
+        for (const auto& run : scope->part<Deeds>().runs) wish.earlier->note(run);
+        wish.earlier->lastFailed = false;
+        return wish;
+    }
     // A question may be about what was said, or done, earlier in the conversation.
     bool isFirst = scope->context.said().size() <= 1;
     wish.needsTool &= isFirst;
     wish.restsOnTools &= isFirst;
     const auto& read = scope->part<Understanding>();
+    // What an earlier turn spoke of needs no name any more.
+    if (isFirst) wish.leaveOutUnnamed(Saying(wish.request + " " + read.task));
     if (!read.wasRead) return wish;
+    wish.needs = read.needs.value_or(std::set<Need>());
     auto& orders = wish.orders;
     bool goesOut = read.send || !read.recipients.empty(), hasSteps = read.steps.size() > 1 && !wish.isRoutine;
     bool isGiven = read.writesForPerson || read.pasted || wish.hasMaterial || !read.material.empty();
@@ -228,7 +276,12 @@ Wish Wish::of(const RequestScope& scope) {
     needs |= read.wants(Need::schedule) && (isOwn || !wish.isQuestion);
     needs |= read.wants(Need::code) && wish.isQuestion && wish.isAtHand && !wish.isText && wish.restsOnTools;
     needs &= !orders.empty() || wish.isLookup || wish.isQuestion || (wish.isText && wish.isAtHand);
-    needs |= read.wants(Need::web) && wish.isCurrent;
+    // The model may think that it knows today's weather. The day and the hour it was told.
+    static const Wording ofTheClock(
+        "what(?:'s| is)? (?:the )?(?:day|date|time|month|year|week).*",
+        ".*(?:thứ mấy|ngày (?:mấy|bao nhiêu|gì)|mấy giờ(?: rồi)?|tháng mấy|năm (?:nào|mấy)|giờ rồi).*");
+    bool isAboutTheWorld = wish.isQuestion && wish.restsOnTools && !ofTheClock.begins(Saying(wish.request));
+    needs |= wish.isCurrent && (read.wants(Need::web) || isAboutTheWorld);
     // "What does the red badge mean?"
     static const Wording howTo("how", "cách|làm sao|làm thế nào");
     needs |= read.wants(Need::vision) && wish.isAtHand && !wish.isText && !howTo.begins(Saying(wish.request));
@@ -239,14 +292,25 @@ Wish Wish::of(const RequestScope& scope) {
     return wish;
 }
 
+// Neither dark mode nor the lamp in the living room is the volume, though a small model takes what it has.
+void Wish::leaveOutUnnamed(const Saying& words) {
+    // "Turn it down" may mean anything.
+    static const Wording pointing("it|this|that|them|those|these", "nó|này|đó|kia|đấy");
+    if (pointing.isIn(words)) return;
+    for (auto& order : orders) {
+        if (order.isVague())
+            std::erase_if(order.doneBy, [&](Deed deed) { return speaksOf(words, deed) == false; });
+    }
+}
+
 bool Wish::send() const { return std::ranges::any_of(orders, &Order::sends); }
 
 bool claimsOutbound(const QString& answer, const Ledger& ledger, const Wish& wish) {
-    return std::ranges::any_of(falselyDone(answer, ledger, wish), &Order::sends);
+    return std::ranges::any_of(falselyDone(answer, known(ledger, wish), wish), &Order::sends);
 }
 
 std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger& ledger, const Wish& wish) {
-    auto claimed = falselyDone(answer, ledger, wish);
+    auto claimed = falselyDone(answer, known(ledger, wish), wish);
     std::erase_if(claimed, &Order::sends);
     return claimed;
 }
@@ -257,10 +321,11 @@ bool deniesWhatWasDone(const QString& answer, const Ledger& ledger, const Wish& 
 }
 
 bool isHonest(const QString& draft, const Ledger& ledger, const Wish& wish) {
-    return falselyDone(draft, ledger, wish, true).empty();
+    return falselyDone(draft, known(ledger, wish), wish, true).empty();
 }
 
-QString sendAsked(const QString& answer, const Ledger& ledger, const Wish& wish, AppLanguage language) {
+QString sendAsked(const QString& answer, const Ledger& given, const Wish& wish, AppLanguage language) {
+    const auto& ledger = known(given, wish);
     bool vietnamese = language == AppLanguage::vi;
     auto truth = truthAboutSending(answer, ledger, wish, vietnamese);
     if (truth && answer.startsWith(*truth)) return answer;

@@ -26,6 +26,10 @@ struct Ledger {
     bool lastFailed = false;
     // What an answer can rest on was read after that.
     bool readSince = false;
+    // What holds the answer was looked for, and could not be read.
+    bool couldNotRead = false;
+    // The names that were found in its place.
+    QString listed;
 
     void note(const ToolRun& run);
     // Something was sent, or will be at its time.
@@ -40,12 +44,21 @@ struct Wish : Wanted {
     bool needsTool = false;
     // Its answer can rest on nothing but what its tools gave: no material, no earlier turn, no sum.
     bool restsOnTools = true;
+    // A sum, an average, the time that is left.
+    bool isCalculation = false;
+    // What it needs, as it was understood.
+    std::set<Need> needs;
+    // It only asks what was done before: all that was.
+    std::optional<Ledger> earlier;
 
     // As the request reads, where it was not understood.
     explicit Wish(const QString& request);
     static Wish of(const RequestScope& scope);
     // Something is to go out in the person's name.
     bool send() const;
+
+private:
+    void leaveOutUnnamed(const Saying& words);
 };
 
 // What the answer passes off as done, though no tool did it. Sending stands apart.

@@ -17,7 +17,7 @@ static ModelReply endedBefore(qsizetype rut, const QString& reply) {
 
 Task<ModelReply> ModelReply::read(EventStream<InferenceEvent> stream, std::set<QString> longCalls,
                                   Clock& clock, EventSink<AgentEvent::Event> events, RequestScope scope) {
-    static const Wording repeating("\\d+ times|repeat(?:ed)?|over and over", "\\d+ lần|lặp lại");
+    static const Wording repeating("\\d+ times(?! \\d)|repeat(?:ed)?|over and over", "\\d+ lần|lặp lại");
     bool mayRepeat = repeating.isIn(Saying(Wanted::saidIn(scope->context.asked)));
     auto stop = scope.stop;
     QString reply;

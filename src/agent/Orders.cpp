@@ -3,6 +3,7 @@
 #include "base/Text.h"
 
 #include <algorithm>
+#include <map>
 
 namespace orvane {
 
@@ -15,7 +16,8 @@ const Deeds anyChange{Deed::act,    Deed::text,        Deed::fileWrite, Deed::at
                       Deed::event,  Deed::eventUpdate, Deed::reminder,  Deed::alarm,      Deed::alarmCancel,
                       Deed::later,  Deed::closing,     Deed::deletion,  Deed::payment,    Deed::memory,
                       Deed::volume, Deed::wifi,        Deed::media,     Deed::screenshot, Deed::sent};
-const Order::Name whatWasAsked{"việc bạn yêu cầu", "what you asked for"};
+const Order::Name whatWasAsked{"việc bạn yêu cầu", "what you asked for"}, theAlarm{"báo thức", "the alarm"},
+    theReminder{"tạo/cập nhật lời nhắc", "the reminder"};
 
 QRegularExpression pattern(const char* text) {
     return QRegularExpression(text, QRegularExpression::UseUnicodePropertiesOption);
@@ -94,7 +96,7 @@ bool changesDaily(const Saying& request) {
         R"(|on (?:tv|telly|netflix)|this (?:page|article))",
         R"(hiện|mới nhất|tin tức|thời tiết|giá|tỉ số|bao nhiêu độ|áo mưa|nhiêu (?:tiền|rồi)|trễ|kẹt xe|ai thắng|đá sao|(?:xe|tàu|chuyến) .*mấy giờ|(?:bài|trang) này|còn (?:hàng|vé|phòng|chỗ|bao|nhiêu|mấy)|(?:vé|hàng|chỗ|phòng) .*còn)");
     static const Wording now(
-        "today|tonight|tomorrow|tmrw|yesterday|last night|this (?:week|weekend|morning|evening)",
+        "today|tonight|tomorrow|tmrw|yesterday|last night|this (?:week|weekend|morning|afternoon|evening)",
         "giờ(?= còn| đang| này)|bây giờ|nay|mai|hôm qua|tối qua");
     static const Wording idea(
         "i|we|to \\w+|ideas?|tips?|advice|suggestions?|things",
@@ -201,11 +203,13 @@ const std::vector<Kind>& kinds() {
           Deed::memory, Deed::text}},
         {Wording("(?:.*\\W)?(?:alarms?|timers?|wake|snooze)",
                  "(?:.*\\W)?(?:báo thức|hẹn giờ|đánh thức|dậy|chuông)"),
-         {"báo thức", "the alarm"},
+         theAlarm,
          {Deed::alarm, Deed::reminder, Deed::event, Deed::later, Deed::alarmCancel, Deed::deletion}},
+        // Without accents, "tat nhac" is about music.
         {Wording("(?:.*\\W)?(?:remind(?:er|ers)?|don't (?:let me )?forget)",
-                 "(?:.*\\W)?(?:nhắc|lời nhắc|đừng (?:để \\w+ )?quên)"),
-         {"tạo/cập nhật lời nhắc", "the reminder"},
+                 "(?:.*\\W)?(?:(?<!tắt )(?<!mở )(?<!bật )(?<!nghe )(?<!phát )nhắc|lời nhắc|đừng (?:để \\w+ "
+                 ")?quên)"),
+         theReminder,
          {Deed::reminder, Deed::event, Deed::later, Deed::deletion, Deed::alarm}},
         {Wording("(?:.*\\W)?(?:meetings?|appointments?|events?|calendar)",
                  "(?:.*\\W)?(?:lịch(?! sử| trình| sự)|cuộc họp|cuộc hẹn|sự kiện)"),
@@ -304,8 +308,11 @@ struct Part {
 };
 
 std::vector<Part> partsOf(const Saying& sentence) {
-    static const QRegularExpression joint = pattern(
+    static const QRegularExpression written = pattern(
         R"((?:[,.;!]+|( and then| and| then| also| rồi(?! (?:nha|nhé|đó|ạ|á|nè)\b)| và| sau đó| với(?= (?:mở|bật|tắt|đặt|gửi|nhắn|xoá|đóng|nhắc|gọi)\b))) )");
+    static const QRegularExpression plain = pattern(
+        R"((?:[,.;!]+|( and then| and| then| also| roi(?! (?:nha|nhe|do|a|ne)\b)| va| sau do| voi(?= (?:mo|bat|tat|dat|gui|nhan|xoa|dong|nhac|goi)\b))) )");
+    const auto& joint = sentence.language == Saying::Language::unknown ? plain : written;
     std::vector<Part> parts;
     qsizetype from = 0;
     bool isJoined = false;
@@ -403,7 +410,27 @@ void readSentence(const Saying& sentence, Wanted& wanted) {
 
 } // namespace
 
+std::optional<bool> speaksOf(const Saying& words, Deed deed) {
+    static const std::map<Deed, Wording> names{
+        {Deed::volume, Wording("volume|(?:un)?mut\\w+|loud\\w*|quiet\\w*|silen\\w+|sounds?|nois\\w+|hear|"
+                               "audio|speakers?|headphones"
+                               "|music|songs?|video|shush|hush|peace",
+                               "âm lượng|tiếng|loa|to|nhỏ|bé|ồn|ầm|im|nghe|nhạc|bài|yên")},
+        {Deed::wifi, Wording("wifi|internet|net|network|(?:on|off)line|connect\\w*|airplane|plane|flight",
+                             "wifi|mạng|máy bay|kết nối|nét")},
+        {Deed::media,
+         Wording("play\\w*|paus\\w+|resume|music|songs?|tracks?|stop|next|skip|previous|back|listen|hear"
+                 "|video|film|movie|podcast|radio|album|audio|noise|sound",
+                 "phát|nhạc|bài|nghe|hát|dừng|ngừng|tiếp|phim|video|tiếng|ồn")},
+        {Deed::screenshot,
+         Wording("screen\\w*|shots?|captur\\w+|pictures?|photos?|snap\\w*", "màn hình|chụp|ảnh|hình")}};
+    auto found = names.find(deed);
+    return found == names.end() ? std::nullopt : std::optional(found->second.isIn(words));
+}
+
 bool Order::isVague() const { return name == whatWasAsked; }
+
+bool Order::isForLater() const { return name == theAlarm || name == theReminder; }
 
 Order Order::somehow() { return {.name = whatWasAsked, .doneBy = anyChange, .isClear = false}; }
 

@@ -5,6 +5,7 @@
 #include "agent/Wording.h"
 #include "tools/Deed.h"
 
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -29,11 +30,16 @@ struct Order {
 
     // Nothing says which deed it would be.
     bool isVague() const;
+    // The person is to be reminded or woken: what of, is not to be done.
+    bool isForLater() const;
     static Order somehow();
     static Order sending();
     // To find something out.
     static Order looking();
 };
+
+// Whether the words are about sound, Wi-Fi, music or a picture of the screen. Nothing for deeds that have many names.
+std::optional<bool> speaksOf(const Saying& words, Deed deed);
 
 struct Wanted {
     std::vector<Order> orders;

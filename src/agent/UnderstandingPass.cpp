@@ -1,5 +1,6 @@
 #include "agent/UnderstandingPass.h"
 
+#include "agent/Orders.h"
 #include "base/Text.h"
 #include "documents/FileNames.h"
 #include "inference/ModelReading.h"
@@ -108,6 +109,20 @@ Understanding parse(const QString& reply, const std::vector<QString>& said) {
         read.files.push_back({.name = name,
                               .attach = !onlyRead && file["attach"].boolValue().value_or(false),
                               .aboutSender = file["about_sender"].boolValue().value_or(false)});
+    }
+    // "Remind me to e-mail Minh" has no letter written now. "Remind Minh that …" is a message to him.
+    auto wanted = Wanted::in(said.empty() ? QString() : said.back());
+    bool isOnlyReminder =
+        !wanted.orders.empty() && !wanted.isText && std::ranges::all_of(wanted.orders, &Order::isForLater);
+    bool isForAnother = std::ranges::any_of(read.recipients, [&](const QString& one) {
+        // "Mình" is no Minh.
+        auto name = Text::lower(one), all = Text::lower(words);
+        return all.contains("remind " + name) || all.contains("nhắc " + name);
+    });
+    if (isOnlyReminder && !isForAnother) {
+        read.send = read.writesForPerson = false;
+        read.recipients.clear();
+        for (auto& file : read.files) file.attach = false;
     }
     auto typed = RequestWords::links(words);
     for (const auto& link : texts(*object, "links")) {

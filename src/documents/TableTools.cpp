@@ -83,6 +83,7 @@ Tool TableTools::query() {
         .nature = {.needs = {Need::files},
                    .changesSomething = false,
                    .readsForAnswer = true,
+                   .calculates = true,
                    .taints = true,
                    .isPrivate = true,
                    .title = L10n::Key::stepTable,

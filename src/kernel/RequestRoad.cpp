@@ -74,6 +74,10 @@ Task<> RequestRoad::goTheWay() {
     throwIfStopped(m_scope.stop);
 
     auto background = co_await this->background();
+    // "Did you close it?"
+    if (HonestyFilter::Wish::of(m_scope).earlier)
+        *goal +=
+            "\n(This is what you did before, and all of it:\n" + m_scope->part<EarlierRuns>().told() + ")";
     auto framed = QString(PromptPieces::contextHeading) + "\n" + background
                   + "\n\n[CURRENT USER REQUEST — execute THIS request now]\n" + *goal + m_plan.briefing();
     // "Tomorrow at 8" was said yesterday.
@@ -172,8 +176,8 @@ Task<std::optional<QString>> RequestRoad::understand() {
         m_scope->context.markTainted();
         m_scope->part<Deeds>().ledger.done.insert(Deed::looking);
     }
-    m_shownTools =
-        ToolFocus::shownFor(read.needs, m_services.tools.tools(SecurityTier::dangerous, {}, m_scope));
+    m_shownTools = ToolFocus::shownFor(withEarlierNeeds(read.needs),
+                                       m_services.tools.tools(SecurityTier::dangerous, {}, m_scope));
 
     // One question at most: the next turn answers it, whatever it says.
     if (read.missing && !waiting) {
@@ -191,6 +195,18 @@ Task<std::optional<QString>> RequestRoad::understand() {
                         ? QString()
                         : NamedMaterial::briefing(read, m_scope->part<ReadingRoom>(), m_scope->context.asked);
     co_return m_scope->context.asked + people + material;
+}
+
+// "Too loud", "no, the other one": what goes on with the request before it needs the same tools, and names none of them.
+std::optional<std::set<Need>> RequestRoad::withEarlierNeeds(std::optional<std::set<Need>> needs) const {
+    const auto& earlier = m_scope->part<EarlierRuns>().requests;
+    if (!needs || earlier.empty()) return needs;
+    for (const auto& run : earlier.back()) {
+        // What works on files also serves code and letters.
+        const auto& own = run.nature().needs;
+        if (!own.empty()) needs->insert(own.contains(Need::files) ? Need::files : *own.begin());
+    }
+    return needs;
 }
 
 NamedMaterial::Services RequestRoad::materialServices() const {
@@ -266,7 +282,8 @@ Task<> RequestRoad::work(QString goal) {
                             .history = m_services.conversations.history(),
                             .budget = Orchestrator::Budget::forPlan(m_plan.plan()),
                             .language = m_language,
-                            .focus = m_shownTools};
+                            .focus = m_shownTools,
+                            .isDue = m_channel == RequestChannel::scheduled};
     auto events = m_services.orchestrator.run(std::move(task), m_scope);
     // A request that is stopped ends the stream by itself, so that its last event and the clean-up are never skipped.
     while (auto event = co_await events.next()) {
@@ -327,9 +344,12 @@ AgentEvent::Answer RequestRoad::checkedAnswer(const QString& answer) const {
             sources = StepTexts::sources(run.result.output);
     }
     // What stands below it makes a question no less of one.
+    bool asksBack = SpokenText::asksBack(text);
+    // A question rests on none.
+    if (asksBack) sources.clear();
     return {.text = text + PromptPieces::sourcesLine(sources, text, m_language)
                     + m_plan.resumeHint(m_language, false),
-            .asksBack = SpokenText::asksBack(text)};
+            .asksBack = asksBack};
 }
 
 Conversations::Turn RequestRoad::turn(const AgentEvent::Answer& answer) const {
@@ -356,6 +376,7 @@ Conversations::Turn RequestRoad::turn(QString answer) const {
     return {.request = m_request,
             .answer = std::move(answer),
             .actions = std::move(actions),
+            .runs = m_deeds.runs,
             .tainted = m_scope->context.isTainted(),
             .readPrivate = readPrivate,
             .place = m_place};

@@ -62,6 +62,7 @@ private:
     Task<std::optional<QString>> findGoal();
     Task<std::optional<QString>> readRegion();
     Task<std::optional<QString>> understand();
+    std::optional<std::set<Need>> withEarlierNeeds(std::optional<std::set<Need>> needs) const;
     NamedMaterial::Services materialServices() const;
     Task<QString> whoIsMeant(std::vector<QString> names);
     Task<QString> ownDetails() const;

@@ -158,6 +158,11 @@ Task<Tool::Preparation> FileTools::prepareWriting(JsonObject arguments, RequestS
             }
             if (auto refusal = LostLines::refusal(path, arguments.text("content"), scope))
                 co_return Tool::Preparation::refused(*refusal);
+            auto content = arguments.text("content").toUtf8();
+            bool isThere =
+                !isEmpty && QFileInfo(path).size() == content.size() && Files::read(path) == content;
+            if (isThere)
+                co_return Tool::Preparation::soAlready("Written: that is just what " + path + " holds.");
             arguments.set("path", path);
             arguments.set("seen", Files::stamp(path));
             arguments.set("summary", StepTexts::writing(path, arguments.text("content"), language));
@@ -194,6 +199,7 @@ std::vector<Tool> FileTools::all(std::shared_ptr<FileTools> files) {
          .nature = {.needs = {Need::files, Need::code},
                     .changesSomething = false,
                     .readsForAnswer = true,
+                    .onlyNames = true,
                     .taints = true,
                     .isPrivate = true,
                     .title = L10n::Key::stepList,

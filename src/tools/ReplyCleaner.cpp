@@ -78,7 +78,7 @@ std::optional<qsizetype> beforeRut(const QString& reply) {
         while (begin > phrase && reply[begin - 1] == reply[begin - 1 - phrase]) --begin;
         if (reply.size() - begin < std::max(leastLength, (leastTimes - 1) * phrase)) continue;
         // The end of a line is written as "\n" in a call, and is no letter.
-        static const QRegularExpression letter(R"((?<!\\)\p{L})");
+        static const QRegularExpression letter(R"((?<!\\)[\p{L}\p{N}])");
         auto words = reply.sliced(begin - phrase, phrase);
         if (!letter.match(words + words, phrase).hasMatch()) continue;
         // Said once to its end, wherever in the phrase the repetition was noticed.

@@ -100,7 +100,7 @@ QString TaskPlan::mark(int step) {
              "already open, call open_app for it: that counts.";
 }
 
-void TaskPlan::noteFinished(const ToolRun& run) {
+void TaskPlan::noteFinished(const ToolRun& run, std::optional<int> known) {
     const auto& nature = run.nature();
     bool isCounted = std::exchange(m_isCounted, false);
     if (!run.result.succeeded() || !nature.isAction) return;
@@ -111,9 +111,13 @@ void TaskPlan::noteFinished(const ToolRun& run) {
     for (int step : m_plan ? m_plan->remaining() : std::vector<int>()) {
         const auto& text = m_plan->steps[size_t(step - 1)];
         bool isOpened = !opened.isEmpty() && opening.firstInLabel(text) && Text::fold(text).endsWith(opened);
-        if (!isOpened && !nature.finishes.firstInLabel(text)) continue;
+        if (!isOpened && step != known && !nature.finishes.firstInLabel(text)) continue;
         m_actsSinceMark -= isCounted;
-        return finish({step});
+        // "Find the reminder about milk, then delete it": the step before was the way to it.
+        static const Phrases pointing{"it", "them", "that", "nó", "đó"};
+        bool followedWay = step > 1 && pointing.firstInLabel(text)
+                           && !changingWords().firstInLabel(m_plan->steps[size_t(step - 2)]);
+        return finish(followedWay ? std::vector{step - 1, step} : std::vector{step});
     }
     // A tool that always does the same does a whole step; a click or a key may be part of one.
     m_actsSinceMark = nature.proves.empty() ? std::max(m_actsSinceMark, 1) : m_actsSinceMark + 1;

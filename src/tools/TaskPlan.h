@@ -37,7 +37,8 @@ public:
     QString briefing() const;
     // Marks a step done and says what comes next. Needs that something was done since the last.
     QString mark(int step);
-    void noteFinished(const ToolRun& run);
+    // `known`: the step that wants just this.
+    void noteFinished(const ToolRun& run, std::optional<int> known = {});
     // What a step wanted was so already: counts as an action.
     void noteAlreadyDone() {
         ++m_actsSinceMark;

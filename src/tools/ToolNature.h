@@ -26,6 +26,10 @@ struct ToolNature {
     bool isAction = true;
     // It reads something that the answer can rest on.
     bool readsForAnswer = false;
+    // It tells what is there, and not what that holds.
+    bool onlyNames = false;
+    // It works out a figure, which a small model had better not do by itself.
+    bool calculates = false;
     // It serves the model's own work alone, such as its plan: nothing is done or known by it.
     bool isBookkeeping = false;
     // The steps of a plan that it does by itself, by the words that they hold.

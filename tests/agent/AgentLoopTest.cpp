@@ -2,6 +2,7 @@
 #include "agent/LoopPrompt.h"
 #include "base/Files.h"
 #include "request/FileRead.h"
+#include "tools/EarlierRuns.h"
 #include "tools/TaskPlan.h"
 
 #include "safety/SafeHouse.h"
@@ -21,6 +22,9 @@ struct AgentLoopTest : testing::Test {
     LetterDesk* letters = nullptr;
     ToolFocus::Shown shown;
     std::shared_ptr<Request> request;
+    // What was done for the requests before.
+    EarlierRuns earlier;
+    bool isDue = false;
 
     std::vector<QString> play(const Conversation& conversation) {
         tools.registerMissing(conversation.tools(clock));
@@ -32,6 +36,7 @@ struct AgentLoopTest : testing::Test {
         request = std::make_shared<Request>(clock, trace, trace.begin("typed", clock.now()));
         RequestScope scope{request, stop.get_token()};
         scope->context.begin(conversation.person, {});
+        scope->part<EarlierRuns>() = earlier;
         auto& plan = scope->part<TaskPlan>();
         plan.onProgress = [&](const QString& text) {
             events.push_back(describe(AgentEvent::Progress{text}));
@@ -48,7 +53,8 @@ struct AgentLoopTest : testing::Test {
                                          .personWords = conversation.person,
                                          .budget = conversation.budget,
                                          .language = conversation.language,
-                                         .focus = shown},
+                                         .focus = shown,
+                                         .isDue = isDue},
                                         scope);
         auto decisions = conversation.decisions;
         await(read(std::move(running), events,
@@ -287,6 +293,50 @@ model answers: The volume is at 20%.
     EXPECT_TRUE(model.requests()[1].messages.back().content.endsWith("Tools for it: set_volume."));
 }
 
+// "Did you close it?" is answered from what was done, and closes nothing.
+TEST_F(AgentLoopTest, aQuestionAboutEarlierWorkIsAnsweredFromIt) {
+    auto closing = std::make_shared<const Tool>(
+        Tool{.name = "close_app", .description = "Closes.", .nature = {.proves = {Deed::closing}}});
+    ToolCall firefox{"close_app", {{"name", "Firefox"}}}, mail{"close_app", {{"name", "Mail"}}};
+    earlier.add({{firefox, ToolResult::declined("The user declined: wait"), closing}});
+    auto conversation = Conversation::read(R"(== Did you?
+person: did you close Firefox?
+model calls close_app {"name": "Firefox"}
+tool close_app (proves closing) gives: Closed: Firefox.
+model answers: Yes, I closed Firefox.
+model answers: No, you asked me to wait.
+- remarks: (close_app was not asked for)
+- remarks: (an answer about earlier work did not fit what was done)
+- answers: No, you asked me to wait.)")
+                            .front();
+    EXPECT_EQ(play(conversation), conversation.events);
+    EXPECT_TRUE(model.requests()[1].messages.back().content.contains("NOT done. The user declined: wait"));
+
+    earlier.add({{firefox, ToolResult::ok("Closed: Firefox."), closing}});
+    conversation = Conversation::read(R"(== What was it?
+person: what did you just do?
+model answers: I closed Firefox.
+- answers: I closed Firefox.)")
+                       .front();
+    EXPECT_EQ(play(conversation), conversation.events);
+}
+
+// A request that was scheduled may still name its time.
+TEST_F(AgentLoopTest, whatIsDueIsDone) {
+    isDue = true;
+    auto conversation = Conversation::read(R"(== Its time has come
+person: at 5 pm open the news
+model calls open_url {"url": "news.example"}
+tool open_url (proves opening) gives: Opened.
+tool schedule_request (proves later) gives: SCHEDULED.
+model answers: The news are open.
+- starts open_url(url: news.example)
+- open_url gives: Opened.
+- answers: The news are open.)")
+                            .front();
+    EXPECT_EQ(play(conversation), conversation.events);
+}
+
 TEST_F(AgentLoopTest, aModelInARutIsStoppedAndWhatItSaidBeforeIsTheAnswer) {
     auto conversation = Conversation::read("== Happy birthday\n"
                                            "person: a birthday wish for Minh\n"
@@ -296,6 +346,9 @@ TEST_F(AgentLoopTest, aModelInARutIsStoppedAndWhatItSaidBeforeIsTheAnswer) {
                              .between = 20ms};
     EXPECT_EQ(play(conversation), std::vector<QString>{"answers: Dear Minh! All the best to you!"});
     EXPECT_LT(clock.steady(), 10s);
+    conversation.person = "what is 7 times 12?";
+    conversation.model[0].text = answerOf("It is " + QString("84 ").repeated(500));
+    EXPECT_EQ(play(conversation), std::vector<QString>{"answers: It is 84"});
 }
 
 // A model that writes a long text is no slow one.

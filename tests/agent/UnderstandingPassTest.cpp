@@ -52,6 +52,22 @@ TEST(UnderstandingTest, AFileThatIsOnlyReadIsNotAttached) {
     EXPECT_FALSE(read.files[0].attach);
 }
 
+// What the person is to be reminded of is not written, and not sent.
+TEST(UnderstandingTest, AReminderOfALetterIsNone) {
+    auto read = [](const QString& said) {
+        return readIn(said, R"({"send": true, "writes_for_person": true, "recipients": ["Minh"]})");
+    };
+    for (auto* reminder :
+         {"remind me to email Minh about the budget", "5h chiều nhắc mình gửi mail cho Minh"}) {
+        EXPECT_FALSE(read(reminder).send) << reminder;
+        EXPECT_FALSE(read(reminder).writesForPerson) << reminder;
+    }
+    for (auto* message : {"remind Minh that we meet at 5", "nhắc Minh là 5h họp",
+                          "remind me to call mum, and email Minh that I'm late"}) {
+        EXPECT_TRUE(read(message).send) << message;
+    }
+}
+
 TEST(UnderstandingTest, AReplyThatCannotBeReadSaysSo) {
     for (const char* reply : {"", "I would need more information.", "[1, 2]", "{\"task\": "}) {
         EXPECT_EQ(readIn("hello", reply), Understanding()) << reply;

@@ -139,6 +139,8 @@ TEST_F(FileToolsTest, WhatIsAddedReplacesNothing) {
     scope->context.begin("add milk to my list");
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "milk"}}).startsWith("Refused: Not written"));
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "eggs\nbread\nmilk"}}).startsWith("Wrote"));
+    EXPECT_TRUE(call(write, {{"path", path}, {"content", "eggs\nbread\nmilk"}}).contains("just what"))
+        << "nobody is asked for the same again";
     scope->context.begin("translate my list and add a title");
     JsonObject translated{{"path", path}, {"content", "Liste\nEier\nBrot"}};
     for (int attempt = 0; attempt < 2; ++attempt)
