@@ -1,6 +1,11 @@
 # llama.cpp, which runs the language models, as the target `model-runtime`. A copy on the system or in
 # CMAKE_PREFIX_PATH is taken when it is complete; else setup/model-runtime builds one, once a machine.
 
+# CMake may run again with another HOME. What lies in the cache of the first one is not built again for that.
+if(llama_DIR MATCHES "^(.+)/orvane/llama\\.cpp-")
+    set(ENV{XDG_CACHE_HOME} "${CMAKE_MATCH_1}")
+endif()
+
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS setup/model-runtime setup/model-runtime.patch)
 find_path(system_model_runtime llama-common/jinja/runtime.h NO_CACHE)
 if(NOT system_model_runtime)
