@@ -349,19 +349,20 @@ Task<> WebTools::openBesidePersons(QUrl url, InstalledApp browser, App running, 
     co_await computer.apps.openBehind(url, browser);
     auto deadline = clock.steady() + longest;
     bool isThere = false;
+    quint64 ours = 0;
     while (clock.steady() < deadline) {
         co_await clock.sleep(50ms, scope.stop);
-        auto isKnown = [&](const Window& one) {
-            return std::ranges::count(windows, one.id, &Window::id) > 0;
-        };
         auto all = computer.windows.all();
-        auto opened = std::ranges::find_if(
-            all, [&](const Window& one) { return one.pid == running.pid && !isKnown(one); });
+        auto opened = std::ranges::find_if(all, [&](const Window& one) {
+            return one.pid == running.pid && !std::ranges::count(windows, one.id, &Window::id);
+        });
+        if (!ours && opened != all.end()) ours = opened->id;
         // Some browsers bring it forward twice.
-        if (!all.empty() && isKnown(all.front())) {
-            persons = all.front().id;
-        } else if (opened == all.begin()) {
+        auto top = all.empty() ? persons : all.front().id;
+        if (top == ours) {
             computer.windows.activate(persons);
+        } else {
+            persons = top;
         }
         if (isThere || opened == all.end()) continue;
         auto page = co_await newWindow(running, before, opened->title);

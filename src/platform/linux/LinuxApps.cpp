@@ -66,7 +66,15 @@ void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
     if (!m_unasked) {
         m_unasked.emplace(
             [this](int pid) { return m_behind && std::ranges::count(m_behind->processes, pid) > 0; });
-        m_appearing = m_unasked->appearing.connect([this] { holdKeys(500ms); });
+        m_making = m_unasked->made.connect([this] { holdKeys(500ms); });
+        m_appearing = m_unasked->appearing.connect([this] {
+            holdKeys(500ms);
+            // The person works in the same app: its next window may be theirs.
+            if (!m_behind) return;
+            auto persons = m_server.describe({m_behind->inFront});
+            bool isSame = !persons.empty() && std::ranges::count(m_behind->processes, persons.front().pid);
+            if (isSame) m_behindEnds.start(2s);
+        });
     }
 }
 

@@ -58,7 +58,7 @@ private:
     std::optional<Behind> m_behind;
     QTimer m_behindEnds;
     std::optional<UnaskedWindows> m_unasked;
-    Subscription m_appearing;
+    Subscription m_making, m_appearing;
     // For the moment in which an app has taken the keyboard from the window in front.
     std::shared_ptr<HeldKeys> m_keys;
     xcb_window_t m_keysBelongTo = 0;

@@ -10,8 +10,8 @@ class UnaskedWindows {
 public:
     // Tells by its process whether a new window is one of these.
     explicit UnaskedWindows(std::function<bool(int pid)> isMeant);
-    // One of them has just been made, or is being shown. Some take the keyboard all the same, in the very moment.
-    Signal<> appearing;
+    // Some take the keyboard all the same, in the moment in which they are shown.
+    Signal<> made, appearing;
 
 private:
     void look(const xcb_generic_event_t& event);
