@@ -19,7 +19,10 @@ OrbController::OrbController(Surroundings surroundings)
     m_panel.view().setVisible(false);
     moveTo(restoredCentre());
     connectView();
-    m_screens = m_around.displays.changed.connect([this] { keepOnScreen(); });
+    // Back to its place too, once that is there again.
+    m_screens = m_around.displays.changed.connect([this] {
+        if (!m_dragging) moveTo(restoredCentre());
+    });
     if (m_mode == OrbMode::always) show(false);
 }
 

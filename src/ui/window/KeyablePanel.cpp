@@ -124,6 +124,12 @@ void KeyablePanel::setSolidArea(const QRectF& area, double radius) {
     applySolidArea();
 }
 
+void KeyablePanel::keepSize() {
+    ViewWindow::keepSize();
+    // It is counted in pixels.
+    applySolidArea();
+}
+
 void KeyablePanel::setBadge(const QRectF& badge) {
     if (std::exchange(m_badge, badge) != badge) applySolidArea();
 }

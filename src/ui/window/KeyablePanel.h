@@ -58,6 +58,7 @@ public:
 
 protected:
     bool event(QEvent* event) override;
+    void keepSize() override;
 
 private:
     void place();

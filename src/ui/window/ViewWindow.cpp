@@ -32,6 +32,21 @@ ViewWindow::ViewWindow(QQmlEngine& engine, const Displays& displays, const View&
     for (auto changed : {&QQuickItem::implicitWidthChanged, &QQuickItem::implicitHeightChanged})
         connect(m_view, changed, this, &ViewWindow::fitView, Qt::QueuedConnection);
     center();
+    m_displayChanges = displays.changed.connect([this] {
+        // The window hears of it later than we.
+        QMetaObject::invokeMethod(this, &ViewWindow::keepSize, Qt::QueuedConnection);
+    });
+}
+
+// Where the person chooses another scaling, Qt leaves the window its pixels, and tells nobody that its size is another now.
+void ViewWindow::keepSize() {
+    auto before = m_view->size().toSize();
+    if (before == size() || !handle()) return;
+    // The picture behind it gets new pixels only with another size, if only for a moment.
+    resize(before.grownBy({0, 0, 1, 1}));
+    grabWindow();
+    resize(before);
+    update();
 }
 
 void ViewWindow::fitView() {

@@ -59,13 +59,15 @@ public:
 
 protected:
     void closeEvent(QCloseEvent* event) override;
+    // After every change of the screens.
+    virtual void keepSize();
 
 private:
     void fitView();
 
     const Displays& m_displays;
     QQuickItem* m_view;
-    Subscription m_languageChanges;
+    Subscription m_languageChanges, m_displayChanges;
 };
 
 } // namespace orvane
