@@ -43,7 +43,10 @@ QString DialogTexts::translate(const char*, const char* source, const char*, int
         {"&Yes", "&Có"},
         {"&No", "&Không"},
     };
-    return m_language.language() == AppLanguage::vi ? vietnamese.value(source) : QString();
+    if (m_language.language() != AppLanguage::vi) return {};
+    // Some desktops want a letter to press in every button.
+    auto text = QString(source).remove('&');
+    return vietnamese.value(source, vietnamese.value(text));
 }
 
 } // namespace orvane
