@@ -88,10 +88,13 @@ TEST_F(SettingsPanesTest, General) {
     // The other one of the same minute still rings.
     EXPECT_EQ(kernel.alarms().alarms().get().size(), 1u);
 
+    act(Key::stSignatureFromContacts);
+    EXPECT_TRUE(shows("Nothing about you was found in Contacts."));
     desktop.contacts.own = ContactCard{.name = "An Nguyễn", .phones = {"0901", "0902"}};
     act(Key::stSignaturePhone, QString("0123"));
     act(Key::stSignatureFromContacts);
     EXPECT_EQ(core.settings.text("orvane.letter.name"), "An Nguyễn");
+    EXPECT_TRUE(rows().filter("Nothing about you").empty());
     EXPECT_EQ(core.settings.text("orvane.letter.phone"), "0123");
 
     BadgeWatch badges(desktop.badges, core.settings);

@@ -116,13 +116,14 @@ GeneralSettingsPane::Orb GeneralSettingsPane::storedOrb(const Settings& settings
 GeneralSettingsPane::GeneralSettingsPane(Services services)
     : m_services(std::move(services)), m_kernel(m_services.kernel), m_settings(m_services.settings) {
     follow(m_settings);
+    follow(*m_services.signature.isUnknown);
     follow(m_kernel.people().aliases());
     follow(m_kernel.routines().routines());
     follow(m_kernel.alarms().alarms());
 }
 
 Form GeneralSettingsPane::form() const {
-    State now{.signature = Signature::stored(m_settings),
+    State now{.signature = Signature::stored(m_services.signature),
               .aliases = m_kernel.people().aliases().get(),
               .routines = m_kernel.routines().routines().get(),
               .alarms = m_kernel.alarms().alarms().get(),

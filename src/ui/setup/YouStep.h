@@ -12,10 +12,11 @@ public:
     YouStep(Signature::Services services, const LanguageMode& language)
         : m_services(std::move(services)), m_language(language) {
         follow(m_services.settings);
+        follow(*m_services.isUnknown);
     }
     Form form() const override {
         const Words words{m_language.language()};
-        return {.sections = {Signature::stored(m_services.settings).draw(words)}};
+        return {.sections = {Signature::stored(m_services).draw(words)}};
     }
     void act(const Act& act) override { Signature::act(act, m_services); }
 
