@@ -74,11 +74,10 @@ bool Pointer::key(QKeyCombination key, const RequestScope& scope, const std::opt
     auto app = to ? to : behind;
     // In front, a key as the person gives it reaches every app; one that is sent to a window does not.
     if (app && (!mayPost || app != m_computer.apps.frontmost() || app == behind)) {
+        // A browser gives it to the page that the person used last, whichever of its windows it was sent to.
         auto windows = m_computer.windows.all();
-        auto window = std::ranges::find(windows, app->pid, &Window::pid);
-        auto looked = m_arbitrator.lookedWindow(*app, scope);
-        if (!looked && window == windows.end()) return false;
-        return m_computer.input.press(key, looked ? *looked : window->id);
+        std::erase_if(windows, [&](const Window& one) { return one.pid != app->pid; });
+        return windows.size() == 1 && m_computer.input.press(key, windows.front().id);
     }
     if (!mayPost) {
         OrvaneLog::automation.info("[Pointer] Yielded global key event while user is active.");

@@ -184,6 +184,7 @@ TEST_F(FocusTest, ClicksAndKeysGoToTheAppOfTheRequestOrNowhere) {
     EXPECT_EQ(presses, 1);
     desktop.apps.openWindow(app, "Lan").bounds = app.window().bounds;
     EXPECT_FALSE(screen.pointer.click(like, scope)) << "two windows could be meant";
+    EXPECT_FALSE(screen.pointer.key(Qt::Key_Tab, scope)) << "it could reach the one that the person used";
 
     std::stop_source stop;
     stop.request_stop();
