@@ -28,7 +28,8 @@ static QString quoted(const QString& text, int mostCharacters = 80) {
 
 static std::optional<QString> refusalForUnknown(const Element& element, const QString& name,
                                                 const ScreenSnapshot& look) {
-    bool isBrowser = look.looksLikeBrowser();
+    // Word processors have fields in their toolbars too.
+    bool isBrowser = look.looksLikeBrowser() && look.hasWebContent();
     bool isUnnamed = element.label().isEmpty();
     bool isOutsidePage = isUnnamed && isBrowser && !look.hasAncestor(element.index, Role::webArea);
     if (element.subrole == Subrole::windowButton || isOutsidePage)

@@ -175,6 +175,10 @@ static Task<ToolResult> performFill(Services services, JsonObject arguments, Req
     PersonsText::noteReplaced(field, approved, scope);
 
     auto filled = co_await services.writer.fill(number, text, scope);
+    // Such as the font and its size.
+    if (filled.succeeded() && look->hasAncestor(field.index, Role::toolbar) && !look->hasWebContent())
+        filled.output +=
+            " In a toolbar it may count only once Return is pressed there; the app's menus have it too.";
     co_return co_await WindowText::after(filled, services.screen, services.clock, scope);
 }
 

@@ -78,7 +78,9 @@ Refusal refusalForTarget(const Services& services, const RequestScope& scope) {
 Refusal refusalForField(std::optional<int> focused, SnapshotPointer look, const RequestScope& scope) {
     const auto* field = focused ? look->element(*focused) : nullptr;
     bool isField = field && ElementRoles::editable.contains(field->role);
-    if (!isField && !ComposeReader::areas(*look).empty()) {
+    // In a question every letter may press a button.
+    bool isQuestion = look->elements.front().subrole == Subrole::dialog;
+    if (!isField && (isQuestion || !ComposeReader::areas(*look).empty())) {
         return "Not typed: no text field is focused in this window. Write into a field with fill(element: …, "
                "text: …); "
                "sending happens only with propose_send.\n"

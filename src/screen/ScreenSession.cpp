@@ -165,7 +165,22 @@ void ScreenSession::leaveClosedApp(const RequestScope& scope) const {
     if (hasClosed(working, m_computer.apps)) working.reset();
 }
 
+// What was started may have been a launcher, which hands over to another process of the app only when that is ready.
+void ScreenSession::followLauncher(const RequestScope& scope) const {
+    auto& working = scope->part<WorkingApp>().app;
+    auto windows = m_computer.windows.all();
+    auto hasWindow = [&](const App& app) { return std::ranges::count(windows, app.pid, &Window::pid) > 0; };
+    if (!working || working->id.isEmpty() || hasWindow(*working)) return;
+    for (const auto& app : m_computer.apps.running()) {
+        bool isLater = app.startedAt >= working->startedAt && app != *working;
+        if (app.id != working->id || !isLater || !hasWindow(app)) continue;
+        working = app;
+        return;
+    }
+}
+
 void ScreenSession::requireRunning(const RequestScope& scope) const {
+    followLauncher(scope);
     const auto& working = scope->part<WorkingApp>().app;
     if (hasClosed(working, m_computer.apps))
         throw ScreenFailure(ScreenFailure::Kind::appClosed,
@@ -204,6 +219,8 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
     co_await showBehind(*target, scope);
     m_computer.accessibility.switchOn();
     auto look = co_await patientCapture(*target, scope);
+    target = targetApp(scope);
+    if (!target) throw ScreenFailure(Kind::noApp);
 
     // A browser tells of its page some time after its window.
     // Other apps have fields in their toolbars too.
@@ -263,8 +280,8 @@ bool ScreenSession::isOnThisDesktop(const App& app) const {
                                [&](const Window& one) { return one.pid == app.pid && one.onScreen; });
 }
 
-// An app that was just opened gets three seconds for its window, and a browser five for a page. Firefox closes its first window
-// again.
+// An app that was just opened gets ten seconds for its first window, and three until it tells of one; a browser five for a
+// page. Firefox closes its first window again.
 Task<SnapshotPointer> ScreenSession::patientCapture(App app, RequestScope scope) {
     for (int attempt = 0;; ++attempt) {
         auto& silent = scope->part<ScreenTask>().silent;
@@ -275,7 +292,9 @@ Task<SnapshotPointer> ScreenSession::patientCapture(App app, RequestScope scope)
             co_return look;
         } catch (const ScreenFailure& failure) {
             using Kind = ScreenFailure::Kind;
-            bool mayCome = (failure.kind == Kind::noWindow && attempt <= 5 && !silent.contains(app.pid))
+            bool isStarting = !std::ranges::count(m_told, app) && !isOnThisDesktop(app);
+            int last = isStarting ? 19 : 5;
+            bool mayCome = (failure.kind == Kind::noWindow && attempt <= last && !silent.contains(app.pid))
                            || (failure.kind == Kind::pageNotShown && attempt <= 9);
             if (!mayCome && failure.kind == Kind::noWindow && isOnThisDesktop(app)) {
                 silent.insert(app.pid);
@@ -286,6 +305,8 @@ Task<SnapshotPointer> ScreenSession::patientCapture(App app, RequestScope scope)
             if (!mayCome) throw;
         }
         co_await m_clock.sleep(500ms, scope.stop);
+        followLauncher(scope);
+        app = targetApp(scope).value_or(app);
     }
 }
 

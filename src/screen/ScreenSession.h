@@ -90,6 +90,7 @@ public:
 
 private:
     void requireRunning(const RequestScope& scope) const;
+    void followLauncher(const RequestScope& scope) const;
     Task<SnapshotPointer> patientCapture(App app, RequestScope scope);
     Task<SnapshotPointer> capture(App app, RequestScope scope);
     Task<SnapshotPointer> settled(ElementHandle window, RequestScope scope);

@@ -82,6 +82,8 @@ QString ScreenSnapshot::Element::name() const {
 
 void ScreenSnapshot::Element::update(ElementFacts now) {
     bool isOfWindow = subrole == Subrole::windowButton;
+    // Some are named by what stands around them, which only a look at the whole window tells.
+    if (now.role == role && now.label().isEmpty()) now.title = title;
     static_cast<ElementFacts&>(*this) = std::move(now);
     if (isOfWindow) subrole = Subrole::windowButton;
 }

@@ -215,6 +215,10 @@ Task<TextInserter::Outcome> TextInserter::pasteOrType(QString text, App app, Opt
     // Some fields do not say all that they hold: what stands there must not stand there twice.
     if (options.background || options.standsAbove || landed != Landed::no)
         co_return Outcome{Route::paste, name, landed == Landed::yes};
+    // The keyboard was elsewhere than the app said, and the text stands there.
+    auto now = co_await focusedField(app);
+    if (now.handle != field.handle && holds(now.before.value_or(""), Text::first(text, 30)))
+        co_return Outcome{.route = Route::paste, .appName = name};
     // A busy app may still be about to paste: what is typed must not follow that.
     if (options.replacesAll && (!isInFront(app) || !m_screen.pointer.key(Qt::CTRL | Qt::Key_A, scope, app)))
         throw Failure(Failure::Kind::disturbed, name);

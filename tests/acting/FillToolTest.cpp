@@ -316,6 +316,28 @@ TEST_F(TypeTextTest, LeavesTheTabAloneToWhichThePersonWentWhileItWaited) {
     EXPECT_TRUE(desktop.input.keys.empty());
 }
 
+TEST_F(TypeTextTest, ALetterPressesNoButtonOfAQuestion) {
+    app.window().subrole = Subrole::dialog;
+    app.window().elements = {{.role = Role::button, .title = "Next tip"}};
+    EXPECT_TRUE(type("See you soon").output.startsWith("Not typed: no text field is focused"));
+    EXPECT_TRUE(desktop.input.keys.empty());
+}
+
+// Word processors say of a button that was pressed that it has the keyboard, while the text has it.
+TEST_F(TypeTextTest, WhatStandsElsewhereThanExpectedIsNotTypedOnceMore) {
+    app["Note"].writing = Writing::refused;
+    app.window().elements.push_back({.role = Role::textArea, .title = "Letter"});
+    app["Note"].onKey = [this](QKeyCombination key) {
+        if (key != (Qt::CTRL | Qt::Key_V)) return false;
+        app["Letter"].value = desktop.clipboard.contents;
+        app.window().focused = app["Letter"].id;
+        return true;
+    };
+    EXPECT_TRUE(type("See you").output.contains("not confirmed"));
+    EXPECT_EQ(app["Letter"].value, "See you");
+    EXPECT_EQ(app["Note"].value, "xin chào. ");
+}
+
 // The person has closed the app that the request works in. What was meant for it must not reach theirs.
 TEST_F(TypeTextTest, NothingIsDoneInTheAppInFrontForOneThatHasClosed) {
     auto& letter = desktop.apps.open({.name = "Writer"});

@@ -27,6 +27,17 @@ TEST_F(ScreenSessionTest, WaitsForAWindowThatIsJustOpening) {
     EXPECT_EQ(look()->windowTitle, "New");
 }
 
+// LibreOffice's goes on running, without a window.
+TEST_F(ScreenSessionTest, FollowsALauncherToTheAppThatItStarts) {
+    desktop.apps.open({.name = "Start", .id = "writer", .firstWindow = std::nullopt});
+    auto all = desktop.apps.running();
+    scope->part<WorkingApp>().app = *std::ranges::find(all, "Start", &App::name);
+    auto opened = desktop.clock.after(
+        8s, [&] { desktop.apps.open({.name = "Writer", .id = "writer", .firstWindow = "Letter"}); });
+    EXPECT_EQ(look()->windowTitle, "Letter");
+    EXPECT_EQ(scope->part<WorkingApp>().app->name, "Writer");
+}
+
 TEST_F(ScreenSessionTest, AWindowThatClosesMeanwhileIsNotTheOneSeen) {
     desktop.apps.openWindow(app, "Question");
     app.answersAfter = 100ms;

@@ -9,7 +9,6 @@ using AtSpi::State;
 using AtSpi::States;
 
 static constexpr int mostText = ElementFacts::mostText;
-static constexpr int mostManagedChildren = 300;
 // Stands in a text where another element stands.
 static constexpr QChar elementInText(0xFFFC);
 
@@ -434,6 +433,7 @@ void ElementReader::readCorners(const std::shared_ptr<Reading>& reading) {
 void ElementReader::readCells(const std::shared_ptr<Reading>& reading) {
     reading->next = &ElementReader::tell;
     constexpr int mostRows = 60, mostColumns = 30;
+    m_firstCell = *reading->corners[0];
     const auto& [top, bottom] = reading->rows;
     const auto& [left, right] = reading->columns;
     ++reading->waiting;
@@ -567,7 +567,9 @@ void ElementReader::tell(const std::shared_ptr<Reading>& reading) {
     if (says && reading->isItemOfText) facts.title.clear();
     // The cells of a sheet are called by their places: "B2".
     if (reading->role == AtSpi::Role::tableCell && !facts.title.isEmpty() && reading->place.mayScroll) {
-        if (!says && facts.value && !facts.focused) return reading->then({});
+        // Of the empty ones the first stays, for somebody who begins a new sheet.
+        bool isKept = facts.focused || reading->element == m_firstCell;
+        if (!says && facts.value && !isKept) return reading->then({});
         if (says && !facts.title.contains(*facts.value)) facts.title += " " + *facts.value;
     }
     if (facts.title.isEmpty()) {

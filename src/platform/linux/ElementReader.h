@@ -17,6 +17,9 @@ public:
     };
     using Then = std::function<void(Answer answer)>;
 
+    // Of an element that makes them only when they are asked for. Sheets have billions.
+    static constexpr int mostManagedChildren = 300;
+
     explicit ElementReader(AtSpi::Questions& questions) : m_questions(questions) {}
 
     // The app draws the frame of its window itself, with the buttons that close it.
@@ -63,6 +66,8 @@ private:
     void tell(const std::shared_ptr<Reading>& reading);
 
     AtSpi::Questions& m_questions;
+    // That can be seen of a sheet.
+    ElementHandle m_firstCell;
 };
 
 } // namespace orvane

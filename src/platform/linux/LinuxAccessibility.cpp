@@ -216,6 +216,11 @@ LinuxAccessibility::Bus::find(const ElementHandle& root, int most,
     AtSpi::Questions questions(connection());
     std::deque<ElementHandle> waiting{root};
     std::optional<ElementHandle> found;
+    auto lookInside = [&](const ElementHandle& element) {
+        questions.ask(element, AtSpi::accessible, "GetChildren", {}, [&](const QVariant& answer) {
+            for (auto& child : AtSpi::handles(answer)) waiting.push_back(std::move(child));
+        });
+    };
     for (int count = 0; !found;) {
         while (!waiting.empty() && !questions.areMany() && count++ < most) {
             auto seen = std::make_shared<Seen>(Seen{std::move(waiting.front())});
@@ -228,11 +233,14 @@ LinuxAccessibility::Bus::find(const ElementHandle& root, int most,
                 if (fits(seen->role, states)) {
                     found = seen->handle;
                 } else if (!states.has(State::managesDescendants)) {
-                    questions.ask(seen->handle, AtSpi::accessible, "GetChildren", {},
-                                  [&](const QVariant& answer) {
-                                      for (auto& child : AtSpi::handles(answer))
-                                          waiting.push_back(std::move(child));
-                                  });
+                    lookInside(seen->handle);
+                } else {
+                    // A letter has its paragraphs there, and a sheet billions of cells.
+                    questions.property(seen->handle, AtSpi::accessible, "ChildCount",
+                                       [&, seen](const QVariant& answer) {
+                                           if (answer.toInt() <= ElementReader::mostManagedChildren)
+                                               lookInside(seen->handle);
+                                       });
                 }
             });
         }
@@ -246,19 +254,31 @@ std::optional<ElementHandle> LinuxAccessibility::Bus::focused(int pid) {
     if (all.empty()) return {};
     auto& last = m_focused[all.front().app];
     AtSpi::Questions questions(connection());
-    bool isStill = false;
+    bool isStill = false, isText = false;
     if (!last.id.isEmpty()) {
-        questions.ask(last, AtSpi::accessible, "GetState", {},
-                      [&](const QVariant& answer) { isStill = States(answer).has(State::focused); });
+        questions.ask(last, AtSpi::accessible, "GetState", {}, [&](const QVariant& answer) {
+            isStill = States(answer).has(State::focused);
+            isText = States(answer).has(State::editable);
+        });
         questions.finish();
     }
-    if (isStill) return last;
+    // A button of LibreOffice that was pressed goes on saying that it has the keyboard, while the text has it.
+    auto toolkit = this->toolkit(all.front()).name;
+    bool isCertain = isText || toolkit != "gtk";
+    if (isStill && isCertain) return last;
     // A window says that it has the focus itself when nothing in it has.
-    bool isQt = toolkit(all.front()).name == "Qt";
-    auto found = find(all.front(), 4000, [isQt](AtSpi::Role role, const States& states) {
+    auto hasKeyboard = [isQt = toolkit == "Qt"](AtSpi::Role role, const States& states) {
         return states.has(State::focused) && role != AtSpi::Role::frame && role != AtSpi::Role::window
                && !(isQt && role == AtSpi::Role::pageTab);
-    });
+    };
+    std::optional<ElementHandle> found;
+    if (!isCertain) {
+        found = find(all.front(), 4000, [&](AtSpi::Role role, const States& states) {
+            return states.has(State::editable) && hasKeyboard(role, states);
+        });
+    }
+    if (!found && isStill) return last;
+    if (!found) found = find(all.front(), 4000, hasKeyboard);
     last = found.value_or(ElementHandle());
     return found ? found : all.front();
 }

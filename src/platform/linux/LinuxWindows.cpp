@@ -17,7 +17,8 @@ std::vector<Window> LinuxWindows::all() const {
     std::ranges::stable_partition(
         all, [inFront = m_server.activeWindow()](const XWindow& one) { return one.id == inFront; });
     for (const auto& window : all) {
-        if (window.kind == XWindow::Kind::panel || window.pid == ::getpid()) continue;
+        bool isApps = window.kind != XWindow::Kind::panel && window.kind != XWindow::Kind::splash;
+        if (!isApps || window.pid == ::getpid()) continue;
         windows.push_back({.id = window.id,
                            .pid = window.pid,
                            .title = window.title,

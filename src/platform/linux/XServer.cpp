@@ -213,6 +213,8 @@ std::vector<XWindow> XServer::describe(const std::vector<xcb_window_t>& ids) con
             window.kind = XWindow::Kind::panel;
         } else if (type == atom("_NET_WM_WINDOW_TYPE_DIALOG")) {
             window.kind = XWindow::Kind::dialog;
+        } else if (type == atom("_NET_WM_WINDOW_TYPE_SPLASH")) {
+            window.kind = XWindow::Kind::splash;
         } else if (type != 0 && type != atom("_NET_WM_WINDOW_TYPE_NORMAL")) {
             window.kind = XWindow::Kind::other;
         }

@@ -26,7 +26,14 @@ template <class Reply>
 using XReply = std::unique_ptr<Reply, FreeReply>;
 
 struct XWindow {
-    enum class Kind { normal, dialog, panel, other };
+    enum class Kind {
+        normal,
+        dialog,
+        panel,
+        // Stands there until the app has started, and may belong to a launcher.
+        splash,
+        other
+    };
 
     xcb_window_t id = 0;
     int pid = 0;
