@@ -127,11 +127,9 @@ void OrvaneApp::setupClosed(bool isFinished) {
 Task<> OrvaneApp::openVault() {
     QPointer app(this);
     auto history = m_hasHistory;
-    auto state = co_await m_core.vault.open();
-    if (!app) co_return;
-    m_runtime->vault().follow();
+    co_await m_core.vault.open();
     co_await history;
-    if (app && state == SecretVault::State::open) m_runtime->vault().tellWhereSecretsAre(m_client);
+    if (app) m_runtime->vault().follow();
 }
 
 void OrvaneApp::tellOfDamage() {

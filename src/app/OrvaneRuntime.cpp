@@ -42,7 +42,7 @@ OrvaneRuntime::OrvaneRuntime(Services services)
                     .language = m_core.kernel->languageMode(),
                     .airGap = m_core.kernel->airGap(),
                     .models = &m_core.models}),
-      m_vault(m_core, m_island),
+      m_vault(m_core, m_client, m_island),
       m_permissions(m_core, m_island),
       m_tabs(m_core, m_island),
       m_sendPreview(m_core, services.engine, m_island),

@@ -4,9 +4,9 @@
 
 namespace orvane {
 
-static Task<> signHeldEntries(AuditLedger& ledger) { co_await ledger.signHeldEntries(); }
+using State = SecretVault::State;
 
-VaultNotice::VaultNotice(OrvaneCore& core, IslandModel& island) : m_core(core), m_island(island) {}
+static Task<> signHeldEntries(AuditLedger& ledger) { co_await ledger.signHeldEntries(); }
 
 void VaultNotice::follow() {
     m_status = m_core.vault.observe([this](const SecretVault::Status& status) { show(status); });
@@ -17,30 +17,42 @@ Task<> VaultNotice::askPerson() {
     auto life = m_life.stop();
     auto state = co_await m_core.vault.openAskingPerson();
     throwIfStopped(life);
-    if (state != SecretVault::State::open)
+    if (state != State::open)
         m_island.show(L10n::text(L10n::Key::stepFailed, m_core.kernel->languageMode().language()));
 }
 
 void VaultNotice::show(const SecretVault::Status& status) {
-    if (status.state == SecretVault::State::failed) {
+    if (status.state == State::failed)
         OrvaneLog::app.warning("[Vault] Secrets unavailable this session: " + status.failure);
-    }
-    if (status.state == SecretVault::State::needsPermission || status.state == SecretVault::State::failed) {
-        m_island.apply(IslandState::Raise{IslandState::Notice::keychain});
-    } else if (status.state == SecretVault::State::open) {
+    if (status.state == State::open) {
         m_island.apply(IslandState::Clear{IslandState::Notice::keychain});
         if (auto* ledger = m_core.kernel->ledger()) spawn(signHeldEntries(*ledger), "Ledger");
+        tellWhereSecretsAre(status);
+    } else if (status.state != State::closed) {
+        m_island.apply(IslandState::Raise{IslandState::Notice::keychain});
+        tryAgain(5s);
     }
 }
 
-void VaultNotice::tellWhereSecretsAre(KernelClient& client) {
-    if (m_core.vault.status().wasDamaged) client.tell(L10n::Key::vaultDamaged);
+void VaultNotice::tryAgain(Duration pause) {
+    m_nextTry = m_core.clock.after(pause, [this, pause] { spawn(open(pause), "Opening the vault again"); });
+}
+
+Task<> VaultNotice::open(Duration pause) {
+    auto life = m_life.stop();
+    auto state = co_await m_core.vault.open();
+    throwIfStopped(life);
+    if (state != State::open) tryAgain(std::min<Duration>(2 * pause, 5min));
+}
+
+void VaultNotice::tellWhereSecretsAre(const SecretVault::Status& status) {
+    if (status.wasDamaged && !std::exchange(m_hasToldOfDamage, true)) m_client.tell(L10n::Key::vaultDamaged);
     constexpr auto toldOfFile = "orvane.vault.toldOfLocalFile";
-    bool inFile = m_core.vault.status().backend == SecretVault::StorageBackend::localFileVault;
+    bool inFile = status.backend == SecretVault::StorageBackend::localFileVault;
     if (inFile == m_core.settings.boolean(toldOfFile).value_or(false)) return;
     m_core.settings.set(toldOfFile, inFile);
     auto language = m_core.kernel->languageMode().language();
-    client.say(L10n::text(inFile ? L10n::Key::vaultInFile : L10n::Key::vaultInKeyring, language));
+    m_client.say(L10n::text(inFile ? L10n::Key::vaultInFile : L10n::Key::vaultInKeyring, language));
 }
 
 } // namespace orvane

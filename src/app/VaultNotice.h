@@ -1,5 +1,5 @@
-// Opens the vault of secrets, asks the person for the keychain where that is needed, and says where the secrets are
-// kept when that is not where one expects them. Main thread.
+// Asks the person for the keychain where the vault of secrets needs it, and says where the secrets are kept when that is not
+// where one expects them. Main thread.
 #pragma once
 
 #include "base/Lifetime.h"
@@ -11,22 +11,28 @@ namespace orvane {
 
 class VaultNotice {
 public:
-    VaultNotice(OrvaneCore& core, IslandModel& island);
+    VaultNotice(OrvaneCore& core, KernelClient& client, IslandModel& island)
+        : m_core(core), m_client(client), m_island(island) {}
 
     // Tells how the vault stands, from now on. It may have been tried before there was anywhere to tell it.
     void follow();
     // The person allows the keychain.
     void allow() { spawn(askPerson(), "Asking for the keychain"); }
-    // Once, on a desktop without a keyring; and when there is one again.
-    void tellWhereSecretsAre(KernelClient& client);
 
 private:
     Task<> askPerson();
     void show(const SecretVault::Status& status);
+    // A keychain can begin after Orvane, and be unlocked for another app. So it is tried again, at ever longer pauses.
+    void tryAgain(Duration pause);
+    Task<> open(Duration pause);
+    // Once, on a desktop without a keyring; and when there is one again.
+    void tellWhereSecretsAre(const SecretVault::Status& status);
 
     OrvaneCore& m_core;
+    KernelClient& m_client;
     IslandModel& m_island;
-    Subscription m_status;
+    Subscription m_status, m_nextTry;
+    bool m_hasToldOfDamage = false;
     Lifetime m_life;
 };
 

@@ -537,6 +537,21 @@ TEST_F(OrvaneAppAfterAPause, TellsWhatItMissedWhatWasDamagedAndWhereSecretsAre) 
     EXPECT_TRUE(sees("alarms.json.damaged"));
 }
 
+// It began with the session, and the keyring is opened a moment later.
+struct OrvaneAppBeforeTheKeyring : OrvaneAppTest {
+    void SetUp() override {
+        keychain.lock();
+        OrvaneAppTest::SetUp();
+    }
+};
+
+TEST_F(OrvaneAppBeforeTheKeyring, AsksForItNoLongerThanItHasTo) {
+    EXPECT_TRUE(sees("Orvane needs the keyring"));
+    keychain.unlock();
+    EXPECT_TRUE(runUntil([] { return !button("Allow"); }));
+    EXPECT_EQ(core->vault.status().state, SecretVault::State::open);
+}
+
 // Other programs have both keys.
 struct OrvaneAppWithoutAKey : OrvaneAppTest {
     XEvents events;
@@ -551,7 +566,7 @@ struct OrvaneAppWithoutAKey : OrvaneAppTest {
 TEST_F(OrvaneAppWithoutAKey, SaysHowTheChatOpensAndTakesTheKeyOnceItIsFree) {
     EXPECT_TRUE(sees("No key is free to open the chat."));
     held.end();
-    EXPECT_TRUE(sees("Press Ctrl+Alt+Space to chat with me"));
+    ASSERT_TRUE(runUntil([this] { return app->runtime()->chatKey().get().has_value(); }));
     tool({"key", "ctrl+alt+space"});
     EXPECT_TRUE(sees("Search the web"));
 }
