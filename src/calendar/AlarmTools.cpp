@@ -6,7 +6,6 @@
 #include "foundation/L10n.h"
 #include "foundation/LocalTime.h"
 #include "request/AskedAt.h"
-#include "tools/EarlierRuns.h"
 #include "tools/StepTexts.h"
 
 #include <QRegularExpression>
@@ -95,10 +94,9 @@ Alarms named(const AlarmClock& alarms, const QString& words, const QString& labe
 }
 
 // "No, at eight", after "set an alarm for seven".
-Alarms justSet(const AlarmClock& alarms, const QString& words, const RequestScope& scope,
-               const QTimeZone& zone) {
-    const auto* run = scope->part<EarlierRuns>().latest("set_alarm");
-    if (!run || !CalendarTools::changesWhatIsThere(words)) return {};
+Alarms justSet(const AlarmClock& alarms, const RequestScope& scope, const QTimeZone& zone) {
+    const auto* run = CalendarTools::corrected("set_alarm", scope);
+    if (!run) return {};
     return alarms.matching(
         {.id = {}, .at = LocalTime::parse(run->call.arguments.text("when"), zone), .label = {}});
 }
@@ -139,7 +137,7 @@ std::variant<Setting, QString> wantedSetting(const Services& services, const Jso
     auto earlier = LocalTime::parse(arguments.text("replace_when"), now.timeZone());
     auto old = earlier || changes.isIn(words) ? replaced(services.alarms, earlier, label) : Alarms();
     if (old.empty()) old = named(services.alarms, words, label);
-    if (old.empty()) old = justSet(services.alarms, words, scope, now.timeZone());
+    if (old.empty()) old = justSet(services.alarms, scope, now.timeZone());
     if (!old.empty()) earlier = old[0].at;
     SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::alarm, .title = label, .earlier = earlier};
     if (auto mismatch = SpokenTime::mismatch(*when.moment, words, now, purpose)) return *mismatch;

@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "calendar/SpokenTime.h"
 #include "foundation/LocalTime.h"
+#include "tools/EarlierRuns.h"
 
 #include <QLocale>
 #include <QRegularExpression>
@@ -55,11 +56,12 @@ std::optional<QString> problemWith(const Span& span, const QDateTime& now, const
 }
 
 bool changesWhatIsThere(const QString& words) {
-    static const Phrases moving{"move",       "change",        "shift",    "push",     "postpone", "delay",
-                                "reschedule", "bring forward", "dời",      "đổi",      "lùi",      "hoãn",
-                                "chuyển",     "sửa",           "later",    "earlier",  "muộn hơn", "sớm hơn",
-                                "instead",    "make it",       "i meant",  "i mean",   "actually", "thay vì",
-                                "ý mình là",  "ý em là",       "ý tôi là", "ý anh là", "ý chị là", "nhầm"};
+    static const Phrases moving{
+        "move",          "change",   "shift",    "push",    "postpone",  "delay",   "reschedule",
+        "bring forward", "dời",      "đổi",      "lùi",     "hoãn",      "chuyển",  "sửa",
+        "later",         "earlier",  "muộn hơn", "sớm hơn", "instead",   "make it", "make that",
+        "i meant",       "i mean",   "actually", "thay vì", "ý mình là", "ý em là", "ý tôi là",
+        "ý anh là",      "ý chị là", "nhầm"};
     static const QRegularExpression correcting(R"(^\W*(?:no|nope|sorry|oops|wait|not|à|ơ|ấy|không|khoan)\b)",
                                                QRegularExpression::CaseInsensitiveOption
                                                    | QRegularExpression::UseUnicodePropertiesOption),
@@ -68,6 +70,11 @@ bool changesWhatIsThere(const QString& words) {
             R"(\b(?:another|second|new|one more|also|too|as well|add|an? (?:\w+ ){0,2}alarm)\b|\b(?:thêm|nữa|cũng|(?:đặt|tạo|cài|hẹn)(?! lại))\b)",
             QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     return (moving.firstInLabel(words) || words.contains(correcting)) && !words.contains(adding);
+}
+
+const ToolRun* corrected(const QString& tool, const RequestScope& scope) {
+    const auto* run = scope->part<EarlierRuns>().latest(tool);
+    return run && changesWhatIsThere(scope->context.currentWords()) ? run : nullptr;
 }
 
 QString spoken(const QDateTime& moment, const Services& services) {

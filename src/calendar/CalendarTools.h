@@ -29,6 +29,8 @@ std::vector<Tool> eventTools(Services services);
 
 // "Move it to ten", "no, at ten": what is there changes, and nothing is to be added. A small model adds it all the same.
 bool changesWhatIsThere(const QString& words);
+// The call of this tool that they correct so, if it was made in this conversation.
+const ToolRun* corrected(const QString& tool, const RequestScope& scope);
 
 // What both write: "08:00, Friday 23 October 2026" for the model, and a note cut short.
 QString spoken(const QDateTime& moment, const Services& services);

@@ -3,6 +3,7 @@
 #include "calendar/SpokenTime.h"
 #include "foundation/L10n.h"
 #include "foundation/LocalTime.h"
+#include "tools/EarlierRuns.h"
 #include "tools/StepTexts.h"
 
 #include <algorithm>
@@ -16,6 +17,27 @@ using Wanted = CalendarWriter::Wanted;
 
 // ---- Adding and listing
 
+// What a small model wants to add once more, though it is only to change: by its name, or, where that was wrong, by its time.
+Task<Events> changed(Services services, JsonObject arguments, RequestScope scope) {
+    auto now = services.clock.localNow();
+    auto start = [&](const JsonObject& call) { return LocalTime::parse(call.text("start"), now.timeZone()); };
+    if (!changesWhatIsThere(scope->context.currentWords())) co_return Events();
+    Events found;
+    try {
+        Wanted named{{}, arguments.text("title")};
+        found = co_await services.writer.findEvents(named);
+        const auto* run = corrected("add_event", scope);
+        if (found.empty() && run && start(arguments) && start(run->call.arguments) == start(arguments)) {
+            Wanted added{{}, run->call.arguments.text("title")};
+            found = co_await services.writer.findEvents(added);
+        }
+    } catch (const Error&) {
+        // Then it is added, or adding it says what is wrong.
+    }
+    std::erase_if(found, [&](const EventRecord& one) { return one.start < now; });
+    co_return found;
+}
+
 Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, RequestScope scope) {
     if (!Text::trimmedSpaces(arguments.text("invitees")).isEmpty()) {
         co_return Tool::Preparation::refused(
@@ -23,24 +45,13 @@ Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, R
             "Add "
             "the event without invitees and tell the person to invite people from Calendar.");
     }
-    auto title = arguments.text("title").trimmed();
-    if (!title.isEmpty() && changesWhatIsThere(scope->context.currentWords())) {
-        Events old;
-        try {
-            Wanted same{{}, title};
-            old = co_await services.writer.findEvents(same);
-        } catch (const Error&) {
-            // Then it is added, or adding it says what is wrong.
-        }
-        auto now = services.clock.localNow();
-        std::erase_if(old, [&](const EventRecord& one) { return one.start < now; });
-        if (old.size() == 1) {
-            co_return Tool::Preparation::refused(
-                "Not added: \"" + old.front().title + "\" is in the calendar already, on "
-                + spoken(old.front().start, services)
-                + ", and they want that changed. Call update_event with id \"" + old.front().id
-                + "\" and what changes.");
-        }
+    auto old = co_await changed(services, arguments, scope);
+    if (old.size() == 1) {
+        co_return Tool::Preparation::refused("Not added: \"" + old.front().title
+                                             + "\" is in the calendar already, on "
+                                             + spoken(old.front().start, services)
+                                             + ", and they want that changed. Call update_event with id \""
+                                             + old.front().id + "\" and what changes.");
     }
     co_return co_await prepare(std::move(arguments), "title", std::move(scope), services.clock,
                                services.language.language());
@@ -128,19 +139,27 @@ Task<ToolResult> list(Services services, JsonObject arguments, RequestScope scop
 
 // ---- Changing and deleting
 
+QString listed(const Events& events, const Services& services) {
+    std::vector<QString> lines;
+    for (const auto& one : events) {
+        if (lines.size() < 5)
+            lines.push_back("[" + one.id + "] " + one.title + " (" + spoken(one.start, services) + ")");
+    }
+    return Text::joined(lines, "; ");
+}
+
 // The one event of the person's own that the call means; throws an Error with what to tell the model.
 Task<EventRecord> meant(Services services, JsonObject arguments) {
     Wanted wanted{arguments.text("id"), arguments.text("title")};
     auto events = co_await services.writer.findEvents(wanted);
-    if (events.empty())
-        throw Error("No matching calendar event found. Call list_events first to check your schedule.");
+    if (events.empty()) {
+        auto now = services.clock.localNow();
+        events = co_await services.writer.listEvents(now, now.addDays(14), {}, 5);
+        throw Error("No matching calendar event found. Call list_events first to check your schedule."
+                    + (events.empty() ? QString() : " The next ones: " + listed(events, services) + "."));
+    }
     if (events.size() > 1) {
-        std::vector<QString> lines;
-        for (const auto& one : events) {
-            if (lines.size() < 5)
-                lines.push_back("[" + one.id + "] " + one.title + " (" + spoken(one.start, services) + ")");
-        }
-        throw Error("Multiple events matched: " + Text::joined(lines, "; ") + ". Pass the exact id.");
+        throw Error("Multiple events matched: " + listed(events, services) + ". Pass the exact id.");
     }
     if (events.front().hasAttendees) throw Error(CalendarWriter::refusalForGuests(events.front()));
     co_return events.front();

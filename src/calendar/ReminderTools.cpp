@@ -2,6 +2,7 @@
 #include "calendar/CalendarTools.h"
 #include "foundation/L10n.h"
 #include "foundation/LocalTime.h"
+#include "tools/EarlierRuns.h"
 #include "tools/StepTexts.h"
 
 #include <algorithm>
@@ -49,29 +50,38 @@ struct JustAdded {
 
 // ---- Adding and listing
 
-// "No, at ten": there is no other way to move one than to put another in its place, and the person sees both.
+// What a small model wants to add once more, though it is only to change: by its name, or, where that was wrong, by its time.
+Task<Reminders> changed(Services services, JsonObject arguments, RequestScope scope) {
+    if (!changesWhatIsThere(scope->context.currentWords())) co_return Reminders();
+    Reminders found;
+    try {
+        Wanted named{{}, arguments.text("title")};
+        found = co_await services.writer.findReminders(named, false);
+        const auto* run = corrected("add_reminder", scope);
+        if (found.empty() && run && run->call.arguments.text("when") == arguments.text("when")) {
+            Wanted added{{}, run->call.arguments.text("title")};
+            found = co_await services.writer.findReminders(added, false);
+        }
+    } catch (const Error&) {
+        // Then it is added, or adding it says what is wrong.
+    }
+    std::erase_if(found, [](const ReminderRecord& one) { return !one.due; });
+    co_return found;
+}
+
+// "No, at ten": there is no other way to change one than to put another in its place, and the person sees both.
 Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, RequestScope scope) {
     auto language = services.language.language();
-    Reminders old;
-    if (changesWhatIsThere(scope->context.currentWords()) && !arguments.text("title").trimmed().isEmpty()) {
-        try {
-            Wanted same{{}, arguments.text("title")};
-            old = co_await services.writer.findReminders(same, false);
-        } catch (const Error&) {
-            // Then it is added, or adding it says what is wrong.
-        }
-    }
-    std::erase_if(old, [](const ReminderRecord& one) { return !one.due; });
-    if (old.size() != 1) {
-        co_return co_await prepare(std::move(arguments), "title", std::move(scope), services.clock, language);
-    }
-    auto prepared = co_await prepare(std::move(arguments), "title", std::move(scope), services.clock,
-                                     language, old.front().due);
+    auto found = co_await changed(services, arguments, scope);
+    auto old = found.size() == 1 ? std::optional(found.front()) : std::nullopt;
+    auto earlier = old ? old->due : std::nullopt;
+    auto prepared =
+        co_await prepare(std::move(arguments), "title", std::move(scope), services.clock, language, earlier);
     auto when = LocalTime::parse(prepared.arguments.text("when"), services.clock.localNow()).moment;
-    if (prepared.refusal || !when || LocalTime::isSameMinute(*when, *old.front().due)) co_return prepared;
-    prepared.arguments.set("replaces", old.front().id);
+    if (!old || prepared.refusal || isCopy(*old, prepared.arguments.text("title"), when)) co_return prepared;
+    prepared.arguments.set("replaces", old->id);
     prepared.arguments.set("summary", prepared.arguments.text("summary") + "\n"
-                                          + summary(L10n::Key::reminderDelete, old.front(), services));
+                                          + summary(L10n::Key::reminderDelete, *old, services));
     co_return prepared;
 }
 
@@ -167,6 +177,20 @@ Task<ToolResult> list(Services services, JsonObject arguments, RequestScope scop
 
 // ---- Completing and deleting
 
+// "The electricity one" may be called "Trả tiền điện".
+Task<QString> whatIsThere(Services services) {
+    Reminders open;
+    try {
+        CalendarWriter::ReminderQuery all{.limit = 5};
+        open = co_await services.writer.listReminders(all);
+    } catch (const Error&) {
+        // Then nobody knows.
+    }
+    if (open.empty()) co_return QString();
+    co_return " There are: " + listed(open, services)
+        + ". Where they mean one of them, call again with its id; where nothing says which, ask them.";
+}
+
 Task<Tool::Preparation> prepareCompleting(Services services, JsonObject arguments) {
     bool complete = arguments["complete"].boolValue().value_or(true);
     Reminders matches;
@@ -177,8 +201,9 @@ Task<Tool::Preparation> prepareCompleting(Services services, JsonObject argument
         co_return Tool::Preparation::refused(error.description);
     }
     if (matches.empty()) {
+        auto others = co_await whatIsThere(services);
         co_return Tool::Preparation::refused(
-            "No matching reminder found. Call list_reminders first to inspect available reminders.");
+            "No matching reminder found. Call list_reminders first to inspect available reminders." + others);
     }
     if (matches.size() > 1) {
         co_return Tool::Preparation::refused("Multiple reminders matched: " + listed(matches, services)
@@ -205,8 +230,9 @@ Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments,
         co_return Tool::Preparation::refused(error.description);
     }
     if (matches.empty()) {
+        auto others = co_await whatIsThere(services);
         co_return Tool::Preparation::refused(
-            "No matching reminder found. Call list_reminders first to verify.");
+            "No matching reminder found. Call list_reminders first to verify." + others);
     }
     const auto& first = matches.front();
     bool areCopies = std::ranges::all_of(

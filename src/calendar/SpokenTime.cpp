@@ -94,7 +94,8 @@ public:
 
     std::optional<QString> problem() const {
         auto all = readings();
-        if (all.empty() || isAmong(all, m_chosen)) return {};
+        if (all.empty()) return countedFromNow();
+        if (isAmong(all, m_chosen)) return {};
         if (auto weekday = onlyWeekday(all)) return toldWeekday(*weekday);
         return told(all);
     }
@@ -296,6 +297,16 @@ private:
     }
     static QString written(QDate date) { return QLocale(QLocale::English).toString(date, "dddd yyyy-MM-dd"); }
 
+    // "15 minutes before the meeting" is not in 15 minutes.
+    std::optional<QString> countedFromNow() const {
+        bool isFromNow = std::ranges::any_of(m_lengths, [&](const TimeLength& length) {
+            return length.use == Use::counted && isAmong({after(m_now, length, 1)}, m_chosen);
+        });
+        if (!isFromNow) return {};
+        return "Not that time: they do not count from now, but from something else. Find out when that is, "
+               "and "
+               "call again.";
+    }
     QString told(const Readings& readings) const {
         auto first = next(readings);
         if (!first) {

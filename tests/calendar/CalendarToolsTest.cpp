@@ -1,6 +1,7 @@
 #include "calendar/CalendarTools.h"
 
 #include "system/ToolBench.h"
+#include "tools/EarlierRuns.h"
 
 #include <algorithm>
 
@@ -82,6 +83,14 @@ TEST_F(CalendarToolsTest, aCorrectionAddsNothing) {
     say("make it Saturday instead");
     JsonObject dinner{{"title", "Dinner"}, {"start", "2026-10-24 19:00"}};
     EXPECT_TRUE(use("add_event", dinner).contains("Call update_event with id \"x\""));
+    // The name was wrong, and the time is the same.
+    auto tool = std::make_shared<const Tool>();
+    scope->part<EarlierRuns>().add({{{"add_event", {{"title", "Dinner"}, {"start", "2026-10-23 19:00"}}},
+                                     ToolResult::ok("ADDED"),
+                                     tool}});
+    say("no, lunch, not dinner");
+    EXPECT_TRUE(
+        use("add_event", {{"title", "Lunch"}, {"start", "2026-10-23 19:00"}}).contains("Call update_event"));
     say("also dinner on Saturday at 7pm");
     EXPECT_TRUE(use("add_event", dinner).startsWith("ADDED"));
 }
@@ -148,6 +157,8 @@ TEST_F(CalendarToolsTest, completesAndDeletesOnlyWhatIsMeant) {
         << "copies";
     EXPECT_TRUE(
         use("delete_reminder", {{"title", "nothing"}}).startsWith("Refused: No matching reminder found."));
+    EXPECT_TRUE(use("delete_reminder", {{"title", "the rent one"}}).contains("Pay rent"))
+        << "it may have another name there";
     EXPECT_EQ(reminders.size(), 3u);
 }
 

@@ -136,6 +136,9 @@ TEST(SpokenTime, tellsWhatIsForLaterFromWhatIsForNow) {
              {"mở VTV lúc 7 giờ tối", "19:00"},
          })
         EXPECT_EQ(later(words), then) << words.toStdString();
+    auto inAQuarter =
+        SpokenTime::mismatch(now.addSecs(900), "wake me 15 minutes before the team meeting", now);
+    EXPECT_TRUE(inAQuarter.value_or("").contains("Find out when that is"));
     EXPECT_EQ(SpokenTime::until("mute the sound for an hour", now), now.addSecs(3600));
     EXPECT_EQ(SpokenTime::until("mute the sound", now), std::nullopt);
 }
