@@ -458,8 +458,10 @@ Task<ToolRun> AgentLoop::act(ToolCall call, ToolPointer tool) {
     }
 
     std::optional<ExecutionGrant> grant;
-    if (requiresApproval(tool->effectiveTier(m_scope, call.arguments))) {
-        auto decision = co_await askPerson(call, tool);
+    auto tier = tool->effectiveTier(m_scope, call.arguments);
+    if (m_callReview.mustAsk(*tool)) tier = std::max(tier, SecurityTier::sensitive);
+    if (requiresApproval(tier)) {
+        auto decision = co_await askPerson(call, tool, tier);
         throwIfStopped(m_scope.stop);
         if (auto* denied = std::get_if<ApprovalQueue::Denied>(&decision)) {
             auto result =
@@ -481,7 +483,7 @@ Task<ToolRun> AgentLoop::act(ToolCall call, ToolPointer tool) {
     co_return {call, result, tool};
 }
 
-Task<ApprovalQueue::Decision> AgentLoop::askPerson(ToolCall call, ToolPointer tool) {
+Task<ApprovalQueue::Decision> AgentLoop::askPerson(ToolCall call, ToolPointer tool, SecurityTier tier) {
     auto waiting = m_scope->waits.begin();
     ApprovalQueue::Terms terms{
         .allowedChannels = tool->approvalChannels,
@@ -489,7 +491,6 @@ Task<ApprovalQueue::Decision> AgentLoop::askPerson(ToolCall call, ToolPointer to
             m_events.send(AgentEvent::AwaitingApproval{pending.call, pending.id,
                                                        pending.readyAt - m_services.clock.steady(), tool});
         }};
-    auto tier = tool->effectiveTier(m_scope, call.arguments);
     co_return co_await m_services.approvals.request(call, tier, std::move(terms), m_scope.stop);
 }
 
@@ -682,8 +683,10 @@ std::optional<AnswerReview::Objection> AgentLoop::whatIsStillToDo(const QString&
     return {};
 }
 
-// "get_battery() returned 64%" tells the person nothing of get_battery.
+// "get_battery() returned 64%" and "[id: e2] Team meeting" tell the person nothing of get_battery and e2.
 bool AgentLoop::namesTool(const QString& answer) const {
+    static const QRegularExpression id(R"(\[(?:\w+_)?id: )");
+    if (answer.contains(id)) return true;
     if (!answer.contains('_') || isQuoted(answer)) return false;
     auto all = m_services.tools.tools(m_goal.ceiling, {}, m_scope);
     return std::ranges::any_of(all, [&](const ToolPointer& tool) {

@@ -39,7 +39,7 @@ private:
     Task<Ending> refuse(Reply reply, ToolCall call, QString reason);
     std::optional<int> stepDoneBy(const ToolRun& run) const;
     Task<ToolRun> act(ToolCall call, ToolPointer tool);
-    Task<ApprovalQueue::Decision> askPerson(ToolCall call, ToolPointer tool);
+    Task<ApprovalQueue::Decision> askPerson(ToolCall call, ToolPointer tool, SecurityTier tier);
     void notePrivate(const ToolCall& call, const ToolNature& tool) const;
     Task<ToolResult> resultOf(ToolCall call, ToolPointer tool, Task<ToolResult> running);
     void noteFinished(const ToolRun& run);

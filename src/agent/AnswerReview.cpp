@@ -138,8 +138,13 @@ std::optional<AnswerReview::Objection> AnswerReview::whatCannotBeRead(const QStr
     static const Wording languages(
         "translat\\w+|in (?:english|vietnamese|french|german|spanish|italian|chinese|japanese|korean)|say .*",
         "dịch|tiếng (?:anh|việt|pháp|đức|nhật|hàn|trung|tây ban nha)|nói .*");
-    bool isWanted = isOther(m_request) || languages.isIn(Saying(m_request))
-                    || m_scope->part<Understanding>().writesForPerson;
+    // "Dịch sang tiếng Việt" wants their own.
+    static const Wording intoEnglish("to english", "(?:sang|ra|qua) tiếng anh"),
+        intoVietnamese("to vietnamese", "(?:sang|ra|qua) tiếng việt");
+    bool wantsOwn = (*m_language == AppLanguage::vi ? intoVietnamese : intoEnglish).isIn(Saying(m_request));
+    bool isWanted = !wantsOwn
+                    && (isOther(m_request) || languages.isIn(Saying(m_request))
+                        || m_scope->part<Understanding>().writesForPerson);
     bool isForeign = isOther(answer)
                      || (*m_language == AppLanguage::vi && AnswerReading::isPlain(answer)
                          && !AnswerReading::isPlain(m_request));

@@ -1,5 +1,5 @@
 // What speaks against a call that the model wants to make, though the tool would do it: nobody asked for that, or not now. The
-// model hears of it once for each tool. Whoever insists may have understood the person better than we.
+// model hears of it once for each tool. Whoever insists may have understood the person better than we, and has them asked.
 #pragma once
 
 #include "agent/AnswerReview.h"
@@ -22,6 +22,8 @@ public:
 
     using Objection = AnswerReview::Objection;
     std::optional<Objection> objection(const Tool& tool);
+    // It was told, and insists: then the person decides.
+    bool mustAsk(const Tool& tool) const { return m_told.contains(tool.name); }
     // Of what is to last for a while, a sentence for the model; else nothing.
     QString howToEnd(const ToolRun& run) const;
 

@@ -49,6 +49,22 @@ std::vector<Order> leftUndone(const Wish& wish, const Ledger& ledger, const QStr
     return orders;
 }
 
+// "I set an alarm", where it was the volume.
+std::optional<Order> otherDeed(const QString& answer, const std::set<Deed>& done) {
+    static const QRegularExpression beginning(
+        R"(^(?:\w+, )?(?:i|i've|mình|em|tôi)(?: (?:have|just|already|also|đã|vừa|mới|có))* )",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    auto deed = QString(answer).remove(beginning);
+    if (deed == answer) return {};
+    for (auto& order : Wanted::in(deed).orders) {
+        // "I deleted the alarm" names it too.
+        bool isOne =
+            share(order.doneBy, done) || done.contains(Deed::deletion) || done.contains(Deed::alarmCancel);
+        if (!order.isVague() && !isOne) return order;
+    }
+    return {};
+}
+
 // "There are four files", "only notes.txt".
 bool tellsOfNames(const QString& answer, const Wish& wish, const QString& listed) {
     static const Wording counting("how many", "mấy|bao nhiêu|nhiêu");
@@ -97,6 +113,7 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
         if (claimed.empty() && isUnfounded && !onlySupposes && (tells || !mustTell))
             add(wish.orders.empty() ? Order::looking() : Order::somehow());
     }
+    if (auto other = wish.earlier ? otherDeed(answer, ledger.done) : std::nullopt) add(*other);
     // Of its own accord: a text that was wanted may tell of anybody.
     if (!ledger.done.contains(Deed::sent) && !(wish.isText && wish.hasMaterial)
         && saysItSent(answer, asked.request, wish.isText))
@@ -108,7 +125,9 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
     // A command may do several things at once, what has one name does not.
     const std::set<Deed> single{Deed::opening,  Deed::closing, Deed::alarm, Deed::alarmCancel,
                                 Deed::reminder, Deed::event,   Deed::wifi};
-    bool didOne = ledger.changes.size() == 1 && share(ledger.changes.front(), single);
+    bool didOne =
+        ledger.changes.size() == 1
+        && (share(ledger.changes.front(), single) || ledger.changes.front() == std::set{Deed::deletion});
     bool wentToOne = (didOne || ledger.verified == 1) && tellsOfAnother(answer, asked.request, ledger.given);
     if (claims && claimed.empty() && (wentToOne || (didOne && tellsOfSeveral(answer, asked.request))))
         add(Order::somehow());

@@ -12,7 +12,9 @@ constexpr Duration betweenDrafts = 80ms;
 static ModelReply endedBefore(qsizetype rut, const QString& reply) {
     auto words = reply.first(rut).trimmed();
     bool isAnswer = ToolCallParser::isAnswerCall(ReplyCleaner::withoutThinking(words));
-    return {isAnswer ? words + "\"}}" : words, !isAnswer};
+    // Its number is missing.
+    bool isCut = reply.sliced(rut).trimmed().front().isDigit() && !words.isEmpty() && !words.back().isDigit();
+    return {isAnswer ? words + "\"}}" : words, !isAnswer || isCut};
 }
 
 Task<ModelReply> ModelReply::read(EventStream<InferenceEvent> stream, std::set<QString> longCalls,

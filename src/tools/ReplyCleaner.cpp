@@ -81,6 +81,9 @@ std::optional<qsizetype> beforeRut(const QString& reply) {
         static const QRegularExpression letter(R"((?<!\\)[\p{L}\p{N}])");
         auto words = reply.sliced(begin - phrase, phrase);
         if (!letter.match(words + words, phrase).hasMatch()) continue;
+        // Nobody knows which number it was to be.
+        static const QRegularExpression digits(R"(^\d+$)"), numberBefore(R"(\s*\d*$)");
+        if (digits.match(words).hasMatch()) return numberBefore.match(reply.first(begin)).capturedStart();
         // Said once to its end, wherever in the phrase the repetition was noticed.
         auto rest = reply.sliced(begin - 1, phrase + 1);
         static const QRegularExpression sentenceEnd("[.!?]"), wordEnd("(?<=\\S)(?=\\s)");

@@ -72,7 +72,10 @@ QString preview(const ToolCall& call, const ToolNature& tool, AppLanguage langua
     }
     bool saysAll = tool.titleByCall || call.arguments.empty();
     if (saysAll && tool.asks) return L10n::text(*tool.asks, language);
-    return saysAll ? title(call, tool, language) : call.humanDescription();
+    if (saysAll) return title(call, tool, language);
+    // "Set the sound (level: 30)"
+    auto all = call.humanDescription();
+    return tool.title ? title(call, tool, language) + " " + all.sliced(call.name.size()) : all;
 }
 
 std::optional<QString> outcome(const ToolRun& run, AppLanguage language) {

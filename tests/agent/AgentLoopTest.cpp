@@ -315,7 +315,9 @@ model answers: No, you asked me to wait.
     earlier.add({{firefox, ToolResult::ok("Closed: Firefox."), closing}});
     conversation = Conversation::read(R"(== What was it?
 person: what did you just do?
+model answers: I set an alarm for you.
 model answers: I closed Firefox.
+- remarks: (an answer about earlier work did not fit what was done)
 - answers: I closed Firefox.)")
                        .front();
     EXPECT_EQ(play(conversation), conversation.events);

@@ -48,6 +48,7 @@ TEST(StepTexts, ThePreviewSaysWhatIsApproved) {
     EXPECT_EQ(preview({{"path", "a.md"}, {"content", longText}}), "a.md\n" + longText);
     EXPECT_EQ(preview({{"summary", ""}, {"content", "no"}, {"text", longText}}), longText);
     EXPECT_EQ(preview({{"level", 3}}), "set_volume(level: 3)");
+    EXPECT_EQ(preview({{"level", 3}}, {.title = Key::stepVolume}), "Set the sound (level: 3)");
     const ToolNature wifi{.titleByCall = [](const ToolCall& call) {
         return call.arguments["on"].boolValue() == true ? Key::stepWiFiOn : Key::stepWiFiOff;
     }};

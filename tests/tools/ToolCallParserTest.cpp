@@ -111,6 +111,7 @@ TEST(ReplyCleaner, knowsARutFromATable) {
     for (const auto& [reply, before] : std::vector<std::pair<QString, QString>>{
              {"Yes. " + QString("no ").repeated(200), "Yes. no"},
              {"One, " + QString("two three, ").repeated(40) + "two th", "One, two three,"},
+             {"You have " + QString("2").repeated(400), "You have"},
              {"It is " + QString("8 ").repeated(200), "It is 8"},
              {"| a | b |\n|" + QString("---|").repeated(200), {}},
              {R"(| a | b |\n)" + QString(R"(|   |   |\n)").repeated(60), {}},
