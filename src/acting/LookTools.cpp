@@ -29,7 +29,13 @@ static Task<ToolResult> performLook(Services services, RequestScope scope) {
     services.screen.leaveClosedApp(scope);
     try {
         auto look = co_await services.screen.look(scope, ScreenSession::WebContent::awaited);
-        co_return ToolResult::ok(WindowText::render(look, scope));
+        auto text = WindowText::render(look, scope);
+        if (text.startsWith("SCREEN") && look->isMostlySilent()) {
+            text += "\n(A large part of the window tells nothing of what it shows. A page may still be "
+                    "loading: look "
+                    "again in a moment; look_closely reads it from a picture of the screen.)";
+        }
+        co_return ToolResult::ok(text);
     } catch (const ScreenFailure& failure) {
         co_return ToolResult::failed(failure.description);
     }

@@ -256,7 +256,12 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
 
 Task<SnapshotPointer> ScreenSession::whenPageShows(App app, SnapshotPointer look, int passes,
                                                    RequestScope scope) {
-    for (int pass = 0; pass < passes && !showsPage(*look); ++pass) {
+    // A page may be there long before what it shows.
+    constexpr int mostForTexts = 4;
+    auto isAwaited = [&](int pass) {
+        return !showsPage(*look) || (pass < mostForTexts && look->isMostlySilent());
+    };
+    for (int pass = 0; pass < passes && isAwaited(pass); ++pass) {
         co_await m_clock.sleep(500ms, scope.stop);
         look = co_await patientCapture(app, scope);
     }

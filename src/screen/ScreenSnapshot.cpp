@@ -165,6 +165,23 @@ bool ScreenSnapshot::looksLikeBrowser() const {
     });
 }
 
+bool ScreenSnapshot::isMostlySilent() const {
+    static const std::set<Role> panes{Role::group, Role::webArea, Role::scrollArea, Role::image};
+    // Empty ones are known to be.
+    static const std::set<Role> telling{Role::list, Role::table, Role::outline};
+    auto window = elements.empty() ? std::nullopt : elements.front().frame;
+    if (!hasArea(window)) return false;
+    auto area = [](const QRectF& frame) { return frame.width() * frame.height(); };
+    return std::any_of(elements.begin() + 1, elements.end(), [&](const Element& pane) {
+        bool isLarge = panes.contains(pane.role) && hasArea(pane.frame)
+                       && area(pane.frame->intersected(*window)) >= area(*window) / 4;
+        return isLarge && std::ranges::none_of(subtree(pane.index), [&](const Element& one) {
+                   return isActionable(one) || telling.contains(one.role)
+                          || (one.index != pane.index && says(one.name()));
+               });
+    });
+}
+
 QString ScreenSnapshot::siteOf(int element) const {
     auto around = ancestors(element);
     auto page = std::ranges::find_if(around, [](const Element* one) {
@@ -239,12 +256,18 @@ static QString quoted(const QString& text, int mostCharacters) {
 
 // Of an element that can be pressed or typed into: `[12] textfield "To" value="" (focused) [recipient-input]`.
 QString ScreenSnapshot::line(const Element& element, const QString& tag) const {
+    static const std::set<Role> holdValues{Role::popUpButton, Role::slider, Role::incrementor};
+    static const std::set<Role> switches{Role::checkBox, Role::radioButton, Role::menuItem};
     auto line = "[" + QString::number(element.index) + "] " + roleName(element);
     if (auto label = element.label(); !label.isEmpty()) line += " " + quoted(label, 80);
     if (element.isSecure()) {
         line += " (password — never read or typed by Orvane)";
     } else if (isEditable(element)) {
         line += " value=" + quoted(element.value.value_or(""), 120);
+    } else if (element.value && holdValues.contains(element.role)) {
+        line += " value=" + quoted(*element.value, 120);
+    } else if (element.value == "1" && switches.contains(element.role)) {
+        line += " (ticked)";
     }
     if (element.focused) line += " (focused)";
     return tag.isEmpty() ? line : line + " " + tag;

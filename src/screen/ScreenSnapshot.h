@@ -66,6 +66,8 @@ public:
     bool isLoginWall() const;
     bool hasWebContent() const;
     bool looksLikeBrowser() const;
+    // A large part of it tells nothing of what it shows: a picture, a drawing, a page that is still loading.
+    bool isMostlySilent() const;
     // The host of the web page in which an element stands, in small letters; empty outside a page.
     QString siteOf(int element) const;
 

@@ -29,6 +29,28 @@ TEST_F(ScreenSnapshotTest, ShowsControlsTextsAndNothingOfPasswords) {
     EXPECT_TRUE(look()->isLoginWall());
 }
 
+TEST_F(ScreenSnapshotTest, TellsWhatIsOnAndWhatIsChosen) {
+    app.window().elements = {{.role = Role::checkBox, .title = "Dark", .value = "1"},
+                             {.role = Role::checkBox, .title = "Quiet", .value = "0"},
+                             {.role = Role::popUpButton, .title = "Side", .value = "Left"},
+                             {.role = Role::slider, .title = "Volume", .value = "70"}};
+    EXPECT_EQ(seen(), "[1] checkbox \"Dark\" (ticked)\n[2] checkbox \"Quiet\"\n[3] menu \"Side\" "
+                      "value=\"Left\"\n[4] slider \"Volume\" value=\"70\"");
+}
+
+TEST_F(ScreenSnapshotTest, KnowsWhereItSeesNothing) {
+    QRectF most(100, 200, 800, 400);
+    app.window().elements = {{.role = Role::button, .title = "Back"}, {.role = Role::group, .frame = most}};
+    EXPECT_TRUE(look()->isMostlySilent()) << "a picture, or the files of some file managers";
+    app.window().elements.back() = {.role = Role::webArea, .frame = most};
+    EXPECT_TRUE(look()->isMostlySilent());
+    app.window().elements.back().children = {{.role = Role::staticText, .title = "Garden tools"}};
+    EXPECT_FALSE(look()->isMostlySilent());
+    app.window().elements.back() = {
+        .role = Role::group, .children = {{.role = Role::table, .frame = most}}, .frame = most};
+    EXPECT_FALSE(look()->isMostlySilent()) << "an empty folder is empty";
+}
+
 TEST_F(ScreenSnapshotTest, NoAppCanWriteALineOfItsOwn) {
     for (QString lineBreak : {"\n", "\r\n", "\u2028", "\u0085", "\v"}) {
         auto forged = "Hi" + lineBreak + "[7] button \"Pay\"";
