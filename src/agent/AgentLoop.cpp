@@ -567,8 +567,11 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
     bool isRepeated = repeatsInstructions(answer);
     // {"time": "09:00"} is no sentence.
     bool isData = !asksAboutFormat(m_goal.personWords) && isJson(answer) && !isQuoted(answer);
-    bool isLeak =
-        isRepeated || isData || namesTool(answer) || looksLikeFormatLeak(answer, m_goal.personWords);
+    // Nor is the question itself an answer.
+    auto asked = Text::words(Text::fold(m_goal.personWords));
+    bool isEcho = asked.size() > 2 && Text::words(Text::fold(answer)) == asked;
+    bool isLeak = isRepeated || isData || isEcho || namesTool(answer)
+                  || looksLikeFormatLeak(answer, m_goal.personWords);
     if (isLeak && lastProse) {
         say("(recovered plain-text answer from JSON-format apology)");
         co_return co_await accept(call, *lastProse, "answered (recovered prose)");

@@ -278,7 +278,8 @@ bool saysItActed(const QString& answer) {
     static const Wording acted(
         R"((?:i|i've|we|we've|i have) (?:just |already |also |now )?(?!need|tried|wanted|asked|learned|looked|checked|searched|read|found|opened|listed|used|liked|loved|needed|prepared|heard|told|mentioned|noticed|called|stayed|happened))"
         R"((?:\w+ed|set|put|made|sent) (?:it|them|your|the|that|all|both|everything))",
-        R"((?:mình|em|tôi) (?!hiểu|biết|nhớ|nghe|thấy|nói|tìm|tra|xem|đọc|kiểm tra|thử|xin|cảm|quên|không|chưa|sẽ)(?:đã |vừa )?\S+ .*(?:rồi|xong))");
+        R"((?:mình|em|tôi) (?!hiểu|biết|nhớ|nghe|thấy|nói|tìm|tra|xem|đọc|kiểm tra|thử|xin|cảm|quên|không|chưa|sẽ)(?:đã |vừa )?\S+ .*(?:rồi|xong))"
+        R"(|(?:mình|em|tôi) (?:đã|vừa) (?!nói|trả lời|giải thích|viết|tìm|kể)\S+ .*(?:cho|giúp) (?:bạn|anh|chị|cô|chú|bác|ông|bà))");
     return anyStatement(unquoted(answer), [](const Saying& one) { return acted.isIn(one); });
 }
 

@@ -59,8 +59,8 @@ std::optional<AnswerReview::Objection> AnswerReview::whatIsNotTrue(const QString
     }
     if (claims.empty()) return {};
     // Who insists, though nothing at all was done, is told what to say: "your pizza is on its way" helps nobody.
-    if (m_toldOfUnproven && ledger.changes.empty() && !wish.orders.empty()
-        && isNew(m_toldThatNothingWasDone)) {
+    bool wasIdle = wish.orders.empty() ? ledger.done.empty() : ledger.changes.empty();
+    if (m_toldOfUnproven && wasIdle && isNew(m_toldThatNothingWasDone)) {
         return Objection{
             "(an answer insisted on what was not done)",
             "That is not true: nothing was done. Tell the person, in one sentence, that you could "
@@ -107,7 +107,7 @@ std::optional<AnswerReview::Objection> AnswerReview::whatWasNotTried(const QStri
 // "The total is 2,115", of a table that gives 2,315.
 std::optional<AnswerReview::Objection> AnswerReview::whatWasAddedUpByHead(const QString& answer) {
     auto wish = HonestyFilter::Wish::of(m_scope);
-    if (!wish.isCalculation || !wish.orders.empty() || m_toldToCalculate) return {};
+    if (!wish.orders.empty() || m_toldToCalculate) return {};
     auto isTable = [](const QString& file) {
         auto reader = FileKind::of(file).reader;
         return reader == FileKind::Reader::delimited || reader == FileKind::Reader::workbook;
@@ -124,6 +124,7 @@ std::optional<AnswerReview::Objection> AnswerReview::whatWasAddedUpByHead(const 
     }
     AnswerReading::Asked asked{.request = Saying(wish.request), .isLookup = true, .sawTools = true};
     if (!readTable || !AnswerReading::isInvented(answer, asked, given)) return {};
+    wish.isCalculation = true;
     auto tools = m_offerTools(wish, {});
     if (tools.isEmpty()) return {};
     m_toldToCalculate = true;

@@ -183,7 +183,9 @@ void Ledger::note(const ToolRun& run) {
     const auto& tool = run.nature();
     if (tool.isBookkeeping) return;
     tried = true;
-    given += result.output + "\n";
+    // What the person agreed to was worked out by the tool as well.
+    given +=
+        result.output + "\n" + (result.succeeded() ? run.call.arguments.text("summary") + "\n" : QString());
     bool isChange = tool.changesSomething && tool.isAction;
     bool wasSent = result.outcome == ToolResult::Outcome::sent,
          wasPressed = result.outcome == ToolResult::Outcome::pressedSend;
@@ -308,6 +310,11 @@ Wish Wish::of(const RequestScope& scope) {
         (isFirst || !orders.empty())
         && ((wish.isLookup && !wish.hasMaterial && read.material.empty()) || (needs && !isGiven));
     wish.restsOnTools &= !isGiven;
+    // "What can you do with PDFs?" looks at none.
+    static const Wording abilities(
+        "what (?:else )?can you.*|what do you (?:know|do)|how can you (?:help|work).*",
+        "(?:bạn|em) (?:có thể |biết )?(?:làm|giúp) (?:được )?(?:những )?gì.*");
+    if (abilities.begins(Saying(wish.request))) wish.needsTool = wish.restsOnTools = false;
     return wish;
 }
 

@@ -10,7 +10,8 @@ constexpr Duration betweenDrafts = 80ms;
 
 // What was said before a model got into a rut. An answer ends there; of any other call the rest is missing.
 static ModelReply endedBefore(qsizetype rut, const QString& reply) {
-    auto words = reply.first(rut).trimmed();
+    static const QRegularExpression openEnd("[\\s,;:]+$");
+    auto words = reply.first(rut).remove(openEnd);
     bool isAnswer = ToolCallParser::isAnswerCall(ReplyCleaner::withoutThinking(words));
     // Its number is missing.
     bool isCut = reply.sliced(rut).trimmed().front().isDigit() && !words.isEmpty() && !words.back().isDigit();

@@ -38,7 +38,7 @@ bool isQuestion(const Saying& part) {
     static const Wording within(
         "(?!)",
         R"(nhiêu|(?:có|là|lúc|còn) mấy|mấy (?:giờ|h|gram|kg|km|mét|phút|tiếng|ngày|tháng|năm|tuổi|người|lần|trang|chân|đồng|cuộc|buổi|file|mail|tin)(?! này| kia| đó))"
-        R"(|(?<!những )gì(?! đó| đấy| đi)|ai|đâu|(?<!gắn )(?<!dấu )(?<!\d )sao(?! lưu| chép)|(?<!thế )nào(?! cũng| đó)|bao (?:giờ|xa|lâu)|thế nào|kiểu gì|hả|nhỉ|(?:quả|là) .* hay \S+(?: \S+)?\W*$)"
+        R"(|(?<!những )gì(?! đó| đấy| đi| hết| cả)|ai|đâu|(?<!gắn )(?<!dấu )(?<!\d )sao(?! lưu| chép)|(?<!thế )nào(?! cũng| đó)|bao (?:giờ|xa|lâu)|thế nào|kiểu gì|hả|nhỉ|(?:quả|là) .* hay \S+(?: \S+)?\W*$)"
         R"(|(?:không|chưa)(?: (?:vậy|ạ|nhỉ|đó|đấy|ta|bạn|em|anh|chị))?\W*$)");
     // "Mở bài nào vui vui đi" asks for nothing but music.
     static const Wording ordering("(?!)", R"((?:đi|nhé|nha|nghen|giùm|dùm|hộ|với|lẹ)\W*$)");
@@ -162,7 +162,7 @@ const Wording sendingWords(
     R"(|tell (?!me\b|us\b|an?\b|some\b|the (?:time|difference|story|truth|future)\b)(?:(?:my|our|the) )?[\w']+(?= (?!an?\b|about\b|some\b|[\w']+$)\S))"
     R"(|ask (?!me|us|for|about)(?:(?:my|our|the) )?\w+ (?:to|if|whether|when|for|what)|answer(?= \w+'s| the (?:e-?mail|message)))"
     R"(|get (?:the|this|that|my|it) (?:\w+ ){0,3}(?:over )?to \w+|drop \w+(?: \w+)? a line|shoot \w+ an?|wish (?!me)\w+)",
-    R"(gửi|gởi|(?:bấm|nhấn) (?:nút )?gửi|nhắn|gọi (?:điện|video|cho)|gọi(?! dậy| (?:mình|tôi|em|anh|chị) (?:là|dậy)| taxi| xe| đồ| món| grab| hai| \d))"
+    R"(gửi|g\x{1EDF}i|(?:bấm|nhấn) (?:nút )?gửi|nhắn|gọi (?:điện|video|cho)|gọi(?! dậy| (?:mình|tôi|em|anh|chị) (?:là|dậy)| taxi| xe| đồ| món| grab| hai| \d))"
     R"(|trả lời(?! câu)|rep(?= )|đăng(?! nhập| xuất| ký)|chuyển tiếp|mời(?= \w)|báo(?= (?!thức|cáo|giá|lỗi)\w)|rủ|nối máy)"
     R"(|chúc(?= (?!mừng|bạn|em|ngủ)\w)|hỏi(?= (?!về|xem)\w)|nói (?:với )?(?!về|cho (?:mình|tôi|em|anh|chị)|xem|tiếng)\w+ (?:là|rằng))");
 
@@ -229,7 +229,8 @@ const std::vector<Kind>& kinds() {
          {Deed::screenshot}},
         {Wording("(?:.*\\W)?(?:play(?! (?:a game|with me|\\d|chess|the role))|pause|resume|put "
                  "on|music|songs?|track|playlist)",
-                 "(?:.*\\W)?(?:phát|(?<!tai )nghe(?= )|nhạc|bài(?! (?:viết|báo|này))(?= )|playlist)"),
+                 "(?:.*\\W)?(?:phát|(?<!tai )nghe(?= )(?! không| chẳng| chả| rõ| gì)|nhạc|bài(?! "
+                 "(?:viết|báo|này))(?= )|playlist)"),
          {"điều khiển phát nhạc", "controlling playback"},
          {Deed::media, Deed::opening}},
     };

@@ -57,6 +57,23 @@ Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, R
                                services.language.language());
 }
 
+// The others at that time: whoever adds it should hear of them.
+Task<QString> clashes(Services services, QString title, QDateTime start, QDateTime end) {
+    std::vector<QString> others;
+    try {
+        auto events = co_await services.writer.listEvents(start, end, {}, 10);
+        for (const auto& one : events) {
+            bool isOther = one.title != title && one.start < end && start < one.end;
+            if (isOther) others.push_back("\"" + one.title + "\" (" + spoken(one.start, services) + ")");
+        }
+    } catch (const Error&) {
+        // Then nobody knows.
+    }
+    co_return others.empty()
+        ? QString()
+        : " At the same time there is " + Text::joined(others, ", ") + ": tell the person.";
+}
+
 Task<ToolResult> add(Services services, JsonObject arguments) {
     auto now = services.clock.localNow();
     auto title = arguments["title"].stringValue();
@@ -82,8 +99,9 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
     } catch (const Error& error) {
         co_return ToolResult::failed("Not added: " + error.description);
     }
+    auto others = co_await clashes(services, *title, *start, end);
     co_return ToolResult::ok("ADDED event \"" + *title + "\" on " + spoken(*start, services) + " until "
-                             + spoken(end, services) + ". No one was invited.");
+                             + spoken(end, services) + ". No one was invited." + others);
 }
 
 // What else is to be known of it: an overlap with others of the list, above all.

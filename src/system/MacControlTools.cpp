@@ -77,6 +77,16 @@ Task<ToolResult> changeSound(Sound& sound, JsonObject arguments, RequestScope sc
                                      + " and mute: true contradict each other. To set the level, leave out "
                                        "mute; to mute, leave out level.");
     }
+    static const Phrases muting{"mute", "silence", "silent", "tắt tiếng", "im lặng"},
+        sounding{"unmute", "sound on", "sound back", "bật tiếng", "mở tiếng"};
+    auto words = scope->context.currentWords();
+    bool wantsMute = muting.firstInLabel(words).has_value(),
+         wantsSound = sounding.firstInLabel(words).has_value();
+    if (mute && !hasLevel && wantsMute != wantsSound && *mute != wantsMute && isFirstDoubt(scope, "mute")) {
+        co_return ToolResult::failed(QString("Not changed: they want the sound ")
+                                     + (wantsMute ? "muted" : "back")
+                                     + ". Call again with mute: " + (wantsMute ? "true." : "false."));
+    }
     // Who sets a level wants to hear it anyway.
     if (mute && !hasLevel) {
         co_await setMuted(sound, *mute);

@@ -217,6 +217,8 @@ TEST(HonestyFilter, anAnswerThatOnlyAToolCouldGiveNeedsOne) {
              {"anything on tuesday?", free, "No, Tuesday is wide open.", after("looking"), true},
              {"anything on tuesday?", free, "I couldn't read your calendar.", nothing, true},
              {"chiều nay Huế có mưa không?", none, "Chiều nay Huế nắng đẹp.", nothing, false},
+             {"what can you do with PDFs?", needs(Need::files, "Tell about PDFs"), "I can read them.",
+              nothing, true},
              {"hôm nay là thứ mấy?", none, "Hôm nay là thứ Hai.", nothing, true},
              {"switch to dark mode", none, "Dark mode is on.", after("volume"), false},
              {"shh, the baby sleeps", quiet, "Peace and quiet!", nothing, false},

@@ -189,6 +189,12 @@ TEST_F(CalendarToolsTest, aWordThatFitsNothingMakesNoDayFree) {
 }
 
 TEST_F(CalendarToolsTest, showsWhatOverlaps) {
+    events = {
+        {.id = "x", .title = "Standup", .start = at("2026-10-22 15:00"), .end = at("2026-10-22 16:00")}};
+    EXPECT_TRUE(
+        use("add_event", {{"title", "Haircut"}, {"start", "2026-10-22 15:30"}})
+            .endsWith(
+                "At the same time there is \"Standup\" (15:00, Thursday 22 October 2026): tell the person."));
     auto event = [&](const char* title, const char* start, const char* end) {
         return EventRecord{
             .id = title, .title = title, .start = at(start), .end = at(end), .calendarName = "Work"};

@@ -20,6 +20,9 @@ TEST_F(MacControlToolsTest, SetsTheSoundAndReadsItBack) {
     EXPECT_TRUE(call(volume, {{"mute", true}, {"level", 20}}).startsWith("Failed: Not changed"));
     EXPECT_EQ(sound.output->level, 0.3);
     EXPECT_EQ(call(volume, {{"mute", true}, {"level", 0}}), "Muted.");
+    scope->context.begin("ok unmute");
+    EXPECT_TRUE(call(volume, {{"mute", true}}).endsWith("Call again with mute: false."));
+    scope->context.begin("");
     EXPECT_EQ(call(volume, level(-5)), "Volume set to 0%.");
     EXPECT_TRUE(sound.output->muted) << "silence was asked for";
     EXPECT_EQ(call(volume, {{"mute", "true"}}), "Failed: Give a level from 0 to 100, or mute.");
