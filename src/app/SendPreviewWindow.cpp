@@ -126,10 +126,10 @@ static Task<> whileUnlocked(Windows& windows, QPointer<SendPreviewModel> model, 
 // Before a locked screen it may be anybody's.
 void SendPreviewWindow::thumbsUp() {
     if (onThumbTested) return answerThumb();
-    // Another one may be shown by then.
-    auto shown = [this] { return m_model.preview() ? m_model.preview()->requestID : QUuid(); };
-    std::function<void()> answer = [this, shown, meant = shown()] {
-        if (shown() == meant) answerThumb();
+    // The person may be asked something else by then.
+    auto& approvals = m_core.kernel->approvals();
+    std::function<void()> answer = [this, &approvals, meant = approvals.pending()] {
+        if (approvals.pending() == meant) answerThumb();
     };
     spawn(whileUnlocked(m_core.computer.windows, &m_model, answer), "Answering a thumb");
 }

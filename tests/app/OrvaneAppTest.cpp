@@ -571,6 +571,37 @@ TEST_F(OrvaneAppWithoutAKey, SaysHowTheChatOpensAndTakesTheKeyOnceItIsFree) {
     EXPECT_TRUE(sees("Search the web"));
 }
 
+struct OrvaneAppWithADueRequest : OrvaneAppTest {
+    void SetUp() override {
+        auto now = QDateTime::currentDateTimeUtc().addSecs(-60).toString(Qt::ISODate);
+        Files::write(folder.path("orvane/data/jobs.json"), QString(R"([{
+            "at": "%1", "created": "%1", "state": "waiting",
+            "id": "6F1B2C3D-0000-4000-8000-000000000000", "request": "write a file with the plants"}])")
+                                                               .arg(now)
+                                                               .toUtf8());
+        expectRequest({write("plants.txt"), answerOf("The plants are written.")});
+        OrvaneAppTest::SetUp();
+    }
+};
+
+TEST_F(OrvaneAppWithADueRequest, OneYesIsForOneRequest) {
+    auto isWritten = [&](const char* name) { return QFile::exists(folder.path("home/Documents/") + name); };
+    ASSERT_TRUE(sees("plants.txt"));
+    // Meanwhile the person writes one of their own.
+    tool({"key", "ctrl+alt+space"});
+    ASSERT_TRUE(runUntil([] { return QGuiApplication::focusWindow() != nullptr; }));
+    type("write a file with my shopping list");
+    expectRequest({write("list.txt"), answerOf("The list is written.")});
+    // The camera sees the thumb again and again.
+    auto thumb = app->runtime()->gestures().onThumbsUp;
+    ASSERT_TRUE(runUntil([&] { return thumb(), isWritten("plants.txt"); }));
+    click("Send");
+    ASSERT_TRUE(sees("list.txt"));
+    EXPECT_FALSE(isWritten("list.txt"));
+    click("Approve");
+    EXPECT_TRUE(runUntil([&] { return isWritten("list.txt"); }));
+}
+
 struct OrvaneAppWithDamagedSettings : OrvaneAppTest {
     void SetUp() override {
         Files::write(folder.path("orvane/settings.json"), R"({"orvane.airgap.mode": "sealed",})");
