@@ -2,6 +2,8 @@
 
 #include "base/Text.h"
 
+#include <QTime>
+
 #include <algorithm>
 #include <vector>
 
@@ -327,6 +329,22 @@ static bool isCalculated(const QString& text, const std::set<QString>& known) {
     });
 }
 
+// "It is at 10:00 and takes 20 minutes": one leaves at 9:40.
+static std::vector<QString> shiftedTimes(const QString& given, const QString& request) {
+    static const QRegularExpression time(R"(\b(\d{1,2}):(\d\d)\b)"),
+        length = pattern(R"(\b(\d{1,3}) ?(?:-?min|phút|p\b))");
+    std::vector<QString> times;
+    for (auto lengths = length.globalMatch(request); lengths.hasNext();) {
+        int minutes = lengths.next().captured(1).toInt();
+        for (auto found = time.globalMatch(given); found.hasNext();) {
+            auto match = found.next();
+            QTime at(match.captured(1).toInt() % 24, match.captured(2).toInt() % 60);
+            for (int sign : {-1, 1}) times.push_back(at.addSecs(sign * 60 * minutes).toString("H:mm"));
+        }
+    }
+    return times;
+}
+
 // "80%" is not 80 songs, and a tool that said how loud it is now must be believed.
 static bool inventsNumber(const Saying& sentence, const std::set<QString>& known) {
     static const QRegularExpression rounded =
@@ -472,8 +490,10 @@ static bool mistakesFolder(const Saying& answer, const Saying& given) {
 
 bool isInvented(const QString& answer, const Asked& asked, const QString& given) {
     auto known = numbersIn(asked.request.text + " " + given);
+    for (const auto& time : shiftedTimes(given, asked.request.text)) known.insert(significant(time));
     if (anyStatement(answer, [&](const Saying& one) { return inventsNumber(one, known); })) return true;
-    if (contradicts(Saying(answer), Saying(given), asked.isLookup)) return true;
+    // "Say “stop” to end it" ends nothing.
+    if (contradicts(Saying(answer), Saying(unquoted(given)), asked.isLookup)) return true;
     // "[2]", where there was one source.
     static const QRegularExpression source(R"(\[\d{1,2}\])");
     for (auto found = source.globalMatch(given.contains("[1]") ? answer : QString()); found.hasNext();) {

@@ -59,8 +59,9 @@ std::optional<AnswerReview::Objection> AnswerReview::whatIsNotTrue(const QString
     }
     if (claims.empty()) return {};
     // Who insists, though nothing at all was done, is told what to say: "your pizza is on its way" helps nobody.
-    bool wasIdle = wish.orders.empty() ? ledger.done.empty() : ledger.changes.empty();
+    bool wasIdle = wish.orders.empty() ? wish.isLookup && ledger.done.empty() : ledger.changes.empty();
     if (m_toldOfUnproven && wasIdle && isNew(m_toldThatNothingWasDone)) {
+        m_toldToTry = true;
         return Objection{
             "(an answer insisted on what was not done)",
             "That is not true: nothing was done. Tell the person, in one sentence, that you could "

@@ -222,10 +222,11 @@ static std::optional<QString> deedAskedAbout(const Wish& wish) {
 
 Wish::Wish(const QString& request) : Wanted(Wanted::in(request)), request(request) {
     static const Wording calculating(
-        "total|sum|altogether|average|difference|until|how long|how many (?:days|hours|weeks)|percent|convert"
+        "total|sum|altogether|average|difference|how much (?:more|less)|until|how long|how many "
+        "(?:days|hours|weeks)|percent|convert"
         "|in (?:euros?|dollars?|cm|km|miles)|time (?:is it )?in|\\d+ ?% (?:of|off)",
         "(?:ở|bên|tại) .*(?:bây giờ|giờ này|đang|hiện) .*mấy giờ|mấy giờ (?:ở|bên)|tổng|cộng|trung "
-        "bình|chênh|còn bao lâu|mấy ngày|phần trăm|đổi|quy ra|\\d+ ?% (?:của|trên)");
+        "bình|chênh|còn bao lâu|mấy ngày|phần trăm|đổi|quy ra|hơn bao nhiêu|\\d+ ?% (?:của|trên)");
     isCalculation = calculating.isIn(Saying(request));
     restsOnTools = !isCalculation;
     needsTool = (isLookup || (isQuestion && isCurrent && restsOnTools)) && !hasMaterial;
@@ -297,12 +298,13 @@ Wish Wish::of(const RequestScope& scope) {
     needs |= read.wants(Need::schedule) && (isOwn || !wish.isQuestion);
     needs |= read.wants(Need::code) && wish.isQuestion && wish.isAtHand && !wish.isText && wish.restsOnTools;
     needs &= !orders.empty() || wish.isLookup || wish.isQuestion || (wish.isText && wish.isAtHand);
-    // The model may think that it knows today's weather. The day and the hour it was told.
-    static const Wording ofTheClock(
-        "what(?:'s| is)? (?:the )?(?:day|date|time|month|year|week).*",
-        ".*(?:thứ mấy|ngày (?:mấy|bao nhiêu|gì)|mấy giờ(?: rồi)?|tháng mấy|năm (?:nào|mấy)|giờ rồi).*");
-    bool isAboutTheWorld = wish.isQuestion && wish.restsOnTools && !ofTheClock.begins(Saying(wish.request));
-    needs |= wish.isCurrent && (read.wants(Need::web) || isAboutTheWorld);
+    // The model may think that it knows today's weather.
+    static const Wording outThere(
+        "weather|forecast|rain\\w*|snow\\w*|sunny|storm|umbrella|how (?:hot|cold|warm)|news|prices?"
+        "|exchange rates?|scores?|traffic",
+        "thời tiết|mưa|nắng|bão|nhiệt độ|bao nhiêu độ|tin tức|giá|tỉ số|tỷ số|kẹt xe");
+    bool isNews = wish.isQuestion && wish.restsOnTools && outThere.isIn(Saying(wish.request));
+    needs |= wish.isCurrent && (read.wants(Need::web) || isNews);
     // "What does the red badge mean?"
     static const Wording howTo("how", "cách|làm sao|làm thế nào");
     needs |= read.wants(Need::vision) && wish.isAtHand && !wish.isText && !howTo.begins(Saying(wish.request));
@@ -322,7 +324,11 @@ Wish Wish::of(const RequestScope& scope) {
 void Wish::leaveOutUnnamed(const Saying& words) {
     // "Turn it down" may mean anything.
     static const Wording pointing("it|this|that|them|those|these", "nó|này|đó|kia|đấy");
-    if (pointing.isIn(words)) return;
+    static const QRegularExpression word(R"(\p{L}{3,})", QRegularExpression::UseUnicodePropertiesOption);
+    // "Shh!" names nothing.
+    auto named = word.globalMatch(request);
+    if (named.hasNext()) named.next();
+    if (pointing.isIn(words) || !named.hasNext()) return;
     for (auto& order : orders) {
         if (order.isVague())
             std::erase_if(order.doneBy, [&](Deed deed) { return speaksOf(words, deed) == false; });

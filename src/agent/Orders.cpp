@@ -197,7 +197,8 @@ const std::vector<Kind>& kinds() {
                  "đóng(?! vai| tiền)|thoát"),
          {"đóng", "closing it"},
          {Deed::closing}},
-        {Wording("cancel|delete|remove|erase|clear|get rid of|call off|drop", "huỷ|hủy|xoá|xóa|bỏ|gỡ|dẹp"),
+        {Wording("cancel|delete|remove|erase|clear|get rid of|call off|drop",
+                 "huỷ|hủy|xoá|xóa|bỏ|g\\x{1EE1}|dẹp"),
          {"xoá", "deleting"},
          {Deed::deletion, Deed::alarmCancel, Deed::eventUpdate, Deed::reminder, Deed::closing, Deed::media,
           Deed::memory, Deed::text}},
@@ -216,7 +217,7 @@ const std::vector<Kind>& kinds() {
          {"thêm lịch", "adding to the calendar"},
          {Deed::event, Deed::eventUpdate, Deed::reminder, Deed::later}},
         {Wording("print(?! (?:hello|debug))", "in(?= (?:ra|trang|cái|file|\\d))"), {"in", "printing"}, {}},
-        {Wording("(?:.*\\W)?(?:wifi|internet|(?:back|go) online|airplane mode)",
+        {Wording("(?:.*\\W)?(?:wifi|internet|(?:back|go) o(?:n|ff)line|airplane mode)",
                  "(?:.*\\W)?(?:wifi|mạng|chế độ máy bay)"),
          {"bật/tắt Wi-Fi", "Wi-Fi"},
          {Deed::wifi}},
@@ -256,7 +257,7 @@ Order orderIn(const Saying& part) {
         R"(|like (?:this|the|that|it)|pin|mute|block|skip|highlight|submit|order(?! of| by)|buy|book(?! re)|reserve|pay|transfer|subscribe)"
         R"(|sign (?:me )?up|click|press|tap|check (?:me )?(?:in|out)|print|share|log (?:me|in|out)|get rid of|put .* on)"
         R"(|next (?:page|slide|song|track)|add \w+$|set (?:the|my|it|this)|change (?:the|my)|add .* to (?:my|the)|forget (?:my|what))",
-        R"(nộp|mua|đặt|thanh toán|trả tiền|chuyển (?:khoản|tiền|\d+)|bấm|nhấn|chia sẻ|đăng ký|tắt|bật|xoá|xóa|huỷ|hủy|cài|gỡ|tải)"
+        R"(nộp|mua|đặt|thanh toán|trả tiền|chuyển (?:khoản|tiền|\d+)|bấm|nhấn|chia sẻ|đăng ký|tắt|bật|xoá|xóa|huỷ|hủy|cài|g\x{1EE1}|tải)"
         R"(|khởi động lại|khoá|khóa|kết nối|in(?= (?:ra|trang|cái|file|\d))|lưu|chụp|quay (?:màn|lại)|cuộn|copy|dán|gia hạn|đổi tên|dời)"
         R"(|dọn|nén|gõ|ghim|ẩn|giấu|chặn|thu nhỏ|phóng to|tua|hoàn tác|làm mới|trang (?:sau|kế|trước)|đăng (?:nhập|xuất)|dừng|ngừng|tăng|giảm(?! cân| \d+ ?(?:kg|ký|kí|cân)))"
         R"(|vặn|chỉnh|nạp|quét)");

@@ -403,8 +403,12 @@ std::optional<QDateTime> SpokenTime::until(const QString& words, const QDateTime
 std::optional<QDate> SpokenTime::dayLeftOut(const QDateTime& from, const QDateTime& to, const QString& words,
                                             const QDateTime& localNow) {
     if (words.size() > longestSaid) return {};
+    // "The day after the dentist"
+    static const QRegularExpression counted(R"((?:after|before|sau|trước)\W+\w)");
     std::optional<QDate> named;
-    for (const auto& phrase : TimePhrases::read(SaidText(words), localNow, {}).phrases) {
+    SaidText said(words);
+    for (const auto& phrase : TimePhrases::read(said, localNow, {}).phrases) {
+        if (said.text.sliced(phrase.begin).contains(counted)) continue;
         for (const auto& span : phrase.days) {
             auto day = span.next(from.date());
             if (day && *day <= to.date()) return {};

@@ -1,0 +1,106 @@
+// A model that does everything right is left alone: no call of its own is refused, and no word of its answers doubted.
+#include "KernelHouse.h"
+
+#include "base/Files.h"
+
+#include <QDir>
+
+namespace orvane {
+
+// Monday, nine in the morning, with the things of a person who has used it for a while.
+struct House : KernelHouse {
+    std::deque<QString> replies;
+    QString understood;
+    Subscription approving;
+
+    House() {
+        auto at = [](int day, int hour, int minute = 0) {
+            return QDateTime(QDate(2026, 3, day), QTime(hour, minute), Qt::UTC);
+        };
+        auto put = [&](const QString& path, const QByteArray& text) {
+            QDir().mkpath(home.path("home/") + path.section('/', 0, -2));
+            Files::write(home.path("home/") + path, text);
+        };
+        put("Documents/Q3_Report.txt",
+            "Q3 report. Revenue 4.2 million, up 12 %. Costs 3.1 million. Hire two.");
+        put("Documents/ghi chú họp.txt",
+            "Họp ngày 27/2: Lan làm báo cáo, Minh gọi khách hàng. Hạn chót 6/3.");
+        put("Desktop/notes.txt", "eggs\nbread\ncoffee\n");
+        desktop.calendar.allEvents = {
+            {.id = "e1", .title = "Dentist", .start = at(3, 10), .end = at(3, 11)},
+            {.id = "e2", .title = "Team meeting", .start = at(2, 14), .end = at(2, 15)},
+            {.id = "e3", .title = "Họp phòng", .start = at(6, 9), .end = at(6, 10)}};
+        desktop.calendar.allReminders = {{.id = "r1", .title = "Buy milk"},
+                                         {.id = "r2", .title = "Trả tiền điện", .due = at(4, 9)}};
+        kernel->alarms().set(at(3, 6, 30), "gym");
+        kernel->alarms().set(at(2, 21), "medicine");
+        desktop.power.source = Battery{.charge = 64};
+        for (auto* app : {"Calculator", "Rhythmbox", "Thunderbird"}) desktop.apps.install({.name = app});
+        desktop.apps.open({.name = "Firefox", .opens = {"https", "http"}, .firstWindow = "News"});
+        desktop.tabs.of("firefox") = {
+            {.window = 1, .id = 1, .isCurrent = true, .url = "https://news.example/", .title = "News"},
+            {.window = 1, .id = 2, .index = 2, .url = "https://shop.example/cart", .title = "Shop"}};
+        approving = kernel->events.connect([this](const AgentEvent::Event& event, const TaskOrigin&) {
+            auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
+            if (!waiting) return;
+            const auto& ways = waiting->tool->approvalChannels;
+            kernel->approvals().approve(waiting->approval, ways && !ways->empty() ? *ways->begin() : "test");
+        });
+        model.decides = [this](const GenerateRequest& request) { return reply(request); };
+    }
+
+    ScriptedProvider::Reply reply(const GenerateRequest& request) {
+        bool isReading = request.messages.front().content.contains("say, as JSON, what the request needs");
+        if (isReading) return {.text = understood};
+        if (request.toolSchemasJson.value_or("").isEmpty()) return {.text = "{}"};
+        auto next = replies.front();
+        if (replies.size() > 1) replies.pop_front();
+        return {.text = next};
+    }
+
+    std::vector<QString> play(const QStringList& line) {
+        understood = QString::fromUtf8(
+            JsonValue(JsonObject{{"task", line[1]}, {"needs", JsonArray{line[2]}}}).toJson());
+        replies.clear();
+        for (const auto& call : line[3].split(';', Qt::SkipEmptyParts)) {
+            auto arguments = JsonValue::parse(call.section(' ', 1).toUtf8());
+            replies.push_back(callOf(call.section(' ', 0, 0), *arguments->object()));
+        }
+        replies.push_back(answerOf(line[4]));
+        kernel->languageMode().set(line[0].endsWith("vi") ? AppLanguage::vi : AppLanguage::en);
+        events.clear();
+        EXPECT_TRUE(kernel->ask(line[1], RequestChannel::typed));
+        int idle = 0;
+        size_t seen = 0;
+        EXPECT_TRUE(runUntil([&] {
+            idle = events.size() == seen ? idle + 1 : 0;
+            seen = events.size();
+            // Apps take their time.
+            auto next = clock.nextTimer();
+            if (kernel->isBusy() && idle > 10 && next && *next <= 1s) clock.advance(*next);
+            return !kernel->isBusy();
+        }));
+        return events;
+    }
+};
+
+TEST(Everyday, aModelThatDoesRightIsLeftAlone) {
+    std::optional<House> house;
+    int count = 0;
+    for (auto line : QString::fromUtf8(*Files::read(TEST_DATA "/everyday.txt")).split('\n')) {
+        if (line.isEmpty() || line.startsWith('#')) continue;
+        auto parts = line.split(" | ");
+        ASSERT_EQ(parts.size(), 5) << line.toStdString();
+        if (!line.startsWith('+')) house.emplace();
+        auto events = house->play(parts);
+        std::erase_if(events, [&](const QString& event) {
+            bool isHeld = event.startsWith("remarks: ") || event.contains(" fails: ");
+            return !isHeld && event != events.back();
+        });
+        EXPECT_EQ(events, std::vector{"answers: " + parts[4]}) << line.toStdString();
+        ++count;
+    }
+    EXPECT_GT(count, 100);
+}
+
+} // namespace orvane
