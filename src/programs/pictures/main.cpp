@@ -7,6 +7,7 @@
 #include "SettingsScenes.h"
 #include "SetupScenes.h"
 #include "foundation/RequestTrace.h"
+#include "safety/OutboundDraft.h"
 #include "ui/QmlModule.h"
 #include "ui/chat/ChatModel.h"
 #include "ui/settings/SettingsModel.h"
@@ -43,7 +44,7 @@ const auto shell = tool({.title = Key::stepShell,
 const auto typing = tool({.title = Key::stepType, .asks = Key::willType, .types = true});
 const auto fileWriting = tool({.title = Key::stepWrite, .titleDetail = StepTexts::file});
 const auto deleting = tool({.title = Key::stepConfirmDelete, .hasPreview = true});
-const auto sending = tool({.sends = true, .hasPreview = true});
+const auto sending = tool({.sends = true, .title = Key::stepSend, .hasPreview = true});
 const auto music = tool({.playsTrack = true});
 
 // A request that has searched, read and written by now.
@@ -323,11 +324,14 @@ const ChatScene chatScenes[] = {
     {"approval-preview",
      [](IslandModel&, ChatModel& chat, bool vietnamese) {
          chat.setMessages(conversation(vietnamese));
-         chat.setPendingApproval(AgentEvent::AwaitingApproval{
-             call("propose_send", {{"summary", vietnamese ? "Thư gửi chị Hạnh" : "Letter to Hạnh"}}),
-             {},
-             {},
-             sending});
+         OutboundDraft draft{
+             .recipients = {"Hạnh Nguyễn"},
+             .body = vietnamese ? "Thứ Bảy em đến muộn khoảng một tiếng vì trời mưa. Chị cần mua gì không?"
+                                : "I will be an hour late on Saturday. Do you need anything?",
+             .app = "Telegram"};
+         auto summary = draft.summary(vietnamese ? AppLanguage::vi : AppLanguage::en);
+         chat.setPendingApproval(
+             AgentEvent::AwaitingApproval{call("propose_send", {{"summary", summary}}), {}, {}, sending});
      }},
     {"answered",
      [](IslandModel& island, ChatModel& chat, bool vietnamese) {
