@@ -78,9 +78,10 @@ Refusal refusalForTarget(const Services& services, const RequestScope& scope) {
 Refusal refusalForField(std::optional<int> focused, SnapshotPointer look, const RequestScope& scope) {
     const auto* field = focused ? look->element(*focused) : nullptr;
     bool isField = field && ElementRoles::editable.contains(field->role);
-    // In a question every letter may press a button.
+    // In a question every letter may press a button. A button takes a space for a press, and a menu each letter for an entry.
     bool isQuestion = look->elements.front().subrole == Subrole::dialog;
-    if (!isField && (isQuestion || !ComposeReader::areas(*look).empty())) {
+    bool isControl = field && ElementRoles::acts(field->role) && field->role != Role::incrementor;
+    if (!isField && (isQuestion || isControl || !ComposeReader::areas(*look).empty())) {
         return "Not typed: no text field is focused in this window. Write into a field with fill(element: …, "
                "text: …); "
                "sending happens only with propose_send.\n"

@@ -42,7 +42,7 @@ public:
     // What the person types waits until this ends, and goes to whatever is in front then. Without effect where the desktop
     // lets no program do that.
     virtual Subscription holdPersonsKeys() = 0;
-    // How long the first of them has waited; 0 when none does.
+    // How long the first of them has waited; 0 when none does. Without end where none can wait: it has gone astray.
     virtual Duration personsKeysWait() const = 0;
 
     // Each of these says whether the event went out, in the order of the calls. Not every app takes events while it is in

@@ -155,13 +155,18 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         followPerson(held, borrow);
         apps.activate(borrow.app, borrow.window);
         // From here on the focus must be given back: a stop only ends the wait.
-        for (int test = 0; test < 15 && !isInFront(borrow.app, borrow.window) && !scope.stop.stop_requested();
-             ++test)
-            co_await m_clock.sleep(100ms);
+        auto mayWait = [&, end = m_clock.steady() + 1500ms] {
+            return m_clock.steady() < end && !scope.stop.stop_requested() && !doKeysGoAstray();
+        };
+        while (!isInFront(borrow.app, borrow.window) && mayWait()) co_await m_clock.sleep(25ms);
         // Whatever is pressed now would go there.
         if (hasPersonGoneElsewhere(borrow, held)) throw FocusError(name);
     }
     if (borrow.window) co_await m_clock.sleep(200ms);
+    if (comesForward && doKeysGoAstray()) {
+        co_await bringBack(*held.persons, borrow.app);
+        throw FocusError(borrow.app.name);
+    }
     if (*m_borrows == 0) {
         auto& others = scope->part<OtherWindows>().ids;
         others.reset();
@@ -174,19 +179,22 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
     co_return held;
 }
 
+// What the person types now is lost to them: no work is worth that.
+bool FocusArbitrator::doKeysGoAstray() const { return m_computer.input.personsKeysWait() == Duration::max(); }
+
 // Nobody types long without seeing a letter. What is not done by then is done in another pause.
 Task<> FocusArbitrator::giveWay(Borrow borrow, std::weak_ptr<Subscription> depth,
                                 std::weak_ptr<Subscription> keys, std::shared_ptr<Place> persons) {
     constexpr Duration longestUnseen = 3s;
     auto life = m_life.stop();
     while (m_computer.input.personsKeysWait() < longestUnseen) {
-        co_await m_clock.sleep(100ms, life);
+        co_await m_clock.sleep(20ms, life);
         if (keys.expired()) co_return;
     }
     OrvaneLog::automation.info("[Focus] Gives way: the person has begun to type.");
     if (auto held = depth.lock()) held->end();
-    // The letters that are just being typed still belong to the work.
-    co_await m_clock.sleep(300ms, life);
+    // The letters that are just being typed still belong to the work. Theirs must not follow them there.
+    if (!doKeysGoAstray()) co_await m_clock.sleep(300ms, life);
     auto held = keys.lock();
     if (!held) co_return;
     co_await closeMenus(borrow);

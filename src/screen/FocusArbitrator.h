@@ -106,6 +106,7 @@ private:
     void followPerson(Held& held, const Borrow& borrow);
     Task<> giveBack(Borrow borrow, Held held);
     bool isDialogOf(const App& app, const App& front) const;
+    bool doKeysGoAstray() const;
     Task<> returnKeysEarly(std::weak_ptr<Subscription> keys);
     Task<> giveWay(Borrow borrow, std::weak_ptr<Subscription> depth, std::weak_ptr<Subscription> keys,
                    std::shared_ptr<Place> persons);

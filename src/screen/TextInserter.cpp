@@ -31,6 +31,9 @@ static QString sentence(TextInserter::Failure::Kind kind, const QString& app) {
         return "Not typed: " + app
                + " is a terminal, where a line break runs what stands before it. Give one line; the person "
                  "runs it.";
+    case Kind::noField:
+        return "Not typed: no text field of " + app
+               + " has the keyboard. Call look_at_screen, then write into a field with fill.";
     }
     return {};
 }
@@ -101,6 +104,7 @@ Task<TextInserter::Field> TextInserter::focusedField(App app) const {
         auto facts = co_await m_computer.accessibility.read(*handle);
         if (facts) field.before = facts->value;
         field.isTerminal = facts && facts->subrole == Subrole::terminal;
+        field.isControl = facts && ElementRoles::acts(facts->role) && facts->role != Role::incrementor;
     }
     co_return field;
 }
@@ -198,6 +202,8 @@ Task<TextInserter::Outcome> TextInserter::write(QString text, App app, Options o
                                                 bool cameForward, RequestScope scope) {
     // Until the app knows that it has the keyboard.
     if (cameForward) co_await m_clock.sleep(150ms, scope.stop);
+    auto field = co_await focusedField(app);
+    if (field.isControl) throw Failure(Failure::Kind::noField, app.name);
     if (intoTerminal) co_return co_await typed(text, app, scope);
     co_return co_await pasteOrType(text, app, options, scope);
 }

@@ -43,7 +43,8 @@ public:
             clipboardChanged,
             nothingToType,
             disturbed,
-            wouldRun
+            wouldRun,
+            noField
         };
         Failure(Kind kind, const QString& app = {});
         Kind kind;
@@ -71,6 +72,8 @@ private:
         std::optional<ElementHandle> handle;
         std::optional<QString> before;
         bool isTerminal = false;
+        // A button or a menu: it would take letters for presses.
+        bool isControl = false;
     };
     enum class Landed { yes, changed, no, unknown };
     Task<Field> focusedField(App app) const;

@@ -375,6 +375,18 @@ TEST_F(TypeTextTest, IsNotForMessagesNorForOtherApps) {
         "the send button [2]."));
 }
 
+// It would take the space for a press.
+TEST_F(TypeTextTest, NoButtonGetsTheLetters) {
+    app.window().elements.push_front({.role = Role::button, .title = "Zoom"});
+    await(node().focus({}));
+    auto before = app["Note"].value;
+    scope->context.begin("add a b");
+    EXPECT_TRUE(type("a b").output.startsWith("Not typed: no text field is focused"));
+    EXPECT_THROW(await(writer.inserter.insert("a b", {}, {.forcePaste = true}, scope), desktop.clock),
+                 TextInserter::Failure);
+    EXPECT_EQ(app["Note"].value, before);
+}
+
 // ---- The clipboard
 
 class TextInserterTest : public TypeTextTest {

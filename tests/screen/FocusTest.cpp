@@ -166,6 +166,38 @@ TEST_F(FocusTest, LongWorkGivesWayToWhoTypesMeanwhile) {
     EXPECT_EQ(desktop.apps.inFront(), &notes);
 }
 
+// As on Wayland.
+TEST_F(FocusTest, WhereNoKeyCanWaitOrvaneIsGoneWithTheFirst) {
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    auto chat = desktop.apps.running().front();
+    bool gaveWay = false;
+    auto type = [&] {
+        desktop.input.idle = 0s;
+        desktop.input.keysWait = Duration::max();
+    };
+    std::function<Task<>()> work = [&]() -> Task<> {
+        type();
+        co_await desktop.clock.sleep(50ms);
+        gaveWay = desktop.apps.inFront() == &notes && !screen.arbitrator.canPostGlobalInput();
+    };
+    auto borrow = [&] {
+        await(screen.arbitrator.withTemporaryFocus<void>({.app = chat}, work, scope), desktop.clock);
+    };
+    borrow();
+    EXPECT_TRUE(gaveWay);
+
+    // Before the work has begun it does not begin.
+    gaveWay = false;
+    desktop.input.idle = 1h;
+    desktop.input.keysWait = 0s;
+    auto typing = desktop.apps.activated.connect([&](const App& app) {
+        if (app == chat) type();
+    });
+    EXPECT_THROW(borrow(), FocusError);
+    EXPECT_FALSE(gaveWay);
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
+}
+
 TEST_F(FocusTest, ClicksAndKeysGoToTheAppOfTheRequestOrNowhere) {
     app.window().elements = {{.role = Role::button, .title = "Like"},
                              {.role = Role::textField, .title = "Name"}};

@@ -148,6 +148,10 @@ struct LinuxPlatform::Parts {
         };
         if (Session::isWayland()) {
             wayland.reset(new WaylandSession{clock, server, displays, processes});
+            auto& input = wayland->input;
+            WaylandWindows::Keys keys{.goBack = [&input](int windows) { return input.goBack(windows); },
+                                      .leaveMenu = [&input] { return input.leaveMenu(); }};
+            static_cast<WaylandServer&>(*sessionServer).lendKeys(keys);
             return ports(*wayland);
         }
         x11.reset(new X11Session{clock, server, events, displays});

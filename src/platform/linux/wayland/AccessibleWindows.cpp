@@ -66,6 +66,8 @@ struct TheirWindow {
     QString title;
     States states;
     QSize size;
+
+    QString name() const { return element.app + element.id; }
 };
 
 // Blocks.
@@ -180,32 +182,51 @@ std::vector<XWindow> AccessibleWindows::all() const {
     // Where a screen has small pixels, the X server counts them, and GNOME larger units.
     double scale = shown.width > 0 ? m_server.size().width() / shown.width : 0;
     if (scale <= 0) scale = 1;
-    // The one in front lies uppermost.
-    std::ranges::stable_partition(found,
-                                  [](const TheirWindow& one) { return one.states.has(State::active); });
+    // The one in front lies uppermost. An app whose menu could not open behind others calls itself active as well; whoever
+    // was so before and still says it is right.
+    auto isActive = [](const TheirWindow& one) { return one.states.has(State::active); };
+    auto isStillActive = [&, before = nameOf(active())](const TheirWindow& one) {
+        return isActive(one) && one.name() == before;
+    };
+    std::ranges::stable_partition(found, isActive);
+    std::ranges::stable_partition(found, isStillActive);
     Known known;
+    if (!found.empty() && isActive(found.front())) known.active = found.front().name();
     for (const auto& window : found) {
-        auto name = window.element.app + window.element.id;
-        if (window.states.has(State::active)) known.active = name;
         QRectF place = placeOf(window.size, shown.boxes);
         known.windows.emplace_back(
-            name, XWindow{.pid = window.pid,
-                          .title = window.title,
-                          .pixels = QRectF(place.topLeft() * scale, place.size() * scale).toRect(),
-                          .pixelsPerUnit = scale});
+            window.name(), XWindow{.pid = window.pid,
+                                   .title = window.title,
+                                   .pixels = QRectF(place.topLeft() * scale, place.size() * scale).toRect(),
+                                   .pixelsPerUnit = scale});
     }
     set(std::move(known));
     m_lastLook.setRemainingTime(300);
-    return WaylandWindows::all();
+    auto windows = WaylandWindows::all();
+    noteFront(windows);
+    return windows;
 }
 
 // ---- Bringing forward
 
 void AccessibleWindows::request(const QString& what, xcb_window_t window) {
     if (what != "_NET_ACTIVE_WINDOW") return;
-    for (const auto& one : all()) {
-        if (one.id == window) spawn(bringForward(one.pid), "Bringing an app forward");
+    m_wanted = window;
+    if (!m_isBringing) spawn(bringWanted(), "Bringing an app forward");
+}
+
+// One after the other: while a window is still coming, nobody knows what to go back from.
+Task<> AccessibleWindows::bringWanted() {
+    QPointer<AccessibleWindows> self(this);
+    m_isBringing = true;
+    while (auto window = std::exchange(m_wanted, 0)) {
+        auto windows = all();
+        auto found = std::ranges::find(windows, window, &XWindow::id);
+        if (found == windows.end() || active() == window) continue;
+        co_await bringForward(window, found->pid);
+        if (!self) co_return;
     }
+    m_isBringing = false;
 }
 
 static Task<> pause(std::chrono::milliseconds length) {
@@ -214,9 +235,66 @@ static Task<> pause(std::chrono::milliseconds length) {
     co_await outcome(over);
 }
 
+Task<bool> AccessibleWindows::comesForward(xcb_window_t window, std::chrono::milliseconds limit) {
+    QPointer<AccessibleWindows> self(this);
+    for (QDeadlineTimer end(limit); self && active() != window && !end.hasExpired();)
+        co_await pause(std::chrono::milliseconds(5));
+    bool isThere = self ? active() == window : false;
+    co_return isThere;
+}
+
+// A window that never was in front since Orvane began follows after those.
+int AccessibleWindows::stepsTo(xcb_window_t window) const {
+    std::lock_guard lock(m_order);
+    return std::max(1, int(std::ranges::find(m_recent, window) - m_recent.begin()));
+}
+
+void AccessibleWindows::noteFront(const std::vector<XWindow>& windows) const {
+    auto all = m_server.numbers(m_server.root(), "_NET_CLIENT_LIST");
+    auto old = m_server.activeWindow();
+    auto front = std::ranges::count(all, old) ? old : active();
+    for (const auto& window : windows) all.push_back(window.id);
+    std::lock_guard lock(m_order);
+    std::erase_if(m_recent, [&](xcb_window_t one) { return one == front || !std::ranges::count(all, one); });
+    if (front) m_recent.insert(m_recent.begin(), front);
+}
+
+// The keys for it reach every app, and no app makes a new window for them. An open menu keeps its app in front until it is
+// closed, each of several by itself.
+Task<bool> AccessibleWindows::goTo(xcb_window_t window) {
+    constexpr std::chrono::milliseconds usual(80);
+    QPointer<AccessibleWindows> self(this);
+    auto look = [this] {
+        m_hasNews = true;
+        return m_worker.run([this] { all(); });
+    };
+    for (int attempt = 0; attempt < 5; ++attempt) {
+        auto inFront = active();
+        bool isLent = bool(keys.goBack);
+        if (isLent) isLent = co_await keys.goBack(stepsTo(window));
+        if (!isLent || !self) co_return false;
+        bool isThere = co_await comesForward(window, usual);
+        if (isThere || !self) co_return isThere;
+        // A busy desktop may only be late.
+        co_await look();
+        if (!self) co_return false;
+        if (active() == window) co_return true;
+        if (active() != inFront) continue;
+        keys.leaveMenu();
+        isThere = co_await comesForward(window, usual);
+        if (isThere || !self) co_return isThere;
+        co_await look();
+        if (!self) co_return false;
+    }
+    co_return false;
+}
+
 // By the name under which it can be reached. The desktop lets it come forward because a program of the person has just
 // announced its start.
-Task<> AccessibleWindows::bringForward(int pid) {
+Task<> AccessibleWindows::bringForward(xcb_window_t window, int pid) {
+    QPointer<AccessibleWindows> self(this);
+    bool isThere = co_await goTo(window);
+    if (isThere || !self) co_return;
     auto bus = QDBusConnection::sessionBus();
     Bus::Object names{"org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus"};
     auto all = co_await Bus::call(bus, names, "ListNames", {});
@@ -238,7 +316,8 @@ Task<> AccessibleWindows::bringForward(int pid) {
     }
     // Others cannot be called, and some, like GNOME's terminal, do nothing then. But when a window of ours has gone, the one
     // before it has the keyboard again.
-    if (isCalled) co_await pause(300ms);
+    if (isCalled && self) isThere = co_await comesForward(window, std::chrono::milliseconds(300));
+    if (isThere) co_return;
     auto* own = QGuiApplication::focusWindow();
     if (!own) co_return;
     own->hide();

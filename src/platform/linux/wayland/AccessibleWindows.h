@@ -20,7 +20,7 @@ public:
 
     // Nobody tells when a window moves. The main thread gets what was known last; others wait for what is now.
     std::vector<XWindow> all() const override;
-    // Brings forward those apps that let themselves be called by the desktop.
+    // By the keys that people use for it. Where the desktop brings none, only apps that let themselves be called come forward.
     void request(const QString& what, xcb_window_t window) override;
 
 private Q_SLOTS:
@@ -29,13 +29,25 @@ private Q_SLOTS:
 private:
     Task<> listen();
     Task<> lookAgain();
-    Task<> bringForward(int pid);
+    Task<> bringWanted();
+    Task<> bringForward(xcb_window_t window, int pid);
+    Task<bool> goTo(xcb_window_t window);
+    // How many windows back it was in front.
+    int stepsTo(xcb_window_t window) const;
+    void noteFront(const std::vector<XWindow>& windows) const;
+    Task<bool> comesForward(xcb_window_t window, std::chrono::milliseconds limit);
 
     const XServer m_server;
     bool m_isLooking = false, m_hasChanged = false;
+    // What is to come to the front next.
+    xcb_window_t m_wanted = 0;
+    bool m_isBringing = false;
     mutable std::mutex m_looking;
     mutable std::atomic<bool> m_hasNews = true;
     mutable QDeadlineTimer m_lastLook{0};
+    // Those of old apps too. The one in front, the one before it, and so on.
+    mutable std::vector<xcb_window_t> m_recent;
+    mutable std::mutex m_order;
     Worker m_worker{"windows"};
 };
 

@@ -11,6 +11,9 @@
 
 namespace orvane {
 
+// How soon the next key is told of.
+static constexpr Duration closeLook = 15ms;
+
 // ---- KDE and others
 
 struct IdleWatch::Compositor {
@@ -19,6 +22,7 @@ struct IdleWatch::Compositor {
     wl_registry* registry = nullptr;
     wl_seat* seat = nullptr;
     ext_idle_notifier_v1* notifier = nullptr;
+    ext_idle_notification_v1* close = nullptr;
     std::unique_ptr<QSocketNotifier> ready;
 
     explicit Compositor(IdleWatch& owner) : owner(owner) {
@@ -32,11 +36,7 @@ struct IdleWatch::Compositor {
         static const ext_idle_notification_v1_listener rest{
             .idled = [](void* self, auto*) { static_cast<IdleWatch*>(self)->rests(); },
             .resumed = [](void* self, auto*) { static_cast<IdleWatch*>(self)->returns(); }};
-        auto limit = std::chrono::duration_cast<std::chrono::milliseconds>(shortestRest);
-        auto* notification =
-            ext_idle_notifier_v1_get_idle_notification(notifier, uint32_t(limit.count()), seat);
-        ext_idle_notification_v1_add_listener(notification, &rest, &owner);
-        wl_display_flush(display);
+        tellOfRests(shortestRest, rest);
         ready = std::make_unique<QSocketNotifier>(wl_display_get_fd(display), QSocketNotifier::Read);
         QObject::connect(ready.get(), &QSocketNotifier::activated, ready.get(), [this] {
             if (wl_display_dispatch(display) < 0) ready->setEnabled(false);
@@ -45,6 +45,35 @@ struct IdleWatch::Compositor {
     ~Compositor() {
         ready.reset();
         if (display) wl_display_disconnect(display);
+    }
+
+    ext_idle_notification_v1* tellOfRests(Duration length,
+                                          const ext_idle_notification_v1_listener& listener) {
+        auto limit = std::chrono::duration_cast<std::chrono::milliseconds>(length);
+        auto* notification =
+            ext_idle_notifier_v1_get_idle_notification(notifier, uint32_t(limit.count()), seat);
+        ext_idle_notification_v1_add_listener(notification, &listener, &owner);
+        wl_display_flush(display);
+        return notification;
+    }
+    void lookClosely() {
+        static const ext_idle_notification_v1_listener rest{
+            .idled =
+                [](void* data, auto*) {
+                    // The first one only tells how long it has looked.
+                    auto& self = *static_cast<IdleWatch*>(data);
+                    if (self.sawInput()) self.noteInput(self.m_clock.steady() - closeLook);
+                },
+            .resumed =
+                [](void* data, auto*) {
+                    auto& self = *static_cast<IdleWatch*>(data);
+                    self.noteInput(self.m_clock.steady());
+                }};
+        close = tellOfRests(closeLook, rest);
+    }
+    void lookAway() {
+        ext_idle_notification_v1_destroy(std::exchange(close, nullptr));
+        wl_display_flush(display);
     }
 
     static void found(void* data, wl_registry* registry, uint32_t name, const char* interface, uint32_t) {
@@ -82,6 +111,19 @@ void IdleWatch::watchFired(uint watch) {
     spawn(this->watch("AddUserActiveWatch", {}, &m_returnWatch), "Waiting for the person's return");
 }
 
+// It tells of a return only to those who have asked anew since the last one, and keys come faster.
+Task<> IdleWatch::askAgainAndAgain() {
+    QPointer<IdleWatch> self(this);
+    auto& clock = m_clock;
+    while (self && isClose()) {
+        auto asked = clock.steady();
+        auto idle = co_await Bus::call(QDBusConnection::sessionBus(), monitor, "GetIdletime", {});
+        if (!self) co_return;
+        if (idle) noteInput(asked - std::chrono::milliseconds(idle->value(0).toULongLong()));
+        co_await clock.sleep(closeLook);
+    }
+}
+
 // ---- Both
 
 IdleWatch::IdleWatch(Clock& clock) : m_clock(clock), m_compositor(std::make_unique<Compositor>(*this)) {
@@ -104,8 +146,41 @@ void IdleWatch::returns() {
     m_lastInput.reset();
 }
 
+void IdleWatch::noteInput(Duration at) {
+    std::lock_guard lock(m_mutex);
+    if (m_closeLooks > 0) m_latestInput = at;
+}
+
+bool IdleWatch::sawInput() const {
+    std::lock_guard lock(m_mutex);
+    return m_latestInput.has_value();
+}
+
+bool IdleWatch::isClose() const {
+    std::lock_guard lock(m_mutex);
+    return m_closeLooks > 0;
+}
+
+Subscription IdleWatch::watchClosely() {
+    bool isFirst = false;
+    {
+        std::lock_guard lock(m_mutex);
+        isFirst = m_closeLooks++ == 0;
+    }
+    if (isFirst && m_compositor->ready) m_compositor->lookClosely();
+    if (isFirst && !m_compositor->ready) spawn(askAgainAndAgain(), "Asking for the person's last key");
+    return Subscription([self = QPointer<IdleWatch>(this)] {
+        if (!self) return;
+        std::lock_guard lock(self->m_mutex);
+        if (--self->m_closeLooks > 0) return;
+        self->m_latestInput.reset();
+        if (self->m_compositor->ready) self->m_compositor->lookAway();
+    });
+}
+
 Duration IdleWatch::sinceInput() const {
     std::lock_guard lock(m_mutex);
+    if (m_latestInput) return m_clock.steady() - *m_latestInput;
     return m_lastInput ? m_clock.steady() - *m_lastInput : Duration(0);
 }
 

@@ -30,10 +30,11 @@ function inside(window) {
 )";
 
 static const QString watch = helpers + R"(
+let gone = null;
 function tell() {
     if (all().some(window => window.move || window.resize)) return;
     const front_ = front();
-    const windows = all().map(window => {
+    const windows = all().filter(window => window !== gone && !window.deleted).map(window => {
         const place = inside(window);
         return {
             name: String(window.internalId), pid: window.pid, title: window.caption, app: String(window.desktopFileName),
@@ -52,7 +53,8 @@ function follow(window) {
 }
 all().forEach(follow);
 (workspace.windowAdded ?? workspace.clientAdded).connect(window => { follow(window); tell(); });
-(workspace.windowRemoved ?? workspace.clientRemoved).connect(tell);
+// It is on the list until everybody has heard of it.
+(workspace.windowRemoved ?? workspace.clientRemoved).connect(window => { gone = window; tell(); });
 (workspace.windowActivated ?? workspace.clientActivated).connect(tell);
 workspace.currentDesktopChanged.connect(tell);
 workspace.virtualScreenSizeChanged.connect(tell);

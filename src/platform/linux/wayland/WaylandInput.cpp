@@ -32,6 +32,37 @@ void WaylandInput::press(XKeys::Stroke stroke) {
     if (stroke.withShift) fake(XCB_KEY_RELEASE, shift);
 }
 
+Subscription WaylandInput::holdPersonsKeys() {
+    // After a pause the way for our own is closed.
+    m_remote.isOpen();
+    if (m_holders++ == 0) m_heldSince = m_clock.steady();
+    return Subscription([this, watching = std::make_shared<Subscription>(m_idle.watchClosely())] {
+        --m_holders;
+        // Right after our own keys nobody else could tell theirs.
+        m_lastLook = m_clock.after(1s, [watching] { watching->end(); });
+    });
+}
+
+Task<bool> WaylandInput::goBack(int windows) {
+    if (!m_remote.isOpen() && m_remote.isAllowed()) co_await m_remote.start();
+    if (!m_remote.isOpen()) co_return false;
+    auto alt = XKeys::keycode(m_server, Qt::Key_Alt), next = XKeys::keycode(m_server, Qt::Key_Escape);
+    fake(XCB_KEY_PRESS, alt);
+    for (int step = 1; step <= windows; ++step) {
+        fake(XCB_KEY_PRESS, next);
+        fake(XCB_KEY_RELEASE, next);
+        // From the second on GNOME must have seen that Alt is held.
+        if (step < windows) co_await m_clock.sleep(25ms);
+    }
+    fake(XCB_KEY_RELEASE, alt);
+    co_return true;
+}
+
+Duration WaylandInput::personsKeysWait() const {
+    bool hasBegun = m_holders > 0 && m_clock.steady() - sinceLastInput() > m_heldSince;
+    return hasBegun ? Duration::max() : Duration(0);
+}
+
 // A letter that stands on none of the person's keys would be lost without a word.
 Task<bool> WaylandInput::type(QString text, Target window, std::stop_token stop) {
     if (window) co_return co_await LinuxInput::type(text, window, stop);
@@ -57,6 +88,8 @@ Task<bool> WaylandInput::type(QString text, Target window, std::stop_token stop)
         co_await m_clock.sleep(3ms);
     }
     co_await m_remote.arrived();
+    // Among ours theirs cannot be told.
+    if (m_holders > 0) co_await m_clock.sleep(longestWay + 20ms);
     co_return true;
 }
 

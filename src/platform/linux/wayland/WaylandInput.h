@@ -16,23 +16,38 @@ public:
 
     bool menuHasKeyboard() const override { return false; }
     bool isPointerBusy() const override { return false; }
-    Subscription holdPersonsKeys() override { return {}; }
+    // They cannot be held. But from then on the person's first one is known at once.
+    Subscription holdPersonsKeys() override;
+    Duration personsKeysWait() const override;
     Task<bool> type(QString text, Target window, std::stop_token stop) override;
+
+    // The keys by which GNOME's people go back to an earlier window, and out of a menu. Both say whether they went out.
+    Task<bool> goBack(int windows);
+    bool leaveMenu() { return LinuxInput::press(Qt::Key_Escape, {}); }
 
 protected:
     bool canFake() const override { return m_remote.isOpen(); }
     void makeEvent(uint8_t event, uint8_t detail, QPoint at) override;
     Duration idle() const override { return m_idle.sinceInput(); }
     // The desktop tells of a rest only when it has lasted for a while.
-    Duration lateness() const override { return IdleWatch::shortestRest + 100ms; }
+    Duration lateness() const override {
+        return m_idle.isClose() ? longestWay : IdleWatch::shortestRest + 100ms;
+    }
     std::optional<QPoint> personsPointer() const override { return {}; }
 
 private:
     using LinuxInput::press;
     void press(XKeys::Stroke stroke);
 
+    // From here to the desktop, for a key.
+    static constexpr Duration longestWay = 50ms;
+
     RemoteControl& m_remote;
     IdleWatch m_idle;
+    // How many hold the person's keys, and since when.
+    int m_holders = 0;
+    Duration m_heldSince{0};
+    Subscription m_lastLook;
 };
 
 } // namespace orvane

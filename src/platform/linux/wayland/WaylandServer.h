@@ -15,6 +15,9 @@ public:
     std::vector<XWindow> describe(const std::vector<xcb_window_t>& ids) const override;
     void request(const char* what, xcb_window_t window) const override;
 
+    // Some windows come forward only by keys.
+    void lendKeys(WaylandWindows::Keys keys) { m_others->keys = std::move(keys); }
+
 private:
     std::unique_ptr<WaylandWindows> m_others = WaylandWindows::ofThisDesktop();
     Subscription m_watching;

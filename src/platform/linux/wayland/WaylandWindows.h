@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/Signal.h"
+#include "base/Task.h"
 #include "platform/linux/XServer.h"
 
 #include <QObject>
@@ -28,6 +29,14 @@ public:
 
     // As XServer::request names it. What the desktop does not let anybody do is not done.
     virtual void request(const QString& what, xcb_window_t window) = 0;
+
+    // What a person presses to get from window to window: back to the one that was in front before, or so many further, and out
+    // of a menu. Both say whether the desktop brings keys. Main thread.
+    struct Keys {
+        std::function<Task<bool>(int windows)> goBack;
+        std::function<bool()> leaveMenu;
+    };
+    Keys keys;
 
 protected:
     // Each with the name that it has for whoever tells of it; `active` is one of these.
