@@ -670,6 +670,48 @@ Gtk.main()
     program.waitForFinished();
 }
 
+// Else an editor closes without a question, and what was written is lost.
+TEST_F(LinuxPlatformTest, WhatIsWrittenIntoADocumentCountsAsUnsaved) {
+    auto script = R"(import gi
+gi.require_version('Gtk', '4.0')
+from gi.repository import Gtk
+def show(app):
+    window = Gtk.ApplicationWindow(application=app, title='Draft')
+    text, label = Gtk.TextView(), Gtk.Label(label='as it was')
+    text.get_buffer().set_text('Old')
+    text.get_buffer().set_modified(False)
+    text.get_buffer().connect('modified-changed',
+                              lambda one: label.set_label('unsaved' if one.get_modified() else 'saved'))
+    box = Gtk.Box()
+    for one in (text, label): box.append(one)
+    window.set_child(box)
+    window.present()
+app = Gtk.Application()
+app.connect('activate', show)
+app.run()
+)";
+    auto& program = s_desktop->start("env", {"GSK_RENDERER=cairo", "/usr/bin/python3", "-c", script});
+    auto& elements = computer.accessibility;
+    auto find = [&](auto fits) -> std::optional<ElementHandle> {
+        for (const auto& window : await(elements.windows(int(program.processId())))) {
+            auto tree = await(elements.tree(window, {}, {}));
+            auto found = std::ranges::find_if(tree.elements, fits);
+            if (found != tree.elements.end()) return found->handle;
+        }
+        return {};
+    };
+    auto isText = [](const ElementTree::Element& one) { return one.role == Role::textArea; };
+    ASSERT_TRUE(runUntil([&] { return find(isText).has_value(); }));
+    auto text = *find(isText);
+    EXPECT_TRUE(await(elements.setText(text, "Tiếng Việt", {})));
+    EXPECT_EQ(await(elements.read(text))->value, "Tiếng Việt");
+    EXPECT_TRUE(runUntil([&] {
+        return find([](const ElementTree::Element& one) { return one.label() == "unsaved"; }).has_value();
+    }));
+    program.kill();
+    program.waitForFinished();
+}
+
 // Such an app does not know where its window is, nor its menus.
 TEST_F(LinuxPlatformTest, FindsThePlacesInAnAppThatDoesNotKnowThem) {
     auto script = R"(import gi

@@ -58,6 +58,7 @@ private:
     int mainAction(const ElementHandle& element);
     bool hearsOfNewText(const ElementHandle& field);
     bool setNumber(const ElementHandle& control, const QString& text);
+    bool replaceText(const ElementHandle& field, const QString& text);
 
     // What an app's toolkit does in its own way.
     struct Toolkit {
@@ -641,8 +642,17 @@ bool LinuxAccessibility::Bus::setNumber(const ElementHandle& control, const QStr
                {AtSpi::value, "CurrentValue", QVariant::fromValue(QDBusVariant(*number))});
 }
 
+// A text that is set whole counts as saved in GTK 4: the app would close without a question, and it would be lost.
+bool LinuxAccessibility::Bus::replaceText(const ElementHandle& field, const QString& text) {
+    int length = property(field, AtSpi::textInterface, "CharacterCount").toInt();
+    if (length > 0 && !act(field, AtSpi::editableText, "DeleteText", {0, length})) return false;
+    return text.isEmpty()
+           || act(field, AtSpi::editableText, "InsertText", {0, text, int(text.toUtf8().size())});
+}
+
 bool LinuxAccessibility::Bus::setText(const ElementHandle& field, const QString& text) {
     if (setNumber(field, text)) return true;
+    if (toolkit(field).isGtk4) return replaceText(field, text);
     return hearsOfNewText(field) && act(field, AtSpi::editableText, "SetTextContents", {text});
 }
 
