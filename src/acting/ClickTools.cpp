@@ -200,7 +200,8 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
         co_return co_await m_services.screen.arbitrator.withTemporaryFocus<std::optional<QString>>(
             borrow, work, m_scope);
     } catch (const FocusError& busy) {
-        co_return "Not clicked: " + name + " may open a menu or a window. " + busy.description;
+        co_return "Not clicked: " + name + " may open a menu or a window. " + busy.description
+            + " Nothing was done; try again in a moment.";
     }
 }
 

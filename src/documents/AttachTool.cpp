@@ -402,7 +402,7 @@ Task<ToolResult> perform(Services services, JsonObject arguments, RequestScope s
     } catch (const Refusal& refusal) {
         co_return ToolResult::failed(refusal.description);
     } catch (const FocusError& error) {
-        co_return ToolResult::failed(error.description);
+        co_return ToolResult::failed(error.description + "\nNothing was done; try again in a moment.");
     } catch (const ScreenFailure& failure) {
         co_return ToolResult::failed("NOT ATTACHED: " + failure.description);
     }

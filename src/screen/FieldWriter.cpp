@@ -81,8 +81,10 @@ private:
     Task<ToolResult> typeInFront();
     Task<std::optional<ToolResult>> inFront();
     ToolResult isPaused() const {
-        return ToolResult::failed("Paused filling " + m_name + " in " + appName()
-                                  + " because you are actively using the screen.");
+        return ToolResult::failed(
+            "Paused filling " + m_name + " in " + appName()
+            + " because you are actively using the screen.\nNothing was done; try again "
+              "in a moment.");
     }
     QString appName() const { return m_app.name.isEmpty() ? "The app" : m_app.name; }
     void note() { m_screen.noteTyped(m_field.node, m_text, m_scope); }

@@ -16,6 +16,9 @@ static QString sentence(TextInserter::Failure::Kind kind, const QString& app) {
     switch (kind) {
     case Kind::couldNotActivate:
         return "Could not bring " + app + " to the front to type into it.";
+    case Kind::personBusy:
+        return "Not typed: the person is using the screen, and " + app
+               + " takes typing only in front. Nothing was done; try again in a moment.";
     case Kind::noTargetApp:
         return "There is no app to type into. Click into a text field first.";
     case Kind::notTrusted:
@@ -194,7 +197,7 @@ Task<TextInserter::Outcome> TextInserter::inFront(QString text, App app, Options
     try {
         co_return co_await arbitrator.withTemporaryFocus<Outcome>(borrow, work, scope);
     } catch (const FocusError&) {
-        throw Failure(Failure::Kind::couldNotActivate, name);
+        throw Failure(Failure::Kind::personBusy, name);
     }
 }
 

@@ -38,6 +38,8 @@ public:
     struct Failure : Error {
         enum class Kind {
             couldNotActivate,
+            // They went on working in another app.
+            personBusy,
             noTargetApp,
             notTrusted,
             clipboardChanged,
