@@ -258,7 +258,8 @@ Task<> FocusArbitrator::giveBack(Borrow borrow, Held held) {
     auto front = apps.frontmost();
     bool isWhereWeLeftIt = !front || *front == borrow.app || isDialogOf(borrow.app, *front);
     auto all = m_computer.windows.all();
-    if (!all.empty() && held.others.contains(all.front().id)) isWhereWeLeftIt = false;
+    // While nothing has the keyboard, the first one is only the topmost.
+    if (front && !all.empty() && held.others.contains(all.front().id)) isWhereWeLeftIt = false;
     if (isWhereWeLeftIt) co_await bringBack(*held.persons, borrow.app);
 }
 
@@ -267,11 +268,14 @@ Task<> FocusArbitrator::bringBack(Place persons, App borrowed) {
     if (!persons.app || !apps.isRunning(*persons.app)) co_return;
     // A press that comes after that would bring the app forward again, or hit the person's window.
     for (int test = 0; test < 50 && m_computer.input.isPointerBusy(); ++test) co_await m_clock.sleep(10ms);
-    apps.activate(*persons.app, persons.window);
-    for (int test = 0; test < 20 && !isInFront(*persons.app, persons.window); ++test)
-        co_await m_clock.sleep(25ms);
-    // It must know that it has the keyboard.
-    co_await m_clock.sleep(25ms);
+    // LibreOffice comes forward once more for what was pressed in its toolbar.
+    for (int round = 0; round < 3 && !isInFront(*persons.app, persons.window); ++round) {
+        apps.activate(*persons.app, persons.window);
+        for (int test = 0; test < 20 && !isInFront(*persons.app, persons.window); ++test)
+            co_await m_clock.sleep(25ms);
+        // It must know that it has the keyboard.
+        co_await m_clock.sleep(50ms);
+    }
     // What was pressed may open its window only now.
     if (*persons.app != borrowed) apps.keepBehind(borrowed);
 }

@@ -70,6 +70,18 @@ TEST_F(FocusTest, TheFocusIsLentAndGivenBack) {
     EXPECT_EQ(desktop.apps.inFront(), &notes);
 }
 
+TEST_F(FocusTest, AnAppThatComesForwardOnceMoreDoesNotKeepTheKeyboard) {
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    auto chat = desktop.apps.running().front();
+    Subscription again;
+    auto coming = desktop.apps.activated.connect([&](const App& now) {
+        bool isFirst = now != chat && !again;
+        if (isFirst) again = desktop.clock.after(10ms, [&] { desktop.apps.bringToFront(&app); });
+    });
+    await(screen.arbitrator.withTemporaryFocus<QString>({.app = chat}, work, scope), desktop.clock);
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
+}
+
 TEST_F(FocusTest, NothingIsPressedWhereThePersonGoesInThatVeryMoment) {
     auto& form = desktop.apps.open({.name = "Form"});
     desktop.apps.open({.name = "Notes"});

@@ -145,8 +145,14 @@ const DesktopEntry* LinuxApps::entryOf(const XWindow& window, const ProcessInfo&
     const auto* program = inside ? m_entries.forProgram(inside->executable) : nullptr;
     if (program && program->runsInTerminal) return program;
 
-    const auto* entry = m_entries.forWindow(window.windowClass);
-    return entry ? entry : m_entries.forProgram(process.executable);
+    if (const auto* entry = m_entries.forWindow(window.windowClass)) return entry;
+    if (const auto* entry = m_entries.forProgram(process.executable)) return entry;
+    // Dialogs may have a class of their own, as LibreOffice's do.
+    for (const auto& other : m_server.windows()) {
+        if (other.pid != window.pid || other.id == window.id) continue;
+        if (const auto* entry = m_entries.forWindow(other.windowClass)) return entry;
+    }
+    return nullptr;
 }
 
 std::optional<App> LinuxApps::appOf(const XWindow& window) const {
@@ -171,7 +177,8 @@ std::vector<App> LinuxApps::running() const {
         }
         if (window.kind == XWindow::Kind::panel) {
             found->kind = App::Kind::desktop;
-        } else if (window.kind != XWindow::Kind::other && found->kind == App::Kind::background) {
+        } else if (window.kind != XWindow::Kind::other && window.kind != XWindow::Kind::splash
+                   && found->kind == App::Kind::background) {
             found->kind = App::Kind::regular;
         }
     }
