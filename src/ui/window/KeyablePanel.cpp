@@ -153,9 +153,9 @@ bool KeyablePanel::event(QEvent* event) {
         setNumbers(winId(), "_NET_WM_DESKTOP", {everyWorkspace});
         QMetaObject::invokeMethod(this, &KeyablePanel::tellWhereItStands, Qt::QueuedConnection);
     }
-    // Along with the app to which it belongs. What comes back is given the keyboard.
-    if (event->type() == QEvent::WindowStateChange && windowStates() & Qt::WindowMinimized && m_owner
-        && !WindowServer::isOurs(m_owner)) {
+    // Along with the app to which it belongs, or belonged until a moment ago. What comes back is given the keyboard.
+    if (event->type() == QEvent::WindowStateChange && windowStates() & Qt::WindowMinimized && m_fullScreen
+        && (m_fullScreen == m_owner || WindowServer::isMinimised(m_fullScreen))) {
         belongTo(0);
         setWindowStates(Qt::WindowNoState);
         if (auto other = WindowServer::otherInFront()) WindowServer::activate(other);
@@ -203,7 +203,9 @@ void KeyablePanel::stayInSight() {
     if (m_owner && WindowServer::isStillInFront(m_owner)) return;
     // To one in which nobody works, on another screen, it would come and go without end.
     auto above = WindowServer::fullScreenAbove(winId());
-    belongTo(above && WindowServer::isStillInFront(above) ? above : 0);
+    if (above && !WindowServer::isStillInFront(above)) above = 0;
+    if (above) m_fullScreen = above;
+    belongTo(above);
 }
 
 // A window that comes without the keyboard would lie beneath the one that has it.

@@ -79,6 +79,8 @@ private:
     double m_radius = 0;
     // The window above which it stays: one of ours in which the person types, or an app that takes the whole screen.
     xcb_window_t m_owner = 0;
+    // The last such app.
+    xcb_window_t m_fullScreen = 0;
     Subscription m_compositor, m_windows, m_screens;
 };
 

@@ -199,6 +199,8 @@ static bool has(xcb_window_t window, const char* state) {
 
 static bool isFullScreen(xcb_window_t window) { return has(window, "_NET_WM_STATE_FULLSCREEN"); }
 
+bool isMinimised(xcb_window_t window) { return has(window, "_NET_WM_STATE_HIDDEN"); }
+
 xcb_window_t fullScreenAbove(WId window) {
     for (auto above : windowsAbove(window)) {
         if (isFullScreen(above) && placeOf(above).contains(placeOf(xcb_window_t(window)).center()))
