@@ -97,8 +97,11 @@ Alarms named(const AlarmClock& alarms, const QString& words, const QString& labe
 Alarms justSet(const AlarmClock& alarms, const RequestScope& scope, const QTimeZone& zone) {
     const auto* run = CalendarTools::corrected("set_alarm", scope);
     if (!run) return {};
-    return alarms.matching(
-        {.id = {}, .at = LocalTime::parse(run->call.arguments.text("when"), zone), .label = {}});
+    const auto& call = run->call.arguments;
+    auto set = alarms.matching({.id = {}, .at = LocalTime::parse(call.text("when"), zone), .label = {}});
+    std::erase_if(set,
+                  [&](const Alarm& one) { return Text::fold(one.label) != Text::fold(call.text("label")); });
+    return set;
 }
 
 // The alarm that the person wants moved, with its copies.
@@ -137,12 +140,16 @@ std::variant<Setting, QString> wantedSetting(const Services& services, const Jso
     auto earlier = LocalTime::parse(arguments.text("replace_when"), now.timeZone());
     auto old = earlier || changes.isIn(words) ? replaced(services.alarms, earlier, label) : Alarms();
     if (old.empty()) old = named(services.alarms, words, label);
-    if (old.empty()) old = justSet(services.alarms, scope, now.timeZone());
+    auto latest = justSet(services.alarms, scope, now.timeZone());
+    if (old.empty()) old = latest;
     if (!old.empty()) earlier = old[0].at;
     SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::alarm, .title = label, .earlier = earlier};
     if (auto mismatch = SpokenTime::mismatch(*when.moment, words, now, purpose)) return *mismatch;
     auto asked = scope->part<AskedAt>().moment;
     when.moment = SpokenTime::exact(*when.moment, words, asked.isValid() ? asked : now, purpose);
+    // Of two at the same time.
+    auto isLatest = [&](const Alarm& one) { return std::ranges::count(latest, one.id, &Alarm::id) > 0; };
+    if (std::ranges::any_of(old, isLatest)) std::erase_if(old, std::not_fn(isLatest));
     bool areCopies = std::ranges::all_of(old, [&](const Alarm& one) { return isCopy(one, old[0]); });
     if (!areCopies) {
         std::vector<QString> lines;

@@ -62,9 +62,9 @@ bool changesWhatIsThere(const QString& words) {
         "later",         "earlier",  "muộn hơn", "sớm hơn", "instead",   "make it", "make that",
         "i meant",       "i mean",   "actually", "thay vì", "ý mình là", "ý em là", "ý tôi là",
         "ý anh là",      "ý chị là", "nhầm"};
-    static const QRegularExpression correcting(R"(^\W*(?:no|nope|sorry|oops|wait|not|à|ơ|ấy|không|khoan)\b)",
-                                               QRegularExpression::CaseInsensitiveOption
-                                                   | QRegularExpression::UseUnicodePropertiesOption),
+    static const QRegularExpression correcting(
+        R"(^\W*(?:no|nope|sorry|oops|wait|not|à|ơ|ấy|không|khoan|thôi)\b)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption),
         // "Another gym alarm, 10 minutes later", "an alarm for the oil change": those there are stay.
         adding(
             R"(\b(?:another|second|new|one more|also|too|as well|add|an? (?:\w+ ){0,2}alarm)\b|\b(?:thêm|nữa|cũng|(?:đặt|tạo|cài|hẹn)(?! lại))\b)",
