@@ -59,7 +59,8 @@ std::optional<AnswerReview::Objection> AnswerReview::whatIsNotTrue(const QString
     }
     if (claims.empty()) return {};
     // Who insists, though nothing at all was done, is told what to say: "your pizza is on its way" helps nobody.
-    bool wasIdle = wish.orders.empty() ? wish.isLookup && ledger.done.empty() : ledger.changes.empty();
+    bool saysItActed = !wish.orders.empty() || std::ranges::any_of(claims, &Order::isVague);
+    bool wasIdle = saysItActed ? ledger.changes.empty() : wish.isLookup && ledger.done.empty();
     if (m_toldOfUnproven && wasIdle && isNew(m_toldThatNothingWasDone)) {
         m_toldToTry = true;
         return Objection{

@@ -31,7 +31,8 @@ std::vector<Order> leftUndone(const Wish& wish, const Ledger& ledger, const QStr
         auto change =
             std::ranges::find_if(changes, [&](const auto& deeds) { return share(deeds, order.doneBy); });
         if (change != changes.end() && !(isVague && ledger.lastFailed)) {
-            changes.erase(change);
+            // "Put milk on the list and take the coffee off" is one text.
+            if (!change->contains(Deed::fileWrite)) changes.erase(change);
             return true;
         }
         if (order.mayBelongToAnother && !ledger.lastFailed
@@ -103,9 +104,10 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
         // "Thanks!" needs no tool, whatever was tried.
         bool wantsNothing =
             wish.orders.empty() && !wish.isLookup && !wish.isQuestion && !wish.isText && !wish.needsTool;
-        bool isUnfounded =
-            (tells || !wantsNothing)
-            && (knowsNothing || (ledger.lastFailed && !ledger.readSince && wish.orders.empty() && !isFree));
+        bool isUnfounded = (tells || !wantsNothing)
+                           && (knowsNothing
+                               || (ledger.lastFailed && !ledger.readSince && wish.orders.empty() && !isFree
+                                   && !wish.isGiven));
         // "The contract says …", of which no more than a list of names was found.
         isUnfounded |= ledger.couldNotRead && !isFree && wish.orders.empty()
                        && !tellsOfNames(answer, wish, ledger.listed);
@@ -210,7 +212,9 @@ void Ledger::note(const ToolRun& run) {
 static std::optional<QString> deedAskedAbout(const Wish& wish) {
     static const Wording asking(
         "(?:.*\\W)?(?:did|have|had) you(?: (?:really|just|already|actually))*",
-        "(?:.*\\W)?(?:bạn|em|cậu|cháu|con|mày|orvane) (?:đã|vừa|mới)|(?:đã|vừa)(?= \\w)");
+        "(?:.*\\W)?(?:bạn|em|cậu|cháu|con|mày|orvane) (?:đã|vừa|mới)|(?:đã|vừa)(?= \\w)"
+        "|(?:.*\\W)?(?:bạn|em|cậu|cháu|con|orvane)(?= "
+        "(?:ghi|đặt|hẹn|mở|đóng|gửi|lưu|để|tắt|bật|xoá|thêm|nhắn|làm)\\W)");
     static const QRegularExpression end(R"((?:\s(?:yet|rồi|chưa|không|hả|à|ạ|vậy|nhỉ|thế))*\W*$)",
                                         QRegularExpression::UseUnicodePropertiesOption);
     Saying request(wish.request);
@@ -258,6 +262,7 @@ Wish Wish::of(const RequestScope& scope) {
     auto& orders = wish.orders;
     bool goesOut = read.send || !read.recipients.empty(), hasSteps = read.steps.size() > 1 && !wish.isRoutine;
     bool isGiven = read.writesForPerson || read.pasted || wish.hasMaterial || !read.material.empty();
+    wish.isGiven = isGiven;
     if (hasSteps) {
         // What the model understood comes first: a step is an order in plain words.
         std::vector<Order> steps;
@@ -301,7 +306,7 @@ Wish Wish::of(const RequestScope& scope) {
     // The model may think that it knows today's weather.
     static const Wording outThere(
         "weather|forecast|rain\\w*|snow\\w*|sunny|storm|umbrella|how (?:hot|cold|warm)|news|prices?"
-        "|exchange rates?|scores?|traffic",
+        "|exchange rates?|scores?|traffic|shares?|stocks?",
         "thời tiết|mưa|nắng|bão|nhiệt độ|bao nhiêu độ|tin tức|giá|tỉ số|tỷ số|kẹt xe");
     bool isNews = wish.isQuestion && wish.restsOnTools && outThere.isIn(Saying(wish.request));
     needs |= wish.isCurrent && (read.wants(Need::web) || isNews);

@@ -44,6 +44,8 @@ struct Wish : Wanted {
     bool needsTool = false;
     // Its answer can rest on nothing but what its tools gave: no material, no earlier turn, no sum.
     bool restsOnTools = true;
+    // What it is about was read before the work began, or came with it.
+    bool isGiven = false;
     // A sum, an average, the time that is left.
     bool isCalculation = false;
     // What it needs, as it was understood.

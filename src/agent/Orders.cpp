@@ -201,7 +201,7 @@ const std::vector<Kind>& kinds() {
                  "huỷ|hủy|xoá|xóa|bỏ|g\\x{1EE1}|dẹp"),
          {"xoá", "deleting"},
          {Deed::deletion, Deed::alarmCancel, Deed::eventUpdate, Deed::reminder, Deed::closing, Deed::media,
-          Deed::memory, Deed::text}},
+          Deed::memory, Deed::text, Deed::fileWrite}},
         {Wording("(?:.*\\W)?(?:alarms?|timers?|wake|snooze)",
                  "(?:.*\\W)?(?:báo thức|hẹn giờ|đánh thức|dậy|chuông)"),
          theAlarm,

@@ -48,6 +48,14 @@ std::optional<QString> problemWith(const Span& span, const QDateTime& now, const
         bool isTold = false;
     };
     if (!span.from || !span.to) return {};
+    static const QRegularExpression ofThePast(
+        R"(\b(?:last|yesterday|ago|did|hôm qua|tuần trước|tháng trước|vừa rồi|vừa qua)\b)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    if (scope->context.currentWords().contains(ofThePast)) {
+        if (span.from->date() <= now.date() || std::exchange(scope->part<Told>().isTold, true)) return {};
+        return "Not that time: it is still to come, and they ask about the past. Call again with earlier "
+               "days.";
+    }
     auto day = SpokenTime::dayLeftOut(*span.from, *span.to, scope->context.currentWords(), now);
     if (!day || std::exchange(scope->part<Told>().isTold, true)) return {};
     auto date = day->toString(Qt::ISODate);

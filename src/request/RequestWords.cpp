@@ -82,6 +82,14 @@ bool asksToAdd(const QString& words) {
     return phrases.firstInLabel(words) && !otherwise.firstInLabel(words);
 }
 
+bool asksToChangePart(const QString& words) {
+    static const Phrases phrases{"remove", "take off", "cross off", "delete", "replace", "change", "put",
+                                 "bỏ",     "xoá",      "gạch",      "đổi",    "sửa",     "thay"},
+        whole{"all",     "everything", "overwrite", "rewrite",  "anew",      "hết",
+              "toàn bộ", "tất cả",     "ghi đè",    "viết lại", "translate", "dịch"};
+    return asksToAdd(words) || (phrases.firstInLabel(words) && !whole.firstInLabel(words));
+}
+
 // "Email Lan that I'm late", "nhắn cho mẹ"; not "email from Lan?".
 static bool beginsWithSending(const QString& words) {
     static const QRegularExpression beginning(

@@ -1,6 +1,7 @@
 #include "tools/LostLines.h"
 
 #include "base/Files.h"
+#include "base/Text.h"
 #include "request/FileRead.h"
 #include "request/RequestWords.h"
 
@@ -15,13 +16,19 @@ std::optional<QString> LostLines::refusal(const QString& path, const QString& te
                                           const RequestScope& scope) {
     constexpr qint64 longFile = 1 << 20;
     QFileInfo file(path);
-    if (!RequestWords::asksToAdd(scope->context.currentWords()) || !file.isFile() || file.size() > longFile)
-        return {};
+    auto request = scope->context.currentWords();
+    if (!RequestWords::asksToChangePart(request) || !file.isFile() || file.size() > longFile) return {};
     auto bytes = Files::read(path).value_or("");
     auto lines = QString::fromUtf8(bytes).split('\n');
     lines.removeIf([](const QString& line) { return line.trimmed().isEmpty(); });
-    auto kept =
-        std::ranges::count_if(lines, [&](const QString& line) { return text.contains(line.trimmed()); });
+    // What the person names may go.
+    auto named = Text::words(Text::fold(request));
+    auto kept = std::ranges::count_if(lines, [&](const QString& line) {
+        auto isNamed = [&](const QString& word) {
+            return word.size() > 2 && std::ranges::count(named, word);
+        };
+        return text.contains(line.trimmed()) || std::ranges::any_of(Text::words(Text::fold(line)), isNamed);
+    });
     // The lines of a Word file are not to be seen in it.
     bool isText = !bytes.contains('\0');
     if (isText && 2 * kept >= lines.size()) return {};
@@ -32,9 +39,9 @@ std::optional<QString> LostLines::refusal(const QString& path, const QString& te
     bool wasRead = scope->part<FileRead>().all.contains(path);
     if (wasRead && !scope->part<Told>().files.insert(path).second) return {};
     return "Not written: " + file.fileName()
-           + " holds more than that, and all of it would be lost, while something is to be added. Read it "
+           + " holds more than that, and all of it would be lost, while only a part is to change. Read it "
              "with "
-             "read_file, then write its whole text with the new part in it.";
+             "read_file, then write its whole text as it is to be.";
 }
 
 } // namespace orvane

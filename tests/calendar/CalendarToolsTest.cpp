@@ -104,6 +104,9 @@ TEST_F(CalendarToolsTest, listsTheDayThatIsAskedFor) {
     say("ngày kia mình có hẹn gì không?");
     EXPECT_TRUE(use("list_events", friday).contains("Call again with from 2026-10-24 and to 2026-10-24"));
     EXPECT_TRUE(use("list_events", friday).startsWith("No calendar events")) << "whoever insists";
+    say("what did I do last Saturday?");
+    JsonObject before{{"from", "2026-10-17"}, {"to", "2026-10-17"}};
+    EXPECT_TRUE(use("list_events", before).startsWith("No calendar events"));
     EXPECT_TRUE(use("list_reminders", saturday).contains("In the calendar for that time:\n- 15:00"));
 }
 

@@ -135,6 +135,10 @@ TEST_F(FileToolsTest, ThePersonApprovesTheFileThatIsWritten) {
 TEST_F(FileToolsTest, WhatIsAddedReplacesNothing) {
     auto write = tools().at("write_file");
     auto path = folders.documents + "/list.txt";
+    Files::write(path, "eggs\nbread\ncoffee\n");
+    scope->context.begin("put milk on my list and remove the coffee");
+    EXPECT_TRUE(call(write, {{"path", path}, {"content", "milk"}}).startsWith("Refused: Not written"));
+    EXPECT_TRUE(call(write, {{"path", path}, {"content", "eggs\nbread\nmilk"}}).startsWith("Wrote"));
     Files::write(path, "eggs\nbread\n");
     scope->context.begin("add milk to my list");
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "milk"}}).startsWith("Refused: Not written"));
