@@ -205,6 +205,14 @@ static bool isOnlyPage(const ScreenSnapshot& look) {
               });
 }
 
+// The frame of a window, and at most a bar with a button.
+static bool isBare(const ScreenSnapshot& look) {
+    auto isControl = [](const ScreenSnapshot::Element& one) {
+        return ElementRoles::actionable.contains(one.role) && one.subrole != Subrole::windowButton;
+    };
+    return !look.hasWebContent() && std::ranges::count_if(look.elements, isControl) <= 1;
+}
+
 Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content) {
     using Kind = ScreenFailure::Kind;
     if (m_computer.permissions.status(SystemPermission::accessibility) != Permissions::Status::granted)
@@ -218,7 +226,13 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
 
     co_await showBehind(*target, scope);
     m_computer.accessibility.switchOn();
+    bool isFirst = !std::ranges::count(m_told, *target);
     auto look = co_await patientCapture(*target, scope);
+    // Who has just started may still be making the rest.
+    for (int pass = 0; content == WebContent::awaited && isFirst && isBare(*look) && pass < 4; ++pass) {
+        co_await m_clock.sleep(500ms, scope.stop);
+        look = co_await patientCapture(*target, scope);
+    }
     target = targetApp(scope);
     if (!target) throw ScreenFailure(Kind::noApp);
 

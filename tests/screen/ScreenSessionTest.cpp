@@ -82,9 +82,12 @@ TEST_F(ScreenSessionTest, KeepsToTheBrowserWindowOfTheRequest) {
     EXPECT_TRUE(look(ScreenSession::WebContent::awaited)->hasWebContent());
 }
 
+// It tells of its frame first, then of an empty page.
 TEST_F(ScreenSessionTest, WaitsForThePageOfAnAppThatIsOneWhateverStandsAboveIt) {
-    app.window().elements = {{.role = Role::group, .children = {{.role = Role::button, .title = "Close"}}},
-                             {.role = Role::webArea, .title = "Board"}};
+    auto bar = SimulatedElement{.role = Role::group, .children = {{.role = Role::button, .title = "Close"}}};
+    auto page = SimulatedElement{.role = Role::webArea, .title = "Board"};
+    app.window().elements = {bar};
+    auto starting = desktop.clock.after(700ms, [&] { app.window().elements.push_back(page); });
     auto loading = desktop.clock.after(
         1500ms, [&] { app["Board"].children = {{.role = Role::button, .title = "New card"}}; });
     EXPECT_TRUE(look(ScreenSession::WebContent::awaited)->rendered(2000).contains("New card"));
