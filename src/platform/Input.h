@@ -45,6 +45,10 @@ public:
     // How long the first of them has waited; 0 when none does. Without end where none can wait: it has gone astray.
     virtual Duration personsKeysWait() const = 0;
 
+    // Until this ends, no key, click or turn of the wheel that goes to whatever is in front reaches one of these windows,
+    // however fast somebody brings it forward: it does not go out then.
+    virtual Subscription spare(std::vector<quint64> windows) = 0;
+
     // Each of these says whether the event went out, in the order of the calls. Not every app takes events while it is in
     // the background: some are known to and say no here, of others look at what became of it.
     virtual bool press(QKeyCombination key, Target window = {}) = 0;

@@ -106,6 +106,18 @@ std::set<quint64> FocusArbitrator::othersThan(const App& app, std::optional<quin
     return others;
 }
 
+// Nobody sees in time that the person goes on to another window. What comes up during the work is the work's own.
+Subscription FocusArbitrator::sparePersons(const App& borrowed, const std::set<quint64>& others) const {
+    auto all = m_computer.windows.all();
+    std::vector<quint64> persons;
+    for (const auto& one : all) {
+        auto owner = std::ranges::find(all, one.owner, &Window::id);
+        bool isBorroweds = one.pid == borrowed.pid || (owner != all.end() && owner->pid == borrowed.pid);
+        if (!isBorroweds || others.contains(one.id)) persons.push_back(one.id);
+    }
+    return m_computer.input.spare(std::move(persons));
+}
+
 bool FocusArbitrator::hasPersonGoneElsewhere(const Borrow& borrow, const Held& held) const {
     auto front = m_computer.apps.frontmost();
     if (!front) return false;
@@ -161,6 +173,10 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         while (!isInFront(borrow.app, borrow.window) && mayWait()) co_await m_clock.sleep(25ms);
         // Whatever is pressed now would go there.
         if (hasPersonGoneElsewhere(borrow, held)) throw FocusError(name);
+    }
+    if (!borrow.staysBehind) {
+        if (!comesForward) held.others = othersThan(borrow.app, borrow.window);
+        held.spared = sparePersons(borrow.app, held.others);
     }
     if (borrow.window) co_await m_clock.sleep(200ms);
     if (comesForward && doKeysGoAstray()) {

@@ -94,6 +94,7 @@ private:
         // From there they may go on to another one while the work brings up its own windows.
         std::shared_ptr<Place> persons = std::make_shared<Place>();
         Subscription watching;
+        Subscription spared;
         // The other windows that the borrowed app had before: the person may go there.
         std::set<quint64> others;
     };
@@ -102,6 +103,7 @@ private:
     // With this one of its windows above its others, where one is given.
     bool isInFront(const App& app, std::optional<quint64> window) const;
     std::set<quint64> othersThan(const App& app, std::optional<quint64> window) const;
+    Subscription sparePersons(const App& borrowed, const std::set<quint64>& others) const;
     bool hasPersonGoneElsewhere(const Borrow& borrow, const Held& held) const;
     void followPerson(Held& held, const Borrow& borrow);
     Task<> giveBack(Borrow borrow, Held held);

@@ -55,6 +55,7 @@ public:
     bool isMenuOpen = false;
     // The window manager is still looking at a press.
     bool isPressPending = false;
+    std::vector<quint64> spared;
     // What the person types waits.
     bool isHolding = false;
     Duration keysWait{0};
@@ -74,6 +75,10 @@ public:
     }
     Duration sinceLastInput() const override { return idle; }
     bool menuHasKeyboard() const override { return isMenuOpen; }
+    Subscription spare(std::vector<quint64> windows) override {
+        spared = std::move(windows);
+        return Subscription([this] { spared.clear(); });
+    }
     bool isPointerBusy() const override { return isPressPending; }
     bool closeMenu() override { return isMenuOpen && press(Qt::Key_Escape); }
     Subscription holdPersonsKeys() override {

@@ -847,6 +847,31 @@ TEST_F(LinuxPlatformTest, LeavesOurOwnWindowsOutOfThePictureOfARegion) {
     xcb_flush(connection);
 }
 
+TEST_F(LinuxPlatformTest, NothingThatIsPressedReachesAWindowThatIsSpared) {
+    TemporaryFolder folder;
+    auto notes = folder.path("notes");
+    s_desktop->start("xterm", {"-title", "Spared", "-e", "sh", "-c",
+                               "stty -icanon -echo; echo begun > " + notes + "; exec cat >> " + notes});
+    std::vector<Window> all;
+    ASSERT_TRUE(runUntil([&] {
+        all = computer.windows.all();
+        return !all.empty() && all.front().title == "Spared" && Files::read(notes) == "begun\n";
+    }));
+    auto& input = computer.input;
+    auto inIt = all.front().bounds.center();
+    {
+        auto spared = input.spare({all.front().id});
+        EXPECT_FALSE(input.press(Qt::Key_A));
+        EXPECT_FALSE(await(input.type("bc", {}, {})));
+        EXPECT_FALSE(input.button(true, inIt));
+        EXPECT_FALSE(input.scroll(-8, inIt));
+    }
+    EXPECT_TRUE(input.press(Qt::Key_D));
+    EXPECT_TRUE(input.button(true, inIt) && input.button(false, inIt));
+    EXPECT_TRUE(runUntil([&] { return Files::read(notes) == "begun\nd"; }, 5s))
+        << Files::read(notes).value_or("").constData();
+}
+
 TEST_F(LinuxPlatformTest, LeavesThePointerWhereThePersonHasIt) {
     auto& input = computer.input;
     XServer other;

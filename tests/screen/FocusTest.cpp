@@ -112,6 +112,19 @@ TEST_F(FocusTest, WhoGoesElsewhereDuringTheWorkIsFoundThere) {
     EXPECT_EQ(desktop.apps.inFront(), &form);
 }
 
+TEST_F(FocusTest, ThePersonsWindowsAreSparedWhileTheAppIsInFront) {
+    auto page = app.window().id, form = desktop.apps.openWindow(app, "Form").id;
+    auto notes = desktop.apps.open({.name = "Notes"}).window().id;
+    auto chat = desktop.apps.running().front();
+    std::vector<quint64> spared;
+    std::function<Task<>()> work = [&]() -> Task<> { co_return void(spared = desktop.input.spared); };
+    await(screen.arbitrator.withTemporaryFocus<void>({.app = chat, .window = page}, work, scope),
+          desktop.clock);
+    std::ranges::sort(spared);
+    EXPECT_EQ(spared, (std::vector{form, notes}));
+    EXPECT_TRUE(desktop.input.spared.empty());
+}
+
 // Some window managers look at each turn of the wheel first, and then bring forward what it turned over.
 TEST_F(FocusTest, NoPressIsStillOnItsWayWhenTheFocusIsGivenBack) {
     auto& notes = desktop.apps.open({.name = "Notes"});

@@ -80,7 +80,8 @@ bool LinuxInput::menuHasKeyboard() const {
 bool LinuxInput::closeMenu() {
     if (!m_server.isConnected() || !canFake()) return false;
     xcb_grab_server(m_server.connection());
-    bool isOpen = menuHasKeyboard() && press(Qt::Key_Escape, {});
+    bool isOpen = menuHasKeyboard();
+    if (isOpen) strike(XKeys::keycode(m_server, Qt::Key_Escape), {});
     xcb_ungrab_server(m_server.connection());
     xcb_flush(m_server.connection());
     return isOpen;
@@ -115,6 +116,62 @@ Subscription LinuxInput::holdPersonsKeys() {
 Duration LinuxInput::personsKeysWait() const {
     auto held = HeldKeys::held();
     return held ? held->waited() : Duration(0);
+}
+
+// ---- The person's windows
+
+Subscription LinuxInput::spare(std::vector<quint64> windows) {
+    std::lock_guard lock(m_mutex);
+    auto spared = std::make_shared<const std::vector<quint64>>(std::move(windows));
+    m_spared.push_back(spared);
+    return Subscription([this, spared] {
+        std::lock_guard lock(m_mutex);
+        std::erase(m_spared, spared);
+    });
+}
+
+// Or lies within one that is.
+bool LinuxInput::isSpared(xcb_window_t window) const {
+    std::lock_guard lock(m_mutex);
+    auto isIt = [&](const auto& windows) { return std::ranges::count(*windows, window) > 0; };
+    while (window > XCB_INPUT_FOCUS_POINTER_ROOT && window != m_server.root()) {
+        if (std::ranges::any_of(m_spared, isIt)) return true;
+        XReply<xcb_query_tree_reply_t> tree(xcb_query_tree_reply(
+            m_server.connection(), xcb_query_tree(m_server.connection(), window), nullptr));
+        if (!tree) return false;
+        window = tree->parent;
+    }
+    return false;
+}
+
+// The innermost one there.
+static xcb_window_t windowAt(const XServer& server, QPoint at) {
+    auto* connection = server.connection();
+    auto window = server.root();
+    while (true) {
+        XReply<xcb_translate_coordinates_reply_t> inside(xcb_translate_coordinates_reply(
+            connection,
+            xcb_translate_coordinates(connection, server.root(), window, int16_t(at.x()), int16_t(at.y())),
+            nullptr));
+        if (!inside || inside->child == XCB_NONE) return window;
+        window = inside->child;
+    }
+}
+
+bool LinuxInput::onlyWhereItMay(std::optional<QPoint> at, const std::function<bool()>& act) {
+    std::unique_lock lock(m_mutex);
+    bool isAnySpared = !m_spared.empty();
+    lock.unlock();
+    if (!isAnySpared) return act();
+    auto* connection = m_server.connection();
+    xcb_grab_server(connection);
+    XReply<xcb_get_input_focus_reply_t> focus(
+        at ? nullptr : xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
+    auto reached = at ? windowAt(m_server, *at) : focus ? focus->focus : XCB_NONE;
+    bool done = !isSpared(reached) && act();
+    xcb_ungrab_server(connection);
+    xcb_flush(connection);
+    return done;
 }
 
 // ---- What Orvane does
@@ -172,6 +229,13 @@ void LinuxInput::send(uint8_t event, uint8_t detail, uint16_t state, quint64 win
     xcb_flush(connection);
 }
 
+void LinuxInput::strike(xcb_keycode_t key, const std::vector<xcb_keycode_t>& held) {
+    for (auto modifier : held) fake(XCB_KEY_PRESS, modifier);
+    fake(XCB_KEY_PRESS, key);
+    fake(XCB_KEY_RELEASE, key);
+    for (auto modifier : held) fake(XCB_KEY_RELEASE, modifier);
+}
+
 bool LinuxInput::press(QKeyCombination key, Target window) {
     auto code = XKeys::keycode(m_server, key.key());
     if (code == 0) return false;
@@ -189,11 +253,11 @@ bool LinuxInput::press(QKeyCombination key, Target window) {
           std::pair(Qt::AltModifier, Qt::Key_Alt), std::pair(Qt::MetaModifier, Qt::Key_Meta)}) {
         if (key.keyboardModifiers() & modifier) held.push_back(XKeys::keycode(m_server, name));
     }
-    for (auto modifier : held) fake(XCB_KEY_PRESS, modifier);
-    fake(XCB_KEY_PRESS, code);
-    fake(XCB_KEY_RELEASE, code);
-    for (auto modifier : held) fake(XCB_KEY_RELEASE, modifier);
-    return true;
+    auto press = [&] {
+        strike(code, held);
+        return true;
+    };
+    return onlyWhereItMay({}, press);
 }
 
 // While an app is in front only for Orvane, the person may reach for something: a click of theirs must land there, and ours may
@@ -216,10 +280,18 @@ bool LinuxInput::button(bool down, QPointF at, Target window) {
     std::lock_guard lock(m_holding);
     if (down && !m_heldButton && isPersonPointing()) return false;
     if (!down && !m_heldButton) return false;
-    point(pixel);
     if (down && !m_heldButton) m_heldButton.emplace();
-    fake(down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, first);
+    auto act = [&] {
+        point(pixel);
+        fake(down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, first);
+        return true;
+    };
+    if (down && !onlyWhereItMay(pixel, act)) {
+        m_heldButton.reset();
+        return false;
+    }
     if (down) return true;
+    act();
     m_heldButton.reset();
     if (m_personsPlace) point(*m_personsPlace);
     return true;
@@ -245,31 +317,35 @@ bool LinuxInput::scroll(int lines, std::optional<QPointF> at, Target window) {
     if (window ? !hears(*window, XCB_EVENT_MASK_BUTTON_PRESS) : !canFake()) return false;
     std::lock_guard lock(m_holding);
     if (!window && isPersonPointing()) return false;
-    auto before = !window && at ? personsPointer() : std::nullopt;
-    if (!window && at) point(pixel);
-    for (int i = 0; i < count; ++i) {
-        if (window) {
+    if (window) {
+        for (int i = 0; i < count; ++i) {
             send(XCB_BUTTON_PRESS, notch, 0, *window, pixel);
             send(XCB_BUTTON_RELEASE, notch, 0, *window, pixel);
-        } else {
+        }
+        return true;
+    }
+    auto before = at ? personsPointer() : std::nullopt;
+    auto turn = [&] {
+        if (at) point(pixel);
+        for (int i = 0; i < count; ++i) {
             fake(XCB_BUTTON_PRESS, notch);
             fake(XCB_BUTTON_RELEASE, notch);
         }
-    }
-    if (before) point(*before);
-    return true;
+        if (before) point(*before);
+        return true;
+    };
+    return onlyWhereItMay(at ? pixel : m_server.pointer(), turn);
 }
 
 // ---- Typing
 
-void LinuxInput::stroke(xcb_keycode_t key, Target window) {
-    for (uint8_t event : {XCB_KEY_PRESS, XCB_KEY_RELEASE}) {
-        if (window) {
-            send(event, key, 0, *window);
-        } else {
-            fake(event, key);
-        }
-    }
+bool LinuxInput::stroke(xcb_keycode_t key, Target window) {
+    auto press = [&] {
+        for (uint8_t event : {XCB_KEY_PRESS, XCB_KEY_RELEASE})
+            window ? send(event, key, 0, *window) : fake(event, key);
+        return true;
+    };
+    return window ? press() : onlyWhereItMay({}, press);
 }
 
 // Keys that stand on no keyboard and mean nothing yet.
@@ -326,7 +402,7 @@ Task<bool> LinuxInput::type(QString text, Target window, std::stop_token stop) {
         xcb_flush(m_server.connection());
         co_await m_clock.sleep(100ms);
         for (; at < end && !stop.stop_requested() && mayGoOn(); ++at) {
-            stroke(keys[XKeys::symbol(letters[at])], window);
+            if (!stroke(keys[XKeys::symbol(letters[at])], window)) break;
             co_await m_clock.sleep(3ms);
         }
         // The app may still be reading.

@@ -23,6 +23,7 @@ public:
     bool isPointerBusy() const override;
     Subscription holdPersonsKeys() override;
     Duration personsKeysWait() const override;
+    Subscription spare(std::vector<quint64> windows) override;
 
     bool press(QKeyCombination key, Target window) override;
     Task<bool> type(QString text, Target window, std::stop_token stop) override;
@@ -52,7 +53,11 @@ private:
     // GTK and others listen to the devices themselves, and never hear of what is sent to their windows.
     bool hears(quint64 window, uint32_t events) const;
     void send(uint8_t event, uint8_t detail, uint16_t state, quint64 window, QPoint at = {});
-    void stroke(xcb_keycode_t key, Target window);
+    // Gives what `act` says, unless it would reach a window that is spared: nobody can change that meanwhile.
+    bool onlyWhereItMay(std::optional<QPoint> at, const std::function<bool()>& act);
+    bool isSpared(xcb_window_t window) const;
+    void strike(xcb_keycode_t key, const std::vector<xcb_keycode_t>& held);
+    bool stroke(xcb_keycode_t key, Target window);
     bool isPersonPointing() const;
     void point(QPoint at);
     std::vector<xcb_keycode_t> spareKeys() const;
@@ -65,6 +70,7 @@ private:
     std::mutex m_holding;
     std::optional<ButtonGuard> m_heldButton;
     // While the person's keys are held: where they left the pointer, and where we did.
+    std::vector<std::shared_ptr<const std::vector<quint64>>> m_spared;
     int m_holds = 0;
     std::optional<QPoint> m_personsPlace, m_ourPlace;
 };

@@ -19,6 +19,7 @@ public:
     // They cannot be held. But from then on the person's first one is known at once.
     Subscription holdPersonsKeys() override;
     Duration personsKeysWait() const override;
+    Subscription spare(std::vector<quint64>) override { return {}; }
     Task<bool> type(QString text, Target window, std::stop_token stop) override;
 
     // The keys by which GNOME's people go back to an earlier window, and out of a menu. Both say whether they went out.
