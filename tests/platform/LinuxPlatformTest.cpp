@@ -148,6 +148,33 @@ TEST_F(LinuxPlatformTest, WhatComesForwardForAPressBehindThePersonLeavesThemTher
     }
 }
 
+// An app that Orvane has just worked in may come forward by itself, or be called by the person.
+TEST_F(LinuxPlatformTest, WhoCallsAnAppByAPanelHasItInFront) {
+    s_desktop->start("xterm", {"-title", "Called", "-geometry", "20x5+600+400"});
+    ASSERT_TRUE(runUntil([&] { return anyTitleHas(computer, "Called"); }));
+    s_desktop->start("xterm", {"-title", "Own", "-geometry", "20x5+10+10"});
+    auto inFront = [&] {
+        auto all = computer.windows.all();
+        return all.empty() ? QString() : all.front().title;
+    };
+    ASSERT_TRUE(runUntil([&] { return inFront() == "Own"; }));
+    auto all = computer.windows.all();
+    auto called = std::ranges::find(all, "Called", &Window::title);
+    auto running = computer.apps.running();
+    auto app = *std::ranges::find(running, called->pid, &App::pid);
+    auto bring = [&] {
+        s_desktop->run("xdotool", {"windowactivate", QString::number(called->id)});
+        return runUntil([&] { return inFront() == "Called"; }, 2s);
+    };
+    for (bool callsIt : {false, true}) {
+        s_desktop->run("xdotool", {"mousemove", "50", "50"});
+        computer.apps.keepBehind(app);
+        if (callsIt) s_desktop->run("xdotool", {"mousemove", "400", "590"});
+        bring();
+        EXPECT_EQ(stays([&] { return inFront() == "Called"; }, 300ms), callsIt);
+    }
+}
+
 TEST_F(LinuxPlatformTest, WhoTypesWithoutAPauseLosesNoKeyToAnAppThatOpens) {
     TemporaryFolder folder;
     auto notes = folder.path("notes");
@@ -185,12 +212,16 @@ TEST_F(LinuxPlatformTest, WhoTypesWithoutAPauseLosesNoKeyToAnAppThatOpens) {
 TEST_F(LinuxPlatformTest, TheKeyThatClosesAMenuReachesNothingElse) {
     TemporaryFolder folder;
     auto notes = folder.path("notes");
-    s_desktop->start("xterm", {"-title", "Notes", "-e", "sh", "-c",
+    s_desktop->start("xterm", {"-title", "Below a menu", "-e", "sh", "-c",
                                "stty -icanon -echo; echo begun > " + notes + "; exec cat >> " + notes});
-    ASSERT_TRUE(runUntil([&] {
+    // Apps of earlier tests may still be closing, and leave the keyboard to somebody else.
+    auto hasKeyboard = [&] {
         auto all = computer.windows.all();
-        return !all.empty() && all.front().title == "Notes" && Files::read(notes) == "begun\n";
-    }));
+        auto window = std::ranges::find(all, "Below a menu", &Window::title);
+        if (window != all.end() && window != all.begin()) computer.windows.activate(window->id);
+        return !all.empty() && window == all.begin() && Files::read(notes) == "begun\n";
+    };
+    ASSERT_TRUE(runUntil([&] { return hasKeyboard() && stays(hasKeyboard, 300ms); }));
     std::jthread menu([](std::stop_token stop) {
         XServer other;
         auto* connection = other.connection();

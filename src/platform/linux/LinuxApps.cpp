@@ -123,9 +123,12 @@ bool LinuxApps::putBehind(const App& app, const XWindow& window) {
         return false;
     }
     auto pointer = m_server.pointer();
-    // Who clicks a window has moved there.
-    bool isClicked = pointer != m_behind->pointer && window.pixels.contains(pointer);
     bool isKnown = std::ranges::count(m_behind->known, window.id) > 0;
+    // Who clicks a window has moved there, and who calls one by a panel away from their own.
+    auto persons = m_server.describe({m_behind->inFront});
+    bool isAway = persons.empty() || !persons.front().pixels.contains(pointer);
+    bool isCalled = isKnown && isAway && m_server.idle() < 500ms;
+    bool isClicked = pointer != m_behind->pointer && (isCalled || window.pixels.contains(pointer));
     // One that was there before comes forward by itself at once, if at all.
     bool isPersons = isKnown && !m_behind->isStarted && m_behindEnds.remainingTimeAsDuration() < 8500ms;
     if (isClicked || (isPersons && !isUncalled)) {
