@@ -332,9 +332,12 @@ Task<SnapshotPointer> ScreenSession::patientCapture(App app, RequestScope scope)
 Task<SnapshotPointer> ScreenSession::capture(App app, RequestScope scope) {
     auto window = co_await chooseWindow(app, scope);
     auto tree = co_await m_computer.accessibility.tree(window, {}, scope.stop);
-    // It closed just now, and the app may have others.
-    if (tree.elements.empty() && tree.complete) throw ScreenFailure(ScreenFailure::Kind::noWindow);
     auto name = app.name.isEmpty() ? "the app" : app.name;
+    // It closed just now, and the app may have others. One that ends while it is read tells nothing either.
+    if (tree.elements.empty()) {
+        bool hangs = !tree.complete && isOnThisDesktop(app);
+        throw ScreenFailure(hangs ? ScreenFailure::Kind::notTold : ScreenFailure::Kind::noWindow, name);
+    }
     co_return std::make_shared<const ScreenSnapshot>(name, app.id, std::move(tree), m_computer.accessibility);
 }
 

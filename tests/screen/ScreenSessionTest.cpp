@@ -45,6 +45,12 @@ TEST_F(ScreenSessionTest, AWindowThatClosesMeanwhileIsNotTheOneSeen) {
     EXPECT_EQ(look()->windowTitle, "Lan");
 }
 
+TEST_F(ScreenSessionTest, AnAppThatStopsAnsweringWhileItIsReadShowsNothing) {
+    app.answersAfter = 100ms;
+    auto hanging = desktop.clock.after(99ms, [&] { app.answersAfter = 1h; });
+    EXPECT_TRUE(seen().startsWith("Chat does not tell what stands in its window"));
+}
+
 TEST_F(ScreenSessionTest, AHungAppCostsItsTimeOutAndAStopEndsTheWait) {
     app.answersAfter = 1h;
     auto before = desktop.clock.steady();
