@@ -208,6 +208,24 @@ TEST_F(LinuxPlatformTest, WhoTypesWithoutAPauseLosesNoKeyToAnAppThatOpens) {
     }
 }
 
+TEST_F(LinuxPlatformTest, NobodyHearsThatAMenuIsLookedFor) {
+    s_desktop->start("xterm", {"-title", "Typing"});
+    ASSERT_TRUE(runUntil([&] {
+        auto all = computer.windows.all();
+        return !all.empty() && all.front().title == "Typing";
+    }));
+    XServer other;
+    auto* connection = other.connection();
+    XReply<xcb_get_input_focus_reply_t> focus(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
+    uint32_t changes = XCB_EVENT_MASK_FOCUS_CHANGE;
+    xcb_change_window_attributes(connection, focus->focus, XCB_CW_EVENT_MASK, &changes);
+    for (int i = 0; i < 5; ++i) EXPECT_FALSE(computer.input.menuHasKeyboard());
+    other.pointer();
+    while (XReply<xcb_generic_event_t> event{xcb_poll_for_event(connection)})
+        EXPECT_EQ(reinterpret_cast<const xcb_focus_in_event_t&>(*event).mode, XCB_NOTIFY_MODE_NORMAL);
+}
+
 // One that closes by itself leaves the key to whatever is in front.
 TEST_F(LinuxPlatformTest, TheKeyThatClosesAMenuReachesNothingElse) {
     TemporaryFolder folder;

@@ -63,9 +63,15 @@ Duration LinuxInput::sinceLastInput() const {
 bool LinuxInput::menuHasKeyboard() const {
     if (!m_server.isConnected() || !canFake()) return false;
     auto* connection = m_server.connection();
+    // Asked for any other window, the one with the keyboard would hear that it has lost it, and pages would close what the
+    // person has just opened there.
+    XReply<xcb_get_input_focus_reply_t> focus(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
+    bool isWindow = focus && focus->focus > XCB_INPUT_FOCUS_POINTER_ROOT;
+    auto window = isWindow ? focus->focus : m_server.root();
     XReply<xcb_grab_keyboard_reply_t> taken(
         xcb_grab_keyboard_reply(connection,
-                                xcb_grab_keyboard(connection, true, m_server.root(), XCB_CURRENT_TIME,
+                                xcb_grab_keyboard(connection, true, window, XCB_CURRENT_TIME,
                                                   XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_SYNC),
                                 nullptr));
     if (taken && taken->status == XCB_GRAB_STATUS_SUCCESS) {
