@@ -36,8 +36,10 @@ void SettingsWindow::close() {
 }
 
 void SettingsWindow::place() {
-    m_window->setMinimumSize({780, 540});
-    m_window->resize(840, 640);
+    // Where everything is drawn larger, a small screen has less room.
+    auto room = m_window->room();
+    m_window->setMinimumSize(QSize(780, 540).boundedTo(room));
+    m_window->resize(QSize(840, 640).boundedTo(room));
     m_window->center();
     auto stored = m_services.core.settings.value(frame);
     auto* numbers = stored ? stored->array() : nullptr;

@@ -122,6 +122,14 @@ QPointF ViewWindow::centeredOrigin(QSizeF window, const QRectF& frame) {
             frame.top() + std::max(frame.height() - window.height(), 0.0) / 2};
 }
 
+QSize ViewWindow::room() const {
+    // Nobody knows it before the window stands there.
+    constexpr int titleBar = 40;
+    auto displays = m_displays.all();
+    auto* display = activeScreen(displays, m_displays.pointer());
+    return display ? display->visible.size().toSize() - QSize(0, titleBar) : maximumSize();
+}
+
 void ViewWindow::center(std::optional<QPointF> point) {
     auto displays = m_displays.all();
     auto* display = activeScreen(displays, m_displays.pointer(), point);

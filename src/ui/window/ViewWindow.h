@@ -50,6 +50,8 @@ public:
     // Shown, before all others, with the keyboard.
     void bringToFront();
 
+    // The largest window that is seen whole, with its frame, on the screen that the person works on.
+    QSize room() const;
     // In the middle of the screen where `point` is, else of the one that the person works on.
     void center(std::optional<QPointF> point = {});
     static const Display* activeScreen(const std::vector<Display>& displays, QPointF pointer,
