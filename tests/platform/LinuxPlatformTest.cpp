@@ -218,12 +218,21 @@ TEST_F(LinuxPlatformTest, NobodyHearsThatAMenuIsLookedFor) {
     auto* connection = other.connection();
     XReply<xcb_get_input_focus_reply_t> focus(
         xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
-    uint32_t changes = XCB_EVENT_MASK_FOCUS_CHANGE;
-    xcb_change_window_attributes(connection, focus->focus, XCB_CW_EVENT_MASK, &changes);
+    // As toolkits hear of it.
+    XReply<xcb_input_xi_query_version_reply_t> version(
+        xcb_input_xi_query_version_reply(connection, xcb_input_xi_query_version(connection, 2, 2), nullptr));
+    struct {
+        xcb_input_event_mask_t head{XCB_INPUT_DEVICE_ALL_MASTER, 1};
+        uint32_t events = XCB_INPUT_XI_EVENT_MASK_FOCUS_OUT;
+    } wanted;
+    xcb_input_xi_select_events(connection, focus->focus, 1, &wanted.head);
+    other.pointer();
     for (int i = 0; i < 5; ++i) EXPECT_FALSE(computer.input.menuHasKeyboard());
     other.pointer();
-    while (XReply<xcb_generic_event_t> event{xcb_poll_for_event(connection)})
-        EXPECT_EQ(reinterpret_cast<const xcb_focus_in_event_t&>(*event).mode, XCB_NOTIFY_MODE_NORMAL);
+    while (XReply<xcb_generic_event_t> event{xcb_poll_for_event(connection)}) {
+        const auto& change = reinterpret_cast<const xcb_input_focus_out_event_t&>(*event);
+        EXPECT_EQ(change.mode, XCB_INPUT_NOTIFY_MODE_NORMAL);
+    }
 }
 
 // One that closes by itself leaves the key to whatever is in front.
