@@ -62,6 +62,7 @@ void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
     m_behind = Behind{
         .processes = std::move(processes), .id = id, .inFront = inFront, .pointer = m_server.pointer()};
     for (const auto& window : m_server.windows()) m_behind->known.push_back(window.id);
+    m_behind->mayCome = m_behind->known;
     m_behindEnds.start(10s);
     if (!m_unasked) {
         m_unasked.emplace(
@@ -130,14 +131,16 @@ bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     bool isCalled = isKnown && isAway && m_server.idle() < 500ms;
     bool isClicked = pointer != m_behind->pointer && (isCalled || window.pixels.contains(pointer));
     // One that was there before comes forward by itself at once, if at all.
-    bool isPersons = isKnown && !m_behind->isStarted && m_behindEnds.remainingTimeAsDuration() < 8500ms;
+    bool isLate = !m_behind->isStarted && m_behindEnds.remainingTimeAsDuration() < 8500ms;
+    bool isPersons = isKnown && (isLate || !std::ranges::count(m_behind->mayCome, window.id));
     if (isClicked || (isPersons && !isUncalled)) {
         m_behind.reset();
         return false;
     }
     holdKeys(500ms);
     m_server.request("_NET_ACTIVE_WINDOW", m_behind->inFront);
-    if (isKnown) m_behind.reset();
+    // It comes by itself once, and may bring a question along. After that it is the person who calls it.
+    std::erase(m_behind->mayCome, window.id);
     return true;
 }
 
