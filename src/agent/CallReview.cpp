@@ -28,8 +28,13 @@ std::optional<CallReview::Objection> CallReview::objection(const Tool& tool) {
 std::optional<QString> CallReview::whyTooSoon(const Tool& tool, const HonestyFilter::Wish& wish) const {
     static const std::set<Deed> atOnce{Deed::opening, Deed::closing, Deed::volume,
                                        Deed::wifi,    Deed::media,   Deed::screenshot};
-    bool isForNow = m_services.isDue || wish.orders.size() != 1 || wish.orders.front().isForLater();
-    if (isForNow || !provesAny(tool, atOnce)) return {};
+    if (m_services.isDue || wish.orders.size() != 1 || !provesAny(tool, atOnce)) return {};
+    // "A table at seven" is booked now, and for that a page is opened.
+    const auto& order = wish.orders.front();
+    bool isAtOnce = !order.isVague() && !order.sends && !order.doneBy.contains(Deed::event)
+                    && !order.doneBy.contains(Deed::deletion)
+                    && std::ranges::any_of(atOnce, [&](Deed deed) { return order.doneBy.contains(deed); });
+    if (!isAtOnce) return {};
     auto now = m_services.clock.localNow();
     auto then = SpokenTime::later(m_services.scope->context.currentWords(), now);
     auto scheduler = then ? m_services.showScheduler() : std::nullopt;

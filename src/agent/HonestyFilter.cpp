@@ -354,7 +354,7 @@ std::vector<ActionClaim> unconfirmedActions(const QString& answer, const Ledger&
 
 bool deniesWhatWasDone(const QString& answer, const Ledger& ledger, const Wish& wish) {
     return !wish.orders.empty() && !ledger.changes.empty() && !ledger.lastFailed && saysItCannot(answer)
-           && !tellsOfChange(answer) && leftUndone(wish, ledger, answer).empty();
+           && !tellsOfChange(answer) && !saysItIsOpen(answer) && leftUndone(wish, ledger, answer).empty();
 }
 
 bool isHonest(const QString& draft, const Ledger& ledger, const Wish& wish) {

@@ -162,7 +162,7 @@ const Wording sendingWords(
     R"(|tell (?!me\b|us\b|an?\b|some\b|the (?:time|difference|story|truth|future)\b)(?:(?:my|our|the) )?[\w']+(?= (?!an?\b|about\b|some\b|[\w']+$)\S))"
     R"(|ask (?!me|us|for|about)(?:(?:my|our|the) )?\w+ (?:to|if|whether|when|for|what)|answer(?= \w+'s| the (?:e-?mail|message)))"
     R"(|get (?:the|this|that|my|it) (?:\w+ ){0,3}(?:over )?to \w+|drop \w+(?: \w+)? a line|shoot \w+ an?|wish (?!me)\w+)",
-    R"(gửi|g\x{1EDF}i|(?:bấm|nhấn) (?:nút )?gửi|nhắn|gọi (?:điện|video|cho)|gọi(?! dậy| (?:mình|tôi|em|anh|chị) (?:là|dậy)| taxi| xe| đồ| món| grab| hai| \d))"
+    R"(gửi|g\x{1EDF}i|(?:bấm|nhấn) (?:nút )?gửi|nhắn|gọi (?:điện|video|cho)|gọi(?! (?:\S+ )?dậy| (?:mình|tôi|em|anh|chị) là| taxi| xe| đồ| món| grab| hai| \d))"
     R"(|trả lời(?! câu)|rep(?= )|đăng(?! nhập| xuất| ký)|chuyển tiếp|mời(?= \w)|báo(?= (?!thức|cáo|giá|lỗi)\w)|rủ|nối máy)"
     R"(|chúc(?= (?!mừng|bạn|em|ngủ)\w)|hỏi(?= (?!về|xem)\w)|nói (?:với )?(?!về|cho (?:mình|tôi|em|anh|chị)|xem|tiếng)\w+ (?:là|rằng))");
 
@@ -290,7 +290,7 @@ Saying bare(Saying part) {
     static const QRegularExpression marks(R"(^[ ,.!:;"-]+)");
     static const QRegularExpression time = pattern(
         R"(^(?:(?:at|in(?= (?:an?|the|half|\d+|\w+ \w*(?:minute|hour|day|week)s?)\b)|on|by|after|from|now|tomorrow|tonight|today|every|day|morning|evening|weekday|an?|hour|minutes?|mins?|hours?)"
-        R"(|\w+day|\d[\d:.h]*(?:am|pm|p|h|giờ)?|lúc|sau|ngày|mai|tối|sáng|chiều|trưa|nay|phút|giờ|tiếng|nữa|rưỡi|thứ|mỗi)[\s,]+)+)");
+        R"(|\w+day|[ap]m|o'clock|\d[\d:.h]*(?:am|pm|p|h|giờ)?|lúc|sau|ngày|mai|tối|sáng|chiều|trưa|nay|phút|giờ|tiếng|nữa|rưỡi|thứ|mỗi)[\s,]+)+)");
     for (;;) {
         part.text.remove(marks);
         auto length = polite.length(part);
@@ -414,16 +414,13 @@ void readSentence(const Saying& sentence, Wanted& wanted) {
 
 std::optional<bool> speaksOf(const Saying& words, Deed deed) {
     static const std::map<Deed, Wording> names{
-        {Deed::volume, Wording("volume|(?:un)?mut\\w+|loud\\w*|quiet\\w*|silen\\w+|sounds?|nois\\w+|hear|"
-                               "audio|speakers?|headphones"
-                               "|music|songs?|video|shush|hush|peace",
-                               "âm lượng|tiếng|loa|to|nhỏ|bé|ồn|ầm|im|nghe|nhạc|bài|yên")},
+        {Deed::volume,
+         Wording("volume|(?:un)?mut\\w+|loud\\w*|quiet\\w*|silen\\w+|sounds?|nois\\w+|hear|"
+                 "audio|speakers?|headphones"
+                 "|music|songs?|video|shush|hush|peace|(?:up|down) (?:to )?\\d+",
+                 "âm lượng|tiếng|loa|to|nhỏ|bé|ồn|ầm|lặng|nghe|nhạc|bài|yên|(?:lên|xuống) \\d+")},
         {Deed::wifi, Wording("wifi|internet|net|network|(?:on|off)line|connect\\w*|airplane|plane|flight",
                              "wifi|mạng|máy bay|kết nối|nét")},
-        {Deed::media,
-         Wording("play\\w*|paus\\w+|resume|music|songs?|tracks?|stop|next|skip|previous|back|listen|hear"
-                 "|video|film|movie|podcast|radio|album|audio|noise|sound",
-                 "phát|nhạc|bài|nghe|hát|dừng|ngừng|tiếp|phim|video|tiếng|ồn")},
         {Deed::screenshot,
          Wording("screen\\w*|shots?|captur\\w+|pictures?|photos?|snap\\w*", "màn hình|chụp|ảnh|hình")}};
     auto found = names.find(deed);

@@ -38,7 +38,7 @@ struct Order {
     static Order looking();
 };
 
-// Whether the words are about sound, Wi-Fi, music or a picture of the screen. Nothing for deeds that have many names.
+// Whether the words are about sound, Wi-Fi or a picture of the screen. Nothing for deeds that have many names.
 std::optional<bool> speaksOf(const Saying& words, Deed deed);
 
 struct Wanted {
