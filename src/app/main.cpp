@@ -5,6 +5,7 @@
 #include "foundation/BuildIdentifier.h"
 #include "foundation/L10n.h"
 #include "foundation/OrvaneLog.h"
+#include "platform/linux/DesktopScale.h"
 #include "platform/linux/EndingSignals.h"
 #include "platform/linux/FileSecrets.h"
 #include "platform/linux/LinuxPlatform.h"
@@ -53,12 +54,18 @@ int main(int argc, char** argv) {
     EndingSignals ending(5);
     // The island knows where it belongs on an X server; elsewhere the desktop would decide.
     bool prefersX = qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
+    bool setsScale = false;
     if (prefersX) {
-        if (!XServer().isConnected()) {
+        XServer server;
+        if (!server.isConnected()) {
             return refuse(
                 "Orvane needs a desktop. Start it from an X11 session, or a Wayland one with XWayland.");
         }
         qputenv("QT_QPA_PLATFORM", "xcb");
+        setsScale = qEnvironmentVariableIsEmpty("QT_SCALE_FACTOR")
+                    && qEnvironmentVariableIsEmpty("QT_SCREEN_SCALE_FACTORS")
+                    && qgetenv("XDG_SESSION_TYPE") != "wayland";
+        if (setsScale) qputenv("QT_SCALE_FACTOR", QByteArray::number(scaleUnknownToQt(server)));
     }
     // Wayland desktops bring what is typed with an input method to their own apps, and name it for those of the X server where
     // Qt does not look: "@im=fcitx".
@@ -71,6 +78,7 @@ int main(int argc, char** argv) {
     // The apps that Orvane opens choose for themselves.
     if (prefersX) qunsetenv("QT_QPA_PLATFORM");
     if (namesIt) qunsetenv("QT_IM_MODULE");
+    if (setsScale) qunsetenv("QT_SCALE_FACTOR");
     QApplication::setApplicationName("Orvane");
     QApplication::setDesktopFileName("com.orvane.os");
     QApplication::setQuitOnLastWindowClosed(false);

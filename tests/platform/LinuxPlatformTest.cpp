@@ -22,6 +22,7 @@
 #include "platform/WiFi.h"
 #include "platform/Windows.h"
 #include "platform/linux/ButtonGuard.h"
+#include "platform/linux/DesktopScale.h"
 #include "platform/linux/EvolutionServer.h"
 #include "platform/linux/HeldKeys.h"
 #include "platform/linux/XServer.h"
@@ -83,6 +84,44 @@ std::unique_ptr<RealDesktop> LinuxPlatformTest::s_desktop;
 static bool anyTitleHas(const Platform& computer, const QString& text) {
     return std::ranges::any_of(computer.windows.all(),
                                [&](const Window& one) { return one.title.contains(text); });
+}
+
+// What a desktop tells its apps, as Xfce and GNOME do with everything twice as large.
+static QByteArray desktopSettings(const std::map<QByteArray, qint32>& numbers) {
+    auto bytes = [](qint32 number) { return QByteArray(reinterpret_cast<const char*>(&number), 4); };
+    auto all = bytes(0) + bytes(1) + bytes(qint32(numbers.size()));
+    for (const auto& [name, number] : numbers) {
+        all += bytes(qint32(name.size()) << 16) + name + QByteArray(-name.size() & 3, 0) + bytes(7);
+        all += bytes(number);
+    }
+    return all;
+}
+
+TEST_F(LinuxPlatformTest, IsDrawnAsLargeAsTheOtherApps) {
+    XServer server;
+    auto* connection = server.connection();
+    EXPECT_EQ(scaleUnknownToQt(server), 1);
+    auto window = xcb_generate_id(connection);
+    xcb_create_window(connection, 0, window, server.root(), 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, 0, 0,
+                      nullptr);
+    xcb_set_selection_owner(connection, window, server.atom("_XSETTINGS_S0"), XCB_CURRENT_TIME);
+    auto scaleWith = [&](const std::map<QByteArray, qint32>& numbers) {
+        auto told = desktopSettings(numbers);
+        auto property = server.atom("_XSETTINGS_SETTINGS");
+        xcb_change_property(connection, XCB_PROP_MODE_REPLACE, window, property, property, 8,
+                            uint32_t(told.size()), told.constData());
+        return scaleUnknownToQt(server);
+    };
+    EXPECT_EQ(scaleWith({{"Gdk/WindowScalingFactor", 2}, {"Xft/DPI", 98304}}), 2);
+    EXPECT_EQ(scaleWith({{"Gdk/UnscaledDPI", 98304}, {"Gdk/WindowScalingFactor", 2}, {"Xft/DPI", 196608}}),
+              1);
+    EXPECT_EQ(scaleWith({{"Xft/DPI", 147456}}), 1);
+    qputenv("GDK_SCALE", "2");
+    EXPECT_EQ(scaleWith({}), 2);
+    qputenv("GDK_DPI_SCALE", "0.5");
+    EXPECT_EQ(scaleWith({}), 1);
+    qunsetenv("GDK_SCALE");
+    qunsetenv("GDK_DPI_SCALE");
 }
 
 TEST_F(LinuxPlatformTest, OpensAnAppBehindTheOneInFrontAndClosesIt) {
