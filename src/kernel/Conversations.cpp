@@ -72,15 +72,19 @@ bool Conversations::learns() const { return m_settings.boolean(learnsSetting).va
 
 void Conversations::reset() {
     m_active.set({});
-    m_summary.clear();
+    forgetTurns();
     m_lastUsed = {};
+    interruptedPlan.reset();
+    ++m_changes;
+}
+
+void Conversations::forgetTurns() {
+    m_summary.clear();
     m_history.clear();
     m_earlierRuns = {};
     m_holdsOutsideText = false;
     m_privateAnswers.clear();
     pendingRequest.reset();
-    interruptedPlan.reset();
-    ++m_changes;
 }
 
 bool Conversations::isSilent() const {
@@ -145,13 +149,9 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
         leaveActive(2s);
         interruptedPlan.reset();
     }
+    forgetTurns();
     m_summary = thread->summary;
     m_lastUsed = m_clock.now();
-    pendingRequest.reset();
-    m_history.clear();
-    m_earlierRuns = {};
-    m_holdsOutsideText = false;
-    m_privateAnswers.clear();
     for (auto message = messages.rbegin(); message != messages.rend() && m_history.size() < turnsInHistory;
          ++message) {
         if (message->verified) {
@@ -291,18 +291,17 @@ void Conversations::addToHistory(const QString& request, const QString& answer) 
     ++m_changes;
 }
 
-void Conversations::shortenHistory() {
-    if (m_history.size() > turnsInHistory)
-        m_history.erase(m_history.begin(), m_history.end() - turnsInHistory);
-}
-
-void Conversations::addUnfinished(Turn turn) {
-    if (MemoryConsolidator::isSensitiveOrTransient(turn.request)) return;
+void Conversations::add(const Turn& turn) {
     addToHistory(turn.request, toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
     m_earlierRuns.add(turn.runs);
     m_holdsOutsideText |= turn.tainted;
     if (turn.readPrivate) m_privateAnswers.push_back(turn.answer);
-    shortenHistory();
+    if (m_history.size() > turnsInHistory)
+        m_history.erase(m_history.begin(), m_history.end() - turnsInHistory);
+}
+
+void Conversations::addUnfinished(const Turn& turn) {
+    if (!MemoryConsolidator::isSensitiveOrTransient(turn.request)) add(turn);
 }
 
 bool Conversations::Turn::isSensitive() const {
@@ -338,14 +337,7 @@ Task<> Conversations::keepRest(Turn turn) {
         co_await orEmpty(m_memory.remember(std::move(episode)));
     }
     // With a question too: "the second one" means nothing without it.
-    if (turn.isClean()) {
-        addToHistory(turn.request,
-                     toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
-        m_earlierRuns.add(turn.runs);
-        m_holdsOutsideText |= turn.tainted;
-        if (turn.readPrivate) m_privateAnswers.push_back(turn.answer);
-        shortenHistory();
-    }
+    if (turn.isClean()) add(turn);
     if (turn.place) co_await sumUp(std::move(turn));
 }
 

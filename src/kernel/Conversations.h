@@ -102,7 +102,7 @@ public:
     Task<> keepEnd(Place place, QString text);
     void addToHistory(const QString& request, const QString& answer);
     // A request that was stopped or failed: "try again" and "in Vietnamese, please" mean nothing without it.
-    void addUnfinished(Turn turn);
+    void addUnfinished(const Turn& turn);
 
     bool learns() const;
     void cancelLearning() { m_consolidator.cancelPending(); }
@@ -118,7 +118,8 @@ private:
     void leaveActive(Duration learnAfter);
     void reset();
     bool isSilent() const;
-    void shortenHistory();
+    void forgetTurns();
+    void add(const Turn& turn);
 
     ThreadStore& m_threads;
     MemoryStore& m_memory;
