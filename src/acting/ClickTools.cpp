@@ -168,6 +168,7 @@ public:
 private:
     Task<std::optional<QString>> pressAndWatch(QString name);
     Task<> watch(Duration limit);
+    Task<> readClosedMenu();
     bool click() { return m_services.screen.pointer.click(m_frame->center(), m_scope); }
     Task<bool> clickInFront();
     bool showsSameWindow() const;
@@ -190,6 +191,7 @@ Task<std::optional<QString>> Click::perform(int number, SnapshotPointer look) {
     m_before = co_await reading(m_target.node);
     m_frame = m_target.frame;
     auto app = m_services.screen.targetApp(m_scope);
+    m_scope->part<ScreenTask>().closedMenu.reset();
     if (!app || !look->mayOpen(m_target)) co_return co_await pressAndWatch(name);
     // A menu would have the person's next keys: it is open while it is read, and its entries can be pressed afterwards.
     FocusArbitrator::Borrow borrow{.app = *app, .reason = "click", .staysBehind = true};
@@ -212,6 +214,7 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
     if (!isDrawnOnly) m_wasPressed = co_await m_target.node.press(m_scope.stop);
     if (m_wasPressed) {
         co_await watch(700ms);
+        co_await readClosedMenu();
         co_return std::nullopt;
     }
     if (!hasPlace) co_return "E" + name.mid(1) + " cannot be clicked.";
@@ -231,6 +234,17 @@ Task<std::optional<QString>> Click::pressAndWatch(QString name) {
             + " (ambiguous window or active user input).";
     }
     co_return std::nullopt;
+}
+
+// Its entries can be pressed as it is.
+Task<> Click::readClosedMenu() {
+    if (m_target.role != Role::menuItem || !changedNothing()) co_return;
+    m_scope->part<ScreenTask>().closedMenu = m_target.node.handle();
+    try {
+        m_latest = co_await m_services.screen.look(m_scope);
+    } catch (const ScreenFailure&) {
+        // The look before says as much.
+    }
 }
 
 // A window that comes forward may have to move for it.

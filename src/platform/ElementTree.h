@@ -69,6 +69,8 @@ struct ElementTree {
     struct Limits {
         int elements = 4000;
         Duration time = 2s;
+        // A closed menu whose entries are told all the same, where the app knows them.
+        std::optional<ElementHandle> menu{};
     };
 
     std::vector<Element> elements;

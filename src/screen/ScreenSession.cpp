@@ -331,7 +331,8 @@ Task<SnapshotPointer> ScreenSession::patientCapture(App app, RequestScope scope)
 
 Task<SnapshotPointer> ScreenSession::capture(App app, RequestScope scope) {
     auto window = co_await chooseWindow(app, scope);
-    auto tree = co_await m_computer.accessibility.tree(window, {}, scope.stop);
+    ElementTree::Limits limits{.menu = scope->part<ScreenTask>().closedMenu};
+    auto tree = co_await m_computer.accessibility.tree(window, limits, scope.stop);
     auto name = app.name.isEmpty() ? "the app" : app.name;
     // It closed just now, and the app may have others. One that ends while it is read tells nothing either.
     if (tree.elements.empty()) {

@@ -26,6 +26,9 @@ struct ScreenTask {
         return shown && (!numbers || numbers->contains(number)) ? shown->element(number) : nullptr;
     }
 
+    // One that was pressed and did not open: some desktops let no app behind others do that. Looks tell its entries.
+    std::optional<ElementHandle> closedMenu;
+
     // What the window's last line said before a menu was opened: "6 files selected". Some file managers tell of their files
     // only there.
     QString status;

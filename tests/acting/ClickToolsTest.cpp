@@ -112,6 +112,22 @@ TEST_F(ClickToolsTest, AMenuNeverHasTheKeysOfWhoeverWorksBesideIt) {
     EXPECT_EQ(desktop.apps.frontmost()->name, "Notes");
 }
 
+// GNOME on Wayland lets no app do it behind others.
+TEST_F(ClickToolsTest, AMenuThatDoesNotOpenIsReadAsItIs) {
+    bool isNew = false;
+    app.window().elements = {
+        {.role = Role::menuItem,
+         .title = "File",
+         .children = {{.role = Role::menuItem, .title = "New", .onPress = [&] { isNew = true; }}},
+         .staysClosed = true}};
+    EXPECT_FALSE(look().contains("New"));
+    auto result = click("File");
+    EXPECT_TRUE(result.output.contains("menuitem \"New\"")) << result.output.toStdString();
+    EXPECT_TRUE(clickNumber(2).succeeded());
+    EXPECT_TRUE(isNew);
+    EXPECT_FALSE(look().contains("New"));
+}
+
 TEST_F(ClickToolsTest, WhatSendsDeletesOrPaysIsApprovedFirst) {
     struct Case {
         QString label;

@@ -43,6 +43,8 @@ struct SimulatedElement {
     std::function<void()> onPress;
     bool canBePressed = true;
     bool takesFocus = true;
+    // A menu that does not open: its entries are told only to who asks for them.
+    bool staysClosed = false;
     // A key while it has the keyboard; true when the app has done something of its own with it.
     std::function<bool(QKeyCombination)> onKey;
 

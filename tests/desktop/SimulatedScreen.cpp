@@ -171,7 +171,9 @@ Task<ElementTree> SimulatedAccessibility::tree(ElementHandle root, ElementTree::
             walk.add(std::move(*next), facts(window), children(window.elements));
         } else {
             auto& element = *found->second;
-            walk.add(std::move(*next), facts(window, element, where[element.id]), children(element.children));
+            bool isClosed = element.staysClosed && limits.menu != next->handle;
+            walk.add(std::move(*next), facts(window, element, where[element.id]),
+                     isClosed ? std::vector<ElementHandle>() : children(element.children));
         }
     }
     co_return walk.finish();

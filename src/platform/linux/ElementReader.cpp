@@ -190,6 +190,7 @@ void ElementReader::readFacts(const std::shared_ptr<Reading>& reading) {
     // What is not shown is a closed menu or a page behind another, unless one can scroll to it.
     bool isHidden = !states.has(State::visible)
                     || (!isGtk4 && !states.has(State::showing) && inWindow && !reading->place.mayScroll());
+    isHidden = isHidden && !reading->place.isInMenu;
     // Firefox and Thunderbird call a box in their questions hidden, while the question that stands in it is shown.
     reading->isHiddenBox =
         inWindow && isHidden
@@ -329,7 +330,8 @@ void ElementReader::readContents(const std::shared_ptr<Reading>& reading) {
         return reading->then({});
     bool holdsOthers = !reading->children.empty() || reading->hasFewChildren;
     bool isNowhere = !facts.frame && (!holdsOthers || facts.role == Role::menuItem);
-    if (reading->place.mayScroll && isNowhere) return reading->then({.isNowhere = true});
+    if (reading->place.mayScroll && isNowhere && !reading->place.isInMenu)
+        return reading->then({.isNowhere = true});
 
     reading->next = &ElementReader::tell;
     // Until all questions are asked.

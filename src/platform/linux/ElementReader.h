@@ -37,6 +37,8 @@ public:
         // Whether it is part of something that can be scrolled. Absent for an element that is read alone: then it is
         // told of in any case, without what stands in it.
         std::function<bool()> mayScroll;
+        // In a closed menu that is read all the same.
+        bool isInMenu = false;
     };
     // Calls `then` from one of the next answers.
     void read(const ElementHandle& element, Place place, Then then);

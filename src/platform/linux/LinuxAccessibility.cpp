@@ -196,9 +196,11 @@ std::vector<ElementHandle> LinuxAccessibility::Bus::windows(int pid) {
             places.erase(place);
         }
     }
+    // Behind others some still call the window active from which they opened a menu.
+    bool isInFront = std::ranges::count(stacked, m_server.activeWindow(), &XWindow::id) > 0;
     for (auto& window : all) {
         if (window.place == 0) window.place = stacked.size() + 1;
-        if (window.states.has(State::active)) window.place = 0;
+        if (isInFront && window.states.has(State::active)) window.place = 0;
     }
     std::ranges::stable_sort(all, {}, &Known::place);
     std::vector<ElementHandle> handles;
@@ -263,9 +265,10 @@ std::optional<ElementHandle> LinuxAccessibility::Bus::focused(int pid) {
         });
         questions.finish();
     }
-    // A button of LibreOffice that was pressed goes on saying that it has the keyboard, while the text has it.
+    // A button of LibreOffice that was pressed goes on saying that it has the keyboard, while the text has it. So do the boxes and
+    // bars of KDE's apps that hand it on.
     auto toolkit = this->toolkit(all.front()).name;
-    bool isCertain = isText || toolkit != "gtk";
+    bool isCertain = isText || (toolkit != "gtk" && toolkit != "Qt");
     if (isStill && isCertain) return last;
     // A window says that it has the focus itself when nothing in it has.
     auto hasKeyboard = [isQt = toolkit == "Qt"](AtSpi::Role role, const States& states) {
@@ -478,6 +481,8 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
     questions.finish();
     if (!answers) return {.complete = false};
     questions.waitUntil(deadline);
+    // What stands in the menu, but not what stands in its own menus.
+    std::vector<ElementHandle> inMenu;
     while (!deadline.hasExpired()) {
         throwIfStopped(stop);
         while (!questions.areMany()) {
@@ -485,17 +490,21 @@ ElementTree LinuxAccessibility::Bus::tree(const ElementHandle& root, ElementTree
             if (!next) break;
             auto element = std::make_shared<ElementWalk::Next>(std::move(*next));
             auto mayScroll = [&walk, &scrolling, element] { return walk.isInside(*element, scrolling); };
-            reader.read(
-                element->handle, {mayScroll},
-                [&walk, &reader, &withoutPlace, mayScroll, element, this](ElementReader::Answer answer) {
-                    auto& facts = answer.facts;
-                    withoutPlace += answer.isNowhere && mayScroll();
-                    if (!facts || (answer.children.empty() && isSaidAlready(*facts, walk.parent(*element))))
-                        return walk.skip();
-                    // Those without a place get theirs when all are known.
-                    if (reader.knowsPlaces) toPoints(*facts);
-                    walk.add(std::move(*element), std::move(*facts), std::move(answer.children));
-                });
+            bool isInMenu = std::ranges::count(inMenu, element->handle) > 0;
+            reader.read(element->handle, {mayScroll, isInMenu},
+                        [&, mayScroll, isInMenu, element, this](ElementReader::Answer answer) {
+                            auto& facts = answer.facts;
+                            if (limits.menu == element->handle
+                                || (isInMenu && facts && facts->role != Role::menuItem))
+                                std::ranges::copy(answer.children, std::back_inserter(inMenu));
+                            withoutPlace += answer.isNowhere && mayScroll();
+                            if (!facts
+                                || (answer.children.empty() && isSaidAlready(*facts, walk.parent(*element))))
+                                return walk.skip();
+                            // Those without a place get theirs when all are known.
+                            if (reader.knowsPlaces) toPoints(*facts);
+                            walk.add(std::move(*element), std::move(*facts), std::move(answer.children));
+                        });
         }
         if (!questions.takeAnswer()) break;
     }

@@ -191,8 +191,12 @@ void LinuxInput::makeEvent(uint8_t event, uint8_t detail, QPoint at) {
 }
 
 void LinuxInput::fake(uint8_t event, uint8_t detail, QPoint at) {
+    asOurs([=, this] { makeEvent(event, detail, at); });
+}
+
+void LinuxInput::asOurs(const std::function<void()>& make) {
     auto personsInput = m_clock.steady() - sinceLastInput();
-    makeEvent(event, detail, at);
+    make();
     std::lock_guard lock(m_mutex);
     m_personsInput = personsInput;
     m_ownInput = m_clock.steady();

@@ -44,6 +44,7 @@ protected:
     virtual std::optional<QPoint> personsPointer() const { return m_server.pointer(); }
     // Makes it, and knows it for our own.
     void fake(uint8_t event, uint8_t detail, QPoint at = {});
+    void asOurs(const std::function<void()>& make);
 
     Clock& m_clock;
     const XServer& m_server;

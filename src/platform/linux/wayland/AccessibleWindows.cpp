@@ -66,6 +66,9 @@ struct TheirWindow {
     QString title;
     States states;
     QSize size;
+    QRect place;
+    // How many lie above it.
+    int level = INT_MAX;
 
     QString name() const { return element.app + element.id; }
 };
@@ -137,6 +140,48 @@ public:
         return shown;
     }
 
+    // The button with which a window closes itself: at its top, nearest to a corner. Tabs have some too.
+    std::optional<ElementHandle> closeButton(const TheirWindow& window) {
+        constexpr int tallestFrame = 90, deepest = 25;
+        static const std::set<QString> names{"Close", QString::fromUtf8(::dgettext("gtk30", "Close")),
+                                             QString::fromUtf8(::dgettext("gtk40", "Close"))};
+        struct Part {
+            ElementHandle element;
+            QString name;
+            QRectF box;
+            bool isShown = false;
+        };
+        std::optional<ElementHandle> button;
+        double nearest = window.size.width();
+        std::vector<ElementHandle> boxes{window.element};
+        for (int depth = 0; depth < deepest && !boxes.empty(); ++depth) {
+            std::vector<Part> parts;
+            for (auto& element : children(boxes)) parts.push_back({.element = std::move(element)});
+            for (auto& part : parts) {
+                m_questions.property(part.element, AtSpi::accessible, "Name",
+                                     [&](const QVariant& answer) { part.name = answer.toString(); });
+                m_questions.ask(part.element, AtSpi::accessible, "GetState", {}, [&](const QVariant& answer) {
+                    part.isShown = States(answer).has(State::visible);
+                });
+                m_questions.ask(
+                    part.element, AtSpi::component, "GetExtents", {AtSpi::inWindow},
+                    [&](const QVariant& answer) { part.box = AtSpi::box(answer).value_or(QRectF()); });
+            }
+            m_questions.finish();
+            boxes.clear();
+            for (const auto& part : parts) {
+                if (!part.isShown || part.box.top() < 0 || part.box.top() > tallestFrame) continue;
+                boxes.push_back(part.element);
+                auto corner = std::min(part.box.left(), window.size.width() - part.box.right());
+                if (!names.contains(part.name) || part.box.bottom() > tallestFrame || corner >= nearest)
+                    continue;
+                button = part.element;
+                nearest = corner;
+            }
+        }
+        return button;
+    }
+
 private:
     std::vector<ElementHandle> children(const std::vector<ElementHandle>& elements) {
         std::vector<ElementHandle> all;
@@ -153,21 +198,21 @@ private:
     std::optional<ElementHandle> m_shell;
 };
 
-// In the middle of the box that is hardly larger: shadows are as wide on all sides.
-QRect placeOf(QSize window, std::vector<QRect>& boxes) {
+// In the middle of the box that is hardly larger: shadows are as wide on all sides. Each box has one window.
+void place(TheirWindow& window, std::vector<QRect>& boxes) {
     constexpr int widestShadow = 160;
     auto more = [&](const QRect& box) {
-        auto border = box.size() - window;
+        auto border = box.size() - window.size;
         bool fits = border.width() >= 0 && border.height() >= 0 && border.width() <= widestShadow
                     && border.height() <= widestShadow;
         return fits ? border.width() + border.height() : INT_MAX;
     };
+    window.place = QRect(QPoint(), window.size);
     auto box = std::ranges::min_element(boxes, {}, more);
-    if (box == boxes.end() || more(*box) == INT_MAX) return QRect(QPoint(), window);
-    QRect place(QPoint(), window);
-    place.moveCenter(box->center());
-    boxes.erase(box);
-    return place;
+    if (box == boxes.end() || more(*box) == INT_MAX) return;
+    window.place.moveCenter(box->center());
+    window.level = int(box - boxes.begin());
+    *box = {};
 }
 
 } // namespace
@@ -182,18 +227,19 @@ std::vector<XWindow> AccessibleWindows::all() const {
     // Where a screen has small pixels, the X server counts them, and GNOME larger units.
     double scale = shown.width > 0 ? m_server.size().width() / shown.width : 0;
     if (scale <= 0) scale = 1;
-    // The one in front lies uppermost. An app whose menu could not open behind others calls itself active as well; whoever
-    // was so before and still says it is right.
+    // An app whose menu could not open behind others calls itself active as well: the uppermost of them is.
     auto isActive = [](const TheirWindow& one) { return one.states.has(State::active); };
-    auto isStillActive = [&, before = nameOf(active())](const TheirWindow& one) {
-        return isActive(one) && one.name() == before;
-    };
     std::ranges::stable_partition(found, isActive);
-    std::ranges::stable_partition(found, isStillActive);
+    for (auto& window : found) place(window, shown.boxes);
+    std::ranges::stable_sort(found, {}, &TheirWindow::level);
+    auto front = std::ranges::find_if(found, isActive);
     Known known;
-    if (!found.empty() && isActive(found.front())) known.active = found.front().name();
+    if (front != found.end()) {
+        known.active = front->name();
+        std::rotate(found.begin(), front, front + 1);
+    }
     for (const auto& window : found) {
-        QRectF place = placeOf(window.size, shown.boxes);
+        QRectF place = window.place;
         known.windows.emplace_back(
             window.name(), XWindow{.pid = window.pid,
                                    .title = window.title,
@@ -207,9 +253,26 @@ std::vector<XWindow> AccessibleWindows::all() const {
     return windows;
 }
 
+// ---- Closing
+
+// GNOME closes no window for another program, but nearly all draw the button for it themselves.
+void AccessibleWindows::close(const QString& name) {
+    QDBusConnection bus(busName);
+    Look look(bus);
+    for (const auto& window : look.windows()) {
+        auto button = window.name() == name ? look.closeButton(window) : std::nullopt;
+        if (!button) continue;
+        auto press = QDBusMessage::createMethodCall(button->app, button->id, AtSpi::action, "DoAction");
+        press.setArguments({0});
+        // An app that asks something first answers only when it is told.
+        bus.send(press);
+    }
+}
+
 // ---- Bringing forward
 
 void AccessibleWindows::request(const QString& what, xcb_window_t window) {
+    if (what == "_NET_CLOSE_WINDOW") m_worker.post([this, name = nameOf(window)] { close(name); });
     if (what != "_NET_ACTIVE_WINDOW") return;
     m_wanted = window;
     if (!m_isBringing) spawn(bringWanted(), "Bringing an app forward");

@@ -20,7 +20,7 @@ public:
 
     // Nobody tells when a window moves. The main thread gets what was known last; others wait for what is now.
     std::vector<XWindow> all() const override;
-    // By the keys that people use for it. Where the desktop brings none, only apps that let themselves be called come forward.
+    // Brings forward by the keys that people use for it. Where the desktop brings none, only apps that let themselves be called come forward.
     void request(const QString& what, xcb_window_t window) override;
 
 private Q_SLOTS:
@@ -29,6 +29,7 @@ private Q_SLOTS:
 private:
     Task<> listen();
     Task<> lookAgain();
+    void close(const QString& name);
     Task<> bringWanted();
     Task<> bringForward(xcb_window_t window, int pid);
     Task<bool> goTo(xcb_window_t window);

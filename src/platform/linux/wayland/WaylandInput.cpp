@@ -76,18 +76,23 @@ Task<bool> WaylandInput::type(QString text, Target window, std::stop_token stop)
         if (!stroke || stroke->key == 0) co_return false;
         strokes.push_back(*stroke);
     }
-    if (!canFake()) co_return false;
+    // Where the person begins or goes elsewhere, no letter follows them. So each must have arrived before the next.
+    auto inFront = m_server.activeWindow();
+    if (!canFake() || personsKeysWait() > Duration(0)) co_return false;
     for (size_t i = 0; i < strokes.size(); ++i) {
         throwIfStopped(stop);
+        if (m_server.activeWindow() != inFront) co_return false;
         if (layout) {
             press(strokes[i]);
         } else {
-            m_remote.letter(XKeys::symbol(letters[qsizetype(i)]), true);
-            m_remote.letter(XKeys::symbol(letters[qsizetype(i)]), false);
+            asOurs([this, symbol = XKeys::symbol(letters[qsizetype(i)])] {
+                m_remote.letter(symbol, true);
+                m_remote.letter(symbol, false);
+            });
         }
+        co_await m_remote.arrived();
         co_await m_clock.sleep(3ms);
     }
-    co_await m_remote.arrived();
     // Among ours theirs cannot be told.
     if (m_holders > 0) co_await m_clock.sleep(longestWay + 20ms);
     co_return true;
