@@ -97,7 +97,10 @@ static std::optional<QString> refusal(const Services& services, const QString& k
                && SendGuard::click(one.label(), one.role).isBlocked();
     });
     auto label = focused ? focused->label() : QString();
-    SendGuard::Focus focus{.role = focused ? std::optional(focused->role) : std::nullopt,
+    // A sheet that has the keyboard gives it to one of its cells.
+    auto role = focused ? std::optional(focused->role) : std::nullopt;
+    if (role == Role::table && !look.hasWebContent()) role = Role::cell;
+    SendGuard::Focus focus{.role = role,
                            .label = label,
                            .inToolbar = focused && look.hasAncestor(focused->index, Role::toolbar),
                            .windowHasSendControl = canSend,

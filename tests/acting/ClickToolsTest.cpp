@@ -387,6 +387,14 @@ TEST_F(KeyToolTest, PressesWhatSendsNothing) {
 }
 
 // GTK 3 tells nothing of its windows while a dialog is open that a press has opened.
+TEST_F(KeyToolTest, ReturnGoesToTheNextCellOfASheet) {
+    app.window().elements = {{.role = Role::table, .title = "Sheet 1"}};
+    auto sheet = await(screen.look(scope), desktop.clock)->elements[1].node;
+    await(sheet.focus({}));
+    auto result = call("press_key", {{"key", "return"}});
+    EXPECT_TRUE(result.succeeded()) << result.output.toStdString();
+}
+
 TEST_F(KeyToolTest, EscapeClosesAQuestionThatNobodyCanRead) {
     focusOn({.role = Role::textField, .title = "Name"});
     app.answersAfter = 1h;

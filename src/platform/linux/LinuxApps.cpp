@@ -54,6 +54,17 @@ void LinuxApps::activeWindowChanged() {
     if (app && !putBehind(*app, windows.front())) activated.send(*app);
 }
 
+// A launcher may go on running, as LibreOffice's does, and the windows be those of what it has started.
+static bool isOneOf(const std::vector<int>& processes, int pid) {
+    constexpr int mostLaunchers = 4;
+    for (int level = 0; pid > 1 && level < mostLaunchers; ++level) {
+        if (std::ranges::count(processes, pid)) return true;
+        auto process = ProcessTable::process(pid);
+        pid = process ? process->parent : 0;
+    }
+    return false;
+}
+
 void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
     auto inFront = m_server.activeWindow();
     m_behind.reset();
@@ -65,8 +76,7 @@ void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
     m_behind->mayCome = m_behind->known;
     m_behindEnds.start(10s);
     if (!m_unasked) {
-        m_unasked.emplace(
-            [this](int pid) { return m_behind && std::ranges::count(m_behind->processes, pid) > 0; });
+        m_unasked.emplace([this](int pid) { return m_behind && isOneOf(m_behind->processes, pid); });
         m_making = m_unasked->made.connect([this] { holdKeys(500ms); });
         m_appearing = m_unasked->appearing.connect([this] {
             holdKeys(500ms);
@@ -114,7 +124,7 @@ bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     if (!m_behind) return false;
     // A service of the desktop may show its dialogs.
     auto owners = window.owner ? m_server.describe({window.owner}) : std::vector<XWindow>();
-    auto isOne = [&](int pid) { return std::ranges::count(m_behind->processes, pid) > 0; };
+    auto isOne = [&](int pid) { return isOneOf(m_behind->processes, pid); };
     bool isMeant = isOne(app.pid) || (!app.id.isEmpty() && m_behind->id == app.id)
                    || (!owners.empty() && isOne(owners.front().pid));
     bool isUncalled = comesUncalled(app, window);

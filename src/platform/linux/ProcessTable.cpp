@@ -25,7 +25,10 @@ std::optional<ProcessInfo> ProcessTable::process(int pid) {
     // The name stands in brackets and may hold brackets itself; the state follows.
     auto fields = state.mid(state.lastIndexOf(')') + 2).split(' ');
     if (fields.size() < 20 || fields[0] == "Z" || fields[0] == "X") return {};
-    return ProcessInfo{.pid = pid, .startedAt = fields[19].toLongLong(), .executable = executableOf(folder)};
+    return ProcessInfo{.pid = pid,
+                       .startedAt = fields[19].toLongLong(),
+                       .executable = executableOf(folder),
+                       .parent = fields[1].toInt()};
 }
 
 std::vector<int> ProcessTable::children(int pid) {

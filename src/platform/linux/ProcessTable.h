@@ -15,6 +15,8 @@ struct ProcessInfo {
     qint64 startedAt = 0;
     // Empty for a process of somebody else.
     QString executable;
+    // Who started it; 1 once that one has ended.
+    int parent = 0;
 };
 
 namespace ProcessTable {
