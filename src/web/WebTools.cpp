@@ -5,8 +5,6 @@
 #include "foundation/OrvaneLog.h"
 #include "foundation/RegisteredDomain.h"
 #include "foundation/WebAddress.h"
-#include "platform/Accessibility.h"
-#include "platform/Windows.h"
 #include "screen/PageReaders.h"
 #include "screen/ScreenSession.h"
 #include "screen/WorkingApp.h"
@@ -46,7 +44,8 @@ WebTools::WebTools(Services services)
     : m_services(std::move(services)),
       m_web(m_services.clock, m_services.peers),
       m_reader(m_web, m_services.computer.webView),
-      m_tabs(m_services.computer, m_services.focus, m_services.screen) {}
+      m_tabs(m_services.computer, m_services.focus, m_services.screen),
+      m_unseenBrowser(m_services.computer, m_services.clock, m_services.screen) {}
 
 std::vector<Tool> WebTools::all() {
     return {webAnswer(), readWebPage(), openUrl(),
@@ -276,7 +275,11 @@ Task<ToolResult> WebTools::openPage(QString address, bool newTab, bool newWindow
     }
     TabDesk::Page page{.url = *url, .written = written, .intent = intent};
     auto shown = co_await m_tabs.show(page, scope);
-    if (!shown) co_return co_await openThroughSystem(*url, written, scope);
+    if (!shown) {
+        auto browser = m_tabs.browserFor(*url, scope);
+        if (!browser) co_return ToolResult::failed("Could not open " + written + ".");
+        co_return co_await m_unseenBrowser.open(*url, written, *browser, scope);
+    }
     auto& working = scope->part<WorkingApp>();
     working.app = shown->browser;
     if (shown->newTab) co_await followRedirect(*url, shown->browser, *shown->newTab, scope);
@@ -313,153 +316,6 @@ Task<> WebTools::followRedirect(QUrl url, App browser, BrowserTab tab, RequestSc
         scope->part<ScreenTask>().host = host;
         co_return;
     }
-}
-
-// Works in the browser once it shows a window. A first start takes many seconds; one that has ended by then, or never came,
-// shows nothing any more.
-Task<WebTools::Browser> WebTools::workIn(InstalledApp browser, RequestScope scope) {
-    constexpr Duration longestStart = 15s, longestAbsence = 3s;
-    const auto& computer = m_services.computer;
-    auto start = m_services.clock.steady(), lastSeen = start;
-    while (true) {
-        auto now = m_services.clock.steady();
-        auto running = computer.apps.running();
-        auto app = std::ranges::find(running, browser.id, &App::id);
-        if (app != running.end()) {
-            lastSeen = now;
-            scope->part<WorkingApp>().app = *app;
-            if (std::ranges::count(computer.windows.all(), app->pid, &Window::pid))
-                co_return Browser::showsWindow;
-        }
-        if (now - lastSeen >= longestAbsence) co_return Browser::hasEnded;
-        if (now - start >= longestStart) co_return Browser::isStarting;
-        co_await m_services.clock.sleep(200ms, scope.stop);
-    }
-}
-
-// In a window of its own, behind the one in which the person works: they may be filling in a form in the browser's others. From
-// then on looks keep to the new one.
-Task<> WebTools::openBesidePersons(QUrl url, InstalledApp browser, App running, RequestScope scope) {
-    constexpr Duration longest = 5s;
-    const auto& computer = m_services.computer;
-    auto& clock = m_services.clock;
-    auto before = co_await computer.accessibility.windows(running.pid);
-    auto windows = computer.windows.all();
-    auto persons = windows.empty() ? 0 : windows.front().id;
-    co_await computer.apps.openBehind(url, browser);
-    auto deadline = clock.steady() + longest;
-    bool isThere = false;
-    quint64 ours = 0;
-    while (clock.steady() < deadline) {
-        co_await clock.sleep(50ms, scope.stop);
-        auto all = computer.windows.all();
-        auto opened = std::ranges::find_if(all, [&](const Window& one) {
-            return one.pid == running.pid && !std::ranges::count(windows, one.id, &Window::id);
-        });
-        if (!ours && opened != all.end()) ours = opened->id;
-        // Some browsers bring it forward twice.
-        auto top = all.empty() ? persons : all.front().id;
-        if (top == ours) {
-            computer.windows.activate(persons);
-        } else {
-            persons = top;
-        }
-        if (isThere || opened == all.end()) continue;
-        auto page = co_await newWindow(running, before, opened->title);
-        if (!page) continue;
-        scope->part<ScreenTask>().letterWindow = std::move(page);
-        isThere = true;
-        deadline = clock.steady() + 1s;
-    }
-}
-
-// A browser that nobody has looked at tells of none of its windows at first, and then of all.
-Task<std::optional<ScreenTask::LetterWindow>>
-WebTools::newWindow(App browser, std::vector<ElementHandle> before, QString title) {
-    auto& port = m_services.computer.accessibility;
-    auto others = co_await port.windows(browser.pid);
-    std::optional<ElementHandle> found;
-    for (size_t i = 0; i < others.size() && !found; ++i) {
-        if (std::ranges::count(before, others[i])) continue;
-        auto facts = co_await port.read(others[i]);
-        if (!before.empty() || (facts && facts->title == title)) found = others[i];
-    }
-    if (!found) co_return std::nullopt;
-    std::erase(others, *found);
-    co_return ScreenTask::LetterWindow{*found, std::move(others)};
-}
-
-// What the request opened last without seeing any tab.
-struct OpenedPage {
-    QUrl url;
-    QString browser;
-    Duration at{0};
-};
-
-// The page stands there already, or its browser still starts with it.
-Task<bool> WebTools::isOpened(QUrl url, InstalledApp browser, RequestScope scope) {
-    constexpr Duration longestStart = 20s;
-    const auto& opened = scope->part<OpenedPage>();
-    if (opened.url != url || opened.browser != browser.id) co_return false;
-    bool isTold = false;
-    for (const auto& app : m_services.computer.apps.running()) {
-        if (app.id != browser.id) continue;
-        auto windows = co_await m_services.computer.accessibility.windows(app.pid);
-        for (size_t i = 0; i < windows.size(); ++i) {
-            auto page = co_await m_services.computer.accessibility.page(windows[i]);
-            if (page == url) co_return true;
-            isTold |= page && !page->host().isEmpty();
-        }
-    }
-    co_return !isTold && m_services.clock.steady() - opened.at < longestStart;
-}
-
-Task<ToolResult> WebTools::openThroughSystem(QUrl url, QString written, RequestScope scope) {
-    auto failure = ToolResult::failed("Could not open " + written + ".");
-    auto browser = m_tabs.browserFor(url, scope);
-    if (!browser) co_return failure;
-    bool isThere = co_await isOpened(url, *browser, scope);
-    if (isThere) {
-        co_return ToolResult::ok("Already opened " + url.host()
-                                 + " in the browser, so not again. look_at_screen shows it.");
-    }
-    throwIfStopped(scope.stop);
-    const auto& computer = m_services.computer;
-    auto front = computer.apps.frontmost();
-    if (front && front->id == browser->id) {
-        bool yielded = co_await m_services.screen.awaitUserYield(browser->name, "show requested page", scope);
-        if (!yielded) {
-            co_return ToolResult::failed("Not opened: the person is working in " + browser->name
-                                         + " just now. Try again in a moment.");
-        }
-    }
-    try {
-        auto apps = computer.apps.running();
-        auto windows = computer.windows.all();
-        auto running = std::ranges::find_if(apps, [&](const App& one) {
-            return one.id == browser->id && std::ranges::count(windows, one.pid, &Window::pid);
-        });
-        if (running != apps.end()) {
-            co_await openBesidePersons(url, *browser, *running, scope);
-        } else {
-            co_await computer.apps.openBehind(url, *browser);
-        }
-    } catch (const Error&) {
-        co_return failure;
-    }
-    auto state = co_await workIn(*browser, scope);
-    if (state != Browser::hasEnded) scope->part<OpenedPage>() = {url, browser->id, m_services.clock.steady()};
-    switch (state) {
-    case Browser::showsWindow:
-        co_return ToolResult::ok("Opened " + url.host() + " in the browser.");
-    case Browser::isStarting:
-        co_return ToolResult::ok(
-            browser->name + " is still starting, with " + url.host()
-            + " as its page. Do not open it again; look_at_screen shows it once it is there.");
-    case Browser::hasEnded:
-        break;
-    }
-    co_return ToolResult::failed("Could not open " + written + ": " + browser->name + " did not start.");
 }
 
 } // namespace orvane

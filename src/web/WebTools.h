@@ -6,10 +6,10 @@
 #pragma once
 
 #include "base/Settings.h"
-#include "screen/ScreenTask.h"
 #include "tools/Tool.h"
 #include "web/HeadlessWebReader.h"
 #include "web/TabDesk.h"
+#include "web/UnseenBrowser.h"
 
 namespace orvane {
 
@@ -44,13 +44,6 @@ private:
     // The page as text for the model, where reading it is enough.
     Task<std::optional<QString>> readInBackground(QUrl url, RequestScope scope);
     Task<> followRedirect(QUrl url, App browser, BrowserTab tab, RequestScope scope);
-    Task<ToolResult> openThroughSystem(QUrl url, QString written, RequestScope scope);
-    Task<bool> isOpened(QUrl url, InstalledApp browser, RequestScope scope);
-    Task<> openBesidePersons(QUrl url, InstalledApp browser, App running, RequestScope scope);
-    Task<std::optional<ScreenTask::LetterWindow>> newWindow(App browser, std::vector<ElementHandle> before,
-                                                            QString title);
-    enum class Browser { showsWindow, isStarting, hasEnded };
-    Task<Browser> workIn(InstalledApp browser, RequestScope scope);
     // Sites that may be opened even after something untrusted was read: those of the person's own settings.
     std::set<QString> ownSites() const;
     // Whether the person is asked before the address of a call is opened.
@@ -60,6 +53,7 @@ private:
     Web m_web;
     HeadlessWebReader m_reader;
     TabDesk m_tabs;
+    UnseenBrowser m_unseenBrowser;
 };
 
 } // namespace orvane
