@@ -152,7 +152,7 @@ public:
 
     // Presses it and watches what comes of it. Why it could not be done; nothing once it was.
     Task<std::optional<QString>> perform(int number, SnapshotPointer look);
-    // A switch that took the press and did nothing gets a click.
+    // A switch that took the press and did nothing gets a click, and one that was missed another.
     Task<> clickAgainWhereNothingChanged();
 
     // What the control itself shows of it.
@@ -162,6 +162,7 @@ public:
     // A list was opened, and none of its entries can be read.
     bool offersNothing() const;
     SnapshotPointer latest() const { return m_latest; }
+    const QString& before() const { return m_before; }
     // Why nothing can be seen of the window any more.
     const QString& blindness() const { return m_blindness; }
 
@@ -312,7 +313,15 @@ Task<> Click::watch(Duration limit) {
 
 Task<> Click::clickAgainWhereNothingChanged() {
     bool hasPlace = m_frame && !m_frame->isEmpty();
-    if (!m_wasPressed || !isSwitch(m_target) || !hasPlace || !changedNothing()) co_return;
+    if (!isSwitch(m_target) || !hasPlace || !changedNothing()) co_return;
+    if (!m_wasPressed) {
+        // The page may have moved just under the pointer.
+        auto now = co_await reading(m_target.node);
+        if (now != m_before) co_return;
+        std::function<Task<bool>()> work = [this] { return clickInFront(); };
+        co_await m_services.screen.inFront("click", m_frame->center(), work, m_scope);
+        co_return;
+    }
     const auto* control = controlAt(*m_frame, m_target.role, *m_latest);
     if (!control) co_return;
     auto now = co_await reading(control->node);
@@ -439,6 +448,8 @@ static Task<ToolResult> performClick(Services services, JsonObject arguments, bo
         result.output +=
             "\nThe control now reads " + quoted(change->after) + " (it read " + quoted(change->before) + ").";
     }
+    if (isSwitch(target) && click.changedNothing() && !click.before().isEmpty())
+        result.output += "\nThe control still reads " + quoted(click.before()) + ".";
     // What was chosen before stays chosen; any other switch that looks as before has done nothing.
     if (isSwitch(target) && target.role != Role::radioButton && click.changedNothing())
         result.deeds = {Deed::looking};

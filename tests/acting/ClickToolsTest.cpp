@@ -84,6 +84,21 @@ TEST_F(ClickToolsTest, AnAppThatTakesNoClicksBehindOthersComesForwardForOne) {
     EXPECT_TRUE(result.output.endsWith("The person said no.")) << result.output.toStdString();
 }
 
+TEST_F(ClickToolsTest, ASwitchThatMovesAwayUnderTheClickIsClickedAgain) {
+    int clicks = 0;
+    app.window().elements = {{.role = Role::radioButton, .title = "By train", .value = "0"}};
+    app["By train"].onPress = [&] {
+        if (++clicks > 1) app["By train"].value = "1";
+    };
+    desktop.input.takesSentClicks = false;
+    app["By train"].canBePressed = false;
+    look();
+    desktop.apps.open({.name = "Music"});
+    auto result = call("click", {{"element", number("By train")}});
+    EXPECT_TRUE(result.output.contains("now reads \"By train 1\"")) << result.output.toStdString();
+    EXPECT_EQ(clicks, 2);
+}
+
 TEST_F(ClickToolsTest, AMenuNeverHasTheKeysOfWhoeverWorksBesideIt) {
     auto& elements = app.window().elements;
     int saved = 0;

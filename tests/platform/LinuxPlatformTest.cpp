@@ -979,12 +979,16 @@ TEST_F(LinuxPlatformTest, LeavesThePointerWhereThePersonHasIt) {
     EXPECT_TRUE(input.scroll(-8, QPointF(300, 200)) && isAt(40, 50));
     {
         auto keys = input.holdPersonsKeys();
-        EXPECT_TRUE(click() && isAt(40, 50));
-        EXPECT_TRUE(click() && isAt(40, 50));
+        EXPECT_TRUE(click() && click());
+    }
+    EXPECT_TRUE(isAt(40, 50));
+    {
+        auto keys = input.holdPersonsKeys();
+        EXPECT_TRUE(click());
         s_desktop->run("xdotool", {"mousemove", "60", "70"});
         EXPECT_FALSE(click() || input.scroll(-8, QPointF(300, 200))) << "they are about to click there";
-        EXPECT_TRUE(isAt(60, 70));
     }
+    EXPECT_TRUE(isAt(60, 70));
     EXPECT_TRUE(click() && isAt(300, 200)) << "what opens under it stays open";
 }
 

@@ -115,7 +115,11 @@ Subscription LinuxInput::holdPersonsKeys() {
     return Subscription([this, held = HeldKeys::hold()]() mutable {
         held.reset();
         std::lock_guard lock(m_holding);
-        if (--m_holds == 0) m_personsPlace.reset();
+        if (--m_holds > 0) return;
+        // Right after a click Firefox takes that for a text that is being dragged over, and scrolls.
+        if (m_personsPlace && m_ourPlace != m_personsPlace && personsPointer() == m_ourPlace)
+            point(*m_personsPlace);
+        m_personsPlace.reset();
     });
 }
 
@@ -303,7 +307,6 @@ bool LinuxInput::button(bool down, QPointF at, Target window) {
     if (down) return true;
     act();
     m_heldButton.reset();
-    if (m_personsPlace) point(*m_personsPlace);
     return true;
 }
 
