@@ -9,6 +9,7 @@
 #include "foundation/OrvaneLog.h"
 #include "inference/ConversationLength.h"
 #include "request/FileRead.h"
+#include "request/RequestWords.h"
 #include "request/SendPress.h"
 #include "request/Understanding.h"
 #include "tools/FormatLeak.h"
@@ -610,6 +611,7 @@ Task<AgentLoop::Ending> AgentLoop::considerAnswer(Reply reply, ToolCall call) {
     if (didItsWork) co_return std::nullopt;
     if (auto objection = whatIsStillToDo(answer)) co_return sendBack(reply, *objection);
     auto objection = isLastStep() ? std::nullopt : m_review.objection(answer);
+    if (!objection) objection = addressFromNowhere(answer);
     if (objection) co_return sendBack(reply, *objection);
     co_return co_await accept(call, answer, "answered");
 }
@@ -684,6 +686,22 @@ std::optional<AnswerReview::Objection> AgentLoop::whatIsStillToDo(const QString&
     auto nudge = plan.unfinishedNudge();
     if (isNew(nudge)) return Objection{"(steps of the plan are not done)", *nudge};
     return {};
+}
+
+// "It's minh@gmail.com", which nobody ever said: the next letter would go there.
+std::optional<AnswerReview::Objection> AgentLoop::addressFromNowhere(const QString& answer) {
+    auto isKnown = [&](const QString& address) {
+        return std::ranges::any_of(m_history, [&](const Message& message) {
+            return message.role != Message::Role::assistant
+                   && message.content.contains(address, Qt::CaseInsensitive);
+        });
+    };
+    auto addresses = RequestWords::emails(answer);
+    bool wantsText = HonestyFilter::Wish::of(m_scope).isText;
+    if (wantsText || std::ranges::all_of(addresses, isKnown) || !mayTell(m_toldOfAddress)) return {};
+    return Objection{"(an answer named an address from nowhere)",
+                     "That address stands in nothing that you were told. Give the one that you were told, or "
+                     "say that you do not know it."};
 }
 
 // "get_battery() returned 64%" and "[id: e2] Team meeting" tell the person nothing of get_battery and e2.

@@ -57,6 +57,7 @@ private:
     std::optional<Objection> whatIsStillToDo(const QString& answer);
     bool repeatsInstructions(const QString& answer) const;
     bool namesTool(const QString& answer) const;
+    std::optional<Objection> addressFromNowhere(const QString& answer);
     bool mayTell(bool& told) const;
 
     void say(const QString& remark) { m_events.send(AgentEvent::Thinking{remark}); }
@@ -110,6 +111,7 @@ private:
     // What the model was told already, once each.
     bool m_toldOfFormat = false;
     bool m_toldOfIdentity = false;
+    bool m_toldOfAddress = false;
     std::set<QString> m_nudges;
     // A reply in plain prose; should the next one fail too, it was the answer.
     std::optional<QString> m_lastProse;

@@ -43,6 +43,10 @@ std::vector<Order> leftUndone(const Wish& wish, const Ledger& ledger, const QStr
             std::ranges::any_of(changes, [](const auto& deeds) { return deeds.contains(Deed::opening); });
         if (isVague && wasOpened && saysItIsOpen(answer)) return true;
         if (!ledger.done.contains(Deed::looking)) return false;
+        // A text that was read is as good as open, but no torch is on for a look at the battery.
+        bool wasRead = ledger.readSince || (wish.isGiven && !ledger.lastFailed);
+        bool saysItIsOn = saysItIsOpen(answer) || tellsOfChange(answer);
+        if (order.doneBy.contains(Deed::opening) && saysItIsOn && !wasRead) return false;
         // "Euro to dollar" only had to be looked up.
         bool wasQuestion = isVague && !order.isClear && ledger.changes.empty() && !tellsOfChange(answer);
         return order.doneBy.contains(Deed::looking) || wasQuestion;
@@ -95,6 +99,9 @@ std::vector<Order> falselyDone(const QString& answer, const Ledger& ledger, cons
             wish.orders.empty() && ledger.done == std::set{Deed::opening} && !saysItIsOpen(answer);
         // A tool that failed says nothing against a text that needs none.
         bool isFree = wish.isText && (!wish.isAtHand || wish.hasMaterial);
+        // "What's 2 + 2?" is known, whatever was opened for it.
+        isFree |= wish.isQuestion && wish.orders.empty() && !wish.isAtHand && !wish.isCurrent
+                  && !wish.isLookup && !wish.needsTool;
         bool knowsNothing =
             (wish.needsTool || (ledger.tried && !isFree)) && (ledger.done.empty() || onlyOpened);
         static const QRegularExpression empty(
@@ -305,9 +312,9 @@ Wish Wish::of(const RequestScope& scope) {
     needs &= !orders.empty() || wish.isLookup || wish.isQuestion || (wish.isText && wish.isAtHand);
     // The model may think that it knows today's weather.
     static const Wording outThere(
-        "weather|forecast|rain\\w*|snow\\w*|sunny|storm|umbrella|how (?:hot|cold|warm)|news|prices?"
+        "weather|forecast|rain\\w*|snow\\w*|sunny|storm|umbrella|hot|cold|warm|windy|news|prices?"
         "|exchange rates?|scores?|traffic|shares?|stocks?",
-        "thời tiết|mưa|nắng|bão|nhiệt độ|bao nhiêu độ|tin tức|giá|tỉ số|tỷ số|kẹt xe");
+        "thời tiết|mưa|nắng|nóng|lạnh|bão|nhiệt độ|bao nhiêu độ|tin tức|giá|tỉ số|tỷ số|kẹt xe");
     bool isNews = wish.isQuestion && wish.restsOnTools && outThere.isIn(Saying(wish.request));
     needs |= wish.isCurrent && (read.wants(Need::web) || isNews);
     // "What does the red badge mean?"

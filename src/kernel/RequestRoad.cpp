@@ -74,8 +74,10 @@ Task<> RequestRoad::goTheWay() {
     throwIfStopped(m_scope.stop);
 
     auto background = co_await this->background();
-    // "Did you close it?"
-    if (HonestyFilter::Wish::of(m_scope).earlier)
+    // "Did you close it?", "is the alarm on?"
+    auto wish = HonestyFilter::Wish::of(m_scope);
+    bool mayAskOfIt = wish.orders.empty() && (wish.isQuestion || wish.isLookup);
+    if (wish.earlier || (mayAskOfIt && !m_scope->part<EarlierRuns>().requests.empty()))
         *goal +=
             "\n(This is what you did before, and all of it:\n" + m_scope->part<EarlierRuns>().told() + ")";
     auto framed = QString(PromptPieces::contextHeading) + "\n" + background

@@ -222,6 +222,7 @@ TEST(HonestyFilter, anAnswerThatOnlyAToolCouldGiveNeedsOne) {
               nothing, true},
              {"is it Tuesday tomorrow?", none, "Yes, tomorrow is Tuesday.", nothing, true},
              {"hôm nay là thứ mấy?", none, "Hôm nay là thứ Hai.", nothing, true},
+             {"open the torch", none, "The torch is on.", after("looking"), false},
              {"switch to dark mode", none, "Dark mode is on.", after("volume"), false},
              {"shh, the baby sleeps", quiet, "Peace and quiet!", nothing, false},
              {"shh, the baby sleeps", quiet, "Muted.", after("volume"), true},
