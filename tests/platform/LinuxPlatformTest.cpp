@@ -156,6 +156,49 @@ TEST_F(LinuxPlatformTest, OpensAnAppBehindTheOneInFrontAndClosesIt) {
     EXPECT_FALSE(anyTitleHas(computer, "Mousepad"));
 }
 
+// As LibreOffice does: its window comes first, then the question. Whoever types on would answer it.
+TEST_F(LinuxPlatformTest, AnAppThatAsksBeforeItClosesTakesTheKeyboardFromNobody) {
+    auto script = R"(import gi, subprocess
+gi.require_version('Gtk', '3.0')
+from gi.repository import Gtk, GLib
+def forward(window):
+    subprocess.run(['xdotool', 'windowactivate', str(window.get_window().get_xid())])
+def ask():
+    question = Gtk.MessageDialog(transient_for=window, text='Save?', title='Question')
+    question.show_all()
+    GLib.idle_add(forward, question)
+def close(window, event):
+    forward(window)
+    GLib.timeout_add(60, ask)
+    return True
+gi.require_version('GdkX11', '3.0')
+from gi.repository import GdkX11
+window = Gtk.Window(title='Sheet')
+window.connect('delete-event', close)
+window.show_all()
+Gtk.main()
+)";
+    auto& program = s_desktop->start("env", {"/usr/bin/python3", "-c", script});
+    ASSERT_TRUE(runUntil([&] { return anyTitleHas(computer, "Sheet"); }));
+    auto running = computer.apps.running();
+    auto app = *std::ranges::find(running, int(program.processId()), &App::pid);
+    s_desktop->start("xterm", {"-title", "Notes"});
+    auto isInFront = [&] {
+        auto all = computer.windows.all();
+        return !all.empty() && all.front().title == "Notes";
+    };
+    ASSERT_TRUE(runUntil(isInFront));
+    computer.apps.requestQuit(app);
+    ASSERT_TRUE(runUntil([&] { return anyTitleHas(computer, "Question"); }));
+    EXPECT_TRUE(runUntil(isInFront));
+    QElapsedTimer rest;
+    rest.start();
+    EXPECT_TRUE(runUntil([&] { return rest.elapsed() > 500; }));
+    EXPECT_TRUE(isInFront());
+    program.kill();
+    program.waitForFinished();
+}
+
 TEST_F(LinuxPlatformTest, WhatComesForwardForAPressBehindThePersonLeavesThemThere) {
     for (auto title : {"Page", "Menu", "Notes"}) s_desktop->start("xterm", {"-title", title});
     auto window = [&](const QString& title) {

@@ -73,7 +73,6 @@ void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
     m_behind = Behind{
         .processes = std::move(processes), .id = id, .inFront = inFront, .pointer = m_server.pointer()};
     for (const auto& window : m_server.windows()) m_behind->known.push_back(window.id);
-    m_behind->mayCome = m_behind->known;
     m_behindEnds.start(10s);
     if (!m_unasked) {
         m_unasked.emplace([this](int pid) { return m_behind && isOneOf(m_behind->processes, pid); });
@@ -141,16 +140,14 @@ bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     bool isCalled = isKnown && isAway && m_server.idle() < 500ms;
     bool isClicked = pointer != m_behind->pointer && (isCalled || window.pixels.contains(pointer));
     // One that was there before comes forward by itself at once, if at all.
-    bool isLate = !m_behind->isStarted && m_behindEnds.remainingTimeAsDuration() < 8500ms;
-    bool isPersons = isKnown && (isLate || !std::ranges::count(m_behind->mayCome, window.id));
+    // It may bring a question along, so the guard stays.
+    bool isPersons = isKnown && !m_behind->isStarted && m_behindEnds.remainingTimeAsDuration() < 8500ms;
     if (isClicked || (isPersons && !isUncalled)) {
         m_behind.reset();
         return false;
     }
     holdKeys(500ms);
     m_server.request("_NET_ACTIVE_WINDOW", m_behind->inFront);
-    // It comes by itself once, and may bring a question along. After that it is the person who calls it.
-    std::erase(m_behind->mayCome, window.id);
     return true;
 }
 

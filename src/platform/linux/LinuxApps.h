@@ -52,7 +52,7 @@ private:
         QPoint pointer;
         // Its windows that were there before: one of them may be what the person wants next, unless the app was just started
         // once more, which brings them forward.
-        std::vector<xcb_window_t> known, mayCome;
+        std::vector<xcb_window_t> known;
         bool isStarted = false;
     };
     std::optional<Behind> m_behind;
