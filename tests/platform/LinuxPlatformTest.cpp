@@ -346,6 +346,10 @@ TEST_F(LinuxPlatformTest, TheKeyThatClosesAMenuReachesNothingElse) {
         }
     });
     for (int closed = 0; closed < 300;) closed += computer.input.closeMenu();
+    s_desktop->run("xdotool", {"keydown", "alt"});
+    for (int i = 0; i < 300; ++i)
+        EXPECT_FALSE(computer.input.closeMenu()) << "the person goes to another window";
+    s_desktop->run("xdotool", {"keyup", "alt"});
     menu = {};
     EXPECT_FALSE(computer.input.closeMenu());
     EXPECT_TRUE(computer.input.press(Qt::Key_A));

@@ -63,6 +63,11 @@ Duration LinuxInput::sinceLastInput() const {
 bool LinuxInput::menuHasKeyboard() const {
     if (!m_server.isConnected() || !canFake()) return false;
     auto* connection = m_server.connection();
+    // Who goes to another window with Alt+Tab holds Alt down, and the window manager has the keyboard meanwhile.
+    constexpr uint16_t held = XCB_MOD_MASK_1 | XCB_MOD_MASK_4 | XCB_MOD_MASK_CONTROL;
+    XReply<xcb_query_pointer_reply_t> state(
+        xcb_query_pointer_reply(connection, xcb_query_pointer(connection, m_server.root()), nullptr));
+    if (!state || state->mask & held) return false;
     // Asked for any other window, the one with the keyboard would hear that it has lost it, and pages would close what the
     // person has just opened there.
     XReply<xcb_get_input_focus_reply_t> focus(
