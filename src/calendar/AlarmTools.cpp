@@ -5,7 +5,6 @@
 #include "calendar/SpokenTime.h"
 #include "foundation/L10n.h"
 #include "foundation/LocalTime.h"
-#include "request/AskedAt.h"
 #include "tools/StepTexts.h"
 
 #include <QRegularExpression>
@@ -145,8 +144,7 @@ std::variant<Setting, QString> wantedSetting(const Services& services, const Jso
     if (!old.empty()) earlier = old[0].at;
     SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::alarm, .title = label, .earlier = earlier};
     if (auto mismatch = SpokenTime::mismatch(*when.moment, words, now, purpose)) return *mismatch;
-    auto asked = scope->part<AskedAt>().moment;
-    when.moment = SpokenTime::exact(*when.moment, words, asked.isValid() ? asked : now, purpose);
+    when.moment = SpokenTime::exact(*when.moment, scope, now, purpose);
     // Of two at the same time.
     auto isLatest = [&](const Alarm& one) { return std::ranges::count(latest, one.id, &Alarm::id) > 0; };
     if (std::ranges::any_of(old, isLatest)) std::erase_if(old, std::not_fn(isLatest));

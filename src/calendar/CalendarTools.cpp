@@ -32,6 +32,8 @@ Task<Tool::Preparation> prepare(JsonObject arguments, QString title, RequestScop
     }
     auto mismatch = SpokenTime::mismatch(*when.moment, scope->context.currentWords(), now, purpose);
     if (mismatch) co_return Tool::Preparation::refused(*mismatch);
+    auto exact = isEvent ? *when.moment : SpokenTime::exact(*when.moment, scope, now, purpose);
+    if (exact != *when.moment) arguments.set("when", exact.toString("yyyy-MM-dd HH:mm:ss"));
     arguments.set("summary", LocalTime::spoken(*when.moment, now, language) + " — " + arguments.text(title));
     co_return Tool::Preparation::ready(arguments);
 }

@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "calendar/TimePhrases.h"
 #include "foundation/LocalTime.h"
+#include "request/AskedAt.h"
 
 #include <QLocale>
 #include <QTimeZone>
@@ -416,6 +417,12 @@ std::optional<QDate> SpokenTime::dayLeftOut(const QDateTime& from, const QDateTi
         }
     }
     return named;
+}
+
+QDateTime SpokenTime::exact(const QDateTime& chosen, const RequestScope& scope, const QDateTime& localNow,
+                            const Purpose& purpose) {
+    auto asked = scope->part<AskedAt>().moment;
+    return exact(chosen, scope->context.currentWords(), asked.isValid() ? asked : localNow, purpose);
 }
 
 } // namespace orvane

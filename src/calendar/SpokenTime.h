@@ -3,6 +3,8 @@
 // what any reading of them gives is right.
 #pragma once
 
+#include "request/RequestScope.h"
+
 #include <QDateTime>
 
 #include <optional>
@@ -28,9 +30,12 @@ struct Purpose {
 std::optional<QString> mismatch(const QDateTime& chosen, const QString& words, const QDateTime& localNow,
                                 const Purpose& purpose = {});
 
-// The very second at which an alarm is to ring: a model writes only minutes, but "in 3 minutes" is three whole ones from the
+// The very second at which something is to happen: a model writes only minutes, but "in 3 minutes" is three whole ones from the
 // moment when the person said it. Where the words name no such time, what was chosen.
 QDateTime exact(const QDateTime& chosen, const QString& words, const QDateTime& said, const Purpose& purpose);
+// The same with the words of the request and the moment when it was made.
+QDateTime exact(const QDateTime& chosen, const RequestScope& scope, const QDateTime& localNow,
+                const Purpose& purpose);
 
 // When something is to be done that is asked for now: "open the news at five". Nothing where it is to be done at once, or no
 // hour is named.

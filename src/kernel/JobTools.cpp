@@ -50,7 +50,8 @@ std::vector<JobQueue::Job> JobQueue::matching(const QString& id, const QString& 
 Task<ToolResult> JobQueue::schedule(JsonObject arguments) {
     auto now = m_clock.localNow();
     auto request = arguments.text("request");
-    auto when = LocalTime::parse(arguments.text("when"), now).moment;
+    // The person may have approved it only when its time had come.
+    auto when = LocalTime::parse(arguments.text("when"), now.timeZone());
     if (Text::trimmedSpaces(request).isEmpty() || !when)
         co_return ToolResult::failed("request and when are required.");
     try {

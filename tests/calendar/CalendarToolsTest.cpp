@@ -65,6 +65,17 @@ TEST_F(CalendarToolsTest, remindsAtTheTimeThatThePersonSaidAndOnlyOnce) {
     EXPECT_EQ(use("add_reminder", call), "Failed: Not added: Reminders has no list to add to.");
 }
 
+// Half a minute is much of "in 2 minutes".
+TEST_F(CalendarToolsTest, remindsAsLateAsItWasSaid) {
+    desktop.clock.advance(40s);
+    say("remind me in 2 minutes to turn the fish");
+    JsonObject call{{"title", "Turn the fish"}, {"when", "2026-10-22 10:02"}};
+    EXPECT_EQ(asked("add_reminder", call), "10:02, Thursday 22 October 2026 — Turn the fish");
+    use("add_reminder", call);
+    ASSERT_EQ(reminders.size(), 1u);
+    EXPECT_EQ(reminders[0].due, at("2026-10-22 10:02").addSecs(40));
+}
+
 // A small model adds once more what it is told to correct.
 TEST_F(CalendarToolsTest, aCorrectionAddsNothing) {
     reminders = {{.id = "r", .title = "Uống thuốc", .due = at("2026-10-22 21:00")}};
