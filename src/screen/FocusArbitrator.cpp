@@ -285,7 +285,13 @@ Task<> FocusArbitrator::bringBack(Place persons, App borrowed) {
     // A press that comes after that would bring the app forward again, or hit the person's window.
     for (int test = 0; test < 50 && m_computer.input.isPointerBusy(); ++test) co_await m_clock.sleep(10ms);
     // LibreOffice comes forward once more for what was pressed in its toolbar.
+    auto isOurs = [&] {
+        auto front = apps.frontmost();
+        return !front || *front == borrowed || isDialogOf(borrowed, *front);
+    };
     for (int round = 0; round < 3 && !isInFront(*persons.app, persons.window); ++round) {
+        // Anywhere else the person has gone by themselves.
+        if (round > 0 && !isOurs()) break;
         apps.activate(*persons.app, persons.window);
         for (int test = 0; test < 20 && !isInFront(*persons.app, persons.window); ++test)
             co_await m_clock.sleep(25ms);

@@ -112,6 +112,20 @@ TEST_F(FocusTest, WhoGoesElsewhereDuringTheWorkIsFoundThere) {
     EXPECT_EQ(desktop.apps.inFront(), &form);
 }
 
+TEST_F(FocusTest, WhoGoesOnWhileTheirWindowComesBackIsNotFetched) {
+    auto& form = desktop.apps.open({.name = "Form"});
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    auto chat = desktop.apps.running().front();
+    std::optional<Subscription> going;
+    auto leaving = desktop.apps.activated.connect([&](const App& now) {
+        if (now.name == notes.name && !going)
+            going = desktop.clock.after(30ms, [&] { desktop.apps.bringToFront(&form); });
+    });
+    std::function<Task<>()> work = []() -> Task<> { co_return; };
+    await(screen.arbitrator.withTemporaryFocus<void>({.app = chat}, work, scope), desktop.clock);
+    EXPECT_EQ(desktop.apps.inFront(), &form);
+}
+
 TEST_F(FocusTest, ThePersonsWindowsAreSparedWhileTheAppIsInFront) {
     auto page = app.window().id, form = desktop.apps.openWindow(app, "Form").id;
     auto notes = desktop.apps.open({.name = "Notes"}).window().id;
