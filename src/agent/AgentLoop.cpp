@@ -278,9 +278,10 @@ std::optional<ToolCall> AgentLoop::readCall(const Reply& reply) const {
 bool AgentLoop::isQuoted(const QString& text) const {
     auto plain = [](const QString& text) { return Text::joined(Text::words(text), " "); };
     auto words = plain(text);
-    return std::any_of(m_history.begin() + 1, m_history.end(), [&](const Message& message) {
-        return message.role != Message::Role::assistant && plain(message.content).contains(words);
-    });
+    return !words.isEmpty()
+           && std::any_of(m_history.begin() + 1, m_history.end(), [&](const Message& message) {
+                  return message.role != Message::Role::assistant && plain(message.content).contains(words);
+              });
 }
 
 // What is written must be whole: half a letter in the person's file would look like all of it.

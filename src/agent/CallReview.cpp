@@ -83,7 +83,7 @@ std::optional<QString> CallReview::whyUnasked(const Tool& tool, const HonestyFil
 
 // "Mute the sound for an hour": nobody else would end it.
 QString CallReview::howToEnd(const ToolRun& run) const {
-    bool isLasting = run.tool && provesAny(*run.tool, {Deed::volume, Deed::wifi});
+    bool isLasting = run.tool && provesAny(*run.tool, {Deed::volume, Deed::wifi, Deed::media});
     if (!isLasting || HonestyFilter::Wish::of(m_services.scope).orders.size() != 1) return {};
     auto now = m_services.clock.localNow();
     auto end = SpokenTime::until(m_services.scope->context.currentWords(), now);

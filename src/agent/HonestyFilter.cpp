@@ -41,7 +41,11 @@ std::vector<Order> leftUndone(const Wish& wish, const Ledger& ledger, const QStr
             return true;
         bool wasOpened =
             std::ranges::any_of(changes, [](const auto& deeds) { return deeds.contains(Deed::opening); });
-        if (isVague && wasOpened && saysItIsOpen(answer)) return true;
+        // "No, the calendar" names what is to be open.
+        static const Wording calendar("calendar", "lịch");
+        bool mayBeThing =
+            isVague || (order.doneBy.contains(Deed::event) && calendar.isIn(Saying(ledger.given)));
+        if (mayBeThing && wasOpened && saysItIsOpen(answer)) return true;
         if (!ledger.done.contains(Deed::looking)) return false;
         // A text that was read is as good as open, but no torch is on for a look at the battery.
         bool wasRead = ledger.readSince || (wish.isGiven && !ledger.lastFailed);

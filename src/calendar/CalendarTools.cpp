@@ -42,7 +42,11 @@ QString problemWith(const QString& time, const QString& problem, const QString& 
                     const SpokenTime::Purpose& purpose) {
     auto past = LocalTime::parse(time, now.timeZone());
     bool isToday = past && past->date() == now.date();
-    return (isToday ? SpokenTime::mismatch(*past, words, now, purpose) : std::nullopt).value_or(problem);
+    if (!isToday) return problem;
+    if (auto mismatch = SpokenTime::mismatch(*past, words, now, purpose)) return *mismatch;
+    // "Alarm at 6", and it is nine: a small model thinks of today.
+    return problem + " If they named no day, call again with "
+           + LocalTime::written(past->addDays(1), now.timeZone()) + ".";
 }
 
 std::optional<QString> problemWith(const Span& span, const QDateTime& now, const RequestScope& scope) {

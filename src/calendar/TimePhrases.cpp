@@ -475,7 +475,7 @@ void TimePhrases::keepWhatIsAskedFor(const SaidText& said, const QString& title)
         words("\\p{L}+"),
         joins("{or}|then|plus|also|again|another|rồi|(?:to|sang|thành|qua|lên|xuống)(?: {at})? $"),
         corrects("[,.–-] (?:à)? (?:no(?! later)|actually|sorry|i mean|make (?:it|that)|wait|"
-                 "không|nhầm|thôi)|no (?:wait|sorry)|à (?:không|nhầm|thôi)");
+                 "không|nhầm|thôi)|no (?:wait|sorry)|à (?:mà )?(?:không|nhầm|thôi)");
     auto isIn = [&](const TimePattern& pattern, qsizetype begin, qsizetype end) {
         return pattern.isIn(said.between(begin, end));
     };
@@ -507,7 +507,13 @@ void TimePhrases::keepWhatIsAskedFor(const SaidText& said, const QString& title)
                 isIn(asksBehind, phrase.end, size) || (!isAskBehind && isIn(asks, end, phrase.begin));
             bool isAsked = isAskedApart || isIn(asksBefore, end, phrase.begin);
             bool hasClock = !phrase.clocks.empty(), isJoined = isIn(joins, end, phrase.begin);
-            bool isCorrection = hasClock && isIn(corrects, end, phrase.begin);
+            bool isCorrection = isIn(corrects, end, phrase.begin);
+            // "At 8 on sunday, no, saturday".
+            if (isCorrection && hasFirst && !hasClock && !phrase.days.empty()) {
+                first->days = phrase.days;
+                continue;
+            }
+            isCorrection &= hasClock;
             if (hasFirst && (isCorrection || (isAsked && !isFirstAsked && !isJoined))) {
                 // The first is no more than what it is about. Its day may still count.
                 first->clocks.clear();

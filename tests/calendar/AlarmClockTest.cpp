@@ -234,6 +234,12 @@ TEST_F(AlarmClockTest, aCorrectionMovesWhatWasJustSet) {
     EXPECT_EQ(use("cancel_alarm", {{"label", "báo thức"}}).left(18), "Cancelled 1 alarm.") << "the only one";
 }
 
+TEST_F(AlarmClockTest, anHourThatHasPassedMayBeTomorrows) {
+    scope->context.begin("báo thức 6h");
+    EXPECT_TRUE(
+        use("set_alarm", {{"when", "2026-03-02 06:00"}}).contains("call again with 2026-03-03 06:00"));
+}
+
 TEST_F(AlarmClockTest, cancelsWhatThePersonApprovedAndNoOthersBackup) {
     use("set_alarm", {{"when", "2026-03-03 06:30"}, {"label", "gym"}});
     use("set_alarm", {{"when", "2026-03-03 06:30"}, {"label", "tea"}});
