@@ -233,6 +233,7 @@ Task<SnapshotPointer> ScreenSession::look(RequestScope scope, WebContent content
         co_await m_clock.sleep(500ms, scope.stop);
         look = co_await patientCapture(*target, scope);
     }
+    requireRunning(scope);
     target = targetApp(scope);
     if (!target) throw ScreenFailure(Kind::noApp);
 
@@ -324,7 +325,7 @@ Task<SnapshotPointer> ScreenSession::patientCapture(App app, RequestScope scope)
             if (!mayCome) throw;
         }
         co_await m_clock.sleep(500ms, scope.stop);
-        followLauncher(scope);
+        requireRunning(scope);
         app = targetApp(scope).value_or(app);
     }
 }

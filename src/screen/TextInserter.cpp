@@ -249,7 +249,7 @@ Task<TextInserter::Landed> TextInserter::paste(QString text, App app, Field fiel
     if (!borrowed.isOurs()) throw Failure(Failure::Kind::clipboardChanged);
     auto name = app.name.isEmpty() ? "the app" : app.name;
     // The person may have gone elsewhere in the meantime, and would find the text there.
-    if (inFront && !isInFront(app)) throw Failure(Failure::Kind::couldNotActivate, name);
+    if (inFront && !isInFront(app)) throw Failure(Failure::Kind::personBusy, name);
     if (!m_screen.pointer.key(Qt::CTRL | Qt::Key_V, scope, app))
         throw Failure(Failure::Kind::couldNotActivate, name);
     // From here on the app may ask for the text at any time, also after a stop: it must not get something else.

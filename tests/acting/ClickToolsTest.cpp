@@ -45,6 +45,19 @@ TEST_F(ClickToolsTest, WhatStandsInAnotherWindowIsNotWhatTheControlReads) {
         << result.output.toStdString();
 }
 
+TEST_F(ClickToolsTest, AnAppThatClosesLeavesNoViewOfThePersonsOwn) {
+    Subscription ending;
+    app["Follow"].onPress = [&] {
+        app.windows.clear();
+        ending = desktop.clock.after(700ms, [&] { desktop.apps.end(app); });
+    };
+    look();
+    desktop.apps.open({.name = "Diary"}).window().elements = {{.role = Role::staticText, .title = "Mine"}};
+    auto result = call("click", {{"element", number("Follow")}});
+    EXPECT_TRUE(result.output.contains("Chat has closed.")) << result.output.toStdString();
+    EXPECT_FALSE(result.output.contains("Mine"));
+}
+
 TEST_F(ClickToolsTest, WhatCannotDoAnythingIsNotCalledClicked) {
     app["Follow"].enabled = false;
     auto result = click("Follow");
