@@ -41,6 +41,20 @@ bool FileDialog::isFor(const ScreenSnapshot& dialog) {
            && has([](const Element& one) { return browsers.contains(one.role); });
 }
 
+static const Phrases confirming{"upload",  "open", "choose", "attach",  "select",
+                                "tải lên", "mở",   "chọn",   "đính kèm"};
+
+// GNOME's file manager chooses files for other apps in a window that does not call itself a dialog: its button tells it from
+// the ones in which people look at their files.
+static bool isFileManagers(const ScreenSnapshot& window) {
+    static const std::set<Role> views{Role::table, Role::outline, Role::list};
+    auto has = [&](auto test) { return std::ranges::any_of(window.elements, test); };
+    return !window.elements.empty() && window.elements.front().subrole != Subrole::dialog
+           && has([](const Element& one) { return views.contains(one.role); }) && has([](const Element& one) {
+                  return one.role == Role::button && confirming.contains(one.label());
+              });
+}
+
 bool FileDialog::isForSaving(const ScreenSnapshot& dialog) {
     static const Phrases labels{"save",      "save as", "save file", "export",
                                 "lưu thành", "lưu",     "lưu tệp",   "xuất"};
@@ -53,8 +67,6 @@ bool FileDialog::isForSaving(const ScreenSnapshot& dialog) {
 }
 
 const Element* FileDialog::confirmButton(const ScreenSnapshot& dialog) {
-    static const Phrases labels{"upload",  "open", "choose", "attach",  "select",
-                                "tải lên", "mở",   "chọn",   "đính kèm"};
     if (isForSaving(dialog)) return nullptr;
     std::vector<const Element*> buttons;
     for (const auto& one : dialog.elements) {
@@ -66,8 +78,8 @@ const Element* FileDialog::confirmButton(const ScreenSnapshot& dialog) {
     }
     auto found = std::ranges::find_if(buttons, [](const Element* one) { return one->isDefault; });
     if (found == buttons.end())
-        found =
-            std::ranges::find_if(buttons, [](const Element* one) { return labels.contains(one->label()); });
+        found = std::ranges::find_if(buttons,
+                                     [](const Element* one) { return confirming.contains(one->label()); });
     return found == buttons.end() ? nullptr : *found;
 }
 
@@ -92,10 +104,10 @@ Task<SnapshotPointer> FileDialog::look(std::stop_token stop) {
         auto windows = co_await port.windows(pid);
         for (const auto& window : windows) {
             auto facts = co_await port.read(window);
-            if (!facts || facts->subrole != Subrole::dialog) continue;
+            if (!facts || (facts->subrole != Subrole::dialog && pid == m_app.pid)) continue;
             auto tree = co_await port.tree(window, {}, stop);
             auto look = std::make_shared<const ScreenSnapshot>(m_app.name, m_app.id, std::move(tree), port);
-            if (!isFor(*look)) continue;
+            if (!isFor(*look) && (pid == m_app.pid || !isFileManagers(*look))) continue;
             m_pid = pid;
             co_return look;
         }
@@ -253,7 +265,18 @@ Task<bool> FileDialog::confirm(QString path) {
     bool isReady = co_await showsPathField();
     if (isReady) isReady = co_await holds(*m_field, path);
     if (!isReady || !press(Qt::Key_Return, m_scope)) co_return co_await closes(0s);
-    co_return co_await closes(4s);
+    // A file manager only goes there and chooses the file.
+    std::function<Task<bool>()> goesOn = [this] { return isChosenOrClosed(); };
+    co_await ScreenChecks::pollUntil(m_services.clock, 4s, 150ms, goesOn, m_scope.stop);
+    dialog = co_await look(m_scope.stop);
+    button = dialog && isFileManagers(*dialog) ? confirmButton(*dialog) : nullptr;
+    if (button) co_await button->node.press(m_scope.stop);
+    co_return co_await closes(2s);
+}
+
+Task<bool> FileDialog::isChosenOrClosed() {
+    auto dialog = co_await look(m_scope.stop);
+    co_return !dialog || (isFileManagers(*dialog) && confirmButton(*dialog));
 }
 
 Task<std::optional<QString>> FileDialog::choose(QString path) {
@@ -325,7 +348,10 @@ Task<bool> FileDialog::close() {
         auto dialog = co_await look({});
         if (!dialog && pass == 0) co_return co_await closeUnread();
         if (!dialog) co_return true;
-        auto cancel = std::ranges::find_if(dialog->elements, isCancel);
+        // What a file manager cancels is only the path.
+        auto isWindows = [](const Element& one) { return one.subrole == Subrole::windowButton; };
+        auto cancel = isFileManagers(*dialog) ? std::ranges::find_if(dialog->elements, isWindows)
+                                              : std::ranges::find_if(dialog->elements, isCancel);
         bool pressed = false;
         if (cancel != dialog->elements.end()) pressed = co_await cancel->node.press({});
         if (!pressed) press(Qt::Key_Escape, m_scope.with({}));

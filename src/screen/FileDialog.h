@@ -50,6 +50,7 @@ private:
     Task<bool> holds(UINode field, QString path);
     Task<bool> closes(Duration limit);
     Task<bool> confirm(QString path);
+    Task<bool> isChosenOrClosed();
     Task<bool> walk(QString path);
     Task<bool> open(QStringList folder, QString name);
 

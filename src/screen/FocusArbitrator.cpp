@@ -131,8 +131,10 @@ void FocusArbitrator::followPerson(Held& held, const Borrow& borrow) {
         return Place{app, topWindow(app.value_or(App()))};
     };
     *held.persons = placeIn(held.previous);
-    auto note = [this, placeIn, persons = held.persons, borrowed = borrow.app,
-                 others = held.others](const App& now) {
+    auto note = [this, placeIn, persons = held.persons, borrowed = borrow.app, others = held.others,
+                 begun = m_clock.steady()](const App& now) {
+        // Who touches nothing goes nowhere: a file manager may have come to choose a file for the app.
+        if (m_computer.input.sinceLastInput() > m_clock.steady() - begun) return;
         auto place = placeIn(now);
         bool isWorks = isDialogOf(borrowed, now);
         if (now == borrowed) isWorks = !place.window || !others.contains(*place.window);

@@ -124,6 +124,34 @@ TEST_F(AttachToolTest, TheFileGoesThroughTheDialogAndCountsOnceItShows) {
     EXPECT_EQ(taken.size(), 1u);
 }
 
+// It goes to the path and chooses the file; only then its button can be pressed.
+TEST_F(AttachToolTest, GnomesFileManagerChoosesForOtherApps) {
+    auto& files = desktop.apps.open({.name = "Files"});
+    files.window().elements = {{.role = Role::table, .title = "Home"}};
+    dialogApp = &files;
+    onDialog = [&] {
+        auto& window = files.window();
+        window.subrole = Subrole::none;
+        files["Cancel"].title = "Close";
+        files["Close"].subrole = Subrole::windowButton;
+        files["Open"].isDefault = false;
+        files["Open"].enabled = false;
+        path.onKey = [&](QKeyCombination key) {
+            bool isReturn = key.key() == Qt::Key_Return;
+            if (isReturn) files["Open"].enabled = true;
+            return isReturn;
+        };
+    };
+    EXPECT_THAT(attach("budget report"), StartsWith("ATTACHED \"Budget report.pdf\""));
+    EXPECT_EQ(dialogId, 0u);
+
+    // It takes nothing: the person's own window of it stays, and the other does not.
+    staysOpen = true;
+    EXPECT_THAT(attach("wedding.png"), HasSubstr("stayed open"));
+    EXPECT_EQ(dialogId, 0u);
+    EXPECT_EQ(files.windows.size(), 1u);
+}
+
 TEST_F(AttachToolTest, WhatDoesNotShowIsNotCounted) {
     shows = false;
     EXPECT_THAT(attach("budget report"), StartsWith("Chose \"Budget report.pdf\" in the file dialog, but"));

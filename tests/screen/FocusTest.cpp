@@ -100,7 +100,7 @@ TEST_F(FocusTest, NothingIsPressedWhereThePersonGoesInThatVeryMoment) {
 
 TEST_F(FocusTest, WhoGoesElsewhereDuringTheWorkIsFoundThere) {
     auto& form = desktop.apps.open({.name = "Form"});
-    desktop.apps.open({.name = "Notes"});
+    auto& notes = desktop.apps.open({.name = "Notes"});
     auto chat = desktop.apps.running().front();
     // Its dialog comes to the front by itself.
     std::function<Task<>()> work = [&]() -> Task<> {
@@ -109,6 +109,13 @@ TEST_F(FocusTest, WhoGoesElsewhereDuringTheWorkIsFoundThere) {
         co_return;
     };
     await(screen.arbitrator.withTemporaryFocus<void>({.app = chat}, work, scope), desktop.clock);
+    EXPECT_EQ(desktop.apps.inFront(), &notes) << "nobody called the form";
+
+    std::function<Task<>()> call = [&]() -> Task<> {
+        desktop.input.idle = 0s;
+        return work();
+    };
+    await(screen.arbitrator.withTemporaryFocus<void>({.app = chat}, call, scope), desktop.clock);
     EXPECT_EQ(desktop.apps.inFront(), &form);
 }
 

@@ -63,6 +63,8 @@ namespace {
 struct TheirWindow {
     ElementHandle element;
     int pid = 0;
+    // As it calls itself, which is often what its windows are called.
+    QString app;
     QString title;
     States states;
     QSize size;
@@ -95,7 +97,8 @@ public:
             // The frames that GNOME draws around the windows of old apps are none.
             if (name == shell) m_shell = app;
             if (name == shell || name == "mutter-x11-frames") continue;
-            for (const auto& window : children({app})) windows.push_back({.element = window, .pid = pid});
+            for (const auto& window : children({app}))
+                windows.push_back({.element = window, .pid = pid, .app = name});
         }
         for (auto& window : windows) {
             m_questions.property(window.element, AtSpi::accessible, "Name",
@@ -243,6 +246,7 @@ std::vector<XWindow> AccessibleWindows::all() const {
         known.windows.emplace_back(
             window.name(), XWindow{.pid = window.pid,
                                    .title = window.title,
+                                   .windowClass = window.app,
                                    .pixels = QRectF(place.topLeft() * scale, place.size() * scale).toRect(),
                                    .pixelsPerUnit = scale});
     }
