@@ -170,7 +170,9 @@ void ScreenSession::followLauncher(const RequestScope& scope) const {
     auto& working = scope->part<WorkingApp>().app;
     auto windows = m_computer.windows.all();
     auto hasWindow = [&](const App& app) { return std::ranges::count(windows, app.pid, &Window::pid) > 0; };
-    if (!working || working->id.isEmpty() || hasWindow(*working)) return;
+    // One that had a window of its own is no launcher: the person has closed it, and others may be theirs.
+    if (!working || working->id.isEmpty() || hasWindow(*working) || std::ranges::count(m_told, *working))
+        return;
     for (const auto& app : m_computer.apps.running()) {
         bool isLater = app.startedAt >= working->startedAt && app != *working;
         if (app.id != working->id || !isLater || !hasWindow(app)) continue;

@@ -250,8 +250,11 @@ Task<TextInserter::Landed> TextInserter::paste(QString text, App app, Field fiel
     auto name = app.name.isEmpty() ? "the app" : app.name;
     // The person may have gone elsewhere in the meantime, and would find the text there.
     if (inFront && !isInFront(app)) throw Failure(Failure::Kind::personBusy, name);
-    if (!m_screen.pointer.key(Qt::CTRL | Qt::Key_V, scope, app))
+    if (!m_screen.pointer.key(Qt::CTRL | Qt::Key_V, scope, app)) {
+        // Behind others not every app gets keys: it comes forward for the text next.
+        if (!inFront) co_return Landed::no;
         throw Failure(Failure::Kind::couldNotActivate, name);
+    }
     // From here on the app may ask for the text at any time, also after a stop: it must not get something else.
     Duration limit = scope.stop.stop_requested() ? 300ms : 1500ms;
     auto landed = co_await look(field, text, limit);

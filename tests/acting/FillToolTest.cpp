@@ -64,6 +64,22 @@ TEST_F(FillToolTest, ACellIsFilledAloneAndNotItsSheet) {
         << "that chooses every cell";
 }
 
+TEST_F(FillToolTest, ACellOfAnAppWithSeveralWindowsIsFilledInFront) {
+    desktop.apps.openWindow(app, "Tip of the day");
+    desktop.apps.openWindow(app, "Sheet").elements = {
+        {.role = Role::cell, .title = "A1", .writing = Writing::refused}};
+    app["A1"].onKey = [&](QKeyCombination key) {
+        if (key == (Qt::CTRL | Qt::Key_V)) app["A1"].value = desktop.clipboard.contents;
+        return true;
+    };
+    scope->part<WorkingApp>().app = desktop.apps.running().front();
+    desktop.apps.open({.name = "Notes"});
+    auto result = fill("A1", "12");
+    EXPECT_TRUE(result.succeeded()) << result.output.toStdString();
+    EXPECT_EQ(app["A1"].value, "12");
+    EXPECT_EQ(desktop.apps.frontmost()->name, "Notes");
+}
+
 // Some apps choose an entry that is pressed while the list is closed, others only what is typed there.
 TEST_F(FillToolTest, AnEntryOfAClosedListIsChosenByItsName) {
     std::list<SimulatedElement> entries{

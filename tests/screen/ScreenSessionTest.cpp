@@ -38,6 +38,14 @@ TEST_F(ScreenSessionTest, FollowsALauncherToTheAppThatItStarts) {
     EXPECT_EQ(scope->part<WorkingApp>().app->name, "Writer");
 }
 
+TEST_F(ScreenSessionTest, LeavesTheOtherWindowsOfAnAppAloneThatHasClosed) {
+    scope->part<WorkingApp>().app = desktop.apps.running().front();
+    look();
+    desktop.apps.end(app);
+    desktop.apps.open({.name = "Another", .id = app.id});
+    EXPECT_TRUE(seen().startsWith("Chat has closed."));
+}
+
 TEST_F(ScreenSessionTest, AWindowThatClosesMeanwhileIsNotTheOneSeen) {
     desktop.apps.openWindow(app, "Question");
     app.answersAfter = 100ms;
