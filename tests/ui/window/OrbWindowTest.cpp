@@ -150,6 +150,11 @@ TEST_F(OrbWindowTest, IsDraggedStaysOnTheScreenAndIsThereTheNextTime) {
     screen.visible.setWidth(640);
     desktop.displays.changed.send();
     EXPECT_TRUE(runUntil([&] { return middle().x() < 640; }));
+    screen.bounds.setWidth(1280);
+    screen.visible.setWidth(1280);
+    desktop.displays.changed.send();
+    EXPECT_TRUE(runUntil([&] { return middle() == QPoint(1119, 161); }, 5s))
+        << "everything is as large as before";
 }
 
 } // namespace
