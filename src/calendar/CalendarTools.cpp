@@ -83,7 +83,13 @@ bool changesWhatIsThere(const QString& words) {
         adding(
             R"(\b(?:another|second|new|one more|also|too|as well|add|an? (?:\w+ ){0,2}alarm)\b|\b(?:thêm|nữa|cũng|(?:đặt|tạo|cài|hẹn)(?! lại))\b)",
             QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    return (moving.firstInLabel(words) || words.contains(correcting)) && !words.contains(adding);
+    // "Wake me at 5 to move the car", "the dentist again later this month": neither moves anything here.
+    static const QRegularExpression otherwise(
+        R"((?<!want)(?<!like)(?<!need)(?<!have)(?<!you) to \w+|\b(?:later|earlier) (?:this|today|tonight|on|in)\b)"
+        R"(|(?:\d|\bgiờ|\bh|\bdậy|\bđể) (?:dời|đổi|chuyển|sửa)\b(?! (?:sang|thành|qua|lại|về|tới|đến)\b))",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    auto said = QString(words).remove(otherwise);
+    return (moving.firstInLabel(said) || said.contains(correcting)) && !said.contains(adding);
 }
 
 const ToolRun* corrected(const QString& tool, const RequestScope& scope) {

@@ -7,6 +7,7 @@
 #include "tools/StepTexts.h"
 
 #include <algorithm>
+#include <set>
 
 namespace orvane::CalendarTools {
 
@@ -45,8 +46,12 @@ Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, R
             "Add "
             "the event without invitees and tell the person to invite people from Calendar.");
     }
+    struct Told {
+        std::set<QString> titles;
+    };
     auto old = co_await changed(services, arguments, scope);
-    if (old.size() == 1) {
+    // Whoever insists may have understood that it is another one.
+    if (old.size() == 1 && scope->part<Told>().titles.insert(arguments.text("title")).second) {
         co_return Tool::Preparation::refused("Not added: \"" + old.front().title
                                              + "\" is in the calendar already, on "
                                              + spoken(old.front().start, services)

@@ -83,9 +83,9 @@ bool asksToAdd(const QString& words) {
 }
 
 bool asksToChangePart(const QString& words) {
-    static const Phrases phrases{"remove", "take off", "cross off", "delete",     "replace", "change",
-                                 "put",    "note",     "jot",       "write down", "ghi lại", "ghi chú",
-                                 "bỏ",     "xoá",      "gạch",      "đổi",        "sửa",     "thay"},
+    static const Phrases phrases{"remove", "off",  "delete",     "replace", "change",  "put",
+                                 "note",   "jot",  "write down", "ghi lại", "ghi chú", "bỏ",
+                                 "xoá",    "gạch", "đổi",        "sửa",     "thay"},
         whole{"all",     "everything", "overwrite", "rewrite",  "anew",      "hết",
               "toàn bộ", "tất cả",     "ghi đè",    "viết lại", "translate", "dịch"};
     return asksToAdd(words) || (phrases.firstInLabel(words) && !whole.firstInLabel(words));

@@ -21,13 +21,13 @@ std::optional<QString> LostLines::refusal(const QString& path, const QString& te
     auto bytes = Files::read(path).value_or("");
     auto lines = QString::fromUtf8(bytes).split('\n');
     lines.removeIf([](const QString& line) { return line.trimmed().isEmpty(); });
-    // What the person names may go.
-    auto named = Text::words(Text::fold(request));
+    // What the person names may go: "2 kg of coffee", but not every line with a "the" in it.
+    auto said = Text::words(Text::fold(request));
     auto kept = std::ranges::count_if(lines, [&](const QString& line) {
-        auto isNamed = [&](const QString& word) {
-            return word.size() > 2 && std::ranges::count(named, word);
-        };
-        return text.contains(line.trimmed()) || std::ranges::any_of(Text::words(Text::fold(line)), isNamed);
+        auto words = Text::words(Text::fold(line));
+        std::erase_if(words, [](const QString& word) { return word.size() < 3; });
+        auto named = std::ranges::count_if(words, [&](auto& word) { return std::ranges::count(said, word); });
+        return text.contains(line.trimmed()) || (named > 0 && 2 * size_t(named) >= words.size());
     });
     // The lines of a Word file are not to be seen in it.
     bool isText = !bytes.contains('\0');

@@ -68,7 +68,10 @@ struct Closing {
         for (const auto& browser : browsers) {
             auto tabs = co_await desk.tabs(browser, scope.stop);
             for (const auto& tab : tabs.value_or(std::vector<BrowserTab>())) {
-                for (const auto& name : Text::words(Text::fold(tab.title))) {
+                // By its site: titles are full of "page" and "with".
+                static const QRegularExpression separator(" [-–—|·] ");
+                auto site = tab.title.section(separator, 1) + " " + QUrl(tab.url).host();
+                for (const auto& name : Text::words(Text::fold(site))) {
                     if (name.size() < 4 || !std::ranges::count(words, name)) continue;
                     if (tab.isCurrent && tab.windowOrder == 1) co_return std::nullopt;
                     named = name;

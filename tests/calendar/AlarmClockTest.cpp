@@ -228,6 +228,13 @@ TEST_F(AlarmClockTest, aCorrectionMovesWhatWasJustSet) {
     scope->context.begin("no, I meant 7 in the evening");
     EXPECT_TRUE(use("set_alarm", call).contains("Replaced 1 prior alarm(s)"));
     EXPECT_EQ(alarms->alarms().get().size(), 2u);
+    scope->part<EarlierRuns>().add({{{"set_alarm", call}, ToolResult::ok("ALARM SET")}});
+    for (auto* other : {"wake me at 5 to move the car", "5 giờ sáng gọi mình dậy dời xe"}) {
+        scope->context.begin(other);
+        JsonObject early{{"when", "2026-03-03 05:00"}};
+        EXPECT_FALSE(use("set_alarm", early).contains("Replaced")) << other;
+        use("cancel_alarm", early);
+    }
 
     EXPECT_TRUE(use("cancel_alarm", {{"label", "alarm"}}).contains("several alarms"));
     use("cancel_alarm", {{"label", "gym"}});

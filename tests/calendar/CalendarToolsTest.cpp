@@ -102,6 +102,8 @@ TEST_F(CalendarToolsTest, aCorrectionAddsNothing) {
     say("no, lunch, not dinner");
     EXPECT_TRUE(
         use("add_event", {{"title", "Lunch"}, {"start", "2026-10-23 19:00"}}).contains("Call update_event"));
+    EXPECT_TRUE(use("add_event", {{"title", "Lunch"}, {"start", "2026-10-23 19:00"}}).startsWith("ADDED"))
+        << "whoever insists";
     say("also dinner on Saturday at 7pm");
     EXPECT_TRUE(use("add_event", dinner).startsWith("ADDED"));
 }

@@ -139,6 +139,10 @@ TEST_F(FileToolsTest, WhatIsAddedReplacesNothing) {
     scope->context.begin("put milk on my list and remove the coffee");
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "milk"}}).startsWith("Refused: Not written"));
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "eggs\nbread\nmilk"}}).startsWith("Wrote"));
+    Files::write(path, "call the plumber\nflowers for the party\npay the rent\ncoffee\n");
+    scope->context.begin("take the coffee off the list");
+    EXPECT_TRUE(call(write, {{"path", path}, {"content", ""}}).startsWith("Refused: Not written"))
+        << "\"the\" names no line";
     Files::write(path, "eggs\nbread\n");
     scope->context.begin("add milk to my list");
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "milk"}}).startsWith("Refused: Not written"));
