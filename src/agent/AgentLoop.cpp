@@ -39,9 +39,10 @@ QString answerIn(const JsonObject& arguments) {
     return arguments.size() == 1 ? arguments.begin()->value.stringValue().value_or("") : QString();
 }
 
+// Not "[2, 3, 5]", which anybody can read.
 bool isJson(const QString& answer) {
     auto value = ToolCallParser::decode(answer.trimmed());
-    return value && (value->object() || value->array());
+    return value && (value->object() || (value->array() && answer.contains('{')));
 }
 
 // A preparation that breaks down refuses the call, and says why.
@@ -692,10 +693,14 @@ std::optional<AnswerReview::Objection> AgentLoop::whatIsStillToDo(const QString&
 // "It's minh@gmail.com", which nobody ever said: the next letter would go there.
 std::optional<AnswerReview::Objection> AgentLoop::addressFromNowhere(const QString& answer) {
     auto isKnown = [&](const QString& address) {
-        return std::ranges::any_of(m_history, [&](const Message& message) {
-            return message.role != Message::Role::assistant
-                   && message.content.contains(address, Qt::CaseInsensitive);
-        });
+        auto holdsIt = [&](const Message& message) {
+            return message.content.contains(address, Qt::CaseInsensitive);
+        };
+        // What it answered before was held against the tools of that time.
+        return std::ranges::any_of(m_goal.history, holdsIt)
+               || std::ranges::any_of(m_history, [&](const Message& message) {
+                      return message.role != Message::Role::assistant && holdsIt(message);
+                  });
     };
     auto addresses = RequestWords::emails(answer);
     bool wantsText = HonestyFilter::Wish::of(m_scope).isText;

@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "calendar/SpokenTime.h"
+#include "calendar/TimePhrases.h"
 #include "foundation/LocalTime.h"
 #include "request/Understanding.h"
 #include "tools/EarlierRuns.h"
@@ -10,6 +11,39 @@ namespace orvane {
 
 static bool provesAny(const Tool& tool, const std::set<Deed>& deeds) {
     return std::ranges::any_of(tool.nature.proves, [&](Deed deed) { return deeds.contains(deed); });
+}
+
+// What is done in a moment, now or later.
+static const std::set<Deed> atOnce{Deed::opening, Deed::closing, Deed::volume,
+                                   Deed::wifi,    Deed::media,   Deed::screenshot};
+
+static bool isDoneAtOnce(const Order& order) {
+    return !order.isVague()
+           && std::ranges::any_of(atOnce, [&](Deed deed) { return order.doneBy.contains(deed); });
+}
+
+// "At five".
+static bool isOnlyTime(const QString& words, const QDateTime& now) {
+    SaidText said(words);
+    auto [phrases, lengths] = TimePhrases::read(said, now, {});
+    auto rest = said.text;
+    auto blank = [&](const auto& time) {
+        rest.replace(time.begin, time.end - time.begin, QString(time.end - time.begin, ' '));
+    };
+    std::ranges::for_each(phrases, blank);
+    std::ranges::for_each(lengths, blank);
+    return Text::words(rest).size() <= 1;
+}
+
+// "Mute the sound, I have a call at three" says why, and not when.
+static QString saidOfOrder(const QString& words, const QDateTime& now) {
+    static const QRegularExpression joint(R"([,;.!?]+\s+|\s(?:because|vì)\s)");
+    QString said;
+    for (const auto& part : words.split(joint)) {
+        bool isOrder = std::ranges::any_of(Wanted::in(part).orders, isDoneAtOnce);
+        if (isOrder || isOnlyTime(part, now)) said += part + ", ";
+    }
+    return said;
 }
 
 std::optional<CallReview::Objection> CallReview::objection(const Tool& tool) {
@@ -26,17 +60,14 @@ std::optional<CallReview::Objection> CallReview::objection(const Tool& tool) {
 
 // "Open the news at five", and it is nine.
 std::optional<QString> CallReview::whyTooSoon(const Tool& tool, const HonestyFilter::Wish& wish) const {
-    static const std::set<Deed> atOnce{Deed::opening, Deed::closing, Deed::volume,
-                                       Deed::wifi,    Deed::media,   Deed::screenshot};
     if (m_services.isDue || wish.orders.size() != 1 || !provesAny(tool, atOnce)) return {};
     // "A table at seven" is booked now, and for that a page is opened.
     const auto& order = wish.orders.front();
-    bool isAtOnce = !order.isVague() && !order.sends && !order.doneBy.contains(Deed::event)
-                    && !order.doneBy.contains(Deed::deletion)
-                    && std::ranges::any_of(atOnce, [&](Deed deed) { return order.doneBy.contains(deed); });
+    bool isAtOnce = isDoneAtOnce(order) && !order.sends && !order.doneBy.contains(Deed::event)
+                    && !order.doneBy.contains(Deed::deletion);
     if (!isAtOnce) return {};
     auto now = m_services.clock.localNow();
-    auto then = SpokenTime::later(m_services.scope->context.currentWords(), now);
+    auto then = SpokenTime::later(saidOfOrder(m_services.scope->context.currentWords(), now), now);
     auto scheduler = then ? m_services.showScheduler() : std::nullopt;
     if (!scheduler) return {};
     return "Not done yet: they want it at " + LocalTime::written(*then, now.timeZone()) + ". Call "
@@ -86,7 +117,7 @@ QString CallReview::howToEnd(const ToolRun& run) const {
     bool isLasting = run.tool && provesAny(*run.tool, {Deed::volume, Deed::wifi, Deed::media});
     if (!isLasting || HonestyFilter::Wish::of(m_services.scope).orders.size() != 1) return {};
     auto now = m_services.clock.localNow();
-    auto end = SpokenTime::until(m_services.scope->context.currentWords(), now);
+    auto end = SpokenTime::until(saidOfOrder(m_services.scope->context.currentWords(), now), now);
     auto scheduler = end ? m_services.showScheduler() : std::nullopt;
     if (!scheduler) return {};
     return " They want that until " + LocalTime::written(*end, now.timeZone()) + " only: call " + *scheduler

@@ -228,7 +228,11 @@ static std::optional<QString> deedAskedAbout(const Wish& wish) {
         "(?:ghi|đặt|hẹn|mở|đóng|gửi|lưu|để|tắt|bật|xoá|thêm|nhắn|làm)\\W)");
     static const QRegularExpression end(R"((?:\s(?:yet|rồi|chưa|không|hả|à|ạ|vậy|nhỉ|thế))*\W*$)",
                                         QRegularExpression::UseUnicodePropertiesOption);
+    // "Bạn tắt wifi được không?" asks for it.
+    static const Wording polite("(?!)",
+                                "(?:được|dc|đc) (?:không|ko|k|hông|chứ|chớ)(?: (?:vậy|ạ|nhỉ|nè))?\\W*$");
     Saying request(wish.request);
+    if (polite.isIn(request)) return {};
     bool asks = wish.orders.empty() && (wish.isQuestion || wish.isLookup || request.text.endsWith('?'));
     auto length = asks ? asking.length(request) : 0;
     if (length == 0) return {};
@@ -249,8 +253,8 @@ Wish::Wish(const QString& request) : Wanted(Wanted::in(request)), request(reques
 
 Wish Wish::of(const RequestScope& scope) {
     Wish wish(scope->context.asked);
-    const auto& before = scope->part<EarlierRuns>().requests;
-    if (auto deed = before.empty() ? std::nullopt : deedAskedAbout(wish)) {
+    const auto& [before, isWhole] = scope->part<EarlierRuns>();
+    if (auto deed = before.empty() || !isWhole ? std::nullopt : deedAskedAbout(wish)) {
         wish.orders = Wanted::in(*deed).orders;
         std::erase_if(wish.orders, &Order::isVague);
         wish.isLookup = wish.needsTool = false;
@@ -290,6 +294,8 @@ Wish Wish::of(const RequestScope& scope) {
         std::erase_if(orders,
                       [](const Order& order) { return order.sends || (order.isVague() && !order.isClear); });
     }
+    // "Remind me to buy milk and call mum": that is not done now.
+    if (!goesOut && std::ranges::any_of(orders, &Order::isForLater)) std::erase_if(orders, &Order::sends);
     // "Call a taxi", "post it here": something else is to be done.
     for (auto& order : orders) {
         if (!order.sends || goesOut) continue;

@@ -142,7 +142,7 @@ bool wantsText(const Saying& part) {
 bool isTalk(const Saying& part) {
     static const Wording talk(
         R"(i|got|finally|i'm|im(?! lặng)|i've|i'll|i'd|my|it|it's|its|he|she|they|we|that's|these|those|there|you|you're|your|\S+(?:'s| is| are| was) \w+)"
-        R"(|the \w+(?:'s| is| are| was)|not|no(?: thanks?|\W|$)|nope|yes|yep|ok|thanks?|thx|ty|hello|hi|hey|yo|great|nice|cool|wow|sorry|bye)"
+        R"(|the \w+(?:'s| is| are| was)|the (?:\w+ ){1,2}(?:start|begin|end|leave|come)s|not|no(?: thanks?|\W|$)|nope|yes|yep|ok|thanks?|thx|ty|hello|hi|hey|yo|great|nice|cool|wow|sorry|bye)"
         R"(|good (?:morning|night|evening|afternoon|job|work|bot|one)|see you|happy|merry|never ?mind|lol|haha|ugh|oh|ah|hmm|damn|omg)"
         R"(|congrat\w*|stop (?:it|that|talking|doing)|well done|forget it|ignore (?:it|that|me)|gotcha|test|testing|hear me|understand)",
         R"((?:mình|tôi|em|anh|chị|tớ|bạn|con|bác|cô|chú|tao|tui|sếp|ba|má|mẹ)(?! ơi)|cái này|hôm (?:nay|qua)|hơi|rất|quá|không|khỏi(?! động)|chưa)"

@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "documents/FileNames.h"
 #include "inference/ModelReading.h"
+#include "request/PersonNames.h"
 #include "request/RequestWords.h"
 
 #include <algorithm>
@@ -110,14 +111,19 @@ Understanding parse(const QString& reply, const std::vector<QString>& said) {
                               .attach = !onlyRead && file["attach"].boolValue().value_or(false),
                               .aboutSender = file["about_sender"].boolValue().value_or(false)});
     }
+    static const QRegularExpression reminding("\\b(?:remind|nhắc) ");
     // "Remind me to e-mail Minh" has no letter written now. "Remind Minh that …" is a message to him.
     auto wanted = Wanted::in(said.empty() ? QString() : said.back());
     bool isOnlyReminder =
         !wanted.orders.empty() && !wanted.isText && std::ranges::all_of(wanted.orders, &Order::isForLater);
     bool isForAnother = std::ranges::any_of(read.recipients, [&](const QString& one) {
-        // "Mình" is no Minh.
-        auto name = Text::lower(one), all = Text::lower(words);
-        return all.contains("remind " + name) || all.contains("nhắc " + name);
+        // "Mình" is no Minh, but "anh Minh" and "my boss Minh" are.
+        auto name = QRegularExpression::escape(Text::lower(PersonNames::normalizeRecipientPhrase(one)));
+        QRegularExpression named("^(?:(?:my|our|the) (?:\\w+ )?)?" + name);
+        auto reminded = Text::lower(words).split(reminding).sliced(1);
+        return std::ranges::any_of(reminded, [&](const QString& whom) {
+            return PersonNames::normalizeRecipientPhrase(whom).contains(named);
+        });
     });
     if (isOnlyReminder && !isForAnother) {
         read.send = read.writesForPerson = false;

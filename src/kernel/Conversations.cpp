@@ -150,6 +150,7 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
         interruptedPlan.reset();
     }
     forgetTurns();
+    m_earlierRuns.isWhole = messages.empty();
     m_summary = thread->summary;
     m_lastUsed = m_clock.now();
     for (auto message = messages.rbegin(); message != messages.rend() && m_history.size() < turnsInHistory;
@@ -291,7 +292,10 @@ void Conversations::addToHistory(const QString& request, const QString& answer) 
     ++m_changes;
 }
 
-void Conversations::add(const Turn& turn) {
+void Conversations::add(const Turn& turn, bool isClean) {
+    // What is left out must not pass for something that was not done.
+    m_earlierRuns.isWhole &= isClean;
+    if (!isClean) return;
     addToHistory(turn.request, toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
     m_earlierRuns.add(turn.runs);
     m_holdsOutsideText |= turn.tainted;
@@ -301,7 +305,7 @@ void Conversations::add(const Turn& turn) {
 }
 
 void Conversations::addUnfinished(const Turn& turn) {
-    if (!MemoryConsolidator::isSensitiveOrTransient(turn.request)) add(turn);
+    add(turn, !MemoryConsolidator::isSensitiveOrTransient(turn.request));
 }
 
 bool Conversations::Turn::isSensitive() const {
@@ -337,7 +341,7 @@ Task<> Conversations::keepRest(Turn turn) {
         co_await orEmpty(m_memory.remember(std::move(episode)));
     }
     // With a question too: "the second one" means nothing without it.
-    if (turn.isClean()) add(turn);
+    add(turn, turn.isClean());
     if (turn.place) co_await sumUp(std::move(turn));
 }
 

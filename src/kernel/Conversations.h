@@ -119,7 +119,7 @@ private:
     void reset();
     bool isSilent() const;
     void forgetTurns();
-    void add(const Turn& turn);
+    void add(const Turn& turn, bool isClean);
 
     ThreadStore& m_threads;
     MemoryStore& m_memory;

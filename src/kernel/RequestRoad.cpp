@@ -78,8 +78,7 @@ Task<> RequestRoad::goTheWay() {
     auto wish = HonestyFilter::Wish::of(m_scope);
     bool mayAskOfIt = wish.orders.empty() && (wish.isQuestion || wish.isLookup);
     if (wish.earlier || (mayAskOfIt && !m_scope->part<EarlierRuns>().requests.empty()))
-        *goal +=
-            "\n(This is what you did before, and all of it:\n" + m_scope->part<EarlierRuns>().told() + ")";
+        *goal += "\n(This is what you did before:\n" + m_scope->part<EarlierRuns>().told() + ")";
     auto framed = QString(PromptPieces::contextHeading) + "\n" + background
                   + "\n\n[CURRENT USER REQUEST — execute THIS request now]\n" + *goal + m_plan.briefing();
     // "Tomorrow at 8" was said yesterday.
@@ -347,8 +346,9 @@ AgentEvent::Answer RequestRoad::checkedAnswer(const QString& answer) const {
     }
     // What stands below it makes a question no less of one.
     bool asksBack = SpokenText::asksBack(text);
-    // A question rests on none.
-    if (asksBack) sources.clear();
+    // A mere question rests on none.
+    static const QRegularExpression sentenceBefore(R"([.!?…:\])]\s)");
+    if (asksBack && !text.contains(sentenceBefore)) sources.clear();
     return {.text = text + PromptPieces::sourcesLine(sources, text, m_language)
                     + m_plan.resumeHint(m_language, false),
             .asksBack = asksBack};

@@ -7,10 +7,12 @@
 namespace orvane {
 
 void EarlierRuns::add(std::vector<ToolRun> runs) {
-    constexpr size_t mostRequests = 4;
+    constexpr size_t mostRequests = 30;
     if (runs.empty()) return;
     requests.push_back(std::move(runs));
-    if (requests.size() > mostRequests) requests.erase(requests.begin());
+    if (requests.size() <= mostRequests) return;
+    requests.erase(requests.begin());
+    isWhole = false;
 }
 
 const ToolRun* EarlierRuns::latest(const QString& tool) const {
@@ -36,7 +38,10 @@ QString EarlierRuns::told() const {
         lines.push_back("- " + (tool.trace ? tool.trace(run.call, run.result) : run.call.name)
                         + (isDone ? ": done. " : ": NOT done. ") + result);
     }
-    return lines.empty() ? "- nothing was changed" : Text::joined(lines, "\n");
+    if (lines.empty()) return "- nothing was changed";
+    constexpr size_t mostTold = 12;
+    if (lines.size() > mostTold) lines.erase(lines.begin(), lines.end() - mostTold);
+    return Text::joined(lines, "\n");
 }
 
 } // namespace orvane

@@ -11,11 +11,13 @@ namespace orvane {
 struct EarlierRuns {
     // Of each request that called a tool, the latest last. Refused and declined calls too.
     std::vector<std::vector<ToolRun>> requests;
+    // Nothing is left out: what does not stand here was not done.
+    bool isWhole = true;
 
     void add(std::vector<ToolRun> runs);
     // The last call of this tool that succeeded.
     const ToolRun* latest(const QString& tool) const;
-    // For the model, a line for each that changed something, or was to.
+    // For the model, a line for each of the latest that changed something, or was to.
     QString told() const;
 };
 

@@ -62,8 +62,9 @@ TEST(UnderstandingTest, AReminderOfALetterIsNone) {
         EXPECT_FALSE(read(reminder).send) << reminder;
         EXPECT_FALSE(read(reminder).writesForPerson) << reminder;
     }
-    for (auto* message : {"remind Minh that we meet at 5", "nhắc Minh là 5h họp",
-                          "remind me to call mum, and email Minh that I'm late"}) {
+    for (auto* message :
+         {"remind Minh that we meet at 5", "nhắc Minh là 5h họp", "nhắc anh Minh 5h họp",
+          "remind my boss Minh of the meeting", "remind me to call mum, and email Minh that I'm late"}) {
         EXPECT_TRUE(read(message).send) << message;
     }
 }

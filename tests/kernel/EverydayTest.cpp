@@ -25,6 +25,7 @@ struct House : KernelHouse {
             "Q3 report. Revenue 4.2 million, up 12 %. Costs 3.1 million. Hire two.");
         put("Documents/ghi chú họp.txt",
             "Họp ngày 27/2: Lan làm báo cáo, Minh gọi khách hàng. Hạn chót 6/3.");
+        put("Documents/people.txt", "Minh: minh@firm.example, 0901234567");
         put("Desktop/notes.txt", "eggs\nbread\ncoffee\n");
         desktop.calendar.allEvents = {
             {.id = "e1", .title = "Dentist", .start = at(3, 10), .end = at(3, 11)},
@@ -39,7 +40,8 @@ struct House : KernelHouse {
         desktop.apps.open({.name = "Firefox", .opens = {"https", "http"}, .firstWindow = "News"});
         desktop.tabs.of("firefox") = {
             {.window = 1, .id = 1, .isCurrent = true, .url = "https://news.example/", .title = "News"},
-            {.window = 1, .id = 2, .index = 2, .url = "https://shop.example/cart", .title = "Shop"}};
+            {.window = 1, .id = 2, .index = 2, .url = "https://shop.example/cart", .title = "Shop"},
+            {.window = 1, .id = 3, .index = 3, .url = "https://bao.example/", .title = "Trang chủ"}};
         approving = kernel->events.connect([this](const AgentEvent::Event& event, const TaskOrigin&) {
             auto* waiting = std::get_if<AgentEvent::AwaitingApproval>(&event);
             if (!waiting) return;
