@@ -248,12 +248,16 @@ TEST_F(LinuxPlatformTest, WhoCallsAnAppByAPanelHasItInFront) {
         s_desktop->run("xdotool", {"windowactivate", QString::number(called->id)});
         return runUntil([&] { return inFront() == "Called"; }, 2s);
     };
-    for (bool callsIt : {false, true}) {
+    enum class Way { byItself, byPanel, byKeys };
+    for (auto way : {Way::byItself, Way::byPanel, Way::byKeys}) {
         s_desktop->run("xdotool", {"mousemove", "50", "50"});
+        computer.windows.activate(std::ranges::find(all, "Own", &Window::title)->id);
+        ASSERT_TRUE(runUntil([&] { return inFront() == "Own"; }));
         computer.apps.keepBehind(app);
-        if (callsIt) s_desktop->run("xdotool", {"mousemove", "400", "590"});
+        if (way == Way::byPanel) s_desktop->run("xdotool", {"mousemove", "400", "590"});
+        if (way == Way::byKeys) s_desktop->run("xdotool", {"keydown", "alt", "key", "F13", "keyup", "alt"});
         bring();
-        EXPECT_EQ(stays([&] { return inFront() == "Called"; }, 300ms), callsIt);
+        EXPECT_EQ(stays([&] { return inFront() == "Called"; }, 300ms), way != Way::byItself) << int(way);
     }
 }
 

@@ -38,6 +38,7 @@ LinuxApps::LinuxApps(const XServer& server, XEvents& events) : m_server(server) 
     m_behindEnds.callOnTimeout([this] {
         m_behind.reset();
         m_unasked.reset();
+        m_switching.reset();
     });
     m_keysReturn.setSingleShot(true);
     m_keysReturn.callOnTimeout([this] { m_keys.reset(); });
@@ -74,6 +75,7 @@ void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
         .processes = std::move(processes), .id = id, .inFront = inFront, .pointer = m_server.pointer()};
     for (const auto& window : m_server.windows()) m_behind->known.push_back(window.id);
     m_behindEnds.start(10s);
+    if (!m_switching) m_switching.emplace();
     if (!m_unasked) {
         m_unasked.emplace([this](int pid) { return m_behind && isOneOf(m_behind->processes, pid); });
         m_making = m_unasked->made.connect([this] { holdKeys(500ms); });
@@ -134,7 +136,7 @@ bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     }
     auto pointer = m_server.pointer();
     bool isKnown = std::ranges::count(m_behind->known, window.id) > 0;
-    // Who clicks a window has moved there, and who calls one by a panel away from their own.
+    // Who clicks a window has moved there, and who calls one by a panel away from their own. Others call it with keys.
     auto persons = m_server.describe({m_behind->inFront});
     bool isAway = persons.empty() || !persons.front().pixels.contains(pointer);
     bool isCalled = isKnown && isAway && m_server.idle() < 500ms;
@@ -142,7 +144,8 @@ bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     // One that was there before comes forward by itself at once, if at all.
     // It may bring a question along, so the guard stays.
     bool isPersons = isKnown && !m_behind->isStarted && m_behindEnds.remainingTimeAsDuration() < 8500ms;
-    if (isClicked || (isPersons && !isUncalled)) {
+    bool hasSwitched = isKnown && m_server.idle() < 500ms && m_switching && m_switching->wereJustUsed();
+    if (isClicked || hasSwitched || (isPersons && !isUncalled)) {
         m_behind.reset();
         return false;
     }

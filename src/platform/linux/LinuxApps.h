@@ -4,6 +4,7 @@
 #include "base/Clock.h"
 #include "platform/linux/DesktopEntries.h"
 #include "platform/linux/HeldKeys.h"
+#include "platform/linux/SwitchingKeys.h"
 #include "platform/linux/UnaskedWindows.h"
 
 namespace orvane {
@@ -58,6 +59,7 @@ private:
     std::optional<Behind> m_behind;
     QTimer m_behindEnds;
     std::optional<UnaskedWindows> m_unasked;
+    std::optional<SwitchingKeys> m_switching;
     Subscription m_making, m_appearing;
     // For the moment in which an app has taken the keyboard from the window in front.
     std::shared_ptr<HeldKeys> m_keys;
