@@ -126,9 +126,10 @@ Verdict key(const QString& key, const Focus& focus) {
 
     QString name = isSpace ? "Space" : "Return";
     if (!focus.role) return blocked(Kind::message, name + " with nothing readable in focus could send");
+    // Mail programs send by it from any button or list in the window.
+    if (isChord) return blocked(Kind::message, key + " sends or submits");
     if (takesText(*focus.role)) {
         if (isSpace) return {};
-        if (isChord) return blocked(Kind::message, key + " sends or submits");
         if (*focus.role == Role::searchField || focus.inToolbar || searchWords.isIn(focus.label)) return {};
         if (focus.typedHere) {
             return blocked(Kind::message, "Return would submit the text Orvane just typed there");

@@ -414,7 +414,6 @@ TEST_F(KeyToolTest, PressesWhatSendsNothing) {
     EXPECT_TRUE(press("return").output.contains("Return presses \"Delete\" here"));
 }
 
-// GTK 3 tells nothing of its windows while a dialog is open that a press has opened.
 TEST_F(KeyToolTest, ReturnGoesToTheNextCellOfASheet) {
     app.window().elements = {{.role = Role::table, .title = "Sheet 1"}};
     auto sheet = await(screen.look(scope), desktop.clock)->elements[1].node;
@@ -423,6 +422,20 @@ TEST_F(KeyToolTest, ReturnGoesToTheNextCellOfASheet) {
     EXPECT_TRUE(result.succeeded()) << result.output.toStdString();
 }
 
+// Mail programs send by it from anywhere in the window.
+TEST_F(KeyToolTest, ControlReturnSendsFromNowhere) {
+    app.window().elements = {{.role = Role::button, .title = "Attach"},
+                             {.role = Role::table, .title = "Attachments"},
+                             {.role = Role::textArea, .title = "Message", .value = "Dear Lan"},
+                             {.role = Role::button, .title = "Send"}};
+    for (size_t i : {1, 2, 3}) {
+        auto place = await(screen.look(scope), desktop.clock)->elements[i].node;
+        await(place.focus({}));
+        EXPECT_TRUE(call("press_key", {{"key", "ctrl+return"}}).output.contains("Blocked")) << i;
+    }
+}
+
+// GTK 3 tells nothing of its windows while a dialog is open that a press has opened.
 TEST_F(KeyToolTest, EscapeClosesAQuestionThatNobodyCanRead) {
     focusOn({.role = Role::textField, .title = "Name"});
     app.answersAfter = 1h;
