@@ -259,8 +259,10 @@ bool tellsOfSeveral(const QString& answer, const Saying& request) {
     // "Cancel 6, 7 and 8": "all" are three.
     static const Wording all("all", "tất cả|hết|hai|ba");
     static const QRegularExpression listed(R"(\d\w*(?:,| and| và| với)+ ?\d)");
+    // "Cancel all my alarms" is one call.
+    static const Wording atOnce("all|every\\w*", "tất cả|hết|mọi");
     Saying said(answer);
-    return several.isIn(said) || (all.isIn(said) && request.text.contains(listed));
+    return (several.isIn(said) && !atOnce.isIn(request)) || (all.isIn(said) && request.text.contains(listed));
 }
 
 bool tellsOfAnother(const QString& answer, const Saying& request, const QString& given) {

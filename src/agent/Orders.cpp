@@ -221,8 +221,10 @@ const std::vector<Kind>& kinds() {
                  "(?:.*\\W)?(?:wifi|mạng|chế độ máy bay)"),
          {"bật/tắt Wi-Fi", "Wi-Fi"},
          {Deed::wifi}},
-        {Wording("(?:.*\\W)?(?:volume|(?:un)?mute|louder|quieter|sound)",
-                 "(?:.*\\W)?(?:âm lượng|tiếng(?! (?:anh|việt|đức|pháp|nữa|mưa|ồn))|loa)"),
+        {Wording("(?:.*\\W)?(?:volume|(?:un)?mute|louder|quieter|sound|(?:music|songs?) (?:up|down)"
+                 "|(?:up|down) the (?:music|song))",
+                 "(?:.*\\W)?(?:âm lượng|tiếng(?! (?:anh|việt|đức|pháp|nữa|mưa|ồn))|loa"
+                 "|nhạc (?:nhỏ|to|lớn|bé)|(?:nhỏ|to|lớn|bé) nhạc)"),
          {"chỉnh âm lượng", "the volume"},
          {Deed::volume, Deed::media}},
         {Wording("(?:.*\\W)?(?:screenshots?|pictures? of (?:my|the) screen)", "(?:.*\\W)?(?:chụp màn hình)"),
