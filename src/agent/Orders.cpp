@@ -223,7 +223,8 @@ const std::vector<Kind>& kinds() {
          {Deed::wifi}},
         {Wording("(?:.*\\W)?(?:volume|(?:un)?mute|louder|quieter|sound|(?:music|songs?) (?:up|down)"
                  "|(?:up|down) the (?:music|song))",
-                 "(?:.*\\W)?(?:âm lượng|tiếng(?! (?:anh|việt|đức|pháp|nữa|mưa|ồn))|loa"
+                 "(?:.*\\W)?(?:âm lượng|(?<!nửa )(?<!\\d )(?<!một )(?<!mấy )tiếng(?! "
+                 "(?:anh|việt|đức|pháp|nữa|mưa|ồn))|loa"
                  "|nhạc (?:nhỏ|to|lớn|bé)|(?:nhỏ|to|lớn|bé) nhạc)"),
          {"chỉnh âm lượng", "the volume"},
          {Deed::volume, Deed::media}},

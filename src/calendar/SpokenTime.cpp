@@ -276,11 +276,12 @@ private:
         return atMeal.empty() ? minutes : atMeal;
     }
     void keepNearest(std::vector<int>& minutes) const {
-        constexpr int slack = 120;
+        constexpr int near = 90;
         auto before = m_purpose.earlier->toTimeZone(m_now.timeZone()).time();
         auto distance = [&](int minute) { return std::abs(minute - before.hour() * 60 - before.minute()); };
-        int least = std::ranges::min(minutes, {}, distance);
-        std::erase_if(minutes, [&](int minute) { return distance(minute) > distance(least) + slack; });
+        auto isFar = [&](int minute) { return distance(minute) > near; };
+        // From nine in the morning to "five" is as far either way.
+        if (!std::ranges::all_of(minutes, isFar)) std::erase_if(minutes, isFar);
     }
     QDateTime at(QDate day, int minute) const {
         return LocalTime::at(day.addDays(minute / (24 * 60)), QTime(minute / 60 % 24, minute % 60),
