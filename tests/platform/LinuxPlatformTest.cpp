@@ -182,11 +182,8 @@ Gtk.main()
     ASSERT_TRUE(runUntil([&] { return anyTitleHas(computer, "Sheet"); }));
     auto running = computer.apps.running();
     auto app = *std::ranges::find(running, int(program.processId()), &App::pid);
-    s_desktop->start("xterm", {"-title", "Notes"});
-    auto isInFront = [&] {
-        auto all = computer.windows.all();
-        return !all.empty() && all.front().title == "Notes";
-    };
+    auto notes = s_desktop->start("xterm", {"-title", "Notes"}).processId();
+    auto isInFront = [&] { return computer.apps.frontmost().value_or(App()).pid == notes; };
     ASSERT_TRUE(runUntil(isInFront));
     computer.apps.requestQuit(app);
     ASSERT_TRUE(runUntil([&] { return anyTitleHas(computer, "Question"); }));
@@ -254,11 +251,96 @@ TEST_F(LinuxPlatformTest, WhoCallsAnAppByAPanelHasItInFront) {
         computer.windows.activate(std::ranges::find(all, "Own", &Window::title)->id);
         ASSERT_TRUE(runUntil([&] { return inFront() == "Own"; }));
         computer.apps.keepBehind(app);
-        if (way == Way::byPanel) s_desktop->run("xdotool", {"mousemove", "400", "590"});
+        if (way == Way::byPanel) s_desktop->run("xdotool", {"mousemove", "400", "590", "click", "1"});
         if (way == Way::byKeys) s_desktop->run("xdotool", {"keydown", "alt", "key", "F13", "keyup", "alt"});
         bring();
         EXPECT_EQ(stays([&] { return inFront() == "Called"; }, 300ms), way != Way::byItself) << int(way);
     }
+}
+
+// Whatever Orvane works in behind them.
+TEST_F(LinuxPlatformTest, ThePersonGetsTheWindowThatTheyCalled) {
+    auto open = [&](const QString& title, const QString& place) {
+        auto pid = int(s_desktop->start("xterm", {"-title", title, "-geometry", place}).processId());
+        Window opened;
+        EXPECT_TRUE(runUntil([&] {
+            auto all = computer.windows.all();
+            auto found = std::ranges::find(all, pid, &Window::pid);
+            if (found != all.end()) opened = *found;
+            return found != all.end();
+        }));
+        return opened;
+    };
+    auto worked = open("Worked", "20x5+10+10"), browser = open("Browser", "20x5+600+400"),
+         own = open("Own", "20x5+10+10");
+    XServer server;
+    auto isInFront = [&](quint64 window) { return server.activeWindow() == window; };
+    auto works = [&] {
+        computer.windows.activate(own.id);
+        EXPECT_TRUE(runUntil([&] { return isInFront(own.id); }));
+        s_desktop->run("xdotool", {"mousemove", "50", "50"});
+        computer.apps.keepBehind({.pid = worked.pid});
+    };
+    auto does = [&](const QString& what) { s_desktop->run("xdotool", what.split(' ')); };
+    auto rests = [] { stays([] { return true; }, 1200ms); };
+    struct Case {
+        QString what;
+        const Window& comes;
+        bool isSlow, isCalled;
+    };
+    for (const auto& one : {Case{"mousemove 55 55", worked, false, false},
+                            {"key Super_L n o t e s Return", worked, false, true},
+                            {"mousemove 55 55 click 1", browser, true, true}}) {
+        works();
+        does(one.what);
+        if (one.isSlow) rests();
+        does("windowactivate --sync " + QString::number(one.comes.id));
+        auto expected = one.isCalled ? one.comes.id : own.id;
+        EXPECT_TRUE(runUntil([&] { return isInFront(expected); }, 2s)) << one.what.toStdString();
+        EXPECT_TRUE(stays([&] { return isInFront(expected); }, 200ms)) << one.what.toStdString();
+    }
+
+    // Its launcher runs first, and the person waits.
+    works();
+    does("mousemove 700 700 click 1");
+    stays([] { return true; }, 200ms);
+    auto& program = s_desktop->start("sh", {"-c", "sleep 1.2; exec xterm -title Wanted"});
+    EXPECT_TRUE(runUntil([&] { return anyTitleHas(computer, "Wanted"); }));
+    auto isWanted = [&] { return computer.apps.frontmost().value_or(App()).pid == program.processId(); };
+    EXPECT_TRUE(runUntil(isWanted));
+    EXPECT_TRUE(stays(isWanted, 200ms));
+
+    works();
+    does("windowminimize " + QString::number(own.id));
+    does("windowactivate --sync " + QString::number(worked.id));
+    EXPECT_TRUE(runUntil([&] { return isInFront(worked.id); }, 2s));
+    EXPECT_TRUE(stays([&] { return isInFront(worked.id); }, 200ms)) << "what they have put away stays there";
+}
+
+TEST_F(LinuxPlatformTest, WhoWritesToOrvaneGoesOnThere) {
+    auto pid = s_desktop->start("xterm", {"-title", "Worked"}).processId();
+    auto worked = [&] {
+        auto all = computer.windows.all();
+        auto found = std::ranges::find(all, int(pid), &Window::pid);
+        return found == all.end() ? 0 : found->id;
+    };
+    ASSERT_TRUE(runUntil(worked));
+    auto own = s_desktop->start("xterm", {"-title", "Own"}).processId();
+    ASSERT_TRUE(runUntil([&] { return computer.apps.frontmost().value_or(App()).pid == own; }));
+    XServer chat;
+    computer.apps.keepBehind({.pid = int(pid)});
+    auto* connection = chat.connection();
+    auto window = xcb_generate_id(connection);
+    xcb_create_window(connection, 0, window, chat.root(), 0, 0, 300, 100, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, 0,
+                      0, nullptr);
+    xcb_map_window(connection, window);
+    xcb_flush(connection);
+    auto hasKeyboard = [&] { return chat.activeWindow() == window; };
+    ASSERT_TRUE(runUntil(hasKeyboard));
+    settle();
+    s_desktop->run("xdotool", {"windowactivate", "--sync", QString::number(worked())});
+    EXPECT_TRUE(runUntil(hasKeyboard, 2s));
+    EXPECT_TRUE(stays(hasKeyboard, 200ms));
 }
 
 TEST_F(LinuxPlatformTest, WhoTypesWithoutAPauseLosesNoKeyToAnAppThatOpens) {

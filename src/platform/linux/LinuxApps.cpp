@@ -38,7 +38,6 @@ LinuxApps::LinuxApps(const XServer& server, XEvents& events) : m_server(server) 
     m_behindEnds.callOnTimeout([this] {
         m_behind.reset();
         m_unasked.reset();
-        m_switching.reset();
     });
     m_keysReturn.setSingleShot(true);
     m_keysReturn.callOnTimeout([this] { m_keys.reset(); });
@@ -51,6 +50,8 @@ void LinuxApps::activeWindowChanged() {
     // Browsers take the keyboard twice for one window, a tenth of a second apart.
     if (m_keys && active == m_keysBelongTo) m_keysReturn.start(250ms);
     auto windows = m_server.describe({active});
+    // Who writes to Orvane is not to write on elsewhere.
+    if (m_behind && !windows.empty() && windows.front().pid == ::getpid()) m_behind->inFront = active;
     auto app = windows.empty() ? std::nullopt : appOf(windows.front());
     if (app && !putBehind(*app, windows.front())) activated.send(*app);
 }
@@ -71,11 +72,9 @@ void LinuxApps::keepBehind(std::vector<int> processes, const QString& id) {
     m_behind.reset();
     // Right after it has closed, a window still counts as the one in front.
     if (m_server.describe({inFront}).empty()) return;
-    m_behind = Behind{
-        .processes = std::move(processes), .id = id, .inFront = inFront, .pointer = m_server.pointer()};
+    m_behind = Behind{.processes = std::move(processes), .id = id, .inFront = inFront};
     for (const auto& window : m_server.windows()) m_behind->known.push_back(window.id);
     m_behindEnds.start(10s);
-    if (!m_switching) m_switching.emplace();
     if (!m_unasked) {
         m_unasked.emplace([this](int pid) { return m_behind && isOneOf(m_behind->processes, pid); });
         m_making = m_unasked->made.connect([this] { holdKeys(500ms); });
@@ -111,41 +110,44 @@ static std::chrono::milliseconds age(const App& app) {
 }
 
 // While the person touches nothing, they call no app: a browser comes by itself for a link that was pressed behind them. But one
-// that they started before may take long to show its window.
-bool LinuxApps::comesUncalled(const App& app, const XWindow& window) const {
-    constexpr auto rest = 1s;
+// that they started may take long to show its window, and its launcher to start it.
+bool LinuxApps::comesUncalled(const App& app, const XWindow& window, const XWindow& persons) const {
+    constexpr auto rest = 1s, longestStart = 2s;
     auto idle = m_server.idle();
     if (Session::isWayland() || window.id == m_server.broughtForward() || idle < rest) return false;
-    if (!std::ranges::count(m_behind->known, window.id) && age(app) > idle) return false;
-    auto persons = m_server.describe({m_behind->inFront});
-    return !persons.empty() && !persons.front().minimised && persons.front().pid != app.pid;
+    if (m_behind->calls->haveClicked() || persons.pid == app.pid) return false;
+    return std::ranges::count(m_behind->known, window.id) || age(app) + longestStart < idle;
 }
 
+// What an app behind the person's window brings forward goes back there, unless they have called it by a click or by keys.
 bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     if (!m_behind) return false;
+    auto all = m_server.windows();
+    auto persons = std::ranges::find(all, m_behind->inFront, &XWindow::id);
+    // They have closed it or put it away.
+    if (persons == all.end() || persons->minimised) {
+        m_behind.reset();
+        return false;
+    }
     // A service of the desktop may show its dialogs.
-    auto owners = window.owner ? m_server.describe({window.owner}) : std::vector<XWindow>();
+    auto owner = std::ranges::find(all, window.owner, &XWindow::id);
     auto isOne = [&](int pid) { return isOneOf(m_behind->processes, pid); };
     bool isMeant = isOne(app.pid) || (!app.id.isEmpty() && m_behind->id == app.id)
-                   || (!owners.empty() && isOne(owners.front().pid));
-    bool isUncalled = comesUncalled(app, window);
+                   || (owner != all.end() && isOne(owner->pid));
+    bool isUncalled = comesUncalled(app, window, *persons);
     if (!isMeant && !isUncalled) {
         // The person has gone elsewhere meanwhile.
         m_behind->inFront = window.id;
         return false;
     }
-    auto pointer = m_server.pointer();
+    auto& calls = *m_behind->calls;
     bool isKnown = std::ranges::count(m_behind->known, window.id) > 0;
-    // Who clicks a window has moved there, and who calls one by a panel away from their own. Others call it with keys.
-    auto persons = m_server.describe({m_behind->inFront});
-    bool isAway = persons.empty() || !persons.front().pixels.contains(pointer);
-    bool isCalled = isKnown && isAway && m_server.idle() < 500ms;
-    bool isClicked = pointer != m_behind->pointer && (isCalled || window.pixels.contains(pointer));
-    // One that was there before comes forward by itself at once, if at all.
-    // It may bring a question along, so the guard stays.
-    bool isPersons = isKnown && !m_behind->isStarted && m_behindEnds.remainingTimeAsDuration() < 8500ms;
-    bool hasSwitched = isKnown && m_server.idle() < 500ms && m_switching && m_switching->wereJustUsed();
-    if (isClicked || hasSwitched || (isPersons && !isUncalled)) {
+    // They may have clicked a notice above their own, and Wayland tells nobody of clicks. But what comes forward by itself does so
+    // at once.
+    bool isLate = isKnown && m_behindEnds.remainingTimeAsDuration() < 8500ms;
+    bool isClicked = calls.haveClicked() ? isLate || !persons->pixels.contains(m_server.pointer())
+                                         : isLate && Session::isWayland();
+    if (isClicked || (isKnown && calls.haveUsedKeys())) {
         m_behind.reset();
         return false;
     }
@@ -297,7 +299,6 @@ int LinuxApps::startBehind(const InstalledApp& wanted, const QUrl& address) {
         hasWindow |= app.kind == App::Kind::regular;
     }
     keepBehind(std::move(processes), wanted.id);
-    if (m_behind) m_behind->isStarted = true;
     bool isPage = address.scheme().startsWith("http");
     int pid = start(*entry, address, isPage && hasWindow ? Place::besideOthers : Place::behind);
     if (m_behind) m_behind->processes.push_back(pid);

@@ -4,7 +4,7 @@
 #include "base/Clock.h"
 #include "platform/linux/DesktopEntries.h"
 #include "platform/linux/HeldKeys.h"
-#include "platform/linux/SwitchingKeys.h"
+#include "platform/linux/PersonsCalls.h"
 #include "platform/linux/UnaskedWindows.h"
 
 namespace orvane {
@@ -34,7 +34,7 @@ private:
     void holdKeys(std::chrono::milliseconds longest);
     // When the app in front came there by itself, puts back what was there.
     bool putBehind(const App& app, const XWindow& window);
-    bool comesUncalled(const App& app, const XWindow& window) const;
+    bool comesUncalled(const App& app, const XWindow& window, const XWindow& persons) const;
     // Gives the process.
     int startBehind(const InstalledApp& wanted, const QUrl& address);
     std::optional<App> appOf(const XWindow& window) const;
@@ -50,16 +50,13 @@ private:
         std::vector<int> processes;
         QString id;
         xcb_window_t inFront = 0;
-        QPoint pointer;
-        // Its windows that were there before: one of them may be what the person wants next, unless the app was just started
-        // once more, which brings them forward.
+        // The windows that were there before: one of them may be what the person wants next.
         std::vector<xcb_window_t> known;
-        bool isStarted = false;
+        std::unique_ptr<PersonsCalls> calls = std::make_unique<PersonsCalls>();
     };
     std::optional<Behind> m_behind;
     QTimer m_behindEnds;
     std::optional<UnaskedWindows> m_unasked;
-    std::optional<SwitchingKeys> m_switching;
     Subscription m_making, m_appearing;
     // For the moment in which an app has taken the keyboard from the window in front.
     std::shared_ptr<HeldKeys> m_keys;
