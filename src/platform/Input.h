@@ -30,10 +30,10 @@ public:
     // Since the person last touched keyboard or pointer. What Orvane presses does not count.
     virtual Duration sinceLastInput() const = 0;
 
-    // An open menu has the keyboard: keys go to it, whatever is in front.
-    virtual bool menuHasKeyboard() const = 0;
-    // Escape for that menu, and for nothing else, whatever closes meanwhile. False when there is none.
-    virtual bool closeMenu() = 0;
+    // An open menu, of this process where one is given, has the keyboard: keys go to it, whatever is in front.
+    virtual bool menuHasKeyboard(std::optional<int> process = {}) const = 0;
+    // Escape for such a menu, and for nothing else, whatever closes meanwhile. False when there is none.
+    virtual bool closeMenu(int process) = 0;
 
     // A press or a turn of the wheel is still on its way: a window manager may look at each first, and bring forward whatever
     // lies there by then.

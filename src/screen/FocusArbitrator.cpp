@@ -157,7 +157,7 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         if (!yielded) throw FocusError(name);
         if (borrow.check) co_await borrow.check();
         held.keys = std::make_shared<Subscription>(m_computer.input.holdPersonsKeys());
-        if (borrow.staysBehind) spawn(returnKeysEarly(held.keys), "Returning the person's keys");
+        if (borrow.staysBehind) spawn(returnKeysEarly(borrow.app, held.keys), "Returning the person's keys");
     }
     if (borrow.staysBehind && apps.frontmost() != borrow.app) apps.keepBehind(borrow.app);
     if (comesForward) {
@@ -222,28 +222,30 @@ Task<> FocusArbitrator::giveWay(Borrow borrow, std::weak_ptr<Subscription> depth
 
 // A press that opens a question may end only with that question, long after the person has gone on to another window. Behind
 // theirs nothing but a menu takes their keys.
-Task<> FocusArbitrator::returnKeysEarly(std::weak_ptr<Subscription> keys) {
+Task<> FocusArbitrator::returnKeysEarly(App app, std::weak_ptr<Subscription> keys) {
     auto life = m_life.stop();
     auto& clock = m_clock;
     auto& input = m_computer.input;
     for (auto free = clock.steady(); clock.steady() - free < 300ms;) {
         co_await clock.sleep(50ms, life);
-        if (input.menuHasKeyboard()) free = clock.steady();
+        if (input.menuHasKeyboard(app.pid)) free = clock.steady();
+        if (keys.expired()) co_return;
     }
     if (auto held = keys.lock()) held->end();
 }
 
-// A menu that stays open takes what the person types next, and has Save and Quit in it.
+// A menu of the app that stays open takes what the person types next, and has Save and Quit in it.
 Task<> FocusArbitrator::closeMenus(Borrow borrow) {
     constexpr int deepest = 5;
     auto computer = m_computer;
     auto& clock = m_clock;
     // After escape Qt's menu bar keeps the keyboard, and the person's next letter there opens another menu.
-    if (borrow.menu && computer.input.menuHasKeyboard()) {
+    if (borrow.menu && computer.input.menuHasKeyboard(borrow.app.pid)) {
         co_await computer.accessibility.press(*borrow.menu, {});
         co_await clock.sleep(50ms);
     }
-    for (int level = 0; level < deepest && computer.input.closeMenu(); ++level) co_await clock.sleep(50ms);
+    for (int level = 0; level < deepest && computer.input.closeMenu(borrow.app.pid); ++level)
+        co_await clock.sleep(50ms);
 }
 
 // A busy app opens its menu long after the press. Behind others nobody but Orvane can have asked for it.

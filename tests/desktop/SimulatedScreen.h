@@ -53,6 +53,8 @@ public:
     Duration idle = 1h;
     // A menu that is open takes every key, and Escape closes it.
     bool isMenuOpen = false;
+    // Whose it is; any process's when nobody says.
+    std::optional<int> menuOwner;
     // The window manager is still looking at a press.
     bool isPressPending = false;
     std::vector<quint64> spared;
@@ -74,13 +76,15 @@ public:
         co_return playerRuns;
     }
     Duration sinceLastInput() const override { return idle; }
-    bool menuHasKeyboard() const override { return isMenuOpen; }
+    bool menuHasKeyboard(std::optional<int> process = {}) const override {
+        return isMenuOpen && (!process || !menuOwner || process == menuOwner);
+    }
     Subscription spare(std::vector<quint64> windows) override {
         spared = std::move(windows);
         return Subscription([this] { spared.clear(); });
     }
     bool isPointerBusy() const override { return isPressPending; }
-    bool closeMenu() override { return isMenuOpen && press(Qt::Key_Escape); }
+    bool closeMenu(int process) override { return menuHasKeyboard(process) && press(Qt::Key_Escape); }
     Subscription holdPersonsKeys() override {
         isHolding = true;
         return Subscription([this] { isHolding = false; });

@@ -420,6 +420,11 @@ TEST_F(LinuxPlatformTest, TheKeyThatClosesAMenuReachesNothingElse) {
     std::jthread menu([](std::stop_token stop) {
         XServer other;
         auto* connection = other.connection();
+        constexpr uint32_t unmanaged = 1;
+        auto window = xcb_generate_id(connection);
+        xcb_create_window(connection, 0, window, other.root(), 0, 0, 9, 9, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+                          0, XCB_CW_OVERRIDE_REDIRECT, &unmanaged);
+        xcb_map_window(connection, window);
         while (!stop.stop_requested()) {
             XReply<xcb_grab_keyboard_reply_t> taken(
                 xcb_grab_keyboard_reply(connection,
@@ -431,13 +436,14 @@ TEST_F(LinuxPlatformTest, TheKeyThatClosesAMenuReachesNothingElse) {
             std::this_thread::sleep_for(std::chrono::microseconds(200));
         }
     });
-    for (int closed = 0; closed < 300;) closed += computer.input.closeMenu();
+    for (int closed = 0; closed < 300;) closed += computer.input.closeMenu(::getpid());
+    for (int i = 0; i < 300; ++i) EXPECT_FALSE(computer.input.closeMenu(::getppid())) << "it is not theirs";
     s_desktop->run("xdotool", {"keydown", "alt"});
     for (int i = 0; i < 300; ++i)
-        EXPECT_FALSE(computer.input.closeMenu()) << "the person goes to another window";
+        EXPECT_FALSE(computer.input.closeMenu(::getpid())) << "the person goes to another window";
     s_desktop->run("xdotool", {"keyup", "alt"});
     menu = {};
-    EXPECT_FALSE(computer.input.closeMenu());
+    EXPECT_FALSE(computer.input.closeMenu(::getpid()));
     EXPECT_TRUE(computer.input.press(Qt::Key_A));
     EXPECT_TRUE(runUntil([&] { return Files::read(notes) == "begun\na"; }, 5s))
         << Files::read(notes).value_or("").constData();

@@ -193,6 +193,20 @@ TEST_F(FocusTest, KeysDoNotWaitForAPressThatOpensAQuestionBehindThem) {
               desktop.clock));
 }
 
+TEST_F(FocusTest, OnlyMenusOfTheAppAreClosedAfterAPressBehindThePerson) {
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    auto chat = desktop.apps.running().front();
+    std::function<Task<>()> press = []() -> Task<> { co_return; };
+    for (auto [owner, stays] : {std::pair(notes.pid, true), {chat.pid, false}}) {
+        await(screen.arbitrator.withTemporaryFocus<void>({.app = chat, .staysBehind = true}, press, scope),
+              desktop.clock);
+        desktop.input.menuOwner = owner;
+        desktop.input.isMenuOpen = true;
+        await(desktop.clock.sleep(1s), desktop.clock);
+        EXPECT_EQ(std::exchange(desktop.input.isMenuOpen, false), stays);
+    }
+}
+
 TEST_F(FocusTest, LongWorkGivesWayToWhoTypesMeanwhile) {
     auto& notes = desktop.apps.open({.name = "Notes"});
     auto chat = desktop.apps.running().front();

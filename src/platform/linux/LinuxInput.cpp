@@ -59,9 +59,15 @@ Duration LinuxInput::sinceLastInput() const {
     return wasOurs ? now - m_personsInput : idle;
 }
 
+// Every menu is one.
+static bool showsPopup(const XServer& server, int process) {
+    auto popups = server.popups();
+    return std::ranges::count(popups, process, &XWindow::pid) > 0;
+}
+
 // Nobody else can take the keyboard from a menu. Where that succeeds, keys wait for the moment, and none is lost.
-bool LinuxInput::menuHasKeyboard() const {
-    if (!m_server.isConnected() || !canFake()) return false;
+bool LinuxInput::menuHasKeyboard(std::optional<int> process) const {
+    if (!m_server.isConnected() || !canFake() || (process && !showsPopup(m_server, *process))) return false;
     auto* connection = m_server.connection();
     // Who goes to another window with Alt+Tab holds Alt down, and the window manager has the keyboard meanwhile.
     constexpr uint16_t held = XCB_MOD_MASK_1 | XCB_MOD_MASK_4 | XCB_MOD_MASK_CONTROL;
@@ -88,10 +94,10 @@ bool LinuxInput::menuHasKeyboard() const {
 
 // The key would go to the person's window if the menu closed by itself after the look: until the server is free again, nobody can
 // let go of the keyboard.
-bool LinuxInput::closeMenu() {
-    if (!m_server.isConnected() || !canFake()) return false;
+bool LinuxInput::closeMenu(int process) {
+    if (!m_server.isConnected() || !canFake() || !showsPopup(m_server, process)) return false;
     xcb_grab_server(m_server.connection());
-    bool isOpen = menuHasKeyboard();
+    bool isOpen = menuHasKeyboard({});
     if (isOpen) strike(XKeys::keycode(m_server, Qt::Key_Escape), {});
     xcb_ungrab_server(m_server.connection());
     xcb_flush(m_server.connection());

@@ -18,8 +18,8 @@ public:
 
     Task<bool> press(MediaKey key) override;
     Duration sinceLastInput() const override;
-    bool menuHasKeyboard() const override;
-    bool closeMenu() override;
+    bool menuHasKeyboard(std::optional<int> process) const override;
+    bool closeMenu(int process) override;
     bool isPointerBusy() const override;
     Subscription holdPersonsKeys() override;
     Duration personsKeysWait() const override;

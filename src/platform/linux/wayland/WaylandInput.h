@@ -14,7 +14,7 @@ public:
     WaylandInput(Clock& clock, const XServer& server, const LinuxDisplays& displays, RemoteControl& remote)
         : LinuxInput(clock, server, displays), m_remote(remote), m_idle(clock) {}
 
-    bool menuHasKeyboard() const override { return false; }
+    bool menuHasKeyboard(std::optional<int>) const override { return false; }
     bool isPointerBusy() const override { return false; }
     // They cannot be held. But from then on the person's first one is known at once.
     Subscription holdPersonsKeys() override;
