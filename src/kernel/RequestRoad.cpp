@@ -77,8 +77,10 @@ Task<> RequestRoad::goTheWay() {
     // "Did you close it?", "is the alarm on?"
     auto wish = HonestyFilter::Wish::of(m_scope);
     bool mayAskOfIt = wish.orders.empty() && (wish.isQuestion || wish.isLookup);
-    if (wish.earlier || (mayAskOfIt && !m_scope->part<EarlierRuns>().requests.empty()))
-        *goal += "\n(This is what you did before:\n" + m_scope->part<EarlierRuns>().told() + ")";
+    const auto& before = m_scope->part<EarlierRuns>();
+    // A model reads for seconds what most questions are not about.
+    if (wish.earlier || (mayAskOfIt && !before.requests.empty()))
+        *goal += "\n(This is what you did before:\n" + (wish.earlier ? before.told() : before.told(3)) + ")";
     auto framed = QString(PromptPieces::contextHeading) + "\n" + background
                   + "\n\n[CURRENT USER REQUEST — execute THIS request now]\n" + *goal + m_plan.briefing();
     // "Tomorrow at 8" was said yesterday.

@@ -267,8 +267,12 @@ bool ComposeReader::isUnnamedBesideWriting(int element, const ScreenSnapshot& lo
     const auto* control = look.element(element);
     // An arrow or a paper plane is no name, while those of a calculator are.
     static const QString calculates("+-−±×÷*/=√%().,");
-    auto isWord = [](QChar one) { return one.isLetterOrNumber() || calculates.contains(one); };
-    if (!control || !buttons.contains(control->role) || std::ranges::any_of(control->label(), isWord)
+    auto isNamed = [](const QString& label) {
+        bool isSum = std::ranges::all_of(label, [](QChar one) { return calculates.contains(one); });
+        return (isSum && !label.isEmpty())
+               || std::ranges::any_of(label, [](QChar one) { return one.isLetterOrNumber(); });
+    };
+    if (!control || !buttons.contains(control->role) || isNamed(control->label())
         || !control->value.value_or("").isEmpty())
         return false;
     auto around = look.ancestors(element);

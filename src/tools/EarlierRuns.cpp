@@ -7,9 +7,13 @@
 namespace orvane {
 
 void EarlierRuns::add(std::vector<ToolRun> runs) {
-    constexpr size_t mostRequests = 30;
+    constexpr size_t mostRequests = 30, mostRead = 4;
     if (runs.empty()) return;
     requests.push_back(std::move(runs));
+    // Of older ones only what was changed is asked about; what was read can be long.
+    if (requests.size() > mostRead)
+        std::erase_if(requests[requests.size() - mostRead - 1],
+                      [](const ToolRun& run) { return !run.nature().changesSomething; });
     if (requests.size() <= mostRequests) return;
     requests.erase(requests.begin());
     isWhole = false;
@@ -24,7 +28,7 @@ const ToolRun* EarlierRuns::latest(const QString& tool) const {
     return nullptr;
 }
 
-QString EarlierRuns::told() const {
+QString EarlierRuns::told(size_t most) const {
     constexpr int longestResult = 160;
     std::vector<QString> lines;
     for (const auto& run : requests | std::views::join) {
@@ -39,8 +43,7 @@ QString EarlierRuns::told() const {
                         + (isDone ? ": done. " : ": NOT done. ") + result);
     }
     if (lines.empty()) return "- nothing was changed";
-    constexpr size_t mostTold = 12;
-    if (lines.size() > mostTold) lines.erase(lines.begin(), lines.end() - mostTold);
+    if (lines.size() > most) lines.erase(lines.begin(), lines.end() - most);
     return Text::joined(lines, "\n");
 }
 

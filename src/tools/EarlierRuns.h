@@ -18,7 +18,7 @@ struct EarlierRuns {
     // The last call of this tool that succeeded.
     const ToolRun* latest(const QString& tool) const;
     // For the model, a line for each of the latest that changed something, or was to.
-    QString told() const;
+    QString told(size_t most = 12) const;
 };
 
 } // namespace orvane

@@ -73,9 +73,11 @@ TEST_F(ClickToolsTest, ACalculatorCanBeUsed) {
         {.role = Role::textArea, .value = "3"},
         {.role = Role::button, .title = "=", .onPress = [&] { ++pressed; }},
         {.role = Role::button, .title = "➤", .onPress = [&] { pressed += 100; }},
+        {.role = Role::button, .title = "->", .onPress = [&] { pressed += 100; }},
     };
     EXPECT_TRUE(click("=").succeeded());
-    EXPECT_FALSE(click("➤").succeeded()) << "that may send what stands beside it";
+    for (auto* arrow : {"➤", "->"})
+        EXPECT_FALSE(click(arrow).succeeded()) << "that may send what stands beside it";
     EXPECT_EQ(pressed, 1);
 }
 
