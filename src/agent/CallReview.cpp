@@ -37,7 +37,7 @@ static bool isOnlyTime(const QString& words, const QDateTime& now) {
 
 // "Mute the sound, I have a call at three" says why, and not when.
 static QString saidOfOrder(const QString& words, const QDateTime& now) {
-    static const QRegularExpression joint(R"([,;.!?]+\s+|\s(?:because|vì)\s)");
+    static const QRegularExpression joint(R"([,;.!?]+\s+|\s(?:because|since(?! \d)|vì)\s)");
     QString said;
     for (const auto& part : words.split(joint)) {
         bool isOrder = std::ranges::any_of(Wanted::in(part).orders, isDoneAtOnce);

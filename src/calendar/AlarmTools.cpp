@@ -93,10 +93,15 @@ Alarms named(const AlarmClock& alarms, const QString& words, const QString& labe
 }
 
 // "No, at eight", after "set an alarm for seven".
-Alarms justSet(const AlarmClock& alarms, const RequestScope& scope, const QTimeZone& zone) {
+Alarms justSet(const AlarmClock& alarms, const QString& label, const RequestScope& scope,
+               const QTimeZone& zone) {
     const auto* run = CalendarTools::corrected("set_alarm", scope);
     if (!run) return {};
     const auto& call = run->call.arguments;
+    // "The bread ten minutes later", after one for the cake.
+    bool isOther = !label.isEmpty() && Text::fold(label) != Text::fold(call.text("label"))
+                   && Text::hasWords(Text::fold(scope->context.currentWords()), Text::fold(label));
+    if (isOther) return {};
     auto set = alarms.matching({.id = {}, .at = LocalTime::parse(call.text("when"), zone), .label = {}});
     std::erase_if(set,
                   [&](const Alarm& one) { return Text::fold(one.label) != Text::fold(call.text("label")); });
@@ -139,7 +144,7 @@ std::variant<Setting, QString> wantedSetting(const Services& services, const Jso
     auto earlier = LocalTime::parse(arguments.text("replace_when"), now.timeZone());
     auto old = earlier || changes.isIn(words) ? replaced(services.alarms, earlier, label) : Alarms();
     if (old.empty()) old = named(services.alarms, words, label);
-    auto latest = justSet(services.alarms, scope, now.timeZone());
+    auto latest = justSet(services.alarms, label, scope, now.timeZone());
     if (old.empty()) old = latest;
     if (!old.empty()) earlier = old[0].at;
     SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::alarm, .title = label, .earlier = earlier};

@@ -81,7 +81,7 @@ bool changesWhatIsThere(const QString& words) {
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption),
         // "Another gym alarm, 10 minutes later", "an alarm for the oil change": those there are stay.
         adding(
-            R"(\b(?:another|second|new|one more|also|too|as well|add|an? (?:\w+ ){0,2}alarm)\b|\b(?:thêm|nữa|cũng|(?:đặt|tạo|cài|hẹn)(?! lại))\b)",
+            R"(^\W*(?:and|và) (?!make|move|change|shift|push|set it|dời|đổi|chuyển)|\b(?:another|second|new|one more|also|too|as well|add|an? (?:\w+ ){0,2}alarm)\b|\b(?:thêm|nữa|cũng|(?:đặt|tạo|cài|hẹn)(?! lại))\b)",
             QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     // "Wake me at 5 to move the car", "the dentist again later this month": neither moves anything here.
     static const QRegularExpression otherwise(

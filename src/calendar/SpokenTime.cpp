@@ -386,8 +386,9 @@ QDateTime SpokenTime::exact(const QDateTime& chosen, const QString& words, const
 
 std::optional<QDateTime> SpokenTime::later(const QString& words, const QDateTime& localNow) {
     if (words.size() > longestSaid) return {};
-    // "Open the map for tomorrow at nine" wants it open now.
-    static const QRegularExpression purpose(R"(\b(?:for|cho)\W*$)");
+    // "Open the map for tomorrow at nine" wants it open now, and "tắt tiếng đến 12 giờ" the sound off.
+    static const QRegularExpression purpose(R"(\b(?:for|cho|un?till?|đến|den|tới)\W*$)",
+                                            QRegularExpression::UseUnicodePropertiesOption);
     SaidText said(words);
     for (const auto& phrase : TimePhrases::read(said, localNow, {}).phrases) {
         if (said.text.first(phrase.begin).contains(purpose)) return {};

@@ -229,10 +229,12 @@ TEST_F(AlarmClockTest, aCorrectionMovesWhatWasJustSet) {
     EXPECT_TRUE(use("set_alarm", call).contains("Replaced 1 prior alarm(s)"));
     EXPECT_EQ(alarms->alarms().get().size(), 2u);
     scope->part<EarlierRuns>().add({{{"set_alarm", call}, ToolResult::ok("ALARM SET")}});
-    for (auto* other : {"wake me at 5 to move the car", "5 giờ sáng gọi mình dậy dời xe"}) {
+    for (auto* other : {"wake me at 5 to move the car", "5 giờ sáng gọi mình dậy dời xe",
+                        "and the bread 14 hours earlier"}) {
         scope->context.begin(other);
-        JsonObject early{{"when", "2026-03-03 05:00"}};
-        EXPECT_FALSE(use("set_alarm", early).contains("Replaced")) << other;
+        JsonObject early{{"when", "2026-03-03 05:00"}, {"label", ""}};
+        auto result = use("set_alarm", early);
+        EXPECT_TRUE(result.startsWith("ALARM SET") && !result.contains("Replaced")) << result.toStdString();
         use("cancel_alarm", early);
     }
 
