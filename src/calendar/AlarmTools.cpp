@@ -5,6 +5,7 @@
 #include "calendar/SpokenTime.h"
 #include "foundation/L10n.h"
 #include "foundation/LocalTime.h"
+#include "tools/EarlierRuns.h"
 #include "tools/StepTexts.h"
 
 #include <QRegularExpression>
@@ -148,6 +149,11 @@ std::variant<Setting, QString> wantedSetting(const Services& services, const Jso
     if (old.empty()) old = latest;
     if (!old.empty()) earlier = old[0].at;
     SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::alarm, .title = label, .earlier = earlier};
+    // "Ten minutes later" than the last one, which stays.
+    static const Phrases relative{"later", "earlier", "muộn hơn", "trễ hơn", "sớm hơn"};
+    const auto* before = scope->part<EarlierRuns>().latest("set_alarm");
+    if (!earlier && before && relative.isIn(words))
+        purpose.earlier = LocalTime::parse(before->call.arguments.text("when"), now.timeZone());
     if (auto mismatch = SpokenTime::mismatch(*when.moment, words, now, purpose)) return *mismatch;
     when.moment = SpokenTime::exact(*when.moment, scope, now, purpose);
     // Of two at the same time.

@@ -70,11 +70,11 @@ TEST_F(ClickToolsTest, WhatCannotDoAnythingIsNotCalledClicked) {
 TEST_F(ClickToolsTest, ACalculatorCanBeUsed) {
     int pressed = 0;
     app.window().elements = {
-        {.role = Role::textArea, .value = "3"},
-        {.role = Role::button, .title = "=", .onPress = [&] { ++pressed; }},
-        {.role = Role::button, .title = "➤", .onPress = [&] { pressed += 100; }},
-        {.role = Role::button, .title = "->", .onPress = [&] { pressed += 100; }},
-    };
+        {.role = Role::group,
+         .children = {{.role = Role::textArea, .value = "3"},
+                      {.role = Role::button, .title = "=", .onPress = [&] { ++pressed; }},
+                      {.role = Role::button, .title = "➤", .onPress = [&] { pressed += 100; }},
+                      {.role = Role::button, .title = "->", .onPress = [&] { pressed += 100; }}}}};
     EXPECT_TRUE(click("=").succeeded());
     for (auto* arrow : {"➤", "->"})
         EXPECT_FALSE(click(arrow).succeeded()) << "that may send what stands beside it";
