@@ -310,18 +310,25 @@ Task<bool> AccessibleWindows::comesForward(xcb_window_t window, std::chrono::mil
     co_return isThere;
 }
 
-// A window that never was in front since Orvane began follows after those.
+// A window that never was in front since Orvane began follows after those that were. From a panel, which the keys do not lead to,
+// the first step skips the window that was in front before it: that one comes last.
 int AccessibleWindows::stepsTo(xcb_window_t window) const {
     std::lock_guard lock(m_order);
-    return std::max(1, int(std::ranges::find(m_recent, window) - m_recent.begin()));
+    auto steps = int(std::ranges::find(m_recent, window) - m_recent.begin());
+    return steps > 0 ? steps : m_reachable;
 }
 
 void AccessibleWindows::noteFront(const std::vector<XWindow>& windows) const {
-    auto all = m_server.numbers(m_server.root(), "_NET_CLIENT_LIST");
+    std::vector<xcb_window_t> all;
+    for (const auto& window : m_server.windows()) {
+        if (window.kind == XWindow::Kind::normal || window.kind == XWindow::Kind::dialog)
+            all.push_back(window.id);
+    }
     auto old = m_server.activeWindow();
     auto front = std::ranges::count(all, old) ? old : active();
     for (const auto& window : windows) all.push_back(window.id);
     std::lock_guard lock(m_order);
+    m_reachable = std::max(1, int(all.size()));
     std::erase_if(m_recent, [&](xcb_window_t one) { return one == front || !std::ranges::count(all, one); });
     if (front) m_recent.insert(m_recent.begin(), front);
 }

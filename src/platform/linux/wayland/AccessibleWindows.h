@@ -48,6 +48,7 @@ private:
     mutable QDeadlineTimer m_lastLook{0};
     // Those of old apps too. The one in front, the one before it, and so on.
     mutable std::vector<xcb_window_t> m_recent;
+    mutable int m_reachable = 1;
     mutable std::mutex m_order;
     Worker m_worker{"windows"};
 };
