@@ -148,9 +148,12 @@ std::optional<AnswerReview::Objection> AnswerReview::whatCannotBeRead(const QStr
     bool isWanted = !wantsOwn
                     && (isOther(m_request) || languages.isIn(Saying(m_request))
                         || m_scope->part<Understanding>().writesForPerson);
+    // "Glad, joyful" and "git commit" may be just what was asked for; "not charging" is English.
+    static const Wording english(
+        "the|an?|is|are|was|not|no|and|of|in|on|at|for|with|has|have|you|your|it|off|up");
     bool isForeign = isOther(answer)
                      || (*m_language == AppLanguage::vi && AnswerReading::isPlain(answer)
-                         && !AnswerReading::isPlain(m_request));
+                         && english.isIn(Saying(answer)) && !AnswerReading::isPlain(m_request));
     if (isWanted || !isForeign || m_toldOfLanguage >= 2) return {};
     // Told in that language, most follow.
     if (m_toldOfLanguage++ == 1) {

@@ -144,7 +144,7 @@ bool isTalk(const Saying& part) {
         R"(i|got|finally|i'm|im(?! lặng)|i've|i'll|i'd|my|it|it's|its|he|she|they|we|that's|these|those|there|you|you're|your|\S+(?:'s| is| are| was) \w+)"
         R"(|the \w+(?:'s| is| are| was)|the (?:\w+ ){1,2}(?:start|begin|end|leave|come)s|not|no(?: thanks?|\W|$)|nope|yes|yep|ok|thanks?|thx|ty|hello|hi|hey|yo|great|nice|cool|wow|sorry|bye)"
         R"(|good (?:morning|night|evening|afternoon|job|work|bot|one)|see you|happy|merry|never ?mind|lol|haha|ugh|oh|ah|hmm|damn|omg)"
-        R"(|congrat\w*|stop (?:it|that|talking|doing)|well done|forget it|ignore (?:it|that|me)|gotcha|test|testing|hear me|understand)",
+        R"(|congrat\w*|stop (?:it|that|talking|doing)|well done|go away|forget it|ignore (?:it|that|me)|gotcha|test|testing|hear me|understand)",
         R"((?:mình|tôi|em|anh|chị|tớ|bạn|con|bác|cô|chú|tao|tui|sếp|ba|má|mẹ)(?! ơi)|cái này|hôm (?:nay|qua)|hơi|rất|quá|không|khỏi(?! động)|chưa)"
         R"(|được|ừ|ủa|nè|mệt|buồn|vui|chán|đói|giỏi|ngoan|hay|đẹp|tuyệt|cảm ơn(?: (?:bạn|em|nhé|nha|nhiều|cháu|con)|$)|cám ơn|chào|thôi)"
         R"(|gặp (?:lại|nhé|nha|sau)|hẹn gặp|cuối cùng|có(?! thể)|tạm biệt|xin lỗi|nhầm|gửi (?:lộn|nhầm)|sai|ngủ ngon|ha(?:ha)*|hihi|hehe|chúc (?:mừng|bạn|em|ngủ|một|may)|bỏ qua|alo)"
@@ -187,7 +187,7 @@ const std::vector<Kind>& kinds() {
         {Wording("remember(?= (?:that|my|i|i'm|we|this)\\b|$)|keep in mind|note(?= (?:down|that|this)|:)",
                  "(?:nhớ|để ý|lưu ý)(?= (?:là|rằng|giúp|giùm|tôi|mình|con))|note(?= )"),
          {"ghi nhớ", "remembering it"},
-         {Deed::memory, Deed::reminder, Deed::event, Deed::text, Deed::fileWrite}},
+         {Deed::memory, Deed::reminder, Deed::event, Deed::eventUpdate, Deed::text, Deed::fileWrite}},
         {Wording(
              "open(?! (?:question|source))|launch|start(?! with)|go to|pull up|bring up|visit|fire up|load",
              "mở(?! (?:đầu|bài|nhạc|tiếng))|khởi động(?! lại)|vào(?= \\w)|vô(?= \\w)"),
@@ -233,7 +233,7 @@ const std::vector<Kind>& kinds() {
          {Deed::screenshot}},
         {Wording("(?:.*\\W)?(?:play(?! (?:a game|with me|\\d|chess|the role))|pause|resume|put "
                  "on|music|songs?|track|playlist)",
-                 "(?:.*\\W)?(?:phát|(?<!tai )nghe(?= )(?! không| chẳng| chả| rõ| gì)|nhạc|bài(?! "
+                 "(?:.*\\W)?(?:phát|(?<!tai )nghe(?= )(?! không| chẳng| chả| rõ| gì)|nhạc|(?<!lời )bài(?! "
                  "(?:viết|báo|này))(?= )|playlist)"),
          {"điều khiển phát nhạc", "controlling playback"},
          {Deed::media, Deed::opening}},
