@@ -13,6 +13,8 @@ struct TheirWindow : QRasterWindow {
         requestActivate();
     }
     void mousePressEvent(QMouseEvent*) override { ++clicks; }
+    // Qt takes a click that comes soon after one on another window of the program for the second of two.
+    void mouseDoubleClickEvent(QMouseEvent*) override { ++clicks; }
 };
 
 } // namespace orvane
