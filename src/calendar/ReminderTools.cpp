@@ -87,8 +87,11 @@ Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, R
 
 Task<ToolResult> add(Services services, JsonObject arguments, RequestScope scope) {
     auto title = arguments["title"].stringValue();
-    auto when = LocalTime::parse(arguments.text("when"), services.clock.localNow()).moment;
+    auto now = services.clock.localNow();
+    auto when = LocalTime::parse(arguments.text("when"), now.timeZone());
     if (!title || !when) co_return ToolResult::failed("title and when are required.");
+    // The person may have approved it only when its time had come.
+    when = std::max(*when, now);
     Reminders existing;
     try {
         Wanted same{{}, *title};

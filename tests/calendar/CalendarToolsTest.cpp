@@ -74,6 +74,13 @@ TEST_F(CalendarToolsTest, remindsAsLateAsItWasSaid) {
     use("add_reminder", call);
     ASSERT_EQ(reminders.size(), 1u);
     EXPECT_EQ(reminders[0].due, at("2026-10-22 10:02").addSecs(40));
+
+    // Whoever thinks it over for three minutes is reminded at once.
+    auto tools = CalendarTools::all({writer, desktop.clock, language});
+    desktop.clock.advance(3min);
+    EXPECT_TRUE(run(*std::ranges::find(tools, "add_reminder", &Tool::name),
+                    {{"title", "Taste the soup"}, {"when", "2026-10-22 10:02:40"}})
+                    .startsWith("ADDED"));
 }
 
 // A small model adds once more what it is told to correct.
