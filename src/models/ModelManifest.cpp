@@ -45,6 +45,11 @@ QString ModelManifest::revision(const QString& id) const {
     return known ? known->revision : "main";
 }
 
+QString ModelManifest::triedFile(const QString& id) const {
+    auto place = repository(id);
+    return place.startsWith(ownFiles) ? place.sliced(QString(ownFiles).size()) : QString();
+}
+
 QString ModelManifest::repository(const QString& id) const {
     const auto* known = entry(id);
     return known ? known->repository : id;

@@ -56,6 +56,9 @@ public:
     const Entry* entry(const QString& id) const;
     // "main" for a model without an entry.
     QString revision(const QString& id) const;
+    // What stands in for the model, and was never downloaded: a file of this computer, by its name.
+    static constexpr auto ownFiles = "local/";
+    QString triedFile(const QString& id) const;
     // The model's own id when it has no entry.
     QString repository(const QString& id) const;
 

@@ -123,6 +123,7 @@ void ModelStatus::refreshSelection() {
     m_state.update([&](State& state) {
         state.modelId = model.id;
         state.gigabytes = model.gigabytes;
+        state.triedFile = m_downloader.manifest().triedFile(model.id);
         state.phase = phaseOnDisk(model.id);
         state.progress.reset();
         state.secondsLeft.reset();

@@ -33,6 +33,8 @@ public:
         std::optional<double> progress, secondsLeft;
         QString modelId;
         double gigabytes = 0;
+        // The file that runs in its place, to be tried; empty as a rule.
+        QString triedFile;
         std::optional<UserFacingError::Category> lastErrorCategory;
         bool isDownloadPaused = false;
         // Speech models and the text model are being fetched.
@@ -48,6 +50,8 @@ public:
             return speechDownloading || phase.kind == Phase::Kind::downloading
                    || (isDownloadPaused && progress);
         }
+        // As people know it.
+        QString name() const { return triedFile.isEmpty() ? ModelCatalogue::name(modelId) : triedFile; }
         // How far it is, whatever is being fetched.
         double fraction() const { return progress.value_or(phase.fraction); }
         bool operator==(const State&) const = default;

@@ -12,13 +12,14 @@ namespace orvane {
 void OrvaneCore::Options::useModel(const QString& file, const QString& cache) {
     if (!QFileInfo(file).isFile() || !QFileInfo(file).isReadable()) throw Error("Could not read " + file);
     hubCache = {cache};
-    auto repository = hubCache.repositoryFolder("local/model");
+    auto name = ModelManifest::ownFiles + QFileInfo(file).fileName();
+    auto repository = hubCache.repositoryFolder(name);
     Files::write(repository + "/refs/main", "1");
     Files::makeFolder(repository + "/snapshots/1");
     QFile::link(QFileInfo(file).absoluteFilePath(), repository + "/snapshots/1/model.gguf");
     std::vector<ModelManifest::Entry> entries;
     for (const auto& choice : ModelCatalogue::selectable())
-        entries.push_back({choice.id, "local/model", "main", {{"model.gguf", ""}}});
+        entries.push_back({choice.id, name, "main", {{"model.gguf", ""}}});
     manifest = ModelManifest(std::move(entries));
 }
 

@@ -117,4 +117,11 @@ TEST_F(VerificationTest, tellsWhetherAllIsThere) {
     EXPECT_FALSE(complete());
 }
 
+// Who tries a model is not told that another one answers.
+TEST(ModelManifest, AFileThatIsTriedHasItsOwnName) {
+    ModelManifest tries({{"owner/Model", "local/small.gguf", "main", {{"small.gguf", ""}}}});
+    EXPECT_EQ(tries.triedFile("owner/Model"), "small.gguf");
+    EXPECT_EQ(ModelManifest::standard().triedFile(ModelCatalogue::compactText().id), "");
+}
+
 } // namespace orvane

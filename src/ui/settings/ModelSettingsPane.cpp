@@ -33,7 +33,7 @@ bool isLowOnSpace(const State& now) {
 
 Form::Section inUse(const State& now, const Words& words) {
     const auto& models = now.model.models;
-    auto name = words.value(Key::stModelInUse, ModelCatalogue::name(models.modelId));
+    auto name = words.value(Key::stModelInUse, models.name());
     if (ModelCatalogue::hardwareTier(now.physicalGiB) == ModelCatalogue::HardwareTier::light)
         name.badge = words(Key::stLightModeBadge);
     auto memory = std::isfinite(now.availableGiB)
@@ -46,6 +46,7 @@ Form::Section inUse(const State& now, const Words& words) {
                  words.value(Key::stModelMemory, memory),
                  words.value(Key::stModelWhere, words(Key::stModelOnDevice)),
                  now.model.draw(words, !needsDownload(now) || canDownload)}};
+    if (!models.triedFile.isEmpty()) section.rows.erase(section.rows.begin() + 1);
     if (models.isDownloading()) section.rows.push_back({.control = Form::Progress{models.fraction()}});
     if (now.freeSpace && needsDownload(now)) {
         section.rows.push_back(

@@ -46,12 +46,12 @@ Form::Status speechStatus(const ModelStatus::State& models, const Words& words) 
 
 Form::Section models(const State& now, const Words& words) {
     const auto& models = now.models;
-    Form::Row language{.icon = "cpu.fill",
-                       .title = ModelCatalogue::name(models.modelId),
-                       .detail =
-                           Figures::gigabytes(models.gigabytes, words.language) + " · "
-                           + words(Key::suModelForMac, {Figures::number(now.physicalGiB, 0, words.language)}),
-                       .statuses = {languageModelStatus(models, words)}};
+    Form::Row language{
+        .icon = "cpu.fill", .title = models.name(), .statuses = {languageModelStatus(models, words)}};
+    if (models.triedFile.isEmpty()) {
+        language.detail = Figures::gigabytes(models.gigabytes, words.language) + " · "
+                          + words(Key::suModelForMac, {Figures::number(now.physicalGiB, 0, words.language)});
+    }
     bool isLight = ModelCatalogue::hardwareTier(now.physicalGiB) == ModelCatalogue::HardwareTier::light;
     if (isLight) language.badge = words(Key::stLightModeBadge);
     Form::Section section{.rows = {language}};
