@@ -82,13 +82,18 @@ bool asksToAdd(const QString& words) {
     return phrases.firstInLabel(words) && !otherwise.firstInLabel(words);
 }
 
+bool asksToTakeOut(const QString& words) {
+    static const Phrases phrases{"remove", "off",  "delete", "replace", "change", "bỏ",
+                                 "xoá",    "gạch", "đổi",    "sửa",     "thay"};
+    return phrases.firstInLabel(words).has_value();
+}
+
 bool asksToChangePart(const QString& words) {
-    static const Phrases phrases{"remove", "off",  "delete",     "replace", "change",  "put",
-                                 "note",   "jot",  "write down", "ghi lại", "ghi chú", "bỏ",
-                                 "xoá",    "gạch", "đổi",        "sửa",     "thay"},
+    static const Phrases noting{"put", "note", "jot", "write down", "ghi lại", "ghi chú"},
         whole{"all",     "everything", "overwrite", "rewrite",  "anew",      "hết",
               "toàn bộ", "tất cả",     "ghi đè",    "viết lại", "translate", "dịch"};
-    return asksToAdd(words) || (phrases.firstInLabel(words) && !whole.firstInLabel(words));
+    bool isPart = noting.firstInLabel(words) || asksToTakeOut(words);
+    return asksToAdd(words) || (isPart && !whole.firstInLabel(words));
 }
 
 // "Email Lan that I'm late", "nhắn cho mẹ"; not "email from Lan?".

@@ -24,7 +24,9 @@ bool readsFromFile(const QString& words);
 bool asksToAttach(const QString& words);
 // "Add milk to the list": what is there stays.
 bool asksToAdd(const QString& words);
-// The same, or a part of it is to go or to be another: "take the coffee off the list".
+// "Take the coffee off the list": a part of it is to go, or to be another.
+bool asksToTakeOut(const QString& words);
+// Either, or a note is to be made: most of what is there stays.
 bool asksToChangePart(const QString& words);
 // "And send it", "rồi gửi".
 bool asksToSend(const QString& words);

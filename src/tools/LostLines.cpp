@@ -22,7 +22,8 @@ std::optional<QString> LostLines::refusal(const QString& path, const QString& te
     auto lines = QString::fromUtf8(bytes).split('\n');
     lines.removeIf([](const QString& line) { return line.trimmed().isEmpty(); });
     // What the person names may go: "2 kg of coffee", but not every line with a "the" in it.
-    auto said = Text::words(Text::fold(request));
+    auto said =
+        RequestWords::asksToTakeOut(request) ? Text::words(Text::fold(request)) : std::vector<QString>();
     auto kept = std::ranges::count_if(lines, [&](const QString& line) {
         auto words = Text::words(Text::fold(line));
         std::erase_if(words, [](const QString& word) { return word.size() < 3; });

@@ -144,7 +144,7 @@ TEST_F(FileToolsTest, WhatIsAddedReplacesNothing) {
     EXPECT_TRUE(call(write, {{"path", path}, {"content", ""}}).startsWith("Refused: Not written"))
         << "\"the\" names no line";
     Files::write(path, "eggs\nbread\n");
-    scope->context.begin("add milk to my list");
+    scope->context.begin("add milk to my list with the eggs and the bread");
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "milk"}}).startsWith("Refused: Not written"));
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "eggs\nbread\nmilk"}}).startsWith("Wrote"));
     EXPECT_TRUE(call(write, {{"path", path}, {"content", "eggs\nbread\nmilk"}}).contains("just what"))
