@@ -15,6 +15,8 @@ namespace orvane {
 static constexpr Duration restBeforeFocus = 3s;
 static constexpr Duration restBeforeInput = 1500ms;
 static constexpr Duration longestWait = 20s;
+// Nobody types longer without seeing a letter.
+static constexpr Duration longestUnseen = 3s;
 
 Task<bool> FocusArbitrator::awaitUserYield(QString targetAppName, QString reason, RequestScope scope) {
     // Who reads a menu that they opened is at work too.
@@ -157,7 +159,7 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
         if (!yielded) throw FocusError(name);
         if (borrow.check) co_await borrow.check();
         held.keys = std::make_shared<Subscription>(m_computer.input.holdPersonsKeys());
-        if (borrow.staysBehind) spawn(returnKeysEarly(borrow.app, held.keys), "Returning the person's keys");
+        if (borrow.staysBehind) spawn(returnKeysEarly(borrow, held.keys), "Returning the person's keys");
     }
     if (borrow.staysBehind && apps.frontmost() != borrow.app) apps.keepBehind(borrow.app);
     if (comesForward) {
@@ -200,10 +202,9 @@ Task<FocusArbitrator::Held> FocusArbitrator::take(Borrow borrow, RequestScope sc
 // What the person types now is lost to them: no work is worth that.
 bool FocusArbitrator::doKeysGoAstray() const { return m_computer.input.personsKeysWait() == Duration::max(); }
 
-// Nobody types long without seeing a letter. What is not done by then is done in another pause.
+// What is not done by then is done in another pause.
 Task<> FocusArbitrator::giveWay(Borrow borrow, std::weak_ptr<Subscription> depth,
                                 std::weak_ptr<Subscription> keys, std::shared_ptr<Place> persons) {
-    constexpr Duration longestUnseen = 3s;
     auto life = m_life.stop();
     while (m_computer.input.personsKeysWait() < longestUnseen) {
         co_await m_clock.sleep(20ms, life);
@@ -222,14 +223,17 @@ Task<> FocusArbitrator::giveWay(Borrow borrow, std::weak_ptr<Subscription> depth
 
 // A press that opens a question may end only with that question, long after the person has gone on to another window. Behind
 // theirs nothing but a menu takes their keys.
-Task<> FocusArbitrator::returnKeysEarly(App app, std::weak_ptr<Subscription> keys) {
+Task<> FocusArbitrator::returnKeysEarly(Borrow borrow, std::weak_ptr<Subscription> keys) {
     auto life = m_life.stop();
     auto& clock = m_clock;
     auto& input = m_computer.input;
     for (auto free = clock.steady(); clock.steady() - free < 300ms;) {
         co_await clock.sleep(50ms, life);
-        if (input.menuHasKeyboard(app.pid)) free = clock.steady();
         if (keys.expired()) co_return;
+        if (input.menuHasKeyboard(borrow.app.pid)) free = clock.steady();
+        if (input.personsKeysWait() < longestUnseen) continue;
+        co_await closeMenus(borrow);
+        break;
     }
     if (auto held = keys.lock()) held->end();
 }

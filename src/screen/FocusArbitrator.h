@@ -109,7 +109,7 @@ private:
     Task<> giveBack(Borrow borrow, Held held);
     bool isDialogOf(const App& app, const App& front) const;
     bool doKeysGoAstray() const;
-    Task<> returnKeysEarly(App app, std::weak_ptr<Subscription> keys);
+    Task<> returnKeysEarly(Borrow borrow, std::weak_ptr<Subscription> keys);
     Task<> giveWay(Borrow borrow, std::weak_ptr<Subscription> depth, std::weak_ptr<Subscription> keys,
                    std::shared_ptr<Place> persons);
     Task<> bringBack(Place persons, App borrowed);

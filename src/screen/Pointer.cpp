@@ -10,7 +10,7 @@ namespace orvane {
 
 std::optional<App> Pointer::backgroundApp(const RequestScope& scope) const {
     auto app = WorkingApp::of(scope, m_computer.apps, m_focus);
-    bool isInFront = app == m_computer.apps.frontmost() && m_arbitrator.showsLooked(*app, scope);
+    bool isInFront = app && app == m_computer.apps.frontmost() && m_arbitrator.showsLooked(*app, scope);
     return isInFront ? std::nullopt : app;
 }
 

@@ -207,6 +207,24 @@ TEST_F(FocusTest, OnlyMenusOfTheAppAreClosedAfterAPressBehindThePerson) {
     }
 }
 
+TEST_F(FocusTest, AMenuThatIsReadLongGivesWayToWhoTypesMeanwhile) {
+    desktop.apps.open({.name = "Notes"});
+    auto chat = desktop.apps.running().front();
+    bool wasHeld = false, gaveWay = false;
+    std::function<Task<>()> read = [&]() -> Task<> {
+        desktop.input.isMenuOpen = true;
+        co_await desktop.clock.sleep(2s);
+        wasHeld = desktop.input.isHolding;
+        desktop.input.keysWait = 4s;
+        co_await desktop.clock.sleep(1s);
+        gaveWay = !desktop.input.isMenuOpen && !desktop.input.isHolding;
+    };
+    await(screen.arbitrator.withTemporaryFocus<void>({.app = chat, .staysBehind = true}, read, scope),
+          desktop.clock);
+    EXPECT_TRUE(wasHeld);
+    EXPECT_TRUE(gaveWay);
+}
+
 TEST_F(FocusTest, LongWorkGivesWayToWhoTypesMeanwhile) {
     auto& notes = desktop.apps.open({.name = "Notes"});
     auto chat = desktop.apps.running().front();
