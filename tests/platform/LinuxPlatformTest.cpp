@@ -449,6 +449,33 @@ TEST_F(LinuxPlatformTest, TheKeyThatClosesAMenuReachesNothingElse) {
         << Files::read(notes).value_or("").constData();
 }
 
+TEST_F(LinuxPlatformTest, WhoGoesToAnotherWindowWhileTheirKeysAreHeldTypesThere) {
+    TemporaryFolder folder;
+    for (auto title : {"Other", "Own"}) {
+        s_desktop->start("xterm", {"-title", title, "-e", "sh", "-c",
+                                   "stty -icanon -echo; exec cat > " + folder.path(title)});
+        ASSERT_TRUE(runUntil([&] {
+            auto all = computer.windows.all();
+            return !all.empty() && all.front().title == title && QFileInfo::exists(folder.path(title));
+        }));
+    }
+    XServer server;
+    auto press = [&](std::vector<std::pair<bool, Qt::Key>> strokes) {
+        for (auto [isDown, key] : strokes) {
+            Typist::press(server, isDown, XKeys::keycode(server, key));
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        }
+    };
+    {
+        auto keys = computer.input.holdPersonsKeys();
+        press({{true, Qt::Key_Alt}, {true, Qt::Key_Tab}, {false, Qt::Key_Tab}, {false, Qt::Key_Alt}});
+    }
+    EXPECT_TRUE(runUntil([&] { return computer.windows.all().front().title == "Other"; }, 3s));
+    press({{true, Qt::Key_A}, {false, Qt::Key_A}, {true, Qt::Key_B}, {false, Qt::Key_B}});
+    EXPECT_TRUE(runUntil([&] { return Files::read(folder.path("Other")) == "ab"; }, 5s))
+        << Files::read(folder.path("Other")).value_or("").constData();
+}
+
 // No event loop runs here, as when Orvane hangs.
 TEST_F(LinuxPlatformTest, GivesTheKeyboardBackWhateverKeepsItself) {
     XServer other;

@@ -88,6 +88,7 @@ static std::set<xcb_keycode_t> modifierKeys(const XServer& server) {
 void HeldKeys::letUp() {
     auto* connection = m_server.connection();
     m_modifiers = modifierKeys(m_server);
+    for (auto key : {Qt::Key_Alt, Qt::Key_Meta}) m_switching.insert(XKeys::keycode(m_server, key));
     XReply<xcb_query_keymap_reply_t> down(
         xcb_query_keymap_reply(connection, xcb_query_keymap(connection), nullptr));
     for (int key = 8; down && key < 256; ++key) {
@@ -112,6 +113,7 @@ void HeldKeys::read() {
         bool isDown = stroke.event_type == XCB_INPUT_KEY_PRESS;
         bool isRepeated = isDown && (stroke.flags & XCB_INPUT_KEY_EVENT_FLAGS_KEY_REPEAT);
         if (isDown && !m_firstPress) m_firstPress = std::chrono::steady_clock::now();
+        if (isDown && m_switching.contains(xcb_keycode_t(stroke.detail))) m_switchedAt = m_server.pointer();
         if ((isDown && !isRepeated) || stroke.event_type == XCB_INPUT_KEY_RELEASE)
             m_strokes.push_back({isDown, xcb_keycode_t(stroke.detail)});
     }
@@ -136,15 +138,34 @@ void HeldKeys::typeAgain() {
     if (m_strokes.empty()) return;
     auto down = m_heldModifiers;
     for (auto key : down) press(true, key);
+    // A window manager takes the keyboard for Alt+Tab. Where Alt is up again before it has done so, it waits for the end of it
+    // until the person's next letter, and keeps that.
+    auto isSwitching = [&] {
+        return std::ranges::any_of(m_switching, [&](xcb_keycode_t key) { return down.contains(key); });
+    };
+    // Who has clicked another window meanwhile is where they want to be.
+    bool isElsewhere = m_switchedAt && m_switchedAt != m_server.pointer();
+    bool isLeftOut = false;
+    int mostPauses = 20;
     // What comes while this is typed comes after it.
     for (; !m_strokes.empty(); read()) {
         for (auto [isDown, key] : std::exchange(m_strokes, {})) {
             // One that was down before is up already.
             if (!isDown && !down.contains(key)) continue;
+            if (isElsewhere && m_switching.contains(key)) {
+                isLeftOut = isDown;
+                continue;
+            }
+            if (isLeftOut) continue;
+            bool wasSwitching = isSwitching();
             press(isDown, key);
             if (m_modifiers.contains(key))
                 isDown ? void(m_heldModifiers.insert(key)) : void(m_heldModifiers.erase(key));
             isDown ? void(down.insert(key)) : void(down.erase(key));
+            if ((wasSwitching || isSwitching()) && mostPauses-- > 0) {
+                awaitServer();
+                std::this_thread::sleep_for(std::chrono::milliseconds(30));
+            }
         }
         awaitServer();
     }

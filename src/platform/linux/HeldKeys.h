@@ -47,6 +47,9 @@ private:
     std::optional<std::chrono::steady_clock::time_point> m_firstPress;
     // Shift and its like, as far as the person holds them.
     std::set<xcb_keycode_t> m_modifiers, m_heldModifiers;
+    // Alt and its like, with which people go to another window, and where their pointer was when they did.
+    std::set<xcb_keycode_t> m_switching;
+    std::optional<QPoint> m_switchedAt;
     std::atomic<bool> m_isFree = false;
     // When the main thread was last known to run. Nobody is to find their keyboard dead, whatever keeps it.
     std::atomic<std::chrono::steady_clock::time_point> m_alive = std::chrono::steady_clock::now();
