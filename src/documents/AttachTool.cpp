@@ -251,7 +251,9 @@ Task<> Attaching::openDialog() {
     if (isOpen) co_return;
     auto item = co_await menuItem();
     if (!item) {
-        isOpen = co_await press(control, 2500ms);
+        // A service of the desktop may just be starting: pressed again, the button would open two.
+        isOpen = co_await m_dialog->opens(2500ms);
+        if (!isOpen) isOpen = co_await press(control, 2500ms);
         if (isOpen) co_return;
         item = co_await menuItem();
     }

@@ -280,6 +280,15 @@ Task<bool> FileDialog::isChosenOrClosed() {
 }
 
 Task<std::optional<QString>> FileDialog::choose(QString path) {
+    // Until the arbitrator has seen them.
+    co_await m_services.clock.sleep(50ms, m_scope.stop);
+    // Brought forward now, it would take what they type.
+    if (!m_services.screen.arbitrator.canPostGlobalInput()) {
+        co_await close();
+        co_return "NOT ATTACHED: the person went on using the screen, so the file dialog was closed. Try "
+                  "again in a "
+                  "moment.";
+    }
     // Some window managers keep a new window from the keyboard.
     for (const auto& window : m_services.computer.windows.all()) {
         if (window.pid == m_pid && !m_known.contains(window.id))

@@ -152,6 +152,20 @@ TEST_F(AttachToolTest, GnomesFileManagerChoosesForOtherApps) {
     EXPECT_EQ(files.windows.size(), 1u);
 }
 
+// As on Wayland, where their first key ends the work in front.
+TEST_F(AttachToolTest, ADialogThatComesWhenThePersonTypesAgainIsClosedBehindThem) {
+    auto& notes = desktop.apps.open({.name = "Notes"});
+    onDialog = [&] {
+        desktop.apps.bringToFront(&notes);
+        desktop.input.idle = 0s;
+        desktop.input.keysWait = Duration::max();
+    };
+    EXPECT_THAT(attach("budget report"), HasSubstr("the person went on using the screen"));
+    EXPECT_EQ(dialogId, 0u);
+    EXPECT_TRUE(taken.empty());
+    EXPECT_EQ(desktop.apps.inFront(), &notes);
+}
+
 TEST_F(AttachToolTest, WhatDoesNotShowIsNotCounted) {
     shows = false;
     EXPECT_THAT(attach("budget report"), StartsWith("Chose \"Budget report.pdf\" in the file dialog, but"));

@@ -342,10 +342,12 @@ Task<bool> AccessibleWindows::goTo(xcb_window_t window) {
         m_hasNews = true;
         return m_worker.run([this] { all(); });
     };
-    for (int attempt = 0; attempt < 5; ++attempt) {
+    int skipped = 0;
+    for (int attempt = 0; attempt < 6; ++attempt) {
         auto inFront = active();
+        auto steps = std::max(1, stepsTo(window) - skipped);
         bool isLent = bool(keys.goBack);
-        if (isLent) isLent = co_await keys.goBack(stepsTo(window));
+        if (isLent) isLent = co_await keys.goBack(steps);
         if (!isLent || !self) co_return false;
         bool isThere = co_await comesForward(window, usual);
         if (isThere || !self) co_return isThere;
@@ -354,6 +356,11 @@ Task<bool> AccessibleWindows::goTo(xcb_window_t window) {
         if (!self) co_return false;
         if (active() == window) co_return true;
         if (active() != inFront) continue;
+        // The keys take a window and its dialog for one.
+        if (steps > 1) {
+            ++skipped;
+            continue;
+        }
         keys.leaveMenu();
         isThere = co_await comesForward(window, usual);
         if (isThere || !self) co_return isThere;

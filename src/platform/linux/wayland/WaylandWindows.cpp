@@ -3,6 +3,8 @@
 #include "platform/linux/wayland/AccessibleWindows.h"
 #include "platform/linux/wayland/KWinWindows.h"
 
+#include <algorithm>
+
 namespace orvane {
 
 std::unique_ptr<WaylandWindows> WaylandWindows::ofThisDesktop() {
@@ -31,6 +33,14 @@ void WaylandWindows::set(Known known) const {
         window.knowsItsPlace = false;
         if (name == known.active) m_active = window.id;
         m_windows.push_back(std::move(window));
+    }
+    // A service of the desktop calls the dialog that it shows for an app after the window to which it belongs.
+    for (auto& dialog : m_windows) {
+        auto isOwner = [&](const XWindow& one) {
+            return one.pid != dialog.pid && !one.title.isEmpty() && dialog.title.endsWith(" - " + one.title);
+        };
+        auto owner = std::ranges::find_if(m_windows, isOwner);
+        if (owner != m_windows.end()) dialog.owner = owner->id;
     }
     if (m_active == before) return;
     auto tell = [this] { activeChanged.send(); };
