@@ -296,6 +296,7 @@ Task<> Click::watch(Duration limit) {
         return passed < limit || (passed < longest && m_latest && showsTheSame(*m_latest, *m_start));
     };
     do {
+        auto previous = m_latest;
         try {
             m_latest = co_await m_services.screen.look(m_scope);
         } catch (const ScreenFailure& failure) {
@@ -303,7 +304,9 @@ Task<> Click::watch(Duration limit) {
             m_blindness = failure.description;
         }
         m_change = co_await findChange();
-        if (m_change || (m_latest && m_latest->windowTitle != m_start->windowTitle)) co_return;
+        // What has a new title is still being drawn at first.
+        bool isNew = m_latest && m_latest->windowTitle != m_start->windowTitle;
+        if (m_change || (isNew && previous && showsTheSame(*m_latest, *previous))) co_return;
         bool showsMenu = m_latest && m_services.computer.input.menuHasKeyboard()
                          && m_latest->elements.size() > m_start->elements.size();
         if (showsMenu) co_return;

@@ -58,6 +58,17 @@ TEST_F(ClickToolsTest, AnAppThatClosesLeavesNoViewOfThePersonsOwn) {
     EXPECT_FALSE(result.output.contains("Mine"));
 }
 
+TEST_F(ClickToolsTest, ANewDocumentIsLookedAtOnceItIsDrawn) {
+    Subscription drawing;
+    app["Details"].onPress = [&] {
+        app.window().title = "Untitled 2";
+        drawing = desktop.clock.after(
+            50ms, [&] { app.window().elements.push_back({.role = Role::textArea, .title = "Page"}); });
+    };
+    auto result = click("Details");
+    EXPECT_TRUE(result.output.contains("textarea \"Page\"")) << result.output.toStdString();
+}
+
 TEST_F(ClickToolsTest, WhatCannotDoAnythingIsNotCalledClicked) {
     app["Follow"].enabled = false;
     auto result = click("Follow");
