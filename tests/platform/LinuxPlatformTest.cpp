@@ -313,8 +313,8 @@ TEST_F(LinuxPlatformTest, ThePersonGetsTheWindowThatTheyCalled) {
     works();
     does("windowminimize " + QString::number(own.id));
     does("windowactivate --sync " + QString::number(worked.id));
-    EXPECT_TRUE(runUntil([&] { return isInFront(worked.id); }, 2s));
-    EXPECT_TRUE(stays([&] { return isInFront(worked.id); }, 200ms)) << "what they have put away stays there";
+    auto isPutAway = [&] { return server.describe({xcb_window_t(own.id)}).front().minimised; };
+    EXPECT_TRUE(stays(isPutAway, 500ms));
 }
 
 TEST_F(LinuxPlatformTest, WhoWritesToOrvaneGoesOnThere) {
@@ -338,9 +338,22 @@ TEST_F(LinuxPlatformTest, WhoWritesToOrvaneGoesOnThere) {
     auto hasKeyboard = [&] { return chat.activeWindow() == window; };
     ASSERT_TRUE(runUntil(hasKeyboard));
     settle();
-    s_desktop->run("xdotool", {"windowactivate", "--sync", QString::number(worked())});
+    auto comesForward = [&] {
+        s_desktop->run("xdotool", {"windowactivate", "--sync", QString::number(worked())});
+    };
+    comesForward();
     EXPECT_TRUE(runUntil(hasKeyboard, 2s));
     EXPECT_TRUE(stays(hasKeyboard, 200ms));
+
+    // And then in their own app.
+    xcb_destroy_window(connection, window);
+    xcb_flush(connection);
+    auto isOwn = [&] { return computer.apps.frontmost().value_or(App()).pid == own; };
+    ASSERT_TRUE(runUntil(isOwn));
+    settle();
+    comesForward();
+    EXPECT_TRUE(runUntil(isOwn, 2s));
+    EXPECT_TRUE(stays(isOwn, 200ms));
 }
 
 TEST_F(LinuxPlatformTest, WhoTypesWithoutAPauseLosesNoKeyToAnAppThatOpens) {

@@ -51,7 +51,10 @@ void LinuxApps::activeWindowChanged() {
     if (m_keys && active == m_keysBelongTo) m_keysReturn.start(250ms);
     auto windows = m_server.describe({active});
     // Who writes to Orvane is not to write on elsewhere.
-    if (m_behind && !windows.empty() && windows.front().pid == ::getpid()) m_behind->inFront = active;
+    if (m_behind && !windows.empty() && windows.front().pid == ::getpid()) {
+        auto before = std::exchange(m_behind->inFront, active);
+        if (!m_behind->beforeOurs) m_behind->beforeOurs = before;
+    }
     auto app = windows.empty() ? std::nullopt : appOf(windows.front());
     if (app && !putBehind(*app, windows.front())) activated.send(*app);
 }
@@ -123,21 +126,27 @@ bool LinuxApps::comesUncalled(const App& app, const XWindow& window, const XWind
 bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     if (!m_behind) return false;
     auto all = m_server.windows();
-    auto persons = std::ranges::find(all, m_behind->inFront, &XWindow::id);
-    // They have closed it or put it away.
-    if (persons == all.end() || persons->minimised) {
-        m_behind.reset();
-        return false;
+    auto findTheirs = [&] {
+        return std::ranges::find_if(
+            all, [&](const XWindow& one) { return one.id == m_behind->inFront && !one.minimised; });
+    };
+    auto persons = findTheirs();
+    // When one of ours closes, the window manager goes on with any other.
+    if (persons == all.end() && m_behind->beforeOurs) {
+        m_behind->inFront = std::exchange(m_behind->beforeOurs, 0);
+        persons = findTheirs();
     }
+    bool isPutAway = persons == all.end();
     // A service of the desktop may show its dialogs.
     auto owner = std::ranges::find(all, window.owner, &XWindow::id);
     auto isOne = [&](int pid) { return isOneOf(m_behind->processes, pid); };
     bool isMeant = isOne(app.pid) || (!app.id.isEmpty() && m_behind->id == app.id)
                    || (owner != all.end() && isOne(owner->pid));
-    bool isUncalled = comesUncalled(app, window, *persons);
+    bool isUncalled = !isPutAway && comesUncalled(app, window, *persons);
     if (!isMeant && !isUncalled) {
         // The person has gone elsewhere meanwhile.
         m_behind->inFront = window.id;
+        m_behind->beforeOurs = 0;
         return false;
     }
     auto& calls = *m_behind->calls;
@@ -145,9 +154,9 @@ bool LinuxApps::putBehind(const App& app, const XWindow& window) {
     // They may have clicked a notice above their own, and Wayland tells nobody of clicks. But what comes forward by itself does so
     // at once.
     bool isLate = isKnown && m_behindEnds.remainingTimeAsDuration() < 8500ms;
-    bool isClicked = calls.haveClicked() ? isLate || !persons->pixels.contains(m_server.pointer())
-                                         : isLate && Session::isWayland();
-    if (isClicked || (isKnown && calls.haveUsedKeys())) {
+    bool isOnTheirs = !isPutAway && persons->pixels.contains(m_server.pointer());
+    bool isClicked = calls.haveClicked() ? isLate || !isOnTheirs : isLate && Session::isWayland();
+    if (isPutAway || isClicked || (isKnown && calls.haveUsedKeys())) {
         m_behind.reset();
         return false;
     }

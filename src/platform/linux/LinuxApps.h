@@ -50,6 +50,8 @@ private:
         std::vector<int> processes;
         QString id;
         xcb_window_t inFront = 0;
+        // Where the person was when they came to a window of Orvane's.
+        xcb_window_t beforeOurs = 0;
         // The windows that were there before: one of them may be what the person wants next.
         std::vector<xcb_window_t> known;
         std::unique_ptr<PersonsCalls> calls = std::make_unique<PersonsCalls>();
