@@ -390,11 +390,10 @@ TEST_F(LinuxPlatformTest, WhoTypesWithoutAPauseLosesNoKeyToAnAppThatOpens) {
 }
 
 TEST_F(LinuxPlatformTest, NobodyHearsThatAMenuIsLookedFor) {
-    s_desktop->start("xterm", {"-title", "Typing"});
-    ASSERT_TRUE(runUntil([&] {
-        auto all = computer.windows.all();
-        return !all.empty() && all.front().title == "Typing";
-    }));
+    auto pid = s_desktop->start("xterm", {"-title", "Typing"}).processId();
+    // Apps of earlier tests may still be closing.
+    auto hasKeyboard = [&] { return computer.apps.frontmost().value_or(App()).pid == pid; };
+    ASSERT_TRUE(runUntil([&] { return hasKeyboard() && stays(hasKeyboard, 200ms); }));
     XServer other;
     auto* connection = other.connection();
     XReply<xcb_get_input_focus_reply_t> focus(
