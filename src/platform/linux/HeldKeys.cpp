@@ -51,7 +51,10 @@ HeldKeys::HeldKeys(std::chrono::milliseconds longest) {
     if (!m_server.isConnected() || !m_server.has(xcb_input_id) || !m_server.has(xcb_test_id)) return;
     auto* connection = m_server.connection();
     constexpr uint32_t strokes = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS | XCB_INPUT_XI_EVENT_MASK_KEY_RELEASE;
-    for (auto keyboard : keyboards(connection)) {
+    auto all = keyboards(connection);
+    // What is down must be what was down when they were taken.
+    xcb_grab_server(connection);
+    for (auto keyboard : all) {
         auto asked = xcb_input_xi_grab_device(connection, m_server.root(), XCB_CURRENT_TIME, XCB_NONE,
                                               keyboard, XCB_INPUT_GRAB_MODE_22_ASYNC,
                                               XCB_INPUT_GRAB_MODE_22_ASYNC, false, 1, &strokes);
@@ -60,6 +63,8 @@ HeldKeys::HeldKeys(std::chrono::milliseconds longest) {
         if (taken && taken->status == XCB_GRAB_STATUS_SUCCESS) m_keyboards.push_back(keyboard);
     }
     if (!m_keyboards.empty()) letUp();
+    xcb_ungrab_server(connection);
+    xcb_flush(connection);
     m_longest = std::jthread([this, longest](std::stop_token stop) {
         std::mutex mutex;
         std::condition_variable_any end;
@@ -210,12 +215,16 @@ HeldKeys::~HeldKeys() {
     if (!m_server.isConnected() || !isFresh) return;
     typeAgain();
     auto keyboards = m_keyboards;
+    // A letter that came to the app before the last of these, or without its Shift, would be another one.
+    xcb_grab_server(m_server.connection());
+    awaitServer();
+    typeAgain();
     letGo();
     // One may have come right before the keyboard was free again.
     awaitServer();
     typeAgain();
-    if (m_heldModifiers.empty()) return;
     for (auto keyboard : keyboards) holdModifiersAgain(keyboard);
+    xcb_ungrab_server(m_server.connection());
     awaitServer();
 }
 
