@@ -488,6 +488,41 @@ TEST_F(LinuxPlatformTest, WhoGoesToAnotherWindowWhileTheirKeysAreHeldTypesThere)
         << Files::read(folder.path("Other")).value_or("").constData();
 }
 
+// Alone it opens menus, and the next letters choose in them.
+TEST_F(LinuxPlatformTest, AltIsNeverPressedAloneWhereThePersonsKeysAreHeld) {
+    XServer app;
+    auto* connection = app.connection();
+    auto window = xcb_generate_id(connection);
+    constexpr uint32_t keys = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE;
+    xcb_create_window(connection, 0, window, app.root(), 0, 0, 300, 100, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, 0,
+                      XCB_CW_EVENT_MASK, &keys);
+    xcb_map_window(connection, window);
+    xcb_flush(connection);
+    ASSERT_TRUE(runUntil([&] { return app.activeWindow() == window; }));
+    settle();
+
+    XServer server;
+    auto alt = XKeys::keycode(server, Qt::Key_Alt);
+    Typist::press(server, true, alt);
+    EXPECT_TRUE(computer.input.holdPersonsKeys());
+    Typist::press(server, false, alt);
+    std::vector<std::pair<bool, xcb_keycode_t>> strokes;
+    auto isUp = [&] {
+        while (XReply<xcb_generic_event_t> event{xcb_poll_for_event(connection)}) {
+            auto kind = event->response_type & 0x7F;
+            const auto& stroke = reinterpret_cast<const xcb_key_press_event_t&>(*event);
+            if (kind == XCB_KEY_PRESS || kind == XCB_KEY_RELEASE)
+                strokes.push_back({kind == XCB_KEY_PRESS, stroke.detail});
+        }
+        return strokes.size() == 8;
+    };
+    EXPECT_TRUE(runUntil(isUp)) << "down and up for them, and again for what is still down";
+    for (size_t i = 1; i < strokes.size(); ++i)
+        EXPECT_FALSE(strokes[i - 1] == std::pair(true, alt) && strokes[i] == std::pair(false, alt));
+    xcb_destroy_window(connection, window);
+    xcb_flush(connection);
+}
+
 // No event loop runs here, as when Orvane hangs.
 TEST_F(LinuxPlatformTest, GivesTheKeyboardBackWhateverKeepsItself) {
     XServer other;
@@ -1164,6 +1199,7 @@ TEST_F(LinuxPlatformTest, LeavesThePointerWhereThePersonHasIt) {
         auto keys = input.holdPersonsKeys();
         EXPECT_TRUE(click());
         s_desktop->run("xdotool", {"mousemove", "60", "70"});
+        ASSERT_TRUE(isAt(60, 70));
         EXPECT_FALSE(click() || input.scroll(-8, QPointF(300, 200))) << "they are about to click there";
     }
     EXPECT_TRUE(isAt(60, 70));

@@ -47,11 +47,19 @@ Duration HeldKeys::waited() {
     return m_firstPress ? now - *m_firstPress : Duration(0);
 }
 
+// A window manager takes the keyboard for Alt+Tab in this time.
+static constexpr auto timeForSwitching = std::chrono::milliseconds(30);
+
 HeldKeys::HeldKeys(std::chrono::milliseconds longest) {
     if (!m_server.isConnected() || !m_server.has(xcb_input_id) || !m_server.has(xcb_test_id)) return;
     auto* connection = m_server.connection();
     constexpr uint32_t strokes = XCB_INPUT_XI_EVENT_MASK_KEY_PRESS | XCB_INPUT_XI_EVENT_MASK_KEY_RELEASE;
     auto all = keyboards(connection);
+    for (auto key : {Qt::Key_Alt, Qt::Key_Meta}) m_switching.insert(XKeys::keycode(m_server, key));
+    auto down = keysDown();
+    // See typeAgain.
+    if (std::ranges::any_of(m_switching, [&](xcb_keycode_t key) { return down.contains(key); }))
+        std::this_thread::sleep_for(timeForSwitching);
     // What is down must be what was down when they were taken.
     xcb_grab_server(connection);
     for (auto keyboard : all) {
@@ -88,20 +96,27 @@ static std::set<xcb_keycode_t> modifierKeys(const XServer& server) {
     return held;
 }
 
+std::set<xcb_keycode_t> HeldKeys::keysDown() const {
+    auto* connection = m_server.connection();
+    XReply<xcb_query_keymap_reply_t> state(
+        xcb_query_keymap_reply(connection, xcb_query_keymap(connection), nullptr));
+    std::set<xcb_keycode_t> down;
+    for (int key = 8; state && key < 256; ++key) {
+        if (state->keys[key / 8] >> (key % 8) & 1) down.insert(xcb_keycode_t(key));
+    }
+    return down;
+}
+
 // Nobody will hear that the keys which are down now come up: they would repeat without end, and their next press would count
 // for nothing.
 void HeldKeys::letUp() {
     auto* connection = m_server.connection();
     m_modifiers = modifierKeys(m_server);
-    for (auto key : {Qt::Key_Alt, Qt::Key_Meta}) m_switching.insert(XKeys::keycode(m_server, key));
-    XReply<xcb_query_keymap_reply_t> down(
-        xcb_query_keymap_reply(connection, xcb_query_keymap(connection), nullptr));
-    for (int key = 8; down && key < 256; ++key) {
-        if (!(down->keys[key / 8] >> (key % 8) & 1)) continue;
-        if (m_modifiers.contains(xcb_keycode_t(key))) m_heldModifiers.insert(xcb_keycode_t(key));
+    for (auto key : keysDown()) {
+        if (m_modifiers.contains(key)) m_heldModifiers.insert(key);
         // The press only makes it ours: one that is down cannot go down.
-        press(true, xcb_keycode_t(key));
-        press(false, xcb_keycode_t(key));
+        press(true, key);
+        lift(key);
     }
     xcb_flush(connection);
 }
@@ -109,6 +124,18 @@ void HeldKeys::letUp() {
 void HeldKeys::press(bool isDown, xcb_keycode_t key) {
     xcb_test_fake_input(m_server.connection(), isDown ? XCB_KEY_PRESS : XCB_KEY_RELEASE, key,
                         XCB_CURRENT_TIME, m_server.root(), 0, 0, 0);
+}
+
+// Alt that goes down and comes up alone opens a menu bar, and the person's next letters would choose there.
+void HeldKeys::pressNothing() {
+    // The kernel's name for keys that nobody knows.
+    constexpr xcb_keycode_t unknown = 248;
+    for (bool isDown : {true, false}) press(isDown, unknown);
+}
+
+void HeldKeys::lift(xcb_keycode_t key) {
+    if (m_switching.contains(key)) pressNothing();
+    press(false, key);
 }
 
 void HeldKeys::read() {
@@ -142,10 +169,11 @@ void HeldKeys::typeAgain() {
     read();
     if (m_strokes.empty()) return;
     auto down = m_heldModifiers;
-    for (auto key : down) press(true, key);
+    const auto again = down;
+    for (auto key : again) press(true, key);
     // A window manager takes the keyboard for Alt+Tab. Where Alt is up again before it has done so, it waits for the end of it
     // until the person's next letter, and keeps that.
-    auto isSwitching = [&] {
+    auto isHeld = [&] {
         return std::ranges::any_of(m_switching, [&](xcb_keycode_t key) { return down.contains(key); });
     };
     // Who has clicked another window meanwhile is where they want to be.
@@ -162,21 +190,22 @@ void HeldKeys::typeAgain() {
                 continue;
             }
             if (isLeftOut) continue;
-            bool wasSwitching = isSwitching();
-            press(isDown, key);
+            bool wasHeld = isHeld();
+            bool isEndOfOurs = !isDown && again.contains(key);
+            isEndOfOurs ? lift(key) : press(isDown, key);
             if (m_modifiers.contains(key))
                 isDown ? void(m_heldModifiers.insert(key)) : void(m_heldModifiers.erase(key));
             isDown ? void(down.insert(key)) : void(down.erase(key));
-            if ((wasSwitching || isSwitching()) && mostPauses-- > 0) {
+            if ((wasHeld || isHeld()) && mostPauses-- > 0) {
                 awaitServer();
-                std::this_thread::sleep_for(std::chrono::milliseconds(30));
+                std::this_thread::sleep_for(timeForSwitching);
             }
         }
         awaitServer();
     }
     m_firstPress.reset();
     // The keyboard itself tells nobody any more that these come up.
-    for (auto key : down) press(false, key);
+    for (auto key : down) lift(key);
     // The server drops what it has not read when a connection ends: a key would stay down for good.
     awaitServer();
 }
@@ -205,7 +234,15 @@ void HeldKeys::holdModifiersAgain(xcb_input_device_id_t keyboard) {
         for (int event : {XCB_INPUT_DEVICE_KEY_RELEASE, XCB_INPUT_DEVICE_KEY_PRESS})
             xcb_test_fake_input(connection, uint8_t(first + event), key, XCB_CURRENT_TIME, XCB_NONE, 0, 0,
                                 uint8_t(keyboard));
+        if (m_switching.contains(key)) pressNothing();
     }
+}
+
+bool HeldKeys::isSwitching() const {
+    auto isIt = [&](xcb_keycode_t key) { return m_switching.contains(key); };
+    return !m_strokes.empty()
+           && (std::ranges::any_of(m_heldModifiers, isIt)
+               || std::ranges::any_of(m_strokes, isIt, &Stroke::key));
 }
 
 HeldKeys::~HeldKeys() {
@@ -213,11 +250,17 @@ HeldKeys::~HeldKeys() {
     // What was typed longer ago was for a window that may be gone, and might be a password.
     bool isFresh = std::chrono::steady_clock::now() - m_alive.load() < std::chrono::seconds(30);
     if (!m_server.isConnected() || !isFresh) return;
-    typeAgain();
     auto keyboards = m_keyboards;
-    // A letter that came to the app before the last of these, or without its Shift, would be another one.
-    xcb_grab_server(m_server.connection());
-    awaitServer();
+    // A letter that came to the app before the last of these, or without its Shift, would be another one. But no window manager
+    // can do anything meanwhile, and it must for Alt+Tab.
+    for (int tries = 5; tries > 0; --tries) {
+        typeAgain();
+        xcb_grab_server(m_server.connection());
+        awaitServer();
+        read();
+        if (!isSwitching()) break;
+        xcb_ungrab_server(m_server.connection());
+    }
     typeAgain();
     letGo();
     // One may have come right before the keyboard was free again.

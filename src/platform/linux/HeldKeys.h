@@ -28,9 +28,14 @@ public:
     Duration waited();
 
 private:
+    std::set<xcb_keycode_t> keysDown() const;
     void letUp();
     void read();
     void press(bool isDown, xcb_keycode_t key);
+    void pressNothing();
+    void lift(xcb_keycode_t key);
+    // Alt and what comes with it is still to be typed.
+    bool isSwitching() const;
     void typeAgain();
     void awaitServer();
     void letGo();
