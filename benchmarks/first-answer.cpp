@@ -47,8 +47,10 @@ QString call(const QString& tool, const QString& arguments) {
     return R"({"tool": ")" + tool + R"(", "arguments": {)" + arguments + "}}";
 }
 
-// An answer about what tools gave names no number of its own: it would be sent back.
+// What is true of this desktop: an answer that names what no tool gave would be sent back.
 std::vector<Case> cases() {
+    auto tomorrow = QDate::currentDate().addDays(1).toString(Qt::ISODate);
+    auto day = R"("from": ")" + tomorrow + R"(", "to": ")" + tomorrow + "\"";
     QString letter =
         "Dear Ms Nguyen, I am writing to ask for leave from Monday 12 May to Friday 16 May. My sister is "
         "getting "
@@ -69,12 +71,11 @@ std::vector<Case> cases() {
         {"what time is it?",
          {understood("Say what time it is", "", "none"), call("get_time", ""),
           call("final_answer", R"("text": "It is early in the morning, before the sun.")")}},
-        {"open the calendar and read me tomorrow",
-         {understood("Open the calendar and read tomorrow's events", "", "schedule"),
-          call("get_active_app", ""), call("list_open_windows", ""),
-          call(
-              "final_answer",
-              R"("text": "The calendar is open. Tomorrow you have the dentist in the morning and lunch with Minh at noon.")")}},
+        {"what do I have to do tomorrow?",
+         {understood("Read tomorrow's events and reminders", "", "schedule"), call("list_events", day),
+          call("list_reminders", day),
+          call("final_answer",
+               R"("text": "There is nothing in your calendar tomorrow, and no reminder either.")")}},
         {"write a letter to my manager Ms Nguyen and ask for leave from 12 to 16 May, my sister is getting "
          "married",
          // Read in the chat: one that is to be sent is written into a mail program.
