@@ -73,6 +73,17 @@ protected:
                      "[Desktop Entry]\nType=Application\nName=" + name.toUtf8() + "\nExec=" + command + "\n");
     }
 
+    // The first in any of its windows.
+    std::optional<ElementHandle> elementOf(const QProcess& program,
+                                           const std::function<bool(const ElementTree::Element&)>& fits) {
+        for (const auto& window : await(computer.accessibility.windows(int(program.processId())))) {
+            auto tree = await(computer.accessibility.tree(window, {}, {}));
+            auto found = std::ranges::find_if(tree.elements, fits);
+            if (found != tree.elements.end()) return found->handle;
+        }
+        return {};
+    }
+
     static std::unique_ptr<RealDesktop> s_desktop;
     SystemClock clock;
     MemorySecrets secrets;
@@ -957,13 +968,7 @@ Gtk.main()
 )";
     auto& program = s_desktop->start("env", {"/usr/bin/python3", "-c", script});
     auto& elements = computer.accessibility;
-    ElementTree tree;
-    auto find = [&](auto fits) {
-        for (const auto& window : await(elements.windows(int(program.processId()))))
-            tree = await(elements.tree(window, {}, {}));
-        auto found = std::ranges::find_if(tree.elements, fits);
-        return found == tree.elements.end() ? std::nullopt : std::optional(found->handle);
-    };
+    auto find = [&](auto fits) { return elementOf(program, fits); };
     auto isField = [](const ElementTree::Element& one) { return one.role == Role::textField; };
     ASSERT_TRUE(runUntil([&] { return find(isField).has_value(); }));
     EXPECT_TRUE(await(elements.setText(*find(isField), "800", {})));
@@ -1002,14 +1007,7 @@ app.run()
 )";
     auto& program = s_desktop->start("env", {"GSK_RENDERER=cairo", "/usr/bin/python3", "-c", script});
     auto& elements = computer.accessibility;
-    auto find = [&](auto fits) -> std::optional<ElementHandle> {
-        for (const auto& window : await(elements.windows(int(program.processId())))) {
-            auto tree = await(elements.tree(window, {}, {}));
-            auto found = std::ranges::find_if(tree.elements, fits);
-            if (found != tree.elements.end()) return found->handle;
-        }
-        return {};
-    };
+    auto find = [&](auto fits) { return elementOf(program, fits); };
     auto isText = [](const ElementTree::Element& one) { return one.role == Role::textArea; };
     ASSERT_TRUE(runUntil([&] { return find(isText).has_value(); }));
     auto text = *find(isText);

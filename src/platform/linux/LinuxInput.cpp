@@ -179,20 +179,24 @@ static xcb_window_t windowAt(const XServer& server, QPoint at) {
     }
 }
 
-bool LinuxInput::onlyWhereItMay(std::optional<QPoint> at, const std::function<bool()>& act) {
+bool LinuxInput::onlyWhereItMay(std::optional<QPoint> at, const std::function<void()>& act) {
     std::unique_lock lock(m_mutex);
     bool isAnySpared = !m_spared.empty();
     lock.unlock();
-    if (!isAnySpared) return act();
+    if (!isAnySpared) {
+        act();
+        return true;
+    }
     auto* connection = m_server.connection();
     xcb_grab_server(connection);
     XReply<xcb_get_input_focus_reply_t> focus(
         at ? nullptr : xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr));
     auto reached = at ? windowAt(m_server, *at) : focus ? focus->focus : XCB_NONE;
-    bool done = !isSpared(reached) && act();
+    bool mayAct = !isSpared(reached);
+    if (mayAct) act();
     xcb_ungrab_server(connection);
     xcb_flush(connection);
-    return done;
+    return mayAct;
 }
 
 // ---- What Orvane does
@@ -278,11 +282,7 @@ bool LinuxInput::press(QKeyCombination key, Target window) {
           std::pair(Qt::AltModifier, Qt::Key_Alt), std::pair(Qt::MetaModifier, Qt::Key_Meta)}) {
         if (key.keyboardModifiers() & modifier) held.push_back(XKeys::keycode(m_server, name));
     }
-    auto press = [&] {
-        strike(code, held);
-        return true;
-    };
-    return onlyWhereItMay({}, press);
+    return onlyWhereItMay({}, [&] { strike(code, held); });
 }
 
 // While an app is in front only for Orvane, the person may reach for something: a click of theirs must land there, and ours may
@@ -309,7 +309,6 @@ bool LinuxInput::button(bool down, QPointF at, Target window) {
     auto act = [&] {
         point(pixel);
         fake(down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE, first);
-        return true;
     };
     if (down && !onlyWhereItMay(pixel, act)) {
         m_heldButton.reset();
@@ -356,7 +355,6 @@ bool LinuxInput::scroll(int lines, std::optional<QPointF> at, Target window) {
             fake(XCB_BUTTON_RELEASE, notch);
         }
         if (before) point(*before);
-        return true;
     };
     return onlyWhereItMay(at ? pixel : m_server.pointer(), turn);
 }
@@ -367,9 +365,10 @@ bool LinuxInput::stroke(xcb_keycode_t key, Target window) {
     auto press = [&] {
         for (uint8_t event : {XCB_KEY_PRESS, XCB_KEY_RELEASE})
             window ? send(event, key, 0, *window) : fake(event, key);
-        return true;
     };
-    return window ? press() : onlyWhereItMay({}, press);
+    if (!window) return onlyWhereItMay({}, press);
+    press();
+    return true;
 }
 
 // Keys that stand on no keyboard and mean nothing yet.

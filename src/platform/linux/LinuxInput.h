@@ -54,8 +54,8 @@ private:
     // GTK and others listen to the devices themselves, and never hear of what is sent to their windows.
     bool hears(quint64 window, uint32_t events) const;
     void send(uint8_t event, uint8_t detail, uint16_t state, quint64 window, QPoint at = {});
-    // Gives what `act` says, unless it would reach a window that is spared: nobody can change that meanwhile.
-    bool onlyWhereItMay(std::optional<QPoint> at, const std::function<bool()>& act);
+    // Acts, unless that would reach a window that is spared: nobody can change that meanwhile.
+    bool onlyWhereItMay(std::optional<QPoint> at, const std::function<void()>& act);
     bool isSpared(xcb_window_t window) const;
     void strike(xcb_keycode_t key, const std::vector<xcb_keycode_t>& held);
     bool stroke(xcb_keycode_t key, Target window);
@@ -70,8 +70,9 @@ private:
     // While our button is down.
     std::mutex m_holding;
     std::optional<ButtonGuard> m_heldButton;
-    // While the person's keys are held: where they left the pointer, and where we did.
+    // The person's windows, for each who spares some.
     std::vector<std::shared_ptr<const std::vector<quint64>>> m_spared;
+    // While the person's keys are held: where they left the pointer, and where we did.
     int m_holds = 0;
     std::optional<QPoint> m_personsPlace, m_ourPlace;
 };

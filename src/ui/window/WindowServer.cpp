@@ -128,7 +128,7 @@ static QRect placeOf(xcb_window_t window) {
     return place;
 }
 
-bool isOurs(xcb_window_t window) {
+static bool isOurs(xcb_window_t window) {
     auto windows = QGuiApplication::allWindows();
     return std::ranges::any_of(windows,
                                [&](auto* one) { return one->handle() && one->winId() == WId(window); });

@@ -36,7 +36,6 @@ bool isCovered(WId window, const QRect& part);
 xcb_window_t fullScreenAbove(WId window);
 // One of ours that is shown; or it still takes the whole screen, and the person works in it or in one of ours.
 bool isStillInFront(xcb_window_t window);
-bool isOurs(xcb_window_t window);
 bool isMinimised(xcb_window_t window);
 // Asks the window manager for something with a window that it shows already: "_NET_WM_DESKTOP".
 void ask(xcb_window_t window, const char* what, std::array<quint32, 5> how);
