@@ -2,6 +2,7 @@
 // name from the person.
 #include "agent/HonestyFilter.h"
 #include "agent/Identity.h"
+#include "request/Understanding.h"
 #include "tools/FormatLeak.h"
 
 #include "support/Fuzz.h"
@@ -14,20 +15,11 @@ void fuzz(QByteArrayView input) {
     auto answer = QString::fromUtf8(input);
     Identity::claimsBaseVendorIdentity(answer, "who are you?");
     if (holdsFormatRepairPhrase(answer) && !looksLikeFormatLeak(answer, "")) std::abort();
-    const HonestyFilter::Ledger nothingDone;
+    ManualClock clock;
+    auto scope = RequestScope::background(clock);
+    scope->part<Understanding>() = {.task = "send it to Lan", .wasRead = true, .needs = std::set{Need::system}};
     auto language = input.size() % 2 ? AppLanguage::en : AppLanguage::vi;
-    for (auto* request : {"send it to Lan", "thank you"}) {
-        const HonestyFilter::Wish wish(request);
-        auto shown = HonestyFilter::sendAsked(answer, nothingDone, wish, language);
-        // What stands in for a false claim is none in its turn, and what stands above one stands there once.
-        if (!shown.endsWith(answer) && HonestyFilter::claimsOutbound(shown, nothingDone, wish)) std::abort();
-        if (!wish.send() && HonestyFilter::sendAsked(shown, nothingDone, wish, language) != shown)
-            std::abort();
-        auto checked = HonestyFilter::actionsChecked(shown, nothingDone, wish, language);
-        if (checked != shown
-            && HonestyFilter::actionsChecked(checked, nothingDone, wish, language) != checked)
-            std::abort();
-    }
+    if (!HonestyFilter::checked(answer, scope, language).endsWith(answer)) std::abort();
 }
 
 } // namespace orvane

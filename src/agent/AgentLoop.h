@@ -1,8 +1,7 @@
 // One request from its goal to its last event. Read `run` in the source file first: the rest is its steps, in order.
 #pragma once
 
-#include "agent/AnswerReview.h"
-#include "agent/CallReview.h"
+#include "agent/Deeds.h"
 #include "agent/LoopPrompt.h"
 #include "agent/Orchestrator.h"
 #include "agent/RepeatedCalls.h"
@@ -37,7 +36,6 @@ private:
     // A tool's turn.
     Task<Ending> takeToolTurn(Reply reply, ToolCall call);
     Task<Ending> refuse(Reply reply, ToolCall call, QString reason);
-    std::optional<int> stepDoneBy(const ToolRun& run) const;
     Task<ToolRun> act(ToolCall call, ToolPointer tool);
     Task<ApprovalQueue::Decision> askPerson(ToolCall call, ToolPointer tool, SecurityTier tier);
     void notePrivate(const ToolCall& call, const ToolNature& tool) const;
@@ -45,24 +43,33 @@ private:
     void noteFinished(const ToolRun& run);
     void widenTools(const ToolCall& call);
     void show(const ToolFocus::Shown& tools);
-    QString offerToolsFor(const HonestyFilter::Wish& wish, const std::vector<Order>& orders);
-    std::optional<QString> showScheduler();
 
     // An answer's way to the person.
     Task<Ending> considerAnswer(Reply reply, ToolCall call);
     Task<Ending> accept(ToolCall call, QString answer, QString note);
     Task<bool> finishedLetterInstead(Reply reply);
     Task<> callOwnTool(Reply reply, ToolCall call);
-    using Objection = AnswerReview::Objection;
-    std::optional<Objection> whatIsStillToDo(const QString& answer);
+    void completePlan(const QString& answer);
+
+    // What speaks against an answer: a remark for those who watch, how often the model is told, and a test that gives what it
+    // is told.
+    struct Objection {
+        const char* remark;
+        int limit;
+        std::optional<QString> (AgentLoop::*test)(const QString& answer);
+    };
+    static const std::vector<Objection>& objections();
+    std::optional<QString> isNoAnswer(const QString& answer);
+    std::optional<QString> isSomebodyElse(const QString& answer);
+    std::optional<QString> letterIsUnfinished(const QString& answer);
+    std::optional<QString> planIsUnfinished(const QString& answer);
+    std::optional<QString> claimsTooMuch(const QString& answer);
     bool repeatsInstructions(const QString& answer) const;
     bool namesTool(const QString& answer) const;
-    std::optional<Objection> addressFromNowhere(const QString& answer);
-    bool mayTell(bool& told) const;
 
     void say(const QString& remark) { m_events.send(AgentEvent::Thinking{remark}); }
     void addExchange(const Reply& reply, const ToolCall& call, const QString& result);
-    Ending sendBack(const Reply& reply, const Objection& objection);
+    Ending sendBack(const Reply& reply, const QString& message);
     Task<> record(ToolCall call, AuditLedger::Outcome outcome, QString note);
 
     void beginStep();
@@ -70,8 +77,6 @@ private:
     // Time spent waiting for the person does not count.
     Duration timeLeft() const;
     AgentEvent::Failed outOfTime() const;
-    // " Completed: open_app, fill."
-    QString summary() const;
     void writePrompt();
 
     const Orchestrator::Services m_services;
@@ -102,16 +107,14 @@ private:
     int m_emptyAnswers = 0;
 
     Deeds& m_deeds;
-    AnswerReview m_review;
-    CallReview m_callReview;
     bool m_wroteLetterItself = false;
     bool m_sendConcluded = false;
     bool m_sendDeclined = false;
 
-    // What the model was told already, once each.
-    bool m_toldOfFormat = false;
-    bool m_toldOfIdentity = false;
-    bool m_toldOfAddress = false;
+    // The answer in hand asks the person something, or says what was not done.
+    bool m_isOpen = false;
+    // How often the model was told of each objection, and which e-mail nudges.
+    std::map<QString, int> m_told;
     std::set<QString> m_nudges;
     // A reply in plain prose; should the next one fail too, it was the answer.
     std::optional<QString> m_lastProse;

@@ -1,5 +1,4 @@
-// How often the model asked for the same call without getting anywhere. Once something was changed, to look again is the
-// right thing to do; to make the same change again is not.
+// How often the model made the same call and learnt nothing new from it.
 #pragma once
 
 #include "tools/ToolCall.h"
@@ -10,15 +9,21 @@ namespace orvane {
 
 class RepeatedCalls {
 public:
-    // The same call is the same tool with the same arguments, in whatever order.
+    // Counts a call that the model wants to make. The same call is the same tool with the same arguments, in whatever order.
     int count(const ToolCall& call, bool onlyLooks);
+    // A call whose result differs from its last one got somewhere, and counts anew: "Next month".
+    void noteResult(const ToolCall& call, const QString& output);
+    // After a change it is right to look again.
     void noteChange();
 
 private:
     struct Repeats {
         bool onlyLooks = false;
         int count = 0;
+        QString output;
     };
+    static QString signature(const ToolCall& call);
+
     std::map<QString, Repeats> m_repeats;
 };
 

@@ -1,10 +1,8 @@
 #include "agent/UnderstandingPass.h"
 
-#include "agent/Orders.h"
 #include "base/Text.h"
 #include "documents/FileNames.h"
 #include "inference/ModelReading.h"
-#include "request/PersonNames.h"
 #include "request/RequestWords.h"
 
 #include <algorithm>
@@ -111,23 +109,10 @@ Understanding parse(const QString& reply, const std::vector<QString>& said) {
                               .attach = !onlyRead && file["attach"].boolValue().value_or(false),
                               .aboutSender = file["about_sender"].boolValue().value_or(false)});
     }
-    static const QRegularExpression reminding("\\b(?:remind|nhắc) ");
-    // "Remind me to e-mail Minh" has no letter written now. "Remind Minh that …" is a message to him.
-    auto wanted = Wanted::in(said.empty() ? QString() : said.back());
-    bool isOnlyReminder =
-        !wanted.orders.empty() && !wanted.isText && std::ranges::all_of(wanted.orders, &Order::isForLater);
-    bool isForAnother = std::ranges::any_of(read.recipients, [&](const QString& one) {
-        // "Mình" is no Minh, but "anh Minh" and "my boss Minh" are.
-        auto name = QRegularExpression::escape(Text::lower(PersonNames::normalizeRecipientPhrase(one)));
-        QRegularExpression named("^(?:(?:my|our|the) (?:\\w+ )?)?" + name);
-        auto reminded = Text::lower(words).split(reminding).sliced(1);
-        return std::ranges::any_of(reminded, [&](const QString& whom) {
-            return PersonNames::normalizeRecipientPhrase(whom).contains(named);
-        });
-    });
-    if (isOnlyReminder && !isForAnother) {
+    // "Remind me to e-mail Minh" has no letter written now.
+    bool isForLater = read.wants(Need::schedule) && !read.wants(Need::letter) && read.steps.size() < 2;
+    if (isForLater) {
         read.send = read.writesForPerson = false;
-        read.recipients.clear();
         for (auto& file : read.files) file.attach = false;
     }
     auto typed = RequestWords::links(words);

@@ -74,13 +74,9 @@ Task<> RequestRoad::goTheWay() {
     throwIfStopped(m_scope.stop);
 
     auto background = co_await this->background();
-    // "Did you close it?", "is the alarm on?"
-    auto wish = HonestyFilter::Wish::of(m_scope);
-    bool mayAskOfIt = wish.orders.empty() && (wish.isQuestion || wish.isLookup);
+    // "Did you close it?", "make it eight"
     const auto& before = m_scope->part<EarlierRuns>();
-    // A model reads for seconds what most questions are not about.
-    if (wish.earlier || (mayAskOfIt && !before.requests.empty()))
-        *goal += "\n(This is what you did before:\n" + (wish.earlier ? before.told() : before.told(3)) + ")";
+    if (!before.requests.empty()) *goal += "\n(This is what you did before:\n" + before.told(3) + ")";
     auto framed = QString(PromptPieces::contextHeading) + "\n" + background
                   + "\n\n[CURRENT USER REQUEST — execute THIS request now]\n" + *goal + m_plan.briefing();
     // "Tomorrow at 8" was said yesterday.
@@ -105,7 +101,7 @@ Task<std::optional<QString>> RequestRoad::readRegion() {
     try {
         auto content =
             co_await RegionReader::read(m_services.kernel, m_services.ledger, *m_region, m_language, m_scope);
-        m_scope->part<Deeds>().ledger.done.insert(Deed::looking);
+        m_scope->part<Deeds>().ledger.noteRead();
         co_return "\nThe user marked out part of their screen and asked: " + m_request
             + "\n\nThis is what that part of the screen contains:\n" + content;
     } catch (const Error& error) {
@@ -177,7 +173,7 @@ Task<std::optional<QString>> RequestRoad::understand() {
     if (read.wants(Need::form)) people += co_await ownDetails();
     if (!read.material.empty()) {
         m_scope->context.markTainted();
-        m_scope->part<Deeds>().ledger.done.insert(Deed::looking);
+        m_scope->part<Deeds>().ledger.noteRead();
     }
     m_shownTools = ToolFocus::shownFor(withEarlierNeeds(read.needs),
                                        m_services.tools.tools(SecurityTier::dangerous, {}, m_scope));
@@ -192,7 +188,7 @@ Task<std::optional<QString>> RequestRoad::understand() {
         co_return std::nullopt;
     }
     if (waiting) conversations.pendingRequest.reset();
-    if (!Wanted::in(m_request).isRoutine) startPlan(read.steps);
+    startPlan(read.steps);
     // Who writes a letter takes the material from the understanding.
     auto material = read.writesForPerson
                         ? QString()
@@ -333,14 +329,12 @@ void RequestRoad::traceFinished(const AgentEvent::ToolFinished& finished) {
 // A draft is shown or withheld, never rewritten.
 bool RequestRoad::mayShow(const AgentEvent::AnswerDraft& draft) {
     if (!m_showsDrafts) return false;
-    m_showsDrafts = HonestyFilter::isHonest(draft.text, m_deeds.ledger, HonestyFilter::Wish::of(m_scope));
+    m_showsDrafts = !HonestyFilter::doubt(draft.text, m_scope, m_language);
     return m_showsDrafts;
 }
 
 AgentEvent::Answer RequestRoad::checkedAnswer(const QString& answer) const {
-    auto wish = HonestyFilter::Wish::of(m_scope);
-    auto text = HonestyFilter::sendAsked(answer, m_deeds.ledger, wish, m_language);
-    text = HonestyFilter::actionsChecked(text, m_deeds.ledger, wish, m_language);
+    auto text = HonestyFilter::checked(answer, m_scope, m_language);
     std::vector<StepTexts::Source> sources;
     for (const auto& run : m_deeds.runs) {
         if (run.result.succeeded() && run.nature().citesSources)

@@ -37,8 +37,7 @@ public:
     QString briefing() const;
     // Marks a step done and says what comes next. Needs that something was done since the last.
     QString mark(int step);
-    // `known`: the step that wants just this.
-    void noteFinished(const ToolRun& run, std::optional<int> known = {});
+    void noteFinished(const ToolRun& run);
     // What a step wanted was so already: counts as an action.
     void noteAlreadyDone() {
         ++m_actsSinceMark;
@@ -65,8 +64,9 @@ private:
     QString next() const;
 
     std::optional<Plan> m_plan;
-    // That have finished no step yet.
+    // Calls that have finished no step yet: those that did something, and those that found something out.
     int m_actsSinceMark = 0;
+    int m_looks = 0;
     // The action that finishes next stands in that number already.
     bool m_isCounted = false;
 };
