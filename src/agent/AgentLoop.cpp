@@ -44,6 +44,18 @@ bool isJson(const QString& answer) {
     return value && (value->object() || (value->array() && answer.contains('{')));
 }
 
+// The language of a text of some words; names and foreign words leave it open.
+std::optional<AppLanguage> languageOf(const QString& text) {
+    static const QRegularExpression english(
+        R"(\b(?:the|an?|is|are|was|not|no|and|of|in|on|at|for|with|has|have|you|your|it|off)\b)",
+        QRegularExpression::CaseInsensitiveOption);
+    auto words = Text::words(text);
+    auto accented = std::ranges::count_if(words, [](const QString& word) { return Text::fold(word) != word.toLower(); });
+    if (words.size() < 4) return {};
+    if (accented * 2 > qsizetype(words.size())) return AppLanguage::vi;
+    return accented == 0 && text.contains(english) ? std::optional(AppLanguage::en) : std::nullopt;
+}
+
 // A preparation that breaks down refuses the call, and says why.
 Task<Tool::Preparation> prepared(ToolPointer tool, JsonObject arguments, RequestScope scope) {
     try {
@@ -496,7 +508,10 @@ const std::vector<AgentLoop::Objection>& AgentLoop::objections() {
         {"(corrected base-model vendor boilerplate to Orvane OS identity)", 1, &AgentLoop::isSomebodyElse},
         {"(the email asked for is not finished)", 3, &AgentLoop::letterIsUnfinished},
         {"(steps of the plan are not done)", 1, &AgentLoop::planIsUnfinished},
-        {"(an answer claimed what no tool of this request showed)", 1, &AgentLoop::claimsTooMuch},
+        {"(an answer claimed a send that did not happen in this request)", 1, &AgentLoop::claimsSend},
+        {"(an answer claimed what no tool of this request showed)", 1, &AgentLoop::claimsDeed},
+        {"(an answer named an address from nowhere)", 1, &AgentLoop::namesUnknownAddress},
+        {"(an answer in the wrong language)", 1, &AgentLoop::isInOtherLanguage},
     };
     return all;
 }
@@ -623,9 +638,43 @@ std::optional<QString> AgentLoop::planIsUnfinished(const QString&) {
     return m_isOpen ? std::nullopt : m_scope->part<TaskPlan>().unfinishedNudge();
 }
 
-std::optional<QString> AgentLoop::claimsTooMuch(const QString& answer) {
-    auto doubt = HonestyFilter::doubt(answer, m_scope, m_goal.language.value_or(AppLanguage::en));
-    return doubt ? std::optional(HonestyFilter::objection(*doubt, m_scope)) : std::nullopt;
+std::optional<QString> AgentLoop::claimsSend(const QString& answer) {
+    auto doubt = HonestyFilter::doubt(answer, m_scope, AppLanguage::en);
+    return doubt && doubt->isSend() ? std::optional(HonestyFilter::objection(*doubt, m_scope)) : std::nullopt;
+}
+
+std::optional<QString> AgentLoop::claimsDeed(const QString& answer) {
+    auto doubt = HonestyFilter::doubt(answer, m_scope, AppLanguage::en);
+    if (!doubt || doubt->isSend()) return {};
+    // The tool for it may be one that the understanding left out.
+    show({});
+    return HonestyFilter::objection(*doubt, m_scope);
+}
+
+// "It's minh@gmail.com", which nobody ever said: the next letter would go there.
+std::optional<QString> AgentLoop::namesUnknownAddress(const QString& answer) {
+    // Answers of earlier turns were held against what was known then.
+    auto isKnown = [&](const QString& address) {
+        return std::any_of(m_history.begin(), m_history.end(), [&](const Message& message) {
+            bool isOwnNow = message.role == Message::Role::assistant && &message > &m_history[m_request];
+            return !isOwnNow && message.content.contains(address, Qt::CaseInsensitive);
+        });
+    };
+    if (m_scope->part<Understanding>().writesForPerson
+        || std::ranges::all_of(RequestWords::emails(answer), isKnown))
+        return {};
+    return "That address stands in nothing that you were told. Give the one that you were told, or say that you do not know "
+           "it.";
+}
+
+// A text may be wanted in any language.
+std::optional<QString> AgentLoop::isInOtherLanguage(const QString& answer) {
+    const auto& read = m_scope->part<Understanding>();
+    auto wanted = m_goal.language;
+    auto isOther = [&](const QString& text) { return languageOf(text).value_or(*wanted) != *wanted; };
+    bool isText = read.writesForPerson || !read.language.isEmpty();
+    if (!wanted || isText || !isOther(answer) || isOther(m_goal.personWords)) return {};
+    return "The person does not read that language. Say the same again. " + replyReminder(*m_goal.language);
 }
 
 // Marks the steps done that this answer finishes.

@@ -63,7 +63,10 @@ private:
     std::optional<QString> isSomebodyElse(const QString& answer);
     std::optional<QString> letterIsUnfinished(const QString& answer);
     std::optional<QString> planIsUnfinished(const QString& answer);
-    std::optional<QString> claimsTooMuch(const QString& answer);
+    std::optional<QString> claimsSend(const QString& answer);
+    std::optional<QString> claimsDeed(const QString& answer);
+    std::optional<QString> namesUnknownAddress(const QString& answer);
+    std::optional<QString> isInOtherLanguage(const QString& answer);
     bool repeatsInstructions(const QString& answer) const;
     bool namesTool(const QString& answer) const;
 

@@ -18,8 +18,11 @@ struct Ledger {
     // Calls that succeeded, and those of them that changed something. To open an app or a page is on the way to it.
     int succeeded = 0;
     int changes = 0;
-    // A change that was tried last, and failed.
-    QString failed;
+    // The last change that was tried failed, or the person said no to it.
+    bool changeFailed = false;
+    bool wasDeclined = false;
+    // What the answer rests on could not be read.
+    bool readFailed = false;
 
     void note(const ToolRun& run);
     // What the request names was read before the work began.
@@ -45,6 +48,8 @@ struct Doubt {
     };
     Kind kind;
     QString names;
+
+    bool isSend() const { return kind == Kind::send || kind == Kind::unseenSend; }
 };
 std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, AppLanguage language);
 

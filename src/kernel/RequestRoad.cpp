@@ -74,9 +74,9 @@ Task<> RequestRoad::goTheWay() {
     throwIfStopped(m_scope.stop);
 
     auto background = co_await this->background();
-    // "Did you close it?", "make it eight"
+    // "Did you close it?" A model reads for seconds what other requests are not about.
     const auto& before = m_scope->part<EarlierRuns>();
-    if (!before.requests.empty()) *goal += "\n(This is what you did before:\n" + before.told(3) + ")";
+    if (!before.requests.empty() && SpokenText::asksBack(m_request)) *goal += "\n(This is what you did before:\n" + before.told(3) + ")";
     auto framed = QString(PromptPieces::contextHeading) + "\n" + background
                   + "\n\n[CURRENT USER REQUEST — execute THIS request now]\n" + *goal + m_plan.briefing();
     // "Tomorrow at 8" was said yesterday.

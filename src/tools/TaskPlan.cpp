@@ -105,12 +105,12 @@ void TaskPlan::noteFinished(const ToolRun& run) {
     bool isCounted = std::exchange(m_isCounted, false);
     if (!run.result.succeeded() || nature.isBookkeeping) return;
     if (!nature.isAction) {
-        ++m_looks;
+        m_looks += nature.readsForAnswer;
         return;
     }
+    m_actsSinceMark -= isCounted;
     for (int step : m_plan ? m_plan->remaining() : std::vector<int>()) {
         if (!nature.finishes.firstInLabel(m_plan->steps[size_t(step - 1)])) continue;
-        m_actsSinceMark -= isCounted;
         return finish({step});
     }
     // A tool that always does the same does a whole step; a click or a key may be part of one.

@@ -615,7 +615,6 @@ TEST_F(RequestRoadTest, anotherModelMayReadTheRequestAndThisOneStandsIn) {
     launch({.approvalDeliberation = 0s, .understandingReader = &reader});
     auto planFor = [&](const QString& request) {
         says(answerOf("I cannot open them."));
-        says(answerOf("I cannot open them."));
         ask(request);
         QString plan;
         for (const auto& message : model.requests().back().messages)

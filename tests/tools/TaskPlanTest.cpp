@@ -60,7 +60,7 @@ TEST_F(TaskPlanTest, whatIsOpenIsNoStepLeft) {
     plan.noteAlreadyDone();
     plan.noteFinished(
         {{"open_app", {{"name", "Mail"}}}, ToolResult::ok(""), toolLike({.proves = {Deed::opening}})});
-    EXPECT_EQ(left(), (std::vector{2, 3}));
+    EXPECT_TRUE(plan.mark(1).startsWith("Step 1 marked done"));
     EXPECT_TRUE(plan.mark(2).startsWith("Not marked")) << "that counted once";
 }
 
