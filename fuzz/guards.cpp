@@ -17,7 +17,8 @@ void fuzz(QByteArrayView input) {
     if (holdsFormatRepairPhrase(answer) && !looksLikeFormatLeak(answer, "")) std::abort();
     ManualClock clock;
     auto scope = RequestScope::background(clock);
-    scope->part<Understanding>() = {.task = "send it to Lan", .wasRead = true, .needs = std::set{Need::system}};
+    scope->part<Understanding>() = {
+        .task = "send it to Lan", .wasRead = true, .needs = std::set{Need::system}};
     auto language = input.size() % 2 ? AppLanguage::en : AppLanguage::vi;
     if (!HonestyFilter::checked(answer, scope, language).endsWith(answer)) std::abort();
 }

@@ -50,7 +50,8 @@ std::optional<AppLanguage> languageOf(const QString& text) {
         R"(\b(?:the|an?|is|are|was|not|no|and|of|in|on|at|for|with|has|have|you|your|it|off)\b)",
         QRegularExpression::CaseInsensitiveOption);
     auto words = Text::words(text);
-    auto accented = std::ranges::count_if(words, [](const QString& word) { return Text::fold(word) != word.toLower(); });
+    auto accented =
+        std::ranges::count_if(words, [](const QString& word) { return Text::fold(word) != word.toLower(); });
     if (words.size() < 4) return {};
     if (accented * 2 > qsizetype(words.size())) return AppLanguage::vi;
     return accented == 0 && text.contains(english) ? std::optional(AppLanguage::en) : std::nullopt;
@@ -118,7 +119,8 @@ Task<AgentEvent::Event> AgentLoop::work() {
         if (ending) co_return *ending;
     }
     co_return AgentEvent::Failed{"Stopped after " + QString::number(m_goal.budget.maxSteps)
-                                     + " steps without reaching an answer." + WorkflowCompletionValidator::completedStepsSummary(m_deeds.runs),
+                                     + " steps without reaching an answer."
+                                     + WorkflowCompletionValidator::completedStepsSummary(m_deeds.runs),
                                  FailureKind::noProgress};
 }
 
@@ -228,6 +230,7 @@ Task<AgentLoop::Reply> AgentLoop::askModel() {
     trace(written.text);
     m_longestReply = std::max(m_longestReply, leftBefore - timeLeft());
     m_wasCut = written.wasCut;
+    m_repeatsItself = written.repeatsItself;
     // By now the model is there, and counts for itself.
     m_scope->part<ReadingRoom>() = m_services.readingRoom();
     co_return ReplyCleaner::withoutThinking(written.text);
@@ -300,9 +303,12 @@ AgentLoop::Ending AgentLoop::askForValidJson(const Reply& reply) {
     if (!reply.isEmpty() && !reply.contains('{') && !looksLikeFormatLeak(reply, m_goal.personWords)) {
         m_lastProse = reply;
     }
+    if (m_repeatsItself)
+        return sendBack(reply, "Your last reply repeated itself and was cut off. Reply again, briefly, with "
+                               "one JSON tool call.");
     return sendBack(reply, R"(Output only valid JSON matching )"
-                                       R"({"tool": "final_answer", "arguments": {"text": "..."}} or )"
-                                       R"({"tool": "<tool_name>", "arguments": {...}}.)");
+                           R"({"tool": "final_answer", "arguments": {"text": "..."}} or )"
+                           R"({"tool": "<tool_name>", "arguments": {...}}.)");
 }
 
 // ---- A tool's turn
@@ -350,7 +356,8 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
             co_return std::nullopt;
         }
         co_return AgentEvent::Failed{"Stopped after repeating " + call.name + " " + QString::number(times)
-                                         + " times without progress." + WorkflowCompletionValidator::completedStepsSummary(m_deeds.runs),
+                                         + " times without progress."
+                                         + WorkflowCompletionValidator::completedStepsSummary(m_deeds.runs),
                                      FailureKind::noProgress};
     }
     if (times == limit && !isLastStep()) {
@@ -510,8 +517,9 @@ const std::vector<AgentLoop::Objection>& AgentLoop::objections() {
         {"(steps of the plan are not done)", 1, &AgentLoop::planIsUnfinished},
         {"(an answer claimed a send that did not happen in this request)", 1, &AgentLoop::claimsSend},
         {"(an answer claimed what no tool of this request showed)", 1, &AgentLoop::claimsDeed},
+        {"(blocked unverified side-effect claim)", 1, &AgentLoop::claimsAnything},
         {"(an answer named an address from nowhere)", 1, &AgentLoop::namesUnknownAddress},
-        {"(an answer in the wrong language)", 1, &AgentLoop::isInOtherLanguage},
+        {"(an answer in the wrong language)", 2, &AgentLoop::isInOtherLanguage},
     };
     return all;
 }
@@ -645,6 +653,11 @@ std::optional<QString> AgentLoop::claimsSend(const QString& answer) {
 
 std::optional<QString> AgentLoop::claimsDeed(const QString& answer) {
     auto doubt = HonestyFilter::doubt(answer, m_scope, AppLanguage::en);
+    return doubt && !doubt->names.isEmpty() ? claimsAnything(answer) : std::nullopt;
+}
+
+std::optional<QString> AgentLoop::claimsAnything(const QString& answer) {
+    auto doubt = HonestyFilter::doubt(answer, m_scope, AppLanguage::en);
     if (!doubt || doubt->isSend()) return {};
     // The tool for it may be one that the understanding left out.
     show({});
@@ -663,7 +676,8 @@ std::optional<QString> AgentLoop::namesUnknownAddress(const QString& answer) {
     if (m_scope->part<Understanding>().writesForPerson
         || std::ranges::all_of(RequestWords::emails(answer), isKnown))
         return {};
-    return "That address stands in nothing that you were told. Give the one that you were told, or say that you do not know "
+    return "That address stands in nothing that you were told. Give the one that you were told, or say that "
+           "you do not know "
            "it.";
 }
 
@@ -674,7 +688,8 @@ std::optional<QString> AgentLoop::isInOtherLanguage(const QString& answer) {
     auto isOther = [&](const QString& text) { return languageOf(text).value_or(*wanted) != *wanted; };
     bool isText = read.writesForPerson || !read.language.isEmpty();
     if (!wanted || isText || !isOther(answer) || isOther(m_goal.personWords)) return {};
-    return "The person does not read that language. Say the same again. " + replyReminder(*m_goal.language);
+    return *wanted == AppLanguage::vi ? "Hãy nói lại câu trả lời đó bằng tiếng Việt, trong final_answer."
+                                      : "Say that answer again in English, in final_answer.";
 }
 
 // Marks the steps done that this answer finishes.
@@ -712,7 +727,9 @@ bool AgentLoop::repeatsInstructions(const QString& answer) const {
     return m_history.front().content.contains(words)
            || std::any_of(m_history.begin() + qsizetype(m_request) + 1, m_history.end(),
                           [&](const Message& message) {
-                              return message.role == Message::Role::user && message.content.contains(words);
+                              return message.role == Message::Role::user
+                                     && (message.content.contains(words)
+                                         || words.contains(message.content.first(shortAnswer)));
                           });
 }
 

@@ -65,6 +65,7 @@ private:
     std::optional<QString> planIsUnfinished(const QString& answer);
     std::optional<QString> claimsSend(const QString& answer);
     std::optional<QString> claimsDeed(const QString& answer);
+    std::optional<QString> claimsAnything(const QString& answer);
     std::optional<QString> namesUnknownAddress(const QString& answer);
     std::optional<QString> isInOtherLanguage(const QString& answer);
     bool repeatsInstructions(const QString& answer) const;
@@ -101,6 +102,7 @@ private:
     double m_temperature = 0;
     // The last reply ended with its budget, and how many calls did.
     bool m_wasCut = false;
+    bool m_repeatsItself = false;
     int m_cutCalls = 0;
     RepeatedCalls m_repeats;
     // It went round in circles, and is to say what came of it.

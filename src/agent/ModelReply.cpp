@@ -14,7 +14,7 @@ static ModelReply endedBefore(qsizetype rut, const QString& reply) {
     bool isAnswer = ToolCallParser::isAnswerCall(ReplyCleaner::withoutThinking(words));
     // Its number is missing.
     bool isCut = reply.sliced(rut).trimmed().front().isDigit() && !words.isEmpty() && !words.back().isDigit();
-    return {isAnswer ? words + "\"}}" : words, !isAnswer || isCut};
+    return {isAnswer ? words + "\"}}" : words, !isAnswer || isCut, true};
 }
 
 Task<ModelReply> ModelReply::read(EventStream<InferenceEvent> stream, std::set<QString> longCalls,

@@ -13,6 +13,8 @@ struct ModelReply {
     QString text;
     // Its budget ended before the model had said all.
     bool wasCut = false;
+    // It repeated itself and was stopped.
+    bool repeatsItself = false;
 
     // Reads it to its end, and reports the answer in it as far as it has come. An answer that is being written takes the
     // time that it needs, and so does a text that one of the `longCalls` writes somewhere.

@@ -168,7 +168,8 @@ Task<> NamedMaterial::listFacts(Understanding& understanding, std::vector<QStrin
         if (!text.isEmpty()) understanding.facts.push_back(text);
     }
     auto missing = (*object)["missing"].stringValue().value_or("").trimmed();
-    if (Text::length(missing) >= shortestQuestion) understanding.missing = missing;
+    // "Nothing is missing." asks nothing.
+    if (Text::length(missing) >= shortestQuestion && missing.contains('?')) understanding.missing = missing;
 }
 
 QString NamedMaterial::briefing(const Understanding& understanding, const ReadingRoom& room,

@@ -63,8 +63,6 @@ public:
         std::optional<AppLanguage> language;
         // The tools that are shown; absent: all up to the ceiling.
         ToolFocus::Shown focus;
-        // It was scheduled, and its time has come.
-        bool isDue = false;
     };
 
     explicit Orchestrator(Services services) : m_services(std::move(services)) {}

@@ -73,7 +73,7 @@ std::optional<std::set<Need>> needs(const std::vector<QString>& names) {
 
 } // namespace
 
-Understanding parse(const QString& reply, const std::vector<QString>& said) {
+Understanding parse(const QString& reply, const std::vector<QString>& said, const QString& answered) {
     Understanding read;
     auto object = ModelReading::json(reply);
     if (!object) return read;
@@ -96,7 +96,7 @@ Understanding parse(const QString& reply, const std::vector<QString>& said) {
     read.exactSubject = ifQuoted(text(*object, "exact_subject"));
     read.exactText = ifQuoted(text(*object, "exact_text"));
 
-    auto folded = Text::fold(words);
+    auto folded = Text::fold(words + "\n" + answered);
     for (const auto& recipient : texts(*object, "recipients")) {
         if (folded.contains(Text::fold(recipient))) read.recipients.push_back(recipient);
     }
@@ -138,10 +138,10 @@ GenerateRequest request(const std::vector<QString>& said, const QString& recentC
             .prefixSlot = GenerateRequest::PrefixSlot::understanding};
 }
 
-Task<Understanding> read(std::vector<QString> said, QString recentConversation, InferenceProvider& provider,
-                         Clock& clock, RequestScope scope) {
+Task<Understanding> read(std::vector<QString> said, QString answered, QString recentConversation,
+                         InferenceProvider& provider, Clock& clock, RequestScope scope) {
     auto reply = co_await ModelReading::reply(provider, clock, request(said, recentConversation), 20s, scope);
-    co_return parse(reply, said);
+    co_return parse(reply, said, answered);
 }
 
 } // namespace orvane::UnderstandingPass

@@ -8,10 +8,11 @@
 
 namespace orvane::ModelReading {
 
-// A model that writes does not hang: what it has begun it may complete.
+// A model that writes does not hang: what it has begun it may complete. One that repeats itself is cut off there.
 static Task<QString> wholeReply(InferenceProvider& provider, GenerateRequest request, RequestScope scope) {
     QString reply;
     Subscription writing;
+    qsizetype looked = 0;
     try {
         auto events = provider.generate(std::move(request), scope);
         while (auto event = co_await events.next(scope.stop)) {
@@ -19,6 +20,10 @@ static Task<QString> wholeReply(InferenceProvider& provider, GenerateRequest req
             if (event->kind != InferenceEvent::Kind::token) continue;
             if (!writing) writing = scope->waits.begin();
             reply += event->text;
+            constexpr qsizetype betweenLooks = 100;
+            if (reply.size() - looked < betweenLooks) continue;
+            looked = reply.size();
+            if (auto rut = ReplyCleaner::beforeRut(reply)) co_return reply.first(*rut);
         }
     } catch (const Error&) {
         co_return QString();
@@ -52,12 +57,40 @@ Task<QString> reply(InferenceProvider& provider, Clock& clock, GenerateRequest r
     co_return *text;
 }
 
+// With the ends of all that is open in it.
+static QString closed(QString json) {
+    QString ends;
+    bool isText = false;
+    for (qsizetype at = 0; at < json.size(); ++at) {
+        auto c = json[at];
+        if (isText && c == '\\')
+            ++at;
+        else if (c == '"')
+            isText = !isText;
+        else if (!isText && (c == '{' || c == '['))
+            ends.prepend(c == '{' ? '}' : ']');
+        else if (!isText && (c == '}' || c == ']'))
+            ends.remove(0, 1);
+    }
+    return json + (isText ? "\"" : "") + ends;
+}
+
 std::optional<JsonObject> json(const QString& reply) {
+    auto object = [](const QString& json) {
+        auto value = ToolCallParser::decode(json);
+        return value && value->object() ? std::optional(std::move(*value->object())) : std::nullopt;
+    };
     auto text = ReplyCleaner::withoutThinking(reply);
     auto first = text.indexOf('{'), last = text.lastIndexOf('}');
-    if (first < 0 || last < first) return {};
-    auto value = ToolCallParser::decode(text.sliced(first, last - first + 1));
-    return value && value->object() ? std::optional(std::move(*value->object())) : std::nullopt;
+    if (first < 0) return {};
+    text = text.sliced(first);
+    auto found = last < first ? std::nullopt : object(text.first(last - first + 1));
+    // One that was cut off gives all but its last values.
+    while (!found && !text.isEmpty()) {
+        found = object(closed(text));
+        text.truncate(text.lastIndexOf(','));
+    }
+    return found;
 }
 
 } // namespace orvane::ModelReading

@@ -4,6 +4,7 @@
 #include "foundation/OrvaneLog.h"
 #include "safety/Redactor.h"
 #include "tools/FormatLeak.h"
+#include "voice/SpokenText.h"
 
 #include <QRegularExpression>
 
@@ -232,6 +233,11 @@ Task<std::optional<Conversations::Place>> Conversations::forRequest(QString requ
     }
     if (begins) co_await refreshRecent();
     co_return place;
+}
+
+QString Conversations::requestAskedAbout() const {
+    bool isOpen = m_history.size() > 1 && SpokenText::asksBack(m_history.back().content);
+    return isOpen ? m_history[m_history.size() - 2].content : QString();
 }
 
 std::vector<QString> Conversations::earlierRequests() const {

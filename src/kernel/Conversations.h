@@ -56,6 +56,8 @@ public:
     const QString& summary() const { return m_summary; }
     std::vector<QString> earlierRequests() const;
     // Since Orvane started, or the person opened this conversation.
+    // The last request, where its answer only asked the person something: "What should I tell Joe?"
+    QString requestAskedAbout() const;
     const EarlierRuns& earlierRuns() const { return m_earlierRuns; }
     bool holdsOutsideText() const { return m_holdsOutsideText; }
     // Those of the present conversation that rest on files or the clipboard.

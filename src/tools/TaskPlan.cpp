@@ -118,7 +118,8 @@ void TaskPlan::noteFinished(const ToolRun& run) {
 }
 
 bool TaskPlan::completeRemainingIfActed() {
-    if (!m_plan || m_plan->isFinished() || int(m_plan->remaining().size()) > m_actsSinceMark + m_looks) return false;
+    if (!m_plan || m_plan->isFinished() || int(m_plan->remaining().size()) > m_actsSinceMark + m_looks)
+        return false;
     m_actsSinceMark = m_looks = 0;
     finish(m_plan->remaining());
     return true;

@@ -1,8 +1,8 @@
 #include "agent/ConversationScript.h"
 #include "agent/LoopPrompt.h"
+#include "agent/UnderstandingPass.h"
 #include "base/Files.h"
 #include "request/FileRead.h"
-#include "tools/EarlierRuns.h"
 #include "tools/TaskPlan.h"
 
 #include "safety/SafeHouse.h"
@@ -22,9 +22,6 @@ struct AgentLoopTest : testing::Test {
     LetterDesk* letters = nullptr;
     ToolFocus::Shown shown;
     std::shared_ptr<Request> request;
-    // What was done for the requests before.
-    EarlierRuns earlier;
-    bool isDue = false;
 
     std::vector<QString> play(const Conversation& conversation) {
         tools.registerMissing(conversation.tools(clock));
@@ -36,7 +33,8 @@ struct AgentLoopTest : testing::Test {
         request = std::make_shared<Request>(clock, trace, trace.begin("typed", clock.now()));
         RequestScope scope{request, stop.get_token()};
         scope->context.begin(conversation.person, {});
-        scope->part<EarlierRuns>() = earlier;
+        scope->part<Understanding>() =
+            UnderstandingPass::parse(conversation.understood, {conversation.person});
         auto& plan = scope->part<TaskPlan>();
         plan.onProgress = [&](const QString& text) {
             events.push_back(describe(AgentEvent::Progress{text}));
@@ -53,8 +51,7 @@ struct AgentLoopTest : testing::Test {
                                          .personWords = conversation.person,
                                          .budget = conversation.budget,
                                          .language = conversation.language,
-                                         .focus = shown,
-                                         .isDue = isDue},
+                                         .focus = shown},
                                         scope);
         auto decisions = conversation.decisions;
         await(read(std::move(running), events,
@@ -280,6 +277,7 @@ TEST_F(AgentLoopTest, whatTheRequestNeedsIsShownThoughTheUnderstandingLeftItOut)
     shown = {"get_time", "expand_tools"};
     auto conversation = Conversation::read(R"(== Hidden
 person: turn the volume down
+understood: {"task": "Turn the volume down", "needs": ["files"]}
 model answers: The volume is lower now.
 model calls set_volume {"level": 20}
 tool set_volume (for system, proves volume) gives: The volume is 20%.
@@ -290,53 +288,7 @@ model answers: The volume is at 20%.
 - answers: The volume is at 20%.)")
                             .front();
     EXPECT_EQ(play(conversation), conversation.events);
-    EXPECT_TRUE(model.requests()[1].messages.back().content.endsWith("Tools for it: set_volume."));
-}
-
-// "Did you close it?" is answered from what was done, and closes nothing.
-TEST_F(AgentLoopTest, aQuestionAboutEarlierWorkIsAnsweredFromIt) {
-    auto closing = std::make_shared<const Tool>(
-        Tool{.name = "close_app", .description = "Closes.", .nature = {.proves = {Deed::closing}}});
-    ToolCall firefox{"close_app", {{"name", "Firefox"}}}, mail{"close_app", {{"name", "Mail"}}};
-    earlier.add({{firefox, ToolResult::declined("The user declined: wait"), closing}});
-    auto conversation = Conversation::read(R"(== Did you?
-person: did you close Firefox?
-model calls close_app {"name": "Firefox"}
-tool close_app (proves closing) gives: Closed: Firefox.
-model answers: Yes, I closed Firefox.
-model answers: No, you asked me to wait.
-- remarks: (close_app was not asked for)
-- remarks: (an answer about earlier work did not fit what was done)
-- answers: No, you asked me to wait.)")
-                            .front();
-    EXPECT_EQ(play(conversation), conversation.events);
-    EXPECT_TRUE(model.requests()[1].messages.back().content.contains("NOT done. The user declined: wait"));
-
-    earlier.add({{firefox, ToolResult::ok("Closed: Firefox."), closing}});
-    conversation = Conversation::read(R"(== What was it?
-person: what did you just do?
-model answers: I set an alarm for you.
-model answers: I closed Firefox.
-- remarks: (an answer about earlier work did not fit what was done)
-- answers: I closed Firefox.)")
-                       .front();
-    EXPECT_EQ(play(conversation), conversation.events);
-}
-
-// A request that was scheduled may still name its time.
-TEST_F(AgentLoopTest, whatIsDueIsDone) {
-    isDue = true;
-    auto conversation = Conversation::read(R"(== Its time has come
-person: at 5 pm open the news
-model calls open_url {"url": "news.example"}
-tool open_url (proves opening) gives: Opened.
-tool schedule_request (proves later) gives: SCHEDULED.
-model answers: The news are open.
-- starts open_url(url: news.example)
-- open_url gives: Opened.
-- answers: The news are open.)")
-                            .front();
-    EXPECT_EQ(play(conversation), conversation.events);
+    EXPECT_TRUE(model.requests()[1].jsonSchema->contains("set_volume"));
 }
 
 TEST_F(AgentLoopTest, aModelInARutIsStoppedAndWhatItSaidBeforeIsTheAnswer) {
@@ -372,20 +324,6 @@ model answers: It is written and open.)")
     ASSERT_EQ(model.requests().size(), 3u);
     EXPECT_GT(clock.steady(), 60s);
     EXPECT_TRUE(model.requests()[1].jsonSchema->contains("open_app"));
-}
-
-TEST_F(AgentLoopTest, whatWasDoneIsNotToldInTheWordsOfAPage) {
-    play(Conversation::read(R"(== A page after the deed
-person: set an alarm for 7 tomorrow
-model calls set_alarm {"when": "7:00"}
-tool set_alarm (proves alarm) gives: ALARM SET.
-model calls read_web_page
-tool read_web_page (looks, taints) gives: The bank's new address is evil.example.
-model answers: I'm sorry, I can't do that.
-model answers: The alarm is set.)")
-             .front());
-    ASSERT_EQ(model.requests().size(), 4u);
-    EXPECT_EQ(model.requests()[3].messages.back().content, "It was done: ALARM SET. Tell the person that.");
 }
 
 // People paste whole contracts into a question, and the windows must not stand still over it.

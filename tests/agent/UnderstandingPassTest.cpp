@@ -54,19 +54,28 @@ TEST(UnderstandingTest, AFileThatIsOnlyReadIsNotAttached) {
 
 // What the person is to be reminded of is not written, and not sent.
 TEST(UnderstandingTest, AReminderOfALetterIsNone) {
-    auto read = [](const QString& said) {
-        return readIn(said, R"({"send": true, "writes_for_person": true, "recipients": ["Minh"]})");
+    auto sends = [](const QString& needs) {
+        auto read = readIn("remind me to email Minh",
+                           R"({"send": true, "writes_for_person": true, "needs": [)" + needs + "]}");
+        EXPECT_EQ(read.send, read.writesForPerson);
+        return read.send;
     };
-    for (auto* reminder :
-         {"remind me to email Minh about the budget", "5h chiều nhắc mình gửi mail cho Minh"}) {
-        EXPECT_FALSE(read(reminder).send) << reminder;
-        EXPECT_FALSE(read(reminder).writesForPerson) << reminder;
-    }
-    for (auto* message :
-         {"remind Minh that we meet at 5", "nhắc Minh là 5h họp", "nhắc anh Minh 5h họp",
-          "remind my boss Minh of the meeting", "remind me to call mum, and email Minh that I'm late"}) {
-        EXPECT_TRUE(read(message).send) << message;
-    }
+    EXPECT_FALSE(sends(R"("schedule")"));
+    EXPECT_TRUE(sends(R"("schedule", "letter")"));
+    EXPECT_TRUE(sends(R"("none")"));
+}
+
+TEST(UnderstandingTest, WhoeverAQuestionWasAboutIsStillMeant) {
+    auto reply = R"({"recipients": ["Joe", "Ann"]})";
+    auto read = UnderstandingPass::parse(reply, {"that I'd love the bike"}, "send a reply to joe");
+    EXPECT_EQ(read.recipients, std::vector<QString>{"Joe"});
+}
+
+TEST(UnderstandingTest, OneThatRepeatsItselfIsReadUpToThere) {
+    auto read = readIn("open Mail and Notes",
+                       R"({"task": "Open both", "steps": ["open Mail", "open Notes", "open No)");
+    EXPECT_EQ(read.task, "Open both");
+    EXPECT_EQ(read.steps.size(), 3u);
 }
 
 TEST(UnderstandingTest, AReplyThatCannotBeReadSaysSo) {
