@@ -379,7 +379,6 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
     }
 
     auto run = co_await act(call, tool);
-    if (run.result.succeeded()) run.result.output += m_callReview.howToEnd(run);
     m_scope->part<TaskPlan>().noteFinished(run, stepDoneBy(run));
     noteFinished(run);
     if (run.result.succeeded()) {

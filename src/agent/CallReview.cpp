@@ -1,9 +1,6 @@
 #include "agent/CallReview.h"
 
 #include "base/Text.h"
-#include "calendar/SpokenTime.h"
-#include "calendar/TimePhrases.h"
-#include "foundation/LocalTime.h"
 #include "request/Understanding.h"
 #include "tools/EarlierRuns.h"
 
@@ -13,65 +10,14 @@ static bool provesAny(const Tool& tool, const std::set<Deed>& deeds) {
     return std::ranges::any_of(tool.nature.proves, [&](Deed deed) { return deeds.contains(deed); });
 }
 
-// What is done in a moment, now or later.
-static const std::set<Deed> atOnce{Deed::opening, Deed::closing, Deed::volume,
-                                   Deed::wifi,    Deed::media,   Deed::screenshot};
-
-static bool isDoneAtOnce(const Order& order) {
-    return !order.isVague()
-           && std::ranges::any_of(atOnce, [&](Deed deed) { return order.doneBy.contains(deed); });
-}
-
-// "At five".
-static bool isOnlyTime(const QString& words, const QDateTime& now) {
-    SaidText said(words);
-    auto [phrases, lengths] = TimePhrases::read(said, now, {});
-    auto rest = said.text;
-    auto blank = [&](const auto& time) {
-        rest.replace(time.begin, time.end - time.begin, QString(time.end - time.begin, ' '));
-    };
-    std::ranges::for_each(phrases, blank);
-    std::ranges::for_each(lengths, blank);
-    return Text::words(rest).size() <= 1;
-}
-
-// "Mute the sound, I have a call at three" says why, and not when.
-static QString saidOfOrder(const QString& words, const QDateTime& now) {
-    static const QRegularExpression joint(R"([,;.!?]+\s+|\s(?:because|since(?! \d)|vì)\s)");
-    QString said;
-    for (const auto& part : words.split(joint)) {
-        bool isOrder = std::ranges::any_of(Wanted::in(part).orders, isDoneAtOnce);
-        if (isOrder || isOnlyTime(part, now)) said += part + ", ";
-    }
-    return said;
-}
-
 std::optional<CallReview::Objection> CallReview::objection(const Tool& tool) {
     if (tool.nature.proves.empty() || m_told.contains(tool.name)) return {};
     auto wish = HonestyFilter::Wish::of(m_services.scope);
-    auto reason = whyTooSoon(tool, wish);
-    auto remark = reason ? " is not to be called yet)" : " was not asked for)";
-    if (!reason) reason = whyUnasked(tool, wish);
+    auto reason = whyUnasked(tool, wish);
     if (!reason) return {};
     m_told.insert(tool.name);
-    return Objection{"(" + tool.name + remark,
+    return Objection{"(" + tool.name + " was not asked for)",
                      *reason + " Only if this is really needed now, call it again."};
-}
-
-// "Open the news at five", and it is nine.
-std::optional<QString> CallReview::whyTooSoon(const Tool& tool, const HonestyFilter::Wish& wish) const {
-    if (m_services.isDue || wish.orders.size() != 1 || !provesAny(tool, atOnce)) return {};
-    // "A table at seven" is booked now, and for that a page is opened.
-    const auto& order = wish.orders.front();
-    bool isAtOnce = isDoneAtOnce(order) && !order.sends && !order.doneBy.contains(Deed::event)
-                    && !order.doneBy.contains(Deed::deletion);
-    if (!isAtOnce) return {};
-    auto now = m_services.clock.localNow();
-    auto then = SpokenTime::later(saidOfOrder(m_services.scope->context.currentWords(), now), now);
-    auto scheduler = then ? m_services.showScheduler() : std::nullopt;
-    if (!scheduler) return {};
-    return "Not done yet: they want it at " + LocalTime::written(*then, now.timeZone()) + ". Call "
-           + *scheduler + " with that time.";
 }
 
 // Louder music for somebody who wants Wi-Fi, a file for a question.
@@ -110,18 +56,6 @@ std::optional<QString> CallReview::whyUnasked(const Tool& tool, const HonestyFil
               : wanted.empty()    ? QString("If no tool does what they want, tell them that you cannot.")
                                   : "They want: " + Text::joined(wanted, ", ") + ".")
            + m_services.offerTools(wish);
-}
-
-// "Mute the sound for an hour": nobody else would end it.
-QString CallReview::howToEnd(const ToolRun& run) const {
-    bool isLasting = run.tool && provesAny(*run.tool, {Deed::volume, Deed::wifi, Deed::media});
-    if (!isLasting || HonestyFilter::Wish::of(m_services.scope).orders.size() != 1) return {};
-    auto now = m_services.clock.localNow();
-    auto end = SpokenTime::until(saidOfOrder(m_services.scope->context.currentWords(), now), now);
-    auto scheduler = end ? m_services.showScheduler() : std::nullopt;
-    if (!scheduler) return {};
-    return " They want that until " + LocalTime::written(*end, now.timeZone()) + " only: call " + *scheduler
-           + " with that time, to undo it then.";
 }
 
 } // namespace orvane

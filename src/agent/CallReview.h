@@ -24,11 +24,8 @@ public:
     std::optional<Objection> objection(const Tool& tool);
     // It was told, and insists: then the person decides.
     bool mustAsk(const Tool& tool) const { return m_told.contains(tool.name); }
-    // Of what is to last for a while, a sentence for the model; else nothing.
-    QString howToEnd(const ToolRun& run) const;
 
 private:
-    std::optional<QString> whyTooSoon(const Tool& tool, const HonestyFilter::Wish& wish) const;
     std::optional<QString> whyUnasked(const Tool& tool, const HonestyFilter::Wish& wish) const;
 
     const Services m_services;
