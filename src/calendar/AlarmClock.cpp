@@ -231,7 +231,7 @@ QString AlarmClock::normalizedLabel(const QString& label) {
     auto text = Text::fold(label);
     for (bool isShorter = true; isShorter;) {
         isShorter = false;
-        for (QString prefix : {"⏰", "bao thuc", "alarm", "hen gio", "nhac", ":", "-"}) {
+        for (QString prefix : {"⏰", "bao thuc", "alarm", "hen gio", "nhac", ":", "-", "the ", "my "}) {
             if (!text.startsWith(prefix)) continue;
             text = text.sliced(prefix.size()).trimmed();
             isShorter = true;

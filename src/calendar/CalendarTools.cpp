@@ -1,13 +1,7 @@
 #include "calendar/CalendarTools.h"
 
-#include "base/Phrases.h"
 #include "base/Text.h"
-#include "calendar/SpokenTime.h"
 #include "foundation/LocalTime.h"
-#include "tools/EarlierRuns.h"
-
-#include <QLocale>
-#include <QRegularExpression>
 
 namespace orvane::CalendarTools {
 
@@ -18,83 +12,33 @@ std::vector<Tool> all(Services services) {
 }
 
 Task<Tool::Preparation> prepare(JsonObject arguments, QString title, RequestScope scope, const Clock& clock,
-                                AppLanguage language, std::optional<QDateTime> earlier) {
+                                AppLanguage language) {
     bool isEvent = !arguments["when"].isString();
-    auto text = arguments[isEvent ? "start" : "when"].stringValue();
     auto now = clock.localNow();
-    auto when = LocalTime::parse(text.value_or(""), now);
-    using Kind = SpokenTime::Purpose::Kind;
-    SpokenTime::Purpose purpose{
-        .kind = isEvent ? Kind::event : Kind::reminder, .title = arguments.text(title), .earlier = earlier};
-    if (!when.moment) {
-        co_return Tool::Preparation::refused(
-            problemWith(text.value_or(""), when.problem, scope->context.currentWords(), now, purpose));
-    }
-    auto mismatch = SpokenTime::mismatch(*when.moment, scope->context.currentWords(), now, purpose);
-    if (mismatch) co_return Tool::Preparation::refused(*mismatch);
-    auto exact = isEvent ? *when.moment : SpokenTime::exact(*when.moment, scope, now, purpose);
+    SpokenTime::Purpose purpose{.kind = isEvent ? SpokenTime::Purpose::Kind::event
+                                                : SpokenTime::Purpose::Kind::reminder};
+    auto when = chosenTime(arguments.text(isEvent ? "start" : "when"), now, scope, purpose);
+    if (!when.moment) co_return Tool::Preparation::refused(when.problem);
+    auto exact = isEvent ? *when.moment : SpokenTime::exact(*when.moment, scope, now);
     if (exact != *when.moment) arguments.set("when", exact.toString("yyyy-MM-dd HH:mm:ss"));
     arguments.set("summary", LocalTime::spoken(*when.moment, now, language) + " — " + arguments.text(title));
     co_return Tool::Preparation::ready(arguments);
 }
 
-QString problemWith(const QString& time, const QString& problem, const QString& words, const QDateTime& now,
-                    const SpokenTime::Purpose& purpose) {
-    auto past = LocalTime::parse(time, now.timeZone());
-    bool isToday = past && past->date() == now.date();
-    if (!isToday) return problem;
-    if (auto mismatch = SpokenTime::mismatch(*past, words, now, purpose)) return *mismatch;
-    // "Alarm at 6", and it is nine: a small model thinks of today.
-    return problem + " If they named no day, call again with "
-           + LocalTime::written(past->addDays(1), now.timeZone()) + ".";
-}
-
-std::optional<QString> problemWith(const Span& span, const QDateTime& now, const RequestScope& scope) {
-    struct Told {
-        bool isTold = false;
-    };
-    if (!span.from || !span.to) return {};
-    static const QRegularExpression ofThePast(
-        R"(\b(?:last|yesterday|ago|did|hôm qua|tuần trước|tháng trước|vừa rồi|vừa qua)\b)",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    if (scope->context.currentWords().contains(ofThePast)) {
-        if (span.from->date() <= now.date() || std::exchange(scope->part<Told>().isTold, true)) return {};
-        return "Not that time: it is still to come, and they ask about the past. Call again with earlier "
-               "days.";
+LocalTime::When chosenTime(const QString& text, const QDateTime& now, const RequestScope& scope,
+                           const SpokenTime::Purpose& purpose) {
+    auto when = LocalTime::parse(text, now);
+    if (when.moment) {
+        if (auto doubt = SpokenTime::doubt(*when.moment, scope, now, purpose)) return {{}, *doubt};
+        return when;
     }
-    auto day = SpokenTime::dayLeftOut(*span.from, *span.to, scope->context.currentWords(), now);
-    if (!day || std::exchange(scope->part<Told>().isTold, true)) return {};
-    auto date = day->toString(Qt::ISODate);
-    return "Not that day: they speak of " + QLocale(QLocale::English).toString(*day, "dddd") + " " + date
-           + ". Call again with from " + date + " and to " + date + ".";
-}
-
-bool changesWhatIsThere(const QString& words) {
-    static const Phrases moving{
-        "move",          "change",   "shift",    "push",    "postpone",  "delay",   "reschedule",
-        "bring forward", "dời",      "đổi",      "lùi",     "hoãn",      "chuyển",  "sửa",
-        "later",         "earlier",  "muộn hơn", "sớm hơn", "instead",   "make it", "make that",
-        "i meant",       "i mean",   "actually", "thay vì", "ý mình là", "ý em là", "ý tôi là",
-        "ý anh là",      "ý chị là", "nhầm"};
-    static const QRegularExpression correcting(
-        R"(^\W*(?:no|nope|sorry|oops|wait|not|à|ơ|ấy|không|khoan|thôi)\b)",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption),
-        // "Another gym alarm, 10 minutes later", "an alarm for the oil change": those there are stay.
-        adding(
-            R"(^\W*(?:and|và) (?!make|move|change|shift|push|set it|dời|đổi|chuyển)|\b(?:another|second|new|one more|also|too|as well|add|an? (?:\w+ ){0,2}alarm)\b|\b(?:thêm|nữa|cũng|(?:đặt|tạo|cài|hẹn)(?! lại))\b)",
-            QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    // "Wake me at 5 to move the car", "the dentist again later this month": neither moves anything here.
-    static const QRegularExpression otherwise(
-        R"((?<!want)(?<!like)(?<!need)(?<!have)(?<!you) to \w+|\b(?:later|earlier) (?:this|today|tonight|on|in)\b)"
-        R"(|(?:\d|\bgiờ|\bh|\bdậy|\bđể) (?:dời|đổi|chuyển|sửa)\b(?! (?:sang|thành|qua|lại|về|tới|đến)\b))",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    auto said = QString(words).remove(otherwise);
-    return (moving.firstInLabel(said) || said.contains(correcting)) && !said.contains(adding);
-}
-
-const ToolRun* corrected(const QString& tool, const RequestScope& scope) {
-    const auto* run = scope->part<EarlierRuns>().latest(tool);
-    return run && changesWhatIsThere(scope->context.currentWords()) ? run : nullptr;
+    auto past = LocalTime::parse(text, now.timeZone());
+    if (!past || past->date() != now.date()) return when;
+    // "Alarm at 6", and it is nine: a small model thinks of today.
+    auto named = SpokenTime::named(*past, scope, now, purpose);
+    when.problem +=
+        " Perhaps they mean " + LocalTime::written(named.value_or(past->addDays(1)), now.timeZone()) + ".";
+    return when;
 }
 
 QString spoken(const QDateTime& moment, const Services& services) {

@@ -1,13 +1,10 @@
 #include "base/Text.h"
 #include "calendar/CalendarTools.h"
-#include "calendar/SpokenTime.h"
 #include "foundation/L10n.h"
 #include "foundation/LocalTime.h"
-#include "tools/EarlierRuns.h"
 #include "tools/StepTexts.h"
 
 #include <algorithm>
-#include <set>
 
 namespace orvane::CalendarTools {
 
@@ -16,47 +13,22 @@ namespace {
 using Events = std::vector<EventRecord>;
 using Wanted = CalendarWriter::Wanted;
 
-// ---- Adding and listing
-
-// What a small model wants to add once more, though it is only to change: by its name, or, where that was wrong, by its time.
-Task<Events> changed(Services services, JsonObject arguments, RequestScope scope) {
-    auto now = services.clock.localNow();
-    auto start = [&](const JsonObject& call) { return LocalTime::parse(call.text("start"), now.timeZone()); };
-    if (!changesWhatIsThere(scope->context.currentWords())) co_return Events();
-    Events found;
-    try {
-        Wanted named{{}, arguments.text("title")};
-        found = co_await services.writer.findEvents(named);
-        const auto* run = corrected("add_event", scope);
-        if (found.empty() && run && start(arguments) && start(run->call.arguments) == start(arguments)) {
-            Wanted added{{}, run->call.arguments.text("title")};
-            found = co_await services.writer.findEvents(added);
-        }
-    } catch (const Error&) {
-        // Then it is added, or adding it says what is wrong.
+QString listed(const Events& events, const Services& services) {
+    std::vector<QString> lines;
+    for (const auto& one : events) {
+        if (lines.size() < 5)
+            lines.push_back("[" + one.id + "] " + one.title + " (" + spoken(one.start, services) + ")");
     }
-    std::erase_if(found, [&](const EventRecord& one) { return one.start < now; });
-    co_return found;
+    return Text::joined(lines, "; ");
 }
+
+// ---- Adding and listing
 
 Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, RequestScope scope) {
     if (!Text::trimmedSpaces(arguments.text("invitees")).isEmpty()) {
         co_return Tool::Preparation::refused(
             "Not added with guests: inviting sends them email, which Orvane does not do from the calendar. "
-            "Add "
-            "the event without invitees and tell the person to invite people from Calendar.");
-    }
-    struct Told {
-        std::set<QString> titles;
-    };
-    auto old = co_await changed(services, arguments, scope);
-    // Whoever insists may have understood that it is another one.
-    if (old.size() == 1 && scope->part<Told>().titles.insert(arguments.text("title")).second) {
-        co_return Tool::Preparation::refused("Not added: \"" + old.front().title
-                                             + "\" is in the calendar already, on "
-                                             + spoken(old.front().start, services)
-                                             + ", and they want that changed. Call update_event with id \""
-                                             + old.front().id + "\" and what changes.");
+            "Add the event without invitees and tell the person to invite people from Calendar.");
     }
     co_return co_await prepare(std::move(arguments), "title", std::move(scope), services.clock,
                                services.language.language());
@@ -80,9 +52,10 @@ Task<QString> clashes(Services services, QString title, QDateTime start, QDateTi
 }
 
 Task<ToolResult> add(Services services, JsonObject arguments) {
-    auto now = services.clock.localNow();
+    auto zone = services.clock.localNow().timeZone();
     auto title = arguments["title"].stringValue();
-    auto start = LocalTime::parse(arguments.text("start"), now).moment;
+    // It may have begun while the person made up their mind.
+    auto start = LocalTime::parse(arguments.text("start"), zone);
     if (!title || !start) co_return ToolResult::failed("title and start are required.");
     Events existing;
     try {
@@ -91,27 +64,32 @@ Task<ToolResult> add(Services services, JsonObject arguments) {
     } catch (const Error&) {
         // Then it is added, or adding it says what is wrong.
     }
+    std::erase_if(existing,
+                  [&](const EventRecord& one) { return Text::fold(one.title) != Text::fold(*title); });
     for (const auto& one : existing) {
-        if (Text::fold(one.title) != Text::fold(*title) || !LocalTime::isSameMinute(one.start, *start))
-            continue;
+        if (!LocalTime::isSameMinute(one.start, *start)) continue;
         co_return ToolResult::ok("ALREADY EXISTS event \"" + one.title + "\" [id: " + one.id + "] on "
                                  + spoken(one.start, services) + ". Kept without duplicating.");
     }
-    auto end = LocalTime::parse(arguments.text("end"), now).moment.value_or(*start);
+    auto end = LocalTime::parse(arguments.text("end"), zone).value_or(*start);
     if (end <= *start) end = start->addSecs(3600);
     try {
         co_await services.writer.addEvent(*title, *start, end, arguments["location"].stringValue());
     } catch (const Error& error) {
         co_return ToolResult::failed("Not added: " + error.description);
     }
-    auto others = co_await clashes(services, *title, *start, end);
+    auto notes = co_await clashes(services, *title, *start, end);
+    // So a model sees that it added one where it was to move another.
+    std::erase_if(existing, [&](const EventRecord& one) { return one.end < services.clock.now(); });
+    if (!existing.empty()) notes += " Also still there: " + listed(existing, services) + ".";
     co_return ToolResult::ok("ADDED event \"" + *title + "\" on " + spoken(*start, services) + " until "
-                             + spoken(end, services) + ". No one was invited." + others);
+                             + spoken(end, services) + ". No one was invited." + notes);
 }
 
 // What else is to be known of it: an overlap with others of the list, above all.
-QString flags(const EventRecord& event, const Events& all) {
+QString flags(const EventRecord& event, const Events& all, const QDateTime& now) {
     std::vector<QString> flags, conflicts;
+    if (event.end <= now) flags.push_back("Already over");
     if (event.isAllDay) flags.push_back("All-day");
     if (event.hasAttendees) flags.push_back("Has guests");
     for (const auto& other : all) {
@@ -123,11 +101,9 @@ QString flags(const EventRecord& event, const Events& all) {
     return flags.empty() ? QString() : " [" + Text::joined(flags, "; ") + "]";
 }
 
-Task<ToolResult> list(Services services, JsonObject arguments, RequestScope scope) {
+Task<ToolResult> list(Services services, JsonObject arguments) {
     auto now = services.clock.localNow();
-    auto given = span(arguments, services.clock);
-    auto [givenFrom, givenTo, problem] = given;
-    if (!problem) problem = problemWith(given, now, scope);
+    auto [givenFrom, givenTo, problem] = span(arguments, services.clock);
     if (problem) co_return ToolResult::failed(*problem);
     auto from = givenFrom.value_or(LocalTime::at(now.date(), {0, 0}, now.timeZone()));
     auto to = givenTo ? std::min(*givenTo, from.addDays(90)) : from.addDays(7);
@@ -141,7 +117,8 @@ Task<ToolResult> list(Services services, JsonObject arguments, RequestScope scop
         // "Today" stands in no title, nor does a word of another language: that makes no day free.
         if (events.empty() && !words.isEmpty()) {
             events = co_await services.writer.listEvents(from, to, {}, limit);
-            without = "No events matched \"" + words + "\". All of that time:\n";
+            without = "No events matched \"" + words + "\" between " + spoken(from, services) + " and "
+                      + spoken(to, services) + ". All others of that time:\n";
         }
     } catch (const Error& error) {
         co_return ToolResult::failed(error.description);
@@ -155,21 +132,12 @@ Task<ToolResult> list(Services services, JsonObject arguments, RequestScope scop
         auto place = one.location.value_or("").trimmed();
         lines += "\n- [id: " + one.id + "] " + spoken(one.start, services) + " → " + spoken(one.end, services)
                  + " | " + one.title + (place.isEmpty() ? "" : " @ " + place) + " (" + one.calendarName + ")"
-                 + flags(one, events) + noteLine(one.notes);
+                 + flags(one, events, now) + noteLine(one.notes);
     }
     co_return ToolResult::ok(lines);
 }
 
 // ---- Changing and deleting
-
-QString listed(const Events& events, const Services& services) {
-    std::vector<QString> lines;
-    for (const auto& one : events) {
-        if (lines.size() < 5)
-            lines.push_back("[" + one.id + "] " + one.title + " (" + spoken(one.start, services) + ")");
-    }
-    return Text::joined(lines, "; ");
-}
 
 // The one event of the person's own that the call means; throws an Error with what to tell the model.
 Task<EventRecord> meant(Services services, JsonObject arguments) {
@@ -182,6 +150,9 @@ Task<EventRecord> meant(Services services, JsonObject arguments) {
                     + (events.empty() ? QString() : " The next ones: " + listed(events, services) + "."));
     }
     if (events.size() > 1) {
+        // Only the first are shown, and last week's are seldom meant.
+        std::ranges::stable_partition(events,
+                                      [&](const EventRecord& one) { return one.end > services.clock.now(); });
         throw Error("Multiple events matched: " + listed(events, services) + ". Pass the exact id.");
     }
     if (events.front().hasAttendees) throw Error(CalendarWriter::refusalForGuests(events.front()));
@@ -237,9 +208,8 @@ Task<Tool::Preparation> prepareUpdating(Services services, JsonObject arguments,
         // "Until 5pm" leaves the beginning as it was.
         bool isMoved = start && !(end && *start == event.start);
         SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::event, .earlier = event.start};
-        auto mismatch =
-            SpokenTime::mismatch(start.value_or(now), scope->context.currentWords(), now, purpose);
-        if (isMoved && mismatch) throw Error(*mismatch);
+        auto doubt = isMoved ? SpokenTime::doubt(*start, scope, now, purpose) : std::nullopt;
+        if (doubt) throw Error(*doubt);
     } catch (const Error& error) {
         co_return Tool::Preparation::refused(error.description);
     }
@@ -368,10 +338,8 @@ std::vector<Tool> eventTools(Services services) {
                   JsonSchema::string("Optional keyword filter across title, location, notes, or calendar"),
                   false},
                  {"limit", JsonSchema::integer("Max events to return (default 30, max 100)"), false}},
-            .run =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return list(services, std::move(arguments), std::move(scope));
-                },
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return list(services, std::move(arguments)); },
             .nature = {.needs = {Need::schedule},
                        .changesSomething = false,
                        .readsForAnswer = true,

@@ -2,7 +2,6 @@
 #include "calendar/CalendarTools.h"
 #include "foundation/L10n.h"
 #include "foundation/LocalTime.h"
-#include "tools/EarlierRuns.h"
 #include "tools/StepTexts.h"
 
 #include <algorithm>
@@ -43,49 +42,9 @@ bool isCopy(const ReminderRecord& one, const QString& title, const std::optional
     return isSameTime && Text::fold(one.title) == Text::fold(title);
 }
 
-// Added by this request, which will not want it gone again.
-struct JustAdded {
-    Reminders reminders;
-};
-
 // ---- Adding and listing
 
-// What a small model wants to add once more, though it is only to change: by its name, or, where that was wrong, by its time.
-Task<Reminders> changed(Services services, JsonObject arguments, RequestScope scope) {
-    if (!changesWhatIsThere(scope->context.currentWords())) co_return Reminders();
-    Reminders found;
-    try {
-        Wanted named{{}, arguments.text("title")};
-        found = co_await services.writer.findReminders(named, false);
-        const auto* run = corrected("add_reminder", scope);
-        if (found.empty() && run && run->call.arguments.text("when") == arguments.text("when")) {
-            Wanted added{{}, run->call.arguments.text("title")};
-            found = co_await services.writer.findReminders(added, false);
-        }
-    } catch (const Error&) {
-        // Then it is added, or adding it says what is wrong.
-    }
-    std::erase_if(found, [](const ReminderRecord& one) { return !one.due; });
-    co_return found;
-}
-
-// "No, at ten": there is no other way to change one than to put another in its place, and the person sees both.
-Task<Tool::Preparation> prepareAdding(Services services, JsonObject arguments, RequestScope scope) {
-    auto language = services.language.language();
-    auto found = co_await changed(services, arguments, scope);
-    auto old = found.size() == 1 ? std::optional(found.front()) : std::nullopt;
-    auto earlier = old ? old->due : std::nullopt;
-    auto prepared =
-        co_await prepare(std::move(arguments), "title", std::move(scope), services.clock, language, earlier);
-    auto when = LocalTime::parse(prepared.arguments.text("when"), services.clock.localNow()).moment;
-    if (!old || prepared.refusal || isCopy(*old, prepared.arguments.text("title"), when)) co_return prepared;
-    prepared.arguments.set("replaces", old->id);
-    prepared.arguments.set("summary", prepared.arguments.text("summary") + "\n"
-                                          + summary(L10n::Key::reminderDelete, *old, services));
-    co_return prepared;
-}
-
-Task<ToolResult> add(Services services, JsonObject arguments, RequestScope scope) {
+Task<ToolResult> add(Services services, JsonObject arguments) {
     auto title = arguments["title"].stringValue();
     auto now = services.clock.localNow();
     auto when = LocalTime::parse(arguments.text("when"), now.timeZone());
@@ -109,18 +68,12 @@ Task<ToolResult> add(Services services, JsonObject arguments, RequestScope scope
     } catch (const Error& error) {
         co_return ToolResult::failed("Not added: " + error.description);
     }
-    scope->part<JustAdded>().reminders.push_back({.title = *title, .due = when});
-    QString instead;
-    if (auto replaced = arguments.text("replaces"); !replaced.isEmpty()) {
-        try {
-            co_await services.writer.deleteReminder(replaced);
-            instead = " It replaces the one that was there.";
-        } catch (const Error& error) {
-            instead = " The one that was there is still there too: " + error.description;
-        }
-    }
+    // A reminder is changed by adding another and deleting the old one: its id is here.
+    std::erase_if(existing,
+                  [&](const ReminderRecord& one) { return Text::fold(one.title) != Text::fold(*title); });
+    auto others = existing.empty() ? "" : " Also still there: " + listed(existing, services) + ".";
     co_return ToolResult::ok("ADDED reminder \"" + *title + "\" for " + spoken(*when, services)
-                             + ". It will alert the person then." + instead);
+                             + ". It will alert the person then." + others);
 }
 
 // "What do I have to do today?" may be either.
@@ -137,12 +90,10 @@ Task<QString> eventsInstead(Services services, std::optional<QDateTime> from, st
     co_return lines.empty() ? QString() : " In the calendar for that time:" + Text::joined(lines, "");
 }
 
-Task<ToolResult> list(Services services, JsonObject arguments, RequestScope scope) {
+Task<ToolResult> list(Services services, JsonObject arguments) {
     using Filter = CalendarWriter::ReminderStatusFilter;
     auto status = arguments.text("status").trimmed().toLower();
-    auto given = span(arguments, services.clock);
-    auto [from, to, problem] = given;
-    if (!problem) problem = problemWith(given, services.clock.localNow(), scope);
+    auto [from, to, problem] = span(arguments, services.clock);
     if (problem) co_return ToolResult::failed(*problem);
     if (from && to && *to < *from) co_return ToolResult::failed("`to` must not be earlier than `from`.");
     CalendarWriter::ReminderQuery query{.status = status == "all"         ? Filter::all
@@ -214,10 +165,8 @@ Task<Tool::Preparation> prepareCompleting(Services services, JsonObject argument
     }
     const auto& reminder = matches.front();
     if (!complete && !reminder.isCompleted) {
-        co_return Tool::Preparation::refused(
-            "\"" + reminder.title
-            + "\" is not done yet, so there is nothing to reopen. To mark it "
-              "done, call again with complete: true.");
+        co_return Tool::Preparation::soAlready("Nothing changed: \"" + reminder.title
+                                               + "\" is still open. To mark one done, pass complete: true.");
     }
     arguments.set("resolved_id", reminder.id);
     arguments.set("summary", summary(complete ? L10n::Key::reminderComplete : L10n::Key::reminderReopen,
@@ -225,7 +174,7 @@ Task<Tool::Preparation> prepareCompleting(Services services, JsonObject argument
     co_return Tool::Preparation::ready(arguments);
 }
 
-Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments, RequestScope scope) {
+Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments) {
     Reminders matches;
     try {
         matches = co_await services.writer.findReminders(wanted(arguments), true);
@@ -245,15 +194,6 @@ Task<Tool::Preparation> prepareDeleting(Services services, JsonObject arguments,
                                              + ". Pass the exact id.");
     }
     const auto& reminder = matches.back();
-    bool isNew = std::ranges::any_of(scope->part<JustAdded>().reminders, [&](const ReminderRecord& added) {
-        return isCopy(reminder, added.title, added.due);
-    });
-    if (isNew) {
-        co_return Tool::Preparation::soAlready("No other \"" + reminder.title
-                                               + "\" is left than the one that was "
-                                                 "just added, for "
-                                               + due(reminder, services) + ".");
-    }
     arguments.set("resolved_id", reminder.id);
     arguments.set("summary", summary(L10n::Key::reminderDelete, reminder, services));
     co_return Tool::Preparation::ready(arguments);
@@ -301,13 +241,12 @@ std::vector<Tool> reminderTools(Services services) {
             .tier = SecurityTier::sensitive,
             .prepare =
                 [services](JsonObject arguments, RequestScope scope) {
-                    return prepareAdding(services, std::move(arguments), std::move(scope));
+                    return prepare(std::move(arguments), "title", std::move(scope), services.clock,
+                                   services.language.language());
                 },
-            .preparedKeys = {"summary", "replaces"},
-            .run =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return add(services, std::move(arguments), std::move(scope));
-                },
+            .preparedKeys = {"summary"},
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return add(services, std::move(arguments)); },
             .nature = {.needs = {Need::schedule},
                        .finishes = {"add_reminder", "nhắc", "lời nhắc", "reminder", "remind"},
                        .proves = {Deed::reminder},
@@ -329,10 +268,8 @@ std::vector<Tool> reminderTools(Services services) {
                   false},
                  {"query", JsonSchema::string("Optional text to match in title, notes, or list name"), false},
                  {"limit", JsonSchema::integer("Max items to return (default 25, max 100)"), false}},
-            .run =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return list(services, std::move(arguments), std::move(scope));
-                },
+            .run = [services](JsonObject arguments,
+                              RequestScope) { return list(services, std::move(arguments)); },
             .nature = {.needs = {Need::schedule},
                        .changesSomething = false,
                        .readsForAnswer = true,
@@ -375,10 +312,8 @@ std::vector<Tool> reminderTools(Services services) {
                            {"title", JsonSchema::string("Reminder title or substring to match when unique"),
                             false}},
             .tier = SecurityTier::sensitive,
-            .prepare =
-                [services](JsonObject arguments, RequestScope scope) {
-                    return prepareDeleting(services, std::move(arguments), std::move(scope));
-                },
+            .prepare = [services](JsonObject arguments,
+                                  RequestScope) { return prepareDeleting(services, std::move(arguments)); },
             .preparedKeys = {"summary", "resolved_id"},
             .run = [services](JsonObject arguments,
                               RequestScope) { return remove(services, std::move(arguments)); },

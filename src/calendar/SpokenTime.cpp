@@ -1,430 +1,439 @@
 #include "calendar/SpokenTime.h"
 
 #include "base/Text.h"
-#include "calendar/TimePhrases.h"
 #include "foundation/LocalTime.h"
 #include "request/AskedAt.h"
+#include "request/Doubts.h"
 
 #include <QLocale>
-#include <QTimeZone>
+#include <QRegularExpression>
 
 #include <algorithm>
-#include <bit>
-#include <map>
 
 namespace orvane {
 
 namespace {
 
-using Clock = TimePhrase::Clock;
 using Kind = SpokenTime::Purpose::Kind;
-using Use = TimeLength::Use;
+using Match = QRegularExpressionMatch;
 
-// From when to when it lasts, from the midnight with which the day begins: its night goes on behind the next one.
-std::pair<int, int> hoursOf(DayPart part) {
-    static const std::map<DayPart, std::pair<int, int>> hours{
-        {DayPart::none, {0, 24}},       {DayPart::morning, {0, 12}},  {DayPart::noon, {10, 15}},
-        {DayPart::afternoon, {12, 19}}, {DayPart::evening, {16, 25}}, {DayPart::night, {17, 30}}};
-    return hours.at(part);
+// ---- Words
+
+// The longer ones first, the English ones before the Vietnamese.
+const std::vector<std::pair<QString, int>>& numbers() {
+    static const std::vector<std::pair<QString, int>> numbers{
+        {"forty-five", 45}, {"thirty", 30},   {"twenty", 20},   {"fifteen", 15},  {"twelve", 12},
+        {"eleven", 11},     {"ten", 10},      {"nine", 9},      {"eight", 8},     {"seven", 7},
+        {"six", 6},         {"five", 5},      {"four", 4},      {"three", 3},     {"two", 2},
+        {"one", 1},         {"mười lăm", 15}, {"mười hai", 12}, {"mười một", 11}, {"hai mươi", 20},
+        {"ba mươi", 30},    {"mười", 10},     {"chín", 9},      {"tám", 8},       {"bảy", 7},
+        {"sáu", 6},         {"năm", 5},       {"bốn", 4},       {"ba", 3},        {"hai", 2},
+        {"một", 1}};
+    return numbers;
 }
 
-// The hours that may be meant, the likeliest first.
-std::vector<int> hoursOf(int hour, DayPart part) {
-    if (hour > 12 && hour < 24) return {hour};
-    if (hour % 24 == 0) return {hour, 24 - hour};
-    int early = hour % 12, late = early + 12;
-    if (part == DayPart::none) {
-        if (hour == 12) return {12, 24, 0};
-        // Nobody meets at three in the night.
-        return hour < 5 ? std::vector{late, early} : std::vector{early, late};
+double number(QString text) {
+    for (const auto& [name, value] : numbers()) {
+        if (text == name) return value;
     }
-    auto [from, to] = hoursOf(part);
-    std::vector<int> hours;
-    for (int one : {late, early, early + 24}) {
-        if (from <= one && one < to) hours.push_back(one);
-        // "2 giờ đêm thứ bảy" may be the night before.
-        if (24 <= one && one < to) hours.push_back(one - 24);
-    }
-    if (hours.empty()) hours = {part == DayPart::noon && hour > 5 ? early : late};
-    return hours;
+    return text.replace(',', '.').toDouble();
 }
 
-// Every moment from one to the other is what they may have said.
-struct Reading {
-    QDateTime from, to;
-    // In the person's words, or what they give.
-    QString said;
-    bool hasDay = true;
-};
-using Readings = std::vector<Reading>;
-
-class Meaning {
+// Whole words, with their accents where the text has any. "{n}" is a number.
+class Pattern {
 public:
-    Meaning(const QDateTime& chosen, const QString& words, const QDateTime& localNow,
-            const SpokenTime::Purpose& purpose)
-        : m_said(words),
-          m_chosen(chosen.toTimeZone(localNow.timeZone())),
-          m_now(localNow),
-          m_purpose(purpose) {
-        auto read = TimePhrases::read(m_said, localNow, purpose.earlier);
-        // An event is at the time that stands beside it.
-        for (auto& phrase : read.phrases)
-            phrase.isAbout &= purpose.kind != Kind::event || phrase.clocks.empty();
-        if (!purpose.earlier) read.keepWhatIsAskedFor(m_said, purpose.title);
-        m_lengths = std::move(read.lengths);
-        static const std::pair<TimePattern, std::pair<int, int>> meals[] = {
-            {"breakfast|brunch|ăn sáng", {5, 14}},
-            {"lunch|ăn trưa", {10, 16}},
-            {"dinner|supper|ăn tối|tiệc tối", {16, 25}}};
-        for (const auto& [names, hours] : meals) {
-            if (purpose.kind == Kind::event && names.isIn(m_said)) m_meal = hours;
-        }
-        auto earlier = purpose.earlier ? purpose.earlier->toTimeZone(localNow.timeZone()) : QDateTime();
-        for (auto& phrase : read.phrases) {
-            // It names what is moved.
-            if (purpose.earlier && isAmong(readings(phrase, earlier.date()), earlier)) continue;
-            (phrase.clocks.empty() ? m_days : m_clocks).push_back(std::move(phrase));
-        }
-        auto isOfThing = [](const TimePhrase& phrase) { return phrase.isAbout; };
-        if (!std::ranges::all_of(m_clocks, isOfThing)) std::erase_if(m_clocks, isOfThing);
-        // What is over is what the request is about.
-        auto isOver = [&](const TimePhrase& phrase) { return !next(readings(phrase, m_chosen.date())); };
-        std::erase_if(m_days, [&](auto& phrase) { return !phrase.days.empty() && isOver(phrase); });
-        if (!std::ranges::all_of(m_clocks, isOver) || !m_days.empty()) std::erase_if(m_clocks, isOver);
-    }
+    Pattern(const char* pattern) : m_written(compiled(pattern, true)), m_plain(compiled(pattern, false)) {}
 
-    std::optional<QString> problem() const {
-        auto all = readings();
-        if (all.empty()) return countedFromNow();
-        if (isAmong(all, m_chosen)) return {};
-        if (auto weekday = onlyWeekday(all)) return toldWeekday(*weekday);
-        return told(all);
+    const QRegularExpression& in(const QString& text) const {
+        return text.trimmed() == Text::fold(text) ? m_plain : m_written;
     }
-
-    QDateTime exact() const {
-        auto minute = [](const QDateTime& moment) { return moment.toSecsSinceEpoch() / 60; };
-        // Of "1 minute and 2 minutes" the one that was meant, not the one beside it.
-        auto distance = [&](const Reading& one) {
-            return std::pair(minute(one.from) != minute(m_chosen), std::abs(one.from.secsTo(m_chosen)));
-        };
-        auto all = readings();
-        std::erase_if(all, [&](const Reading& one) {
-            return one.from != one.to || !LocalTime::isSameMinute(one.from, m_chosen);
-        });
-        auto best = std::ranges::min_element(all, {}, distance);
-        return best == all.end() ? m_chosen : best->from;
-    }
-
-    // The hour that they name, where it is not the one that was chosen.
-    std::optional<QDateTime> otherHour() const {
-        auto all = readings();
-        auto first = next(all);
-        if (!first || isDay(*first) || isAmong(all, m_chosen)) return {};
-        return first->from;
-    }
+    bool isIn(const QString& text) const { return text.contains(in(text)); }
 
 private:
-    static bool isDay(const Reading& reading) { return reading.from.secsTo(reading.to) > 3600; }
-    static bool isAmong(const Readings& readings, const QDateTime& moment) {
-        return std::ranges::any_of(readings, [&](const Reading& one) {
-            int slack = isDay(one) ? 0 : 120;
-            return one.from.addSecs(-slack) <= moment && moment <= one.to.addSecs(slack);
-        });
-    }
-    std::optional<Reading> next(const Readings& readings) const {
-        auto found = std::ranges::find_if(readings, [&](auto& one) { return one.to >= m_now.addSecs(-60); });
-        return found == readings.end() ? std::nullopt : std::optional(*found);
+    static QRegularExpression compiled(const QString& pattern, bool hasAccents) {
+        QString names;
+        for (const auto& [name, value] : numbers()) {
+            // Without its accents, "sau" is "after" and "bay gio" is "now".
+            if (name == "mười lăm" && !hasAccents) break;
+            names += "|" + name;
+        }
+        auto text = hasAccents ? pattern : Text::fold(pattern);
+        text.replace("{n}", "(?:(?<![\\d.,:/$€-])\\d{1,3}(?:[.,]\\d+)?(?!\\d)" + names + ")");
+        return QRegularExpression("(?<!\\p{L})(?:" + text + ")(?!(?<=\\p{L})\\p{L})");
     }
 
-    // ---- What the words may mean, the likeliest first
-
-    Readings readings() const {
-        Readings all;
-        auto add = [&](const Readings& more) { all.insert(all.end(), more.begin(), more.end()); };
-        bool isLengthAlone = m_purpose.kind == Kind::alarm && m_clocks.empty() && m_days.empty();
-        for (const auto& length : m_lengths) {
-            for (int sign : {1, -1}) {
-                if (m_purpose.earlier && length.direction != -sign)
-                    all.push_back(after(*m_purpose.earlier, length, sign));
-            }
-            // Of what is moved, "half an hour later" is not from now on.
-            bool isFromNow = length.use == Use::wait && !(m_purpose.earlier && length.direction);
-            if (isFromNow || (length.use == Use::plain && isLengthAlone))
-                all.push_back(after(m_now, length, 1));
-            if (length.use == Use::within && std::ranges::all_of(m_clocks, &TimePhrase::isLatest))
-                all.push_back({m_now, m_now.addSecs(length.most + 60), after(m_now, length, 1).said});
-        }
-        bool isTimed = !all.empty() || !m_clocks.empty();
-        bool areThings = std::ranges::all_of(m_clocks, &TimePhrase::isAbout) && m_lengths.empty();
-        for (const auto& phrase : m_clocks) {
-            if (phrase.isLatest && !all.empty()) continue;
-            auto found = counted(phrase);
-            if (!phrase.isLatest) add(found);
-            // Of the call at 3 one may want to hear before.
-            std::erase_if(found, [&](const Reading& one) { return one.to < m_now; });
-            auto first = std::ranges::min_element(found, {}, &Reading::to);
-            if (first != found.end() && (phrase.isLatest || (areThings && m_days.empty())))
-                all.push_back({m_now, first->to, first->said, first->hasDay});
-        }
-        // "Remind me tomorrow of the 7pm show".
-        bool areAbout = std::ranges::all_of(m_days, &TimePhrase::isAbout);
-        for (const auto& phrase : m_days) {
-            if (isTimed ? phrase.isAsked || (areThings && !phrase.isAbout) : areAbout || !phrase.isAbout)
-                add(counted(phrase));
-        }
-        return all;
-    }
-
-    Reading after(const QDateTime& from, const TimeLength& length, int sign) const {
-        auto one = from.addSecs(sign * length.least), other = from.addSecs(sign * length.most);
-        // A day may have 25 hours.
-        if (length.least % (24 * 3600) == 0) other = from.addDays(sign * length.most / (24 * 3600));
-        auto said = written(length) + (from == m_now ? " from now" : sign > 0 ? " later" : " earlier");
-        return {std::min(one, other), std::max(one, other), said};
-    }
-
-    // With the lengths that are counted from it: "20 minutes before my 4pm meeting".
-    Readings counted(const TimePhrase& phrase) const {
-        auto all = readings(phrase, m_chosen.date());
-        for (const auto& length : m_lengths) {
-            if (length.use != Use::counted && length.use != Use::shift) continue;
-            bool isApart = m_said.between(std::min(length.end, phrase.begin), phrase.begin).text.contains(',')
-                           && (length.least < 24 * 3600 || !phrase.days.empty());
-            bool isDirect = length.use == Use::counted && length.begin < phrase.begin && !isApart;
-            if (isDirect) all.clear();
-            for (int sign : {-1, 1}) {
-                if (length.direction == -sign) continue;
-                for (auto& one : readings(phrase, m_chosen.addSecs(-sign * length.least).date())) {
-                    one.from = after(one.from, length, sign).from;
-                    one.to = after(one.to, length, sign).to;
-                    all.push_back(one);
-                }
-            }
-        }
-        return all;
-    }
-
-    // On the days that matter: the next ones, and those around that one.
-    Readings readings(const TimePhrase& phrase, QDate around) const {
-        auto days = phrase.days;
-        for (const auto& other : m_days) {
-            if (!phrase.days.empty() || &other == &phrase) continue;
-            // What it is about may come later.
-            auto first = other.days.empty() ? std::nullopt : other.days[0].next(m_now.date());
-            if (other.isAbout && first) days.push_back({m_now.date(), *first});
-            days.insert(days.end(), other.days.begin(), other.days.end());
-        }
-        bool isAnyDay = days.empty();
-        // What is moved to another hour stays on its day.
-        if (isAnyDay && m_purpose.earlier && m_purpose.kind == Kind::event) {
-            around = m_purpose.earlier->toTimeZone(m_now.timeZone()).date();
-            days = {{around, around}};
-        }
-        if (days.empty()) days = {{around.addDays(-1), around.addDays(1)}};
-        auto said = Text::fold(m_said.text.sliced(phrase.begin, phrase.end - phrase.begin));
-        Readings all;
-        for (const auto& span : days) {
-            auto first = isAnyDay ? around : span.next(m_now.date()).value_or(around);
-            for (auto day :
-                 {first, span.next(first.addDays(1)).value_or(first), around.addDays(-1), around}) {
-                if (!span.has(day)) continue;
-                for (auto part : phrase.clocks.empty() ? partsOf(phrase) : DayParts()) {
-                    auto [from, to] = hoursOf(part);
-                    all.push_back({at(day, from * 60), at(day, to * 60 - 1), said});
-                }
-                for (const auto& clock : phrase.clocks) {
-                    if (clock.isEnd) continue;
-                    for (int minute : minutesOf(clock, phrase)) {
-                        auto moment = at(day, minute);
-                        int lasts = clock.isSoonAfter ? 1800 : phrase.isEarliest ? 12 * 3600 : 0;
-                        all.push_back({moment, moment.addSecs(lasts), said, !isAnyDay});
-                    }
-                }
-            }
-        }
-        return all;
-    }
-    static DayParts partsOf(const TimePhrase& phrase) {
-        return phrase.parts.empty() ? DayParts{DayPart::none} : phrase.parts;
-    }
-
-    // From the midnight with which the day begins.
-    std::vector<int> minutesOf(const Clock& clock, const TimePhrase& phrase) const {
-        auto parts = clock.parts.empty() ? phrase.parts : clock.parts;
-        if (parts.empty()) {
-            // "Từ 11h đến 1h chiều".
-            for (const auto& other : phrase.clocks) {
-                parts.insert(other.parts.begin(), other.parts.end());
-                if (!other.parts.empty() && clock.times[0].first > other.times[0].first)
-                    parts.insert(DayPart::none);
-            }
-            for (const auto& other : m_days) parts.insert(other.parts.begin(), other.parts.end());
-        }
-        bool saysNoPart = parts.empty();
-        if (saysNoPart) parts = {DayPart::none};
-        auto meal = parts.contains(DayPart::none) ? m_meal : std::pair(0, 48);
-        std::vector<int> minutes, atMeal;
-        for (const auto& [hour, minute] : clock.times) {
-            for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
-                for (int one : hoursOf(hour, *part)) minutes.push_back(one * 60 + minute);
-            }
-        }
-        // "No, at ten", of something at nine in the evening.
-        if (saysNoPart && m_purpose.earlier) keepNearest(minutes);
-        std::ranges::copy_if(minutes, std::back_inserter(atMeal),
-                             [&](int one) { return meal.first * 60 <= one && one < meal.second * 60; });
-        return atMeal.empty() ? minutes : atMeal;
-    }
-    void keepNearest(std::vector<int>& minutes) const {
-        constexpr int near = 90;
-        auto before = m_purpose.earlier->toTimeZone(m_now.timeZone()).time();
-        auto distance = [&](int minute) { return std::abs(minute - before.hour() * 60 - before.minute()); };
-        auto isFar = [&](int minute) { return distance(minute) > near; };
-        // From nine in the morning to "five" is as far either way.
-        if (!std::ranges::all_of(minutes, isFar)) std::erase_if(minutes, isFar);
-    }
-    QDateTime at(QDate day, int minute) const {
-        return LocalTime::at(day.addDays(minute / (24 * 60)), QTime(minute / 60 % 24, minute % 60),
-                             m_now.timeZone());
-    }
-
-    // ---- What is told
-
-    QString written(const QDateTime& moment) const { return LocalTime::written(moment, m_now.timeZone()); }
-    static QString written(const TimeLength& length) {
-        auto minutes = length.least / 60;
-        return length.least < 60                  ? QString::number(length.least) + " second(s)"
-               : minutes % 60 == 0 && minutes > 0 ? QString::number(minutes / 60) + " hour(s)"
-                                                  : QString::number(minutes) + " minute(s)";
-    }
-    static QString written(QDate date) { return QLocale(QLocale::English).toString(date, "dddd yyyy-MM-dd"); }
-
-    // "15 minutes before the meeting" is not in 15 minutes.
-    std::optional<QString> countedFromNow() const {
-        bool isFromNow = std::ranges::any_of(m_lengths, [&](const TimeLength& length) {
-            return length.use == Use::counted && isAmong({after(m_now, length, 1)}, m_chosen);
-        });
-        if (!isFromNow) return {};
-        return "Not that time: they do not count from now, but from something else. Find out when that is, "
-               "and "
-               "call again.";
-    }
-    QString told(const Readings& readings) const {
-        auto first = next(readings);
-        if (!first) {
-            return "Not that time: they said " + readings[0].said + ", which has already passed (now is "
-                   + written(m_now) + "). Ask them which day they mean.";
-        }
-        if (first->from == m_now) first->from = first->to;
-        if (isDay(*first)) {
-            return "Not that day: they said " + first->said + ", which is " + written(first->from.date())
-                   + ", not " + written(m_chosen) + ". Work out which they meant, then call again.";
-        }
-        auto meant = written(first->from);
-        auto text = "Not that time: they said " + first->said
-                    + (first->hasDay ? ", which is " + meant : ", so the clock should be " + meant.last(5))
-                    + " — not " + written(m_chosen) + ". Call again with " + meant + ".";
-        // "At 3" may be the night.
-        for (const auto& one : readings) {
-            auto distance = std::abs(first->from.secsTo(one.from));
-            if (one.from < m_now || distance == 0 || distance > 12 * 3600) continue;
-            return text + " Or with " + written(one.from) + ", if they meant that.";
-        }
-        return text;
-    }
-
-    // When nothing but the weekday is wrong.
-    std::optional<int> onlyWeekday(const Readings& readings) const {
-        Days named;
-        for (const auto* phrases : {&m_clocks, &m_days}) {
-            for (const auto& phrase : *phrases)
-                named.insert(named.end(), phrase.days.begin(), phrase.days.end());
-        }
-        bool isOne = named.size() == 1 && std::has_single_bit(unsigned(named[0].weekdays))
-                     && named[0].from == m_now.date();
-        auto fits = [&](const Reading& one) {
-            return one.from != one.to || std::abs(one.from.time().secsTo(m_chosen.time())) <= 120;
-        };
-        if (!isOne || !std::ranges::any_of(readings, fits)) return {};
-        return std::countr_zero(unsigned(named[0].weekdays));
-    }
-    QString toldWeekday(int weekday) const {
-        static constexpr const char* names[] = {"thu hai", "thu ba",  "thu tu",  "thu nam",
-                                                "thu sau", "thu bay", "chu nhat"};
-        auto next = m_now.date().addDays((weekday + 8 - m_now.date().dayOfWeek()) % 7);
-        return "Not that day: they said " + QString(names[weekday]) + ", and " + written(m_chosen) + " is a "
-               + QLocale(QLocale::English).dayName(m_chosen.date().dayOfWeek()) + ". The next one is "
-               + written(next) + "; the one after, " + written(next.addDays(7))
-               + ". Work out which they meant, then call again.";
-    }
-
-    SaidText m_said;
-    QDateTime m_chosen, m_now;
-    const SpokenTime::Purpose& m_purpose;
-    std::vector<TimeLength> m_lengths;
-    // Between which hours it must be, as far as its name tells.
-    std::pair<int, int> m_meal{0, 48};
-    // Phrases with a clock, and those that only name days.
-    std::vector<TimePhrase> m_clocks, m_days;
+    QRegularExpression m_written, m_plain;
 };
+
+struct Clock {
+    // "Quarter to eight" is eight and minus fifteen.
+    int hour, minutes;
+};
+
+// In hours from the midnight with which the day begins: its night goes on behind the next one.
+struct DayPart {
+    int from = 0, to = 25;
+};
+
+struct Day {
+    // From today on, or a weekday: Monday is 1.
+    int offset = 0, weekday = 0;
+
+    bool has(QDate date, const QDateTime& now) const {
+        if (weekday) return date.dayOfWeek() == weekday;
+        auto ahead = now.date().daysTo(date);
+        // After midnight, "tomorrow" may still be the day that has begun.
+        return ahead == offset || (now.time().hour() < 4 && offset > 0 && ahead == offset - 1);
+    }
+};
+
+struct Length {
+    qint64 seconds;
+    bool isFromNow;
+};
+
+// All times that a text names.
+class Said {
+public:
+    explicit Said(const QString& words) : m_text(words), m_rest(words) {
+        static const Pattern timer("timer|countdown|hẹn giờ|đếm ngược");
+        bool isTimer = timer.isIn(words);
+        readDays();
+        readLengths(isTimer);
+        readClocks();
+        readPart();
+        // "Hẹn giờ 1h30" is a length.
+        if (isTimer && days.empty() && !clocks.empty()) isLimit = true;
+    }
+
+    std::vector<Clock> clocks;
+    std::vector<Day> days;
+    std::vector<Length> lengths;
+    DayPart part;
+    // "By 8:10", "my 3pm call", "tomorrow's lunch".
+    bool isLimit = false, isOfThing = false, isOtherDay = false;
+
+    QString quoted() const { return Text::fold(m_text.sliced(m_begin, m_end - m_begin)); }
+
+private:
+    void quote(const Match& match) {
+        m_begin = m_end ? std::min(m_begin, match.capturedStart()) : match.capturedStart();
+        m_end = std::max(m_end, match.capturedEnd());
+    }
+    // Takes out what it finds, so that no later pattern reads a piece of it.
+    template <class Read>
+    void take(const Pattern& pattern, Read read) {
+        const auto text = m_rest;
+        for (auto found = pattern.in(m_text).globalMatch(text); found.hasNext();) {
+            auto match = found.next();
+            m_rest.replace(match.capturedStart(), match.capturedLength(),
+                           QString(match.capturedLength(), '|'));
+            quote(match);
+            read(match, text.first(match.capturedStart()), text.sliced(match.capturedEnd()));
+        }
+    }
+
+    void readDays() {
+        static const std::pair<Pattern, Day> patterns[] = {
+            {"(?:the )?day after tomorrow|(?:ngày|sáng|trưa|chiều|tối) (?:kia|mốt)", {.offset = 2}},
+            {"tomorrow|(?<!gọi |gặp |với )mai", {.offset = 1}},
+            {"today|tonight|this (?:morning|afternoon|evening)|(?:hôm|sáng|trưa|chiều|tối|(?<!nửa )đêm) nay",
+             {}},
+            {"monday|thứ (?:hai|2)", {.weekday = 1}},
+            {"tuesday|thứ (?:ba|3)", {.weekday = 2}},
+            {"wednesday|thứ (?:tư|4)", {.weekday = 3}},
+            {"thursday|thứ (?:năm|5)", {.weekday = 4}},
+            {"friday|thứ (?:sáu|6)", {.weekday = 5}},
+            {"saturday|thứ (?:bảy|7)", {.weekday = 6}},
+            {"sunday|chủ nhật", {.weekday = 7}}};
+        // "By friday", "tomorrow's lunch", "a week from monday".
+        static const Pattern before(
+            "(?:before|by|until|till|after|from|since|than|not|week|week on|lần|trước|"
+            "sau|từ|đến|tới|hạn)(?: the| on| ngày| hôm)? $"),
+            behind("^'s|^,? (?:[2-7](?!\\d| ?(?::|giờ|h|[ap]\\.?m))|tư|năm|sáu|bảy)");
+        for (const auto& [pattern, day] : patterns) {
+            take(pattern, [&](const Match&, const QString& left, const QString& right) {
+                days.push_back(day);
+                isOtherDay |= before.isIn(left) || behind.isIn(right);
+            });
+        }
+    }
+
+    void readLengths(bool isTimer) {
+        static const Pattern pattern(
+            "(?<!\\d giờ )(?:(?<half>half an?|nửa)|(?<quarter>a quarter of an)|an?|(?<count>{n}))"
+            "(?<more> and a half)? ?(?:(?<second>seconds?|secs?|giây)|(?<minute>minutes?|mins?|phút)|"
+            "hours?|hrs?|tiếng|(?:giờ|h)(?=(?: \\d+ phút| rưỡi)? nữa))(?<behind> and a half| rưỡi)?"
+            "(?: (?:and |và )?(?<minutes>{n}(?= ?(?:minutes?|mins?|phút))|[1345][05](?!\\d))"
+            "(?: ?(?:minutes?|mins?|phút))?)?");
+        static const Pattern before("(?:in|in about|sau) $"), behind("^ (?:from now|nữa)");
+        take(pattern, [&](const Match& match, const QString& left, const QString& right) {
+            double count = match.hasCaptured("half")      ? 0.5
+                           : match.hasCaptured("quarter") ? 0.25
+                           : match.hasCaptured("count")   ? number(match.captured("count"))
+                                                          : 1;
+            if (match.hasCaptured("more") || match.hasCaptured("behind")) count += 0.5;
+            int unit = match.hasCaptured("second") ? 1 : match.hasCaptured("minute") ? 60 : 3600;
+            lengths.push_back({qint64(count * unit + number(match.captured("minutes")) * 60),
+                               isTimer || before.isIn(left) || behind.isIn(right)});
+        });
+    }
+
+    void readClocks() {
+        static const Pattern hours("(?:for|in|within|trong) {n} ?(?:giờ|h)(?! ?\\d)");
+        take(hours, [&](const Match&, const QString&, const QString&) { lengths.push_back({}); });
+        // The days are taken out: "7 tomorrow" is "7 |".
+        static const Pattern patterns[] = {
+            "(?:a )?(?<minute>half|quarter|{n})(?: minutes)? past (?:(?<hour>{n})|noon|midnight)",
+            "(?:a )?(?<less>quarter|five|ten|twenty) to (?:(?<hour>{n})|noon|midnight)",
+            "(?<hour>{n}) ?(?:giờ|h|g)? ?kém (?<less>{n})(?: phút)?",
+            "(?<minute>half) (?<hour>{n})",
+            "(?<hour>{n}) ?(?:giờ|h|g)? ?(?<minute>rưỡi)",
+            "(?<hour>{n}) ?(?:giờ ?|[:.hg])?(?<minute>[0-5]\\d|fifteen|thirty|forty-five)(?![\\d:/%]| "
+            "\\d)(?: phút)?",
+            "(?<hour>{n})(?: ?(?:giờ|[hg]|o'clock)| ?(?=[ap]\\.?m))",
+            "(?:at|lúc|@)(?: about| around| khoảng)? ?(?<hour>{n})(?![:/%]|\\.\\d| past)",
+            "(?:for|to|sang|thành) (?<hour>{n})(?= ?(?:$|[.,;!?]|please|nhé|nha|đi))",
+            "(?!one )(?<hour>{n})(?=,? (?:on |\\||in the|sáng|trưa|chiều|tối))",
+            "noon|midday|midnight|nửa đêm"};
+        // "By 8:10", "dinner's at eight", "2h trước"; "my 3pm call".
+        static const Pattern before(
+            "(?:before|by|until|till|after|from|since|than|not|in|within|s|"
+            "trước|(?<!tuần )sau|từ|đến|tới|quá|hơn|trong|\\d ?(?:to|and|or|-|–|và|hoặc|hay)) ?$"),
+            behind("^ (?:before|after|earlier|later|ago|nữa|trước|sau|hơn)"),
+            things("(?:the|my|our|your|his|her|their|an?) $");
+        for (const auto& pattern : patterns) {
+            take(pattern, [&](const Match& match, const QString& left, const QString& right) {
+                auto minutes = [&](const char* group) {
+                    auto text = Text::fold(match.captured(group));
+                    return text == "quarter"                  ? 15
+                           : text == "half" || text == "ruoi" ? 30
+                                                              : int(number(match.captured(group)));
+                };
+                int hour = match.hasCaptured("hour") ? int(number(match.captured("hour"))) : 12;
+                clocks.push_back({hour, minutes("minute") - minutes("less")});
+                isLimit |= hour > 24 || before.isIn(left) || behind.isIn(right);
+                isOfThing |= things.isIn(left);
+            });
+        }
+    }
+
+    void readPart() {
+        // Only beside a time: "good morning" says nothing.
+        static const std::pair<Pattern, DayPart> patterns[] = {
+            {"(?:(?<=\\d)|(?<=\\d ))a\\.?m|(?:the|this|tomorrow|\\w+day) morning|"
+             "(?<=[\\dhg] |giờ |rưỡi )sáng|sáng (?:nay|mai|kia|mốt|thứ|chủ|lúc)",
+             {0, 12}},
+            {"noon|midday|trưa", {10, 15}},
+            {"(?:the|this|tomorrow|\\w+day) afternoon|chiều", {12, 19}},
+            {"(?:(?<=\\d)|(?<=\\d ))p\\.?m", {12, 24}},
+            {"(?:the|this|tomorrow|\\w+day) evening|"
+             "(?<=[\\dhg] |giờ |rưỡi )tối|(?<!nhắc )tối (?:nay|mai|kia|mốt|thứ|chủ|lúc)",
+             {16, 25}},
+            {"tonight|midnight|at night|đêm|khuya", {17, 30}}};
+        int count = 0;
+        for (const auto& [pattern, hours] : patterns) {
+            auto match = pattern.in(m_text).match(m_text);
+            if (!match.hasMatch()) continue;
+            part = hours;
+            quote(match);
+            ++count;
+        }
+        if (count > 1) part = {};
+    }
+
+    QString m_text, m_rest;
+    qsizetype m_begin = 0, m_end = 0;
+};
+
+// ---- Their meaning
+
+// From the midnight with which the day begins.
+std::vector<int> minutesOf(const Clock& clock, const DayPart& part) {
+    std::vector<int> all;
+    bool isOnlyOne = clock.hour > 12 || clock.hour == 0;
+    for (int hour = isOnlyOne ? clock.hour : clock.hour % 12; hour < 36; hour += isOnlyOne ? 36 : 12) {
+        if (!isOnlyOne && (hour < part.from || hour >= part.to)) continue;
+        int minutes = hour * 60 + clock.minutes;
+        if (minutes >= 0) all.push_back(minutes);
+        // "2 giờ đêm thứ bảy" may be the night before.
+        if (minutes >= 24 * 60) all.push_back(minutes - 24 * 60);
+    }
+    return all;
+}
+
+// In small letters, and without the people whose name, Mai, is "tomorrow".
+QString plain(const QString& words) {
+    static const QRegularExpression mai("(?<=\\p{Ll} )Mai(?!\\p{L})");
+    return Text::lower(Text::composed(words).simplified().replace(mai, "x")).replace(u'’', u'\'');
+}
+
+// Without the reasons that a request for an alarm may name too: "I'm on a call until eleven, remind me to eat".
+QString whatIsAskedFor(const QString& text) {
+    static const QRegularExpression joint("[,.;:!?]\\s+|\\s(?:because|since|so|vì)\\s");
+    static const Pattern asks("remind(?:er)?|wake|alarm|timer|nhắc|báo thức|hẹn giờ|đánh thức|dậy");
+    if (!asks.isIn(text)) return text;
+    QStringList asked;
+    for (const auto& part : text.split(joint)) {
+        if (asks.isIn(part)) asked.push_back(part);
+    }
+    return asked.join(", ");
+}
+
+// The moment that the words name, of several the nearest to the one that was chosen.
+struct Meant {
+    QDateTime moment;
+    std::optional<Length> length = {};
+    std::optional<Day> day = {};
+    // "Tomorrow at nine" may be the evening.
+    std::optional<QDateTime> other = {};
+    QString quoted = {};
+};
+
+// Nobody says more: it is a text that was pasted, with times of its own.
+constexpr int longestSaid = 500;
+
+std::optional<Meant> meant(const QDateTime& chosen, const QString& words, const QDateTime& now,
+                           const SpokenTime::Purpose& purpose) {
+    if (words.size() > longestSaid) return {};
+    auto text = plain(words);
+    Said all(text), said(purpose.kind == Kind::event ? text : whatIsAskedFor(text));
+    if (said.isLimit || (said.isOfThing && purpose.kind != Kind::event)) return {};
+    auto minuteOf = [](const QDateTime& moment) { return moment.time().msecsSinceStartOfDay() / 60000; };
+    // Words that name the old time say nothing of the new one.
+    for (auto* one : {&all, &said}) {
+        if (!purpose.earlier) break;
+        auto earlier = purpose.earlier->toTimeZone(now.timeZone());
+        std::erase_if(one->days, [&](const Day& day) { return day.has(earlier.date(), now); });
+        std::erase_if(one->clocks, [&](const Clock& clock) {
+            return std::ranges::count(minutesOf(clock, one->part), minuteOf(earlier)) > 0;
+        });
+    }
+    bool isOneTime = all.clocks.size() + all.lengths.size() == 1;
+    if (!said.lengths.empty()) {
+        const auto& length = said.lengths.front();
+        if (!isOneTime || !length.isFromNow || purpose.earlier) return {};
+        return Meant{.moment = now.addSecs(length.seconds), .length = length};
+    }
+
+    std::optional<Day> day;
+    if (said.days.size() == 1 && all.days.size() == 1 && !said.isOtherDay) day = said.days.front();
+    std::vector<int> minutes;
+    if (said.clocks.size() == 1 && isOneTime) minutes = minutesOf(said.clocks.front(), said.part);
+    if (!day && minutes.empty()) return {};
+    if (minutes.empty()) minutes = {minuteOf(chosen)};
+
+    std::vector<QDateTime> moments;
+    for (auto first : {now.date(), chosen.date().addDays(-7)}) {
+        for (auto date = first; date < first.addDays(15); date = date.addDays(1)) {
+            for (int minute : minutes) {
+                auto moment = LocalTime::at(date.addDays(minute / (24 * 60)),
+                                            QTime(minute / 60 % 24, minute % 60), now.timeZone());
+                if (moment >= now.addSecs(-60) && (!day || day->has(date, now))) moments.push_back(moment);
+            }
+        }
+    }
+    if (moments.empty()) return {};
+    // A wrong day leaves the hour as it is, and an event that moves to another hour stays on its day.
+    auto distance = [&](const QDateTime& one) {
+        return std::tuple(one.time() != chosen.time(), purpose.earlier && one.date() != chosen.date(),
+                          std::abs(one.secsTo(chosen)));
+    };
+    Meant meant{
+        .moment = *std::ranges::min_element(moments, {}, distance), .day = day, .quoted = said.quoted()};
+    auto isOther = [&](const QDateTime& one) {
+        return one.date() == meant.moment.date() && one != meant.moment;
+    };
+    if (auto other = std::ranges::find_if(moments, isOther); other != moments.end()) meant.other = *other;
+    return meant;
+}
+
+// ---- The answer to the model
+
+QString written(const QDateTime& moment) { return LocalTime::written(moment, moment.timeZone()); }
+
+QString toldWeekday(int weekday, const QDateTime& chosen, const QDateTime& now) {
+    static constexpr const char* names[] = {"thu hai", "thu ba",  "thu tu",  "thu nam",
+                                            "thu sau", "thu bay", "chu nhat"};
+    auto next = now.date().addDays((weekday + 6 - now.date().dayOfWeek()) % 7 + 1);
+    auto day = [](QDate date) { return QLocale(QLocale::English).toString(date, "dddd yyyy-MM-dd"); };
+    return "Not that day: they said " + QString(names[weekday - 1]) + ", and " + written(chosen) + " is a "
+           + QLocale(QLocale::English).dayName(chosen.date().dayOfWeek()) + ". The next one is " + day(next)
+           + "; the one after, " + day(next.addDays(7)) + ". Work out which they meant, then call again.";
+}
+
+QString told(const Meant& meant, const QDateTime& chosen) {
+    auto minutes = meant.length ? meant.length->seconds / 60 : 0;
+    auto said = !meant.length                  ? meant.quoted
+                : minutes && minutes % 60 == 0 ? QString::number(minutes / 60) + " hour(s) from now"
+                                               : QString::number(minutes) + " minute(s) from now";
+    auto text = "Not that time: they said " + said
+                + (meant.length || meant.day ? ", which is " + written(meant.moment)
+                                             : ", so the clock should be " + meant.moment.toString("HH:mm"))
+                + " — not " + written(chosen) + ". Call again with " + written(meant.moment) + ".";
+    if (meant.other) text += " Or with " + written(*meant.other) + ", if they meant that.";
+    return text;
+}
+
+// A model may think for minutes, and "in ten minutes" counts from when they said it.
+QDateTime askedAt(const RequestScope& scope, const QDateTime& localNow) {
+    auto asked = scope->part<AskedAt>().moment;
+    return asked.isValid() ? asked : localNow;
+}
 
 } // namespace
 
-// Nobody says more: it is a text that was pasted, with times of its own.
-static constexpr int longestSaid = 2000;
-
-std::optional<QString> SpokenTime::mismatch(const QDateTime& chosen, const QString& words,
-                                            const QDateTime& localNow, const Purpose& purpose) {
-    if (words.size() > longestSaid) return {};
-    return Meaning(chosen, words, localNow, purpose).problem();
+std::optional<QString> SpokenTime::mismatch(const QDateTime& chosenAnywhere, const QString& words,
+                                            const QDateTime& now, const Purpose& purpose) {
+    auto chosen = chosenAnywhere.toTimeZone(now.timeZone());
+    auto found = meant(chosen, words, now, purpose);
+    if (!found) return {};
+    auto time = found->moment.time();
+    auto ahead = chosen.secsTo(found->moment);
+    bool isSameHour = time.hour() == chosen.time().hour();
+    // "Remind me of the meeting at four" may come a while before; half past six that became six may not.
+    bool isWhileBefore = purpose.kind != Kind::event && !found->length && ahead > 0 && ahead < 3600
+                         && !(isSameHour && chosen.time().minute() == 0);
+    if (std::abs(ahead) <= 120 || isWhileBefore) return {};
+    if (found->day && found->day->weekday && isSameHour && time.minute() == chosen.time().minute())
+        return toldWeekday(found->day->weekday, chosen, now);
+    return told(*found, chosen);
 }
 
-QDateTime SpokenTime::exact(const QDateTime& chosen, const QString& words, const QDateTime& said,
-                            const Purpose& purpose) {
-    return words.size() > longestSaid ? chosen : Meaning(chosen, words, said, purpose).exact();
+std::optional<QString> SpokenTime::doubt(const QDateTime& chosen, const RequestScope& scope,
+                                         const QDateTime& localNow, const Purpose& purpose) {
+    auto words = scope->context.currentWords();
+    auto told = mismatch(chosen, words, askedAt(scope, localNow), purpose);
+    if (!told || !scope->part<Doubts>().isNew("time")) return {};
+    return *told + " If " + LocalTime::written(chosen, localNow.timeZone())
+           + " is what they meant, call again with that.";
 }
 
-std::optional<QDateTime> SpokenTime::later(const QString& words, const QDateTime& localNow) {
-    if (words.size() > longestSaid) return {};
-    // "Open the map for tomorrow at nine" wants it open now, and "tắt tiếng đến 12 giờ" the sound off.
-    static const QRegularExpression purpose(R"(\b(?:for|cho|un?till?|đến|den|tới)\W*$)",
-                                            QRegularExpression::UseUnicodePropertiesOption);
-    SaidText said(words);
-    for (const auto& phrase : TimePhrases::read(said, localNow, {}).phrases) {
-        if (said.text.first(phrase.begin).contains(purpose)) return {};
+std::optional<QDateTime> SpokenTime::named(const QDateTime& chosen, const RequestScope& scope,
+                                           const QDateTime& localNow, const Purpose& purpose) {
+    auto found =
+        meant(chosen.toTimeZone(localNow.timeZone()), scope->context.currentWords(), localNow, purpose);
+    return found ? std::optional(found->moment) : std::nullopt;
+}
+
+QDateTime SpokenTime::exact(const QDateTime& chosen, const QString& words, const QDateTime& said) {
+    if (words.size() > longestSaid) return chosen;
+    auto exact = chosen;
+    // Of "1 minute and 2 minutes" the one that was meant, not the one beside it.
+    auto distance = [&](const QDateTime& one) {
+        return std::pair(one.toSecsSinceEpoch() / 60 != chosen.toSecsSinceEpoch() / 60,
+                         std::abs(one.secsTo(chosen)));
+    };
+    for (const auto& length : Said(plain(words)).lengths) {
+        auto one = said.addSecs(length.seconds);
+        if (LocalTime::isSameMinute(one, chosen) && (exact == chosen || distance(one) < distance(exact)))
+            exact = one;
     }
-    return Meaning(localNow, words, localNow, {}).otherHour();
+    return exact;
 }
 
-std::optional<QDateTime> SpokenTime::until(const QString& words, const QDateTime& localNow) {
-    if (words.size() > longestSaid) return {};
-    auto lengths = TimePhrases::read(SaidText(words), localNow, {}).lengths;
-    if (lengths.size() != 1 || lengths.front().use != Use::plain) return {};
-    return localNow.addSecs(lengths.front().least);
-}
-
-std::optional<QDate> SpokenTime::dayLeftOut(const QDateTime& from, const QDateTime& to, const QString& words,
-                                            const QDateTime& localNow) {
-    if (words.size() > longestSaid) return {};
-    // "The day after the dentist"
-    static const QRegularExpression counted(R"((?:after|before|sau|trước)\W+\w)");
-    std::optional<QDate> named;
-    SaidText said(words);
-    for (const auto& phrase : TimePhrases::read(said, localNow, {}).phrases) {
-        if (said.text.sliced(phrase.begin).contains(counted)) continue;
-        for (const auto& span : phrase.days) {
-            auto day = span.next(from.date());
-            if (day && *day <= to.date()) return {};
-            if (!named) named = span.next(localNow.date()).value_or(span.to);
-        }
-    }
-    return named;
-}
-
-QDateTime SpokenTime::exact(const QDateTime& chosen, const RequestScope& scope, const QDateTime& localNow,
-                            const Purpose& purpose) {
-    auto asked = scope->part<AskedAt>().moment;
-    return exact(chosen, scope->context.currentWords(), asked.isValid() ? asked : localNow, purpose);
+QDateTime SpokenTime::exact(const QDateTime& chosen, const RequestScope& scope, const QDateTime& localNow) {
+    return exact(chosen, scope->context.currentWords(), askedAt(scope, localNow));
 }
 
 } // namespace orvane

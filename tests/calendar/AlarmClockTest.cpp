@@ -3,7 +3,6 @@
 #include "base/Files.h"
 #include "support/TemporaryFolder.h"
 #include "system/ToolBench.h"
-#include "tools/EarlierRuns.h"
 
 #include <algorithm>
 
@@ -160,7 +159,7 @@ TEST_F(AlarmClockTest, setsAnAlarmWithABackupAndSaysSoOnlyWhenItIsStored) {
     EXPECT_EQ(use("set_alarm", call), "ALARM SET for 06:30, Tuesday 3 March 2026. A reminder for the same "
                                       "time is in Reminders too. It rings while "
                                       "Orvane runs and the computer is awake; tell the person that, and that "
-                                      "“dừng lại” or the window's button stops it.");
+                                      "“stop”, “dừng lại” or the window's button stops it.");
     ASSERT_EQ(reminders.size(), 1u);
     EXPECT_EQ(reminders[0].title, "⏰ Uống thuốc");
     auto again = use("set_alarm", call);
@@ -188,22 +187,12 @@ TEST_F(AlarmClockTest, movesTheAlarmThatIsMeantAndNoOther) {
     ASSERT_EQ(all.size(), 2u);
     EXPECT_EQ(all[0].label, "gym") << "it is still for the same thing";
 
-    scope->context.begin("move my gym alarm to 7:30");
-    use("set_alarm", {{"when", "2026-03-03 07:30"}, {"label", "alarm"}});
-    all = alarms->alarms().get();
-    ASSERT_EQ(all.size(), 2u) << "the person named it, the model did not";
-    EXPECT_EQ(all[0].label, "gym");
-    scope->context.begin("gym at 7, not at 7:30: change it");
-    use("set_alarm", {{"when", "2026-03-03 07:00"}, {"replace_when", "2026-03-03 07:30"}});
-
-    // One more for the same thing takes nothing away.
-    for (auto words :
-         {"set another gym alarm for 7:10, a bit later", "đặt thêm báo thức gym 7h10, muộn hơn một chút"}) {
-        scope->context.begin(words);
-        auto added = use("set_alarm", {{"when", "2026-03-03 07:10"}, {"label", "gym"}});
-        EXPECT_TRUE(added.startsWith("ALARM SET") && !added.contains("Replaced")) << added.toStdString();
-        use("cancel_alarm", {{"when", "2026-03-03 07:10"}});
-    }
+    // One more for the same thing takes nothing away, and the model sees both.
+    scope->context.begin("no, gym at 7:10");
+    JsonObject another{{"when", "2026-03-03 07:10"}, {"label", "gym"}};
+    EXPECT_TRUE(use("set_alarm", another)
+                    .contains("Also still set: 07:00, Tuesday 3 March 2026 (gym); 21:00, Tuesday 3 March"));
+    use("cancel_alarm", {{"when", "2026-03-03 07:10"}});
 
     // Two different ones at the same time: nobody knows which.
     scope->context.begin("an alarm at 7 to call Lan");
@@ -211,42 +200,29 @@ TEST_F(AlarmClockTest, movesTheAlarmThatIsMeantAndNoOther) {
     EXPECT_EQ(alarms->alarms().get().size(), 3u);
     scope->context.begin("đổi báo thức 7h sang 8h");
     auto refused = use("set_alarm", {{"when", "2026-03-03 08:00"}, {"replace_when", "2026-03-03 07:00"}});
-    EXPECT_TRUE(refused.startsWith("Refused: Not set: several alarms")) << refused.toStdString();
+    EXPECT_TRUE(refused.startsWith("Refused: Not set: there are several")) << refused.toStdString();
     EXPECT_EQ(alarms->alarms().get().size(), 3u);
+    JsonObject named{{"when", "2026-03-03 08:00"}, {"replace_when", "2026-03-03 07:00"}, {"label", "gym"}};
+    EXPECT_TRUE(use("set_alarm", named).contains("Replaced 1 prior"));
 }
 
-// "No, at eight" is about the alarm that was just set.
-TEST_F(AlarmClockTest, aCorrectionMovesWhatWasJustSet) {
-    use("set_alarm", {{"when", "2026-03-03 06:30"}, {"label", "gym"}});
-    ToolCall before{"set_alarm", {{"when", "2026-03-03 07:00"}}};
-    use("set_alarm", before.arguments);
-    scope->part<EarlierRuns>().add({{before, ToolResult::ok("ALARM SET")}});
-    JsonObject call{{"when", "2026-03-03 19:00"}, {"label", ""}};
-    scope->context.begin("and another one at 7 in the evening");
-    EXPECT_FALSE(use("set_alarm", call).contains("Replaced"));
-    use("cancel_alarm", {{"when", "2026-03-03 19:00"}});
-    scope->context.begin("no, I meant 7 in the evening");
-    EXPECT_TRUE(use("set_alarm", call).contains("Replaced 1 prior alarm(s)"));
-    EXPECT_EQ(alarms->alarms().get().size(), 2u);
-    scope->part<EarlierRuns>().add({{{"set_alarm", call}, ToolResult::ok("ALARM SET")}});
-    for (auto* other : {"wake me at 5 to move the car", "5 giờ sáng gọi mình dậy dời xe",
-                        "and the bread 14 hours earlier"}) {
-        scope->context.begin(other);
-        JsonObject early{{"when", "2026-03-03 05:00"}, {"label", ""}};
-        auto result = use("set_alarm", early);
-        EXPECT_TRUE(result.startsWith("ALARM SET") && !result.contains("Replaced")) << result.toStdString();
-        use("cancel_alarm", early);
-    }
-
+TEST_F(AlarmClockTest, anAlarmWithoutANameIsTheOneThatRingsOrTheOnlyOne) {
+    alarms->set(in(10min), "tea");
+    alarms->set(in(60min), "gym");
+    alarms->set(in(90min), "");
     EXPECT_TRUE(use("cancel_alarm", {{"label", "alarm"}}).contains("several alarms"));
+    desktop.clock.advance(10min);
+    EXPECT_TRUE(use("cancel_alarm").startsWith("Cancelled 1 alarm."));
+    EXPECT_FALSE(isHeard());
+    EXPECT_EQ(alarms->alarms().get().size(), 2u);
     use("cancel_alarm", {{"label", "gym"}});
-    EXPECT_EQ(use("cancel_alarm", {{"label", "báo thức"}}).left(18), "Cancelled 1 alarm.") << "the only one";
+    EXPECT_TRUE(use("cancel_alarm", {{"label", "báo thức"}}).startsWith("Cancelled 1 alarm."));
 }
 
 TEST_F(AlarmClockTest, anHourThatHasPassedMayBeTomorrows) {
     scope->context.begin("báo thức 6h");
     EXPECT_TRUE(
-        use("set_alarm", {{"when", "2026-03-02 06:00"}}).contains("call again with 2026-03-03 06:00"));
+        use("set_alarm", {{"when", "2026-03-02 06:00"}}).endsWith("Perhaps they mean 2026-03-03 06:00."));
 }
 
 TEST_F(AlarmClockTest, cancelsWhatThePersonApprovedAndNoOthersBackup) {

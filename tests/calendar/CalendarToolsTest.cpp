@@ -1,7 +1,7 @@
 #include "calendar/CalendarTools.h"
 
+#include "request/AskedAt.h"
 #include "system/ToolBench.h"
-#include "tools/EarlierRuns.h"
 
 #include <algorithm>
 
@@ -28,7 +28,10 @@ struct CalendarToolsTest : ToolBench {
         auto prepared = await(std::ranges::find(tools, name, &Tool::name)->prepare(arguments, scope));
         return prepared.refusal.value_or(prepared.arguments["summary"].stringValue().value_or(""));
     }
-    void say(const QString& words) { scope->context.begin(words); }
+    void say(const QString& words) {
+        scope = RequestScope::background(desktop.clock);
+        scope->context.begin(words);
+    }
 
     QTimeZone zone{"Asia/Ho_Chi_Minh"};
     std::vector<ReminderRecord>& reminders = desktop.calendar.allReminders;
@@ -44,7 +47,7 @@ TEST_F(CalendarToolsTest, remindsAtTheTimeThatThePersonSaidAndOnlyOnce) {
     JsonObject call{{"title", "Gửi báo cáo"}, {"when", "2026-10-22 20:00"}};
     EXPECT_TRUE(use("add_reminder", call).contains("Call again with 2026-10-23 08:00"));
     call.set("when", "2026-10-22 08:00");
-    EXPECT_TRUE(use("add_reminder", call).contains("Call again with 2026-10-23 08:00")) << "has passed";
+    EXPECT_TRUE(use("add_reminder", call).endsWith("Perhaps they mean 2026-10-23 08:00.")) << "has passed";
     EXPECT_TRUE(reminders.empty());
 
     call.set("when", "2026-10-23 08:00");
@@ -75,7 +78,14 @@ TEST_F(CalendarToolsTest, remindsAsLateAsItWasSaid) {
     ASSERT_EQ(reminders.size(), 1u);
     EXPECT_EQ(reminders[0].due, at("2026-10-22 10:02").addSecs(40));
 
-    // Whoever thinks it over for three minutes is reminded at once.
+    // A model may think for four minutes.
+    say("remind me in 20 minutes to turn the fish again");
+    scope->part<AskedAt>().moment = desktop.clock.localNow();
+    desktop.clock.advance(4min);
+    EXPECT_TRUE(use("add_reminder", {{"title", "Again"}, {"when", "2026-10-22 10:20"}}).startsWith("ADDED"));
+    EXPECT_EQ(reminders[1].due, at("2026-10-22 10:20").addSecs(40));
+
+    // So may the person, who is then reminded at once.
     auto tools = CalendarTools::all({writer, desktop.clock, language});
     desktop.clock.advance(3min);
     EXPECT_TRUE(run(*std::ranges::find(tools, "add_reminder", &Tool::name),
@@ -83,50 +93,24 @@ TEST_F(CalendarToolsTest, remindsAsLateAsItWasSaid) {
                     .startsWith("ADDED"));
 }
 
-// A small model adds once more what it is told to correct.
-TEST_F(CalendarToolsTest, aCorrectionAddsNothing) {
+// A model sees that it added an entry where it was to change one.
+TEST_F(CalendarToolsTest, tellsWhatElseHasThatName) {
     reminders = {{.id = "r", .title = "Uống thuốc", .due = at("2026-10-22 21:00")}};
-    events = {{.id = "x", .title = "Dinner", .start = at("2026-10-23 19:00"), .end = at("2026-10-23 20:00")}};
+    events = {{.id = "w", .title = "Dinner", .start = at("2026-10-21 19:00"), .end = at("2026-10-21 20:00")},
+              {.id = "x", .title = "Dinner", .start = at("2026-10-23 19:00"), .end = at("2026-10-23 20:00")}};
     say("à không, 10 giờ nhé");
-    JsonObject call{{"title", "Uống thuốc"}, {"when", "2026-10-23 10:00"}};
-    EXPECT_TRUE(use("add_reminder", call).contains("22:00")) << "from nine in the evening on";
-    call.set("when", "2026-10-22 22:00");
-    EXPECT_EQ(asked("add_reminder", call), "22:00, Thursday 22 October 2026 — Uống thuốc\n"
-                                           "Delete reminder: Uống thuốc (21:00, Thursday 22 October 2026)");
-    EXPECT_TRUE(use("add_reminder", call).endsWith("It replaces the one that was there."));
-    use("delete_reminder", {{"title", "Uống thuốc"}});
-    ASSERT_EQ(reminders.size(), 1u) << "it may think that the old one still has to go";
-    EXPECT_EQ(reminders[0].due, at("2026-10-22 22:00"));
-
+    EXPECT_TRUE(use("add_reminder", {{"title", "Uống thuốc"}, {"when", "2026-10-22 22:00"}})
+                    .endsWith("Also still there: [r] Uống thuốc (21:00, Thursday 22 October 2026)."));
     say("make it Saturday instead");
-    JsonObject dinner{{"title", "Dinner"}, {"start", "2026-10-24 19:00"}};
-    EXPECT_TRUE(use("add_event", dinner).contains("Call update_event with id \"x\""));
-    // The name was wrong, and the time is the same.
-    auto tool = std::make_shared<const Tool>();
-    scope->part<EarlierRuns>().add({{{"add_event", {{"title", "Dinner"}, {"start", "2026-10-23 19:00"}}},
-                                     ToolResult::ok("ADDED"),
-                                     tool}});
-    say("no, lunch, not dinner");
-    EXPECT_TRUE(
-        use("add_event", {{"title", "Lunch"}, {"start", "2026-10-23 19:00"}}).contains("Call update_event"));
-    EXPECT_TRUE(use("add_event", {{"title", "Lunch"}, {"start", "2026-10-23 19:00"}}).startsWith("ADDED"))
-        << "whoever insists";
-    say("also dinner on Saturday at 7pm");
-    EXPECT_TRUE(use("add_event", dinner).startsWith("ADDED"));
+    EXPECT_TRUE(use("add_event", {{"title", "Dinner"}, {"start", "2026-10-24 19:00"}})
+                    .endsWith("Also still there: [x] Dinner (19:00, Friday 23 October 2026)."));
 }
 
-// "Am I free on Saturday?" is not answered by Friday, nor what there is to do by an empty list.
-TEST_F(CalendarToolsTest, listsTheDayThatIsAskedFor) {
+// "Do I have anything to do on Saturday?" may mean either.
+TEST_F(CalendarToolsTest, aDayWithoutRemindersMayHaveEvents) {
     events = {
         {.id = "x", .title = "Standup", .start = at("2026-10-24 15:00"), .end = at("2026-10-24 16:00")}};
-    JsonObject friday{{"from", "2026-10-23"}, {"to", "2026-10-23"}},
-        saturday{{"from", "2026-10-24"}, {"to", "2026-10-24"}};
-    say("ngày kia mình có hẹn gì không?");
-    EXPECT_TRUE(use("list_events", friday).contains("Call again with from 2026-10-24 and to 2026-10-24"));
-    EXPECT_TRUE(use("list_events", friday).startsWith("No calendar events")) << "whoever insists";
-    say("what did I do last Saturday?");
-    JsonObject before{{"from", "2026-10-17"}, {"to", "2026-10-17"}};
-    EXPECT_TRUE(use("list_events", before).startsWith("No calendar events"));
+    JsonObject saturday{{"from", "2026-10-24"}, {"to", "2026-10-24"}};
     EXPECT_TRUE(use("list_reminders", saturday).contains("In the calendar for that time:\n- 15:00"));
 }
 
@@ -168,9 +152,7 @@ TEST_F(CalendarToolsTest, completesAndDeletesOnlyWhatIsMeant) {
                     .startsWith("Refused: Multiple reminders matched: [7F-1]"));
     EXPECT_EQ(asked("complete_reminder", {{"title", "lan"}}),
               "Complete: Call Lan (08:00, Friday 23 October 2026)");
-    EXPECT_TRUE(use("complete_reminder", {{"title", "lan"}, {"complete", false}})
-                    .endsWith("To mark it done, call again with complete: true."))
-        << "yes and no turned round";
+    EXPECT_TRUE(use("complete_reminder", {{"title", "lan"}, {"complete", false}}).contains("is still open"));
     EXPECT_EQ(use("complete_reminder", {{"title", "lan"}}), "COMPLETED reminder \"Call Lan\" [id: 7F-1].");
     EXPECT_EQ(use("complete_reminder", {{"id", "7f-1"}, {"complete", false}}),
               "REOPENED reminder \"Call Lan\" [id: 7F-1].");
@@ -203,7 +185,8 @@ TEST_F(CalendarToolsTest, aWordThatFitsNothingMakesNoDayFree) {
     events = {
         {.id = "x", .title = "Standup", .start = at("2026-10-22 15:00"), .end = at("2026-10-22 16:00")}};
     JsonObject call{{"from", "2026-10-22"}, {"to", "2026-10-22"}, {"query", "cuộc họp"}};
-    EXPECT_TRUE(use("list_events", call).startsWith("No events matched \"cuộc họp\". All of that time:\n"));
+    EXPECT_TRUE(
+        use("list_events", call).startsWith("No events matched \"cuộc họp\" between 00:00, Thursday"));
     EXPECT_TRUE(use("list_events", call).contains("Standup"));
     JsonObject fromMidnightToMidnight{{"from", "2026-10-22 00:00"}, {"to", "2026-10-22 00:00"}};
     EXPECT_TRUE(use("list_events", fromMidnightToMidnight).contains("Standup"));
@@ -225,13 +208,15 @@ TEST_F(CalendarToolsTest, showsWhatOverlaps) {
     events = {event("Review", "2026-10-22 14:00", "2026-10-22 15:00"),
               event("Dentist", "2026-10-22 14:30", "2026-10-22 15:30"),
               event("Call", "2026-10-22 15:30", "2026-10-22 16:00"),
-              event("Holiday", "2026-10-22 00:00", "2026-10-22 23:59")};
+              event("Holiday", "2026-10-22 00:00", "2026-10-22 23:59"),
+              event("Breakfast", "2026-10-22 08:00", "2026-10-22 10:00")};
     events[3].isAllDay = true;
     auto list = use("list_events");
     EXPECT_TRUE(list.contains("| Review (Work) [CONFLICT with \"Dentist\"]")) << list.toStdString();
     EXPECT_TRUE(list.contains("| Dentist (Work) [CONFLICT with \"Review\"]"));
     EXPECT_TRUE(list.contains("| Call (Work)\n") || list.endsWith("| Call (Work)"));
     EXPECT_TRUE(list.contains("| Holiday (Work) [All-day]"));
+    EXPECT_TRUE(list.contains("| Breakfast (Work) [Already over]"));
 }
 
 TEST_F(CalendarToolsTest, movesAMeetingAndKeepsItsLength) {
@@ -277,12 +262,9 @@ TEST_F(CalendarToolsTest, aTimeThatNamesWhatIsMovedSaysNothingOfTheNewOne) {
     EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-24 15:00"}}).contains("Not that"));
     EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 14:00"}}).startsWith("UPDATED"));
     say("move the meeting to 11");
-    EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-24 11:00"}})
-                    .contains("Call again with 2026-10-23 11:00"))
-        << "it stays on its day";
+    EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 12:00"}})
+                    .contains("Call again with 2026-10-23 11:00"));
     say("push it back by half an hour");
-    EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 15:00"}})
-                    .contains("they said 30 minute(s) later, which is 2026-10-23 14:30"));
     EXPECT_TRUE(use("update_event", {{"id", "x"}, {"start", "2026-10-23 14:30"}}).startsWith("UPDATED"));
 }
 

@@ -14,21 +14,21 @@ namespace orvane {
 class Said {
 public:
     Said(QString words, const QString& meant, QDateTime now, SpokenTime::Purpose purpose)
-        : m_words(std::move(words)), m_meant(meant.split(", ")), m_now(std::move(now)), m_purpose(purpose) {}
+        : m_words(std::move(words)),
+          m_isPlain(!meant.startsWith('?')),
+          m_meant(QString(meant).remove("? ").split(", ")),
+          m_now(std::move(now)),
+          m_purpose(purpose) {}
 
     void check() const {
-        auto suggestion =
-            m_meant.front().size() != 16 ? QString() : "Call again with " + m_meant.front() + ".";
         for (const auto& moment : moments()) {
             auto told = SpokenTime::mismatch(moment, m_words, m_now, m_purpose).value_or("");
             auto what = [&] { return (m_words + " at " + moment.toString() + ": " + told).toStdString(); };
-            if (m_meant.front() == "passed") {
-                ASSERT_TRUE(told.contains("has already passed")) << what();
-            } else if (m_meant.front() == "-" || isMeant(moment)) {
+            if (m_meant.front() == "-" || isMeant(moment)) {
                 ASSERT_EQ(told, "") << what();
-            } else {
+            } else if (m_isPlain && !isWhileBefore(moment)) {
                 ASSERT_FALSE(told.isEmpty()) << what();
-                ASSERT_TRUE(told.contains(suggestion)) << what();
+                ASSERT_TRUE(namesOneThatIsMeant(told)) << what();
             }
         }
     }
@@ -52,6 +52,18 @@ private:
         }
         return all;
     }
+    bool namesOneThatIsMeant(const QString& told) const {
+        return std::ranges::any_of(m_meant, [&](const QString& one) {
+            return one.startsWith("until ") || told.contains(one) || told.contains(one.right(5));
+        });
+    }
+    bool isWhileBefore(const QDateTime& moment) const {
+        if (m_purpose.kind == SpokenTime::Purpose::Kind::event) return false;
+        for (int minutes = 5; minutes < 60; minutes += 5) {
+            if (isMeant(moment.addSecs(minutes * 60))) return true;
+        }
+        return false;
+    }
     bool isMeant(const QDateTime& moment) const {
         for (const auto& one : m_meant) {
             if (one.startsWith("until ")) return moment.toString("yyyy-MM-dd HH:mm") <= one.sliced(6);
@@ -66,6 +78,7 @@ private:
     }
 
     QString m_words;
+    bool m_isPlain;
     QStringList m_meant;
     QDateTime m_now;
     SpokenTime::Purpose m_purpose;
@@ -94,6 +107,26 @@ TEST(SpokenTime, understandsWhatPeopleSay) {
     EXPECT_GE(count, 150);
 }
 
+TEST(SpokenTime, quotesThePersonAndSaysWhichTimeToTake) {
+    QDateTime now(QDate(2026, 10, 22), {10, 0}, QTimeZone("Asia/Ho_Chi_Minh"));
+    auto told = [&](const QString& words, QDate day, QTime time) {
+        return SpokenTime::mismatch(QDateTime(day, time, now.timeZone()), words, now);
+    };
+    EXPECT_EQ(told("in 20 minutes", now.date(), {10, 22}), std::nullopt);
+    EXPECT_EQ(told("in 20 minutes", now.date(), {10, 25}),
+              "Not that time: they said 20 minute(s) from now, which is 2026-10-22 10:20 — not "
+              "2026-10-22 10:25. Call again with 2026-10-22 10:20.");
+    EXPECT_EQ(told("nhắc tôi 8h sáng mai", now.date(), {20, 0}),
+              "Not that time: they said 8h sang mai, which is 2026-10-23 08:00 — not 2026-10-22 20:00. "
+              "Call again with 2026-10-23 08:00.");
+    EXPECT_EQ(told("at 7 pm", now.date().addDays(1), {7, 0}),
+              "Not that time: they said 7 pm, so the clock should be 19:00 — not 2026-10-23 07:00. "
+              "Call again with 2026-10-22 19:00.");
+    EXPECT_EQ(told("thứ 6 lúc 3h", now.date(), {15, 0}),
+              "Not that day: they said thu sau, and 2026-10-22 15:00 is a Thursday. The next one is Friday "
+              "2026-10-23; the one after, Friday 2026-10-30. Work out which they meant, then call again.");
+}
+
 // A model writes "08:03" for a timer of three minutes that was asked for at 08:00:35.
 TEST(SpokenTime, aTimerLastsAsLongAsItWasSaid) {
     QDateTime now(QDate(2026, 10, 22), {8, 0, 35}, QTimeZone("Asia/Ho_Chi_Minh"));
@@ -112,50 +145,8 @@ TEST(SpokenTime, aTimerLastsAsLongAsItWasSaid) {
     };
     for (const auto& one : cases) {
         auto at = [&](QTime time) { return QDateTime(now.date(), time, now.timeZone()); };
-        SpokenTime::Purpose alarm{.kind = SpokenTime::Purpose::Kind::alarm};
-        EXPECT_EQ(SpokenTime::exact(at(one.chosen), one.words, now, alarm), at(one.exact)) << one.words;
+        EXPECT_EQ(SpokenTime::exact(at(one.chosen), one.words, now), at(one.exact)) << one.words;
     }
-}
-
-TEST(SpokenTime, tellsWhatIsForLaterFromWhatIsForNow) {
-    QDateTime now(QDate(2026, 10, 22), {9, 0}, QTimeZone("Asia/Ho_Chi_Minh"));
-    auto later = [&](const QString& words) {
-        auto then = SpokenTime::later(words, now);
-        return then ? then->toString("HH:mm") : QString();
-    };
-    for (const auto& [words, then] : std::vector<std::pair<QString, QString>>{
-             {"at 5 pm open the news for me", "17:00"},
-             {"20 phút nữa tắt nhạc nhé", "09:20"},
-             {"turn off the wifi in half an hour", "09:30"},
-             {"open the news", ""},
-             {"open the notes of my 3pm meeting", ""},
-             {"mở lịch tuần sau", ""},
-             {"turn the volume to 5", ""},
-             {"play the 8 o'clock news", ""},
-             {"open google maps for tomorrow at 9", ""},
-             {"mở VTV lúc 7 giờ tối", "19:00"},
-         })
-        EXPECT_EQ(later(words), then) << words.toStdString();
-    auto inAQuarter =
-        SpokenTime::mismatch(now.addSecs(900), "wake me 15 minutes before the team meeting", now);
-    EXPECT_TRUE(inAQuarter.value_or("").contains("Find out when that is"));
-    EXPECT_EQ(SpokenTime::until("mute the sound for an hour", now), now.addSecs(3600));
-    EXPECT_EQ(SpokenTime::until("mute the sound", now), std::nullopt);
-}
-
-// Each of two things that are asked for at once has its own time, and the call names the thing.
-TEST(SpokenTime, hearsWhichOfSeveralThingsIsMeant) {
-    QDateTime now(QDate(2026, 10, 22), {8, 0}, QTimeZone("Asia/Ho_Chi_Minh"));
-    auto refuses = [&](QTime time, const QString& title) {
-        SpokenTime::Purpose purpose{.kind = SpokenTime::Purpose::Kind::event, .title = title};
-        return SpokenTime::mismatch(QDateTime(now.date(), time, now.timeZone()),
-                                    "the dentist at 10, lunch with Lan at 12", now, purpose)
-            .has_value();
-    };
-    EXPECT_FALSE(refuses({10, 0}, "Dentist"));
-    EXPECT_FALSE(refuses({12, 0}, "Lunch with Lan"));
-    EXPECT_TRUE(refuses({12, 0}, "Dentist"));
-    EXPECT_TRUE(refuses({11, 0}, "Lunch with Lan"));
 }
 
 } // namespace orvane
