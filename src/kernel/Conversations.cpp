@@ -151,7 +151,6 @@ Task<Conversations::StoredMessages> Conversations::switchTo(QString id) {
         interruptedPlan.reset();
     }
     forgetTurns();
-    m_earlierRuns.isWhole = messages.empty();
     m_summary = thread->summary;
     m_lastUsed = m_clock.now();
     for (auto message = messages.rbegin(); message != messages.rend() && m_history.size() < turnsInHistory;
@@ -299,8 +298,6 @@ void Conversations::addToHistory(const QString& request, const QString& answer) 
 }
 
 void Conversations::add(const Turn& turn, bool isClean) {
-    // What is left out must not pass for something that was not done.
-    m_earlierRuns.isWhole &= isClean;
     if (!isClean) return;
     addToHistory(turn.request, toMessage("assistant", turn.answer, Text::joined(turn.actions, "; ")).content);
     m_earlierRuns.add(turn.runs);

@@ -14,18 +14,7 @@ void EarlierRuns::add(std::vector<ToolRun> runs) {
     if (requests.size() > mostRead)
         std::erase_if(requests[requests.size() - mostRead - 1],
                       [](const ToolRun& run) { return !run.nature().changesSomething; });
-    if (requests.size() <= mostRequests) return;
-    requests.erase(requests.begin());
-    isWhole = false;
-}
-
-const ToolRun* EarlierRuns::latest(const QString& tool) const {
-    for (const auto& runs : requests | std::views::reverse) {
-        for (const auto& run : runs | std::views::reverse) {
-            if (run.call.name == tool && run.result.succeeded()) return &run;
-        }
-    }
-    return nullptr;
+    if (requests.size() > mostRequests) requests.erase(requests.begin());
 }
 
 QString EarlierRuns::told(size_t most) const {
