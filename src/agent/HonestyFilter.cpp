@@ -314,15 +314,24 @@ QString objection(const Doubt& doubt, const RequestScope& scope) {
                   "not done.");
 }
 
-QString checked(const QString& answer, const RequestScope& scope, AppLanguage language) {
-    auto found = doubt(answer, scope, language);
-    if (!found) return answer;
+// "Alarm (18:30, Tuesday 3 March)"
+static QString told(const std::vector<ToolRun>& runs, AppLanguage language) {
     std::vector<QString> steps;
-    for (const auto& run : scope->part<Deeds>().runs) {
-        if (run.result.succeeded() && run.nature().changesSomething)
-            steps.push_back(StepTexts::title(run.call, run.nature(), language));
+    for (const auto& run : runs) {
+        if (!run.result.succeeded() || !run.nature().changesSomething) continue;
+        auto summary = run.call.arguments.text("summary").section('\n', 0, 0);
+        steps.push_back(StepTexts::title(run.call, run.nature(), language)
+                        + (summary.isEmpty() ? QString() : " (" + summary + ")"));
     }
+    return steps.empty() ? L10n::text(L10n::Key::nothingChanged, language)
+                         : L10n::format(L10n::Key::didThis, language, {Text::joined(steps, ", ")});
+}
+
+QString checked(const QString& answer, const RequestScope& scope, AppLanguage language) {
+    const auto& deeds = scope->part<Deeds>();
+    auto found = doubt(answer, scope, language);
     auto truth = [&]() -> QString {
+        if (!found) return deeds.insisted.empty() ? QString() : told(deeds.insisted, language);
         switch (found->kind) {
         case Doubt::Kind::send:
             return L10n::text(L10n::Key::notSent, language);
@@ -333,15 +342,12 @@ QString checked(const QString& answer, const RequestScope& scope, AppLanguage la
         case Doubt::Kind::nothingRead:
             return L10n::text(L10n::Key::nothingLookedUp, language);
         case Doubt::Kind::steps:
-            if (!steps.empty())
-                return L10n::format(L10n::Key::onlyDone, language, {Text::joined(steps, ", ")});
-            break;
         case Doubt::Kind::nothingDone:
             break;
         }
-        return L10n::text(L10n::Key::nothingChanged, language);
-    };
-    return truth() + "\n\n" + answer;
+        return told(deeds.runs, language);
+    }();
+    return truth.isEmpty() ? answer : truth + "\n\n" + answer;
 }
 
 } // namespace orvane::HonestyFilter

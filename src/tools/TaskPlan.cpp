@@ -118,11 +118,13 @@ void TaskPlan::noteFinished(const ToolRun& run) {
 }
 
 bool TaskPlan::completeRemainingIfActed() {
-    if (!m_plan || m_plan->isFinished() || int(m_plan->remaining().size()) > m_actsSinceMark + m_looks)
-        return false;
-    m_actsSinceMark = m_looks = 0;
-    finish(m_plan->remaining());
-    return true;
+    if (!m_plan || m_plan->isFinished()) return false;
+    // Each call did one step; one that no word ties to its own counts for the next in order.
+    auto did = size_t(std::exchange(m_actsSinceMark, 0) + std::exchange(m_looks, 0));
+    auto steps = m_plan->remaining();
+    steps.resize(std::min(steps.size(), did));
+    if (!steps.empty()) finish(steps);
+    return m_plan->isFinished();
 }
 
 bool TaskPlan::completeReadOnlyIfAnswered(bool readSucceeded, qsizetype answerLength) {
@@ -134,6 +136,10 @@ bool TaskPlan::completeReadOnlyIfAnswered(bool readSucceeded, qsizetype answerLe
     if (std::ranges::any_of(remaining, changes)) return false;
     finish(remaining);
     return true;
+}
+
+void TaskPlan::believe() {
+    for (int step : m_plan ? m_plan->remaining() : std::vector<int>()) m_plan->done.insert(step);
 }
 
 std::optional<QString> TaskPlan::unfinishedNudge() const {

@@ -47,6 +47,8 @@ public:
     // Before an answer is accepted: steps that it finishes.
     bool completeRemainingIfActed();
     bool completeReadOnlyIfAnswered(bool readSucceeded, qsizetype answerLength);
+    // The model was told what is left, and says that nothing is.
+    void believe();
     // Tells the model what is left.
     std::optional<QString> unfinishedNudge() const;
 

@@ -71,11 +71,9 @@ TEST_F(TaskPlanTest, eachToolThatDoesSomethingFinishesAStep) {
     runs(music);
     runs(alarm);
     EXPECT_FALSE(plan.completeRemainingIfActed());
+    EXPECT_EQ(left(), std::vector{2});
     for (int i = 0; i < 3; ++i) runs(click);
-    EXPECT_FALSE(plan.completeRemainingIfActed()) << "clicks may all belong to one step";
-    runs(music);
-    EXPECT_TRUE(plan.completeRemainingIfActed());
-    EXPECT_TRUE(plan.plan()->isFinished());
+    EXPECT_TRUE(plan.completeRemainingIfActed()) << "clicks may all belong to one step";
 }
 
 TEST_F(TaskPlanTest, readingFinishesOnlyStepsThatChangeNothing) {
