@@ -120,6 +120,11 @@ Task<std::optional<HeadlessWebResult>> HeadlessWebReader::readViaHTTP(QUrl url, 
         co_return std::nullopt;
     }
     if (!response.location.isEmpty()) co_await refusePrivateRedirect(response.location, stop);
+    if (response.status == 401) {
+        // A browser that nobody sits before would ask for the password again and again.
+        HeadlessWebResult closed{.finalURL = response.url, .needsSignIn = true};
+        co_return std::optional(closed);
+    }
     if (!response.succeeded()) co_return std::nullopt;
     if (!response.isText()) {
         throw ReaderError(ReaderError::Kind::failed,

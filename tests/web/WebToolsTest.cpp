@@ -178,6 +178,8 @@ TEST_F(WebToolsTest, ReadsAPageUnseen) {
     EXPECT_TRUE(holds(read("/login"), "requires signing in"));
     site.pages["/login"].body += "<!-- Verify you are human -->";
     EXPECT_TRUE(holds(read("/login"), "asks for human verification"));
+    site.pages["/members"] = {.status = "401 Unauthorized", .body = "Who is there?"};
+    EXPECT_TRUE(holds(read("/members"), "requires signing in"));
     site.pages["/airport"] = {.body = "<p>At the security check " + QByteArray(900, 'x') + "</p>"};
     EXPECT_TRUE(holds(read("/airport"), "At the security check")) << "a long text is no gate";
     site.pages["/inside"] = {.status = "302 Found", .headers = "Location: http://127.0.0.1/\r\n"};
