@@ -77,6 +77,10 @@ int main(int argc, char** argv) {
         {"letters as numbers", "&#7871;"},
         {"numbers that never end", "&#1"},
         {"line breaks", "<br>\n"},
+        {"tables in tables", "<table><tr><td>x"},
+        {"cells over many others", "<tr><td rowspan=50 colspan=50>x"},
+        {"hidden, and never closed", "<div hidden>"},
+        {"raised numbers", "1<sup>2</sup>"},
     };
     for (const auto& [name, piece] : pieces) {
         auto whole = repeated(piece, longest), half = repeated(piece, longest / 2);

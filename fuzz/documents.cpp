@@ -1,6 +1,6 @@
 // Documents that somebody sent: the parts of each format that read bytes. The first byte says which one.
+#include "base/HTMLText.h"
 #include "formats/CSV.h"
-#include "formats/HTMLDocument.h"
 #include "formats/OldWord.h"
 #include "formats/RichText.h"
 #include "formats/XMLText.h"
@@ -36,7 +36,7 @@ void fuzz(QByteArrayView input) {
         OldWord::read(bytes);
         return;
     case 4:
-        HTMLDocument::text(QString::fromUtf8(bytes));
+        HTMLText::document(QString::fromUtf8(bytes));
         return;
     case 5:
         CSV::rows(QString::fromUtf8(bytes), ',');

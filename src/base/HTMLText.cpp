@@ -1,282 +1,504 @@
 #include "base/HTMLText.h"
 
 #include "base/Text.h"
+#include "base/Typesetting.h"
 
+#include <QHash>
 #include <QRegularExpression>
 #include <QStringDecoder>
 
-#include <array>
+#include <algorithm>
 #include <map>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 namespace orvane::HTMLText {
 
 namespace {
 
-// ---- Tags
-
-constexpr char16_t lower(QChar letter) {
-    auto code = letter.unicode();
-    return code >= 'A' && code <= 'Z' ? char16_t(code + 32) : code;
-}
-
-// The name stands here in small or capital letters.
-bool isNamed(QStringView html, qsizetype at, QStringView name) {
-    if (at + name.size() > html.size()) return false;
-    for (qsizetype i = 0; i < name.size(); ++i) {
-        if (lower(html[at + i]) != name[i].unicode()) return false;
-    }
-    return true;
-}
-
-bool endsWord(QStringView html, qsizetype at) {
-    return at >= html.size() || !(html[at].isLetterOrNumber() || html[at].isMark() || html[at] == u'_');
-}
-
-// As indexOf, which takes its time to begin: pages may hold nothing but such signs.
-qsizetype next(QStringView text, QChar sign, qsizetype from) {
-    return from < text.size() && text[from] == sign ? from : text.indexOf(sign, from);
-}
-
-// The next "<" that a name may follow: none stands right before another "<".
-qsizetype nextTag(QStringView html, qsizetype from) {
-    auto at = next(html, u'<', from);
-    while (at >= 0 && at + 1 < html.size() && html[at + 1] == u'<') ++at;
-    return at;
-}
-
-// What a page says around its content.
-constexpr std::array<QStringView, 11> sideBlocks{u"script", u"style",  u"noscript", u"svg",
-                                                 u"nav",    u"header", u"footer",   u"aside",
-                                                 u"form",   u"iframe", u"template"};
-
-struct Span {
-    qsizetype begin = 0, end = 0;
-};
-
-// Every tag that begins or ends a side block: where its "<" stands, by block.
-struct SideTags {
-    std::array<std::vector<qsizetype>, sideBlocks.size()> opening, closing;
-
-    explicit SideTags(QStringView html) {
-        for (auto at = nextTag(html, 0); at >= 0; at = nextTag(html, at + 1)) {
-            if (at + 1 >= html.size()) return;
-            bool closes = html[at + 1] == u'/';
-            auto name = at + (closes ? 2 : 1);
-            if (name >= html.size() || !QStringView(u"afhinst").contains(QChar(lower(html[name])))) continue;
-            for (size_t block = 0; block < sideBlocks.size(); ++block) {
-                if (lower(html[name]) != sideBlocks[block][0].unicode()
-                    || !isNamed(html, name, sideBlocks[block]))
-                    continue;
-                auto end = name + sideBlocks[block].size();
-                if (!closes && endsWord(html, end)) opening[block].push_back(at);
-                if (closes && end < html.size() && html[end] == u'>') closing[block].push_back(at);
-            }
-        }
-    }
-};
-
-// Takes one kind of block out of the page, from each opening tag to the next closing one. `cuts` is what was taken out
-// already, in order: such text counts as gone. A block that is never closed stays.
-std::vector<Span> cutBlocks(QStringView html, const std::vector<qsizetype>& openings,
-                            const std::vector<qsizetype>& closings, qsizetype nameLength,
-                            const std::vector<Span>& cuts) {
-    std::vector<Span> all;
-    all.reserve(cuts.size());
-    auto cut = cuts.begin();
-    auto closing = closings.begin();
-    qsizetype done = 0;
-    for (auto opening : openings) {
-        while (cut != cuts.end() && cut->end <= opening) all.push_back(*cut++);
-        if (opening < done || (cut != cuts.end() && cut->begin <= opening)) continue;
-
-        // The end of the opening tag, and the closing tag behind it, both outside of what is gone.
-        auto next = cut;
-        auto tagEnd = html.indexOf(u'>', opening + 1 + nameLength);
-        for (; next != cuts.end() && next->begin < tagEnd; ++next) {
-            if (tagEnd < next->end) tagEnd = html.indexOf(u'>', next->end);
-        }
-        if (tagEnd < 0) break;
-        for (; closing != closings.end(); ++closing) {
-            if (*closing <= tagEnd) continue;
-            while (next != cuts.end() && next->end <= *closing) ++next;
-            if (next == cuts.end() || next->begin > *closing) break;
-        }
-        if (closing == closings.end()) break;
-        done = *closing + 2 + nameLength + 1;
-        while (cut != cuts.end() && cut->begin < done) ++cut;
-        all.push_back({opening, done});
-    }
-    all.insert(all.end(), cut, cuts.end());
-    return all;
-}
-
-QString withoutSideBlocks(const QString& html) {
-    SideTags tags(html);
-    std::vector<Span> cuts;
-    for (size_t block = 0; block < sideBlocks.size(); ++block) {
-        if (!tags.opening[block].empty() && !tags.closing[block].empty())
-            cuts = cutBlocks(html, tags.opening[block], tags.closing[block], sideBlocks[block].size(), cuts);
-    }
-    if (cuts.empty()) return html;
-    QString text;
-    text.reserve(html.size());
-    qsizetype from = 0;
-    for (const auto& cut : cuts) {
-        text += QStringView(html).mid(from, cut.begin - from);
-        text += u' ';
-        from = cut.end;
-    }
-    return text += QStringView(html).mid(from);
-}
-
-// Whether a line ends at this tag.
-bool breaksLine(QStringView html, qsizetype tag) {
-    if (tag + 1 >= html.size()) return false;
-    if (html[tag + 1] != u'/') return opens(html, tag, u"br");
-    if (tag + 3 < html.size() && lower(html[tag + 2]) == 'h' && html[tag + 3] >= u'1'
-        && html[tag + 3] <= u'6')
-        return endsWord(html, tag + 4);
-    for (QStringView name : {u"p", u"div", u"li", u"tr"}) {
-        if (isNamed(html, tag + 2, name) && endsWord(html, tag + 2 + name.size())) return true;
-    }
-    return false;
-}
-
-// Puts a sign in place of each tag that `isMeant`. A "<" with no ">" behind it is no tag.
-template <class IsMeant>
-QString replaceTags(const QString& html, QChar sign, IsMeant isMeant) {
-    QString text;
-    text.reserve(html.size());
-    qsizetype from = 0, end = 0;
-    for (auto tag = html.indexOf(u'<'); tag >= 0; tag = next(html, u'<', tag)) {
-        if (!isMeant(tag)) {
-            ++tag;
-            continue;
-        }
-        if (end <= tag) end = html.indexOf(u'>', tag);
-        if (end < 0) break;
-        text += QStringView(html).mid(from, tag - from);
-        text += sign;
-        from = tag = end + 1;
-    }
-    return text += QStringView(html).mid(from);
-}
-
 // ---- Entities
 
-// The name at an "&", up to its ";"; empty when none stands there.
-QStringView entityAt(QStringView text, qsizetype at) {
-    constexpr qsizetype longest = 8;
-    for (auto end = at + 1; end < text.size() && end <= at + longest; ++end) {
-        if (text[end] == u';') return text.mid(at + 1, end - at - 1);
-        if (!text[end].isLetterOrNumber() && text[end] != u'#') return {};
+// Each name with its sign at the end.
+constexpr auto namedSigns =
+    "amp& lt< gt> quot\" apos' ndash– mdash— hellip… rsquo’ lsquo‘ ldquo“ rdquo” iexcl¡ cent¢ pound£ "
+    "curren¤ yen¥ brvbar¦ sect§ uml¨ copy© ordfª laquo« not¬ reg® macr¯ deg° plusmn± sup2² sup3³ acute´ "
+    "microµ para¶ middot· cedil¸ sup1¹ ordmº raquo» frac14¼ frac12½ frac34¾ iquest¿ AringÅ AEligÆ "
+    "CcedilÇ ETHÐ times× OslashØ THORNÞ szligß aringå aeligæ ccedilç ethð divide÷ oslashø thornþ OEligŒ "
+    "oeligœ ScaronŠ scaronš fnofƒ circˆ tilde˜ AlphaΑ BetaΒ GammaΓ DeltaΔ EpsilonΕ ZetaΖ EtaΗ ThetaΘ "
+    "IotaΙ KappaΚ LambdaΛ MuΜ NuΝ XiΞ OmicronΟ PiΠ RhoΡ SigmaΣ TauΤ UpsilonΥ PhiΦ ChiΧ PsiΨ OmegaΩ "
+    "alphaα betaβ gammaγ deltaδ epsilonε zetaζ etaη thetaθ iotaι kappaκ lambdaλ muμ nuν xiξ omicronο piπ "
+    "rhoρ sigmafς sigmaσ tauτ upsilonυ phiφ chiχ psiψ omegaω thetasymϑ upsihϒ pivϖ sbquo‚ bdquo„ dagger† "
+    "Dagger‡ bull• permil‰ prime′ Prime″ lsaquo‹ rsaquo› oline‾ frasl⁄ euro€ imageℑ weierp℘ realℜ trade™ "
+    "alefsymℵ larr← uarr↑ rarr→ darr↓ harr↔ crarr↵ lArr⇐ uArr⇑ rArr⇒ dArr⇓ hArr⇔ forall∀ part∂ exist∃ "
+    "empty∅ nabla∇ isin∈ notin∉ ni∋ prod∏ sum∑ minus− lowast∗ radic√ prop∝ infin∞ ang∠ and∧ or∨ cap∩ "
+    "cup∪ int∫ there4∴ sim∼ cong≅ asymp≈ ne≠ equiv≡ le≤ ge≥ sub⊂ sup⊃ nsub⊄ sube⊆ supe⊇ oplus⊕ otimes⊗ "
+    "perp⊥ sdot⋅ lceil⌈ rceil⌉ lfloor⌊ rfloor⌋ lang〈 rang〉 loz◊ spades♠ clubs♣ hearts♥ diams♦ aacuteá "
+    "agraveà acircâ atildeã aumlä eacuteé egraveè ecircê etildeẽ eumlë iacuteí igraveì icircî itildeĩ "
+    "iumlï oacuteó ograveò ocircô otildeõ oumlö uacuteú ugraveù ucircû utildeũ uumlü yacuteý ygraveỳ "
+    "ycircŷ ytildeỹ yumlÿ AacuteÁ AgraveÀ AcircÂ AtildeÃ AumlÄ EacuteÉ EgraveÈ EcircÊ EtildeẼ EumlË "
+    "IacuteÍ IgraveÌ IcircÎ ItildeĨ IumlÏ OacuteÓ OgraveÒ OcircÔ OtildeÕ OumlÖ UacuteÚ UgraveÙ UcircÛ "
+    "UtildeŨ UumlÜ YacuteÝ YgraveỲ YcircŶ YtildeỸ YumlŸ nacuteń ngraveǹ ntildeñ NacuteŃ NgraveǸ NtildeÑ";
+
+// What the "&" here begins, up to its ";". Null when that is no character.
+QString signAt(QStringView text, qsizetype at, qsizetype& end, bool isWithinAnother = false) {
+    static const auto signs = [] {
+        QHash<QString, QString> signs;
+        for (auto name : {"nbsp", "ensp", "emsp", "thinsp"}) signs.insert(name, " ");
+        for (auto name : {"zwnj", "zwj", "lrm", "rlm", "shy"}) signs.insert(name, "");
+        for (const auto& each : QString(namedSigns).split(' ')) signs.insert(each.chopped(1), each.last(1));
+        return signs;
+    }();
+    end = at + 1;
+    if (end < text.size() && text[end] == u'#') ++end;
+    while (end < text.size() && text[end].isLetterOrNumber()) ++end;
+    if (end >= text.size() || text[end] != u';') return {};
+    auto name = text.sliced(at + 1, end++ - at - 1);
+    if (name == u"amp" && !isWithinAnother) {
+        // Some pages write the "&" of a letter as an entity of its own: "&amp;eacute;".
+        qsizetype letterEnd = 0;
+        auto letter = signAt(text, end - 1, letterEnd, true);
+        if (letter.isEmpty() || !(letter[0].isLetter() || text[end] == u'#')) return "&";
+        end = letterEnd;
+        return letter;
     }
-    return {};
+    if (!name.startsWith(u'#')) return signs.value(name.toString());
+    bool isHex = name.startsWith(u"#x"), isNumber = false;
+    auto code = name.sliced(isHex ? 2 : 1).toUInt(&isNumber, isHex ? 16 : 10);
+    if (!isNumber || code > 0x10FFFF || (code >= 0xD800 && code <= 0xDFFF)) return {};
+    return QStringView(QChar::fromUcs4(char32_t(code))).toString();
 }
 
-char16_t namedSign(QStringView name) {
-    if (name.isEmpty()) return 0;
-    static const std::map<QStringView, char16_t> signs{
-        {u"amp", u'&'},        {u"lt", u'<'},          {u"gt", u'>'},         {u"quot", u'"'},
-        {u"#39", u'\''},       {u"apos", u'\''},       {u"nbsp", u' '},       {u"ndash", u'\u2013'},
-        {u"mdash", u'\u2014'}, {u"hellip", u'\u2026'}, {u"rsquo", u'\u2019'}, {u"lsquo", u'\u2018'},
-        {u"ldquo", u'\u201C'}, {u"rdquo", u'\u201D'},  {u"#x27", u'\''},      {u"#x2F", u'/'}};
-    auto found = signs.find(name);
-    return found == signs.end() ? char16_t(0) : found->second;
+// ---- Tags
+
+// The names of elements are compared as numbers, which differ where the names do. Capitals count as small letters.
+constexpr quint64 withLetter(quint64 name, char16_t letter) {
+    return name * 1'099'511'628'211 ^ (letter | 0x20);
+}
+constexpr quint64 named(std::string_view text) {
+    quint64 name = 0;
+    for (char letter : text) name = withLetter(name, char16_t(letter));
+    return name;
 }
 
-// "eacute" is "é".
-char16_t accentedLetter(QStringView name) {
-    if (name.isEmpty()) return 0;
-    static const auto letters = [] {
-        const std::pair<const char*, char16_t> marks[] = {
-            {"acute", 0x301}, {"grave", 0x300}, {"circ", 0x302}, {"tilde", 0x303}, {"uml", 0x308}};
-        std::map<QString, char16_t> all;
-        for (QChar letter : QString("aeiouyAEIOUYnN")) {
-            for (const auto& [mark, sign] : marks) {
-                auto composed = (QString(letter) + QChar(sign)).normalized(QString::NormalizationForm_C);
-                if (composed.size() == 1) all.emplace(letter + QString(mark), composed.front().unicode());
+enum class Kind { separates, inText, endsLine, alone, raw, struck, omitted, besideContent };
+
+// What an element does to the text in it and around it.
+Kind kindOf(quint64 name) {
+    static const auto kinds = [] {
+        const std::pair<Kind, const char*> names[] = {
+            {Kind::inText,
+             "a abbr b bdi bdo big cite code dfn em font i ins kbd mark q samp small span strong tt "
+             "time u var wbr"},
+            {Kind::endsLine, "br p div li tr h1 h2 h3 h4 h5 h6"},
+            // These have no end, or hold the whole page.
+            {Kind::alone, "html body hr img input link meta source col"},
+            // What looks like a tag in these is none.
+            {Kind::raw, "script style"},
+            {Kind::struck, "del s strike"},
+            {Kind::omitted, "nav svg template"},
+            {Kind::besideContent, "noscript header footer aside form iframe"}};
+        QHash<quint64, Kind> kinds;
+        for (const auto& [kind, list] : names) {
+            for (const auto& name : QByteArray(list).split(' '))
+                kinds.insert(named(name.toStdString()), kind);
+        }
+        return kinds;
+    }();
+    return kinds.value(name, Kind::separates);
+}
+
+struct Tag {
+    quint64 name = 0;
+    Kind kind = Kind::separates;
+    bool closes = false, isHidden = false;
+    int columns = 1, rows = 1;
+    // Behind its ">".
+    qsizetype end = 0;
+
+    void note(QStringView attribute, QStringView value) {
+        auto is = [&](QStringView known) {
+            return attribute.size() == known.size() && attribute.compare(known, Qt::CaseInsensitive) == 0;
+        };
+        if (is(u"hidden")) isHidden = true;
+        if (is(u"open") && name == named("dialog")) isHidden = false;
+        if (is(u"colspan")) columns = std::clamp(value.toInt(), 1, 50);
+        if (is(u"rowspan")) rows = std::clamp(value.toInt(), 1, 50);
+        if (!is(u"style")) return;
+        auto style = value.toString().remove(u' ').toLower();
+        for (QStringView hiding : {u"display:none", u"visibility:hidden", u"line-through"})
+            isHidden |= style.contains(hiding);
+    }
+};
+
+// ---- The reader
+
+// An article has more characters than this, a teaser has not.
+constexpr qsizetype longText = 400;
+
+// Some programs put the whole page into a form.
+enum class Source { piece, document, page, pageInForm };
+
+// Passes over the page once.
+class Reader {
+public:
+    Reader(QStringView html, Source source) : m_html(html), m_source(source) {
+        m_text.reserve(html.size());
+        while (m_at < m_html.size() || goBack()) {
+            if (m_html[m_at] == u'<' && readTag()) continue;
+            if (m_omitted == 0) {
+                readText();
+            } else {
+                auto next = m_html.indexOf(u'<', m_at + 1);
+                m_at = next < 0 ? m_html.size() : next;
             }
         }
-        return all;
-    }();
-    auto found = letters.find(name.toString());
-    return found == letters.end() ? char16_t(0) : found->second;
-}
-
-// Writes the character of the reference at an "&#" and moves behind it; false when there is none.
-bool appendReference(QStringView text, qsizetype& at, QString& out) {
-    auto digit = at + 2;
-    bool isHex = digit < text.size() && text[digit] == u'x';
-    if (isHex) ++digit;
-    auto first = digit;
-    quint64 code = 0;
-    bool isNumber = true;
-    for (; digit < text.size(); ++digit) {
-        auto sign = lower(text[digit]);
-        bool isLetter = sign >= 'a' && sign <= 'f';
-        if (!isLetter && !(sign >= '0' && sign <= '9')) break;
-        if (isLetter && !isHex) isNumber = false;
-        code =
-            std::min<quint64>(code * (isHex ? 16 : 10) + (isLetter ? sign - 'a' + 10 : sign - '0'), 0x110000);
+        for (; !m_tables.empty(); m_tables.pop_back()) endRow();
     }
-    if (digit == first || digit >= text.size() || text[digit] != u';') return false;
-    if (!isNumber || code > 0x10FFFF || (code >= 0xD800 && code <= 0xDFFF)) return false;
-    out += QChar::fromUcs4(char32_t(code));
-    at = digit + 1;
-    return true;
-}
 
-// Copies the text; `append` writes what stands at an "&" in truth and moves behind it, or says that it is only that.
-template <class Append>
-QString replaceEntities(const QString& text, Append append) {
-    auto at = text.indexOf(u'&');
-    if (at < 0) return text;
-    QString out, sign;
-    out.reserve(text.size());
-    qsizetype from = 0;
-    while (at >= 0) {
-        auto begin = at;
-        if (append(at, sign)) {
-            out += QStringView(text).mid(from, begin - from);
-            out += sign;
-            sign.resize(0);
-            from = at;
-        } else {
-            ++at;
+    const QString& text() const { return m_text; }
+    // The article alone where there is a long one.
+    QString content() const {
+        for (const auto* part : {&m_article, &m_main}) {
+            if (part->isLong) return m_text.sliced(part->begin, part->end - part->begin).trimmed();
         }
-        at = next(text, u'&', at);
+        return m_text;
     }
-    return out += QStringView(text).mid(from);
-}
 
-bool endsLine(QChar sign) {
-    auto code = sign.unicode();
-    return (code >= 0x0A && code <= 0x0D) || code == 0x85 || code == 0x2028 || code == 0x2029;
-}
+private:
+    struct Cell {
+        int columns = 1, rows = 0;
+        // Where its text begins, unless it is empty.
+        qsizetype begin = -1;
+        QString text;
+    };
+    struct Table {
+        // Of the row that is being read.
+        std::vector<Cell> cells;
+        bool givesShape = false;
+        // By column: what reaches down into the next rows.
+        std::map<qsizetype, Cell> above;
+    };
+    struct Part {
+        std::vector<qsizetype> open;
+        qsizetype begin = -1, end = -1;
+        bool isLong = false;
+    };
 
-// One space between words, no empty lines.
-QString tidied(const QString& text) {
-    QString out(text.size(), Qt::Uninitialized);
-    auto* const begin = out.data();
-    auto* end = begin;
-    QChar gap;
-    for (QChar sign : text) {
-        if (endsLine(sign)) {
-            gap = u'\n';
-        } else if (sign == u' ' || sign == u'\t') {
-            if (gap.isNull()) gap = u' ';
+    // ---- Text
+
+    // A word, or what stands between two.
+    void readText() {
+        auto end = m_at;
+        while (end < m_html.size() && m_html[end] > u' ' && m_html[end] < u'\x7F' && m_html[end] != u'<'
+               && m_html[end] != u'&')
+            ++end;
+        if (end > m_at) return add(m_html.sliced(std::exchange(m_at, end), end - m_at));
+        auto entity = m_html[m_at] == u'&' ? signAt(m_html, m_at, end) : QString();
+        if (entity.isNull()) end = m_at + 1;
+        auto text = entity.isNull() ? m_html.sliced(m_at, 1) : QStringView(entity);
+        m_at = end;
+        if (text.isEmpty()) return;
+        auto code = text[0].unicode();
+        bool endsLine = (code >= 0x0A && code <= 0x0D) || code == 0x85 || code == 0x2028 || code == 0x2029;
+        if (!endsLine && code != ' ' && code != '\t' && !(m_opensCell && text[0].isSpace())) return add(text);
+        // In the middle of a sentence a line break is a blank.
+        m_isBroken |= endsLine;
+        leaveGap(endsLine && (m_keepsLines || m_followsTag));
+    }
+
+    void add(QStringView text) {
+        if (m_opensCell) m_gap = u'\n';
+        // Prices come in pieces: "$", "89", ".", "99".
+        if (m_touches && m_gap.isNull() && !QStringView(u".,").contains(text[0])
+            && !QStringView(text[0].isDigit() ? u"$€£¥([.," : u"([").contains(m_text.back()))
+            m_gap = u' ';
+        if (!m_gap.isNull() && !m_text.isEmpty()) m_text += m_gap;
+        if (m_opensCell) m_tables.back().cells.back().begin = m_text.size();
+        m_gap = {};
+        m_opensCell = m_followsTag = m_isBroken = m_touches = false;
+        m_text += text;
+    }
+
+    void leaveGap(bool endsLine) {
+        if (endsLine || m_gap.isNull()) m_gap = endsLine ? u'\n' : u' ';
+    }
+
+    void separate(bool endsLine = false) {
+        leaveGap(endsLine || m_isBroken);
+        m_followsTag = true;
+        m_isBroken = false;
+    }
+
+    // ---- Tags
+
+    // Reads what begins at this "<", unless it is only that.
+    bool readTag() {
+        auto next = m_at + 1 < m_html.size() ? m_html[m_at + 1] : QChar();
+        if (!m_hasTags || !(next.isLetter() || next == u'/' || next == u'!' || next == u'?')) return false;
+        if (next == u'!' && m_hasComments && m_html.sliced(m_at).startsWith(u"<!--")) {
+            auto end = m_html.indexOf(u"-->", m_at + 2);
+            m_hasComments = end > 0;
+            if (m_hasComments) m_at = end + 3;
+            if (m_hasComments) return true;
+        }
+
+        auto end = m_at + (next == u'/' ? 2 : 1);
+        Tag tag{.name = nameAt(end), .closes = next == u'/'};
+        tag.isHidden = tag.name == named("dialog");
+        tag.end = m_hasQuotes ? readAttributes(tag, end) : 0;
+        // A quotation mark that nobody closes would take the rest of the page.
+        m_hasQuotes = tag.end > 0;
+        if (!m_hasQuotes) tag.end = m_html.indexOf(u'>', end) + 1;
+        m_hasTags = tag.end > 0;
+        if (!m_hasTags) return false;
+
+        auto begin = std::exchange(m_at, tag.end);
+        tag.kind = kindOf(tag.name);
+        if (tag.kind == Kind::raw && !tag.closes) {
+            separate();
+            skipRaw(tag);
+        } else if (m_omitted != 0) {
+            omit(tag, begin);
+        } else if (!tag.closes && isOmitted(tag)) {
+            m_omitted = tag.name;
+            m_omittedFrom = m_at;
+            m_depth = 1;
+            if (tag.kind != Kind::struck && tag.kind != Kind::inText) separate();
+        } else if (tag.kind == Kind::inText) {
+            readInText(tag, begin);
+        } else if (tag.name == named("sup") || tag.name == named("sub")) {
+            if (tag.closes)
+                place(tag.name == named("sup") ? Typesetting::Position::above : Typesetting::Position::below);
+            m_shifted = tag.closes ? -1 : m_text.size();
         } else {
-            // Never longer than what was read: each gap stands for at least one sign.
-            if (!gap.isNull() && end != begin) *end++ = gap;
-            gap = {};
-            *end++ = sign;
+            readBlock(tag);
+        }
+        return true;
+    }
+
+    quint64 nameAt(qsizetype& at) const {
+        quint64 name = 0;
+        for (; at < m_html.size() && (m_html[at].isLetterOrNumber() || m_html[at] == u'-'); ++at)
+            name = withLetter(name, m_html[at].unicode());
+        return name;
+    }
+
+    // Where the tag ends; 0 when it does not.
+    qsizetype readAttributes(Tag& tag, qsizetype at) const {
+        auto skip = [&](auto isMeant) {
+            auto begin = at;
+            while (at < m_html.size() && m_html[at] != u'>' && isMeant(m_html[at])) ++at;
+            return m_html.sliced(begin, at - begin);
+        };
+        auto isSpace = [](QChar sign) { return sign.isSpace(); };
+        while (at < m_html.size() && m_html[at] != u'>') {
+            auto name = skip([](QChar sign) { return !sign.isSpace() && sign != u'='; });
+            skip(isSpace);
+            QStringView value;
+            if (!skip([&](QChar sign) { return sign == u'='; }).isEmpty()) {
+                skip(isSpace);
+                QChar quote = at < m_html.size() ? m_html[at] : QChar();
+                if (quote == u'"' || quote == u'\'') {
+                    auto end = m_html.indexOf(quote, at + 1);
+                    if (end < 0) return 0;
+                    value = m_html.sliced(at + 1, end - at - 1);
+                    at = end + 1;
+                } else {
+                    value = skip([](QChar sign) { return !sign.isSpace(); });
+                }
+            }
+            tag.note(name, value);
+        }
+        return at < m_html.size() ? at + 1 : 0;
+    }
+
+    void readInText(const Tag& tag, qsizetype begin) {
+        bool isLink = tag.name == named("a");
+        // What touches here stands side by side on a page, as in a menu. Programs that write letters cut words so.
+        bool standsApart = isLink || m_source != Source::document;
+        if (standsApart && !tag.closes && m_afterText == begin) m_touches = !m_text.isEmpty();
+        if (standsApart && tag.closes) m_afterText = m_at;
+        if (isLink && tag.closes) markNote(beginOf(m_link), m_shifted >= 0);
+        if (isLink) m_link = tag.closes ? -1 : m_text.size();
+    }
+
+    void readBlock(const Tag& tag) {
+        // What holds a block is no mark, and other text may be counted from here on.
+        m_link = m_shifted = -1;
+        bool isTable = tag.name == named("table"), isRow = tag.name == named("tr");
+        if (isTable && !tag.closes && !m_tables.empty()) m_tables.back().givesShape = true;
+        if (isRow || (isTable && tag.closes)) endRow();
+        if (isTable && tag.closes && !m_tables.empty()) m_tables.pop_back();
+        if ((isTable && !tag.closes) || (isRow && m_tables.empty())) m_tables.emplace_back();
+        if (tag.name == named("pre")) m_keepsLines = !tag.closes;
+        if (tag.name == named("article")) hold(m_article, tag.closes);
+        if (tag.name == named("main")) hold(m_main, tag.closes);
+        separate(tag.kind == Kind::endsLine && (tag.closes || tag.name == named("br")));
+        bool isCell = tag.name == named("td") || tag.name == named("th");
+        if (isTable) m_opensCell = false;
+        if (!isCell || tag.closes || m_tables.empty()) return;
+        m_tables.back().cells.push_back({tag.columns, tag.rows});
+        m_opensCell = true;
+    }
+
+    void hold(Part& part, bool closes) {
+        if (!m_tables.empty()) m_tables.back().givesShape = true;
+        if (!closes) {
+            part.open.push_back(m_text.size());
+            if (part.begin < 0) part.begin = m_text.size();
+        } else if (!part.open.empty()) {
+            part.end = m_text.size();
+            part.isLong =
+                part.isLong || Text::isLongerThan(m_text.sliced(part.open.back()).trimmed(), longText);
+            part.open.pop_back();
         }
     }
-    out.truncate(end - begin);
-    return out;
-}
+
+    // ---- What is left out
+
+    bool isOmitted(const Tag& tag) const {
+        bool isBeside = tag.kind == Kind::besideContent && m_source >= Source::page;
+        bool isLeftOut = isBeside || tag.kind == Kind::struck || tag.kind == Kind::omitted
+                         || (tag.isHidden && tag.kind != Kind::alone);
+        // An article's own header names its writer.
+        if (tag.name == named("header") && !(m_article.open.empty() && m_main.open.empty()))
+            isLeftOut = tag.isHidden;
+        if (m_source == Source::pageInForm && tag.name == named("form")) isLeftOut = false;
+        if (m_source == Source::pageInForm && tag.name == named("select")) isLeftOut = true;
+        // What is never closed stays.
+        return isLeftOut && !closesItself(tag) && m_failures.value(tag.name) < 2 && m_failures.size() < 16;
+    }
+
+    bool closesItself(const Tag& tag) const { return m_html[tag.end - 2] == u'/'; }
+
+    void skipRaw(const Tag& tag) {
+        if (closesItself(tag) || m_failures.contains(tag.name)) return;
+        for (auto close = m_html.indexOf(u"</", m_at); close >= 0; close = m_html.indexOf(u"</", close + 2)) {
+            auto end = close + 2;
+            if (nameAt(end) != tag.name) continue;
+            m_at = close;
+            return;
+        }
+        m_failures[tag.name] = 2;
+    }
+
+    // Waits for the end of what is left out. Where not each is closed, the next one ends it too.
+    void omit(const Tag& tag, qsizetype begin) {
+        if (tag.name != m_omitted) return;
+        m_depth += tag.closes ? -1 : 1;
+        if (m_depth > 0 && !m_failures.contains(m_omitted)) return;
+        m_omitted = 0;
+        if (!tag.closes) m_at = begin;
+    }
+
+    // The page ended within what is left out: reads it again, with less trust in its tags.
+    bool goBack() {
+        if (m_omitted == 0) return false;
+        m_at = m_omittedFrom;
+        if (++m_failures[m_omitted] > 1) m_omitted = 0;
+        return m_at < m_html.size();
+    }
+
+    // ---- Tables
+
+    // One line, with a place for each cell. A row that holds a table or much text only gives the page its shape: its
+    // lines stay.
+    void endRow() {
+        constexpr qsizetype longestRow = 1000, mostCells = 200;
+        m_opensCell = false;
+        if (m_tables.empty() || m_tables.back().cells.empty()) return;
+        separate(true);
+        auto& table = m_tables.back();
+        auto cells = std::exchange(table.cells, {});
+        if (std::exchange(table.givesShape, false) || std::ssize(cells) > mostCells) return;
+        auto begin = m_text.size();
+        for (auto cell = cells.rbegin(); cell != cells.rend(); ++cell) {
+            if (cell->begin < 0) continue;
+            cell->text = m_text.sliced(cell->begin, begin - cell->begin).simplified();
+            begin = cell->begin;
+        }
+        if (begin == m_text.size() || m_text.size() - begin > longestRow) return;
+
+        QStringList texts;
+        auto takeFromAbove = [&] {
+            for (auto* cell = &table.above[0]; (cell = &table.above[texts.size()])->rows > 0; --cell->rows)
+                texts += cell->text;
+        };
+        for (auto& cell : cells) {
+            takeFromAbove();
+            // What is repeated makes no page longer than it was.
+            if (m_text.size() > m_html.size()) cell.columns = cell.rows = 1;
+            for (--cell.rows; cell.columns > 0; --cell.columns) {
+                if (cell.rows > 0) table.above[texts.size()] = cell;
+                texts += std::exchange(cell.text, "");
+            }
+        }
+        takeFromAbove();
+        if (texts.size() == 1) return;
+        while (texts.back().isEmpty()) texts.pop_back();
+        m_text.truncate(begin);
+        m_text += texts.join(" | ").trimmed();
+    }
+
+    // ---- What stands above its line, or below
+
+    void place(Typesetting::Position position) {
+        constexpr qsizetype longest = 20;
+        auto begin = beginOf(m_shifted);
+        auto text = m_text.sliced(begin).remove(u' ');
+        bool fillsLink = m_link == m_shifted && m_html.sliced(m_at).startsWith(u"</a");
+        if (text.isEmpty() || text.size() > longest || (fillsLink && markNote(begin, true))) return;
+        auto after = m_html.mid(m_at, 60);
+        while (after.startsWith(u'<') && after.contains(u'>')) after = after.sliced(after.indexOf(u'>') + 1);
+        auto before = QStringView(m_text).first(begin).last(std::min(begin, longest));
+        text = Typesetting::written(text, position, before, decodeEntities(after.left(16).toString()));
+        m_text.truncate(begin);
+        m_text += text;
+    }
+
+    // The mark of a note is a link that touches what it is about: "45[2]".
+    bool markNote(qsizetype begin, bool isRaised) {
+        auto mark = QStringView(m_text).sliced(begin);
+        auto last = begin > 0 ? m_text[begin - 1] : u' ';
+        bool isNote = !last.isSpace() && !mark.isEmpty() && mark.size() <= 4
+                      && !QStringView(u"[(").contains(last) && !QStringView(u"[(").contains(mark[0])
+                      && (isRaised || std::ranges::all_of(mark, [](QChar c) { return c.isDigit(); }));
+        if (isNote) m_text.insert(begin, u'[') += u']';
+        return isNote;
+    }
+
+    qsizetype beginOf(qsizetype element) const {
+        if (element < 0 || element > m_text.size()) return m_text.size();
+        while (element < m_text.size() && m_text[element].isSpace()) ++element;
+        return element;
+    }
+
+    QStringView m_html;
+    Source m_source;
+    qsizetype m_at = 0;
+    // Whether there is any tag, comment or quotation mark that ends.
+    bool m_hasTags = true, m_hasComments = true, m_hasQuotes = true;
+
+    QString m_text;
+    // What parts the next sign from the text so far.
+    QChar m_gap;
+    bool m_keepsLines = false, m_opensCell = false, m_touches = false;
+    // Since the last sign: whether a block began or ended, and whether the source went to a new line after that.
+    bool m_followsTag = true, m_isBroken = false;
+    // Where the text of the link begins that is open, and of what is raised or lowered.
+    qsizetype m_link = -1, m_shifted = -1;
+    // Where the page goes on behind the last element within a text.
+    qsizetype m_afterText = -1;
+    std::vector<Table> m_tables;
+    Part m_article, m_main;
+
+    // The element that is being left out, and how often the end of one was missing.
+    quint64 m_omitted = 0;
+    qsizetype m_omittedFrom = 0;
+    int m_depth = 0;
+    QHash<quint64, int> m_failures;
+};
 
 } // namespace
 
@@ -288,83 +510,46 @@ std::optional<QString> decoded(const QByteArray& page, const QByteArray& charset
     static const QRegularExpression declaration(R"((?:charset|encoding)\s*=\s*["']?([\w.:-]+))",
                                                 QRegularExpression::CaseInsensitiveOption);
     auto declared = declaration.match(QString::fromLatin1(page.left(2048))).captured(1).toLatin1();
-    // A server that takes every page for Unicode knows nothing of this one.
-    bool isKnown = !charset.isEmpty() && QStringDecoder::encodingForName(charset) != QStringDecoder::Utf8;
-    for (const auto& name : {isKnown ? charset : QByteArray(), declared}) {
+    for (const auto& name : {charset, declared}) {
+        auto encoding = QStringDecoder::encodingForName(name);
+        // Many a server and page calls itself Unicode and is not.
+        if (encoding == QStringDecoder::Utf8) continue;
         // What the web calls Latin 1 has dashes and quotation marks, too.
-        bool isLatin1 = QStringDecoder::encodingForName(name) == QStringDecoder::Latin1;
-        QStringDecoder named(isLatin1 ? "windows-1252" : name.constData());
+        QStringDecoder named(encoding == QStringDecoder::Latin1 ? "windows-1252" : name.constData());
         if (named.isValid()) return named(page);
     }
-    return {};
-}
-
-bool opens(QStringView html, qsizetype at, QStringView name) {
-    return isNamed(html, at + 1, name) && endsWord(html, at + 1 + name.size());
-}
-
-std::optional<Element> firstElement(QStringView html, QStringView name, qsizetype from) {
-    auto begin = nextTag(html, from);
-    while (begin >= 0 && !opens(html, begin, name)) begin = nextTag(html, begin + 1);
-    auto tagEnd = begin < 0 ? -1 : html.indexOf(u'>', begin);
-    if (tagEnd < 0) return {};
-    for (auto end = nextTag(html, tagEnd); end >= 0; end = nextTag(html, end + 1)) {
-        auto close = end + 2 + name.size();
-        if (close < html.size() && html[end + 1] == u'/' && html[close] == u'>'
-            && isNamed(html, end + 2, name))
-            return Element{.inner = tagEnd + 1, .innerEnd = end, .begin = begin, .end = close + 1};
-    }
-    return {};
+    // A few damaged letters make no other encoding.
+    auto damaged = text.count(QChar::ReplacementCharacter);
+    auto foreign = std::ranges::count_if(text, [](QChar c) { return c.unicode() >= 0x80; });
+    return foreign >= 2 * damaged ? std::optional(text) : std::nullopt;
 }
 
 QString decodeEntities(const QString& text) {
-    // Twice, since a page may write the "&" of a letter as an entity of its own.
-    auto named = replaceEntities(text, [&](qsizetype& at, QString& out) {
-        auto name = entityAt(text, at);
-        auto sign = namedSign(name);
-        if (!sign) return false;
-        out += QChar(sign);
-        at += name.size() + 2;
-        return true;
-    });
-    return replaceEntities(named, [&](qsizetype& at, QString& out) {
-        if (at + 1 < named.size() && named[at + 1] == u'#') return appendReference(named, at, out);
-        auto name = entityAt(named, at);
-        auto letter = accentedLetter(name);
-        if (!letter) return false;
-        out += QChar(letter);
-        at += name.size() + 2;
-        return true;
-    });
+    if (!text.contains(u'&')) return text;
+    QString decoded;
+    for (qsizetype at = 0, end = 0; at < text.size(); at = end) {
+        auto sign = text[at] == u'&' ? signAt(text, at, end) : QString();
+        if (sign.isNull()) end = at + 1;
+        decoded += sign.isNull() ? QStringView(text).sliced(at, 1) : QStringView(sign);
+    }
+    return decoded;
 }
 
-QString plain(const QString& html) {
-    auto lines = replaceTags(html, u'\n', [&](qsizetype tag) { return breaksLine(html, tag); });
-    auto text = replaceTags(lines, u' ',
-                            [&](qsizetype tag) { return tag + 1 < lines.size() && lines[tag + 1] != u'>'; });
-    return tidied(decodeEntities(text));
-}
+QString plain(const QString& html) { return Reader(html, Source::piece).text(); }
+
+QString document(const QString& html) { return Reader(html, Source::document).text(); }
 
 QString readable(const QString& html) {
-    auto page = withoutSideBlocks(html);
-    for (QStringView name : {u"article", u"main"}) {
-        // To the last closing tag: a page may have several.
-        auto first = firstElement(page, name);
-        if (!first) continue;
-        auto end = first->end;
-        for (auto tag = page.lastIndexOf(u'<'); tag >= end; tag = page.lastIndexOf(u'<', tag - 1)) {
-            auto close = tag + 2 + name.size();
-            if (close >= page.size() || page[tag + 1] != u'/' || page[close] != u'>'
-                || !isNamed(page, tag + 2, name))
-                continue;
-            end = close + 1;
-            break;
-        }
-        auto text = plain(page.mid(first->begin, end - first->begin));
-        // A short one is only a teaser.
-        if (Text::isLongerThan(text, 400)) return text;
-    }
-    return plain(page);
+    auto text = Reader(html, Source::page).content();
+    if (Text::isLongerThan(text, longText) || !html.contains("<form", Qt::CaseInsensitive)) return text;
+    auto whole = Reader(html, Source::pageInForm).content();
+    return Text::isLongerThan(whole, longText) ? whole : text;
+}
+
+bool opens(QStringView html, qsizetype at, QStringView name) {
+    auto end = at + 1 + name.size();
+    return html.sliced(at + 1).startsWith(name, Qt::CaseInsensitive)
+           && (end == html.size() || !(html[end].isLetterOrNumber() || html[end] == u'_'));
 }
 
 } // namespace orvane::HTMLText

@@ -1,7 +1,9 @@
-// HTML as text that people and models read. Each function passes over the page a fixed number of times, whatever
-// stands in it: pages come from anybody.
+// HTML as text that people and models read, as a browser would show it: a line for each paragraph, list item, heading and
+// row of a table, and nothing that is hidden or struck out. The time is in proportion to the page, whatever stands in it:
+// pages come from anybody.
 //
-//     HTMLText::readable("<nav>Home</nav><p>Hello<br>World</p>")      // "Hello\nWorld"
+//     HTMLText::readable("<nav>Home</nav><p>Hello<br>World</p>")                              // "Hello\nWorld"
+//     HTMLText::plain("<table><tr><td>Tea<td><td><s>£4</s> £3</table>")                        // "Tea |  | £3"
 #pragma once
 
 #include <QString>
@@ -15,19 +17,15 @@ namespace orvane::HTMLText {
 std::optional<QString> decoded(const QByteArray& page, const QByteArray& charset = {});
 // "&eacute;" and "&#233;" become "é". What is no character of HTML's stays as it is.
 QString decodeEntities(const QString& text);
-// Without tags; a line for each paragraph, list item, heading and table row.
+
+// A piece of a page.
 QString plain(const QString& html);
-// The same for a whole page, without scripts, navigation and the like; its article alone where it has a long one.
+// A letter from a word processor, a chapter of a book: all that it says, but for its table of contents.
+QString document(const QString& html);
+// A whole page, without navigation and the like; its article alone where it has a long one.
 QString readable(const QString& html);
 
-// Where the first element of this name stands that is opened and closed; the name in small letters.
-struct Element {
-    // Behind its opening tag, and before its closing one.
-    qsizetype inner = 0, innerEnd = 0;
-    qsizetype begin = 0, end = 0;
-};
-std::optional<Element> firstElement(QStringView html, QStringView name, qsizetype from = 0);
-// Whether a tag of this name opens here, at a "<".
+// Whether a tag of this name, in small letters, opens here, at a "<".
 bool opens(QStringView html, qsizetype at, QStringView name);
 
 } // namespace orvane::HTMLText

@@ -1,7 +1,7 @@
 #include "formats/Office.h"
 
+#include "base/HTMLText.h"
 #include "base/Text.h"
-#include "formats/HTMLDocument.h"
 #include "formats/OpenSheets.h"
 #include "formats/Relations.h"
 #include "formats/ZipReader.h"
@@ -310,7 +310,7 @@ std::optional<QString> Office::epub(const QString& path) {
 
     std::vector<QString> chapters;
     for (const auto& name : names) {
-        if (auto page = archive->data(name)) chapters.push_back(HTMLDocument::text(QString::fromUtf8(*page)));
+        if (auto page = archive->data(name)) chapters.push_back(HTMLText::document(QString::fromUtf8(*page)));
     }
     if (chapters.empty()) return {};
     return Text::joined(chapters, "\n\n");

@@ -2,7 +2,6 @@
 
 #include "base/HTMLText.h"
 #include "base/Text.h"
-#include "base/Typesetting.h"
 #include "foundation/WebAddress.h"
 #include "web/PrivateHosts.h"
 #include "web/SearchProvider.h"
@@ -67,16 +66,16 @@ bool hasPasswordField(QStringView lowered) {
 }
 
 QString titleOf(const QString& html) {
-    auto title = HTMLText::firstElement(html, u"title");
-    if (!title) return {};
-    return HTMLText::decodeEntities(html.mid(title->inner, title->innerEnd - title->inner)).simplified();
+    auto tag = html.indexOf("<title", 0, Qt::CaseInsensitive);
+    auto begin = tag < 0 ? 0 : html.indexOf(u'>', tag) + 1;
+    auto end = begin == 0 ? -1 : html.indexOf("</title>", begin, Qt::CaseInsensitive);
+    return end < 0 ? QString() : HTMLText::decodeEntities(html.sliced(begin, end - begin)).simplified();
 }
 
 HeadlessWebResult understand(const Web::Response& response) {
     auto html = response.text();
-    HeadlessWebResult page{.finalURL = response.url,
-                           .title = titleOf(html),
-                           .text = HTMLText::readable(Typesetting::written(html)).trimmed()};
+    HeadlessWebResult page{
+        .finalURL = response.url, .title = titleOf(html), .text = HTMLText::readable(html).trimmed()};
     for (const auto& result : SearchProvider::results(html, response.url)) {
         if (page.links.size() < mostLinks) page.links.push_back({result.title, result.url});
     }
@@ -121,6 +120,11 @@ Task<std::optional<HeadlessWebResult>> HeadlessWebReader::readViaHTTP(QUrl url, 
         co_return std::nullopt;
     }
     if (!response.location.isEmpty()) co_await refusePrivateRedirect(response.location, stop);
+    if (response.status == 401) {
+        // A browser that nobody sits before would ask for the password again and again.
+        HeadlessWebResult closed{.finalURL = response.url, .needsSignIn = true};
+        co_return std::optional(closed);
+    }
     if (!response.succeeded()) co_return std::nullopt;
     if (!response.isText()) {
         throw ReaderError(ReaderError::Kind::failed,

@@ -3,6 +3,7 @@
 #include "base/Deadline.h"
 #include "base/HTMLText.h"
 #include "base/Text.h"
+#include "formats/PlainText.h"
 #include "foundation/HttpReply.h"
 #include "foundation/WebAddress.h"
 #include "web/PrivateHosts.h"
@@ -87,7 +88,9 @@ bool Web::Response::isText() const {
 }
 
 QString Web::Response::text() const {
-    return HTMLText::decoded(body, charset).value_or(QString::fromUtf8(body));
+    auto text = HTMLText::decoded(body, charset);
+    if (!text) text = PlainText::decoded(body);
+    return text.value_or(QString::fromUtf8(body));
 }
 
 Web::Peers Web::Peers::system() { return {lookUp, PrivateHosts::isPrivate}; }

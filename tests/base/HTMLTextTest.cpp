@@ -25,6 +25,7 @@ TEST(HTMLTextTest, DecodesEntities) {
          "&#X41; &#xD800; &#x110000; &#12a; &#65 &#99999999999999999999;"},
         {"Caf&eacute; &Yuml; &ygrave; &ntilde; &ncirc;", "Café Ÿ ỳ ñ &ncirc;"},
         {"Caf&amp;eacute; &amp;#65;", "Café A"},
+        {"&pound;9 &agrave; Fran&ccedil;ois &euro; &amp;lt;", "£9 à François € &lt;"},
         {"AT&T; & &&amp;", "AT&T; & &&"},
         {"&", "&"},
     };
@@ -38,6 +39,49 @@ TEST(HTMLTextTest, KeepsTheArticleWhenItIsALongOne) {
     };
     EXPECT_EQ(HTMLText::readable(page(401)), QString(401, 'a'));
     EXPECT_EQ(HTMLText::readable(page(400)), "Before\n" + QString(400, 'a') + " After");
+
+    auto teasers = ("<article>" + QString(100, 't') + "</article>").repeated(5);
+    auto story = "<header>By Lan</header>" + QString(401, 's');
+    EXPECT_TRUE(HTMLText::readable(teasers + "<div>The story").endsWith("The story"));
+    EXPECT_EQ(HTMLText::readable(teasers + "<main>" + story + "</main>"), "By Lan " + QString(401, 's'));
+    EXPECT_EQ(HTMLText::readable("<header>Shop</header><form><select><option>1</select>" + story + "</form>"),
+              QString(401, 's'));
+}
+
+// As people see them in a browser.
+TEST(HTMLTextTest, ShowsWhatAPageShows) {
+    const std::pair<const char*, const char*> cases[] = {
+        // Rows, whose cells are empty, not closed, broken by lines, or reach over others.
+        {"<table><tr>\n<td>Tea</td>\n<td></td>\n<td>\n<p>£4</p>\n</td>\n</tr></table>", "Tea |  | £4"},
+        {"<table><tr><th>&nbsp;<th>Single<tr><td>Adults<td>£6<sup>50</sup></table>.",
+         "| Single\nAdults | £6.50\n."},
+        {"<table><tr><td rowspan=2>Monday<td>8:00<tr><td>9:00<tr><td colspan=2>never<td>x</table>",
+         "Monday | 8:00\nMonday | 9:00\nnever |  | x"},
+        // A table that only gives the page its shape.
+        {"<table><tr><td>Home<br>Prices<td><table><tr><td>Tea<td>£4</table>Welcome</table>",
+         "Home\nPrices\nTea | £4\nWelcome"},
+        // What nobody sees.
+        {"<!-- <p>999</p> --><p hidden>999</p><ul style='display: none'><li>999<ul></ul></ul>£9", "£9"},
+        {"<i data-tip=\"<b>999</b>\">£9</i><script>'<p>999'</script><dialog>999</dialog>", "£9"},
+        {"<del>£12</del> <s>£11</s> <span style='text-decoration:line-through'>£10</span> £9", "£9"},
+        {"<table><tr hidden><td>999<tr><td>Tea<td>£9</table>", "Tea | £9"},
+        // Prices and menus come in pieces.
+        {"<b>$</b><b>89<i>.</i></b><b>99</b><a>Was £9.</a><a>Shop</a>", "$89.99 Was £9. Shop"},
+        {"It <b>rain</b>ed\nall day.<pre>one\ntwo</pre>", "It rained all day. one\ntwo"},
+        // What is never closed hides nothing, and what is no tag is text.
+        {"1 < 2 <nav>menu <p title=\"x>and <style>more", "1 < 2 menu and more"},
+    };
+    for (const auto& [html, text] : cases) EXPECT_EQ(HTMLText::readable(html), text) << html;
+    // Books and word processors cut words where a page ends or the letters change.
+    EXPECT_EQ(HTMLText::document("<i>ex</i><a id='p12'/>am<b>p</b><b>le</b> <a>One</a><a>Two</a>"),
+              "example One Two");
+}
+
+TEST(HTMLTextTest, FindsTheLettersOfPagesThatNameThemWrongly) {
+    EXPECT_EQ(HTMLText::decoded("<meta charset=utf-8>Caf\xE9 Huy"), std::nullopt);
+    EXPECT_EQ(HTMLText::decoded("<meta charset=latin1>Caf\xE9 Huy", "utf-8"),
+              "<meta charset=latin1>Café Huy");
+    EXPECT_EQ(HTMLText::decoded("Huế, Đà Nẵng\xE9."), "Huế, Đà Nẵng\uFFFD.");
 }
 
 // What the text of a page is, in one pattern for each step.
@@ -76,19 +120,36 @@ private:
     }
 };
 
-TEST(HTMLTextTest, ReadsTheWorstOfPagesAsThePatternsDo) {
-    const QStringList pieces{"<",          ">",        "</",      "<>",       "<nav>",
-                             "</nav>",     "<nav x",   "<NAV ",   "<script>", "</script>",
-                             "<style>",    "</style>", "</styl",  "<svg/>",   "</svg>",
-                             "<br>",       "<br/",     "<brx>",   "</p>",     "</p ",
-                             "</h1>",      "</h7>",    "<p>",     "</div>",   "word",
-                             " ",          "\n",       "\t ",     "_",        "<article>",
-                             "</article>", "<main y>", "</main>", "</TR>",    "</li",
-                             "x>",         "<form>",   "</form>", "</form >", QString(401, 'm')};
-    QRandomGenerator random(11);
-    for (int page = 0; page < 3000; ++page) {
+// Pages whose elements are all closed, in random order.
+class SoundPage {
+public:
+    explicit SoundPage(quint32 seed) : m_random(seed) {}
+
+    QString html(int depth = 3) {
+        static const QStringList blocks{"p",        "DIV",      "li class=x", "h1",     "h6",  "h7",
+                                        "section",  "nav",      "aside id=y", "FOOTER", "svg", "iframe",
+                                        "noscript", "template", "script",     "style"};
         QString html;
-        for (int i = random.bounded(1, 40); i > 0; --i) html += pieces[random.bounded(int(pieces.size()))];
+        for (int i = m_random.bounded(1, 6); i > 0; --i) {
+            auto block = blocks[m_random.bounded(int(blocks.size()))];
+            bool isSide = blocks.indexOf(block) > 6;
+            auto inner =
+                depth == 0 || isSide ? "word" + QString::number(m_random.bounded(99)) : this->html(depth - 1);
+            html += "<" + block + ">" + inner + "</" + block.section(' ', 0, 0) + ">"
+                    + (i % 2 ? "\n" : "<BR/>and ");
+        }
+        return html;
+    }
+
+private:
+    QRandomGenerator m_random;
+};
+
+TEST(HTMLTextTest, ReadsSoundPagesAsThePatternsDo) {
+    for (quint32 seed = 0; seed < 1000; ++seed) {
+        SoundPage page(seed);
+        auto html =
+            page.html() + "<main>" + QString(seed % 2 ? 401 : 3, 'm') + page.html() + "</main>" + page.html();
         ASSERT_EQ(HTMLText::readable(html), Patterns::readable(html)) << qPrintable(html);
     }
 }

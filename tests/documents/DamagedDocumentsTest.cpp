@@ -1,8 +1,8 @@
 // Documents that are cut off, changed at random or made to do harm. Here they run in the test itself: a crash ends it. For
 // a long search: ORVANE_MUTATIONS=10000 build/bin/documents-tests --gtest_filter='Damaged*'
+#include "base/HTMLText.h"
 #include "documents/Zip.h"
 #include "formats/CSV.h"
-#include "formats/HTMLDocument.h"
 #include "formats/Office.h"
 #include "formats/OldWord.h"
 #include "formats/RichText.h"
@@ -84,7 +84,7 @@ TEST(DamagedDocuments, AreReadAsFarAsTheyGo) {
         {"book.epub", [](auto& path, auto&) { Office::epub(path); }},
         {"letter.doc", [](auto&, auto& bytes) { OldWord::read(bytes); }},
         {"letter.rtf", [](auto&, auto& bytes) { RichText::read(bytes); }},
-        {"letter.html", [](auto&, auto& bytes) { HTMLDocument::text(QString::fromUtf8(bytes)); }},
+        {"letter.html", [](auto&, auto& bytes) { HTMLText::document(QString::fromUtf8(bytes)); }},
         {"letter.html", [](auto&, auto& bytes) { CSV::rows(QString::fromUtf8(bytes), '<'); }},
     };
     auto rounds = qEnvironmentVariableIntValue("ORVANE_MUTATIONS");

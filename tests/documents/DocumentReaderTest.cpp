@@ -47,6 +47,8 @@ TEST_F(DocumentReaderTest, FindsEveryPhraseInDocumentsOfOtherPrograms) {
                                       "Tiền cọc là hai tháng.", "Món | Số lượng | Giá",
                                       "Bàn gỗ sồi | 2 | 350.000 đ"};
     // These keep no changes, so deleted text is text.
+    const std::vector<QString> page{"Hợp đồng thuê nhà", "The tenant pays 1,250 euro each month.",
+                                    "Món | Số lượng | Giá", "Bàn gỗ sồi | 2 | 350.000 đ"};
     const std::vector<QString> printed{"Hợp đồng thuê nhà", "The tenant pays 1,250 euro each month.",
                                        "Số lượng Giá", "gỗ sồi", "350.000 đ"};
     const std::vector<QString> book{"Sổ tay", "It rained all day.", "In the north, that is.",
@@ -69,8 +71,8 @@ TEST_F(DocumentReaderTest, FindsEveryPhraseInDocumentsOfOtherPrograms) {
         {"letter.doc", "Word document", letter},
         {"letter.odt", "OpenDocument", letter},
         {"letter.rtf", "rich text", letter},
-        {"letter.html", "web page", printed},
-        {"letter.epub", "e-book", printed},
+        {"letter.html", "web page", page},
+        {"letter.epub", "e-book", page},
         {"letter.pdf", "PDF, 1 page", printed},
         {"book.docx", "Word document", book},
         {"book.odt", "OpenDocument", book},

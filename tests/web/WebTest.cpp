@@ -115,7 +115,7 @@ TEST_F(WebTest, ReadsOldPagesInTheirOwnLetters) {
     };
     EXPECT_EQ(text("<meta charset=windows-1252>Cr\xE8me"), "<meta charset=windows-1252>Crème");
     EXPECT_EQ(text("<meta charset=windows-1252>Crème"), "<meta charset=windows-1252>Crème");
-    EXPECT_EQ(text("Cr\xE8me"), "Cr\uFFFDme");
+    EXPECT_EQ(text("Cr\xE8me"), "Crème") << "declared as Unicode, which it is not";
     // The server knows better than the page.
     EXPECT_EQ(text("<meta charset=utf-8>\x93\xFA\x96{", "\"Shift_JIS\""), "<meta charset=utf-8>日本");
     EXPECT_EQ(text("\x93Yes\x94", "ISO-8859-1"), "“Yes”");

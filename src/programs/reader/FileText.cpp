@@ -4,10 +4,8 @@
 #include "TextRecognition.h"
 #include "base/HTMLText.h"
 #include "base/Text.h"
-#include "base/Typesetting.h"
 #include "formats/CSV.h"
 #include "formats/FileKind.h"
-#include "formats/HTMLDocument.h"
 #include "formats/Office.h"
 #include "formats/OldWord.h"
 #include "formats/PlainText.h"
@@ -140,8 +138,7 @@ std::optional<QString> webPage(const QString& path) {
     // A page that was saved from the web has more around it than what it says; a word processor's has not.
     static const QRegularExpression ofTheWeb("<(article|main|footer|form|iframe)\\b",
                                              QRegularExpression::CaseInsensitiveOption);
-    return html->contains(ofTheWeb) ? HTMLText::readable(HTMLDocument::withSigns(Typesetting::written(*html)))
-                                    : HTMLDocument::text(*html);
+    return html->contains(ofTheWeb) ? HTMLText::readable(*html) : HTMLText::document(*html);
 }
 
 // Its text as it stands, and for people its size and its columns.
