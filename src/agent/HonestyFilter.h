@@ -30,22 +30,12 @@ struct Ledger {
         ++succeeded;
         done.insert(Deed::looking);
     }
-    bool operator==(const Ledger&) const = default;
 };
 
 // What an answer reports though no tool did it.
 struct Doubt {
-    enum class Kind {
-        // It was sent, drafted, deleted, …: `names` says what, for the person.
-        send,
-        unseenSend,
-        deeds,
-        // Fewer things were done than the request has steps.
-        steps,
-        // Nothing was changed, or even looked up.
-        nothingDone,
-        nothingRead,
-    };
+    // A send; deeds, by their names for the person; more than was done; that something was looked up.
+    enum class Kind { send, unseenSend, deeds, tooLittle, nothingRead };
     Kind kind;
     QString names;
 
