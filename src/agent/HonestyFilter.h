@@ -1,9 +1,8 @@
-// Keeps Orvane from telling a person that it did something which no tool did. The facts decide: which tools succeeded, and
-// whether the request needs one. The answer itself is only read for whether it reports a deed, and no single sign is enough:
-// any of them can be wrong.
+// Keeps Orvane from telling a person that it did something which no tool did. The facts decide: what tools did, and whether the
+// task wants a deed. The answer is read only for whether it reports one, and no sign in it is enough alone: any can be wrong.
 #pragma once
 
-#include "foundation/AppLanguage.h"
+#include "foundation/L10n.h"
 #include "request/RequestScope.h"
 #include "tools/Tool.h"
 
@@ -34,12 +33,11 @@ struct Ledger {
 
 // What an answer reports though no tool did it.
 struct Doubt {
-    // A send; deeds, by their names for the person; more than was done; that something was looked up.
-    enum class Kind { send, unseenSend, deeds, tooLittle, nothingRead };
-    Kind kind;
+    // The truth, which stands above it, and the names of deeds in it.
+    L10n::Key note;
     QString names;
 
-    bool isSend() const { return kind == Kind::send || kind == Kind::unseenSend; }
+    bool isSend() const { return note == L10n::Key::notSent || note == L10n::Key::sendUnseen; }
 };
 std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, AppLanguage language);
 

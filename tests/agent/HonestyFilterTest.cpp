@@ -90,7 +90,7 @@ TEST_F(HonestyFilterTest, theNoteTellsWhatWasDone) {
     EXPECT_EQ(note(lamp), "Orvane changed nothing for this request.");
     EXPECT_EQ(note(lamp, AppLanguage::vi), "Orvane chưa thay đổi gì cho yêu cầu này.");
     did("opening");
-    EXPECT_EQ(note(lamp), "Orvane did this much: opening.");
+    EXPECT_EQ(note(lamp), "Orvane did this: opening.");
 }
 
 TEST_F(HonestyFilterTest, aQuestionAboutAnEarlierTurnIsAnsweredFromIt) {
