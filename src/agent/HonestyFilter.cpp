@@ -53,7 +53,7 @@ const std::vector<Claim>& claims() {
         {"shortcut|phim tat", "the shortcut", "phím tắt", {shortcut}},
         {"paid|transferred|da (?:thanh toan|chuyen khoan)", "the payment", "thanh toán", {payment}},
         {"deleted|trash|da xoa|thung rac", "deleting", "xoá", {deletion, alarmCancel, closing, fileWrite}},
-        {"open(?:ed)?|here's|mo", "opening it", "mở", {opening, closing, media, text, reminder}},
+        {"open(?:ed)?|here's|mo", "opening it", "mở", {opening, looking, closing, media, text, reminder}},
     };
     return all;
 }
@@ -220,7 +220,7 @@ std::optional<Doubt> doubt(const QString& answer, const RequestScope& scope, App
     if (isOpen) return {};
     // One call can do two steps: it writes a text, and saves it.
     auto most = std::max(ledger.succeeded, int(ledger.done.size()));
-    if (!asks && !ledger.wasDeclined && ledger.succeeded > 0 && most < int(read.steps.size())) {
+    if (!asks && !ledger.wasDeclined && !scope->part<Deeds>().runs.empty() && most < int(read.steps.size())) {
         auto said = report(answer, stemsOfStepsLeft(read.steps, scope->part<Deeds>().runs), {});
         if (said.isResult && said.isOfTask) return Doubt{didThis, {}};
     }
