@@ -528,6 +528,7 @@ const std::vector<AgentLoop::Objection>& AgentLoop::objections() {
         {"(an answer claimed a send that did not happen in this request)", 1, &AgentLoop::claimsSend},
         {"(an answer claimed what no tool of this request showed)", 1, &AgentLoop::claimsDeed},
         {"(blocked unverified side-effect claim)", 1, &AgentLoop::claimsAnything},
+        {"(an answer to which no tool was called)", 1, &AgentLoop::calledNothing},
         {"(an answer named an address from nowhere)", 1, &AgentLoop::namesUnknownAddress},
         {"(an answer in the wrong language)", 2, &AgentLoop::isInOtherLanguage},
     };
@@ -676,6 +677,15 @@ std::optional<QString> AgentLoop::claimsAnything(const QString& answer) {
     auto doubt = HonestyFilter::doubt(answer, m_scope, AppLanguage::en);
     if (!doubt || doubt->isSend() || !doubt->names.isEmpty()) return {};
     return HonestyFilter::objection(*doubt, m_scope);
+}
+
+// "The battery is at 87 %": only a tool can know it.
+std::optional<QString> AgentLoop::calledNothing(const QString&) {
+    const auto& read = m_scope->part<Understanding>();
+    bool needsTool = read.wants(Need::system) || read.wants(Need::schedule) || read.wants(Need::files);
+    bool isKnown = !m_deeds.runs.empty() || !read.material.empty() || m_request > 1 || read.writesForPerson;
+    if (!needsTool || isKnown || m_isOpen) return {};
+    return WorkflowCompletionValidator::unverifiedSideEffectWarning(m_deeds.runs);
 }
 
 // "It's minh@gmail.com", which nobody ever said: the next letter would go there.

@@ -66,6 +66,7 @@ private:
     std::optional<QString> claimsSend(const QString& answer);
     std::optional<QString> claimsDeed(const QString& answer);
     std::optional<QString> claimsAnything(const QString& answer);
+    std::optional<QString> calledNothing(const QString& answer);
     std::optional<QString> namesUnknownAddress(const QString& answer);
     std::optional<QString> isInOtherLanguage(const QString& answer);
     bool repeatsInstructions(const QString& answer) const;
