@@ -350,6 +350,15 @@ Task<AgentLoop::Ending> AgentLoop::takeToolTurn(Reply reply, ToolCall call) {
         co_return std::nullopt;
     }
 
+    auto wanted = HonestyFilter::otherDeeds(tool->nature, m_scope);
+    if (wanted && m_scope->part<Doubts>().isNew(call.name)) {
+        auto doubt = ToolResult::failed("Not done yet: they speak of " + *wanted + ". If " + call.name
+                                        + " is right for that, call it again.");
+        noteFinished({call, doubt, tool});
+        addExchange(reply, call, doubt.output);
+        co_return std::nullopt;
+    }
+
     // A model that asks for the same thing again and again is told so once, then stopped.
     int times = m_repeats.count(call, !tool->nature.changesSomething);
     int limit = tool->nature.mostRepeats;
