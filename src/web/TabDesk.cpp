@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
+#include "request/Understanding.h"
 #include "screen/ScreenTask.h"
 #include "screen/WorkingApp.h"
 #include "web/TabInventory.h"
@@ -162,10 +163,21 @@ Task<std::optional<TabDesk::Shown>> TabDesk::showExisting(BrowserTab tab, std::v
 
 // ---- Putting things back
 
+TabEnding TabDesk::ending(const QString& request, TabEnding::Done done, const RequestScope& scope) {
+    done.onlyOpened = scope->part<WorkingApp>().wasOnlyOpened;
+    // What was looked at since may have been for the answer.
+    if (done.onlyOpened && scope->part<ScreenTask>().shown) {
+        const auto& understood = scope->part<Understanding>();
+        bool readsWeb = understood.wants(Need::web) && !TabChoice::asksToSee(understood.task);
+        done.onlyOpened = !readsWeb && !TabChoice::isLookupRequest(request);
+    }
+    return TabEnding::of(request, done);
+}
+
 Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope) {
     // Taken out first: nothing is put back twice.
     auto record = std::exchange(scope->part<Record>(), Record());
-    auto ending = TabEnding::of(request, done);
+    auto ending = this->ending(request, done, scope);
     for (auto switched = record.switched.rbegin(); switched != record.switched.rend(); ++switched)
         co_await m_computer.browserTabs.select(switched->browser, switched->previous, {});
     // What they want to see does not go back to where it was.
@@ -180,7 +192,7 @@ Task<> TabDesk::finish(QString request, TabEnding::Done done, RequestScope scope
 }
 
 Task<> TabDesk::showWhatWasAskedFor(QString request, TabEnding::Done done, RequestScope scope) {
-    auto ending = TabEnding::of(request, done);
+    auto ending = this->ending(request, done, scope);
     if (ending.verdict != TabEnding::Verdict::bringForward || !done.acted) co_return;
     throwIfStopped(scope.stop);
     auto app = WorkingApp::of(scope, m_computer.apps, m_focus);

@@ -89,6 +89,7 @@ private:
     // Nothing when the tab could not be shown.
     Task<std::optional<Shown>> showExisting(BrowserTab tab, std::vector<BrowserTab> tabs, App browser,
                                             Page page, RequestScope scope);
+    static TabEnding ending(const QString& request, TabEnding::Done done, const RequestScope& scope);
     Task<> closeOpened(Record::Opened opened);
 
     Platform m_computer;

@@ -48,7 +48,9 @@ Task<ToolResult> UnseenBrowser::open(QUrl url, QString written, InstalledApp bro
     if (state != State::hasEnded) scope->part<OpenedPage>() = {url, browser.id, m_clock.steady()};
     switch (state) {
     case State::showsWindow:
-        co_return ToolResult::ok("Opened " + url.host() + " in the browser.");
+        // Nothing tells whether the page could be loaded.
+        co_return ToolResult::ok("Opened " + url.host()
+                                 + " in the browser. look_at_screen shows whether the page has loaded.");
     case State::isStarting:
         co_return ToolResult::ok(
             browser.name + " is still starting, with " + url.host()
