@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "foundation/OrvaneLog.h"
+#include "platform/Windows.h"
 #include "request/Understanding.h"
 #include "screen/ScreenTask.h"
 #include "screen/WorkingApp.h"
@@ -196,17 +197,21 @@ Task<> TabDesk::showWhatWasAskedFor(QString request, TabEnding::Done done, Reque
     if (ending.verdict != TabEnding::Verdict::bringForward || !done.acted) co_return;
     throwIfStopped(scope.stop);
     auto app = WorkingApp::of(scope, m_computer.apps, m_focus);
-    if (!app || isInFront(*app)) co_return;
-    m_toShow.push_back(*app);
-    Subscription waiting([this, app] { std::erase(m_toShow, *app); });
+    if (!app) co_return;
+    ToShow wanted{*app, scope->part<WorkingApp>().window};
+    auto windows = m_computer.windows.all();
+    bool isOnTop = !wanted.window || (!windows.empty() && windows.front().id == wanted.window);
+    if (isInFront(*app) && isOnTop) co_return;
+    m_toShow.push_back(wanted);
+    Subscription waiting([this, wanted] { std::erase(m_toShow, wanted); });
     auto name = app->name.isEmpty() ? "App" : app->name;
     bool yielded = co_await m_screen.awaitUserYield(name, "show requested page", scope);
     if (!yielded) co_return;
     // Of several that wait, the one asked for last ends in front.
-    for (const auto& one : std::exchange(m_toShow, {})) {
+    for (const auto& [one, window] : std::exchange(m_toShow, {})) {
         log("Bringing " + nameOf(one) + " forward for \"" + personal(Text::first(request, 40))
             + "\": " + ending.reason + ".");
-        m_computer.apps.activate(one);
+        m_computer.apps.activate(one, window);
     }
 }
 

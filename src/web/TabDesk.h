@@ -98,7 +98,12 @@ private:
     // By their ids.
     std::set<QString> m_asked;
     // What waits for the person's pause, the oldest first.
-    std::vector<App> m_toShow;
+    struct ToShow {
+        App app;
+        std::optional<quint64> window;
+        bool operator==(const ToShow&) const = default;
+    };
+    std::vector<ToShow> m_toShow;
 };
 
 } // namespace orvane

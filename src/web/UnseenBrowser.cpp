@@ -30,6 +30,7 @@ Task<ToolResult> UnseenBrowser::open(QUrl url, QString written, InstalledApp bro
                                          + " just now. Try again in a moment.");
         }
     }
+    scope->part<WorkingApp>().window.reset();
     try {
         auto apps = m_computer.apps.running();
         auto windows = m_computer.windows.all();
@@ -96,7 +97,10 @@ Task<> UnseenBrowser::openBeside(QUrl url, InstalledApp browser, App running, Re
         auto opened = std::ranges::find_if(all, [&](const Window& one) {
             return one.pid == running.pid && !std::ranges::count(windows, one.id, &Window::id);
         });
-        if (!ours && opened != all.end()) ours = opened->id;
+        if (!ours && opened != all.end()) {
+            ours = opened->id;
+            scope->part<WorkingApp>().window = ours;
+        }
         // Some browsers bring it forward twice.
         auto top = all.empty() ? persons : all.front().id;
         if (top == ours) {

@@ -324,6 +324,18 @@ TEST_F(TabToolsTest, OpensPagesTheOldWayWhereTabsAreNotItsToSee) {
     EXPECT_EQ(use("open_url", {{"url", "shop.example/c"}}), "Failed: Could not open https://shop.example/c.");
 }
 
+// The person works in another window of the same browser.
+TEST_F(TabToolsTest, ThePageThatWasAskedForComesBeforeTheBrowsersOtherWindows) {
+    auto& browser = openBrowser();
+    desktop.tabs.accesses["chromium"] = BrowserTabs::Access::denied;
+    auto opening = desktop.clock.after(100ms, [&] { desktop.apps.openWindow(browser, "Shop"); });
+    says("the shop please");
+    use("open_url", {{"url", "https://shop.example/"}});
+    EXPECT_NE(desktop.apps.all().front().title, "Shop") << "not while Orvane works";
+    finish("the shop please", {.acted = true});
+    EXPECT_EQ(desktop.apps.all().front().title, "Shop");
+}
+
 TEST_F(TabToolsTest, SaysThatAPageIsOpenOnlyWhereABrowserShowsOne) {
     workBy(desktop.clock);
     for (auto name : {"falkon", "dillo"}) desktop.tabs.of(name);
