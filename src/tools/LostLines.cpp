@@ -44,8 +44,7 @@ std::optional<QString> LostLines::doubt(const QString& path, const QString& text
     bool isLost = lines ? 2 * of(path, text).size() > size_t(lines->size()) : !wasRead(path, scope);
     if (!isLost || !scope->part<Doubts>().isNew("lost lines")) return {};
     return "Not written: " + file.fileName()
-           + " holds more than that, and something is to be added to it. Read it with read_file and write "
-             "its "
+           + " holds more than that, and something is to be added. Read it with read_file and write its "
              "whole new text. To replace all that it holds, make the same call again.";
 }
 
